@@ -45,6 +45,8 @@ export const page = {
   sceneEndArmed: NO_SCENE,
   /** The scene whose point beat is playing. */
   pointBeatActive: NO_SCENE,
+  /** The scene that a mark is still being searched for. */
+  searchActive: NO_SCENE,
 
   /** The page beneath the live scene. */
   occupancy: null as ScenePageMap | null,

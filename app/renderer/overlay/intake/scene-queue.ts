@@ -18,7 +18,7 @@ import { drawShape } from "../cursor/draw-shape.ts";
 import { paintPointBeat } from "../cursor/point-beat.ts";
 import { parkTeachCursorAway } from "../cursor/step-aside.ts";
 import { anchorPointsToTarget } from "../geometry/pointing.ts";
-import { page, pieces, sceneRoot } from "../page-state.ts";
+import { NO_SCENE, page, pieces, sceneRoot } from "../page-state.ts";
 import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import { paintMsgBalloon } from "../say/msg-balloon.ts";
 import { createWindowFollower } from "../scene/follow-window.ts";
@@ -321,8 +321,13 @@ async function playWhenFound(
 ): Promise<void> {
   const { layer, waiting, played, located } = playing;
   playing.searches += 1;
+  if (isLive(playing)) page.searchActive = playing.id; // the scene stays until the search has ended
   const found = await looking;
   playing.searches -= 1;
+  if (playing.searches === 0 && page.searchActive === playing.id) {
+    page.searchActive = NO_SCENE;
+    rearmSceneEnd();
+  }
   if (playing.layer !== layer || !isLive(playing)) return;
   if (found) {
     located.add(found);

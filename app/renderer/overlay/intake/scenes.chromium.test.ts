@@ -442,6 +442,22 @@ describe("marks on elements that may have moved since the answer was generated",
   });
 
   test.each([
+    { name: "found", reply: moved, rings: [1100], lines: [] },
+    { name: "not found", reply: { ok: false, reason: "timed-out" }, rings: [], lines: missing },
+  ])("a written answer waits for a long search; its mark is $name", async (of) => {
+    const late = () => new Promise((done) => setTimeout(done, 20_000, of.reply));
+    Object.assign(window.ov, { moxelRefreshTarget: late });
+    const mark: SceneBeat = { kind: "target", token: "t", label: "Share" };
+    show([mark, { kind: "msg", text: "Share it here" }], { lane: "point" });
+    await elapse(20_000 + DRAW_MS);
+    const heard = said();
+    expect([rings(), texts(heard)]).toEqual([of.rings, of.lines]);
+    main.push("overlay:narrate-done", { id: heard[0]?.id });
+    await elapse(SCENE_HOLD.readingMs + SCENE_HOLD.fadeMs);
+    expect(root.childElementCount).toBe(0);
+  });
+
+  test.each([
     { name: "withheld", reply: moved, mark: { kind: "target", withheld: "off-screen" } },
     { name: "gone", reply: gone, mark: share },
   ] as const)("a written answer whose only mark is $name says so", async ({ reply, mark }) => {

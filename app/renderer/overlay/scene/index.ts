@@ -47,9 +47,10 @@ export function scheduleSceneEnd(sceneId: number): void {
   page.sceneEndArmed = sceneId;
   watchPen();
   const isBoard = attempt(() => pieces.boardHolds?.()) === true;
-  const { speechState, pointBeatActive, holdForTurn } = page;
+  const { speechState, pointBeatActive, searchActive, holdForTurn } = page;
+  const isPointing = pointBeatActive === sceneId || searchActive === sceneId;
   const captionMs = SCENE_HOLD.readingPerCharMs * latinLength(shownCaption()?.textContent ?? "");
-  const sceneMs = sceneHoldMs(speechState, pointBeatActive === sceneId, holdForTurn, pen?.isBusy);
+  const sceneMs = sceneHoldMs(speechState, isPointing, holdForTurn, pen?.isBusy);
   const hold = isBoard ? SCENE_HOLD.capMs : Math.max(sceneMs, captionMs);
   endTimer = setTimeout(() => {
     const isAtWork = speechState.active || isNarrating() || pen?.isBusy === true;
@@ -112,6 +113,7 @@ export function tearDownScene(): void {
   page.teach = null;
   page.teachQueue = Promise.resolve();
   page.pointBeatActive = NO_SCENE;
+  page.searchActive = NO_SCENE;
   page.holdForTurn = false;
   page.guidedBy = null;
   page.msgBox = null;

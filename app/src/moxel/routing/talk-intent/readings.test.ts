@@ -232,7 +232,7 @@ reads("notesCommand", talk.notesCommand, [
     I need the notes from today's meeting | the minutes of today's call | recording nahi ho rahi
     kya main meeting record kar sakta hoon | kal meeting record karna
     notes mein likho | note bana do | us meeting ko record karo | jo main bolun wo likho
-    us client call ko record karo
+    us client call ko record karo | client meeting ki recording de do
     recording band mat karo | chalne do, stop taking notes | notes kaise lete hain
     ${"we talked a lot, ".repeat(13)}take notes`,
   ],

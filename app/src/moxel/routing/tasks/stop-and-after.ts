@@ -30,7 +30,8 @@ const SAME_STOP_MS = 10_000;
 const CORRECTS_RE =
   /^(?:(?:ok|okay|um|uh|hmm|oh|well|so)[\s,]+)*(?:no|nope|nah|actually|rather)\b|\b(?:instead|rather)\b/i;
 /** "Do it here instead" */
-const IN_FRONT_RE = /\b(?:here|yahan|this (?:app|window|tab|page))\b|यहाँ|यहां/iu;
+const IN_FRONT_RE =
+  /\b(?:here|yahan|yahin|this (?:app|window|tab|page|document|doc|file|sheet|email|chat|one))\b|यहाँ|यहां|यहीं/iu;
 
 export interface AfterStopReply {
   /** The bundle id of the app in front. */

@@ -367,6 +367,7 @@ describe("stops", () => {
   test.each([
     { words: "go on", app: "com.test.files" },
     { words: "no, do it here instead", app: "com.test.mail" },
+    { words: "no, in this document", app: "com.test.mail" },
   ])("“$words” after a stop in $app starts in the app in front", async ({ words, app }) => {
     const it = setUp();
     it.runEnded({ task: TASK, app, outcome: "aborted", reason: "stopped" });

@@ -110,7 +110,7 @@ function startsNotes(tokens: Tokens, recording: boolean): boolean {
 
   const talk = tokens.findIndex(({ c, w }) => c === "talk" && w !== "baat");
   const isLive = talk >= 0 && !THAT_TALK.has(tokens[talk - 1]?.said ?? "");
-  if (recording && isLive && hasKind(tokens, "do", "take", "start", "give", "keep")) return true;
+  if (recording && isLive && hasKind(tokens, "do", "take", "start", "make", "keep")) return true;
   if (thisTalk && hasKind(tokens, "gist") && hasKind(tokens, "write", "take", "make", "rec"))
     return true;
 

@@ -63,3 +63,15 @@ test.each([
   expect(said).toEqual([expect.stringContaining(`${line} is switched off`)]);
   expect(await showInEditor(lane, "kept")).toEqual({ ok: false, error });
 });
+
+test("an edit that was changed meanwhile opens as it is now", async () => {
+  const opened: string[] = [];
+  const openEditor = async (id: string) => opened.push(id) > 0;
+  const lane = createLaneState({ ...scriptLane(folder).deps, openEditor });
+  for (const revision of [1, 2]) {
+    const run = { id: `v${revision}`, jobId: "a", revision, importStep: "editor" };
+    lane.runs.set(run.id, { ...run, state: "delivered" } as EditRun);
+  }
+  await showInEditor(lane, "v1");
+  expect(opened).toEqual(["v2"]);
+});

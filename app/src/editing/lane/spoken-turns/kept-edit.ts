@@ -2,7 +2,7 @@
  * NAME     kept-edit: the edit that stays in the app's own editor, and opens there again
  */
 import type { Lane } from "../context.ts";
-import { deliveredRuns, isDelivered, isSuperseded } from "../revision/versions.ts";
+import { deliveredRuns, isDelivered, isSuperseded, versionsOf } from "../revision/versions.ts";
 import { namesEdit, RECENT_MS } from "#main/editing/gates/run/revision-target.ts";
 import type { EditRun } from "../run/run-record.ts";
 
@@ -60,9 +60,11 @@ export async function showInEditor(
   runId: string,
 ): Promise<{ ok: boolean; error?: "off" | "studio-off" }> {
   const open = lane.deps.openEditor;
-  const run = lane.runs.get(runId);
+  const asked = lane.runs.get(runId);
+  // A later version may stand in its place.
+  const run = versionsOf(lane, asked?.jobId).findLast(({ undone }) => !undone) ?? asked;
   if (!open || run?.importStep !== "editor" || !isDelivered(run)) return { ok: false };
-  if (await open(runId).catch(() => false)) return { ok: true };
+  if (await open(run.id).catch(() => false)) return { ok: true };
   const { enabled, studio } = lane.deps.flags();
   if (!enabled) return { ok: false, error: "off" };
   return studio ? { ok: false } : { ok: false, error: "studio-off" };

@@ -13,6 +13,7 @@ import { startMeetingTurns } from "../listeners/meeting-turns.ts";
 import { pageState } from "../page-state.ts";
 import { flushCommits, hasUnsaved } from "../saving/index.ts";
 import { startNotes } from "./index.ts";
+import { renderNotes } from "./render.ts";
 import { notes } from "./state.ts";
 
 type Record = SavedSession & { epoch?: number };
@@ -333,8 +334,23 @@ test("a recorded meeting does not join the next one after its account has signed
   expect(field("notes-body").value).toBe("Agenda");
 });
 
+const isMarked = () => !byId("notes-dot").hidden || !!document.querySelector(".has-new");
+
+test.each([
+  { tab: "summary", marked: false },
+  { tab: "thoughts", marked: true },
+])("a new summary is marked: $marked, once the window opens on $tab", async ({ tab, marked }) => {
+  press(`#nt-tab-${tab}`);
+  pageState.windowOpen = false;
+  summarise(await start(), "Tom buys paper.");
+  await renderNotes(); // as for a change of settings
+  expect(isMarked()).toBe(true);
+  pageState.windowOpen = true;
+  await renderNotes();
+  expect(isMarked()).toBe(marked);
+});
+
 test("an unread summary isn't marked for the next account", async () => {
-  const isMarked = () => !byId("notes-dot").hidden || !!document.querySelector(".has-new");
   summarise(await start(), "Tom buys paper.");
   expect(isMarked()).toBe(true);
   push("auth:changed", { epoch: ++main.epoch });

@@ -5,6 +5,7 @@
  */
 import { resumeWave } from "../listening/index.ts";
 import { readKeptPanes } from "./saved/kept-panes.ts";
+import { isTabShown, markNewSummary, notesOnScreen } from "./screen.ts";
 import { ntPaintThoughts, ntSyncThoughts, showThoughtsStatus } from "./thoughts.ts";
 import { refreshTranscript } from "./transcript.ts";
 
@@ -13,6 +14,7 @@ export async function renderNotes(): Promise<void> {
   ntPaintThoughts();
   showThoughtsStatus("");
   refreshTranscript();
+  if (notesOnScreen() && isTabShown("summary")) markNewSummary(false);
   resumeWave();
   await readKeptPanes();
 }

@@ -346,6 +346,25 @@ describe("a spoken turn", () => {
     expect(stateOf(runId)).toBe(ends);
   });
 
+  test.each([
+    ["Yes, start it.", true],
+    ["Okay, begin!", true],
+    ["Start the timer.", false],
+    ["Go ahead.", false],
+  ])(
+    "%j, said to a plan whose question has passed, is told what starts it: %s",
+    async (words, told) => {
+      const { lane, clock, said, asked, shown, stateOf } = setUp();
+      const runId = await asked();
+      lane.cardSeen(shown.at(-1)?.ids ?? []);
+      await clock.advance(1000);
+      lane.forgo({ heldSince: clock.now() });
+      expect((await lane.turn(words, { heldSince: clock.now() })).handled).toBe(told);
+      expect(said.at(-1)?.includes("Say “start the edit” to start it.")).toBe(told);
+      expect(stateOf(runId)).toBe("awaiting-approval");
+    },
+  );
+
   test("has one chance, and the card stays", async () => {
     const { lane, clock, asked, shown } = setUp();
     await asked();

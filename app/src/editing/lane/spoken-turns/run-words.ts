@@ -72,6 +72,20 @@ export async function command(
   return { handled: true };
 }
 
+/** "Go ahead" and "do it" may answer something else that was said while the plan is on screen. */
+const NAMES_START_RE = /\b(?:start|begin)\b/i;
+
+/**
+ * "Yes, start it", said to a plan that is on screen, but not as the answer to its question. Moxel says which words
+ * start the edit, and nothing starts. Returns false for other words.
+ */
+export function explainStart(lane: Lane, text: string, language: Language): boolean {
+  const plan = waitingPlan(lane);
+  if (!plan || !NAMES_START_RE.test(text) || controlShape(text) !== "start") return false;
+  tellPlan(lane, plan, language);
+  return true;
+}
+
 /**
  * A start is never taken from here: it needs a card or a price that the user knew before speaking. Typed words
  * carry nothing on, either.
@@ -102,8 +116,8 @@ type Language = string | null | undefined;
 
 /** Says where the edit stands, when the words may neither start nor spend. */
 function tellHeld(lane: Lane, language: Language): void {
-  const plan = newest(lane, (run) => run.state === "awaiting-approval" && planSeen(lane, run));
-  if (plan) return reply(lane, plan, language, (lines) => planNotice(lane, plan, lines));
+  const plan = waitingPlan(lane);
+  if (plan) return tellPlan(lane, plan, language);
   const film = newest(lane, ({ state }) => FILM_WAITS.has(state));
   if (film) {
     const { priceNotice, boardNotice } = STORY_LINES;
@@ -115,6 +129,14 @@ function tellHeld(lane: Lane, language: Language): void {
   if (parked) reply(lane, parked, language, (lines) => lines.carryOnNotice(runName(parked)));
   else if (budget) reply(lane, budget, language, (lines) => lines.budgetNotice(runName(budget)));
   else tellProgress(lane, language);
+}
+
+function waitingPlan(lane: Lane): EditRun | undefined {
+  return newest(lane, (run) => run.state === "awaiting-approval" && planSeen(lane, run));
+}
+
+function tellPlan(lane: Lane, plan: EditRun, language: Language): void {
+  reply(lane, plan, language, (lines) => planNotice(lane, plan, lines));
 }
 
 /** The user knows the plan: its card is on screen, or its price was heard to the end. */

@@ -25,7 +25,14 @@ import type { EditRun } from "../run/run-record.ts";
 import { runsUnderWay } from "../run/stop.ts";
 import { storyChange } from "../story/storyboard.ts";
 import { namedYes } from "./named-yes.ts";
-import { namedRun, newest, newestParked, stopAll, tellProgress } from "./run-words.ts";
+import {
+  explainStart,
+  namedRun,
+  newest,
+  newestParked,
+  stopAll,
+  tellProgress,
+} from "./run-words.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
 import { answerQuestion, answerTo, type Hold, liveQuestions } from "./answers.ts";
 
@@ -93,6 +100,9 @@ export async function turn(
     const said = await namedRun(lane, transcript, { mustName: isOtherRun, language });
     if (said) return { handled: true, kind: said };
   }
+  const isForPlan = kind === "none" && !promptWaiting && !isOtherRun;
+  if (isForPlan && explainStart(lane, transcript, language))
+    return { handled: true, kind: "start" };
   if (kind === "revise") {
     await endWaitingExports(lane);
     const delivered = recentEdits(lane, transcript, where);

@@ -50,7 +50,11 @@ export interface OfferOptions extends Partial<Omit<VoiceTask, "task" | "conseque
 
 /** `line` is for the caller to say or show, and may be empty. */
 export type Offered =
-  | { kind: "offered" | "unavailable" | "too-long" | "no-edit"; line: string; lang: string }
+  | {
+      kind: "offered" | "unavailable" | "no-access" | "too-long" | "no-edit";
+      line: string;
+      lang: string;
+    }
   | { kind: "off"; offer: ClosedOffer };
 
 export interface RunItOffers {
@@ -159,6 +163,8 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       const { regionBox = null, turnId, lang = "en" } = options;
       const key = taskLineKey(payload.task);
       if (key === "quiet") return { kind: "no-edit", line: deps.openEditorLine(words) ?? "", lang };
+      const off = attempt(deps.accessibilityOff);
+      if (off) return { kind: "no-access", line: off, lang: "en" };
 
       const alwaysCard = options.alwaysCard === true || key === "runItOffer";
       // The card of an earlier offer, or of a job that waits, makes room for this one. A running task's question doesn't.

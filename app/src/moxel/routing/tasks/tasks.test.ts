@@ -150,8 +150,9 @@ describe("offers", () => {
   test("without the permission to read other apps, a task is not started, and the user hears why", async () => {
     const it = setUp();
     it.front.granted = false;
-    expect(await it.hear(TASK)).toEqual(["say On it.", "notice Turn on Accessibility."]);
-    expect(it.sent).toEqual([]);
+    expect(await it.hear(TASK)).toEqual(["say Turn on Accessibility."]);
+    expect(await it.type(TASK)).toEqual(["shown Turn on Accessibility."]);
+    expect([it.sent, it.givenBack]).toEqual([[], [TASK]]);
   });
 
   test("without the agent, a task is declined however it was found", async () => {

@@ -10,7 +10,7 @@ import { dropKeptPanes, readPanesOfAccount } from "./saved/kept-panes.ts";
 import { emptyParts, ntSetExchanges } from "./saved/record-parts.ts";
 import { replaceNtSessions } from "./saved/sessions-list.ts";
 import { forgetRefused, ntNewPageDiscussion } from "./saved/saving.ts";
-import { markNewSummary, ntHideConsent } from "./screen.ts";
+import { ntHideConsent } from "./screen.ts";
 import { notes } from "./state.ts";
 
 /** What was asked or searched for here would otherwise wait for the next user. */
@@ -34,7 +34,6 @@ function ntAccountChanged(): void {
   forgetRefused();
   dropKeptPanes();
   ntHideConsent();
-  markNewSummary(false);
   // They stay listed, so that a late word of the previous account finds its discussion and goes with it.
   notes.earlier = [notes.held, ...notes.earlier];
   for (const held of notes.earlier)

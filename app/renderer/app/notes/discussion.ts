@@ -25,6 +25,7 @@ import {
   ntSaveDiscussion,
   saveHeld,
 } from "./saved/saving.ts";
+import { markNewSummary } from "./screen.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
 import { type HeldDiscussion, notes } from "./state.ts";
 import {
@@ -226,6 +227,7 @@ export function emptyPanes(): void {
     ntSpeakers: [],
   });
   setSummary("");
+  markNewSummary(false);
   dropThoughtsSave();
   showThoughtsStatus("");
   closeSummaryEditor();

@@ -350,10 +350,15 @@ test.each([
   expect(isMarked()).toBe(marked);
 });
 
-test("an unread summary isn't marked for the next account", async () => {
-  summarise(await start(), "Tom buys paper.");
+test.each([
+  { next: "account", goOn: async () => push("auth:changed", { epoch: ++main.epoch }) },
+  { next: "recording", goOn: start },
+])("an unread summary isn't marked for the next $next", async ({ goOn }) => {
+  const recorded = await start();
+  stop();
+  summarise(recorded, "Tom buys paper.");
   expect(isMarked()).toBe(true);
-  push("auth:changed", { epoch: ++main.epoch });
+  await goOn();
   expect(isMarked()).toBe(false);
 });
 

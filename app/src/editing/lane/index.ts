@@ -38,8 +38,14 @@ import {
   opensInEditor,
   showInEditor,
 } from "./spoken-turns/kept-edit.ts";
-import { namedRun, type RunWordOptions } from "./spoken-turns/run-words.ts";
-import { context, type Front, type TalkTurn, turn, typedChange } from "./spoken-turns/talk-turn.ts";
+import {
+  context,
+  type Front,
+  type TalkTurn,
+  turn,
+  typedChange,
+  typedCommand,
+} from "./spoken-turns/talk-turn.ts";
 import { changeAccount, disable, stop, type StopOptions } from "./run/stop.ts";
 import { storyApprove, storyDecline, type StoryYes } from "./story/approval.ts";
 import { answerStoryNeed } from "./story/needs.ts";
@@ -157,9 +163,8 @@ export function createEditingLane(deps: LaneDeps) {
     overlapped: (hold: Hold) => overlapped(lane, hold),
     forgo: (hold: Hold) => forgo(lane, hold),
     turn: (transcript: string, options: TalkTurn) => turn(lane, transcript, options),
-    typedCommand: async (text: string, options: Omit<RunWordOptions, "isTyped"> = {}) => ({
-      handled: (await namedRun(lane, text, { ...options, isTyped: true })) !== null,
-    }),
+    typedCommand: (text: string, options?: Parameters<typeof typedCommand>[2]) =>
+      typedCommand(lane, text, options),
     typedChange: (text: string, where: Front) => typedChange(lane, text, where),
     linesOf: (language?: string | null) => linesFor(language),
     parkedLine: (language?: string | null) =>

@@ -425,6 +425,18 @@ describe("a spoken turn", () => {
     expect(stateOf(runId)).toBe(state);
   });
 
+  test("that was typed asks how far the edit is, unless something else may be meant", async () => {
+    const { lane, said, asked } = setUp();
+    await asked();
+    const ask = async (options = {}) =>
+      (await lane.typedCommand("How far are you?", options)).handled;
+    expect(await ask()).toBe(false); // nothing is under way
+    await lane.cardAction("video-start");
+    expect(await ask({ mustName: true })).toBe(false);
+    expect(await ask()).toBe(true);
+    expect(said.at(-1)).toBe("Editing Talk.");
+  });
+
   test("that was typed stops an edit, and starts none", async () => {
     const { lane, asked, shown, stateOf } = setUp();
     const runId = await asked();

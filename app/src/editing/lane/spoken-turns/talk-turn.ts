@@ -30,6 +30,7 @@ import {
   namedRun,
   newest,
   newestParked,
+  type RunWordOptions,
   stopAll,
   tellProgress,
 } from "./run-words.ts";
@@ -83,7 +84,7 @@ export async function turn(
     promptAnswer,
     cardWords: cardWords === true,
     live: runsUnderWay(lane).length,
-    started: runs.some((run) => isStarted(run) || isReading(run)),
+    started: hasStarted(lane),
     interrupted: newestParked(lane) !== undefined,
     delivered: isChangeable,
     movie: runs.some(({ delivery }) => delivery?.movie !== undefined),
@@ -116,6 +117,9 @@ export async function turn(
       : await carryOut(lane, verdict, language);
   return { handled, kind };
 }
+
+const hasStarted = (lane: Lane): boolean =>
+  newest(lane, (run) => isStarted(run) || isReading(run)) !== undefined;
 
 async function carryOut(lane: Lane, { kind }: LaneTurn, language: string | null): Promise<boolean> {
   if (kind === "which") {
@@ -204,6 +208,25 @@ async function change(
   const request = { entry: "voice" as const, text: transcript, scene, language };
   await requestEdit(lane, { ...request, ...(turnId && { turnId }) });
   return { handled: true, kind: "new" };
+}
+
+/** Typed words that stop the edit in hand or ask after it. They start nothing. */
+export async function typedCommand(
+  lane: Lane,
+  text: string,
+  options: Omit<RunWordOptions, "isTyped"> = {},
+): Promise<{ handled: boolean }> {
+  if (await namedRun(lane, text, { ...options, isTyped: true })) return { handled: true };
+  const { kind } = laneTurn({
+    transcript: text,
+    command: spokenCommand(text),
+    live: runsUnderWay(lane).length,
+    started: hasStarted(lane),
+  });
+  // "How far are you?" may be about something else that is running.
+  if (kind !== "status" || options.mustName) return { handled: false };
+  tellProgress(lane, options.language);
+  return { handled: true };
 }
 
 /** A typed line changes an edit as a spoken one does. A typed yes approves nothing. */

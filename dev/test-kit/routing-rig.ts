@@ -133,7 +133,10 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   });
 
   /** `isStopped`: the user pressed Stop before the words had been heard. */
-  async function hear(transcript: string, { isStopped = false } = {}): Promise<string[]> {
+  async function hear(
+    transcript: string,
+    { isStopped = false, overApp = null }: { isStopped?: boolean; overApp?: string | null } = {},
+  ): Promise<string[]> {
     supersede();
     if (isStopped) state.talkTurnAbort?.abort();
     did.length = 0;
@@ -147,6 +150,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
       heldSince: clock.now() - 2000,
       releasedAt: clock.now(),
       durationMs: 2000,
+      overApp,
       language: null,
       logTurn: null,
     });

@@ -52,6 +52,7 @@ async function hear(transcript: string): Promise<void> {
     isStale: () => gen !== talk.turn.talkTurnGen,
     releasedAt: core.clock.now(),
     durationMs: 1500,
+    overApp: null,
     language: "en",
     logTurn: null,
   });

@@ -89,6 +89,7 @@ export function wire(core: Core, features: Features): Tasks {
   routing.steps.contribute(
     createTaskSteps({
       ...shared,
+      lastApp: offerDeps.lastApp,
       sayTurnLine: talk.sayTurnLine,
       markTurn: (fields, logTurn) => core.turnLog.mark(fields, logTurn),
     }),

@@ -27,13 +27,19 @@ export interface TaskStepDeps
   video: Pick<VideoTurns, "isVideoTask" | "toVideoTeam" | "parkedLine">;
   sayTurnLine: (line: string, lang: string) => void;
   clearInk: () => void;
+  /** The id of the app that is in front, other than ours. */
+  lastApp: () => string | null;
   markTurn: (fields: { route: string }, logTurn: string | null) => void;
 }
 
 export function createTaskSteps(deps: TaskStepDeps): Steps {
+  /** Returns the app that the words were said over, if the user has gone on in another since. */
+  const leftApp = ({ overApp }: RoutedTurn) => (overApp === deps.lastApp() ? null : overApp);
+
   function offer(turn: RoutedTurn, task: string, options: OfferOptions = {}): Handled {
     const { regionBox, turnId, lang } = turn;
-    const offered = deps.offerTask(task, { regionBox, turnId, lang, ...options });
+    const app = leftApp(turn);
+    const offered = deps.offerTask(task, { regionBox, turnId, lang, app, ...options });
     if (offered.kind === "off") deps.tellTasksOff(offered.offer, lang);
     else if (offered.line) deps.sayTurnLine(offered.line, offered.lang);
     const route = offered.kind === "offered" ? "task" : `task-${offered.kind}`;
@@ -59,10 +65,11 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
   }
 
   /** The answer has just been given, so nothing more is said, whatever becomes of the offer. */
-  function offerAfterLostCheck({ check, transcript, regionBox, turnId }: RoutedTurn): void {
+  function offerAfterLostCheck(turn: RoutedTurn): void {
+    const { check, transcript, regionBox, turnId } = turn;
     if (!check || !LOST_CHECKS.has(check.outcome.why)) return;
     if (!shapedLikeRequest(check.reason, transcript)) return;
-    deps.offerTask(transcript, { regionBox, turnId, alwaysCard: true });
+    deps.offerTask(transcript, { regionBox, turnId, app: leftApp(turn), alwaysCard: true });
   }
 
   return {

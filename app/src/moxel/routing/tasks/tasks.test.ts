@@ -92,7 +92,10 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     clearInk: () => void did.push("clear"),
   };
   const sayTurnLine = (line: string) => void did.push(`say ${line}`);
-  Object.assign(rig.steps, createTaskSteps({ ...shared, sayTurnLine, markTurn() {} }));
+  Object.assign(
+    rig.steps,
+    createTaskSteps({ ...shared, lastApp: () => front.app, sayTurnLine, markTurn() {} }),
+  );
   const stream = vi.fn(async () => "ASK");
   const typed = createTypedTasks({
     ...shared,
@@ -110,7 +113,8 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     await clock.advance(0);
     return did.filter((line) => !line.startsWith("end"));
   }
-  const hear = (words: string) => settled(rig.hear(words));
+  const hear = (words: string, how?: Parameters<typeof rig.hear>[1]) =>
+    settled(rig.hear(words, how));
   function type(words: string, app: string | null = null): Promise<string[]> {
     did.length = 0;
     const { signal } = new AbortController();
@@ -255,9 +259,10 @@ describe("offers", () => {
     expect(await it.hear("open Blender")).toContain(`notice ${TASK_LINES.notInstalled("Blender")}`);
   });
 
-  test("a typed task that had to wait starts in the app that it was typed over", async () => {
+  test.each(["typed", "said"])("a task starts in the app that it was %s over", async (how) => {
     const it = setUp();
-    await it.type(TASK, "com.test.table");
+    if (how === "typed") await it.type(TASK, "com.test.table");
+    else await it.hear(TASK, { overApp: "com.test.table" });
     await it.clock.advance(600);
     expect([it.activated, it.sent]).toEqual([["com.test.table"], []]);
     Object.assign(it.front, { app: "com.test.table", pid: 71 });

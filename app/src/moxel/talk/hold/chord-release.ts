@@ -47,6 +47,8 @@ export interface ReleaseDeps {
   spokenLanguage: SpokenLanguage;
   residentFeed: Pick<ResidentFeed, "turn" | "heard">;
   turnLog: Pick<TurnLog, "mark" | "end">;
+  /** The id of the app that is in front, other than ours. */
+  lastApp: () => string | null;
   holdThinking: () => void;
   /** Ends the thinking hold and idles the status band. */
   idle: () => void;
@@ -80,6 +82,7 @@ export function createRelease(deps: ReleaseDeps): Release {
     const { heldSince, releasedAt, durationMs, logTurn } = hold;
     const gen = turn.talkTurnGen;
     const isStale = () => turn.talkTurnGen !== gen;
+    const overApp = attempt(deps.lastApp) ?? null; // the user may leave it before the words are known
     attempt(deps.holdThinking);
     unheard += 1;
     const hearing = await hear(hold.stt);
@@ -99,7 +102,7 @@ export function createRelease(deps: ReleaseDeps): Release {
     if (heardWords) await hold.pinDrawing(isStale);
     if (isStale()) return turnLog.end("stopped", logTurn);
 
-    const timing = { heldSince, releasedAt, durationMs, logTurn };
+    const timing = { heldSince, releasedAt, durationMs, overApp, logTurn };
     const turnId = turn.talkTurnId ?? "";
     await route({ ...timing, transcript, heardWords, language, turnId, gen, isStale });
   }

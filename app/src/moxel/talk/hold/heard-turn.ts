@@ -22,6 +22,8 @@ export interface HeardTurn {
   readonly releasedAt: number;
   /** How long the keys were down. */
   readonly durationMs: number;
+  /** The id of the app that was in front when the keys came up. Null if it is not known. */
+  readonly overApp: string | null;
   /** The language that the words were heard in, if the detection can be trusted. */
   readonly language: string | null;
   /** The turn's id in the staging turn log. */

@@ -31,6 +31,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
   const talkSupport = createTalkSupport();
   const seen = {
     band: "idle",
+    front: "com.test.mail",
     notices: [] as string[],
     routed: [] as HeardTurn[],
     pins: [] as unknown[],
@@ -66,6 +67,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     ...shared,
     talkSupport,
     routeTurn,
+    lastApp: () => seen.front,
     spokenLanguage: new SpokenLanguage(),
     holdThinking: () => (seen.band = "thinking"),
     idle: () => (seen.band = "idle"),
@@ -179,13 +181,22 @@ test("listens from the first frame, then routes the words with the area that was
     [900, 250],
   ]);
   keys.release(1600);
+  seen.front = "com.test.table";
   uploads[0]?.answer("yeh kya hai", { language: "hi" });
   await clock.advance(0);
   expect(seen).toMatchObject({
     band: "thinking",
     notices: [],
     pins: [{ x: 100, y: 50, w: 700, h: 200 }],
-    routed: [{ transcript: "yeh kya hai", language: "hi", turnId: "turn-1", durationMs: 1600 }],
+    routed: [
+      {
+        transcript: "yeh kya hai",
+        language: "hi",
+        turnId: "turn-1",
+        durationMs: 1600,
+        overApp: "com.test.mail",
+      },
+    ],
   });
   expect(isAtRest()).toBe(true);
 });

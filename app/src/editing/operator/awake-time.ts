@@ -8,21 +8,21 @@ import type { Clock } from "#main/shared/clock.ts";
 const MAX_GAP_MS = 60_000;
 
 export interface AwakeTime {
-  /** Called at each look, at least once a minute. */
-  isOver: () => boolean;
+  /** Called at each look, at least once a minute. With `limit`, the time is over earlier. */
+  isOver: (limit?: number) => boolean;
   restart: () => void;
 }
 
 export function startAwakeTime(clock: Clock, ms: number): AwakeTime {
-  let left = ms;
+  let spent = 0;
   let last = clock.now();
   return {
-    isOver() {
+    isOver(limit = ms) {
       const now = clock.now();
-      left -= Math.min(Math.max(now - last, 0), MAX_GAP_MS);
+      spent += Math.min(Math.max(now - last, 0), MAX_GAP_MS);
       last = now;
-      return left <= 0;
+      return spent >= Math.min(limit, ms);
     },
-    restart: () => void (left = ms),
+    restart: () => void (spent = 0),
   };
 }

@@ -83,6 +83,9 @@ export interface OperatorDeps {
 /** A second try would do these again, or make a second timeline. */
 const ONCE_ONLY = /^(?:resolve\.|premiere\.(?!export-media)|fcp\.(?!export|confirm))/;
 
+/** The steps of an export have run, and its movie has not appeared. */
+const NO_FILE = "no-file";
+
 export function createOperator(deps: OperatorDeps) {
   const { clock } = deps;
   const limits: Limits = { ...LIMITS, ...deps.limits };
@@ -217,7 +220,10 @@ export function createOperator(deps: OperatorDeps) {
           const status = !hasRun && verdict.verdict === "failed" ? "failed" : "unverified";
           return result(status, verdict.why, { post, verdict, consent });
         }
-        if (failed >= strikes) return result("blocked", "escalated", { post, verdict, consent });
+        if (failed >= strikes) {
+          const why = hasRun && verdict.why === NO_FILE ? NO_FILE : "escalated";
+          return result("blocked", why, { post, verdict, consent });
+        }
         // Steps that broke off are offered again. Those that ran may only need more time.
         if (!hasRun) break;
         await pause(signal);

@@ -17,6 +17,8 @@ export const LIMITS = {
   offers: 3,
   /** For a movie to be written. */
   renderMs: 60 * 60_000,
+  /** For its file to appear, beside twice the movie's length. */
+  appearMs: 10 * 60_000,
   movieReadMs: 2000,
 } as const;
 export type Limits = { readonly [Name in keyof typeof LIMITS]: number };

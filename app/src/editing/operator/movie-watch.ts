@@ -7,6 +7,7 @@ import { extname, join } from "node:path";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
+import { expectedDuration, expectedFrameDuration } from "../fcp/media-time.ts";
 import {
   MOVIE_EXT,
   movieRendered,
@@ -86,10 +87,16 @@ export async function gatherMovie(
         held = read.probe;
       }
       if (time.isOver()) return evidence(held);
-    } else if (time.isOver()) return without;
+    } else if (time.isOver(appearMs(expect))) return without;
     await sleep(clock, readMs, signal).catch(() => {}); // the loop ends on a stop
   }
   return without;
+}
+
+/** Long enough for a movie that is written elsewhere first, or that waits for the editor's own work. */
+function appearMs(expect: UnknownRecord): number {
+  const length = expectedDuration(expect, expectedFrameDuration(expect));
+  return length ? LIMITS.appearMs + (2000 * length.num) / length.den : LIMITS.renderMs;
 }
 
 async function newestMovie({ dir, name, since }: WantedMovie): Promise<Found | null> {

@@ -129,7 +129,7 @@ describe("a step inside an editor", () => {
     const run = operator.run(need);
     await tap("done");
     await clock.advance(20_000);
-    expect(await run).toMatchObject({ status: "blocked", why: "escalated" });
+    expect(await run).toMatchObject({ status: "blocked", why: "no-file" });
     expect(evidence).toHaveBeenCalledTimes(3);
     expect(new Set(evidence.mock.calls.map(([, { time }]) => time)).size).toBe(1);
   });
@@ -293,12 +293,16 @@ test("a movie is read once its size has held, and again when its writer had paus
   expect(probe).toHaveBeenCalledTimes(2);
 });
 
-test("a movie that never comes is waited for one hour in all, without the time asleep", async () => {
+test.each([
+  { length: "an unknown length", expect: {}, minutes: 59 },
+  { length: "ten seconds", expect: EXPECT, minutes: 9 },
+  { length: "ten minutes", expect: { ...EXPECT, duration: "600/1" }, minutes: 29 },
+])("a movie of $length that never comes is waited for without the time asleep", async (row) => {
   const awake = createHastyClock();
   let slept = 0;
   const clock = { ...awake, now: () => awake.now() + slept };
   const time = startAwakeTime(clock, 3_600_000);
-  const wanted = { dir: folder(), name: "None", since: 0 };
+  const wanted = { dir: folder(), name: "None", since: 0, expect: row.expect };
   const watch = async () => {
     const since = awake.now();
     expect(await gatherMovie(wanted, { clock, probe: async () => null, time })).toMatchObject({
@@ -307,7 +311,7 @@ test("a movie that never comes is waited for one hour in all, without the time a
     return Math.round((awake.now() - since) / 60_000);
   };
   slept = 8 * 3_600_000;
-  expect([await watch(), await watch()]).toEqual([59, 0]);
+  expect([await watch(), await watch()]).toEqual([row.minutes, 0]);
 });
 
 test("a card that follows at once is shown, though the window still watches the steps before", async () => {

@@ -168,6 +168,23 @@ test.each([
   expect(lane.status(runId)).toMatchObject({ delivery: { gaps } });
 });
 
+test("a movie that Final Cut begins late is told as missing, and taken once it is there", async () => {
+  const { lane, clock, said, shown, state, offers, reaches, runId } = await imported();
+  await reaches("awaiting-operator");
+  const movie = state.watch;
+  state.watch = { status: "unverified" };
+  offers[0]?.end({ status: "blocked", why: "no-file", consent: { via: "click" } });
+  await reaches("delivered-with-gaps");
+  expect(said.at(-1)).toContain("I couldn’t see the finished movie");
+  await clock.advance(60_000);
+  expect(lane.status(runId)).toMatchObject({ delivery: { gaps: ["render-unverified"] } });
+  state.watch = movie;
+  await clock.advance(60_000);
+  expect(said.at(-1)).toBe(`Your movie “${PROJECT}.mov” is ready in the Talk folder.`);
+  expect(shown.at(-1)?.ids).toContain("video-open-movie");
+  expect(lane.status(runId)).toMatchObject({ delivery: { gaps: [], movie: `${PROJECT}.mov` } });
+});
+
 test("a project that isn't open is asked for once, and its export is offered when it is", async () => {
   const { clock, said, shown, state, reaches } = await imported({
     ok: false,

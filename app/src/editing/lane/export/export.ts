@@ -18,6 +18,7 @@ import {
 import type { EditRun, Movie } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { addGap, finish } from "./finish.ts";
+import { awaitLateMovies } from "./late-movie.ts";
 import { expectedMovie, runQc } from "./movie-checks.ts";
 import { rateOf } from "../delivery/project-facts.ts";
 import { EXPORT_RECIPE, notOpen, untilOpen } from "../delivery/timeline-wait.ts";
@@ -65,11 +66,23 @@ export async function offerExport(lane: Lane, run: EditRun, offers = MAX_OFFERS)
   step(lane, run, { type: "operate-no" });
   if (isDeclined) tell(lane, run, lines.exportDeclined, true);
   finish(lane, run);
+  if (!hasNotAppeared(ended)) return;
+  delivery.export.at = at;
+  const look = async () => {
+    const seen = await lookForMovie(lane, run, 0);
+    return seen?.["status"] === "verified" ? movieOf(run, seen) : null;
+  };
+  void awaitLateMovies(lane, run, [look]);
 }
 
+/** The steps of the export have run. Its movie may still come. */
+export const hasNotAppeared = ({ why }: OfferEnd): boolean => why === "no-file";
+
 /** What an export that made no movie leaves open. */
-export function exportGap({ status, why }: OfferEnd): string {
+export function exportGap(end: OfferEnd): string {
+  const { status, why } = end;
   if (status === "declined") return "export-declined";
+  if (hasNotAppeared(end)) return "render-unverified";
   if (why === "no-answer") return "export-unanswered";
   return status === "blocked" && why === "language" ? "export-language" : "export-failed";
 }

@@ -17,8 +17,9 @@ import {
 } from "../delivery/operator-sessions.ts";
 import { projectFacts } from "../delivery/project-facts.ts";
 import { EXPORT_RECIPE, untilOpen } from "../delivery/timeline-wait.ts";
-import { exportGap, movieOf } from "../export/export.ts";
+import { exportGap, hasNotAppeared, movieOf } from "../export/export.ts";
 import { addGap } from "../export/finish.ts";
+import { awaitLateMovies } from "../export/late-movie.ts";
 import type { Expected, EditRun, Movie } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { storyFinish } from "./finish.ts";
@@ -30,6 +31,7 @@ export async function exportMovies(
 ): Promise<void> {
   const { delivery } = run;
   if (!delivery || run.state !== "delivering") return;
+  const late: (() => Promise<Movie | null>)[] = [];
   const canExport =
     run.editor !== "premiere" &&
     lane.deps.flags().agentMode &&
@@ -44,9 +46,12 @@ export async function exportMovies(
       const end = await exportMovie(lane, run, project, expect);
       if (end === "stopped") return;
       if (end === "declined") break; // the others wait for the user, too
+      const asked = { project, expect, ...delivery.export, timeoutMs: 0 };
+      if (end === "late") late.push(() => watchFor(lane, run, asked));
     }
   }
   storyFinish(lane, run);
+  void awaitLateMovies(lane, run, late);
 }
 
 /** One project's frame and length, as the film's file gives them. */
@@ -94,7 +99,7 @@ async function exportMovie(
   project: string,
   expect: Expected | null,
   offers = MAX_OFFERS,
-): Promise<"done" | "declined" | "stopped"> {
+): Promise<"done" | "declined" | "late" | "stopped"> {
   const { outDir = "", delivery } = run;
   if (!delivery) return "stopped";
   const lines = linesFor(run.lang);
@@ -131,6 +136,7 @@ async function exportMovie(
   if (status !== "ok") {
     addGap(delivery, exportGap(ended));
     step(lane, run, { type: "operate-no" });
+    if (hasNotAppeared(ended)) return "late";
     return status === "declined" || status === "timeout" ? "declined" : "done";
   }
   step(lane, run, { type: "operated" });

@@ -40,6 +40,7 @@ function takeMovie(lane: Lane, run: EditRun, movie: Movie, isLast: boolean): voi
   const { delivery, outDir = "", state } = run;
   if (!delivery) return;
   delivery.movie ??= movie;
+  if (delivery.export) delivery.export.status = "ran";
   if (run.mode) (delivery.movies ??= []).push(movie);
   if (isLast) delivery.gaps = delivery.gaps.filter((gap) => gap !== "render-unverified");
   const { gaps, project } = delivery;

@@ -34,8 +34,9 @@ async function checkMarked({ id, startedAt, restored }: PageDiscussion): Promise
   if (id !== null) return ntCheckKept(id, startedAt);
   if (!restored) return;
   const saved = await window.ov.sessionList();
-  const original = saved.find(({ createdAt }) => Date.parse(createdAt) === startedAt);
-  if (original) await ntCheckKept(original.id, startedAt);
+  // A changed copy of the same discussion shares its start.
+  const sources = saved.filter(({ createdAt }) => Date.parse(createdAt) === startedAt);
+  for (const source of sources) await ntCheckKept(source.id, startedAt);
 }
 
 /** Does nothing once they have been read. A read that failed is tried again. */

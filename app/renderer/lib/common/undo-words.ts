@@ -3,10 +3,22 @@
  * PURPOSE  The Edit Studio takes them as its buttons, whether they are typed or spoken.
  * SCOPE    Exports undoOrRedo
  */
-const STEP_RE =
-  /^(?:please |(?:can|could) you (?:please )?)?(undo|redo)(?: (?:it|that|this|(?:the |my )?last (?:change|edit|one)))?(?:,? please)?[.!?]*$/i;
+const OPENER = "(?:please |(?:can|could) (?:you|we) (?:please )?)?";
+const END = "(?:,? please)?[.!?]*$";
+const STEP_RE = new RegExp(
+  `^${OPENER}(undo|redo)(?: (?:it|that|this|(?:the |my )?last (?:change|edit|one)))?${END}`,
+  "i",
+);
+/** "Go back to the version before". A version named by its number may be further back. */
+const VERSION_BEFORE_RE = new RegExp(
+  `^${OPENER}(?:(?:go|switch) back to|return to|bring back|restore) (?:the |my )` +
+    `(?:(?:previous|last|old|earlier) version|version before(?: (?:this|that)(?: one)?)?)${END}`,
+  "i",
+);
 
 export function undoOrRedo(words: string): "undo" | "redo" | null {
-  const step = STEP_RE.exec(words.trim())?.[1]?.toLowerCase();
+  const said = words.trim();
+  if (VERSION_BEFORE_RE.test(said)) return "undo";
+  const step = STEP_RE.exec(said)?.[1]?.toLowerCase();
   return step === "undo" || step === "redo" ? step : null;
 }

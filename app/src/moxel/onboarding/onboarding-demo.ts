@@ -69,9 +69,10 @@ export function buildOnboardingDemoBeats(
   const [left, top] = [Math.round(mark.x), Math.round(mark.y)];
   const [right, bottom] = [Math.round(mark.x + mark.w), Math.round(mark.y + mark.h)];
   const coords = [[left, top] as const, [right, bottom] as const];
+  const color = skin === "white" ? "coral" : skin; // a white line can't be seen on setup's light page
   return [
     { kind: "narrate", text: DEMO_LINE, lang: "en" },
-    { kind: "shape", shape: "rect", coords, label: "", color: skin },
+    { kind: "shape", shape: "rect", coords, label: "", color },
     {
       kind: "point",
       x: Math.round(box.x + box.w),

@@ -16,7 +16,7 @@ import { startKeptPanes } from "./saved/kept-panes.ts";
 import { ntRecordParts } from "./saved/record-parts.ts";
 import { hasRefused, savesAnswered, startSaving } from "./saved/saving.ts";
 import { isTabShown, markNewSummary, notesOnScreen } from "./screen.ts";
-import { refreshNtSessions, renderNtSessions } from "./saved/sessions-list.ts";
+import { noteSavedSession, renderNtSessions } from "./saved/sessions-list.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
 import { startStarts } from "./starts.ts";
 import { notes } from "./state.ts";
@@ -40,7 +40,7 @@ export function startNotes(): void {
   bindCopy();
   bindFindKey();
   openLinksWith(window.ov.openExternal, byId("page-notes"));
-  const mark = startSaving(refreshNtSessions);
+  const mark = startSaving(noteSavedSession);
   startAccountChange();
   startStarts();
   void startKeptPanes(mark);

@@ -350,6 +350,24 @@ test.each([
   expect(isMarked()).toBe(marked);
 });
 
+test("a meeting recorded while the window was closed is listed as it opens on Sessions", async () => {
+  press("#nt-tab-sessions");
+  pageState.windowOpen = false;
+  const recorded = await start();
+  say("First meeting.");
+  stop();
+  summarise(recorded, "Tom buys paper.");
+  await settle(10_000);
+  pageState.windowOpen = true;
+  await renderNotes();
+  await settle();
+  const listed = document.querySelector(".nt-open");
+  expect(listed?.textContent).toContain("Tom buys paper");
+  await renderNotes(); // the window gets the focus by a click on the row
+  await settle();
+  expect(document.querySelector(".nt-open")).toBe(listed);
+});
+
 test.each([
   { next: "account", goOn: async () => push("auth:changed", { epoch: ++main.epoch }) },
   { next: "recording", goOn: start },

@@ -5,6 +5,7 @@
  */
 import { resumeWave } from "../listening/index.ts";
 import { readKeptPanes } from "./saved/kept-panes.ts";
+import { catchUpNtSessions } from "./saved/sessions-list.ts";
 import { isTabShown, markNewSummary, notesOnScreen } from "./screen.ts";
 import { ntPaintThoughts, ntSyncThoughts, showThoughtsStatus } from "./thoughts.ts";
 import { refreshTranscript } from "./transcript.ts";
@@ -15,6 +16,7 @@ export async function renderNotes(): Promise<void> {
   showThoughtsStatus("");
   refreshTranscript();
   if (notesOnScreen() && isTabShown("summary")) markNewSummary(false);
+  catchUpNtSessions();
   resumeWave();
   await readKeptPanes();
 }

@@ -25,7 +25,7 @@ const refused = new Set<HeldDiscussion>();
 let refusalTold = false;
 
 /** Returns the marker of the discussion that the page held before it was loaded. */
-export function startSaving(onNewRecord: () => void): PageDiscussion | null {
+export function startSaving(onRecord: (record: { isNew: boolean }) => void): PageDiscussion | null {
   const { ov } = window;
   saver = NotesDiscussion.createSaver<HeldDiscussion>({
     save: (record) => ov.sessionSave(record),
@@ -41,7 +41,7 @@ export function startSaving(onNewRecord: () => void): PageDiscussion | null {
         writeMark();
         dropOldSummary(record.aiNotes);
       }
-      if (record.id === undefined) onNewRecord();
+      onRecord({ isNew: record.id === undefined });
     },
     onRefused(answer, held) {
       if (answer?.reason === "account-changed") return;

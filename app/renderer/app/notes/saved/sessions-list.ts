@@ -2,7 +2,7 @@
  * NAME     sessions-list: the list of saved discussions
  * PURPOSE  Each can be opened, copied or deleted. One that cannot be read is still listed, and can be deleted if it is
  *          damaged.
- * SCOPE    renderNtSessions, refreshNtSessions, replaceNtSessions
+ * SCOPE    renderNtSessions, noteSavedSession, catchUpNtSessions, replaceNtSessions
  */
 import type { SessionSummary } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -26,8 +26,11 @@ const LIST_STEP = 50;
 const log = createLog("notes");
 
 let listed = LIST_STEP;
+/** A discussion was saved while the page was hidden. */
+let isBehind = false;
 
 export async function renderNtSessions(): Promise<void> {
+  isBehind = false;
   const sessions = await window.ov.sessionList(listed).catch((error: unknown) => {
     log.warn("the discussions were not listed:", error);
     return [];
@@ -69,8 +72,18 @@ function returnFocus(rows: readonly HTMLElement[], { id, row, button }: Place): 
   if (found instanceof HTMLElement) found.focus();
 }
 
-/** A new discussion joins the list that the user is looking at. */
-export function refreshNtSessions(): void {
+/** A new discussion joins the list at once while the user is looking at it. */
+export function noteSavedSession({ isNew }: { isNew: boolean }): void {
+  if (!notesOnScreen()) isBehind = true;
+  else if (isNew) refreshNtSessions();
+}
+
+/** Call as the page comes on screen. A list that is up to date stays, or a click on it could be lost. */
+export function catchUpNtSessions(): void {
+  if (isBehind) refreshNtSessions();
+}
+
+function refreshNtSessions(): void {
   const isOpen = byId("nt-sessions").classList.contains("nt-detail");
   if (notesOnScreen() && isTabShown("sessions") && !isOpen) void renderNtSessions();
 }

@@ -12,6 +12,7 @@ interface Drag {
 /** `path`: "" for a file that is not on disk. */
 const transfer = ({ path, ...texts }: Drag) => ({
   files: path === undefined ? [] : [{ name: "a.pdf", path }],
+  types: path === undefined ? Object.keys(texts) : ["Files"],
   getData: (type: string) => Reflect.get(texts, type) ?? "",
 });
 const pathForFile = (file: File): string => Reflect.get(file, "path");
@@ -48,10 +49,10 @@ beforeEach(() => {
   startDocumentDrop();
 });
 
-function drop(drag: Drag): Event {
+function drop(drag: Drag, on = "#ask"): Event {
   const event = new Event("drop", { bubbles: true, cancelable: true });
   Object.assign(event, { dataTransfer: transfer(drag) });
-  document.querySelector("#ask")?.dispatchEvent(event);
+  document.querySelector(on)?.dispatchEvent(event);
   return event;
 }
 const chips = () => [...document.querySelectorAll(".drop-chip-label")].map((it) => it.textContent);
@@ -66,6 +67,15 @@ test("each question takes the latest document, and a removed one is not used", a
   expect([consumeDropSessionId(), chips()]).toEqual(["b", ["a.txt"]]);
   expect([consumeDropSessionId(), consumeDropSessionId()]).toEqual(["a", undefined]);
   expect(document.querySelector<HTMLElement>("#drop-chips")?.hidden).toBe(true);
+});
+
+test("a file may land anywhere on the page, and a link dragged within an answer is left alone", async () => {
+  answer = { ok: true, sessionId: "notes" };
+  const link = { "text/uri-list": "https://otter.example" };
+  expect(drop(link, ".talk-log").defaultPrevented).toBe(false);
+  drop({ path: "/docs/notes.txt" }, ".talk-log");
+  await vi.waitFor(() => expect(chips()).toEqual(["notes.txt"]));
+  expect(consumeDropSessionId()).toBe("notes");
 });
 
 test("a question that fails gives its document back to the next one", async () => {
@@ -97,6 +107,10 @@ test.each([
     { reason: "threw", detail: "pdf-extract-failed:locked" },
     "Drop rejected: it is protected by a password",
   ],
+  [
+    { reason: "threw", detail: "pdf-extract-failed:no-tool" },
+    "Drop rejected: this version can’t read PDFs. Save it as a Word or text file first",
+  ],
   [{ reason: "threw", detail: "ENOENT: no such file" }, "Drop rejected: it could not be read"],
   [
     { reason: "threw", detail: "http-403" },
@@ -106,7 +120,8 @@ test.each([
   answer = { ok: false, ...refusal };
   expect(drop({ "text/plain": "some words" }).defaultPrevented).toBe(true);
   drop({ path: "/etc/passwd" });
-  const notices = () => document.querySelector("#set-status, #notice p")?.textContent;
+  const shown = (where: string) => document.querySelector(where)?.textContent ?? "";
+  const notices = () => shown("#set-status") + shown("#notice p"); // a long message goes to the notice
   await vi.waitFor(() => expect(notices()).toBe(told));
   expect(chips()).toEqual([]);
 });

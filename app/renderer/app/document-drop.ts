@@ -1,6 +1,7 @@
 /**
  * NAME     document-drop: adds a dropped document to the next question
- * PURPOSE  The question box shows each document as a chip until a question has used it.
+ * PURPOSE  A file can be dropped anywhere on the Ask page. The question box shows each document as a chip until a
+ *          question has used it.
  * SCOPE    startDocumentDrop; consumeDropSessionId, for the box that sends the question
  * NOTES    The main process reads the document and keeps its text for one question.
  */
@@ -20,6 +21,7 @@ const DETAILS: readonly (readonly [RegExp, string])[] = [
   [/^http-/, "the website did not send that page"],
   [/^too-large$/, "that page is too long"],
   [/^secret-file$/, "that file may hold passwords or keys"],
+  [/^pdf-.*no-tool$/, "this version can’t read PDFs. Save it as a Word or text file first"],
   [/^not-text$|no-tool$/, "I can’t read that kind of file"],
   [/locked$/, "it is protected by a password"],
   [/empty$/, "there is no text in it"],
@@ -37,15 +39,21 @@ let used: { id: string; chip: HTMLElement } | null = null;
 let account = 0;
 
 export function startDocumentDrop(): void {
+  const page = byId("page-ask");
   const box = byId("ask-box");
   const mark = (isOver: boolean) => box.classList.toggle("is-drop-over", isOver);
-  box.addEventListener("dragover", (event) => {
+  /** A file may land anywhere on the page. A link dragged within an answer is no document for the next question. */
+  const isForQuestion = ({ target, dataTransfer }: DragEvent): boolean =>
+    (target instanceof Node && box.contains(target)) || !!dataTransfer?.types.includes("Files");
+  page.addEventListener("dragover", (event) => {
+    if (!isForQuestion(event)) return;
     event.preventDefault();
     if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
     mark(true);
   });
-  box.addEventListener("dragleave", () => mark(false));
-  box.addEventListener("drop", (event) => {
+  page.addEventListener("dragleave", () => mark(false));
+  page.addEventListener("drop", (event) => {
+    if (!isForQuestion(event)) return;
     mark(false);
     void handleDrop(event);
   });

@@ -111,6 +111,14 @@ test("a lost utterance or a failed reply is told, and only silence ends the conv
   ]);
 });
 
+test("a conversation that ends because nobody spoke says so, as its window is usually closed", async () => {
+  const { page, told, clock } = setUp();
+  await page.ask("voice:start", {});
+  await page.ask("voice:send-audio", { b64: "AAAA" });
+  await clock.advance(25_000);
+  expect(told).toEqual(["voice:ended silence", "Voice conversation ended."]);
+});
+
 test("a spoken stop that ends a task is not answered", async () => {
   const { page, conversation, stt, calls, facts } = setUp();
   await page.ask("voice:start", {});

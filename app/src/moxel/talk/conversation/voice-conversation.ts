@@ -115,7 +115,10 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
 
   function follow(session: ConversationSession): void {
     session.on("close", () => {
-      if (live === session) endVoiceSession(session.fellSilent ? "silence" : "closed");
+      if (live !== session) return;
+      endVoiceSession(session.fellSilent ? "silence" : "closed");
+      // Nothing on the desktop shows that it is over. Without any audio the page may still be opening the microphone.
+      if (session.fellSilent && session.sttSeconds > 0) notice(WORDS.ended, "mic.slash");
     });
     session.on("turn:failed", ({ error }) => deps.tellSpokenFailure(error, WORDS.unheard));
     session.on("reply:start", ({ userText }) => {

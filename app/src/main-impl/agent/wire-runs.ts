@@ -167,6 +167,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
         if (!Array.isArray(documents)) return undefined;
         return folderPassages(taskPassages(documents, TASK_FOLDER));
       },
+      takeProgress: tasks.takeProgress,
       guide: (app) => computerGuide(app, core, skills),
       notice,
       telling: createRunTelling({

@@ -9,7 +9,10 @@ import type { RunItOffers } from "#main/moxel/routing/tasks/run-it-offer.ts";
 import type { Stops } from "#main/moxel/routing/tasks/stop-and-after.ts";
 
 export interface Tasks
-  extends ApprovalTakers, Pick<RunItOffers, "isRunItTurn">, Pick<Stops, "stopRunsByVoice"> {
+  extends
+    ApprovalTakers,
+    Pick<RunItOffers, "isRunItTurn">,
+    Pick<Stops, "stopRunsByVoice" | "takeProgress"> {
   /** Carries the consent to a planned run over to the screen-control run that finishes its task. */
   readonly renewApproval: (run: RunPlace) => void;
   /** Call once. Until then, every task is declined. */

@@ -159,6 +159,7 @@ export function wire(core: Core, features: Features): Tasks {
     renewApproval: (run) => approvals.approve(run),
     isRunItTurn: offers.isRunItTurn,
     stopRunsByVoice: stops.stopRunsByVoice,
+    takeProgress: stops.takeProgress,
     useAgent(given) {
       hold.parts.contribute({ runHold: given.runHold });
       given.onRunEnd(stops.runEnded);

@@ -6,6 +6,7 @@
 import { attempt } from "#main/shared/errors.ts";
 import { LIMIT_REASONS } from "#main/shared/gates/run-ends.ts";
 import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
+import { cleanLog } from "../long-job/record.ts";
 import { RUN_LIMIT } from "../screen-control/computer-cards.ts";
 import { TARGET_UNSEEN } from "../screen-checks/shot-windows.ts";
 import { letGo } from "./acting/hover-and-release.ts";
@@ -42,6 +43,7 @@ export async function finish(run: Run, ending: RunEnd): Promise<ComputerRunResul
     ...(reason && { reason }),
     ...(summary && { summary }),
     ...(run.hasLeftOut && { hasLeftOut: true as const }),
+    ...(!ok && run.hasDoneAllowed && { done: cleanLog(run.log) }),
     actions,
     images,
     turns,

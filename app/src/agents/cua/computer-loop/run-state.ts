@@ -94,6 +94,8 @@ export interface Run {
   declines: number;
   /** The user refused a step or an opening, and the run went on without it. */
   hasLeftOut: boolean;
+  /** A step that the user had allowed was carried out. */
+  hasDoneAllowed: boolean;
   /** Sites that the user let the run open by typing their address. */
   readonly allowedHosts: Set<string>;
   /** For the check of an address field. Never logged or sent. */
@@ -126,7 +128,7 @@ export interface Run {
 
 export function createRun(options: ComputerRunOptions): Run {
   const handStop = new AbortController();
-  const { createHandWatch, target, members, permit } = options;
+  const { createHandWatch, target, members, permit, earlier } = options;
   const hand = createHandWatch(() => handStop.abort());
   return {
     options,
@@ -150,7 +152,7 @@ export function createRun(options: ComputerRunOptions): Run {
     openItemsAsked: false,
     notes: [],
     turnNotes: "",
-    log: [],
+    log: [...(earlier?.log ?? [])],
     lastShot: null,
     pillPx: null,
     lastScene: null,
@@ -169,6 +171,7 @@ export function createRun(options: ComputerRunOptions): Run {
     answered: null,
     declines: 0,
     hasLeftOut: false,
+    hasDoneAllowed: false,
     allowedHosts: new Set(),
     lastTyped: "",
     typedFields: [],

@@ -82,7 +82,8 @@ async function openConversation(run: Run): Promise<RunEnd | null> {
   const look = await capture(run, "screenshot");
   if ("stop" in look) return endOfLook(look.stop);
   if ("error" in look) return { outcome: "failed", reason: "capture-failed" };
-  const { task, permit, passages, skill, members, hid, job } = run.options;
+  const { task, permit, passages, skill, members, hid, job, earlier } = run.options;
+  const progress = job && !job.isFirst ? job.record.progressBlock() : earlier;
   const { width, height } = look.shot;
   const open = run.openOn && permit ? prompt.openBlock(openHint(permit)) : "";
   const first = prompt.firstTurn({
@@ -98,7 +99,7 @@ async function openConversation(run: Run): Promise<RunEnd | null> {
   const blocks = [
     passages ? prompt.folderBlock(passages) : "",
     job ? prompt.jobBlockText(job.record.jobBlock()) : "",
-    job && !job.isFirst ? prompt.progressBlockText(job.record.progressBlock()) : "",
+    progress ? prompt.progressBlockText(progress) : "",
   ].filter(Boolean);
   const opening = blocks.length > 0 ? prompt.joinBlocks([first, ...blocks]) : first;
   run.segment = [

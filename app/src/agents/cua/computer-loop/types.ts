@@ -8,6 +8,7 @@
 import type { Approved } from "#main/agents/gates/common-sense/index.ts";
 import type { OwnRect } from "#main/agents/gates/cu-action-tier/index.ts";
 import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
+import type { RunProgress } from "#main/moxel/gates/after-stop/index.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import type { CaptureFrame } from "#main/screen/capture/coord-transform.ts";
@@ -192,6 +193,8 @@ export interface ComputerRunOptions {
   skill?: string | undefined;
   /** Passages of the user's files, already cut to fit. */
   passages?: readonly FolderPassage[] | undefined;
+  /** What was done of the task before the user stopped it and had it carry on. */
+  earlier?: RunProgress | undefined;
   /** The run is a segment of a long job. The loop never ends the job itself. */
   job?: JobSegment | undefined;
   /** The run types with the real keyboard and moves the real pointer. */
@@ -264,6 +267,8 @@ export interface ComputerRunResult {
   summary?: string;
   /** The run went on without a step that the user refused. */
   hasLeftOut?: true;
+  /** What a run did that was cut short after a step that the user had allowed. */
+  done?: readonly string[];
   actions: number;
   images: number;
   turns: number;

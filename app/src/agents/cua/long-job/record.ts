@@ -355,7 +355,7 @@ const cleanLines = (lines: readonly unknown[], most: number, chars: number): str
     .filter(Boolean)
     .slice(-most);
 
-const cleanLog = (log: readonly unknown[]): string[] =>
+export const cleanLog = (log: readonly unknown[]): string[] =>
   cleanLines(log, JOB_LIMITS.logLines, JOB_LIMITS.logChars);
 
 const ascending = (items: readonly number[]): number[] =>

@@ -17,6 +17,7 @@ import {
   limitSpeech,
   notInstalledSpeech,
   RUN_LIMIT,
+  STOPPED_AFTER_STEP_LINE,
   STOPPED_LINE,
   unseenSpeech,
 } from "./computer-cards.ts";
@@ -87,14 +88,15 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
 
   return {
     tellEnd(result, { app, turnId }) {
-      const { ok, outcome, reason = "", summary = "", refusal, hasLeftOut } = result;
+      const { ok, outcome, reason = "", summary = "", refusal, hasLeftOut, done } = result;
       if (refusal && cuRefused(refusal, turnId)) return;
       const isOver = ok || STOPPED_REASONS.has(reason);
       const missing = isOver ? null : (attempt(deps.missingPermission) ?? null);
-      const line =
+      const usual =
         ok && hasLeftOut
           ? leftOutSpeech(app)
           : (missing ?? endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app));
+      const line = usual === STOPPED_LINE && done ? STOPPED_AFTER_STEP_LINE : usual;
       const spoken = quiet.quietLine(line, STOPPED_LINE);
       if (spoken) say(spoken, turnId);
       const shown = [line, cleanFragment(summary, SUMMARY_MAX)].filter(Boolean).join(" ");

@@ -32,6 +32,14 @@ export interface RunEnd {
   app?: string | undefined;
   outcome: string;
   reason?: string | undefined;
+  /** What a run that carries on with the task has to know. */
+  progress?: RunProgress | undefined;
+}
+
+/** What a run has done: its model's notes, and its actions. */
+export interface RunProgress {
+  notes: readonly string[];
+  log: readonly string[];
 }
 
 export interface AfterStopNote {
@@ -43,6 +51,7 @@ export interface AfterStopNote {
   readonly limit?: true;
   /** Nothing ran yet: the plan needs an answer first. */
   readonly asks?: true;
+  readonly progress?: RunProgress;
 }
 
 export type AfterStopVerdict =
@@ -55,12 +64,16 @@ const DROP = { kind: "drop", line: LINES.dropped } as const;
 const ASK = { kind: "ask", line: LINES.what } as const;
 
 export function afterStopNote(end: RunEnd, now: number): AfterStopNote | null {
-  const { outcome, reason = "" } = end;
+  const { outcome, reason = "", progress } = end;
   const task = end.task.trim();
   const isLimit = outcome === "failed" && LIMIT_REASONS.has(reason);
   const asks = reason === PLAN_ASKS;
   if (!task || !(isLimit || asks || STOPPED_REASONS.has(reason))) return null;
-  const kind = { ...(isLimit && { limit: true as const }), ...(asks && { asks }) };
+  const kind = {
+    ...(isLimit && { limit: true as const }),
+    ...(asks && { asks }),
+    ...(progress && { progress }),
+  };
   return { task, app: end.app?.trim() ?? "", at: now, ...kind };
 }
 

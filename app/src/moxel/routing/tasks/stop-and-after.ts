@@ -13,6 +13,7 @@ import {
   isStopRequest,
   noteLive,
   type RunEnd,
+  type RunProgress,
 } from "#main/moxel/gates/after-stop/index.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
@@ -50,6 +51,8 @@ export interface Stops {
   /** "Stop recording", while notes are being taken. It is no answer to a stopped task. */
   readonly stopsNotes: (words: string) => boolean;
   readonly runEnded: (end: RunEnd) => void;
+  /** What was done of a stopped task, for the run that now goes on with it. Any run spends it. */
+  readonly takeProgress: (task: string) => RunProgress | undefined;
   readonly isNoteLive: () => boolean;
   readonly forget: () => void;
 }
@@ -75,6 +78,8 @@ export function liveRuns({ listSessions, canVeto }: Sessions): string[] {
 export function createStops(deps: Deps): Stops {
   const { clock } = deps;
   let note: AfterStopNote | null = null;
+  /** The stopped task as it was offered again. */
+  let resumed: AfterStopNote | null = null;
   const stopsNotes = (words: string): boolean =>
     deps.isTakingNotes() && notesStopWhileRecording(words, { otherWork: true });
 
@@ -115,6 +120,7 @@ export function createStops(deps: Deps): Stops {
     const app = IN_FRONT_RE.test(words) ? null : note.app || null;
     // The end of the earlier request did not fit. The user can still carry on with it as it was.
     const isCut = verdict.kind === "amend" && verdict.task.length === AFTER_STOP_TASK_MAX;
+    resumed = "task" in verdict && !isCut ? { ...note, task: verdict.task, at: now } : null;
     note = verdict.kind === "ask" || isCut ? { ...note, at: now } : null;
     if (isCut) reply.say(TYPED_TASK_LINES.tooLong);
     else if ("task" in verdict) reply.offer(verdict.task, app);
@@ -130,7 +136,12 @@ export function createStops(deps: Deps): Stops {
       note = deps.agent()?.needsYouWait.keepsNote() ? afterStopNote(end, clock.now()) : null;
     },
     isNoteLive: () => noteLive(note, clock.now()),
-    forget: () => void (note = null),
+    takeProgress(task) {
+      const kept = noteLive(resumed, clock.now()) ? resumed : null;
+      resumed = null;
+      return kept?.task === task ? kept.progress : undefined;
+    },
+    forget: () => void (note = resumed = null),
   };
 }
 

@@ -381,6 +381,22 @@ describe("stops", () => {
     expect([it.activated, it.running()]).toEqual([[], [expect.stringContaining(TASK)]]);
   });
 
+  test("only the run that goes on with a stopped task learns what was done of it", async () => {
+    const it = setUp();
+    const progress = { notes: [], log: ["Click “Send” — done"] };
+    const end = { task: TASK, outcome: "aborted", reason: "stopped", progress };
+    it.runEnded(end);
+    expect(it.takeProgress(TASK)).toBeUndefined();
+    await it.hear("carry on");
+    expect([it.takeProgress(TASK), it.takeProgress(TASK)]).toEqual([progress, undefined]);
+    it.runEnded(end);
+    await it.hear("carry on");
+    expect([it.takeProgress("sort my files"), it.takeProgress(TASK)]).toEqual([
+      undefined,
+      undefined,
+    ]);
+  });
+
   test("a new task replaces the stopped one", async () => {
     const it = setUp();
     await it.type(TASK);

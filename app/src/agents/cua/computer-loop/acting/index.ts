@@ -64,7 +64,10 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   onStep(row, "done", action.label);
   audit(run, { ...rated.rec, decision: step.wasAsked ? "confirmed" : "covered", result: "ok" });
   run.log.push(`${line} — done`);
-  if (isLasting) saveJob(run);
+  if (isLasting) {
+    run.hasDoneAllowed = true;
+    saveJob(run);
+  }
   const typing =
     action.member === "type" ? await checkTyping(run, action.text ?? "") : { note: "" };
   if ("end" in typing) return typing;

@@ -74,6 +74,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
     startHands: () => ({ policy: null, runnerRun, judgeStep: () => null }),
     openPermitFor: () => options.permit,
     passages: () => undefined,
+    takeProgress: () => undefined,
     guide: () => "",
     tape: { followSession() {} },
     notice: (line) => void told.push(line),
@@ -186,6 +187,39 @@ test("a Stop ends the run at once, and is told as one", async () => {
   expect(told).toEqual(["I stopped. Want me to change anything?"]);
   expect(ended).toMatchObject([{ outcome: "aborted", reason: "stopped" }]);
   expect(settled).toEqual(["aborted 0"]);
+});
+
+test("a run that is stopped after an allowed send says so, and carried on, it doesn’t send again", async () => {
+  const task = `${REPLY}, click "Send"`;
+  const { ask, finish, sessions, desktop, events, told, ended, startHands, app } = setUp({ task });
+  await ask(
+    {},
+    {
+      startHands() {
+        const hands = startHands();
+        return {
+          ...hands,
+          async runnerRun(plan, options) {
+            const done = await hands.runnerRun(plan, options);
+            if (!desktop.find("Message") && events.length > 1) sessions.vetoAll();
+            return done;
+          },
+        };
+      },
+    },
+  );
+  await finish();
+  expect(told).toEqual([
+    "I stopped, but a step you allowed is already done. Want me to change anything?",
+  ]);
+  const [end] = ended;
+  expect(end).toMatchObject({ outcome: "aborted", reason: "stopped" });
+
+  const sent = events.length;
+  await ask({}, { takeProgress: (words) => (words === task ? end?.progress : undefined) });
+  await finish();
+  expect(events).toHaveLength(sent);
+  expect(told.at(-1)).toBe(`Done in ${app}. Have a look.`);
 });
 
 test.each(

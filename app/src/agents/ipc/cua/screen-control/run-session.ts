@@ -31,7 +31,7 @@ import {
 } from "#main/agents/cua/screen-control/computer-members.ts";
 import type { RunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
 import { type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
-import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { RunEnd, RunProgress } from "#main/moxel/gates/after-stop/index.ts";
 import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -61,6 +61,7 @@ type OwnOptions =
   | "permit"
   | "skill"
   | "passages"
+  | "earlier"
   | "job"
   | "hid"
   | "pointerHold"
@@ -85,6 +86,8 @@ export interface RunSessionDeps {
   startHands: () => RunHands;
   openPermitFor: (task: string, front: string) => OpenPermit | null;
   passages: (task: string) => ComputerRunOptions["passages"];
+  /** What was done of a stopped task that the user has told to carry on. */
+  takeProgress: (task: string) => RunProgress | undefined;
   guide: (target: RunTarget) => string;
   tape: Pick<ActionTape, "followSession">;
   notice: (message: string) => void;
@@ -155,6 +158,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       permit,
       skill: attempt(() => deps.guide(target)) ?? "",
       passages,
+      ...(segment?.isFirst !== false && { earlier }),
       ...(segment && { job: segment }),
       hid,
       ...(hid && {
@@ -232,6 +236,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
     });
 
   const passages = attempt(() => deps.passages(task));
+  const earlier = attempt(() => deps.takeProgress(task));
   const session = sessions.startSession(
     [],
     [],
@@ -239,8 +244,9 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       const result = await (job ? runSegments(controls, job) : runLoop(controls, start));
       await start.meter.settle("rejected", 0); // does nothing unless no segment has run
       attempt(() => telling.tellEnd(result, { app: target.app, turnId }));
-      const { outcome, reason } = result;
-      attempt(() => deps.ended({ task, app: target.bundle, outcome, reason }));
+      const { outcome, reason, done } = result;
+      const progress = job?.progressBlock() ?? (done ? { notes: [], log: done } : earlier);
+      attempt(() => deps.ended({ task, app: target.bundle, outcome, reason, progress }));
       return result;
     },
     { kind: "computer", title: task },

@@ -15,6 +15,7 @@ import type {
 import { plural } from "./values.ts";
 
 const TOO_LONG = "This edit is too long to change by hand. Ask Moxel instead";
+const OLDER = "Only the newest version can be changed by hand. Redo goes back to it";
 const FULL = "That’s all one version can take. Make it before you change more";
 const SAME_COUNT = "Keep the same number of words";
 const REFUSED_LINES: Partial<Record<StepRefusal, string>> = {
@@ -43,11 +44,12 @@ export function cutWords(kinds: readonly string[]): string {
 
 /**
  * Null when no item is chosen, or when hand edits are off for no reason worth telling. While another change is made,
- * nothing can be changed: the new version would drop it.
+ * nothing can be changed: the new version would drop it. `isOlder`: an Undo went back to this version.
  */
 export function handCardOf(
   hands: HandInput,
   { busy, placeholder }: Pick<AskField, "busy" | "placeholder">,
+  isOlder: boolean,
 ): HandCard | null {
   const { model, select, stateOf, omitted } = hands;
   const item = [...model.items.video, ...model.items.captions].find(({ id }) => id === select);
@@ -60,7 +62,8 @@ export function handCardOf(
     title: HAND_TITLES[item.kind],
   } as const;
   if (!model.editable) {
-    return omitted ? { ...card, line: TOO_LONG, hand: null, stops: [] } : null;
+    const line = omitted ? TOO_LONG : isOlder ? OLDER : null;
+    return line ? { ...card, line, hand: null, stops: [] } : null;
   }
   const state = stateOf(item.id);
   if (!state) return null;

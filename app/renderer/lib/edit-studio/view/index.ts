@@ -67,7 +67,7 @@ function buildMade(input: EditorInput, made: MadeInput): EditorModel {
     parts: partsOf(sections, spec, ctx, part, edit),
     preview,
     transport: player ? editedTransportOf(edit, frame, player.playing) : transportOf(preview, ctx),
-    card: (hands && handCardOf(hands, ask)) ?? card,
+    card: (hands && handCardOf(hands, ask, Boolean(history?.redo))) ?? card,
     timeline: editedTimelineOf(edit, frame, version),
     tracks: editedTracksOf(edit, part, hands ? handTimelineOf(hands) : {}),
     hand: handFootOf(waiting, version, ask.busy, sending),

@@ -424,6 +424,12 @@ test("the chosen item's card offers what can be done with it now", () => {
 
   const fixed = { model: { ...MODEL, editable: false }, select: "c1" };
   expect(made({ hands: hands(fixed) }).card.kind).toBe("overview");
+  const history = { back: null, forward: { version: 2 } };
+  expect(made({ hands: hands(fixed), history }).card).toMatchObject({
+    kind: "hand",
+    line: "Only the newest version can be changed by hand. Redo goes back to it",
+    hand: null,
+  });
   expect(made({ hands: hands({ ...fixed, omitted: "size" }) }).card).toMatchObject({
     kind: "hand",
     hand: null,

@@ -59,6 +59,20 @@ describe("a change to a delivered edit", () => {
     expect([namesOf("revise").length, namesOf("start").length]).toEqual([1, 2]);
   });
 
+  test.each([true, false])(
+    "that was typed is not made, or replaced, when the words on its button are said: %s",
+    async (finalCutFront) => {
+      const { lane, runId, shown, said, namesOf, clock } = await delivered();
+      await lane.revise(runId, "shorter", { via: "typed" });
+      lane.cardSeen(shown.at(-1)?.ids ?? []);
+      await clock.advance(1000);
+      const turn = { heldSince: clock.now(), finalCutFront };
+      expect(await lane.turn("Make the change.", turn)).toEqual({ handled: true, kind: "start" });
+      expect(said.at(-1)).toContain("is on screen, with its price.");
+      expect([namesOf("revise").length, namesOf("start").length]).toEqual([1, 1]);
+    },
+  );
+
   test("that can't be made leaves the edit as it was, and says why", async () => {
     const { lane, runId, said, answers } = await delivered();
     const blocked = [{ ask: "a new song", why: "there is no music in it" }];

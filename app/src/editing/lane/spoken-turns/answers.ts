@@ -23,6 +23,7 @@ import { type EditRun, runName } from "../run/run-record.ts";
 import { declineCarryOn } from "../run/stop.ts";
 import { storyApprove, storyDecline } from "../story/approval.ts";
 import { organiseAnswer } from "../story/organise.ts";
+import { isChangeYes } from "./run-words.ts";
 
 /** Kinds that the spoken-answer rules know under another name. */
 const HEAR_KIND: ReadonlyMap<string, string> = new Map<QuestionKind, string>([
@@ -59,8 +60,6 @@ const LATER =
   /^(?:(?:no|nope|nah|ok|okay|actually|please|well|oh) )?(?:later|maybe later|not now|not yet|not today|baad mein|abhi nahin?)$/;
 /** As the card that offers to check an edit words its yes. */
 const CHECK_YES = /^(?:(?:yes|yeah|yep) )?check(?: it| them)?$/;
-/** As the card of a change words its yes. A plan's card could mean another thing by it. */
-const CHANGE_YES = /^(?:(?:yes|yeah|yep) )?make (?:the|that|this) change$/;
 /** How long after a cut-off question the hold that cut it may have meant it. */
 const OVERLAP_MS = 2000;
 
@@ -92,7 +91,7 @@ export function answerTo(
   transcript: string,
   options: { named?: boolean } = {},
 ): Answer {
-  const saysSo = isChange && !options.named && CHANGE_YES.test(normalize(transcript));
+  const saysSo = isChange && !options.named && isChangeYes(transcript);
   return saysSo ? "yes" : answerFor(kind, transcript, options);
 }
 

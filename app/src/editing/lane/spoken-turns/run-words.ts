@@ -9,6 +9,7 @@ import {
   runWord,
   type RunWordKind,
 } from "#main/editing/gates/run-words/index.ts";
+import { normalize } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { isReading, isStarted, workLine } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";
@@ -72,16 +73,24 @@ export async function command(
   return { handled: true };
 }
 
+/** As the card of a change words its yes. A plan's card could mean another thing by it. */
+const CHANGE_YES = /^(?:(?:yes|yeah|yep) )?make (?:the|that|this) change$/;
+
+export function isChangeYes(transcript: string): boolean {
+  return CHANGE_YES.test(normalize(transcript));
+}
+
 /** "Go ahead" and "do it" may answer something else that was said while the plan is on screen. */
 const NAMES_START_RE = /\b(?:start|begin)\b/i;
 
 /**
- * "Yes, start it", said to a plan that is on screen, but not as the answer to its question. Moxel says which words
- * start the edit, and nothing starts. Returns false for other words.
+ * "Yes, start it" or "make the change", said to a card that is on screen, but not as the answer to its question. Moxel
+ * says what the card waits for, and nothing starts. Returns false for other words.
  */
 export function explainStart(lane: Lane, text: string, language: Language): boolean {
   const plan = waitingPlan(lane);
-  if (!plan || !NAMES_START_RE.test(text) || controlShape(text) !== "start") return false;
+  const starts = NAMES_START_RE.test(text) && controlShape(text) === "start";
+  if (!plan || !(starts || (plan.parent && isChangeYes(text)))) return false;
   tellPlan(lane, plan, language);
   return true;
 }

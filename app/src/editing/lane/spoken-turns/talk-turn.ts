@@ -27,6 +27,7 @@ import { storyChange } from "../story/storyboard.ts";
 import { namedYes } from "./named-yes.ts";
 import {
   explainStart,
+  isChangeYes,
   namedRun,
   newest,
   newestParked,
@@ -101,8 +102,9 @@ export async function turn(
     const said = await namedRun(lane, transcript, { mustName: isOtherRun, language });
     if (said) return { handled: true, kind: said };
   }
-  const isForPlan = kind === "none" && !promptWaiting && !isOtherRun;
-  if (isForPlan && explainStart(lane, transcript, language))
+  const isNoChange = kind === "none" || (kind === "revise" && isChangeYes(transcript));
+  const isForCard = isNoChange && !promptWaiting && !isOtherRun;
+  if (isForCard && explainStart(lane, transcript, language))
     return { handled: true, kind: "start" };
   if (kind === "revise") {
     await endWaitingExports(lane);

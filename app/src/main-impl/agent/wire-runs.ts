@@ -6,6 +6,7 @@
 import { homedir } from "node:os";
 import { judgeStep } from "#main/agents/cua/agent-policy/index.ts";
 import { folderPassages } from "#main/agents/cua/computer-prompt/index.ts";
+import { createUserReturn } from "#main/agents/cua/interruptions/user-return.ts";
 import { resumeCardText } from "#main/agents/cua/long-job/job-cards.ts";
 import { createJobJournal, type JobJournal } from "#main/agents/cua/long-job/journal.ts";
 import { fromJSON } from "#main/agents/cua/long-job/record.ts";
@@ -95,6 +96,23 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     const now = accountMoves;
     return () => accountMoves === now;
   };
+  const userReturn = createUserReturn(core.shell.powerMonitor);
+  /** Nothing of a run is told to the next person. */
+  const whenHere = (tell: () => void) => {
+    const isSameAccount = tieToAccount();
+    userReturn.whenHere(() => isSameAccount() && tell());
+  };
+  const telling = createRunTelling({
+    speak: cuSpeak,
+    notice,
+    missingPermission: () =>
+      accessibilityOff() ?? (screen.captureGranted() ? null : screenOffLine(platform().id)),
+    tellRefusal(refusal) {
+      tellRefusalCard(refusal, core);
+      tts.refusals.take(refusal);
+    },
+    quiet: needsYouWait,
+  });
   registerCuaIpc({
     ...core,
     tieToAccount,
@@ -147,6 +165,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       ...shared,
       ...lane,
       startHands() {
+        userReturn.isHere();
         const rules = agent.loadPolicy();
         return {
           policy: rules,
@@ -170,17 +189,9 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       takeProgress: tasks.takeProgress,
       guide: (app) => computerGuide(app, core, skills),
       notice,
-      telling: createRunTelling({
-        speak: cuSpeak,
-        notice,
-        missingPermission: () =>
-          accessibilityOff() ?? (screen.captureGranted() ? null : screenOffLine(platform().id)),
-        tellRefusal(refusal) {
-          tellRefusalCard(refusal, core);
-          tts.refusals.take(refusal);
-        },
-        quiet: needsYouWait,
-      }),
+      telling: { tellEnd: (...end) => whenHere(() => telling.tellEnd(...end)) },
+      // The user answers it once it has been told.
+      ended: (end) => whenHere(() => runEnded.emit(end)),
       apps,
       journal,
       takeJobApproval: tasks.takeJobApproval,

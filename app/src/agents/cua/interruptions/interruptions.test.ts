@@ -8,6 +8,7 @@ import { wireComputerVetoes } from "./computer-vetoes.ts";
 import { createHandWatch, lastInputAt, watchPlanRuns } from "./hand-watch.ts";
 import { createPointerHolds, HOLD_TEXT } from "./pointer-hold.ts";
 import { createTalkHold } from "./talk-hold.ts";
+import { createUserReturn } from "./user-return.ts";
 
 const clock = () => createTestClock();
 
@@ -247,4 +248,22 @@ test("a lock stops screen control, a display change ages its screenshots, and ne
   power.emit("suspend");
   screen.emit("display-added");
   expect(calls).toEqual(["computer", "display"]);
+});
+
+test("the end of a run is told when the user is back, and a new run proves that they are", () => {
+  const power = new EventEmitter();
+  const told: string[] = [];
+  const { whenHere, isHere } = createUserReturn(power);
+  whenHere(() => told.push("here"));
+  power.emit("lock-screen");
+  power.emit("suspend");
+  whenHere(() => told.push("stopped by the lid"));
+  power.emit("resume");
+  expect(told).toEqual(["here"]);
+  power.emit("unlock-screen");
+  expect(told).toEqual(["here", "stopped by the lid"]);
+  power.emit("lock-screen"); // its end is never reported
+  isHere();
+  whenHere(() => told.push("next run"));
+  expect(told.at(-1)).toBe("next run");
 });

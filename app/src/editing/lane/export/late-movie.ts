@@ -39,7 +39,7 @@ export async function awaitLateMovies(
 function takeMovie(lane: Lane, run: EditRun, movie: Movie, isLast: boolean): void {
   const { delivery, outDir = "", state } = run;
   if (!delivery) return;
-  delivery.movie ??= movie;
+  delivery.movie = movie; // the card opens it
   if (delivery.export) delivery.export.status = "ran";
   if (run.mode) (delivery.movies ??= []).push(movie);
   if (isLast) delivery.gaps = delivery.gaps.filter((gap) => gap !== "render-unverified");

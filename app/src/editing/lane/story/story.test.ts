@@ -647,6 +647,31 @@ describe("after a quit", () => {
     expect(kit.said.at(-1)).toContain("Oslo film.mov and Oslo vertical.mov");
   });
 
+  test("a film's movies that Final Cut begins late are taken once they are there", async () => {
+    const kit = setUp();
+    let isThere = false;
+    kit.deps.operator = {
+      offer: async () => ({ status: "blocked", why: "no-file", consent: { via: "click" } }),
+      check: async () => ({ ok: true }),
+      isBusy: () => false,
+      renderWatch: async ({ dir, name }: UnknownRecord) =>
+        isThere
+          ? { status: "verified", file: `${String(dir)}/${String(name)}.mov` }
+          : { status: "unverified" },
+    } as Partial<LaneOperator> as LaneOperator;
+    const runId = await kit.boarded();
+    await kit.lane.cardAction("video-story-approve");
+    const projects = { film: "Oslo film", vertical: "Oslo vertical" };
+    kit.written("Oslo (Ottervale).fcpxml", { story: { projects, event: "Oslo" } });
+    await kit.until(runId, "waiting-for-you");
+    await kit.lane.cardAction("video-import-yes");
+    await kit.until(runId, "delivered-with-gaps");
+    isThere = true;
+    await kit.clock.advance(60_000);
+    expect(kit.said.slice(-2).join(" ")).toMatch(/Oslo film\.mov.*Oslo vertical\.mov/);
+    expect(kit.lane.status(runId)).toMatchObject({ delivery: { gaps: [] } });
+  });
+
   test("the engine's ids still name the same clips", async () => {
     const kit = setUp();
     const runId = await kit.priced();

@@ -7,7 +7,10 @@ import { type Plan, stepLabel } from "#main/agents/cua/action-planner/index.ts";
 import { planNeedsConfirm } from "#main/agents/cua/agent-policy/index.ts";
 import type { ExecSession, ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
-import { endSpeech } from "#main/agents/cua/screen-control/computer-cards.ts";
+import {
+  endSpeech,
+  STOPPED_AFTER_STEP_LINE,
+} from "#main/agents/cua/screen-control/computer-cards.ts";
 import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
 import { axHandover } from "#main/agents/gates/ax-handover.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
@@ -71,6 +74,7 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
     return refuse("not-approved");
   deps.cuaSyncEnv();
   const app = read?.app ?? "";
+  const allowed = new Set<unknown>();
   const session = startPlanSession(
     {
       steps: plan,
@@ -80,9 +84,13 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
       pid: read?.pid,
       policy,
       meter,
-      confirmStep: (step, question) => readyConfirm(step, question, deps),
+      async confirmStep(step, question) {
+        const isYes = await readyConfirm(step, question, deps);
+        if (isYes && question.ask) allowed.add(step);
+        return isYes;
+      },
       replan: replanner(task, meter, deps),
-      onEnd: (ended) => tellEnd(ended, { task, app, turnId, offers }, deps),
+      onEnd: (ended) => tellEnd(ended, { task, app, turnId, offers, allowed }, deps),
     },
     deps,
   );
@@ -105,12 +113,14 @@ interface EndedRun {
   app: string;
   turnId: string | null;
   offers: ScreenLaneOffers;
+  /** The steps that the user said yes to on a card. */
+  allowed: ReadonlySet<unknown>;
 }
 
 /** Returns the log's word for a task that screen control goes on with. */
 async function tellEnd(
   session: ExecSession,
-  { task, app, turnId, offers }: EndedRun,
+  { task, app, turnId, offers, allowed }: EndedRun,
   deps: BackgroundRunDeps,
 ): Promise<"handed-over" | null> {
   const { status, result } = session;
@@ -122,7 +132,11 @@ async function tellEnd(
     return "handed-over";
   }
   if (end === null) return null;
-  attempt(() => deps.speak(endSpeech(end, app), turnId));
+  const hasDoneAllowed = result?.results?.some(
+    (one) => one.ok && "step" in one && allowed.has(one.step),
+  );
+  const line = hasDoneAllowed ? STOPPED_AFTER_STEP_LINE : endSpeech(end, app);
+  attempt(() => deps.speak(line, turnId));
   attempt(() => deps.ended({ task, app, outcome: "aborted", reason: end }));
   return null;
 }

@@ -323,6 +323,21 @@ test.each([
   expect(ended).toMatchObject(ends);
 });
 
+test("a plan that is stopped after an allowed step says that the step is done", async () => {
+  const { deps, finish, sessions, shown, ended } = setUp({ app: "Mail", reply: SEND });
+  const click: typeof deps.verbs.click = async (at) => {
+    const done = await deps.verbs.click(at);
+    sessions.vetoAll();
+    return done;
+  };
+  const verbs = { ...deps.verbs, click };
+  await finish(execStart("delete this mail", true, null, { ...deps, verbs }));
+  expect(ended).toMatchObject([{ outcome: "aborted", reason: "stopped" }]);
+  expect(shown.at(-1)).toBe(
+    "I stopped, but a step you allowed is already done. Want me to change anything?",
+  );
+});
+
 test("a request that fails leaves no metered run open", async () => {
   const { deps, finish, settled } = setUp();
   const displayOf = () => expect.fail("no display");

@@ -25,7 +25,7 @@ import {
   ntSaveDiscussion,
   saveHeld,
 } from "./saved/saving.ts";
-import { markNewSummary } from "./screen.ts";
+import { isSummaryNew, markNewSummary } from "./screen.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
 import { type HeldDiscussion, notes } from "./state.ts";
 import {
@@ -52,7 +52,7 @@ const MAX_EARLIER = 20;
 const log = createLog("notes");
 
 /** The recorded or restored discussion that a start took off the page. A refused start brings it back. */
-let replaced: { held: HeldDiscussion; aiNotesEdited: boolean } | null = null;
+let replaced: { held: HeldDiscussion; aiNotesEdited: boolean; isNew: boolean } | null = null;
 /** What a start took over. An undone start gives it back. */
 let adopted: Pick<typeof notes, "aiNotesText" | "aiNotesEdited" | "ntSpeakers"> | null = null;
 
@@ -66,7 +66,10 @@ export function ntDiscussionStarted(start: CaptureStart): void {
   // The microphone can take seconds to open, and the user types for the new recording meanwhile.
   const typed = clearPanes ? takeTypedWhileStarting() : "";
   forgetStartAsked();
-  replaced = isReplaced && clearPanes ? { held, aiNotesEdited: notes.aiNotesEdited } : null;
+  replaced =
+    isReplaced && clearPanes
+      ? { held, aiNotesEdited: notes.aiNotesEdited, isNew: isSummaryNew() }
+      : null;
   if (isReplaced) leavePage();
   if (clearPanes) clearPanesForNext();
   const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;
@@ -118,6 +121,7 @@ export function ntDiscussionUndone({ isRefused = false } = {}): void {
   if (before?.held.parts && isEmpty) {
     bringBack(before.held, before.held.parts);
     notes.aiNotesEdited = before.aiNotesEdited;
+    markNewSummary(before.isNew);
     return;
   }
   ntNewPageDiscussion(Date.now());

@@ -398,15 +398,17 @@ test.each([
 ])(
   "a start that is refused shows the meeting before it, unless “$typed” was typed",
   async (given) => {
-    await start();
+    const first = await start();
     say("First meeting.");
     stop();
     typeInto("notes-body", "Order paper");
+    summarise(first, "Tom buys paper.");
     await start();
     if (given.typed) typeInto("notes-body", given.typed);
     push("listen:state", { active: false, wipe: true, isRefused: true });
     await settle(10_000);
     expect(field("notes-body").value).toBe(given.shown);
+    expect(isMarked()).toBe(!given.typed); // the unread summary is back too
     expect(records()[0]).toMatchObject({ notes: "Order paper", transcript: [{}] });
     expect(records()).toHaveLength(given.typed ? 2 : 1);
     expect(ov.speechClear).toHaveBeenCalledTimes(given.typed ? 1 : 0);

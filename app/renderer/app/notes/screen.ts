@@ -1,7 +1,7 @@
 /**
  * NAME     screen: whether the user can see the Notes page, and its marks for something new
  * PURPOSE  What arrives unseen is marked in the sidebar, and a hidden page is not drawn.
- * SCOPE    notesOnScreen, isTabShown, markNewSummary, ntHideConsent
+ * SCOPE    notesOnScreen, isTabShown, markNewSummary, isSummaryNew, ntHideConsent
  */
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
@@ -20,6 +20,10 @@ export function isTabShown(tab: NotesTab): boolean {
 export function markNewSummary(isNew: boolean): void {
   byId("nt-tab-summary").classList.toggle("has-new", isNew);
   byId("notes-dot").hidden = !isNew;
+}
+
+export function isSummaryNew(): boolean {
+  return !byId("notes-dot").hidden;
 }
 
 export function ntHideConsent(): void {

@@ -101,8 +101,8 @@ export const videoPushes = {
   "editing:operator-stop": toMain<{ offerId: string } | undefined>(),
   /** Tells the page to request the state again. */
   "studio:state-changed": toStudio<void>("studio.onChanged"),
-  /** The user has asked Moxel for an Undo or a Redo. */
-  "studio:step": toStudio<"undo" | "redo">("studio.onStep"),
+  /** The user has asked Moxel for an Undo, a Redo or the Export sheet. */
+  "studio:step": toStudio<"undo" | "redo" | "export">("studio.onStep"),
   /** One end of a message channel. Only the first port is accepted. */
   "render-engine:port": toExport<void>("renderEngineBridge"),
 };

@@ -34,7 +34,7 @@ export function createStudio({ invoke, listen }: Bound) {
     edit: (edit: unknown) => invoke("studio:edit", edit),
     undo: () => invoke("studio:undo"),
     redo: () => invoke("studio:redo"),
-    onStep(listener: (way: "undo" | "redo") => void): void {
+    onStep(listener: (way: "undo" | "redo" | "export") => void): void {
       if (typeof listener === "function") listen("studio:step", listener);
     },
     /** Tells the page to request the state again. */

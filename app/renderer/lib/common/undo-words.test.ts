@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { undoOrRedo } from "./undo-words.ts";
+import { isExportAsk, undoOrRedo } from "./undo-words.ts";
 
 test.each([
   ["Undo that, please.", "undo"],
@@ -12,4 +12,13 @@ test.each([
   ["undo the zoom at the end", null],
 ])("%j is %s", (words, step) => {
   expect(undoOrRedo(words)).toBe(step);
+});
+
+test.each([
+  ["Export it.", true],
+  ["Can you export the movie now, please?", true],
+  ["export it without the captions", false],
+  ["export the subtitles", false],
+])("%j asks for an export: %s", (words, isAsk) => {
+  expect(isExportAsk(words)).toBe(isAsk);
 });

@@ -1,7 +1,7 @@
 /**
- * NAME     undo-words: tells whether words ask for an Undo or a Redo, and for nothing else
+ * NAME     undo-words: tells whether words ask for an Undo, a Redo or an export, and for nothing else
  * PURPOSE  The Edit Studio takes them as its buttons, whether they are typed or spoken.
- * SCOPE    Exports undoOrRedo
+ * SCOPE    Exports undoOrRedo and isExportAsk
  */
 const OPENER = "(?:please |(?:can|could) (?:you|we) (?:please )?)?";
 const END = "(?:,? please)?[.!?]*$";
@@ -15,6 +15,14 @@ const VERSION_BEFORE_RE = new RegExp(
     `(?:(?:previous|last|old|earlier) version|version before(?: (?:this|that)(?: one)?)?)${END}`,
   "i",
 );
+const EXPORT_RE = new RegExp(
+  `^${OPENER}export(?: (?:it|this|that|(?:the|my|this) (?:movie|video|edit|film)))?(?: now)?${END}`,
+  "i",
+);
+
+export function isExportAsk(words: string): boolean {
+  return EXPORT_RE.test(words.trim());
+}
 
 export function undoOrRedo(words: string): "undo" | "redo" | null {
   const said = words.trim();

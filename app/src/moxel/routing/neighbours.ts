@@ -120,8 +120,8 @@ export interface Studio {
   isOpen(): boolean;
   /** Changes the open edit, and reports its own failures. */
   ask(words: string, entry: Entry): Promise<unknown>;
-  /** Does what its Undo or Redo button does. */
-  step(way: "undo" | "redo"): void;
+  /** Does what its Undo, Redo or Export button does. */
+  step(way: "undo" | "redo" | "export"): void;
 }
 
 // ---- the computer-use agent ----

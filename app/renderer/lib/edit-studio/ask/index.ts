@@ -2,8 +2,9 @@
  * NAME     ask: the conversation with Moxel about a made edit
  */
 import { isRecord } from "#page/lib/common/records.ts";
-import { undoOrRedo } from "#page/lib/common/undo-words.ts";
+import { isExportAsk, undoOrRedo } from "#page/lib/common/undo-words.ts";
 import { markup } from "#page/lib/moxel/character/index.ts";
+import { sheetUp } from "../export-sheet.ts";
 import { isOk } from "../shell/answers.ts";
 import { button, el, pict, shortcut } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
@@ -131,6 +132,11 @@ async function sendAsk(page: StudioPage): Promise<void> {
   const words = typed.trim();
   const ask = state.shown?.header.ask;
   if (!ask || !words) return;
+  if (isExportAsk(words) && state.st?.export && !state.shown?.sheet) {
+    state.typed.delete(ASK_KEY);
+    saveThread(state);
+    return sheetUp(page);
+  }
   const way = undoOrRedo(words);
   // Sent as a change of the edit, it would be priced.
   if (way && state.shown?.header.history?.[way]?.disabled === false) {

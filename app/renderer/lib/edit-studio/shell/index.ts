@@ -9,7 +9,7 @@ import { isRecord, valueAt } from "#page/lib/common/records.ts";
 import { readThread, threadVersion } from "../ask/thread.ts";
 import { travelAsked } from "../ask/versions.ts";
 import { EditStudioEdited, type EditLayout } from "../edited/index.ts";
-import { watchExport } from "../export-sheet.ts";
+import { sheetUp, watchExport } from "../export-sheet.ts";
 import { EditStudioHandEdits, type HandEditModel } from "../hand-edits/index.ts";
 import { handlePageKey, leaveField } from "../keyboard.ts";
 import { EditStudioSections } from "../sections/index.ts";
@@ -411,7 +411,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   motion.addEventListener("change", render);
   window.addEventListener("focus", () => void loadStills());
   studio.onChanged(() => void refresh());
-  studio.onStep((way) => travelAsked(page, way));
+  studio.onStep((way) => (way === "export" ? sheetUp(page) : travelAsked(page, way)));
   void refresh().then(loadStills);
   return page;
 }

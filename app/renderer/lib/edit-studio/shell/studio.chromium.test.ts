@@ -46,7 +46,7 @@ const LOGO = "data:image/png;base64,iVBORw0KGgo=";
 /** The main process's part, as far as the page can tell. */
 let state: StudioState | null = PLAN;
 let changed = () => {};
-let sayStep: (way: "undo" | "redo") => void = () => {};
+let sayStep: (way: "undo" | "redo" | "export") => void = () => {};
 const asked: string[] = [];
 let stills: string[] = [];
 const answer = async (name: string, next: Partial<StudioState> = {}) => {
@@ -698,6 +698,17 @@ test("“undo that”, said aloud, first takes back a change that waits, and say
   await expect.poll(said).toBe("Back to version 1");
   sayStep("undo");
   expect(said()).toBe("There’s nothing to undo");
+});
+
+test("“export it”, said aloud or typed to Moxel, brings the Export sheet up", async () => {
+  await showMade();
+  sayStep("export");
+  expect(focusedKey()).toBe("export.codec.0");
+  await userEvent.keyboard("{Escape}");
+  await press("ask.field", "Export it.{Enter}");
+  expect(focusedKey()).toBe("export.codec.0");
+  expect(asked.filter((name) => name.startsWith("ask "))).toEqual([]);
+  await userEvent.keyboard("{Escape}");
 });
 
 test("an Undo that takes long leaves the keys to the question, and its button in its place", async () => {

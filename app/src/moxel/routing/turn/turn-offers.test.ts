@@ -155,6 +155,13 @@ test.each<Row>([
     last: "end studio-step studio-front",
   },
   {
+    name: "the Studio's editor exports",
+    words: "Export it.",
+    studio: "editor",
+    calls: ["export"],
+    last: "end studio-step studio-front",
+  },
+  {
     name: "a Studio without a plan says so",
     words: "add music",
     studio: "plan",

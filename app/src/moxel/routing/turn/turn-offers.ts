@@ -6,7 +6,7 @@
 import type { PlanAnswer } from "#main/agents/cua/plan-approval/index.ts";
 import { isBrakeDuringRun, isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
 import { createLog } from "#main/shared/log.ts";
-import { undoOrRedo } from "#page/lib/common/undo-words.ts";
+import { isExportAsk, undoOrRedo } from "#page/lib/common/undo-words.ts";
 import { EDIT_QUESTION_LINES } from "../lines.ts";
 import type { AgentCards, ConsentAnswer, EditingLane, Neighbours } from "../neighbours.ts";
 import { saysSecret } from "../said-secret.ts";
@@ -213,7 +213,8 @@ function offerToStudio(turn: RoutedTurn, { neighbours, video }: Deps): Handled |
     return {};
   }
 
-  const step = undoOrRedo(normalize(transcript).text);
+  const { text } = normalize(transcript);
+  const step = isExportAsk(text) ? "export" : undoOrRedo(text);
   const isChange =
     step !== null ||
     video.isVideoTurn(transcript, { studioFront: true }) ||

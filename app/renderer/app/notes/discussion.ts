@@ -51,10 +51,13 @@ const MAX_EARLIER = 20;
 
 const log = createLog("notes");
 
-/** The recorded or restored discussion that a start took off the page. A refused start brings it back. */
+/** The recorded discussion that a start took off the page. A refused start brings it back. */
 let replaced: { held: HeldDiscussion; aiNotesEdited: boolean; isNew: boolean } | null = null;
 /** What a start took over. An undone start gives it back. */
-let adopted: Pick<typeof notes, "aiNotesText" | "aiNotesEdited" | "ntSpeakers"> | null = null;
+let adopted: Pick<
+  typeof notes,
+  "aiNotesText" | "aiNotesEdited" | "ntSpeakers" | "sessionTurns"
+> | null = null;
 
 export function ntDiscussionStarted(start: CaptureStart): void {
   const { held } = notes;
@@ -73,7 +76,9 @@ export function ntDiscussionStarted(start: CaptureStart): void {
   if (isReplaced) leavePage();
   if (clearPanes) clearPanesForNext();
   const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;
-  adopted = { aiNotesText, aiNotesEdited, ntSpeakers };
+  // A recording has a transcript of its own. That of a restored discussion stays in the saved record.
+  const sessionTurns = held.discussion.restored ? notes.sessionTurns.splice(0) : [];
+  adopted = { aiNotesText, aiNotesEdited, ntSpeakers, sessionTurns };
   const isResumed = NotesDiscussion.isResume(held.discussion, start);
   if (!isResumed) emptyTranscript();
   // What was asked before the start belongs to the discussion before it.
@@ -110,7 +115,7 @@ export function ntDiscussionUndone({ isRefused = false } = {}): void {
   held.dropped = "undone";
   keepEarlier(held, emptyParts());
   if (held.discussion.id !== null) void deleteRecord(held.discussion.id);
-  Object.assign(notes, { ntDictationMarks: [], sessionTurns: [], ...adopted });
+  Object.assign(notes, { ntDictationMarks: [], ...(adopted ?? { sessionTurns: [] }) });
   closeSummaryEditor();
   ntPaintSpeakers();
   ntPaintSummary();
@@ -165,7 +170,7 @@ function forgetDiscussion(): void {
   held.dropped = "deleted";
   keepEarlier(held, emptyParts());
   ntSetExchanges([]);
-  if (held.discussion.captured || held.discussion.restored) clearPanesForNext();
+  if (held.discussion.captured) clearPanesForNext();
   else {
     emptyPanes();
     clearStoredSummary();

@@ -627,47 +627,6 @@ test("a restored discussion is saved again only once it is changed, and then wit
 });
 
 test.each([
-  { name: "only looked at", typed: "", relaunched: false, kept: 1 },
-  { name: "changed", typed: "Old thought, and more", relaunched: false, kept: 2 },
-  { name: "looked at before a relaunch", typed: "", relaunched: true, kept: 1 },
-  { name: "changed before a relaunch", typed: "Old thought, and more", relaunched: true, kept: 2 },
-])("nothing of a restored discussion that was $name goes into the next call", async (row) => {
-  summarise(await start(), "Old summary");
-  say("Old words.");
-  typeInto("notes-body", "Old thought");
-  stop();
-  await settle();
-  await restore();
-  if (row.typed) typeInto("notes-body", row.typed);
-  await settle(1_000); // a crash leaves no time for the record
-  if (row.relaunched) await load();
-  await start();
-  say("New words.");
-  stop();
-  await settle(10_000);
-  const [old, ...later] = records();
-  expect(old).toMatchObject({ notes: "Old thought", aiNotes: "Old summary" });
-  expect(later).toHaveLength(row.kept);
-  expect(later.at(-1)).toMatchObject({ notes: "", aiNotes: "", transcript: [{}] });
-  if (row.typed) expect(later[0]).toMatchObject({ notes: row.typed, createdAt: old?.createdAt });
-});
-
-test("what is typed after a relaunch is for the next call, though a discussion was restored before", async () => {
-  await start();
-  say("Old words.");
-  stop();
-  await settle();
-  await restore();
-  await load();
-  typeInto("notes-body", "Agenda");
-  await start();
-  say("New words.");
-  stop();
-  await settle(10_000);
-  expect(records()).toMatchObject([{ notes: "" }, { notes: "Agenda", transcript: [{}] }]);
-});
-
-test.each([
   { name: "before the name is given", isEarly: true },
   { name: "after it", isEarly: false },
 ])("a late summary of the last meeting, $name, keeps its place", async ({ isEarly }) => {

@@ -8,7 +8,6 @@ import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import type { PageDiscussion } from "#page/lib/notetaker/discussion/rules.ts";
 import { field } from "../../elements.ts";
 import { notes } from "../state.ts";
-import { ntNewPageDiscussion } from "./saving.ts";
 import { ntPaintSummary, setSummary } from "../summary.ts";
 import { ntPaintThoughts, ntSyncThoughts } from "../thoughts.ts";
 
@@ -22,21 +21,11 @@ let reading: Promise<void> | null = null;
 
 /** `mark`: the discussion that the page held before it was loaded. */
 export function startKeptPanes(mark: PageDiscussion | null): Promise<void> {
-  if (mark)
-    ntKeptReady = checkMarked(mark).catch((error: unknown) =>
+  if (mark && mark.id !== null)
+    ntKeptReady = ntCheckKept(mark.id, mark.startedAt).catch((error: unknown) =>
       log.warn("the stored notes were not checked:", error),
     );
   return readKeptPanes();
-}
-
-/** A restored discussion that was not changed has no record of its own. The one that it came from holds it. */
-async function checkMarked({ id, startedAt, restored }: PageDiscussion): Promise<void> {
-  if (id !== null) return ntCheckKept(id, startedAt);
-  if (!restored) return;
-  const saved = await window.ov.sessionList();
-  // A changed copy of the same discussion shares its start.
-  const sources = saved.filter(({ createdAt }) => Date.parse(createdAt) === startedAt);
-  for (const source of sources) await ntCheckKept(source.id, startedAt);
 }
 
 /** Does nothing once they have been read. A read that failed is tried again. */
@@ -82,9 +71,6 @@ async function read(generation: number): Promise<void> {
       notes.notesText = thoughts;
       ntPaintThoughts();
     }
-    const isBlank = !thoughts.trim() && !summary.trim();
-    // Nothing of it is on the page now, so what is typed there is for the next recording.
-    if (isBlank && notes.held.discussion.restored) ntNewPageDiscussion(Date.now());
     if (notes.aiNotesText !== "" || summary.trim() === "") return;
     setSummary(summary);
     notes.storedSummary = summary;

@@ -1,6 +1,6 @@
 /**
  * NAME     session-restore: makes a saved discussion the page's own again
- * PURPOSE  Its notes can be edited and asked about. The record that it came from is never rewritten.
+ * PURPOSE  Its notes can be edited, asked about and continued. The record that it came from is never rewritten.
  * SCOPE    ntRestoreSession
  */
 import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";

@@ -55,13 +55,12 @@ export function onCaptureStart(
     const { heldExchanges: _exchanges, stoppedAt: _stoppedAt, ...resumed } = held;
     return { discussion: { ...resumed, captured: true, stopped: false }, clearPanes: false };
   }
-  // A restored discussion is an earlier meeting. Nothing of it goes into the next one.
-  const isEarlier = held.captured || held.restored === true;
-  if (!isEarlier && held.id === null && asks === 0) {
-    return { discussion: { ...held, ...running }, clearPanes: false };
+  if (!held.captured && held.id === null && asks === 0) {
+    const { restored: _restored, ...adopted } = held;
+    return { discussion: { ...adopted, ...running }, clearPanes: false };
   }
   // Thoughts typed since the last autosave would otherwise go with the panes.
-  return { discussion, clearPanes: isEarlier, saveHeld: true };
+  return { discussion, clearPanes: held.captured, saveHeld: true };
 }
 
 export function isResume(held: PageDiscussion, start: CaptureStart): boolean {

@@ -626,6 +626,23 @@ test("a restored discussion is saved again only once it is changed, and then wit
   expect(records()).toMatchObject([{}, {}, { transcript: [{ text: "Hello." }] }]);
 });
 
+test("a recording goes on with the notes of a restored discussion, whose record stays as it was", async () => {
+  await start();
+  say("Old words.");
+  typeInto("notes-body", "Bring cake");
+  stop();
+  await settle();
+  await restore();
+  await start();
+  say("New words.");
+  stop();
+  await settle();
+  expect(records()).toMatchObject([
+    { notes: "Bring cake", transcript: [{ text: "Old words." }] },
+    { notes: "Bring cake", transcript: [{ text: "New words." }] },
+  ]);
+});
+
 test.each([
   { name: "before the name is given", isEarly: true },
   { name: "after it", isEarly: false },

@@ -219,16 +219,22 @@ test("words that were folded away stay folded when the edit is opened again", as
 
 test("the list says where each edit is, and calls none open that couldn't be opened", async () => {
   const [added, declined] = [runOf("run-6", "Sails", 6), runOf("run-5", "Harbour", 5)];
+  const withGaps = { state: "delivered-with-gaps", delivery: { import: "verified", gaps: ["x"] } };
+  const lateMovie = { ...withGaps, delivery: { import: "verified", gaps: [] } };
   editing.list.mockResolvedValue({
     ok: true,
     runs: [
       { ...added, delivery: { import: "verified" } },
       { ...declined, delivery: { import: "declined" } },
+      { ...runOf("run-4", "Buoys", 4), ...withGaps },
+      { ...runOf("run-3", "Ropes", 3), ...lateMovie },
     ],
   });
   push({ type: "delivered", runId: "run-6" });
   const places = () => [...byId("vt-edits").querySelectorAll("small")].map((it) => it.textContent);
-  await expect.poll(places).toEqual(["In Films", "Saved as a file"]);
+  await expect
+    .poll(places)
+    .toEqual(["In Films", "Saved as a file", "In Films · delivered with gaps", "In Films"]);
   editing.transcript.mockResolvedValue({ ok: false, error: "superseded" });
   await button("Open: Harbour").click();
   await expect.poll(status).toContain("newer version");

@@ -40,13 +40,15 @@ function readRun(run: unknown): EditRow[] {
   const made = isRecord(delivery) ? delivery : {};
   const named = [made["project"], project, name].find(Boolean);
   const isInLibrary = IN_LIBRARY.includes(String(made["import"]));
+  // A movie that comes late closes its gap. The state stays.
+  const isWhole = made["import"] === "verified" && listOf(made["gaps"]).length === 0;
   return [
     {
       runId,
       project: oneLine(named ?? "Your edit", MAX_TEXT),
       revision: Number.isInteger(revision) ? numberIn(revision, 1, 9999) : null,
       library: (isInLibrary && oneLine(library, MAX_TEXT)) || null,
-      gaps: state === "delivered-with-gaps",
+      gaps: state === "delivered-with-gaps" && !isWhole,
       inEditor: inEditor === true,
       hasWords: run["hasWords"] !== false,
       updatedAt: numberIn(updatedAt, 0, Infinity) ?? 0,

@@ -41,3 +41,10 @@ test.each([
 ])("'$heard' leaves '$kept'", ({ heard, kept }) => {
   expect(cleanTranscript(heard)).toBe(kept);
 });
+
+test.each(["Thank you.", "Thanks for watching!", "See you next time.", "Please subscribe."])(
+  "'%s' stays if someone was speaking",
+  (heard) => {
+    expect(cleanTranscript(heard, () => true)).toBe(heard);
+  },
+);

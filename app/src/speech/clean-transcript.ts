@@ -30,7 +30,7 @@ export const PHANTOM_PHRASES: ReadonlySet<string> = new Set([
   "like and subscribe",
 ]);
 
-/** People dictate these on their own, at the end of a message. */
+/** People dictate these on their own, at the end of a message or of a video's description. */
 const FAREWELLS: ReadonlySet<string> = new Set([
   "thank you",
   "thanks",
@@ -38,6 +38,10 @@ const FAREWELLS: ReadonlySet<string> = new Set([
   "bye",
   "goodbye",
   "good night",
+  "thanks for watching",
+  "see you next time",
+  "please subscribe",
+  "like and subscribe",
 ]);
 
 /** People shout these twice: "Stop it now! Stop it now!" */

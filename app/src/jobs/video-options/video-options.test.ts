@@ -63,6 +63,7 @@ describe("the words", () => {
 
     ["add podcast captions", { captions: "podcast", level: null }],
     ["podcast captions, loud enough for YouTube", { captions: "podcast", level: "youtube" }],
+    ["the right loudness for Spotify and music streaming", { level: null }],
     ["don't add any captions", { captions: "none" }],
     ["no subtitles, but bold captions", { captions: "none" }],
     ["take the captions off", { captions: "none" }],

@@ -14,7 +14,7 @@ const LEVELS: HintTable = [
   ["broadcast-us", holds`(?:us|american) (?:broadcast|tv|television)|atsc`],
   ["broadcast", holds`broadcast|(?:for|on) (?:the )?(?:tv|television|radio)|ebu`],
   ["podcast", holds`podcasts?`],
-  ["streaming", holds`spotify|apple music|(?:music|for) streaming`],
+  ["streaming", holds`netflix|for streaming`],
   ["social", holds`social(?: media)?|tik ?tok|shorts|reels|facebook|linkedin`],
 ];
 const SOUND_KEPT = holds`(?:keep|leave) (?:the |my )?(?:sound|audio|volume|loudness|levels?)

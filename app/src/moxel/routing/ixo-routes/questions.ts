@@ -79,7 +79,7 @@ const VIDEO_QUESTIONS = {
       instagram: "Instagram.",
       social: "Other social media.",
       podcast: "A podcast.",
-      streaming: "Music streaming.",
+      streaming: "A film and TV streaming service.",
       broadcast: "Television or radio.",
       off: "It stays as recorded.",
     },

@@ -66,12 +66,16 @@ function showSessions(): Promise<void> {
   return renderNtSessions();
 }
 
+/** A summary is copied to be sent round, so the thoughts, questions and transcript stay out of it. */
 function bindCopy(): void {
   const button = byId("notes-copy");
   NotesCopy.show(button, "copy");
   const read = () => {
     const record = NotesDiscussion.buildRecord(notes.held.discussion, ntRecordParts());
-    return NotesDiscussion.worthSaving(record) ? meetingToMarkdown(record) : null;
+    if (!NotesDiscussion.worthSaving(record)) return null;
+    const { title, createdAt, aiNotes } = record;
+    const isSummary = isTabShown("summary") && aiNotes?.trim();
+    return meetingToMarkdown(isSummary ? { title, createdAt, aiNotes } : record);
   };
   button.addEventListener("click", () => void NotesCopy.run(button, window.ov, read));
 }

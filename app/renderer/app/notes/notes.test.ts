@@ -599,6 +599,27 @@ test("Restore saves what it replaces, changes no record, and waits for the end o
   ]);
 });
 
+test("Copy on the Summary tab leaves out what the user wrote for themselves, and what was said", async () => {
+  await start();
+  say("See you on Friday.");
+  typeInto("notes-body", "Tom was late again");
+  stop();
+  summarise(recording, "We meet on Friday.");
+  await settle();
+  const copied = async (tab: string) => {
+    press(`#nt-tab-${tab}`);
+    press("#notes-copy");
+    await settle(3000);
+    return String(ov.clipboardWrite.mock.lastCall);
+  };
+  const summary = await copied("summary");
+  expect(summary).toContain("We meet on Friday.");
+  expect(summary).not.toMatch(/Tom was late again|See you on Friday/);
+  expect(await copied("thoughts")).toMatch(
+    /We meet on Friday[^]*Tom was late again[^]*See you on Friday/,
+  );
+});
+
 test("a restored discussion is saved again only once it is changed, and then with its transcript", async () => {
   await start();
   say("See you on Friday.");

@@ -45,6 +45,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   [
     "task",
     `open Safari, no need to explain | I need to open my business email | reorder my bookmarks
+    I want to tell Emma I will come but I'm afraid I'll be late | I want to reply that I'd love to but I can't
+    go through my inbox and star the mails that Tom shared with me
     I need to find a restaurant | I need to email my company | I want to search for a job | move on to the next slide`,
   ],
   ["task", "build me a to-do app | can you design a landing page for my bakery | buy me a kettle"],
@@ -162,7 +164,10 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     don't delete that | the error says, restart your computer | email is down again
     draw your own conclusions | where did I save my passport scan | email likh sakte ho?
     dekh sakte ho ki error kya hai | go through the steps with me | my boss said to delete it
-    It can move the cursor, select an area, paste a register | just like it was before`,
+    It can move the cursor, select an area, paste a register | just like it was before
+    go through this letter with me | can you go through the form with me please | fill this in with me
+    I want to send this but I'm afraid | I'd like to delete this mail, but I'm not sure
+    I need to log in but it says wrong password | I want to close this window but I can't`,
   ],
 ];
 

@@ -101,6 +101,7 @@ export const DO_NEVER_RE = opens`${STATEMENT_RE.source}
   |make (?:it|that|this) (?:make sense|simpler|easier|quick|stop|up)|turn (?:left|right|out)|put (?:it|that) (?:simply|another way|differently|this way)
   |start (?:the lesson|the explanation)|stop (?:this|the (?:lesson|task|walkthrough))$|remind me (?:about )?(?:what|how|why|who)
   |(?:cross|strike|ring|tick) (?:my|your|a (?:bell|balance|deal))|number (?:\d+|one|two|three)
+  |(?:go through|fill(?: in| out)?) ${someWords(1, 4)}(?:in |out )?with me
   |${someWords(1, 8)}(?:if you were (?:me|in my)|in my (?:place|shoes|position))`;
 
 /** The words open on an act in its base form. */

@@ -68,6 +68,10 @@ const OWN_JOURNEY_RE = opens`(?:move|go|travel|fly)(?: back)? to|move (?:house|h
 const ON_SCREEN_RE = holds`${APP_NAME}|next|previous|first|last|top|bottom|end|start|beginning|home|web|online|site
   |link|address|profile|history|inbox|trash|bin|downloads|documents|cart|basket|checkout|page|line|chapter|portal|dashboard|[^ ]+ dot [a-z]+|(?:com|org|net|io)`;
 const DEADLINE_RE = holds`(?:for|by) ${someWords(0, 2)}${LATER}`;
+/** "I want to send this but I'm afraid" asks for help. After "that I", the words may belong to a message. */
+const WANTED_BUT_RE = opens`(?:(?!that (?:i|we)(?:'| ))[^ ]+ ){1,12}?but (?:nothing happens
+  |(?:i'?m|i am) (?:(?:so|too|very|really|still|a (?:bit|little)) )?(?:afraid|scared|nervous|worried|not (?:quite |really )?sure)
+  |i (?:don'?t dare|can'?t|cannot)|it (?:doesn'?t|does not|won'?t|isn'?t|says|keeps))`;
 const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|step by step`;
 
 /** On its own this more often means "understood". The do-or-ask check decides. */
@@ -114,6 +118,7 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
   }
   rest = pastOpener(DO_WANT_RE, rest);
   if (!rest) return null;
+  if (wanted && !polite && WANTED_BUT_RE.test(requestHead(text))) return null;
   if (polite || wanted) rest = pastFiller(rest);
 
   if (!polite && (isQuestion || (ended && !markDecidesNothing(rest, text)))) return null;

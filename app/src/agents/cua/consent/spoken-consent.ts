@@ -32,8 +32,18 @@ const NO = phrases(
 );
 const CARD_YES = phrases(
   "approve and run|do it|yes do it|go for it|please do|sounds good|that's fine|alright|all right|of course|absolutely" +
-    "|definitely|let's do it|i'm sure|sure thing|i approve|proceed|confirm|correct|that's right|that's correct|looks good|that works",
+    "|definitely|let's do it|i'm sure|sure thing|i approve|proceed|confirm|correct|that's right|that's correct|looks good|that works" +
+    "|do that|do so|fine by me|fine with me|works for me|that works for me|by all means|of course you can|sounds great|sounds fine" +
+    "|looks great|looks fine|looks good to me|looks fine to me|it looks good|it looks great|that would be great|that'd be great",
 );
+/** Without the yes before them, these may be a no ("That's okay") or no answer at all ("Great"). */
+const AFTER_YES = phrases(
+  "that's good|that's great|that's perfect|that's okay|that's ok|it's good|it's great|it's perfect|it's okay|it's ok|it's fine|it is" +
+    "|that would be nice|that'd be nice|that would be good|i do|i want that|that's what i want|i'm happy with it|i'm happy with that" +
+    "|you can|you may|please|why not|exactly|fine|good|very good|great|perfect|cool|nice|excellent|all good|go|right away",
+);
+const YES_FIRST_RE =
+  /^(?:(?:oh|ah|um+|uh+|hm+|well) )*(?:yes|yeah|yep|yup|sure|ok|okay|absolutely|definitely|of course) /;
 
 /** Hindi phrases in the spelling of `hiWords`, so that one stands for all spellings and both scripts. */
 const hindi = (text: string): ReadonlySet<string> =>
@@ -59,10 +69,11 @@ const CARD_NO = phrases(
 const AROUND_NO_RE =
   /^(?:(?:please|ok|okay|oh|um+|uh+|well|wait|actually|sorry|yeah|just) )+(?=\w)| (?:please|then)$/g;
 
-const BARE_NO_RE = /^(?:no|nope|nah|don't|do not|not now|not yet)\b/;
+const BARE_NO_RE =
+  /^(?:no|nope|nah|don't|do not|not now|not yet|(?:better|rather|i'd rather) not)\b/;
 /** "Please don't", "wait, don't send it". "Oh, no problem" and "please don't forget the file" refuse nothing. */
 const NO_AFTER_LEAD_RE =
-  /^(?:(?:please|oh|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry) )+(?:(?:no|nope|nah)(?! (?:problem|worries|need|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry|forget|know|mind|care|you)\b))(?: |$)/;
+  /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry) )+(?:(?:no|nope|nah)(?! (?:problem|worries|need|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry|forget|know|mind|care|you)\b))(?: |$)/;
 /** "Okay, don't send it". "Yes, don't ask me again" is no refusal. */
 const OKAY_DONT_RE = /^(?:ok|okay|yes|yeah) (?:don't|do not) (.+)$/;
 /** "Don't worry, send it" */
@@ -72,7 +83,7 @@ const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
 const YES_LEAD_RE =
-  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|haan|go ahead and|please|you can|perfect|great|(?:looks|sounds) good|um+|uh+|well) )+(?=\w)/;
+  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|haan|absolutely|definitely|of course|go ahead and|please(?! do$)|just(?= \w+ (?:it|that|this|them)\b)|you (?:can|may)|fine|good|nice|cool|perfect|great|excellent|(?:looks|sounds) (?:good|great|fine)(?! to me)|(?:thanks|thank you)(?! (?:that|it)'s)|oh|ah|um+|uh+|hm+|well) )+(?=\w)/;
 /** Answers to "Shall I carry on?", whose yes reads "Carry on". */
 const CARRY_ON = phrases(
   "carry on|continue|go on|keep going|keep trying|try again|proceed|don't stop|do not stop",
@@ -80,7 +91,10 @@ const CARRY_ON = phrases(
 /** "Yes, send the email": the card shows which. */
 const YES_OBJECT_RE =
   /^((?:yes|yeah|yep|yup|sure|ok|okay) (?:please |go ahead and )?[a-z]+) (?:the|this|that|my) (?:e-?mail|mail|message|text|reply|file|folder|form|order|post|comment|invite|invitation)(?= (?:please|now|then)$|$)/;
-const ORDER_TAIL_RE = / (?:please|now|then)$/;
+const ORDER_TAIL_RE =
+  /(?: (?:please|now|then|right away|straight away|immediately|anyway|as it is|like (?:that|this)))+$/;
+/** "Send it off" */
+const SEND_OFF_RE = /^(send (?:it|that|this|them)) (?:off|out|over)$/;
 
 /** The forms in which a card's verb is said. */
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
@@ -158,7 +172,9 @@ function saysYes(text: string, verb: string | undefined): boolean {
   const order = text
     .replace(YES_OBJECT_RE, "$1 it")
     .replace(YES_LEAD_RE, "")
-    .replace(ORDER_TAIL_RE, "");
+    .replace(ORDER_TAIL_RE, "")
+    .replace(SEND_OFF_RE, "$1");
+  if (YES_FIRST_RE.test(text) && AFTER_YES.has(order)) return true;
   return YES.has(order) || CARD_YES.has(order) || VERB_FORMS.get(verb ?? "")?.has(order) === true;
 }
 

@@ -39,18 +39,31 @@ export function hindiKey(phrase: string): string {
   return phrase.split(" ").map(saidKey).join(" ");
 }
 
-export const YES = phrases(
-  "yes|yeah|yep|yup|sure|of course|go ahead|do it|go for it|please do|sounds good|that's fine" +
-    "|that is fine|absolutely|definitely|alright|all right|ok|okay|let's do it|i'm sure",
-);
+/** Without the yes before them, these may mean something else. */
+const AFTER_YES =
+  "that's good|that's great|that's perfect|that's okay|that's right|it's fine|looks good|looks great|good|great|perfect" +
+  "|fine|exactly|why not|i do|you can|go";
+export const YES: Phrases = new Set([
+  ...phrases(
+    "yes|yeah|yep|yup|sure|of course|go ahead|do it|go for it|please do|sounds good|that's fine" +
+      "|that is fine|absolutely|definitely|alright|all right|ok|okay|let's do it|i'm sure" +
+      "|do that|that works|that works for me|works for me|sounds great|fine by me|fine with me|by all means|that would be great",
+  ),
+  ...["yes", "yeah", "yep", "yup", "sure"].flatMap((yes) =>
+    AFTER_YES.split("|").map((words) => `${yes} ${words}`),
+  ),
+]);
 export const NO = phrases(
   "no|nope|nah|not now|not yet|don't|do not|no thanks|no thank you|never mind|nevermind|leave it" +
     "|forget it|maybe later|later|cancel|cancel it|cancel that|stop|stop here|let's not|not today|i don't think so" +
     "|i changed my mind|i've changed my mind|please don't|absolutely not|definitely not|certainly not|of course not|no way" +
-    "|not really|i don't want to|i'd rather not|rather not|better not",
+    "|not really|i don't want to|i'd rather not|rather not|better not" +
+    "|no wait|too expensive|that's too expensive|too much|that's too much",
 );
 export const FILLER = phrases("ok|okay");
-export const OPENERS = phrases("yes|yeah|yep|yup|sure|ok|okay|alright|all right");
+export const OPENERS = phrases(
+  "yes|yes please|yeah|yep|yup|sure|ok|okay|alright|all right|great|perfect|good",
+);
 export const NO_OPENERS = phrases("no|nope|nah|ok|okay|actually|please|well|oh");
 
 export const OWN_YES: ByKind = {

@@ -32,13 +32,18 @@ export { normalize, romanAnswer } from "./roman-form.ts";
 
 export type Answer = "yes" | "no" | null;
 
+/** "Um, yes" */
+const HESITATION_RE = /^(?:(?:um+|uh+|hm+|oh|well) )+(?=(?:yes|yeah|yep|sure|no|nope|nah)\b)/;
+/** "Please start it now" */
+const AROUND_ORDER_RE = /^(?:please|just|go ahead and|you can) | now$/g;
+
 /** `named`: only words that name the edit count, since another question may be meant. */
 export function spokenAnswer(
   transcript: string,
   kind?: string,
   { named = false }: { named?: boolean } = {},
 ): Answer {
-  const turn = normalize(romanAnswer(transcript));
+  const turn = normalize(romanAnswer(transcript)).replace(HESITATION_RE, "");
   const known = isKind(kind) ? kind : null;
   if (!turn || (hasDevanagari(transcript) && !known)) return null;
 
@@ -50,7 +55,7 @@ export function spokenAnswer(
 
   const isYes = (words: string) =>
     (YES.has(words) && !(NO_FILLER.has(kind) && FILLER.has(words))) ||
-    (known !== null && OWN_YES[known]?.has(words) === true);
+    (known !== null && OWN_YES[known]?.has(words.replace(AROUND_ORDER_RE, "")) === true);
   const isNo = (words: string) => {
     const [, forbidden = ""] = /^(?:don't|do not) (.+)$/.exec(words) ?? [];
     return NO.has(words) || (forbidden !== "" && isYes(forbidden));

@@ -6,7 +6,7 @@ import { hasDevanagari, romanOf, saidKey } from "#main/shared/said-words/roman.t
 import { DEVANAGARI_WORDS } from "./answer-words.ts";
 
 const WAKE = /^(?:(?:hey|hi|ok|okay) )?(?:otter vale|ottervale|moxel)(?: |$)/;
-const POLITE = / (?:please|thanks)$/;
+const POLITE = / (?:please|thanks|thank you)$/;
 
 /** The turn without the wake word, and without "please" and "thanks" at its end. */
 export function normalize(transcript: string): string {

@@ -20,6 +20,12 @@ describe("a turn", () => {
     ["open it", "open", "yes"],
     ["open it", "start", null],
     ["Add it.", "import", "yes"],
+    ["Yes please, start it now.", "start", "yes"],
+    ["Um, yes, thank you.", "start", "yes"],
+    ["Yes, that's good.", "start", "yes"],
+    ["okay great", "start", null],
+    ["No, that's too expensive.", "start", "no"],
+    ["Don't start it now.", "start", "no"],
 
     ["haan", "start", "yes"],
     ["haa ji", "start", "yes"],

@@ -106,6 +106,7 @@ test.each([
   "during that period we sold more",
   "there's a big question mark over it",
   "his colon surgery went well",
+  "She survived colon cancer, and wrote about it.",
   "we launched a new line of shoes",
   "we launched a new line last week",
   "I wrote a new paragraph about it",

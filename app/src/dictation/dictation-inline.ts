@@ -75,7 +75,7 @@ function isNoun(said: readonly string[], at: number, { typed, length }: Fold): b
   const [third = "", second = "", before = ""] = [3, 2, 1].map((back) =>
     (said[at - back] ?? "").toLowerCase(),
   );
-  const after = (said[at + length] ?? "").toLowerCase();
+  const after = (said[at + length] ?? "").toLowerCase().replace(/[.,!?:;…]+$/, "");
   const isMark = ATTACH_LEFT.includes(typed);
   // A recogniser that punctuates begins the next sentence with a capital.
   const isPunctuated = /[.?!…]$/.test(said.at(-1) ?? "");

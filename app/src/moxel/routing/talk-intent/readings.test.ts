@@ -213,6 +213,7 @@ reads("notesCommand", talk.notesCommand, [
     I'd like notes of today's lecture | be our scribe | keep a record of this meeting
     document this call | start a recording of the interview | notes for this meeting | the minutes of this meeting
     write this lecture down | start writing this down | minute the meeting | start minuting
+    record the interview, please | can you record my call?
     write down what they say | transcribe this call | begin a transcript | turn the note taker on
     take notes on my budget meeting with Priya | capture the action items from this meeting
     client call ke notes le lo | ज़ूम मीटिंग के नोट्स ले लो
@@ -228,6 +229,7 @@ reads("notesCommand", talk.notesCommand, [
   [
     null,
     `write down what they say here | keep going, I'll tell you when, stop taking notes | open my notes
+    how do I record the meeting | record the interview tomorrow
     how do I take notes | how do I open Notion and take notes | take notes on the meeting tomorrow
     I need the notes from today's meeting | the minutes of today's call | recording nahi ho rahi
     kya main meeting record kar sakta hoon | kal meeting record karna

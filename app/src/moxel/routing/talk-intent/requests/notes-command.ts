@@ -62,7 +62,8 @@ const SAID_ON_SCREEN_RE = holds`(?<!from )here`;
 const NOTES_LIVE_START_RE = whole`${NOTES_LEAD}(?:${BEGIN}(?:take|taking|make|keep) ${NOTES_KIND} (?:${ON}|in)
     (?: (?:this|my|our|the|today'?s) ${someWords(0, 3)}${NOTES_OF}(?: (?:with|about|on) ${someWords(0, 4)}[^ ]+)?)
     (?<!(?:yesterday|tomorrow|last|earlier|next)(?:'s)?(?: [^ ]+){0,3})
-  |${BEGIN}(?:record|recording) (?:this|our) ${NOTES_OF}(?: and take notes)?
+  |${BEGIN}(?:record|recording) (?:(?:this|our) ${NOTES_OF}|(?:the|my) (?:call|meeting|conversation|discussion|interview))
+    (?: and take notes)?
   |(?:i'?m|we'?re|i am|we are) (?:in|on|joining|starting) ${someWords(0, 3)}${NOTES_OF} ${NOTES_LEAD}take ${NOTES_KIND}
   )${NOTES_TAIL}`;
 const NOTES_CONTENT_START_RE = whole`${NOTES_LEAD}${BEGIN}(?:${WRITING}|note|track|keep track of) (?:(?:the|any|all the) )?

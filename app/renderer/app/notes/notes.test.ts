@@ -188,6 +188,7 @@ test("the next meeting takes nothing of the last one, whose late words still rea
   await settle(10_000);
   typeInto("notes-body", "Typed a moment before the next start");
   typeInto("notes-ai-edit", "Summary by hand");
+  typeInto("nt-find", "First");
   const second = await start();
   const byHand = { notes: "Typed a moment before the next start", aiNotes: "Summary by hand" };
   expect(records()).toMatchObject([byHand]);
@@ -206,7 +207,7 @@ test("the next meeting takes nothing of the last one, whose late words still rea
     },
     { createdAt: new Date(second).toISOString(), notes: "", aiNotes: "", transcript: [{}] },
   ]);
-  expect([field("notes-body").value, main.thoughts]).toEqual(["", ""]);
+  expect([field("notes-body").value, field("nt-find").value, main.thoughts]).toEqual(["", "", ""]);
 });
 
 test("what is typed while the next recording starts belongs to it", async () => {

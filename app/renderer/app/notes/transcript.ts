@@ -110,6 +110,7 @@ export function emptyTranscript(): void {
   isReading = false;
   screenNames.clear();
   isStale = false;
+  field("nt-find").value = ""; // it would hide lines of the next discussion
   byId("nt-transcript").replaceChildren(emptyLine());
   ntShowJump(false);
 }

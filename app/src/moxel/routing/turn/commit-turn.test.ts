@@ -212,10 +212,16 @@ test("keeps a follow-up in the lane of a recent lesson only", async () => {
 describe("during a walkthrough", () => {
   const walk = { goal: "export the poster", titles: ["Open File", "Press Export"], reached: 1 };
 
-  test('"continue" resumes it as a guide, without asking a model', async () => {
+  test.each([
+    "Continue.",
+    "I’ve done it.",
+    "I clicked on it.",
+    "Okay, and now?",
+    "What do I do now?",
+  ])("“%s” resumes it as a guide, without asking a model", async (said) => {
     const keepWalkGoal = vi.fn();
     const { hear, answers, asked } = rig({ liveWalk: () => walk, keepWalkGoal, lane: ["chat", 1] });
-    await hear("Continue.");
+    await hear(said);
     expect(answers).toMatchObject([{ intent: "guide", walk, walkResume: true }]);
     expect(asked).toEqual([]);
     expect(keepWalkGoal).toHaveBeenCalledWith("export the poster");

@@ -19,7 +19,7 @@ import {
 import { laneLanguage } from "./hindi/words.ts";
 import { normalize, type Transcript } from "./normalize.ts";
 import { bareAsk, DO_LEAD_RE, LEAD, QUESTION_RE, REQUEST_ASK_RE, requestHead } from "./openers.ts";
-import { holds, opens, past, wordCount } from "#main/shared/patterns.ts";
+import { holds, opens, past, someWords, wordCount } from "#main/shared/patterns.ts";
 import { capability } from "./questions/capability.ts";
 import { guideAsk, lessonAsk } from "./questions/how-to.ts";
 import { OWN_DATA_RES } from "./questions/own-data.ts";
@@ -66,6 +66,10 @@ const LAST_QUESTION_MARK_RE = /[?？؟][^\p{L}\p{N}]{0,8}$/u;
 const SELECTION_RE = holds`(?:the|my|this) selection|(?:selected|highlighted) (?:text|part|bit|words?|sentence|paragraph|code)
   |(?:what|text|part) i(?:'ve| have)?(?: just)? (?:selected|highlighted)`;
 const ANSWERED_RE = opens`summari[sz]e|explain|define|read|describe|tell me|what(?:'?s)?|why|who|is|does`;
+/** An order to write a message, up to the colon before the message. */
+const BEFORE_MESSAGE_RE = /^([^:?]+):\s+\S/;
+const MESSAGE_ORDER_RE = opens`reply|respond|write back|draft (?:an?|the|my|me|him|her|them)
+  |write ${someWords(0, 4)}(?:reply|answer|response|e ?mail|mail|message|comment)`;
 /** A remark that sets the scene for an ask: "it's too loud, turn it down". */
 const CONTEXT_RE = opens`(?:${LEAD} ){0,3}(?:i|i'?m|i'?ve|it|it'?s|this|that'?s|my|the|we|we'?re|there'?s)`;
 const COMPLAINT_RE = holds`too|i'?m|i am|i (?:can'?t|cannot|don'?t need)|a mess`;
@@ -119,7 +123,7 @@ function classify(transcript?: Transcript, options?: TalkIntentOptions): TalkInt
   if (isOnlySmallTalk(text)) return verdict("chat", 0.9, "small-talk");
 
   const turn = turnOf(raw, { app, hindi: reading, excludeVideo });
-  const placed = applyRules(turn);
+  const placed = messageOrder(turn) ?? applyRules(turn);
   if (placed) return placed;
   const ask = pastContext(raw);
   return (ask ? applyRules(turnOf(ask, turn)) : null) ?? unplaced(turn, text);
@@ -153,6 +157,14 @@ function applyRules(turn: Turn): TalkIntentVerdict | null {
     if (placed) return placed;
   }
   return null;
+}
+
+/** "Draft a reply to this: can we meet on Friday?" asks Moxel nothing: the question belongs to the message. */
+function messageOrder(turn: Turn): TalkIntentVerdict | null {
+  const order = BEFORE_MESSAGE_RE.exec(turn.raw)?.[1];
+  if (!order || !MESSAGE_ORDER_RE.test(bareAsk(normalize(order).text))) return null;
+  const placed = doRequestRule(turnOf(order, turn));
+  return placed && { ...placed, consequential: isConsequentialTask(turn.text) };
 }
 
 /** The raw words after a short opening remark, or null when the turn opens with none. */

@@ -50,6 +50,12 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     I need to find a restaurant | I need to email my company | I want to search for a job | move on to the next slide`,
   ],
   ["task", "build me a to-do app | can you design a landing page for my bakery | buy me a kettle"],
+  [
+    "task",
+    `Draft a reply to this: can we do Friday? | Reply to Priya: how do I get there?
+    Can you reply to Tom: is the room free?`,
+  ],
+  ["general", "Should I reply: yes? | Answer this question: what is two plus two?"],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],
   ["task/app-act", "sum this column | can you add up these numbers | colour this row red", NUMBERS],
   ["task/app-act", "sum this column | highlight the totals in yellow", EXCEL_ON_WINDOWS],

@@ -18,6 +18,7 @@ import {
   saidTokens,
   verbForm,
 } from "#main/shared/said-words/index.ts";
+import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
 
 type YesOrNo = "approve" | "deny";
@@ -30,18 +31,15 @@ const YES = phrases(
 const NO = phrases(
   "no|nope|nah|no thanks|no thank you|not now|deny|deny it|cancel|cancel it|cancel that|stop|don't|do not|nahi|nahin",
 );
-const CARD_YES = phrases(
-  "approve and run|do it|yes do it|go for it|please do|sounds good|that's fine|alright|all right|of course|absolutely" +
-    "|definitely|let's do it|i'm sure|sure thing|i approve|proceed|confirm|correct|that's right|that's correct|looks good|that works" +
-    "|do that|do so|fine by me|fine with me|works for me|that works for me|by all means|of course you can|sounds great|sounds fine" +
-    "|looks great|looks fine|looks good to me|looks fine to me|it looks good|it looks great|that would be great|that'd be great",
-);
-/** Without the yes before them, these may be a no ("That's okay") or no answer at all ("Great"). */
-const AFTER_YES = phrases(
-  "that's good|that's great|that's perfect|that's okay|that's ok|it's good|it's great|it's perfect|it's okay|it's ok|it's fine|it is" +
-    "|that would be nice|that'd be nice|that would be good|i do|i want that|that's what i want|i'm happy with it|i'm happy with that" +
-    "|you can|you may|please|why not|exactly|fine|good|very good|great|perfect|cool|nice|excellent|all good|go|right away",
-);
+const CARD_YES: ReadonlySet<string> = new Set([
+  ...CLEAR_YES,
+  ...phrases(
+    "approve and run|yes do it|do so|sure thing|i approve|proceed|confirm|correct|that's right|that's correct|of course you can" +
+      "|sounds fine|looks good|looks great|looks fine|looks good to me|looks fine to me|it looks good|it looks great" +
+      "|that'd be great",
+  ),
+]);
+const CARD_AFTER_YES: ReadonlySet<string> = new Set(AFTER_YES);
 const YES_FIRST_RE =
   /^(?:(?:oh|ah|um+|uh+|hm+|well) )*(?:yes|yeah|yep|yup|sure|ok|okay|absolutely|definitely|of course) /;
 
@@ -82,8 +80,14 @@ const NO_WORRY_RE =
 const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
-const YES_LEAD_RE =
-  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|haan|absolutely|definitely|of course|go ahead and|please(?! do$)|just(?= \w+ (?:it|that|this|them)\b)|you (?:can|may)|fine|good|nice|cool|perfect|great|excellent|(?:looks|sounds) (?:good|great|fine)(?! to me)|(?:thanks|thank you)(?! (?:that|it)'s)|oh|ah|um+|uh+|hm+|well) )+(?=\w)/;
+/** What may stand before the order itself: "Yes please, ", "Great, just ", "You can ". */
+const YES_LEADS = [
+  "yes|yeah|yep|yup|sure|ok|okay|haan|absolutely|definitely|of course|you (?:can|may)|go ahead and",
+  "fine|good|nice|cool|perfect|great|excellent|(?:looks|sounds) (?:good|great|fine)(?! to me)",
+  "please(?! do$)|just(?= \\w+ (?:it|that|this|them)\\b)|(?:thanks|thank you)(?! (?:that|it)'s)",
+  "oh|ah|um+|uh+|hm+|well",
+];
+const YES_LEAD_RE = new RegExp(`^(?:(?:${YES_LEADS.join("|")}) )+(?=\\w)`);
 /** Answers to "Shall I carry on?", whose yes reads "Carry on". */
 const CARRY_ON = phrases(
   "carry on|continue|go on|keep going|keep trying|try again|proceed|don't stop|do not stop",
@@ -174,7 +178,7 @@ function saysYes(text: string, verb: string | undefined): boolean {
     .replace(YES_LEAD_RE, "")
     .replace(ORDER_TAIL_RE, "")
     .replace(SEND_OFF_RE, "$1");
-  if (YES_FIRST_RE.test(text) && AFTER_YES.has(order)) return true;
+  if (YES_FIRST_RE.test(text) && CARD_AFTER_YES.has(order)) return true;
   return YES.has(order) || CARD_YES.has(order) || VERB_FORMS.get(verb ?? "")?.has(order) === true;
 }
 

@@ -4,6 +4,7 @@
  *          so one spelling stands for all.
  */
 import { saidKey } from "#main/shared/said-words/index.ts";
+import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 
 export const KINDS = [
   "start",
@@ -39,19 +40,10 @@ export function hindiKey(phrase: string): string {
   return phrase.split(" ").map(saidKey).join(" ");
 }
 
-/** Without the yes before them, these may mean something else. */
-const AFTER_YES =
-  "that's good|that's great|that's perfect|that's okay|that's right|it's fine|looks good|looks great|good|great|perfect" +
-  "|fine|exactly|why not|i do|you can|go";
+const FIRM_YES = ["yes", "yeah", "yep", "yup", "sure"];
 export const YES: Phrases = new Set([
-  ...phrases(
-    "yes|yeah|yep|yup|sure|of course|go ahead|do it|go for it|please do|sounds good|that's fine" +
-      "|that is fine|absolutely|definitely|alright|all right|ok|okay|let's do it|i'm sure" +
-      "|do that|that works|that works for me|works for me|sounds great|fine by me|fine with me|by all means|that would be great",
-  ),
-  ...["yes", "yeah", "yep", "yup", "sure"].flatMap((yes) =>
-    AFTER_YES.split("|").map((words) => `${yes} ${words}`),
-  ),
+  ...CLEAR_YES,
+  ...FIRM_YES.flatMap((yes) => AFTER_YES.map((words) => `${yes} ${words}`)),
 ]);
 export const NO = phrases(
   "no|nope|nah|not now|not yet|don't|do not|no thanks|no thank you|never mind|nevermind|leave it" +

@@ -149,7 +149,7 @@ export function createAutoRecap(deps: Deps): AutoRecap {
 /** The user may have named a speaker while the summary was written. */
 function withNewNames(notes: string, labels: readonly string[], renames: SpeakerRenames): string {
   return labels.reduce(
-    (text, label) => SpeakerRename.renameInText(text, label, renames.labelFor(label)),
+    (text, label) => SpeakerRename.renameInText(text, label, renames.labelFor(label), labels),
     notes,
   );
 }

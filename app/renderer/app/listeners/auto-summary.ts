@@ -26,9 +26,10 @@ function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
   const held = startedAt === 0 ? notes.held : heldFor(startedAt);
   if (held.parts) {
     const { renamed = [] } = held;
+    const labels = SpeakerRename.speakersOf(held.parts.turns);
     if (!held.isSummaryEdited)
       held.parts.summary = renamed.reduce(
-        (text, { from, to }) => SpeakerRename.renameInText(text, from, to),
+        (text, { from, to }) => SpeakerRename.renameInText(text, from, to, labels),
         summary,
       );
     held.parts.speakers = speakers.filter(

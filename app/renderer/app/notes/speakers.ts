@@ -90,7 +90,8 @@ export async function ntRenameLive(from: string, to: string): Promise<string | n
     .ntRenameSpeaker(from, to)
     .catch((error: unknown) => log.warn("later lines keep the old name:", error));
   SpeakerRename.renameTurns(notes.sessionTurns, from, to);
-  const renamed = SpeakerRename.renameInText(notes.aiNotesText, from, to);
+  const speakers = SpeakerRename.speakersOf(notes.sessionTurns);
+  const renamed = SpeakerRename.renameInText(notes.aiNotesText, from, to, speakers);
   if (renamed !== notes.aiNotesText) {
     setSummary(renamed, { edited: notes.aiNotesEdited });
     ntPaintSummary();

@@ -6,7 +6,9 @@
 const UNSPACED = ["Han", "Hiragana", "Katakana", "Thai", "Lao", "Khmer", "Myanmar"];
 const WORD_CHAR = `(?![${UNSPACED.map((script) => `\\p{scx=${script}}`).join("")}])[\\p{L}\\p{N}_]`;
 
-export function wholeName(name: string, flags: "g" | "i"): RegExp {
-  const literal = name.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
-  return new RegExp(`(?<!${WORD_CHAR})${literal}(?!${WORD_CHAR})`, `${flags}u`);
+/** Of several names that begin at the same place, the first in the list is found. */
+export function wholeName(name: string | readonly string[], flags: "g" | "i"): RegExp {
+  const names = typeof name === "string" ? [name] : name;
+  const literals = names.map((one) => one.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"));
+  return new RegExp(`(?<!${WORD_CHAR})(?:${literals.join("|")})(?!${WORD_CHAR})`, `${flags}u`);
 }

@@ -48,6 +48,15 @@ test("a rename changes whole names in a copy of the record, and never makes anyo
   ]).toEqual([null, "Speaker 2"]);
 });
 
+test.each([
+  { name: "the new name", to: "Anna Miller", summary: "Anna asks. The manager is Anna Miller." },
+  { name: "another speaker's name", to: "Eva", summary: "Anna asks. Anna Schmidt calls Anna." },
+])("a rename leaves the old name where it is part of $name", ({ to, summary }) => {
+  const transcript = ["Anna", "Anna Schmidt"].map((speaker) => ({ channel: "them", speaker }));
+  const renamed = SpeakerRename.renameRecord({ transcript, aiNotes: summary }, "Anna", to);
+  expect(renamed?.aiNotes).toBe(summary.replaceAll(/Anna(?! [MS])/g, to));
+});
+
 test("a discussion is copied as Markdown without its empty parts", () => {
   const transcript = [
     { channel: "you", text: "Hi" },

@@ -63,9 +63,22 @@ function renameTurns(turns: readonly SpokenTurn[], from: string, to: string): nu
   return theirs.length;
 }
 
-function renameInText(text: string, from: string, to: string): string {
+/**
+ * `speakers` are the discussion's labels. Where the old name is part of another speaker's, or of the new name, it stays: for
+ * "Anna", "Anna Schmidt" is someone else.
+ */
+function renameInText(
+  text: string,
+  from: string,
+  to: string,
+  speakers: readonly string[] = [],
+): string {
+  if (!canRename(from, to)) return text;
+  const name = cleanName(to);
+  const longer = [name, ...speakers].filter((it) => it !== from && wholeName(from, "g").test(it));
+  const names = [...longer.toSorted((a, b) => b.length - a.length), from];
   // Through a function, so that a "$&" in the new name stays as typed.
-  return canRename(from, to) ? text.replace(wholeName(from, "g"), () => cleanName(to)) : text;
+  return text.replace(wholeName(names, "g"), (found) => (found === from ? name : found));
 }
 
 /** Returns null when no turn of the record changes. */
@@ -79,7 +92,7 @@ function renameRecord<Saved extends NamedRecord>(
   return {
     ...(dismissRecord(record, from) ?? record),
     transcript,
-    aiNotes: renameInText(record.aiNotes, from, to),
+    aiNotes: renameInText(record.aiNotes, from, to, speakersOf(record.transcript)),
   };
 }
 

@@ -21,7 +21,8 @@ export async function ntRenameHeld(
   const { parts } = held;
   (held.renamed ??= []).push({ from, to });
   SpeakerRename.renameTurns(parts.turns, from, to);
-  parts.summary = SpeakerRename.renameInText(parts.summary, from, to);
+  const speakers = SpeakerRename.speakersOf(parts.turns);
+  parts.summary = SpeakerRename.renameInText(parts.summary, from, to, speakers);
   parts.speakers = SpeakerRename.withoutSuggestion(parts.speakers, from);
   // `record` can be older than what the page has heard since.
   return (await saveHeld(held)) !== null;

@@ -19,6 +19,7 @@ import {
   taskWordsFor,
 } from "./talk-intent/index.ts";
 import { endsWithQuestionMark } from "./talk-intent/normalize.ts";
+import { actTogether } from "./talk-intent/requests/acts.ts";
 import {
   bareAsk,
   DO_WANT_RE,
@@ -66,7 +67,8 @@ export function doOrAskEligible(
     ? askedByMarkOnly(transcript, app)
     : DO_OR_ASK_REASONS.includes(reason) ||
       (DO_OR_ASK_IF_SHAPED.includes(reason) && shapedLikeRequest(reason, transcript));
-  return isCandidate && !isHowTo(transcript, { app });
+  const act = actTogether(normalize(transcript).text);
+  return isCandidate && !isHowTo(act ?? transcript, { app });
 }
 
 /** Speech engines add a question mark to a rising voice. True if that mark alone prevents a task. */

@@ -1,7 +1,7 @@
 /**
  * NAME     apps: the kinds of front app that change how words are read
  * PURPOSE  "Tighten this up" is a video edit over an editor, and "sum this column" an act in a spreadsheet.
- * SCOPE    VIDEO_APP_RE, READER_BUNDLES, videoApp, notVideoApp, sheetApp, docApp
+ * SCOPE    VIDEO_APP_RE, READER_BUNDLES, videoApp, notVideoApp, watchingApp, sheetApp, docApp
  * NOTES    Ids are macOS bundle ids, and on Windows the app's own id or else its program. Compared without case.
  */
 import type { FrontApp } from "./verdict.ts";
@@ -42,6 +42,7 @@ const DOC_BUNDLES = [
 ];
 const TEXT_APP_RE =
   /\.mail$|outlook|mobilesms|slack|whatsapp|\.ical$|terminal|iterm|vscode|visualstudiocode|xcode|^code\.exe|notion|obsidian|spotify|\.music$/i;
+const WATCHING_APP_RE = /safari|chrome|firefox|edge|brave|opera|vivaldi|vlc|iina|netflix|\.tv$/i;
 
 export function videoApp(app: AppId): boolean {
   return VIDEO_APP_RE.test(app ?? "");
@@ -52,6 +53,11 @@ export function notVideoApp(app: AppId): boolean {
   return (
     isAmong(READER_BUNDLES, app) || sheetApp(app) || docApp(app) || TEXT_APP_RE.test(app ?? "")
   );
+}
+
+/** True for an app that plays videos and changes none. */
+export function watchingApp(app: AppId): boolean {
+  return WATCHING_APP_RE.test(app ?? "");
 }
 
 export function sheetApp(app: AppId): boolean {

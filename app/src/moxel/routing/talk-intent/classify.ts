@@ -18,13 +18,21 @@ import {
 } from "./hindi/index.ts";
 import { laneLanguage } from "./hindi/words.ts";
 import { normalize, type Transcript } from "./normalize.ts";
-import { bareAsk, DO_LEAD_RE, LEAD, QUESTION_RE, REQUEST_ASK_RE, requestHead } from "./openers.ts";
+import {
+  bareAsk,
+  beforeMessage,
+  DO_LEAD_RE,
+  LEAD,
+  QUESTION_RE,
+  REQUEST_ASK_RE,
+  requestHead,
+} from "./openers.ts";
 import { holds, opens, past, someWords, wordCount } from "#main/shared/patterns.ts";
 import { capability } from "./questions/capability.ts";
 import { guideAsk, lessonAsk } from "./questions/how-to.ts";
 import { OWN_DATA_RES } from "./questions/own-data.ts";
 import { subjectLesson } from "./questions/subject-lesson.ts";
-import { actsAlone } from "./requests/acts.ts";
+import { actsAlone, actTogether } from "./requests/acts.ts";
 import { appAct } from "./requests/app-act.ts";
 import { isConsequentialTask } from "./requests/consequential.ts";
 import { asksToBeShown, doRequest } from "./requests/do-request.ts";
@@ -69,6 +77,7 @@ const ANSWERED_RE = opens`summari[sz]e|explain|define|read|describe|tell me|what
 /** An order to write a message, up to the colon before the message. */
 const BEFORE_MESSAGE_RE = /^([^:?]+):\s+\S/;
 const MESSAGE_ORDER_RE = opens`reply|respond|write back|draft (?:an?|the|my|me|him|her|them)
+  |(?:text|message|e ?mail|dm|whatsapp|write(?: to)?) (?!me |us )${someWords(0, 2)}[^ ]+$
   |write ${someWords(0, 4)}(?:reply|answer|response|e ?mail|mail|message|comment)`;
 /** A remark that sets the scene for an ask: "it's too loud, turn it down". */
 const CONTEXT_RE = opens`(?:${LEAD} ){0,3}(?:i|i'?m|i'?ve|it|it'?s|this|that'?s|my|the|we|we'?re|there'?s)`;
@@ -228,7 +237,8 @@ function largeBuildRule(turn: Turn): TalkIntentVerdict | null {
   return builds ? task(turn, 0.8, "large-build") : null;
 }
 
-function showingRule({ text }: Turn): TalkIntentVerdict | null {
+function showingRule(turn: Turn): TalkIntentVerdict | null {
+  const text = beforeMessage(turn.text);
   if (guideAsk(text)) return verdict("guide", 0.85, "how-to");
   if (pointAsk(text)) return verdict("point", 0.8, "point-ask");
   if (sketchAsk(text)) return verdict("teach", 0.8, "draw-ask");
@@ -243,6 +253,7 @@ function unplaced(turn: Turn, said: string): TalkIntentVerdict {
   }
   if (isChatWithRemark(said)) return verdict("chat", 0.75, "small-talk");
   if (isFollowUp(text)) return verdict("general", 0.6, "follow-up");
+  if (actTogether(text)) return verdict("general", 0.4, "fallback");
   if (isQuestion(turn)) return verdict("general", 0.7, "question");
   const isRemark =
     !reading?.kind && wordCount(text) <= SHORT_REMARK_MAX_WORDS && !REQUEST_WORD_RE.test(text);

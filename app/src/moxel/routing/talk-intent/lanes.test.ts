@@ -53,7 +53,20 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   [
     "task",
     `Draft a reply to this: can we do Friday? | Reply to Priya: how do I get there?
-    Can you reply to Tom: is the room free?`,
+    Can you reply to Tom: is the room free? | Text Mum: can I come over?`,
+  ],
+  [
+    // What a message asks is not asked of Moxel.
+    "task",
+    `text mum can I come over on Sunday | tell my daughter how much I love her | text Will that I'm here
+    ask my coach can I play on Sunday | email Dr Weiss do I have to come fasting | reply what time does it start
+    send Julia a message where are you | could you write to Ben and ask how long it takes`,
+  ],
+  [
+    "task",
+    `would it be possible to print this letter for me | one more thing, cancel my yoga class
+    would you be so kind as to open my email | before I forget, text Carla that I can take her shift
+    play something by Bach or Mozart | delete everything older than a year or so | find the email with the address`,
   ],
   ["general", "Should I reply: yes? | Answer this question: what is two plus two?"],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],
@@ -107,6 +120,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     silences hata do | kya tum ye video trim kar sakte ho | in clips se ek film banao`,
   ],
   ["task", "trim this video", { excludeVideo: true }],
+  ["general/fallback", "slow down the video", { app: "com.google.Chrome" }],
   ["general/fallback", "is video ko edit karo", { excludeVideo: true }],
   [
     "chat/small-talk",
@@ -126,7 +140,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `Delete this file, wait, no | Send the email, oh forget it | Send it to Priya, actually no, don't
     Call Ravi no wait don't call him | Email Priya that I'm late. Never mind | ईमेल भेज दो, रहने दो
     email bhej do, nahi nahi mat bhejo | Send it to Priya, wait
-    Put on some jazz, never mind | Play some jazz, never mind | Delete the folder called taxes, wait, no`,
+    Put on some jazz, never mind | Play some jazz, never mind | Delete the folder called taxes, wait, no
+    send it to Tom no wait don't send it yet`,
   ],
   [
     "task",
@@ -164,6 +179,17 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     Close, but not quite | Move on to the next part`,
   ],
   [
+    "general/fallback",
+    `close the valve or leave it open | would you order the blue or the green ones | follow the blue wire or the brown one
+    I want to order pizza but I only have eight dollars | I'd like to book it but first I have to ask my wife
+    share price of Apple | press release or newspaper ad | text books for my son are so expensive | let's play I spy
+    share the recipe with me | delete everything you know about me | find a better headline
+    look up the phone number of the notary | find the phone number of the cleaning company
+    show me the notes of the meeting | show me my notes from the last lecture
+    can we turn it down a bit | shall we print it | may I see that picture again
+    when the download is finished, play it | when Ben calls tell him I'm out`,
+  ],
+  [
     "general",
     `what's 15% of 80 | how do I boil an egg | how do I change a tire | summarize this
     Send me a joke | delete kar doon | yoga mat kharido | convert 5 miles to km | write a poem about rain | let x = y + 1; | where is Peru
@@ -186,6 +212,8 @@ const QUESTIONS = `should i send this | reply to sarah? | delete this? | delete 
   type 2 diabetes symptoms | book recommendations for a teenager | can you see my screen
   do you know how to build a website | should I build an app | build an app? | sum this column?
   what is the sum of this column | delete karna chahiye kya | open kaise karte hain
+  text size, how do I change it | email bounced, what does that mean | reset the boiler, is that dangerous
+  play Wonderwall on the guitar, how do I do that | close the connection or keep it open, which is faster
   delete this file 可以吗？ | the old backup, should I delete it | in Excel, can I merge cells
   my friend asked can you delete a tweet | hi, how are you, can you book flights
   wait did you just send that | will you delete my data? | send button greyed out | can you delete files without asking?

@@ -1,17 +1,19 @@
 /**
  * NAME     openers: the words that stand before an ask, and the shapes of a question
  * PURPOSE  Every rule family reads "um, could you please …" and "how do I …" in the same way.
- * SCOPE    Lead words, polite and want openers, question and how-to frames, bareAsk, fromGerund, requestHead
+ * SCOPE    Lead words, polite and want openers, question and how-to frames, bareAsk, fromGerund, requestHead, asksSomeone
  */
 import { anyOf, closes, holds, opens, past, someWords } from "#main/shared/patterns.ts";
 
 export const LEAD = anyOf`so|ok|okay|um+|uh+|erm?|hmm+|well|oh|ah|hey|hi|hello|yo|yeah|yes|yep|alright
   |all right|right(?! click)|now|and|also|then|but|please|pls|just|kindly|quickly|real quick|actually
   |maybe|possibly|moxel|go ahead and|great|cool|thanks|thank you|sorry|by the way
-  |(?:wait|hang on|hold on)(?! (?:a|an|to|for|until|till|\d+)(?: |$))|do me a favou?r and`;
+  |(?:wait|hang on|hold on)(?! (?:a|an|to|for|until|till|\d+)(?: |$))|do me a favou?r and
+  |(?:one more|another|one last) thing|before i forget|while you'?re at it|excuse me`;
 export const WEEKDAY = anyOf`(?:mon|tues|wednes|thurs|fri|satur|sun)day`;
-export const POLITE = anyOf`(?:can|could) (?:you|u)|will you(?= (?:please|kindly|just|open|close|play|turn|set|go|find|help))
+export const POLITE = anyOf`(?:can|could|would) you (?:please )?be so (?:kind|good|nice) (?:as to|and)|(?:can|could) (?:you|u)|will you(?= (?:please|kindly|just|open|close|play|turn|set|go|find|help))
   |would you(?! (?:buy|ever|rather|still|really))
+  |would it be (?:possible|ok|okay)(?: for you)? to
   |(?:do you think|any chance|i wonder if|i was wondering if|i'?m wondering if) you (?:can|could)
   |(?:i'?d appreciate it|it would be great|it'?d be great) if you could`;
 export const WANT = anyOf`i(?: need| want| would like|'?d like|'?d love) (?:you )?to|i wanna|we need to
@@ -32,8 +34,12 @@ export const REQUEST_ASK_RE = opens`(?:${LEAD} ){0,8}(?:${POLITE}|(?:would|do) y
 
 /** "Is mail ka jawab do": a Hindi "is" means "this", and a postposition follows its noun. */
 const HINDI_THIS = "is (?:[^ ]+ ){1,3}(?:ka|ke|ki|ko|mein|pe|se)(?: |$)";
+/** "When the download is finished, play it" asks nothing. */
+const WHEN_DONE = anyOf`when (?!(?:is|are|am|was|were|do|does|did|has|have|will|would|can|could|should|shall|must|to) )[^ ]+ ${someWords(1, 9)}
+  (?<!(?:i|you|he|she|it|we|they|to|can|will|and|i) )(?:remind|tell|text|call|play|pause|stop|start|close|open|shut|turn
+  |switch|mute|save|print|send|let|put|move|delete) (?!it'?s )[^ ]`;
 
-export const QUESTION_RE = opens`(?:${LEAD} ){0,8}(?!${HINDI_THIS})(?:
+export const QUESTION_RE = opens`(?:${LEAD} ){0,8}(?!${HINDI_THIS}|${WHEN_DONE})(?:
   (?:what|where|when|who|why|how)(?:'?s|'re|'d|'ll)?|which|whose|whom
   |(?:is|are|was|were|does|did|has|should|could|would)(?:n'?t)?|am|can|can'?t (?:i|you|we)|will|shall
   |won'?t (?:it|that|this|you)|(?:may|might|must) (?:i|we|it)|any (?:idea|chance|way)
@@ -55,21 +61,55 @@ export const TEACH_ASK_RE = holds`teach (?:me|us)
 export const HOWTO_ASK_RE = holds`(?:how|why|or what|means what|yes or no|good idea|bad idea)$
   |(?<!(?:see|check|out|me) )(?:how (?:do|does|did|can|could|would|should|to|come|much|long)
     |what(?:'?s| is| are| does| do| happens| would| will)|where(?:'?s| is| are| do| can| did)
-    |why (?:is|are|does|do|did|would|not|won'?t|can'?t))
-  |(?:is|was|isn'?t) (?:that|it|this) (?:even )?(?:possible|doable|safe|ok|okay|right|wise|allowed|worth|an?)
-  |(?:should|shall|can|could|do|did|must) (?:i|we)|(?:will|would|does|won'?t|wouldn'?t) (?:it|that|this)
+    |why (?:is|are|does|do|did|would|not|won'?t|can'?t)
+    |which (?:one |way )?(?:is|are|would|should|do)|when (?:is|are|does|do|did|was)|how (?:is|are|was|were) (?:it|that|this|they|the))
+  |(?:what|how) (?:now|breaks|changes|i say)|(?<!(?:it|that|which|what|who|he|she) )(?:is|are) there(?= [^ ]+)
+  |(?:is|was|isn'?t) (?:that|it|this) (?:even )?(?:possible|doable|safe|ok|okay|right|wise|allowed|worth|an?
+    |(?:dangerous|bad|good|important|normal|necessary|legal|true|better|enough|free|expensive|harmful)$)
+  |(?:should|shall|can|could|do|did|must) (?:i|we)|(?:will|would|does|won'?t|wouldn'?t) (?:it|that|this)(?! be (?:possible|ok|okay)(?: for you)? to )
   |(?:do|did) you (?:know|reckon|recommend)|do you think(?! you (?:can|could))`;
 
 /** The verb that opens what is searched for, typed or played, or the word that opens a message. */
 const DO_CONTENT_RE = holds`(?<=^|(?:and|then|you|to|me|please|so|just|ok|okay|now|also) )
     (?:search(?: ${someWords(0, 2)}for)?|google|look (?:up|for)|type|play|watch|remind me
-    |(?:tell|ask) (?!me |us )[^ ]+|(?:text|message|email) ${someWords(1, 2)}that)
+    |(?:tell|ask)(?= (?:how|what|when|where|why|who) )|(?:tell|ask) (?!me |us )[^ ]+|(?:text|message|email)(?: [^ ]+){1,2}?(?= that))
   |saying|(?:that|which) says|to say|and say|asking|titled|called|named|with the subject`;
+
+/** Nouns that follow "text" or "email" and name nobody: "text size, how do I change it". */
+const NOBODY = anyOf`(?!(?:ahmed|alfred|fred|jared|javed|khaled|mohamm?ed|ned|saeed|syed|ted) )[^ ]+(?:ed|ing)|gone|stuck|missing|lost
+  |blurry|down|not|too|from|with|won'?t|attachments?|me|us|it|this|that|these|those|an?|some|any|every|to|back|down|out|up|in|on|about|yourself|myself
+  |(?:some|any|every)thing|code|size|colou?r|font|signature|address|box|field|messages?|history|merge|editor|file|format|app
+  |account|server|settings?|template|thread|books?|notifications?|password|alignment|marketing|etiquette|question`;
+const SOMEONE = anyOf`(?!${NOBODY}(?: |$))(?:(?:dr|mrs?|ms|miss|doctor|prof(?:essor)?|aunt|uncle|my|our|his|her|their|the) (?:(?!${NOBODY} )[^ ]+ )??)?(?!${NOBODY} )[^ ]+`;
+const NOTE = anyOf`an? (?:(?:quick|short) )?(?:text|message|e ?mail|mail|note|line|dm)`;
+const ASKED = anyOf`(?:what|where|when|who|why|how|which)(?:'?s|'re|'d|'ll)?
+  |(?:is|are|was|were|do|does|did|have|has|can|could|should|shall|will|would|may|am)(?:n'?t)?
+    (?: (?:i|you|he|she|it|we|they|there|the|my|your|our|this|that|any(?:one|body)|every(?:one|body)))`;
+/** "Text Anna, how do I do that": the question is for Moxel. */
+const ASKED_BACK = anyOf`how(?: (?:do|can|would) i do (?:that|this|it)| does (?:that|this|it) work)?$
+  |is (?:that|it|this) (?:even )?(?:possible|doable|safe|ok|okay|allowed)$`;
+const TO_SOMEONE = anyOf`(?:(?:text|message|e ?mail|dm|ping|whatsapp|write(?: back)?(?: to)?|reply to|respond to|ask|tell) ${SOMEONE}
+    |(?:send|write|drop|shoot) (?:${SOMEONE} ${NOTE}|${NOTE} to ${SOMEONE})|reply|respond|(?:write|text) back)
+  (?= (?!${ASKED_BACK})${ASKED}(?: |$))`;
+const TO_SOMEONE_RE = holds`(?<=^|(?:and|then|you|to|please|so|just|ok|okay|now|also) )${TO_SOMEONE}`;
+const ASKS_SOMEONE_RE = opens`${TO_SOMEONE}`;
+
+/** "Text Mum can I come over": the question is the message, and none to Moxel. */
+export function asksSomeone(ask: string): boolean {
+  return ASKS_SOMEONE_RE.test(ask);
+}
+
+/** The words up to a question that they put to someone else, or all of them. */
+export function beforeMessage(text: string): string {
+  const message = TO_SOMEONE_RE.exec(text);
+  return message ? text.slice(0, message.index + message[0].length) : text;
+}
 
 /** The words up to where a request's content begins. The content never decides a lane. */
 export function requestHead(text: string): string {
-  const content = DO_CONTENT_RE.exec(text);
-  return content ? text.slice(0, content.index + content[0].length) : text;
+  const head = beforeMessage(text);
+  const content = DO_CONTENT_RE.exec(head);
+  return content ? head.slice(0, content.index + content[0].length) : head;
 }
 
 /** Without the lead words and a time said first. */

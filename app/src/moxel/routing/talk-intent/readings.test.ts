@@ -219,11 +219,13 @@ reads("notesCommand", talk.notesCommand, [
     client call ke notes le lo | ज़ूम मीटिंग के नोट्स ले लो
     notes lo | kya aap notes le sakte ho | mujhe is meeting ke notes chahiye | meeting record karo
     is meeting ko record karo | is meeting ke action items likh lo | jo bol rahe hain wo likh lo
-    jo bhi baat ho rahi hai likhte jao | नोट्स बनाओ`,
+    jo bhi baat ho rahi hai likhte jao | नोट्स बनाओ
+    we're starting now can you take notes | please take notes I have to drive | Record this meeting, everyone has agreed`,
   ],
   [
     "stop",
     `the meeting's over, you can stop taking notes | stop taking notes and save them
+    ok lecture's over stop the notes | stop taking notes this part is private
     you can stop now, the lecture is over | notes lena band karo | recording roko`,
   ],
   [
@@ -233,6 +235,7 @@ reads("notesCommand", talk.notesCommand, [
     how do I take notes | how do I open Notion and take notes | take notes on the meeting tomorrow
     I need the notes from today's meeting | the minutes of today's call | recording nahi ho rahi
     kya main meeting record kar sakta hoon | kal meeting record karna
+    I'm too tired to take notes | I'm in class taking notes | my boss is asking can you take notes
     notes mein likho | note bana do | us meeting ko record karo | jo main bolun wo likho
     us client call ko record karo | client meeting ki recording de do
     recording band mat karo | chalne do, stop taking notes | notes kaise lete hain

@@ -8,6 +8,7 @@ import { hindi } from "../hindi/index.ts";
 import { normalize, type Transcript } from "../normalize.ts";
 import {
   bareAsk,
+  beforeMessage,
   GUIDE_FRAME_RE,
   HOWTO_ASK_RE,
   QUESTION_RE,
@@ -59,8 +60,9 @@ export function isHowTo(transcript?: Transcript, options?: FrontApp): boolean {
 export function howTo(text: string, app: AppId): boolean {
   const kind = hindi(text, app)?.kind;
   if (kind) return kind === "howto";
-  if (GUIDE_FRAME_RE.test(text) || TEACH_ASK_RE.test(text) || HOWTO_ASK_RE.test(text)) return true;
-  if (!QUESTION_RE.test(text)) return false;
+  const own = beforeMessage(text);
+  if (GUIDE_FRAME_RE.test(own) || TEACH_ASK_RE.test(own) || HOWTO_ASK_RE.test(own)) return true;
+  if (!QUESTION_RE.test(own)) return false;
   return !REQUEST_ASK_RE.test(text) || capability(text, app);
 }
 

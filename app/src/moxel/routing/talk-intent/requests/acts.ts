@@ -1,11 +1,11 @@
 /**
  * NAME     acts: whether an ask opens on something that a computer does
  * PURPOSE  The verb alone cannot tell: "find me a hotel" is an act, "find the save button" asks for a pointer.
- * SCOPE    actsVerb, actsAsIs, actsAlone, and the words that look like an act and are none
+ * SCOPE    actsVerb, actsAsIs, actsAlone, actTogether, and the words that look like an act and are none
  */
 import { normalize, type Transcript } from "../normalize.ts";
-import { bareAsk } from "../openers.ts";
-import { after, anyOf, holds, opens, someWords, whole } from "#main/shared/patterns.ts";
+import { bareAsk, LEAD } from "../openers.ts";
+import { after, anyOf, holds, opens, past, someWords, whole } from "#main/shared/patterns.ts";
 import { stepGoesSomewhere } from "../questions/places.ts";
 import { APP_NAME, CONTROL, LESSON_RE, SUBJECT_WORD_RE } from "../vocabulary.ts";
 import { DO_SHAPED } from "./do-shaped.ts";
@@ -36,6 +36,13 @@ const DO_VERB_RE = opens`${DO_VERB} [^ ]+|(?:take|grab) a screen ?shot`;
 
 const DO_FIND_RE = opens`(?:find|locate)(?! out)(?: me| us)?(?= )`;
 const DO_SHOW_RE = opens`show(?: me| us)?(?= )`;
+/** What is known or thought up is told, and what is on the computer is fetched. */
+const DO_TOLD = anyOf`(?:(?:phone|mobile|cell|fax|reference|account|customer|order|invoice|tracking|model|serial|house) )?number
+  |(?:(?:e ?mail|postal|home|web) )?address|birthday|opening (?:hours|times)|password|quote|headline|topic|argument|idea|passage`;
+const DO_TOLD_RE = opens`(?!.{0,200} (?:online|on (?:the (?:web|internet|map|site|website|screen)|google|maps)|and)(?: |$))${someWords(0, 3)}${DO_TOLD}
+    (?=$| (?:of|for|from|by|about|in|on|that|where|to|we|i|they|he|she)(?: |$))
+  |(?:the|my|our|any|some|all) ${someWords(0, 2)}(?:notes|minutes) (?:of|from|about|for|on)`;
+const DO_LOOK_UP_RE = opens`look (?:up|for)(?= )`;
 const DO_SHOW_PLACE_RE = opens`(?:(?:the|my) )?(?:desktop|downloads|documents|trash|inbox|${APP_NAME}
   |${someWords(0, 2)}(?:folder|website|site|app)|directions|the way to|hidden files)`;
 const DO_SHOW_CONTENT_RE = opens`(?:all )?my [^ ]+|(?!how |what |where |why |which )${someWords(0, 3)}
@@ -58,7 +65,7 @@ export const DO_SHAPE_RE = opens`(?:volume|brightness|sound) (?:up|down|to \d+)
   |(?:tick|untick|number|label|highlight|underline|cross|strike|ring) [^ ]+|check (?:the|this|that) ${someWords(0, 2)}box
   |mark ${someWords(1, 6)}(?:as [^ ]+|done|complete|read|unread)|(?:jot|note) down|write down|write to [^ ]+
   |get (?:me|us) (?:an? (?:uber|cab|taxi|table))|bring back|switch (?:tabs|windows|accounts)
-  |(?:start|kill|stop|pause|check|run) ${APP_NAME}|write ${someWords(1, 12)}(?:in|into) (?:the )?(?:cell|column|row)
+  |(?:start|kill|stop|pause|check|run) ${APP_NAME}|stop (?:streaming|broadcasting|sharing|downloading|uploading|syncing)|write ${someWords(1, 12)}(?:in|into) (?:the )?(?:cell|column|row)
   |(?:shoot|drop|fire off|write) (?!me )${someWords(0, 2)}an? (?:quick )?(?:e ?mail|text|message|note|line|reply)
   |put ${someWords(1, 3)}(?:on (?:mute|silent|repeat|shuffle|do not disturb)|(?:in|into) (?:the|my|a))
   |hear some|i need an? (?:reminder|alarm|timer|cab|uber)`;
@@ -75,9 +82,23 @@ export const STATEMENT_RE = opens`[^ ]+ (?:of|vs|versus|or)
   |(?:search|google|play|type) (?:is|isn'?t|was|doesn'?t|won'?t|keeps|not working)`;
 
 const CREATIVE = anyOf`poem|story|joke|haiku|limerick|riddle|rhyme|essay|summary|analogy|example|quiz|recipe
-  |outline|(?:meal|workout|study|lesson) plan|itinerary|slogan|diagram`;
+  |outline|name|motto|pun|speech|toast|(?:colou?r )?palette|(?:meal|workout|study|lesson) plan|itinerary|slogan|diagram`;
 
-export const DO_NEVER_RE = opens`${STATEMENT_RE.source}
+/** Everyday names of things whose first word is an act elsewhere. */
+const THING = anyOf`open (?:air|day|end|letter|sandwich|mic)s?|close (?:to|by|friends?|relatives)|play (?:time|ground|date|area|dough|off)s?
+  |press (?:release|freedom|conference|coverage)s?|text ?books?|type (?:o|a|b|ab)(?: (?:positive|negative|blood))?|copy ?(?:paper|right|machine)s?
+  |order (?:confirmation|status|history)(?! (?:to|by))|cut (?:flowers|off date|glass)|pin (?:code|number)|export default
+  |import (?:dut(?:y|ies)|tax(?:es)?|errors?)|share (?:prices?|holders?|capital)|post (?:used|code|war)|print (?:shop|quality|head|media)s?
+  |call cent(?:re|er)s?|mail order|book (?:club|value|keeping|shop|store|fair)s?|pay (?:rise|raise|gap|day|slip)s?
+  |save the date|run ?time|trash can|drag queens?|cancel culture|transfer (?:window|fee)s?|(?:download|upload) speeds?
+  |launch (?:date|party)|reply rates?|update notes|block (?:party|chain)|track record`;
+const SPOKEN_GAME = anyOf`i spy|hangman|trivia|(?:pub )?quiz|truth or dare|would you rather|never have i ever|word games?|charades
+  |rock paper scissors|tic tac toe|chess|(?:the )?devil'?s?|(?:the |my )?(?:boss|interviewer|judge|examiner|opposing [^ ]+)`;
+
+export const DO_NEVER_RE = opens`${STATEMENT_RE.source}|${THING}
+  |[^ ]+ (?:what|who|which|where|why|how)$|add up (?:what|how|everything)|play (?:(?:an?|some|another|a round of) )?${SPOKEN_GAME}
+  |share ${someWords(1, 6)}with (?:me|us)$
+  |(?:delete|erase|remove|forget) ${someWords(0, 4)}(?:you (?:know|have|remember|saved?) (?:about|on|of) me|(?:from|in) your memory)
   |open (?:source|ended|minded|question|up about|to )|search engines?|play store|post office|text editors?
   |google (?:docs|sheets|slides|drive|chrome|maps|meet|calendar|photos)|type (?:\d|one|two) diabetes
   |(?:book|post|text|e ?mail|phone|message|format|filter|star|flag|print|lock|run|track|resume|draft|export|import)
@@ -106,6 +127,8 @@ export const DO_NEVER_RE = opens`${STATEMENT_RE.source}
 
 /** The words open on an act in its base form. */
 export function actsAsIs(words: string): boolean {
+  const looked = DO_LOOK_UP_RE.exec(words);
+  if (looked && DO_TOLD_RE.test(after(looked))) return false;
   return (
     DO_ALONE_RE.test(words) || DO_VERB_RE.test(words) || DO_SHAPED.some((re) => re.test(words))
   );
@@ -115,17 +138,27 @@ export function actsAsIs(words: string): boolean {
 export function actsVerb(rest: string): boolean {
   if (actsAsIs(rest)) return true;
   const find = DO_FIND_RE.exec(rest);
-  if (find) return isFetched(after(find));
+  if (find) return isFetched(after(find)) && !DO_TOLD_RE.test(after(find));
   const show = DO_SHOW_RE.exec(rest);
   if (show) {
     const shown = after(show);
     const isThere = DO_SHOW_PLACE_RE.test(shown) || DO_SHOW_CONTENT_RE.test(shown);
-    return isThere && isFetched(shown) && !SUBJECT_WORD_RE.test(shown);
+    return isThere && isFetched(shown) && !SUBJECT_WORD_RE.test(shown) && !DO_TOLD_RE.test(shown);
   }
   const chain = DO_CHAIN_FIND_RE.exec(rest);
   if (!chain) return false;
   const step = (chain[1] ?? "").trim();
   return stepGoesSomewhere(step) && !DO_CHAIN_SCREEN_RE.test(step) && isFetched(after(chain));
+}
+
+const TOGETHER_RE = opens`(?:${LEAD} ){0,8}(?:(?:can|could|shall|might) we|(?:can|could|may) i(?= (?:see|hear) ))`;
+const SHOWN_RE = opens`(?:see|hear|look at|have a look at) (?!if|what|how|why|you(?: |$))[^ ]+`;
+
+/** The act after "can we" or "may I see", or null. It may be asked of Moxel, or be a question: the do-or-ask check decides. */
+export function actTogether(text: string): string | null {
+  if (!TOGETHER_RE.test(text)) return null;
+  const act = past(TOGETHER_RE, text);
+  return (actsVerb(act) || SHOWN_RE.test(act)) && !DO_NEVER_RE.test(act) ? act : null;
 }
 
 /** True for an act that needs no object, such as "undo" or "scroll down". */

@@ -6,6 +6,7 @@
  */
 import {
   ABILITY_RE,
+  asksSomeone,
   DO_FILLER_RE,
   DO_MIND_RE,
   DO_POLITE_RE,
@@ -13,6 +14,7 @@ import {
   fromGerund,
   GUIDE_FRAME_RE,
   HOWTO_ASK_RE,
+  LEAD,
   pastLeads,
   pastOpener,
   QUESTION_RE,
@@ -71,8 +73,15 @@ const DEADLINE_RE = holds`(?:for|by) ${someWords(0, 2)}${LATER}`;
 /** "I want to send this but I'm afraid" asks for help. After "that I", the words may belong to a message. */
 const WANTED_BUT_RE = opens`(?:(?!that (?:i|we)(?:'| ))[^ ]+ ){1,12}?but (?:nothing happens
   |(?:i'?m|i am) (?:(?:so|too|very|really|still|a (?:bit|little)) )?(?:afraid|scared|nervous|worried|not (?:quite |really )?sure)
-  |i (?:don'?t dare|can'?t|cannot)|it (?:doesn'?t|does not|won'?t|isn'?t|says|keeps))`;
+  |i (?:don'?t dare|can'?t|cannot)|it (?:doesn'?t|does not|won'?t|isn'?t|says|keeps)
+  |(?:(?:first|then|now) )?(?:(?:i|we|he|she|they|there)(?:'[a-z]+)?|the|my|nobody|not|don'?t))`;
 const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|step by step`;
+
+/** Also after a title: "play Wonderwall on the guitar, how do I do that". */
+const ASKED_LAST_RE = closes`how (?:do|can|would) i do (?:that|this|it)`;
+/** "Close the valve or leave it open" asks which. "Book Monday or Tuesday" may be an order: the do-or-ask check decides. */
+const CHOICE_RE = holds`or(?! (?:so|two|three|something|whatever|else|older|newer|more|less|higher|lower|above|below)(?: |$))`;
+const WOULD_YOU_RE = opens`(?:${LEAD} ){0,3}would you(?! mind)`;
 
 /** On its own this more often means "understood". The do-or-ask check decides. */
 const UNDERSTOOD_RE = whole`(?:(?:ok|okay|yes|yeah|yep|alright) )?copy that(?: thanks| thank you)?`;
@@ -122,11 +131,14 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
   if (polite || wanted) rest = pastFiller(rest);
 
   if (!polite && (isQuestion || (ended && !markDecidesNothing(rest, text)))) return null;
-  if (DO_NEVER_RE.test(rest) || (!polite && !wanted && UNDERSTOOD_RE.test(text))) return null;
-  if (!actsVerb(rest) && !(helped && HELP_ACT_RE.test(rest)) && !DO_SHAPE_RE.test(rest))
-    return null;
-
   const head = requestHead(text);
+  if (!asksSomeone(rest)) {
+    if (ASKED_LAST_RE.test(text)) return null;
+    if (DO_NEVER_RE.test(rest) || (!polite && !wanted && UNDERSTOOD_RE.test(text))) return null;
+    if (!actsVerb(rest) && !(helped && HELP_ACT_RE.test(rest)) && !DO_SHAPE_RE.test(rest))
+      return null;
+    if ((!polite || WOULD_YOU_RE.test(text)) && CHOICE_RE.test(head)) return null;
+  }
   if (asksToBeShown(head) || (polite && genericObject(rest))) return null;
   return { reason: polite || wanted ? "do-request" : "task-imperative", polite, head };
 }

@@ -7,7 +7,7 @@ import { keepsGoing, saidTokens } from "#main/shared/said-words/index.ts";
 import { hiNotesCommand, hiParts, hiStopWhileRecording } from "../hindi/notes-command.ts";
 import { normalize, type Transcript } from "../normalize.ts";
 import { LEAD, POLITE, QUESTION_RE, REQUEST_ASK_RE, WANT } from "../openers.ts";
-import { anyOf, holds, someWords, whole } from "#main/shared/patterns.ts";
+import { anyOf, holds, opens, someWords, whole } from "#main/shared/patterns.ts";
 
 const TURN_MAX_CHARS = 200;
 const TAIL_MAX_CHARS = 80;
@@ -87,6 +87,15 @@ const GO_ON_RE = holds`(?:keep|carry on|continue) (?:on )?(?:going|taking|record
   |carry on|(?:don'?t|do not|never) stop|not yet|keep (?:it|them) (?:going|running|on)|leave it (?:on|running)`;
 
 const FOR_NOW = anyOf`that(?:'?s| is|'ll be| will be) (?:it|all) for now`;
+const REMARK = anyOf`i'?m|i am|i'?ll|i have|i need|i can'?t|i want|we'?re|we are|that'?s|thanks|thank you|every(?:one|body)
+  |(?:(?:the|this|my|our) [^ ]+?|${NOTES_OF})(?:'s| is| has| are| just)`;
+const REMARK_RE = opens`(?:${LEAD} ){0,3}${REMARK}`;
+const REMARK_NEXT_RE = holds`(?<= )${REMARK}`;
+/** "I forgot to take notes" and "she said take notes" order nothing. */
+const NOT_ORDERED = anyOf`to|not|never|i|you|we|they|who|and|or|if|when|can|can'?t|should|must|will|just|says?|said|asks?|asked|asking|don'?t`;
+const ORDER_NEXT_RE = holds`(?<= )(?<! ${NOT_ORDERED} )(?:(?:${LEAD}|${POLITE}|you can) ){0,4}
+  (?:take|(?:start|begin) taking|write|record|stop|pause|turn off|switch off)`;
+
 const NOTES_FOR_NOW_RE = holds`${FOR_NOW}`;
 const NOTES_FOR_NOW_WHOLE_RE = whole`${NOTES_LEAD}${FOR_NOW}${NOTES_TAIL}`;
 const NOTES_REC_WRAP_RE = whole`${NOTES_LEAD}(?:wrap (?:(?:it|this|that|things) )?up|finish (?:it|this|that) (?:off|up))${NOTES_TAIL}`;
@@ -164,7 +173,19 @@ function notesCommandEn(transcript: Transcript): "start" | "stop" | null {
   const stops = said.some(
     (clause) => NOTES_BARE_STOP_RE.test(clause) || NOTES_STOP_RE.test(clause),
   );
-  return stops && said.some((clause) => NOTES_OVER_RE.test(clause)) ? "stop" : null;
+  if (stops && said.some((clause) => NOTES_OVER_RE.test(clause))) return "stop";
+  return besideRemark(joined);
+}
+
+/** The recogniser may leave out the commas: "we're starting now can you take notes", "take notes I'll be right back". */
+function besideRemark(joined: string): "start" | "stop" | null {
+  const next = REMARK_RE.test(joined) ? ORDER_NEXT_RE.exec(joined) : REMARK_NEXT_RE.exec(joined);
+  if (!next) return null;
+  const command = REMARK_RE.test(joined)
+    ? joined.slice(next.index)
+    : joined.slice(0, next.index - 1);
+  if (NOTES_STOP_RE.test(command)) return "stop";
+  return NOTES_START_RE.test(command) || NOTES_LIVE_START_RE.test(command) ? "start" : null;
 }
 
 /** "How do I open Notion and take notes" ends like a command and is none. */

@@ -25,7 +25,7 @@ const ONLY_LEAD_RE = whole`${LEAD}(?: ${LEAD})*`;
 /** The recogniser may leave out the commas. */
 const RUN_ON_RE = closes`(?:${TURN} ){1,3}(?:no )?(?:${PLAIN}|${AFTER_LEAD})|just kidding`;
 /** "No wait, don't call him", after "call Ravi". */
-const FORBIDS_RE = closes`${LEAD} (?:do not|don'?t) ([a-z]+)(?: (?:it|that|this|him|her|them))?`;
+const FORBIDS_RE = closes`${LEAD} (?:do not|don'?t) ([a-z]+)(?: (?:it|that|this|him|her|them))?(?: yet| now)?`;
 const TURNS_RE = opens`${TURN}|nahi`;
 const SAYING_RE = opens`text|tell|reply|respond|answer|write|type|say|message|e ?mail|whatsapp|ping|dm|ask|post|tweet
   |comment|search|google|enter|rsvp`;

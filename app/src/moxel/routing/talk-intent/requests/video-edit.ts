@@ -3,7 +3,7 @@
  * PURPOSE  "Tighten this up" is an edit over a video editor and a rewrite over an email.
  * SCOPE    videoEdit, objectWords, over normalised text
  */
-import { type AppId, notVideoApp, videoApp } from "../apps.ts";
+import { type AppId, notVideoApp, videoApp, watchingApp } from "../apps.ts";
 import { bareAsk } from "../openers.ts";
 import {
   after,
@@ -76,7 +76,11 @@ const VIDEO_SHAPE_RE = opens`(?:make|turn|convert) ${someWords(1, 4)}(?:vertical
 const VIDEO_REMOVE_BARE_RE = whole`${REMOVE_VERB} (?:all )?(?:(?:the|my) )?(?:long |awkward )?${SLIP}(?: and (?:the )?${SLIP})?(?: out)?`;
 const VIDEO_ADD_BARE_RE = whole`${ADD_VERB} (?:some )?(?:${LANGUAGE} )?${OWN_PART}(?: in ${LANGUAGE})?`;
 
+/** Over a page that plays it, "speed up the video" is about the playing. */
+const PLAYING_RE = opens`(?:speed|slow) (?:(?:up|down) )?(?:the|this) (?:video|clip|film|movie)`;
+
 export function videoEdit(text: string, app: AppId): boolean {
+  if (watchingApp(app) && PLAYING_RE.test(bareAsk(text))) return false;
   return asksForEdit(bareAsk(text), app) && !howTo(text, app);
 }
 

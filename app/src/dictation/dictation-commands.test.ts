@@ -91,6 +91,9 @@ test.each([
   ["We went home period She stayed.", "We went home. She stayed."],
   ["option a new line option b", "option a\noption b"],
   ["room a new line room b", "room a\nroom b"],
+  ["thanks for the flowers period can you call me", "thanks for the flowers. can you call me"],
+  ["i think of you all the time period", "i think of you all the time."],
+  ["i have a cold period he got hurt period", "i have a cold. he got hurt."],
 ])("“%s” folds", (said, text) => {
   expect(segmentInline(said)).toEqual({ text, hadInline: true });
 });
@@ -111,6 +114,13 @@ test.each([
   "we launched a new line last week",
   "I wrote a new paragraph about it",
   "our new line is out",
+  "over a three month period we sold more",
+  "after a very stressful period we moved to leeds",
+  "i get paid at the end of each pay period",
+  "the sigmoid colon was normal and the transverse colon inflamed",
+  "she missed her period",
+  "my essay is about the tudor period and the church",
+  "in that period i lived with my aunt",
 ])("“%s” is unchanged", (text) => {
   expect(segmentInline(text)).toEqual({ text, hadInline: false });
 });

@@ -10,21 +10,56 @@ import { COMMANDS, type CommandRow } from "./dictation-commands.ts";
 /** Marks that attach to the preceding word. */
 const ATTACH_LEFT = [".", ",", "?", "!", ":", ";", "…"];
 const MAX_PHRASE = 3;
+/** How many words may describe a noun, with its determiner. */
+const MAX_DESCRIPTION = 6;
 
-const setOf = (list: string): ReadonlySet<string> => new Set(list.split(" "));
+const setOf = (list: string): ReadonlySet<string> => new Set(list.split(/\s+/));
 /** No clause ends with one of these, so what follows is a noun: "the period", "our new line". */
 const BEFORE_NOUN = setOf("the an our their my your every each another");
-const DETERMINERS = setOf("a an the this that my your his her its our their each every same");
+const DETERMINERS = setOf(
+  "a an the this that my your his her its our their each every same some any",
+);
 const ADJECTIVES = setOf(
-  "long short brief big small first second last final next whole entire same given busy quiet time",
+  "long short brief big huge small first last final next whole entire same given busy quiet",
 );
+/**
+ * After a determiner, these describe a period of time, and end no sentence: "a difficult period". "I have a cold" and
+ * "you're the best" do.
+ */
+const PERIOD_ADJECTIVES = setOf(
+  `longer shorter earlier later early late previous current prior recent subsequent intervening initial particular
+  specific certain fixed indefinite reasonable considerable significant historic historical prehistoric modern classical
+  romantic roman medieval former good bad great happy sad hard tough difficult rough stressful painful peaceful critical
+  crucial important interesting exciting productive active uncertain dry wet rainy warm`,
+);
+/** "A prolonged period", "a dangerous period". No adjective: "a hundred". */
+const ADJECTIVE_RE = /^(?!(?:hund|hat)red$)(?:.{4,}ed|.{3,}ous)$/;
+const INTENSIFIER_RE = /^(?:very|more|less|rather|quite|pretty|really|so|too|.{4,}ly)$/;
+/** "A three month period", "24-hour". "It took one hour" ends a sentence. */
+const SPAN_RE =
+  /^(?:\d+|two|three|four|five|six|seven|eight|nine|ten|twelve|fourteen|fifteen|twenty|thirty|forty|sixty|ninety)[ -](?:minute|hour|day|night|week|month|quarter|year)$/;
 const COMPOUNDS = setOf(
-  "trial grace notice probation waiting test billing payment warranty holiday cooling-off oxford serial during throughout within",
+  `trial grace notice probation probationary waiting test billing payment warranty holiday cooling-off cooling cancellation
+  transition transitional incubation gestation menstrual prenatal neonatal postnatal postpartum accounting reporting
+  rental retention lock-in postwar interwar jurassic triassic cretaceous permian devonian cambrian silurian
+  carboniferous tertiary quaternary tudor victorian edwardian elizabethan georgian colonial ottoman mughal baroque
+  renaissance irritable spastic sigmoid transverse ascending descending inverted oxford serial during throughout within`,
 );
-const COMPOUND_ENDS = setOf("of cancer surgery screening polyp polyps drama manager managers");
-/** At the start of a sentence, these would ask a question. */
+const COMPOUND_ENDS = setOf(
+  `of cancer surgery screening polyp polyps disease drama manager managers pains cramps tracker costume costumes
+  furniture features properties piece pieces instruments products`,
+);
+/** "In that period we lived in Leeds." */
+const OPENS_PHRASE = setOf("in over during at for within throughout");
+/** "All the time", "one at a time" and "what's the time" end a clause. */
+const BEFORE_THE_TIME = setOf("all at by of upon what's have had got");
+const BEFORE_PAY = setOf("the a this last next each every per current previous");
+/** "She missed her period." "I told her" may end a clause. */
+const HAS_HER = setOf("miss missed missing get gets got getting has had having started on of in");
+const PRONOUNS = setOf("you i we they he she it there");
+/** At the start of a sentence, these would ask a question: "Can you call?" */
 const VERBS = setOf(
-  "is isn't are was wasn't were has had will would can ends ended starts started begins began lasts lasted expires matters",
+  "is isn't are was wasn't were has had will would can ends ended starts started begins began lasts lasted expires expired runs applies matters",
 );
 /** Before these, "a" is a letter, and a line break is meant: "option a, new line". */
 const LETTERED = setOf(
@@ -87,10 +122,27 @@ function isNoun(said: readonly string[], at: number, { typed, length }: Fold): b
   if (!isMark) return false;
   // Two marks in a row: "in this period comma".
   if (typed === "." && ATTACH_LEFT.includes(foldAt(said, at + length)?.typed ?? "")) return true;
-  const isDescribed = DETERMINERS.has(second) && ADJECTIVES.has(before);
-  if (isDescribed || COMPOUNDS.has(before)) return true;
+  if (COMPOUNDS.has(before) || (DETERMINERS.has(second) && ADJECTIVES.has(before))) return true;
   if (DETERMINERS.has(before) && COMPOUNDS.has(second)) return true; // "during that period"
-  return VERBS.has(after) && [third, second, before].some((word) => DETERMINERS.has(word));
+  if (typed === "." && isTime(said.slice(Math.max(0, at - MAX_DESCRIPTION), at))) return true;
+  if (before === "her" && HAS_HER.has(second)) return true;
+  const asks = PRONOUNS.has((said[at + length + 1] ?? "").toLowerCase());
+  return VERBS.has(after) && !asks && [third, second, before].some((word) => DETERMINERS.has(word));
+}
+
+/** True if the words before "period" make it a time: "a very stressful", "three month", "the last pay". */
+function isTime(before: readonly string[]): boolean {
+  const words = before.map((word) => word.toLowerCase());
+  const [third = "", second = "", last = ""] = [words.at(-3), words.at(-2), words.at(-1)];
+  if (SPAN_RE.test(last) || SPAN_RE.test(`${second} ${last}`)) return true;
+  if (last === "and" || last === "or") return true;
+  if (last === "pay") return BEFORE_PAY.has(second);
+  if (last === "time") return DETERMINERS.has(second) && !BEFORE_THE_TIME.has(third);
+  if (last === "second" || last === "third") return third === "in" && second === "the";
+  if (last === "this" || last === "that") return words.length === 2 && OPENS_PHRASE.has(second);
+  const describes = (word: string) => PERIOD_ADJECTIVES.has(word) || ADJECTIVE_RE.test(word);
+  const opening = words.findLastIndex((word) => !describes(word) && !INTENSIFIER_RE.test(word));
+  return describes(last) && DETERMINERS.has(words[opening] ?? "");
 }
 
 interface Fold {

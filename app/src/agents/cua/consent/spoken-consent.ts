@@ -18,6 +18,7 @@ import {
   saidTokens,
   verbForm,
 } from "#main/shared/said-words/index.ts";
+import { answerInParts } from "#main/shared/said-words/answer-parts.ts";
 import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
 
@@ -71,7 +72,7 @@ const BARE_NO_RE =
   /^(?:no|nope|nah|don't|do not|not now|not yet|(?:better|rather|i'd rather) not)\b/;
 /** "Please don't", "wait, don't send it". "Oh, no problem" and "please don't forget the file" refuse nothing. */
 const NO_AFTER_LEAD_RE =
-  /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry) )+(?:(?:no|nope|nah)(?! (?:problem|worries|need|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry|forget|know|mind|care|you)\b))(?: |$)/;
+  /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )+(?:(?:no|nope|nah)(?! (?:problem|worries|need|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry|forget|know|mind|care|you)\b))(?: |$)/;
 /** "Okay, don't send it". "Yes, don't ask me again" is no refusal. */
 const OKAY_DONT_RE = /^(?:ok|okay|yes|yeah) (?:don't|do not) (.+)$/;
 /** "Don't worry, send it" */
@@ -80,6 +81,15 @@ const NO_WORRY_RE =
 const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
+/** What the card is about to send says something else: "It should be Friday", "put my name at the bottom". */
+const TEXT_PARTS =
+  "at the (?:end|top|bottom|start|beginning)|(?:sentence|line|paragraph|word|bit|part|greeting|signature|subject|attachment|invoice|emoji)s?";
+const REWORDS_RE = new RegExp(
+  "^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please|oh|sorry|no|just|also|and|(?:can|could|would|will) you) )*" +
+    "(?:(?:change|replace|swap) .+ (?:to|with|for) \\w|(?:make (?:it|that|this|them)|add|use) \\w|it should (?:say|be|read|go to) |i meant " +
+    "|sign it |spell |(?:(?:his|her|their|my|the) )?name is spel|(?:say|mention) (?!it |that |this )\\w" +
+    `|(?:put|remove|take out|leave out|delete|drop|cut|insert) .*\\b(?:${TEXT_PARTS})\\b)`,
+);
 /** What may stand before the order itself: "Yes please, ", "Great, just ", "You can ". */
 const YES_LEADS = [
   "yes|yeah|yep|yup|sure|ok|okay|haan|absolutely|definitely|of course|you (?:can|may)|go ahead and",
@@ -99,6 +109,37 @@ const ORDER_TAIL_RE =
   /(?: (?:please|now|then|right away|straight away|immediately|anyway|as it is|like (?:that|this)))+$/;
 /** "Send it off" */
 const SEND_OFF_RE = /^(send (?:it|that|this|them)) (?:off|out|over)$/;
+
+/** "I'd like you to send it", "please do send it off to him" */
+const ORDER_LEAD_RE =
+  /^(?:(?:please|do|just|you (?:can|may)|go ahead and|hurry up and|let's|(?:yes )?i(?:'d| would) like you to|i want you to|i'm happy for you to) )+/;
+const ORDER_TO_RE =
+  /^(\w+) (it|that|this|them|him|her)(?: (?:off|out|over))?(?: to (?:him|her|them))?$/;
+
+/** "That's the wrong person", "I don't want you to send it", "let me check it first" */
+const REFUSES = [
+  "(?:(?:that|it|this)(?:'s not| is not| was not| isn't| wasn't)|not) (?!(?:an?|any|bad|only|just|sure)(?: |$))\\w+",
+  "(?:that's|it's|this is|you(?:'ve| have)? got) (?:the )?wrong|wrong|the \\w+(?: \\w+)?(?:'s| is) wrong",
+  "you (?:can't|cannot|mustn't|must not|shouldn't|should not|better not)",
+  "(?:i|we) (?:don't|do not) (?:want|like|need|think|agree|consent|approve)",
+  "(?:i|we) (?:(?:didn't|did not) (?:ask|say|mean|want|write)|never (?:asked|said|wanted|wrote)|haven't|have not|refuse|decline)",
+  "i'm (?:not (?!sure (?:what|why|how|if|who|where))|still )\\w+",
+];
+const FIRST = "(?: (?:it|that|this|them|about|over|through|something|again|first|myself|later))";
+const REFUSES_WHOLE = [
+  `(?:i'll|i will|i'd rather|i would rather|i'd prefer to|let me|i need to|i have to|i want to|i should) (?:just )?(?:do|check|read|look|see|think|finish|fix|change|edit|rewrite|review|ask|wait|go)${FIRST}+`,
+  "i(?:'ll| will) do it|let's (?:wait|hold off(?: for now)?)|(?:let's )?(?:wait|hold (?:it|that)) (?:until|till) \\w+(?: \\w+)?",
+  "i(?:'ll| will) (?:\\w+) (?:it|that|this|them) (?:myself|later|tomorrow|tonight|another time)",
+  "(?:just )?(?:save|keep|leave) (?:it|that|this)(?: as a draft| in (?:my |the )?drafts?| for (?:now|later)| alone| there)",
+  "denied|declined?|reject(?:ed)?(?: it)?|negative|stop (?:right )?(?:there|now)|just save it",
+];
+const REFUSES_RE = new RegExp(
+  `^(?:(?:oh|ah|um+|uh+|er+|hm+|well|yeah|yes|ok|okay|wait|stop|hold on|hang on|actually|sorry|just|please|god|my god|(?:that|it)'s (?:fine|okay|ok|alright)) )*(?:(?:${REFUSES.join("|")})\\b|(?:${REFUSES_WHOLE.join("|")})$)`,
+);
+/** On a card that deletes nothing: "scrap it", "throw it away". */
+const DISCARDS_RE =
+  /^(?:(?:oh|well|ok|okay|just|please|actually) )*(?:bin|scrap|scratch|discard|drop|ditch|trash|throw) (?:it|that|this|the (?:draft|email|message|whole thing))(?: away)?$/;
+const REFUSES_MAX_WORDS = 16;
 
 /** The forms in which a card's verb is said. */
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
@@ -153,22 +194,37 @@ export function matchCardAnswer(
   const isLabel = (label = "") => text === plainWords(label);
   const isQuestion = endsWithQuestionMark(transcript); // "Sure?" asks, and consents to nothing
 
+  const approve = plainWords(labels?.approve ?? "");
+  const parts = answerInParts(text, (part) => isYesTo(part, verb) || part === approve);
+  const refuses =
+    (parts !== null && parts !== "yes") ||
+    (text.split(" ").length <= REFUSES_MAX_WORDS && REFUSES_RE.test(text)) ||
+    (verb !== "delete" && DISCARDS_RE.test(text));
   const isNo = [text, text.replace(AROUND_NO_RE, "")].some(
     (said) => NO.has(said) || CARD_NO.has(said),
   );
   if (isNo || isLabel(labels?.deny)) return "deny";
   const order = text.replace(YES_LEAD_RE, "").replace(ORDER_TAIL_RE, "");
-  const approve = plainWords(labels?.approve ?? "");
   const isOrder = order === approve || (CARRY_ON.has(approve) && CARRY_ON.has(order));
   if (isOrder && !isQuestion) return "approve";
   if (!isQuestion && NO_WORRY_RE.test(text) && saysYes(text.replace(NO_WORRY_RE, ""), verb))
     return "approve";
   if (BARE_NO_RE.test(text) || saysHindiNo(transcript)) return "deny";
   if (isQuestion) return null;
+  if (parts === "yes") return "approve";
+  if (refuses) return "deny";
   const [, forbidden = ""] = OKAY_DONT_RE.exec(text) ?? [];
   if (NO_AFTER_LEAD_RE.test(text) || (forbidden && saysYes(forbidden, verb))) return "deny";
-  if (BUT_RE.test(text) || CHANGE_RE.test(text)) return "amend";
+  if (BUT_RE.test(text) || CHANGE_RE.test(text) || REWORDS_RE.test(text)) return "amend";
   return saysYes(text, verb) || saysHindiYes(transcript, verb) ? "approve" : null;
+}
+
+/** Takes a part of a turn that is enough for a yes to this card. */
+function isYesTo(part: string, verb: string | undefined): boolean {
+  if (YES.has(part) || CARD_YES.has(part)) return true;
+  const order = part.replace(ORDER_LEAD_RE, "").replace(ORDER_TO_RE, "$1 $2");
+  const forms = VERB_FORMS.get(verb ?? "");
+  return forms?.has(order.replace(/ (?:him|her)$/, " it")) === true;
 }
 
 function saysYes(text: string, verb: string | undefined): boolean {

@@ -1,0 +1,94 @@
+/**
+ * NAME     answer-parts: reads an English turn that is made up of answers alone
+ * PURPOSE  People answer twice, with thanks or a hesitation between: "Yes, love, that's fine, go ahead." One word that is
+ *          no answer makes the turn something else, such as a new request.
+ * SCOPE    answerInParts, for a task's card and for a question about an edit; pure
+ * NOTES    Any no makes the whole turn a no. "Later" only puts a yes off.
+ */
+import { AFTER_YES, CLEAR_YES } from "./yes-phrases.ts";
+
+export type AnswerInParts = "yes" | "no" | "later";
+
+const MAX_WORDS = 20;
+const MAX_PART = 7;
+
+const phrases = (text: string): readonly string[] => text.split("|");
+
+/** "Okay" alone may only show that the user has heard the question. */
+const FILLERS: ReadonlySet<string> = new Set(["ok", "okay"]);
+const YES: ReadonlySet<string> = new Set([
+  ...CLEAR_YES.filter((phrase) => !FILLERS.has(phrase)),
+  ...phrases(
+    "aye|affirmative|go on then|yes sir|yes ma'am|for sure|i agree|agreed|granted|approved|allowed|permission granted|you have my permission" +
+      "|that'll do|that will do|good to go|happy with that|happy with it|i confirm|confirmed|that is correct|you may",
+  ),
+]);
+const FINE_WITH_RE =
+  /^i'm (?:(?:very|quite|totally|perfectly) )?(?:okay|ok|fine|happy|good|cool) with (?:that|it|this|them|those)$/;
+
+const NO: ReadonlySet<string> = new Set(
+  phrases(
+    "no|nope|nah|better not|i'd better not|i better not|i told you not to|i asked you not to|don't|do not|never|not|stop|stop it|stop that|cancel|cancel it|cancel that|thanks but no thanks" +
+      "|no way|no thanks|no thank you|never mind|nevermind|forget it|forget that|forget about it|leave it|leave that" +
+      "|i don't think so|i don't want to|i don't want that|i don't want it|i don't want this" +
+      "|i changed my mind|i've changed my mind|i'd rather not|i would rather not|i'd prefer not|i'd prefer not to" +
+      "|there's no need|no need|not necessary|that's not necessary",
+  ),
+);
+const LATER: ReadonlySet<string> = new Set(
+  phrases(
+    "later|later on|maybe later|tomorrow|tonight|not tonight|another time|some other time|not now|not right now|not yet|not today" +
+      "|leave it for now|leave that for now|hold off|hold off on that|let me think about it|i'll think about it",
+  ),
+);
+
+/** These answer nothing by themselves, and don't change what is said around them. */
+const AROUND: ReadonlySet<string> = new Set([
+  ...AFTER_YES,
+  ...phrases(
+    "ok|okay|um|umm|uh|er|erm|hm|hmm|mm|mhm|mm hmm|uh huh|oh|ah|well|so|and|then|now|just|please|moxel|actually|honestly" +
+      "|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers|sorry|no problem|no worries" +
+      "|don't worry|don't worry about it|not bad|not a problem|i think|i think so|i guess|i guess so|i suppose|i suppose so|probably|you know what|on second thought|on second thoughts|i said" +
+      "|love|mate|dear|darling|sir|madam|buddy|man|bro|immediately|quickly|right now|straight away|already|anyway|today|of course" +
+      "|for god's sake|for heaven's sake|for goodness sake|for goodness' sake|my god|my goodness|goodness|god|come on|go on" +
+      "|hurry up|as it is|like that|like this|whenever you're ready|when you're ready|before i change my mind|i'm ready" +
+      "|that's what i want to say|that's exactly what i want|that's what i wanted|that's exactly what i wanted|let's",
+  ),
+]);
+/** "That's perfect", "it all looks good to me", "brilliant". */
+const PRAISE_RE =
+  /^(?:(?:that|it|this|they|those|these|everything)(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:fine|good|great|perfect|okay|ok|correct|ready|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
+
+/**
+ * `text`: in lower case, without punctuation. `isYes`: takes the orders that are a yes to this question alone, such as
+ * "send it", and the short words that are enough for it, such as "okay".
+ */
+export function answerInParts(
+  text: string,
+  isYes: (part: string) => boolean,
+): AnswerInParts | null {
+  const words = text.split(" ");
+  if (words.length > MAX_WORDS) return null;
+  let answer: AnswerInParts | null = null;
+  for (let at = 0; at < words.length;) {
+    const part = longestPart(words.slice(at, at + MAX_PART), isYes);
+    if (!part) return null;
+    if (part.says === "no" || (part.says === "later" && answer !== "no")) answer = part.says;
+    else if (part.says === "yes") answer ??= "yes";
+    at += part.length;
+  }
+  return answer;
+}
+
+type Part = { says: AnswerInParts | "nothing"; length: number };
+
+function longestPart(words: readonly string[], isYes: (part: string) => boolean): Part | null {
+  for (let length = words.length; length > 0; length -= 1) {
+    const part = words.slice(0, length).join(" ");
+    if (isYes(part) || YES.has(part) || FINE_WITH_RE.test(part)) return { says: "yes", length };
+    if (LATER.has(part)) return { says: "later", length };
+    if (NO.has(part)) return { says: "no", length };
+    if (AROUND.has(part) || PRAISE_RE.test(part)) return { says: "nothing", length };
+  }
+  return null;
+}

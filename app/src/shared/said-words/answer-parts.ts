@@ -20,7 +20,7 @@ const YES: ReadonlySet<string> = new Set([
   ...CLEAR_YES.filter((phrase) => !FILLERS.has(phrase)),
   ...phrases(
     "aye|affirmative|go on then|yes sir|yes ma'am|for sure|i agree|agreed|granted|approved|allowed|permission granted|you have my permission" +
-      "|that'll do|that will do|good to go|happy with that|happy with it|i confirm|confirmed|that is correct|you may",
+      "|that'll do|that will do|good to go|sounds like a plan|happy with that|happy with it|i confirm|confirmed|that is correct|you may",
   ),
 ]);
 const FINE_WITH_RE =
@@ -28,7 +28,7 @@ const FINE_WITH_RE =
 
 const NO: ReadonlySet<string> = new Set(
   phrases(
-    "no|nope|nah|better not|i'd better not|i better not|i told you not to|i asked you not to|don't|do not|never|not|stop|stop it|stop that|cancel|cancel it|cancel that|thanks but no thanks" +
+    "no|nope|nah|better not|i'd better not|i better not|i told you not to|i asked you not to|don't|do not|never|not|stop|stop it|stop that|cancel|cancel it|cancel that|thanks but no|thanks but no thanks" +
       "|no way|no thanks|no thank you|never mind|nevermind|forget it|forget that|forget about it|leave it|leave that" +
       "|i don't think so|i don't want to|i don't want that|i don't want it|i don't want this" +
       "|i changed my mind|i've changed my mind|i'd rather not|i would rather not|i'd prefer not|i'd prefer not to" +
@@ -48,7 +48,7 @@ const AROUND: ReadonlySet<string> = new Set([
   ...phrases(
     "ok|okay|um|umm|uh|er|erm|hm|hmm|mm|mhm|mm hmm|uh huh|oh|ah|well|so|and|then|now|just|please|moxel|actually|honestly" +
       "|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers|sorry|no problem|no worries" +
-      "|don't worry|don't worry about it|not bad|not a problem|i think|i think so|i guess|i guess so|i suppose|i suppose so|probably|you know what|on second thought|on second thoughts|i said" +
+      "|don't worry|don't worry about it|not bad|not a problem|i think|i think so|i guess|i guess so|i suppose|i suppose so|probably|you know what|on second thought|on second thoughts|i said|i have|they are|he is|she is|there is|we are" +
       "|love|mate|dear|darling|sir|madam|buddy|man|bro|immediately|quickly|right now|straight away|already|anyway|today|of course" +
       "|for god's sake|for heaven's sake|for goodness sake|for goodness' sake|my god|my goodness|goodness|god|come on|go on" +
       "|hurry up|as it is|like that|like this|whenever you're ready|when you're ready|before i change my mind|i'm ready" +
@@ -57,7 +57,7 @@ const AROUND: ReadonlySet<string> = new Set([
 ]);
 /** "That's perfect", "it all looks good to me", "brilliant". */
 const PRAISE_RE =
-  /^(?:(?:that|it|this|they|those|these|everything)(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:fine|good|great|perfect|okay|ok|correct|ready|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
+  /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:fine|good|great|perfect|okay|ok|correct|ready|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
 
 /**
  * `text`: in lower case, without punctuation. `isYes`: takes the orders that are a yes to this question alone, such as

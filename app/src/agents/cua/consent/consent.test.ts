@@ -69,6 +69,18 @@ test.each([
   ["bhejna mat", "deny"],
   ["रुको", "deny"],
   ["search for a yoga mat online", null],
+  ["yes love, that's fine, go ahead", "approve"],
+  ["I'd like you to send it to him, thank you very much", "approve"],
+  ["he said yes", null],
+  ["if he says yes send it", null],
+  ["yeah no, sorry, no", "deny"],
+  ["oh, that's the wrong person", "deny"],
+  ["I don't want you to send it like that", "deny"],
+  ["let me read it first", "deny"],
+  ["put my name at the bottom", "amend"],
+  ["it should be Friday", "amend"],
+  ["ye galat address hai", "deny"],
+  ["rehne do yaar", "deny"],
 ])("“%s” answers a card: %s", (words, answer) => {
   expect(matchCardAnswer(words, CARD)).toBe(answer);
 });
@@ -79,6 +91,9 @@ test.each([
   ["Carry on", "Keep going", "approve"],
   ["Carry on", "Don't stop", "approve"],
   ["Carry on", "Stop", "deny"],
+  ["Carry on", "Okay, I'm back", "approve"],
+  ["Carry on", "I'm not finished yet, give me a minute", null],
+  ["Carry on", "I'll do the rest", "deny"],
   ["Run it", "Keep going", null],
 ])("to a card whose yes is “%s”, “%s” is %s", (approve, words, answer) => {
   expect(matchCardAnswer(words, { labels: { approve, deny: "Stop" } })).toBe(answer);

@@ -21,6 +21,7 @@ import {
 import { answerInParts } from "#main/shared/said-words/answer-parts.ts";
 import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
+import { NOT_READY_RE, refusesCard, rewordsCard } from "./card-refusals.ts";
 
 type YesOrNo = "approve" | "deny";
 
@@ -54,10 +55,16 @@ const HINDI_NO = hindi(
   "na|na na|mat|rehne do|rahne do|rehne dijiye|rahne dijiye|rehne dijie|rahne dijie|chhodo|chhod do|jaane do|baad mein|baad me|abhi mat" +
     "|ruko|ruk jao|rukiye|band karo|band kar do|cancel karo|cancel kar do|कैंसल|कैंसल करो|कैंसल कर दो",
 );
-const HINDI_NO_RE = /^(?:(?:ji|abhi|bilkul|are|haan|ok|okay) )*nahi(?: |$)/;
+const HINDI_NO_RE = /^(?:(?:ji|abhi|bilkul|are|haan|ok|okay|mujhe|hum(?:ko|e)?) )*nahi(?: |$)/;
+/** "Ye galat hai", "pehle mujhe padhne do", "main khud bhej dunga" */
+const HINDI_REFUSES_RE =
+  /^(?!.*galat (?:nahi|mat)(?: |$))(?:(?:\S+ ){0,3}galat(?: |$)|(?:(?:ruk jao|ruko|nahi|are) )*pehle (?:\S+ ){0,2}(?:padhne|dekhne|check karne|sochne) d|main khud )/;
+const HINDI_CARRY_ON = hindi(
+  "aage badho|aage badhiye|chalu rakho|jaari rakho|continue karo|continue kar do|chalne do|karte raho|ho gaya|ho gaya hai",
+);
 const HINDI_YES_LEAD_RE =
-  /^(?:(?:haan|han|ji|theek h(?:ai|e)|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
-const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|please|abhi|ab))+$/;
+  /^(?:(?:haan|han|ji|theek h(?:ai|e)|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
+const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|bhai|please|abhi|ab|ise|isko|ye))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
     "|absolutely not|definitely not|certainly not|of course not|not really|not at all|not today|never|i said no" +
@@ -81,15 +88,6 @@ const NO_WORRY_RE =
 const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
-/** What the card is about to send says something else: "It should be Friday", "put my name at the bottom". */
-const TEXT_PARTS =
-  "at the (?:end|top|bottom|start|beginning)|(?:sentence|line|paragraph|word|bit|part|greeting|signature|subject|attachment|invoice|emoji)s?";
-const REWORDS_RE = new RegExp(
-  "^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please|oh|sorry|no|just|also|and|(?:can|could|would|will) you) )*" +
-    "(?:(?:change|replace|swap) .+ (?:to|with|for) \\w|(?:make (?:it|that|this|them)|add|use) \\w|it should (?:say|be|read|go to) |i meant " +
-    "|sign it |spell |(?:(?:his|her|their|my|the) )?name is spel|(?:say|mention) (?!it |that |this )\\w" +
-    `|(?:put|remove|take out|leave out|delete|drop|cut|insert) .*\\b(?:${TEXT_PARTS})\\b)`,
-);
 /** What may stand before the order itself: "Yes please, ", "Great, just ", "You can ". */
 const YES_LEADS = [
   "yes|yeah|yep|yup|sure|ok|okay|haan|absolutely|definitely|of course|you (?:can|may)|go ahead and",
@@ -112,34 +110,15 @@ const SEND_OFF_RE = /^(send (?:it|that|this|them)) (?:off|out|over)$/;
 
 /** "I'd like you to send it", "please do send it off to him" */
 const ORDER_LEAD_RE =
-  /^(?:(?:please|do|just|you (?:can|may)|go ahead and|hurry up and|let's|(?:yes )?i(?:'d| would) like you to|i want you to|i'm happy for you to) )+/;
+  /^(?:(?:please|do|just|you (?:can|may)|go ahead and|hurry up and|let's|(?:yes )?i(?:'d| would) like you to|i want you to|i(?: do)? want to|i'm happy for you to) )+/;
 const ORDER_TO_RE =
-  /^(\w+) (it|that|this|them|him|her)(?: (?:off|out|over))?(?: to (?:him|her|them))?$/;
-
-/** "That's the wrong person", "I don't want you to send it", "let me check it first" */
-const REFUSES = [
-  "(?:(?:that|it|this)(?:'s not| is not| was not| isn't| wasn't)|not) (?!(?:an?|any|bad|only|just|sure)(?: |$))\\w+",
-  "(?:that's|it's|this is|you(?:'ve| have)? got) (?:the )?wrong|wrong|the \\w+(?: \\w+)?(?:'s| is) wrong",
-  "you (?:can't|cannot|mustn't|must not|shouldn't|should not|better not)",
-  "(?:i|we) (?:don't|do not) (?:want|like|need|think|agree|consent|approve)",
-  "(?:i|we) (?:(?:didn't|did not) (?:ask|say|mean|want|write)|never (?:asked|said|wanted|wrote)|haven't|have not|refuse|decline)",
-  "i'm (?:not (?!sure (?:what|why|how|if|who|where))|still )\\w+",
-];
-const FIRST = "(?: (?:it|that|this|them|about|over|through|something|again|first|myself|later))";
-const REFUSES_WHOLE = [
-  `(?:i'll|i will|i'd rather|i would rather|i'd prefer to|let me|i need to|i have to|i want to|i should) (?:just )?(?:do|check|read|look|see|think|finish|fix|change|edit|rewrite|review|ask|wait|go)${FIRST}+`,
-  "i(?:'ll| will) do it|let's (?:wait|hold off(?: for now)?)|(?:let's )?(?:wait|hold (?:it|that)) (?:until|till) \\w+(?: \\w+)?",
-  "i(?:'ll| will) (?:\\w+) (?:it|that|this|them) (?:myself|later|tomorrow|tonight|another time)",
-  "(?:just )?(?:save|keep|leave) (?:it|that|this)(?: as a draft| in (?:my |the )?drafts?| for (?:now|later)| alone| there)",
-  "denied|declined?|reject(?:ed)?(?: it)?|negative|stop (?:right )?(?:there|now)|just save it",
-];
-const REFUSES_RE = new RegExp(
-  `^(?:(?:oh|ah|um+|uh+|er+|hm+|well|yeah|yes|ok|okay|wait|stop|hold on|hang on|actually|sorry|just|please|god|my god|(?:that|it)'s (?:fine|okay|ok|alright)) )*(?:(?:${REFUSES.join("|")})\\b|(?:${REFUSES_WHOLE.join("|")})$)`,
-);
-/** On a card that deletes nothing: "scrap it", "throw it away". */
-const DISCARDS_RE =
-  /^(?:(?:oh|well|ok|okay|just|please|actually) )*(?:bin|scrap|scratch|discard|drop|ditch|trash|throw) (?:it|that|this|the (?:draft|email|message|whole thing))(?: away)?$/;
-const REFUSES_MAX_WORDS = 16;
+  /^(\w+) (?:it|that|this|them|these|those|him|her)(?: (?:off|out|over|all))?(?: to (?:him|her|them))?$/;
+/** On a card that deletes something. */
+const DELETE_RE =
+  /^(?:bin|trash|erase|remove|get rid of) (?=it$|that$|this$|them$|these$|those$|them all$)/;
+/** "I'll go on when you're ready", says the card whose yes reads "Carry on". */
+const READY_RE =
+  /^(?:(?:i'm |it's |that's )?(?:all )?(?:done|ready|finished|back)|i've (?:done|finished) (?:it|that)|i'm (?:logged|signed) in|i've (?:logged|signed) in|(?:it's )?your turn|finish (?:it|that|the job|the task|the rest)|(?:carry on|continue|go on) (?:where you left off|with (?:it|that)))$/;
 
 /** The forms in which a card's verb is said. */
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
@@ -195,36 +174,39 @@ export function matchCardAnswer(
   const isQuestion = endsWithQuestionMark(transcript); // "Sure?" asks, and consents to nothing
 
   const approve = plainWords(labels?.approve ?? "");
-  const parts = answerInParts(text, (part) => isYesTo(part, verb) || part === approve);
-  const refuses =
-    (parts !== null && parts !== "yes") ||
-    (text.split(" ").length <= REFUSES_MAX_WORDS && REFUSES_RE.test(text)) ||
-    (verb !== "delete" && DISCARDS_RE.test(text));
+  const waits = CARRY_ON.has(approve);
+  const parts = answerInParts(
+    text,
+    (part) => isYesTo(part, verb) || part === approve || (waits && READY_RE.test(part)),
+  );
+  if (waits && NOT_READY_RE.test(text)) return null;
+  if (waits && !isQuestion && saysHindiCarryOn(transcript)) return "approve";
   const isNo = [text, text.replace(AROUND_NO_RE, "")].some(
     (said) => NO.has(said) || CARD_NO.has(said),
   );
   if (isNo || isLabel(labels?.deny)) return "deny";
   const order = text.replace(YES_LEAD_RE, "").replace(ORDER_TAIL_RE, "");
-  const isOrder = order === approve || (CARRY_ON.has(approve) && CARRY_ON.has(order));
+  const isOrder = order === approve || (waits && CARRY_ON.has(order));
   if (isOrder && !isQuestion) return "approve";
   if (!isQuestion && NO_WORRY_RE.test(text) && saysYes(text.replace(NO_WORRY_RE, ""), verb))
     return "approve";
   if (BARE_NO_RE.test(text) || saysHindiNo(transcript)) return "deny";
   if (isQuestion) return null;
   if (parts === "yes") return "approve";
-  if (refuses) return "deny";
+  if (parts !== null || refusesCard(text, { verb, waits })) return "deny";
   const [, forbidden = ""] = OKAY_DONT_RE.exec(text) ?? [];
   if (NO_AFTER_LEAD_RE.test(text) || (forbidden && saysYes(forbidden, verb))) return "deny";
-  if (BUT_RE.test(text) || CHANGE_RE.test(text) || REWORDS_RE.test(text)) return "amend";
+  if (BUT_RE.test(text) || CHANGE_RE.test(text) || rewordsCard(text)) return "amend";
   return saysYes(text, verb) || saysHindiYes(transcript, verb) ? "approve" : null;
 }
 
 /** Takes a part of a turn that is enough for a yes to this card. */
 function isYesTo(part: string, verb: string | undefined): boolean {
   if (YES.has(part) || CARD_YES.has(part)) return true;
-  const order = part.replace(ORDER_LEAD_RE, "").replace(ORDER_TO_RE, "$1 $2");
-  const forms = VERB_FORMS.get(verb ?? "");
-  return forms?.has(order.replace(/ (?:him|her)$/, " it")) === true;
+  const order = part.replace(ORDER_LEAD_RE, "").replace(ORDER_TO_RE, "$1 it");
+  if (verb === "delete" && DELETE_RE.test(order)) return true;
+  if (verb === "run" && /^(?:start|begin)(?: it)?$/.test(order)) return true;
+  return VERB_FORMS.get(verb ?? "")?.has(order) === true;
 }
 
 function saysYes(text: string, verb: string | undefined): boolean {
@@ -247,9 +229,21 @@ function saysHindiYes(transcript: string, verb: string | undefined): boolean {
   return whole`${verb} ${ordered("kar")}${stems ? `|${ordered(stems)}` : ""}`.test(order);
 }
 
+function saysHindiCarryOn(transcript: string): boolean {
+  const said = hiWords(transcript).join(" ").replace(HINDI_TAIL_RE, "");
+  return HINDI_CARRY_ON.has(said.replace(HINDI_YES_LEAD_RE, "").replace(/^ho gaya (?=.)/, ""));
+}
+
 function saysHindiNo(transcript: string): boolean {
   const said = hiWords(transcript).join(" ");
-  return HINDI_NO.has(said) || HINDI_NO_RE.test(said) || saidTokens(transcript).some(forbids);
+  const bare = said.replace(HINDI_TAIL_RE, "").replace(/^(?:ise|isko|ye) /, "");
+  return (
+    HINDI_NO.has(said) ||
+    HINDI_NO.has(bare) ||
+    HINDI_NO_RE.test(said) ||
+    HINDI_REFUSES_RE.test(said) ||
+    saidTokens(transcript).some(forbids)
+  );
 }
 
 /** "Mat bhejo" and "bhejna mat" forbid as "don't send it" does. A "yoga mat" forbids nothing. */
@@ -258,12 +252,16 @@ function forbids({ c }: SaidToken, at: number, tokens: readonly SaidToken[]): bo
   // "Rukna mat" asks to go on.
   if (near.some((word) => /^r[uo]k$/.test(word?.w ?? "") || REMINDS_RE.test(word?.said ?? "")))
     return false;
+  const isLoanVerb = tokens[at + 2]?.c === "do" && tokens[at + 2]?.hi === true; // "mat delete karo"
   const isVerb = (token?: SaidToken) =>
     token !== undefined &&
     (token.said === "do" ||
       hiActStem(token.said) !== null ||
       (token.hi && (verbForm(token.said) || ["do", "take", "be", "say"].includes(token.c ?? ""))));
-  return c === "mat" && (isVerb(tokens[at + 1]) || (!tokens[at + 1] && isVerb(tokens[at - 1])));
+  return (
+    c === "mat" &&
+    (isVerb(tokens[at + 1]) || isLoanVerb || (!tokens[at + 1] && isVerb(tokens[at - 1])))
+  );
 }
 
 /** The hold must begin after the user has had time to see the card. */

@@ -1,16 +1,17 @@
 /**
- * NAME     answer-parts: reads an English turn that is made up of answers alone
+ * NAME     answer-parts: reads an English or German turn that is made up of answers alone
  * PURPOSE  People answer twice, with thanks or a hesitation between: "Yes, love, that's fine, go ahead." One word that is
  *          no answer makes the turn something else, such as a new request.
  * SCOPE    answerInParts, for a task's card and for a question about an edit; pure
  * NOTES    Any no makes the whole turn a no. "Later" only puts a yes off.
  */
+import { GERMAN_AROUND, GERMAN_NO, GERMAN_YES } from "./german-answers.ts";
 import { AFTER_YES, CLEAR_YES } from "./yes-phrases.ts";
 
 export type AnswerInParts = "yes" | "no" | "later";
 
 const MAX_WORDS = 20;
-const MAX_PART = 7;
+const MAX_PART = 9;
 
 const phrases = (text: string): readonly string[] => text.split("|");
 
@@ -18,6 +19,7 @@ const phrases = (text: string): readonly string[] => text.split("|");
 const FILLERS: ReadonlySet<string> = new Set(["ok", "okay"]);
 const YES: ReadonlySet<string> = new Set([
   ...CLEAR_YES.filter((phrase) => !FILLERS.has(phrase)),
+  ...GERMAN_YES,
   ...phrases(
     "aye|affirmative|go on then|yes sir|yes ma'am|for sure|i agree|agreed|granted|approved|allowed|permission granted|you have my permission" +
       "|that'll do|that will do|good to go|sounds like a plan|happy with that|happy with it|i confirm|confirmed|that is correct|you may",
@@ -26,15 +28,16 @@ const YES: ReadonlySet<string> = new Set([
 const FINE_WITH_RE =
   /^i'm (?:(?:very|quite|totally|perfectly) )?(?:okay|ok|fine|happy|good|cool) with (?:that|it|this|them|those)$/;
 
-const NO: ReadonlySet<string> = new Set(
-  phrases(
-    "no|nope|nah|better not|i'd better not|i better not|i told you not to|i asked you not to|don't|do not|never|not|stop|stop it|stop that|cancel|cancel it|cancel that|thanks but no|thanks but no thanks" +
+const NO: ReadonlySet<string> = new Set([
+  ...GERMAN_NO,
+  ...phrases(
+    "no|nope|nah|stop here|stop there|that's enough|that's enough for today|i don't want them|i don't want those|i don't want these|leave them out|better not|i'd better not|i better not|i told you not to|i asked you not to|don't|do not|never|not|stop|stop it|stop that|cancel|cancel it|cancel that|thanks but no|thanks but no thanks" +
       "|no way|no thanks|no thank you|never mind|nevermind|forget it|forget that|forget about it|leave it|leave that" +
       "|i don't think so|i don't want to|i don't want that|i don't want it|i don't want this" +
       "|i changed my mind|i've changed my mind|i'd rather not|i would rather not|i'd prefer not|i'd prefer not to" +
       "|there's no need|no need|not necessary|that's not necessary",
   ),
-);
+]);
 const LATER: ReadonlySet<string> = new Set(
   phrases(
     "later|later on|maybe later|tomorrow|tonight|not tonight|another time|some other time|not now|not right now|not yet|not today" +
@@ -45,6 +48,7 @@ const LATER: ReadonlySet<string> = new Set(
 /** These answer nothing by themselves, and don't change what is said around them. */
 const AROUND: ReadonlySet<string> = new Set([
   ...AFTER_YES,
+  ...GERMAN_AROUND,
   ...phrases(
     "ok|okay|um|umm|uh|er|erm|hm|hmm|mm|mhm|mm hmm|uh huh|oh|ah|well|so|and|then|now|just|please|moxel|actually|honestly" +
       "|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers|sorry|no problem|no worries" +
@@ -55,9 +59,11 @@ const AROUND: ReadonlySet<string> = new Set([
       "|that's what i want to say|that's exactly what i want|that's what i wanted|that's exactly what i wanted|let's",
   ),
 ]);
+const LIKES_RE =
+  /^(?:i|we) (?:do |really |quite )*(?:like|love) (?:it|that|this|them|those|these|(?:the|that) (?:plan|price|idea))$/;
 /** "That's perfect", "it all looks good to me", "brilliant". */
 const PRAISE_RE =
-  /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:fine|good|great|perfect|okay|ok|correct|ready|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
+  /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:(?:a )?(?:fair|good|great|okay|fine) (?:price|plan|idea)|fine|good|great|perfect|okay|ok|correct|ready|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
 
 /**
  * `text`: in lower case, without punctuation. `isYes`: takes the orders that are a yes to this question alone, such as
@@ -88,7 +94,8 @@ function longestPart(words: readonly string[], isYes: (part: string) => boolean)
     if (isYes(part) || YES.has(part) || FINE_WITH_RE.test(part)) return { says: "yes", length };
     if (LATER.has(part)) return { says: "later", length };
     if (NO.has(part)) return { says: "no", length };
-    if (AROUND.has(part) || PRAISE_RE.test(part)) return { says: "nothing", length };
+    if (AROUND.has(part) || PRAISE_RE.test(part) || LIKES_RE.test(part))
+      return { says: "nothing", length };
   }
   return null;
 }

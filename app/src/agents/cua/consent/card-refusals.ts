@@ -17,6 +17,7 @@ const OPENINGS = [
   "(?:i|we) (?:don't|do not) (?:want|like|need|think|agree|consent|approve)",
   "(?:i|we) (?:(?:didn't|did not) (?:ask|say|mean|want|write)|never (?:asked|said|wanted|wrote)|haven't|have not|refuse|decline)",
   "i'm (?:not|still) (?!sure)\\w+",
+  "(?:i|we)(?:'ve| have)? already|i (?:did|sent|have done|have sent) (?:it|that)|(?:it's )?too late|it's already",
 ].join("|");
 const THINKS = "do|check|read|look|see|think|finish|fix|change|edit|rewrite|review|ask|wait|go";
 const SENTENCES = [
@@ -27,6 +28,9 @@ const SENTENCES = [
   "denied|declined?|reject(?:ed)?(?: it)?|negative|stop (?:right )?(?:there|here|now)|just save it|i(?:'d| would) rather wait|that's enough(?: thanks)?",
 ].join("|");
 const REFUSES_RE = new RegExp(`^${LEAD}(?:(?:${OPENINGS})\\b|(?:${SENTENCES})$)`);
+
+/** "Hold on, let me read it": the card stays for that. */
+const LOOKS_RE = /\b(?:wait|hold on|hang on)(?: (?:a|one) \w+)? let me\b/;
 
 const DISCARDS_RE = new RegExp(
   `^${LEAD}(?:bin|scrap|scratch|discard|drop|ditch|trash|throw) (?:${IT}|the (?:draft|email|message|whole thing))(?: away)?$`,
@@ -41,6 +45,7 @@ export function refusesCard(
   { verb, waits }: { verb: string | undefined; waits: boolean },
 ): boolean {
   if (text.split(" ").length > MAX_WORDS) return false;
+  if (LOOKS_RE.test(text)) return false;
   if (REFUSES_RE.test(text)) return true;
   return verb === "delete" ? KEEPS_RE.test(text) : !waits && DISCARDS_RE.test(text);
 }

@@ -81,6 +81,10 @@ test.each([
   ["it should be Friday", "amend"],
   ["ye galat address hai", "deny"],
   ["rehne do yaar", "deny"],
+  ["Ja, schick es ab", "approve"],
+  ["Nö, lass mal", "deny"],
+  ["Schick das nicht ab", "deny"],
+  ["Vergiss den Anhang nicht", null],
 ])("“%s” answers a card: %s", (words, answer) => {
   expect(matchCardAnswer(words, CARD)).toBe(answer);
 });
@@ -94,6 +98,7 @@ test.each([
   ["Carry on", "Okay, I'm back", "approve"],
   ["Carry on", "I'm not finished yet, give me a minute", null],
   ["Carry on", "I'll do the rest", "deny"],
+  ["Yes", "It isn't", "deny"],
   ["Run it", "Keep going", null],
 ])("to a card whose yes is “%s”, “%s” is %s", (approve, words, answer) => {
   expect(matchCardAnswer(words, { labels: { approve, deny: "Stop" } })).toBe(answer);

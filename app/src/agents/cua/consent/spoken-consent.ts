@@ -19,6 +19,7 @@ import {
   verbForm,
 } from "#main/shared/said-words/index.ts";
 import { answerInParts } from "#main/shared/said-words/answer-parts.ts";
+import { refusesInGerman, withoutUmlauts } from "#main/shared/said-words/german-answers.ts";
 import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
 import { NOT_READY_RE, refusesCard, rewordsCard } from "./card-refusals.ts";
@@ -49,7 +50,7 @@ const YES_FIRST_RE =
 const hindi = (text: string): ReadonlySet<string> =>
   new Set(text.split("|").map((phrase) => hiWords(phrase).join(" ")));
 const HINDI_YES = hindi(
-  "haan|han|ji|haan ji|han ji|karo|kar do|kar dijiye|kar dijie|theek hai|theek he|sahi hai|bilkul|zaroor",
+  "haan|han|ha|ji|haan ji|han ji|karo|kar do|kar dijiye|kar dijie|theek hai|theek he|theek h|sahi hai|bilkul|zaroor",
 );
 const HINDI_NO = hindi(
   "na|na na|mat|rehne do|rahne do|rehne dijiye|rahne dijiye|rehne dijie|rahne dijie|chhodo|chhod do|jaane do|baad mein|baad me|abhi mat" +
@@ -58,12 +59,12 @@ const HINDI_NO = hindi(
 const HINDI_NO_RE = /^(?:(?:ji|abhi|bilkul|are|haan|ok|okay|mujhe|hum(?:ko|e)?) )*nahi(?: |$)/;
 /** "Ye galat hai", "pehle mujhe padhne do", "main khud bhej dunga" */
 const HINDI_REFUSES_RE =
-  /^(?!.*galat (?:nahi|mat)(?: |$))(?:(?:\S+ ){0,3}galat(?: |$)|(?:(?:ruk jao|ruko|nahi|are) )*pehle (?:\S+ ){0,2}(?:padhne|dekhne|check karne|sochne) d|main khud )/;
+  /^(?!.*galat (?:nahi|mat)(?: |$))(?:(?:\S+ ){0,3}galat(?: |$)|(?:(?:ruk jao|ruko|nahi|are) )*pehle (?:\S+ ){0,2}(?:padhne|dekhne|check karne|sochne) d|main khud |(?!.*(?:chalu|jaari|on) )(?:\S+ ){0,4}(?:r[ae]hne (?:do|dijiy?e)$|ruko$))/;
 const HINDI_CARRY_ON = hindi(
   "aage badho|aage badhiye|chalu rakho|jaari rakho|continue karo|continue kar do|chalne do|karte raho|ho gaya|ho gaya hai",
 );
 const HINDI_YES_LEAD_RE =
-  /^(?:(?:haan|han|ji|theek h(?:ai|e)|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
+  /^(?:(?:haan?|han|ji|done|theek h(?:ai|e)?|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
 const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|bhai|please|abhi|ab|ise|isko|ye))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
@@ -85,7 +86,7 @@ const OKAY_DONT_RE = /^(?:ok|okay|yes|yeah) (?:don't|do not) (.+)$/;
 /** "Don't worry, send it" */
 const NO_WORRY_RE =
   /^(?:(?:don't|do not) worry(?: about (?:it|that))?|no (?:problem|worries)) (?=\w)/;
-const BUT_RE = /\b(?:but|instead|except|rather)\b/;
+const BUT_RE = /\b(?:but|instead|except|rather|aber|stattdessen|lieber)\b/;
 const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
 /** What may stand before the order itself: "Yes please, ", "Great, just ", "You can ". */
@@ -105,6 +106,9 @@ const YES_OBJECT_RE =
   /^((?:yes|yeah|yep|yup|sure|ok|okay) (?:please |go ahead and )?[a-z]+) (?:the|this|that|my) (?:e-?mail|mail|message|text|reply|file|folder|form|order|post|comment|invite|invitation)(?= (?:please|now|then)$|$)/;
 const ORDER_TAIL_RE =
   /(?: (?:please|now|then|right away|straight away|immediately|anyway|as it is|like (?:that|this)))+$/;
+/** Answers to a question whose yes reads "Yes": "It is", "no, they don't". */
+const SHORT_ANSWER_RE =
+  /^(?:(?:yes|yeah|no|nope) )?(?:it|he|she|they|i|we|there|that) (?:is|are|am|do|does|did|have|has|can|will|was|were)(n't| not)?$|^right$/;
 /** "Send it off" */
 const SEND_OFF_RE = /^(send (?:it|that|this|them)) (?:off|out|over)$/;
 
@@ -152,9 +156,9 @@ export function matchConsentPhrase(transcript: string): YesOrNo | null {
   return NO.has(text) ? "deny" : null;
 }
 
-/** Hindi is recognised in either script: "नहीं" is "nahi". */
+/** Hindi is recognised in either script: "नहीं" is "nahi". German is read without its umlauts. */
 function inRoman(transcript: string): string {
-  if (!/[\u0900-\u097f]/.test(transcript)) return transcript;
+  if (!/[\u0900-\u097f]/.test(transcript)) return withoutUmlauts(transcript);
   const isAnswer = (kind: string | null) => kind === "yes" || kind === "no" || kind === "fill";
   return saidTokens(transcript)
     .map(({ w, c, said }) => (isAnswer(c) ? w : said))
@@ -179,6 +183,8 @@ export function matchCardAnswer(
     text,
     (part) => isYesTo(part, verb) || part === approve || (waits && READY_RE.test(part)),
   );
+  const [short, not] = (approve === "yes" && !isQuestion && SHORT_ANSWER_RE.exec(text)) || [];
+  if (short) return not ? "deny" : "approve";
   if (waits && NOT_READY_RE.test(text)) return null;
   if (waits && !isQuestion && saysHindiCarryOn(transcript)) return "approve";
   const isNo = [text, text.replace(AROUND_NO_RE, "")].some(
@@ -193,19 +199,33 @@ export function matchCardAnswer(
   if (BARE_NO_RE.test(text) || saysHindiNo(transcript)) return "deny";
   if (isQuestion) return null;
   if (parts === "yes") return "approve";
-  if (parts !== null || refusesCard(text, { verb, waits })) return "deny";
+  if (parts !== null || refusesCard(text, { verb, waits }) || refusesInGerman(text)) return "deny";
   const [, forbidden = ""] = OKAY_DONT_RE.exec(text) ?? [];
   if (NO_AFTER_LEAD_RE.test(text) || (forbidden && saysYes(forbidden, verb))) return "deny";
   if (BUT_RE.test(text) || CHANGE_RE.test(text) || rewordsCard(text)) return "amend";
   return saysYes(text, verb) || saysHindiYes(transcript, verb) ? "approve" : null;
 }
 
+/** "Schick es ab", "raus damit", "lösch das" */
+const GERMAN_ORDERS: ReadonlyMap<string, RegExp> = new Map([
+  [
+    "send",
+    /^(?:(?:schick|sende)(?: (?:es|das|sie|ihn|die mail))?(?: (?:ab|raus|los|weg))?|abschicken|absenden|senden|raus damit|ab damit)$/,
+  ],
+  [
+    "delete",
+    /^(?:(?:loesch|loesche|entfern|entferne) (?:es|das|sie|ihn|die|alles)|loeschen|weg damit)$/,
+  ],
+]);
+
 /** Takes a part of a turn that is enough for a yes to this card. */
 function isYesTo(part: string, verb: string | undefined): boolean {
   if (YES.has(part) || CARD_YES.has(part)) return true;
   const order = part.replace(ORDER_LEAD_RE, "").replace(ORDER_TO_RE, "$1 it");
   if (verb === "delete" && DELETE_RE.test(order)) return true;
+  if (verb === "send" && /^(?:off it goes|fire away)$/.test(order)) return true;
   if (verb === "run" && /^(?:start|begin)(?: it)?$/.test(order)) return true;
+  if (GERMAN_ORDERS.get(verb ?? "")?.test(part)) return true;
   return VERB_FORMS.get(verb ?? "")?.has(order) === true;
 }
 
@@ -226,7 +246,9 @@ function saysHindiYes(transcript: string, verb: string | undefined): boolean {
   if (HINDI_YES.has(said) || HINDI_YES.has(order)) return true;
   if (!verb || !VERB_FORMS.has(verb)) return false;
   const stems = HINDI_STEMS.get(verb);
-  return whole`${verb} ${ordered("kar")}${stems ? `|${ordered(stems)}` : ""}`.test(order);
+  return whole`${verb} ${ordered("kar")}${stems ? `|${ordered(stems)}|(?:${stems}) de` : ""}`.test(
+    order,
+  );
 }
 
 function saysHindiCarryOn(transcript: string): boolean {

@@ -59,17 +59,25 @@ export const OPENERS = phrases(
 export const NO_OPENERS = phrases("no|nope|nah|ok|okay|actually|please|well|oh");
 
 export const OWN_YES: ByKind = {
-  start: phrases("start|start it|begin|edit it"),
-  budget: phrases("go on|carry on|continue|keep going"),
-  open: phrases("open it|show me|show it to me"),
-  "by-hand": phrases("show me|show me how|walk me through it"),
-  add: phrases("add|add it|add them"),
+  start: phrases(
+    "start|start it|begin|edit it|start editing|do the edit|edit my video|edit the video",
+  ),
+  budget: phrases("go on|carry on|continue|keep going|spend more|spend a bit more"),
+  open: phrases(
+    "open it|show me|show it to me|show it|let me see|let me see it|i want to see it|let's see it|let's see",
+  ),
+  "by-hand": phrases("show me|show me how|walk me through it|teach me|teach me how"),
+  add: phrases("add|add it|add them|add those"),
   import: phrases("import it|bring it in|add it"),
-  export: phrases("export|export it"),
-  "carry-on": phrases("carry on|go on|continue|resume|keep going"),
-  price: phrases("start|start it|make it"),
-  storyboard: phrases("make it|looks good|make the film"),
-  broll: phrases("use these|use them|use it|add them"),
+  export: phrases("export|export it|save it"),
+  "carry-on": phrases(
+    "carry on|go on|continue|resume|keep going|carry on editing|keep editing|finish it|finish the edit",
+  ),
+  price: phrases("start|start it|make it|start making it|make the film"),
+  storyboard: phrases("make it|looks good|make the film|i love it|love it"),
+  broll: phrases(
+    "use these|use them|use it|add them|use those|add those|add these|i like them|i love them",
+  ),
 };
 
 /** What a spoken line tells the user to say. */

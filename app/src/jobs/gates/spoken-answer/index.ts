@@ -3,6 +3,7 @@
  * PURPOSE  An answer can start an edit that costs. Words that could mean something else answer nothing.
  * NOTES    Keeps no state and never acts.
  */
+import { answerInParts } from "#main/shared/said-words/answer-parts.ts";
 import { isLaughter } from "#main/shared/said-words/index.ts";
 import { hasDevanagari } from "#main/shared/said-words/roman.ts";
 import {
@@ -34,6 +35,9 @@ export type Answer = "yes" | "no" | null;
 
 /** "Um, yes" */
 const HESITATION_RE = /^(?:(?:um+|uh+|hm+|oh|well) )+(?=(?:yes|yeah|yep|sure|no|nope|nah)\b)/;
+/** "That's way too expensive", "I'm not paying for that" */
+const TOO_DEAR_RE =
+  /^(?:(?:no|oh|um+|well|sorry|thanks|that's|it's|way|far|much|a bit|what) )*(?:too (?:expensive|dear|pricey|much(?: money)?)|a rip-? ?off|(?:i|we) (?:can't|cannot) afford (?:it|that|this)|i'm not paying (?:for )?(?:that|it|this)|(?:i|we) don't want to (?:pay|spend)(?: \w+){0,3}|not for (?:that|this) (?:price|money))(?: for me)?$/;
 /** "Please start it now" */
 const AROUND_ORDER_RE = /^(?:please|just|go ahead and|you can) | now$/g;
 
@@ -53,9 +57,11 @@ export function spokenAnswer(
   if (namesNo(turn) || opens(NO_OPENERS, turn, namesNo)) return "no";
   if (named) return hindiAnswer(turn, kind, true);
 
+  const isFiller = (words: string) => FILLER.has(words);
+  const isOwnYes = (words: string) =>
+    known !== null && OWN_YES[known]?.has(words.replace(AROUND_ORDER_RE, "")) === true;
   const isYes = (words: string) =>
-    (YES.has(words) && !(NO_FILLER.has(kind) && FILLER.has(words))) ||
-    (known !== null && OWN_YES[known]?.has(words.replace(AROUND_ORDER_RE, "")) === true);
+    isOwnYes(words) || (YES.has(words) && !(NO_FILLER.has(kind) && isFiller(words)));
   const isNo = (words: string) => {
     const [, forbidden = ""] = /^(?:don't|do not) (.+)$/.exec(words) ?? [];
     return NO.has(words) || (forbidden !== "" && isYes(forbidden));
@@ -64,6 +70,11 @@ export function spokenAnswer(
   if (isNo(turn)) return "no";
   if (opens(OPENERS, turn, isYes)) return "yes";
   if (opens(NO_OPENERS, turn, isNo)) return "no";
+  const inParts =
+    known &&
+    answerInParts(turn, (part) => isOwnYes(part) || (isFiller(part) && !NO_FILLER.has(kind)));
+  if (inParts === "yes" || inParts === "no") return inParts;
+  if (TOO_DEAR_RE.test(turn) && (kind === "price" || kind === "start")) return "no";
   return hindiAnswer(turn, kind, false);
 }
 

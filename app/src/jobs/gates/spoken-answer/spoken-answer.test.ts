@@ -26,6 +26,10 @@ describe("a turn", () => {
     ["okay great", "start", null],
     ["No, that's too expensive.", "start", "no"],
     ["Don't start it now.", "start", "no"],
+    ["Yeah, that's a fair price, go for it.", "price", "yes"],
+    ["That's way too expensive for me.", "price", "no"],
+    ["Okay, that looks nice.", "start", null],
+    ["No captions please.", "start", null],
 
     ["haan", "start", "yes"],
     ["haa ji", "start", "yes"],

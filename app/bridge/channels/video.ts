@@ -3,6 +3,7 @@
  * PURPOSE  Nothing starts unless the user has approved at least the credits shown.
  * SCOPE    merged into `#bridge/channels.ts`
  */
+import type { StudioStep } from "#page/lib/common/studio-words.ts";
 import { request, toExport, toMain, toStudio } from "./kinds.ts";
 
 interface RunId {
@@ -101,8 +102,8 @@ export const videoPushes = {
   "editing:operator-stop": toMain<{ offerId: string } | undefined>(),
   /** Tells the page to request the state again. */
   "studio:state-changed": toStudio<void>("studio.onChanged"),
-  /** The user has asked Moxel for an Undo, a Redo or the Export sheet. */
-  "studio:step": toStudio<"undo" | "redo" | "export">("studio.onStep"),
+  /** The user has asked Moxel for what one of the window's buttons does. */
+  "studio:step": toStudio<StudioStep>("studio.onStep"),
   /** One end of a message channel. Only the first port is accepted. */
   "render-engine:port": toExport<void>("renderEngineBridge"),
 };

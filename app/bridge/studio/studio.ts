@@ -4,6 +4,7 @@
  *          Moxel's card.
  * SCOPE    createStudio
  */
+import type { StudioStep } from "#page/lib/common/studio-words.ts";
 import type { Bound } from "../wire.ts";
 
 export type Studio = ReturnType<typeof createStudio>;
@@ -34,7 +35,7 @@ export function createStudio({ invoke, listen }: Bound) {
     edit: (edit: unknown) => invoke("studio:edit", edit),
     undo: () => invoke("studio:undo"),
     redo: () => invoke("studio:redo"),
-    onStep(listener: (way: "undo" | "redo" | "export") => void): void {
+    onStep(listener: (step: StudioStep) => void): void {
       if (typeof listener === "function") listen("studio:step", listener);
     },
     /** Tells the page to request the state again. */

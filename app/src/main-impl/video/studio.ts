@@ -178,7 +178,7 @@ export function createStudio(
       },
       ask: (words, via) => session.askChange(words, { via }),
       // The page holds the changes made by hand, which Undo takes back first.
-      step: (way) => window.window()?.webContents.send("studio:step", way),
+      step: (step) => window.window()?.webContents.send("studio:step", step),
     },
   };
 }

@@ -4,6 +4,7 @@
  * SCOPE    Types only. A feature contributes its interface to `routing.parts`.
  */
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
+import type { StudioStep } from "#page/lib/common/studio-words.ts";
 import type { FolderCandidate } from "../gates/turn-sources/index.ts";
 import type { TurnScene } from "./turn/routed-turn.ts";
 
@@ -120,8 +121,8 @@ export interface Studio {
   isOpen(): boolean;
   /** Changes the open edit, and reports its own failures. */
   ask(words: string, entry: Entry): Promise<unknown>;
-  /** Does what its Undo, Redo or Export button does. */
-  step(way: "undo" | "redo" | "export"): void;
+  /** Does what its button does. */
+  step(step: StudioStep): void;
 }
 
 // ---- the computer-use agent ----

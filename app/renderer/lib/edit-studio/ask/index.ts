@@ -2,12 +2,11 @@
  * NAME     ask: the conversation with Moxel about a made edit
  */
 import { isRecord } from "#page/lib/common/records.ts";
-import { isExportAsk, undoOrRedo } from "#page/lib/common/undo-words.ts";
+import { type StudioStep, studioStep } from "#page/lib/common/studio-words.ts";
 import { markup } from "#page/lib/moxel/character/index.ts";
-import { sheetUp } from "../export-sheet.ts";
 import { isOk } from "../shell/answers.ts";
 import { button, el, pict, shortcut } from "../shell/elements.ts";
-import type { StudioPage } from "../shell/page-state.ts";
+import type { PageState, StudioPage } from "../shell/page-state.ts";
 import type { Chat, ChatItem, Tone } from "../view/index.ts";
 import { ASK_KEY, CHANGE_TAKEN, keep, keepUnsent, saveThread } from "./thread.ts";
 import { travel } from "./versions.ts";
@@ -132,17 +131,13 @@ async function sendAsk(page: StudioPage): Promise<void> {
   const words = typed.trim();
   const ask = state.shown?.header.ask;
   if (!ask || !words) return;
-  if (isExportAsk(words) && state.st?.export && !state.shown?.sheet) {
-    state.typed.delete(ASK_KEY);
-    saveThread(state);
-    return sheetUp(page);
-  }
-  const way = undoOrRedo(words);
+  const step = studioStep(words);
   // Sent as a change of the edit, it would be priced.
-  if (way && state.shown?.header.history?.[way]?.disabled === false) {
+  if (step && hasButton(state, step)) {
     state.typed.delete(ASK_KEY);
     saveThread(state);
-    return travel(page, way, ASK_KEY);
+    if (step === "undo" || step === "redo") return travel(page, step, ASK_KEY);
+    return page.press(step);
   }
   if (ask.busy || ask.why || state.shown?.sheet) {
     page.sayHeld();
@@ -172,6 +167,11 @@ async function sendAsk(page: StudioPage): Promise<void> {
   state.flash = text;
   page.render();
   if (!isTaken) page.returnTo(ASK_KEY, true);
+}
+
+function hasButton({ st, shown }: PageState, step: StudioStep): boolean {
+  if (step === "export") return Boolean(st?.export && !shown?.sheet);
+  return (step !== "undo" && step !== "redo") || shown?.header.history?.[step]?.disabled === false;
 }
 
 /** Also when the edit closed before the answer. */

@@ -6,10 +6,10 @@
  */
 import type { Studio } from "#bridge/studio/studio.ts";
 import { isRecord, valueAt } from "#page/lib/common/records.ts";
+import { pressAsked } from "../ask/press.ts";
 import { readThread, threadVersion } from "../ask/thread.ts";
-import { travelAsked } from "../ask/versions.ts";
 import { EditStudioEdited, type EditLayout } from "../edited/index.ts";
-import { sheetUp, watchExport } from "../export-sheet.ts";
+import { watchExport } from "../export-sheet.ts";
 import { EditStudioHandEdits, type HandEditModel } from "../hand-edits/index.ts";
 import { handlePageKey, leaveField } from "../keyboard.ts";
 import { EditStudioSections } from "../sections/index.ts";
@@ -73,6 +73,7 @@ function start(mount: Element, studio: Studio): StudioPage {
       render();
       showLine(words);
     },
+    press: (step) => pressAsked(page, player, step),
     sayHeld() {
       state.heldAsked = true;
       render();
@@ -411,7 +412,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   motion.addEventListener("change", render);
   window.addEventListener("focus", () => void loadStills());
   studio.onChanged(() => void refresh());
-  studio.onStep((way) => (way === "export" ? sheetUp(page) : travelAsked(page, way)));
+  studio.onStep(page.press);
   void refresh().then(loadStills);
   return page;
 }

@@ -3,6 +3,7 @@
  * PURPOSE  The page draws everything anew from this and the main process's last state.
  */
 import type { Studio } from "#bridge/studio/studio.ts";
+import type { StudioStep } from "#page/lib/common/studio-words.ts";
 import type { EditLayout } from "../edited/index.ts";
 import type { HandEditModel, Pending, StepRefusal } from "../hand-edits/index.ts";
 import type { Still } from "../preview-card.ts";
@@ -131,6 +132,8 @@ export interface StudioPage {
   say(line: string): void;
   /** Says why a press was held. */
   sayHeld(): void;
+  /** Does what the button does that the user asked Moxel for, and says why if it can't. */
+  press(step: StudioStep): void;
   setField(path: string, value: unknown): Promise<unknown>;
   /** Works the new value out from the field's present one, once the change before it is answered. */
   changeField(path: string, change: (value: unknown) => unknown): Promise<unknown>;

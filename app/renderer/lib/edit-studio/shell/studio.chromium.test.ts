@@ -711,6 +711,21 @@ test("“export it”, said aloud or typed to Moxel, brings the Export sheet up"
   await userEvent.keyboard("{Escape}");
 });
 
+test("“play it” and “put it in Final Cut”, said aloud or typed to Moxel, press the Studio's own buttons", async () => {
+  await showMade();
+  const playing = () => byKey("preview.play").ariaLabel;
+  const before = playing();
+  sayStep("play");
+  expect(playing()).not.toBe(before);
+  sayStep("play");
+  expect(playing()).not.toBe(before);
+  sayStep("pause");
+  expect(playing()).toBe(before);
+  await press("ask.field", "put this edit into my project{Enter}");
+  expect(said()).toBe("Export this edit as a movie to use it in another app");
+  expect(asked.filter((name) => name.startsWith("ask "))).toEqual([]);
+});
+
 test("an Undo that takes long leaves the keys to the question, and its button in its place", async () => {
   await showMade();
   const undone = deferred<void>();

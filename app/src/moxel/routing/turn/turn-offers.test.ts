@@ -162,6 +162,14 @@ test.each<Row>([
     last: "end studio-step studio-front",
   },
   {
+    name: "the Studio's editor plays, and no app behind it does",
+    words: "Play it.",
+    studio: "editor",
+    lane: { context: () => ({ ...IDLE, editor: true }) },
+    calls: ["play"],
+    last: "end studio-step studio-front",
+  },
+  {
     name: "a Studio without a plan says so",
     words: "add music",
     studio: "plan",

@@ -6,7 +6,7 @@
 import type { PlanAnswer } from "#main/agents/cua/plan-approval/index.ts";
 import { isBrakeDuringRun, isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
 import { createLog } from "#main/shared/log.ts";
-import { isExportAsk, undoOrRedo } from "#page/lib/common/undo-words.ts";
+import { studioStep } from "#page/lib/common/studio-words.ts";
 import { EDIT_QUESTION_LINES } from "../lines.ts";
 import type { AgentCards, ConsentAnswer, EditingLane, Neighbours } from "../neighbours.ts";
 import { saysSecret } from "../said-secret.ts";
@@ -64,7 +64,7 @@ export function createTurnOffers(deps: Deps): Steps {
     },
 
     cardAnswer: (turn) => answerCard(turn, deps),
-    editTurn: (turn) => offerToLane(turn, neighbours),
+    editTurn: (turn) => pressInStudio(turn, neighbours) ?? offerToLane(turn, neighbours),
 
     async editorWords(turn) {
       const tried = neighbours.editing?.context(laneView(turn)).editor === true;
@@ -185,6 +185,15 @@ function laneView({ app, scene, heldSince }: RoutedTurn) {
   return { front, finalCutFront, heldSince };
 }
 
+/** "Play it" over the Edit Studio means the edit there, not the movie of an earlier one. */
+function pressInStudio({ transcript }: RoutedTurn, { studio }: Neighbours): Handled | null {
+  if (studio?.inFront()?.mode !== "editor") return null;
+  const step = studioStep(normalize(transcript).text);
+  if (!step) return null;
+  studio.step(step);
+  return { route: "studio-step", reason: "studio-front" };
+}
+
 async function offerToLane(turn: RoutedTurn, neighbours: Neighbours): Promise<Handled | null> {
   const lane = neighbours.editing;
   if (!lane) return null;
@@ -213,10 +222,8 @@ function offerToStudio(turn: RoutedTurn, { neighbours, video }: Deps): Handled |
     return {};
   }
 
-  const { text } = normalize(transcript);
-  const step = isExportAsk(text) ? "export" : undoOrRedo(text);
   const isChange =
-    step !== null ||
+    studioStep(normalize(transcript).text) !== null ||
     video.isVideoTurn(transcript, { studioFront: true }) ||
     (classifyTalkIntent(transcript, { app: FINAL_CUT }).intent === "task" &&
       video.isVideoTask(transcript, { studioFront: true }));
@@ -224,10 +231,6 @@ function offerToStudio(turn: RoutedTurn, { neighbours, video }: Deps): Handled |
   if (window.mode !== "editor") {
     lane.sayVideoLine(lane.linesOf(transcript).studioPlan);
     return { route: "studio-plan-line", reason: "studio-front" };
-  }
-  if (step) {
-    studio.step(step);
-    return { route: "studio-step", reason: "studio-front" };
   }
   studio.ask(transcript, "voice").catch((error: unknown) => log.warn("Studio ask failed:", error));
   return { route: "studio-change", reason: "studio-front" };

@@ -168,7 +168,13 @@ export function standInEditing(
   const record = <Result>(call: string, result: Result): Result => (calls.push(call), result);
   return {
     calls,
-    context: () => ({ live: [], pending: null, turnGate: false, editor: false }),
+    context: () => ({
+      live: [],
+      pending: null,
+      turnGate: false,
+      editor: false,
+      changing: false,
+    }),
     answer: async () => record("answer", { handled: true }),
     forgo: () => record("forgo", undefined),
     overlapped: () => null,

@@ -41,6 +41,7 @@ export const videoChannels = {
   "editing:resume": request<[RunId]>("editing.resume"),
   "editing:budget-answer": request<[RunId & { yes: boolean }]>("editing.budgetAnswer"),
   "editing:open-movie": request<[RunId]>("editing.openMovie"),
+  "editing:open-project": request<[RunId]>("editing.openProject"),
   "editing:open-editor": request<[RunId]>("editing.openEditor"),
   "editing:revise": request<[RunId & { words: string }]>("editing.revise"),
   "editing:audit": request<[RunId]>("editing.audit"),

@@ -73,6 +73,7 @@ export function createEditing({ invokes }: Bound) {
     resume: invokes("editing:resume", run),
     budgetAnswer: invokes("editing:budget-answer", record({ runId: id, yes })),
     openMovie: invokes("editing:open-movie", run),
+    openProject: invokes("editing:open-project", run),
     openEditor: invokes("editing:open-editor", run),
     revise: invokes("editing:revise", record({ runId: id, words: longText })),
     audit: invokes("editing:audit", run),

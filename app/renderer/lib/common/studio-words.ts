@@ -6,10 +6,10 @@
 export type StudioStep = "undo" | "redo" | "export" | "play" | "replay" | "pause" | "final-cut";
 
 const EDIT =
-  "(?:it|this|that|(?:the|my|this) (?:(?:whole|finished) )?(?:movie|video|edit|film|cut))";
+  "(?:it|this|that|(?:the|my|this|that) (?:(?:whole|finished|last) )?(?:movie|video|edit|film|cut))";
 const OPENER =
   "(?:(?:ok|okay|so|now|and|right|great),? )*(?:please |(?:can|could) (?:you|we|i) (?:please |just )?)?";
-const END = "(?: now)?(?:,? please)?[.!?]*$";
+const END = "(?: now| after all)*(?:,? please)?[.!?]*$";
 const FROM_START = "(?: (?:from|at) the (?:very )?(?:start|beginning|top)| (?:over )?again)";
 const PLAY = `(?:play|watch|preview)(?: ${EDIT})?(?: back)?|let me (?:see|watch) ${EDIT}`;
 const PROJECT =

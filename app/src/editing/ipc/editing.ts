@@ -30,6 +30,7 @@ export interface EditingCalls {
     | "resume"
     | "budgetAnswer"
     | "openMovie"
+    | "openProject"
     | "showInEditor"
     | "revise"
     | "transcript"
@@ -116,6 +117,11 @@ export function registerEditingIpc(deps: {
     "editing:open-movie",
     fromTrustedFrame,
     withRun(({ lane }, runId) => lane.openMovie(runId)),
+  );
+  channels.handle(
+    "editing:open-project",
+    fromTrustedFrame,
+    withRun(({ lane }, runId) => lane.openProject(runId)),
   );
   channels.handle(
     "editing:open-editor",

@@ -16,7 +16,7 @@ import { cardAction } from "./cards/card-action.ts";
 import { cardSeen, dropShownEdit, repaint } from "./cards/card-queue.ts";
 import { createLaneState } from "./context.ts";
 import type { LaneDeps, Yes } from "./deps.ts";
-import { openMovie } from "./export/result-actions.ts";
+import { leftFor, openMovie, projectFileAction } from "./export/result-actions.ts";
 import { approve, decline } from "./plan/approval.ts";
 import { proofRetry } from "./proofs/answer.ts";
 import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
@@ -103,6 +103,7 @@ export function createEditingLane(deps: LaneDeps) {
         ...view(run),
         ...(opensInEditor(lane, run) && { inEditor: true }),
         ...(run.mode && { hasWords: false }),
+        leftFor: leftFor(run),
       })),
     status(runId: string): UnknownRecord | null {
       const run = lane.runs.get(runId);
@@ -112,6 +113,7 @@ export function createEditingLane(deps: LaneDeps) {
 
     // ---- Delivered edits
     openMovie: (runId: string) => openMovie(lane, runId),
+    openProject: (runId: string) => projectFileAction(lane, runId, "open"),
     revise: (runId: string, words: string, options: ReviseOptions) =>
       revise(lane, runId, words, options),
     reviseOps: (runId: string, change: Parameters<typeof reviseOps>[2]) =>

@@ -48,6 +48,24 @@ describe("an edit", () => {
     await expect(asked()).resolves.not.toBe(runId);
   });
 
+  test("keeps its plan when a wish is said to it, and takes the wish after “Change”", async () => {
+    const { lane, said, namesOf, asked, clock } = setUp();
+    await asked();
+    const wish = (words: string) => lane.turn(words, { heldSince: clock.now() });
+    expect(await wish("oh, and no captions please")).toMatchObject({ handled: true });
+    expect(said.at(-1)).toContain("change it");
+    expect(namesOf("plan")).toHaveLength(1);
+
+    await lane.cardAction("video-change");
+    expect(lane.context({ heldSince: clock.now() }).changing).toBe(true);
+    expect(await wish("what's the weather?")).toMatchObject({ handled: false });
+    expect(await wish("no captions please")).toMatchObject({ handled: true });
+    expect(namesOf("plan").at(-1)).toMatchObject({
+      file: folder("Talk.mov"),
+      request: "edit this with bold captions. no captions please",
+    });
+  });
+
   test("hears its job's first events after it has started", async () => {
     const { lane, deps, asked } = setUp();
     const runId = await asked();

@@ -44,6 +44,8 @@ export interface EditingLane {
     turnGate: boolean;
     /** An edit can open in our own editor. */
     editor: boolean;
+    /** A plan was turned down, and the user is to say what to change. */
+    changing: boolean;
   };
   answer(transcript: string, hold: { heldSince: number }): Promise<{ handled: boolean }>;
   forgo(hold: { heldSince: number }): void;

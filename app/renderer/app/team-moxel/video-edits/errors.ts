@@ -12,6 +12,7 @@ export const VT_ERRORS: ReadonlyMap<unknown, string> = new Map([
   ["off", "Video editing is switched off in Settings."],
   ["studio-off", "Edit Studio is off."],
   ["no-run", "That edit is no longer here."],
+  ["no-file", "That project’s file is no longer where I put it."],
   ["no-words", "Films and sorted clips have no words to change here."],
   ["unread", "I couldn’t read this edit’s words. Check your connection, then open it again."],
   ["not-delivered", "That edit isn’t finished yet."],
@@ -21,7 +22,10 @@ export const VT_ERRORS: ReadonlyMap<unknown, string> = new Map([
   ["bad-ops", "Those changes can’t be made to this edit."],
   ["busy", "Another edit is being priced. Try again when it’s done."],
   ["changing", "The last change to this edit isn’t finished yet."],
-  ["plan-waiting", "There’s a plan waiting for your answer. Start it or cancel it first."],
+  [
+    "plan-waiting",
+    "There’s a plan waiting for your answer. Start it, change it or cancel it first.",
+  ],
   ["blocked", "That change can’t be made. Moxel’s card says why."],
   ["starting", "Another answer is on its way. Try again in a moment."],
 ]);

@@ -133,12 +133,15 @@ function vtRender(): void {
   const { model, edits, open } = state;
   byId("vt-editor").hidden = !model;
   if (!model) return;
-  const { project, duration_s, revision, removals } = model.snap;
+  const { duration_s, revision, removals } = model.snap;
   const row = edits.find(({ runId }) => runId === open);
-  byId("vt-title").textContent = project || row?.project || "Transcript";
+  byId("vt-title").textContent = model.snap.project || row?.project || "Transcript";
   const cuts = removals.length === 1 ? "1 cut" : `${removals.length} cuts`;
   const version = revision ? ` This is r${revision}.` : "";
   byId("vt-lede").textContent = `${View.clock(duration_s)} long, ${cuts}.${version}`;
+  const project = byId("vt-project");
+  project.hidden = !row?.leftFor;
+  project.textContent = row?.leftFor ? `Open in ${row.leftFor}` : "";
   vtPaintText(model);
   byId("vt-pending").replaceChildren(...View.renderPending(document, model));
   byId("vt-cuts").replaceChildren(...View.renderCuts(document, model));
@@ -264,6 +267,13 @@ const vtOpenInEditor = createFlow(async (runId) => {
   return ok === true ? "" : vtError(error);
 });
 
+/** Kept out of the editor when it was finished. */
+const vtOpenProject = createFlow(async (runId) => {
+  const { ok, error } = await answered(window.editing.openProject({ runId }));
+  const editor = state.edits.find((edit) => edit.runId === runId)?.leftFor;
+  return ok === true ? `Opening it in ${editor ?? "its editor"}.` : vtError(error);
+});
+
 const vtNewEdit = createFlow(async () => {
   const answer = await answered(window.editing.request({ words: "" }));
   const { ok, why, state: ended, line, error } = answer;
@@ -297,6 +307,8 @@ export function wireTranscript(): void {
   });
   byId("vt-new").addEventListener("click", () => void vtNewEdit());
   onButton("vt-edits", "open", (runId) => void vtOpenEdit(runId));
+  byId("vt-project").addEventListener("click", () => void vtOpenProject(state.open ?? ""));
+  onButton("vt-edits", "project", (runId) => void vtOpenProject(runId));
   onButton("vt-edits", "editor", (runId) => void vtOpenInEditor(runId));
   const change = (act: (model: TranscriptModel, id: string) => void) => (id: string) => {
     if (state.model) act(state.model, id);

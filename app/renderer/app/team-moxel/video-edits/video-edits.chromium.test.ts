@@ -111,6 +111,7 @@ const editing = {
   list: vi.fn(),
   transcript: vi.fn(),
   applyOps: vi.fn(),
+  openProject: vi.fn(async () => ({ ok: true })),
   request: vi.fn(),
   storyBoard: vi.fn(),
   storyThumbs: vi.fn(),
@@ -204,6 +205,17 @@ test("a film is listed, and the newest edit with words is opened", async () => {
   await vi.waitUntil(() => byId("vt-edits").textContent.includes("Our summer"));
   expect(editing.transcript.mock.calls).toEqual([[{ runId: "run-8" }]]);
   expect(byId("vt-edits").querySelector("button")).toBeNull();
+});
+
+test("an edit that was kept out of Final Cut is opened there later, also a film", async () => {
+  const film = { ...runOf("film-9", "Our summer", 9), hasWords: false, leftFor: "Final Cut Pro" };
+  const talk = { ...runOf("run-8", "Harbour", 8), leftFor: "Final Cut Pro" };
+  editing.list.mockResolvedValue({ ok: true, runs: [film, talk] });
+  push({ type: "delivered", runId: "film-9" });
+  await button("Open in Final Cut Pro: Our summer").click();
+  await expect.poll(status).toBe("Opening it in Final Cut Pro.");
+  await button("Open in Final Cut Pro").click();
+  expect(editing.openProject.mock.calls).toEqual([[{ runId: "film-9" }], [{ runId: "run-8" }]]);
 });
 
 test("words that were folded away stay folded when the edit is opened again", async () => {
@@ -303,7 +315,7 @@ test("a version that was turned down can be made again", async () => {
   await button("Cut retakes (1)").click();
   editing.applyOps.mockResolvedValue({ ok: false, error: "plan-waiting" });
   await button("Make r2").click();
-  await vi.waitFor(() => expect(status()).toContain("Start it or cancel it first."));
+  await vi.waitFor(() => expect(status()).toContain("Start it, change it or cancel it first."));
   editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
   await button("Make r2").click();
   await expect.element(button("Make r2")).toBeDisabled();

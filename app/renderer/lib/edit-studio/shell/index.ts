@@ -412,7 +412,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   motion.addEventListener("change", render);
   window.addEventListener("focus", () => void loadStills());
   studio.onChanged(() => void refresh());
-  studio.onStep(page.press);
+  studio.onStep((step) => page.press(step));
   void refresh().then(loadStills);
   return page;
 }

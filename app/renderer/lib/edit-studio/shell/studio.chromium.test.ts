@@ -6,6 +6,7 @@ import "../studio.css";
 import type { Studio } from "#bridge/studio/studio.ts";
 import { deferred } from "#main/shared/async.ts";
 import { isRecord } from "#page/lib/common/records.ts";
+import type { StudioStep } from "#page/lib/common/studio-words.ts";
 import type { StudioState } from "../studio-state.ts";
 import { EditStudioShell } from "./index.ts";
 
@@ -46,7 +47,7 @@ const LOGO = "data:image/png;base64,iVBORw0KGgo=";
 /** The main process's part, as far as the page can tell. */
 let state: StudioState | null = PLAN;
 let changed = () => {};
-let sayStep: (way: "undo" | "redo" | "export") => void = () => {};
+let sayStep: (step: StudioStep) => void = () => {};
 const asked: string[] = [];
 let stills: string[] = [];
 const answer = async (name: string, next: Partial<StudioState> = {}) => {

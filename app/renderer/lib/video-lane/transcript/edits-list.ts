@@ -19,6 +19,8 @@ export interface EditRow {
   inEditor: boolean;
   /** False for films and sorted clips. */
   hasWords: boolean;
+  /** The editor that the project was kept out of, and can still be opened in. */
+  leftFor: string | null;
   updatedAt: number;
 }
 
@@ -51,6 +53,7 @@ function readRun(run: unknown): EditRow[] {
       gaps: state === "delivered-with-gaps" && !isWhole,
       inEditor: inEditor === true,
       hasWords: run["hasWords"] !== false,
+      leftFor: oneLine(run["leftFor"], MAX_TEXT) || null,
       updatedAt: numberIn(updatedAt, 0, Infinity) ?? 0,
     },
   ];
@@ -61,18 +64,24 @@ export function renderEdits(
   rows: readonly EditRow[],
   openId: string | null,
 ): HTMLElement[] {
-  return rows.map(({ runId, project, library, gaps, inEditor, hasWords }) => {
+  return rows.map((edit) => {
+    const { runId, project, library, gaps, inEditor } = edit;
     const saved = library ? `In ${library}` : "Saved as a file";
     const where = inEditor ? "In the Edit Studio" : saved;
     const hint = gaps ? `${where} · delivered with gaps` : where;
     const isOpen = runId === openId && !inEditor;
-    const state = isOpen ? "Open below" : inEditor || hasWords ? "" : "No words to change";
-    const control = state
-      ? make(doc, "span", { class: "set-state" }, state)
-      : button(doc, inEditor ? "Open in editor" : "Open", {
-          [inEditor ? "data-editor" : "data-open"]: runId,
-          "aria-label": `${inEditor ? "Open in editor" : "Open"}: ${project}`,
-        });
+    const [label, attribute] = openerOf(edit);
+    const control =
+      isOpen || !attribute
+        ? make(doc, "span", { class: "set-state" }, isOpen ? "Open below" : label)
+        : button(doc, label, { [attribute]: runId, "aria-label": `${label}: ${project}` });
     return row(doc, project, hint, control);
   });
+}
+
+/** The button's label and attribute. No attribute: there is nothing to open. */
+function openerOf({ inEditor, hasWords, leftFor }: EditRow): [label: string, attribute?: string] {
+  if (inEditor) return ["Open in editor", "data-editor"];
+  if (hasWords) return ["Open", "data-open"];
+  return leftFor ? [`Open in ${leftFor}`, "data-project"] : ["No words to change"];
 }

@@ -13,7 +13,7 @@ export const LINES = {
     `Editing ${name} takes ${time || "a little while"} and costs ${price}. Shall I start?`,
   priceNotice: (name: string) =>
     `The plan for ${name} is on screen. Say “start the edit” to start it.`,
-  planWaits: "There's a plan waiting for your answer. Start it or cancel it first.",
+  planWaits: "There's a plan waiting for your answer. Start it, change it or cancel it first.",
   changeWaits: "There's a change waiting for your answer. Make it or leave it first.",
   started: "Started. I'll tell you when it's ready.",
   notStarted: "I couldn't start the edit. Nothing was charged.",

@@ -10,7 +10,8 @@ export const LINES_HI_LATN: LineTable = {
     `${name} ko edit karne mein ${time || "thoda samay"} lagega aur kharcha hoga ${price}. Shuru karun?`,
   priceNotice: (name) =>
     `${name} ka plan screen par hai. Shuru karne ke liye “start the edit” boliye.`,
-  planWaits: "Ek plan aapke jawab ka intezaar kar raha hai. Pehle use shuru ya cancel kijiye.",
+  planWaits:
+    "Ek plan aapke jawab ka intezaar kar raha hai. Pehle use shuru kijiye, badliye ya cancel kijiye.",
   changeWaits: "Ek badlav aapke jawab ka intezaar kar raha hai. Pehle uska jawab dijiye.",
   started: "Shuru ho gaya. Taiyaar hote hi bataunga.",
   notStarted: "Edit shuru nahi ho paya. Koi kharcha nahi hua.",

@@ -4,7 +4,8 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { createLaneState } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { openMovie, projectFileAction } from "./result-actions.ts";
+import { turn } from "../spoken-turns/talk-turn.ts";
+import { leftFor, openMovie, projectFileAction } from "./result-actions.ts";
 
 const folder = testFolder();
 
@@ -35,4 +36,23 @@ test.each([
   lane.runs.set("a", run as unknown as EditRun);
   expect(await projectFileAction(lane, "a", "open")).toMatchObject({ ok: false });
   expect(said).toEqual([line]);
+});
+
+test("an edit that was kept out of Final Cut can still be opened there", async () => {
+  const { deps, opened } = scriptLane(folder);
+  const lane = createLaneState(deps);
+  const file = folder("Late.fcpxml");
+  writeFileSync(file, "<fcpxml/>");
+  const deliver = (id: string, status: string, more: Partial<EditRun> = {}) => {
+    const delivery = { gaps: [], file, import: { status } };
+    const run = { id, state: "delivered", outDir: folder(), updatedAt: 1, delivery, ...more };
+    lane.runs.set(id, run as unknown as EditRun);
+    return run as unknown as EditRun;
+  };
+  expect(leftFor(deliver("in", "verified"))).toBeNull();
+  const words = "ok, put that film in Final Cut after all";
+  expect(await turn(lane, words, { finalCutFront: false })).toMatchObject({ handled: false });
+  expect(leftFor(deliver("left", "declined"))).toBe("Final Cut Pro");
+  expect(await turn(lane, words, { finalCutFront: false })).toMatchObject({ handled: true });
+  expect(opened).toEqual([file, "finalcut"]);
 });

@@ -5,12 +5,15 @@
 import { existsSync } from "node:fs";
 import { dirname, extname } from "node:path";
 import { linesFor } from "#main/editing/cards/index.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { afterImport } from "../delivery/after-import.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
+import { isDelivered } from "../revision/versions.ts";
+import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
 import { MOVIE_RE, offerExport } from "./export.ts";
 import { addGap, finish } from "./finish.ts";
@@ -31,6 +34,16 @@ export async function openMovie(
   if (ok) return { ok };
   tell(lane, run, linesFor(run.lang).noMovie);
   return { ok, error: "no-movie" };
+}
+
+/** An import in one of these states may have brought the project into the editor. */
+const MAY_BE_IN: ReadonlySet<string> = new Set(["sent", "verified", "unverified", "failed"]);
+
+/** The editor that a delivered project was kept out of, and can still be opened in. */
+export function leftFor(run: EditRun): string | null {
+  const { delivery, editor = "finalcut", importStep } = run;
+  if (!isDelivered(run) || importStep === "editor" || !delivery?.file) return null;
+  return MAY_BE_IN.has(delivery.import?.status ?? "") ? null : EDITOR_LABELS[editor];
 }
 
 /** The card stays while the file didn't open. */

@@ -19,6 +19,7 @@ import { command } from "../spoken-turns/run-words.ts";
 import { enterStory } from "../story/entry.ts";
 import { waitsForYes } from "./approval.ts";
 import { planSeveral } from "./batch.ts";
+import { withPlanBefore } from "./changed-plan.ts";
 import { type Choices, makePlan } from "./plan.ts";
 import { showPlan } from "./show-plan.ts";
 import { takeRecording } from "./take-recording.ts";
@@ -60,14 +61,15 @@ export async function enter(lane: Lane, request: EditRequest): Promise<Entered> 
   return planRequest(lane, entered.edit, { ...request, file: entered.file });
 }
 
-export async function requestEdit(lane: Lane, request: EditRequest): Promise<Entered> {
-  const { entry, language } = request;
+export async function requestEdit(lane: Lane, given: EditRequest): Promise<Entered> {
+  const { entry, language } = given;
   if (!lane.deps.flags().enabled) {
     return { ok: false, why: "off", line: linesFor(language).off };
   }
   const waiting = waitsForYes(lane, entry, language);
   if (waiting) return waiting;
   for (const earlier of lane.runs.values()) setAsideExport(lane, earlier);
+  const request = withPlanBefore(lane, given);
   const run = newRun(lane, entry, language);
   step(lane, run, { type: "request" });
   const isSeveral = !request.file && !request.spec && asksForSeveral(request.text);

@@ -2,6 +2,7 @@
  * NAME     talk-turn: a spoken turn while the lane holds an edit
  * NOTES    Nothing is approved here. A yes goes the way of a card's tap.
  */
+import { studioStep } from "#page/lib/common/studio-words.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
@@ -16,10 +17,11 @@ import { isReading, isStarted } from "../cards/activity.ts";
 import { reply } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
-import { openMovie } from "../export/result-actions.ts";
+import { leftFor, openMovie, projectFileAction } from "../export/result-actions.ts";
 import { revise } from "../revision/revise.ts";
 import { deliveredRuns, isDelivered } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
+import { planToChange } from "../plan/changed-plan.ts";
 import { requestEdit } from "../plan/request.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { runsUnderWay } from "../run/stop.ts";
@@ -35,6 +37,7 @@ import {
   stopAll,
   tellProgress,
 } from "./run-words.ts";
+import { planWish } from "./plan-wishes.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
 import { answerQuestion, answerTo, type Hold, liveQuestions } from "./answers.ts";
 
@@ -106,6 +109,12 @@ export async function turn(
   const isForCard = isNoChange && !promptWaiting && !isOtherRun;
   if (isForCard && explainStart(lane, transcript, language))
     return { handled: true, kind: "start" };
+  if ((kind === "none" || kind === "revise") && !promptWaiting && !isOtherRun) {
+    if (await openLeft(lane, transcript)) return { handled: true, kind: "open" };
+    const isWish = kind === "none" || planToChange(lane) !== undefined;
+    if (isWish && (await planWish(lane, transcript, { entry: "voice", language })))
+      return { handled: true, kind: "plan" };
+  }
   if (kind === "revise") {
     await endWaitingExports(lane);
     const delivered = recentEdits(lane, transcript, where);
@@ -118,6 +127,15 @@ export async function turn(
       ? (await answerQuestion(lane, transcript, hold)).handled
       : await carryOut(lane, verdict, language);
   return { handled, kind };
+}
+
+/** "Put it in Final Cut after all": the project was kept out when it was finished. */
+async function openLeft(lane: Lane, text: string): Promise<boolean> {
+  if (studioStep(text) !== "final-cut") return false;
+  const isAsked = [...lane.runs.values()].some(({ state }) => state === "waiting-for-you");
+  const left = isAsked ? undefined : newest(lane, (run) => !run.undone && leftFor(run) !== null);
+  if (left) await projectFileAction(lane, left.id, "open");
+  return left !== undefined;
 }
 
 const hasStarted = (lane: Lane): boolean =>
@@ -225,6 +243,12 @@ export async function typedCommand(
     live: runsUnderWay(lane).length,
     started: hasStarted(lane),
   });
+  if (kind === "none" && !options.mustName) {
+    const { language } = options;
+    const isTaken =
+      (await planWish(lane, text, { entry: "typed", language })) || (await openLeft(lane, text));
+    if (isTaken) return { handled: true };
+  }
   // "How far are you?" may be about something else that is running.
   if (kind !== "status" || options.mustName) return { handled: false };
   tellProgress(lane, options.language);
@@ -257,5 +281,6 @@ export function context(lane: Lane, { front, ...hold }: Hold & Pick<Front, "fron
     pending: pending ? { kind: pending.kind } : null,
     turnGate: pending !== undefined || live.length > 0 || deliveredRuns(lane, front).length > 0,
     editor: editorTarget(lane) !== null,
+    changing: planToChange(lane) !== undefined,
   };
 }

@@ -116,7 +116,8 @@ test.each([
   { words: "make the window bigger", live: ["r1"], saw: [] },
   { words: "make it two minutes long", live: [], saw: [] },
 ])("$words, said over the desktop with the edits $live: $saw", async ({ words, live, saw }) => {
-  const context = () => ({ live, pending: null, turnGate: live.length > 0, editor: false });
+  const idle = { pending: null, editor: false, changing: false };
+  const context = () => ({ ...idle, live, turnGate: live.length > 0 });
   const turn = async () => ({ handled: false });
   const { hear, calls } = setUp({ context, turn }, { front: { app: FINDER } });
   await hear(words);

@@ -5,7 +5,7 @@ import { EDIT_QUESTION_LINES as LINES } from "../lines.ts";
 import type { EditingLane, Studio } from "../neighbours.ts";
 
 const clock = createTestClock();
-const IDLE = { live: [], pending: null, turnGate: false, editor: false };
+const IDLE = { live: [], pending: null, turnGate: false, editor: false, changing: false };
 const LANE_TURN = "end lane lane-turn";
 const asking = { context: () => ({ ...IDLE, pending: { kind: "start" } }) };
 const overlapping = (heard: boolean) => ({ overlapped: () => ({ kind: "start", heard }) });

@@ -198,12 +198,14 @@ async function offerToLane(turn: RoutedTurn, neighbours: Neighbours): Promise<Ha
   const lane = neighbours.editing;
   if (!lane) return null;
   const view = laneView(turn);
-  const { turnGate, live, pending, editor } = lane.context(view);
+  const { turnGate, live, pending, editor, changing } = lane.context(view);
   // A delivered edit takes a change only over its editor, not in any app on a later day.
   const isAboutEdit = turnGate && (view.finalCutFront || live.length > 0 || pending !== null);
-  if (!isAboutEdit && !editor) return null;
-
   const { transcript, scene, turnId } = turn;
+  // An edit that was kept out of Final Cut goes there whenever the user says so.
+  const isForFinalCut = studioStep(normalize(transcript).text) === "final-cut";
+  if (!isAboutEdit && !editor && !changing && !isForFinalCut) return null;
+
   const prompt = readAsPromptAnswer(turn, neighbours);
   const { handled, kind } = await lane.turn(transcript, { ...view, ...prompt, scene, turnId });
   if (!handled) return null;

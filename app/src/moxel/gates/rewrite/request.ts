@@ -49,9 +49,10 @@ const VERB =
 const REWRITE_RES = [
   `${LEAD}${VERB}(?: up)?(?: ${IT}${AFTER_IT}|(?: please)?$)`,
   `${LEAD}make ${IT} (?:sound |read )?(?:(?:a (?:little |tiny )?bit|a little|a lot|much|way|slightly) )?(?:more |less )?${STYLE}\\b`,
+  `^(?:can|could) (?:this|that|it) (?:be|sound) (?:(?:a (?:little |tiny )?bit|a little|much) )?(?:more |less )?${STYLE}(?: please)?$`,
   `${LEAD}(?:fix|correct|clean up|improve) (?:the |my |any )?(?:grammar|spelling|typos?|punctuation|wording)(?: and \\w+)?(?: (?:in|of) ${IT}| here)?(?: please)?$`,
   `${LEAD}translate ${IT} (?:to|into) (?:${LANGUAGE})(?: please)?$`,
-  `^(?:ise|isko|isse|ye|yeh) (?:thoda |aur )*(?:chhota|chota|formal|polite|simple|rewrite|behtar) (?:karo|kar do|kar dijiy?e|kijiy?e|bana do|banao|bana dijiy?e)$`,
+  `^(?:please |zara )*(?:ise|isko|isse|(?:ye|yeh|is) (?:message|mail|email|text|paragraph|line)(?: ko)?|ye|yeh) (?:thoda |aur )*(?:chhota|chota|formal|polite|professional|casual|friendly|simple|rewrite|behtar|better|(?:${LANGUAGE}) (?:mein|me)) (?:karo|kar do|kar dijiy?e|kijiy?e|bana do|banao|bana dijiy?e|likho|likh do|likh dijiy?e)(?: na)?(?: please)?$`,
   `^(?:इसे|इसको) (?:थोड़ा |और )*(?:छोटा|बेहतर|आसान) (?:करो|कर दो|कर दीजिए|कीजिए|करें|बना दो|बनाओ|बना दीजिए)$`,
 ].map((source) => new RegExp(source));
 

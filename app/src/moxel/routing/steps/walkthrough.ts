@@ -5,10 +5,30 @@
  */
 import { parseCommand } from "#main/dictation/dictation-commands.ts";
 import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
+import { whole } from "#main/shared/patterns.ts";
 import { normalize } from "../talk-intent/index.ts";
 import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
 
 const COMMANDS = ["next", "skip", "back", "undo", "repeat", "stop"] as const;
+
+/** What people say in place of the commands, over normalised text. */
+const SAID: readonly { how: (typeof COMMANDS)[number]; re: RegExp }[] = [
+  {
+    how: "back",
+    re: whole`(?:(?:wait|sorry|please|ok|okay|can (?:you|we)) )*go back(?: (?:one|a|step|again|please|to the (?:last|previous) (?:one|step)))*
+      (?: i (?:missed|didn'?t (?:get|see)) (?:that|it))?|wapas (?:jao|chalo)|pichla(?: step)?`,
+  },
+  {
+    how: "repeat",
+    re: whole`(?:(?:sorry|please|can you|could you) )*(?:repeat|say) (?:that|it|the last (?:bit|part|one|step))(?: (?:again|once more|please))*
+      |phir se (?:bolo|batao)|ek baar aur`,
+  },
+  { how: "next", re: whole`agla(?: step)?|aage (?:badho|chalo)` },
+  {
+    how: "stop",
+    re: whole`(?:(?:ok|okay|thanks|thank you|forget it|never ?mind) )*(?:i can take it from here|i'?ll do (?:it|the rest) (?:myself|on my own))`,
+  },
+];
 
 export interface WalkthroughDeps {
   /** Returns true if a guided session took the command. */
@@ -22,15 +42,23 @@ export interface WalkthroughDeps {
 export function walkthroughStep(deps: WalkthroughDeps): Step {
   return (turn) => {
     const { transcript } = turn;
-    const action = isStopRequest(transcript)
-      ? "wt-stop"
-      : parseCommand(normalize(transcript).text)?.action;
-    const command = COMMANDS.find((how) => action === `wt-${how}`);
+    const command = commandIn(transcript);
     if (command && deps.steerSession(command)) return { route: "walk", reason: command };
-    if (deps.walkStopTurn(transcript)) return { route: "walk", reason: "stop" };
+    if (deps.walkStopTurn(command === "stop" ? "stop" : transcript)) {
+      return { route: "walk", reason: "stop" };
+    }
     // Read now, because the acknowledgement's scene replaces the walkthrough's.
     const walk = deps.liveWalk();
     if (walk) turn.walk = walk;
     return null;
   };
+}
+
+function commandIn(transcript: string): (typeof COMMANDS)[number] | undefined {
+  if (isStopRequest(transcript)) return "stop";
+  const { text } = normalize(transcript);
+  const action = parseCommand(text)?.action;
+  return (
+    COMMANDS.find((how) => action === `wt-${how}`) ?? SAID.find(({ re }) => re.test(text))?.how
+  );
 }

@@ -83,6 +83,8 @@ const MESSAGE_ORDER_RE = opens`reply|respond|write back|draft (?:an?|the|my|me|h
 const CONTEXT_RE = opens`(?:${LEAD} ){0,3}(?:i|i'?m|i'?ve|it|it'?s|this|that'?s|my|the|we|we'?re|there'?s)`;
 const COMPLAINT_RE = holds`too|i'?m|i am|i (?:can'?t|cannot|don'?t need)|a mess`;
 const REPORTED_RE = holds`says?|said|saying|asks?|asked|asking|told|tells?|reads?|wrote|if|whether|wonder|wondering|thinking`;
+/** "Call ka summary banao": the English word is a noun. */
+const HINDI_NOUN_RE = opens`[^ ]+ (?:ka|ke|ki|ko|se|mein|par|pe)`;
 const CONTEXT_END_RE = /[,.;!] | (?=(?:can|could) you )/i;
 const CONTEXT_MAX_WORDS = 14;
 const SHORT_REMARK_MAX_WORDS = 3;
@@ -269,6 +271,7 @@ function isQuestion({ text, marked, hindi: reading }: Turn): boolean {
 function task(turn: Turn, confidence: number, reason: TalkReason): TalkIntentVerdict | null {
   if (turn.hindi?.kind === "howto" || asksToBeShown(requestHead(turn.text))) return null;
   if (turn.hindi && hiStopsAct(turn.raw)) return null;
+  if (turn.hindi && HINDI_NOUN_RE.test(bareAsk(turn.text))) return null;
   // "Download slow hai" opens like an English order and is a Hindi statement.
   if (turn.hindi?.kind === null && laneLanguage(turn.raw) !== "en") return null;
   const search = taskWordsFor(turn.raw) ?? taskWordsFor(turn.text);

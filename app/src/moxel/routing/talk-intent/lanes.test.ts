@@ -60,13 +60,15 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     "task",
     `text mum can I come over on Sunday | tell my daughter how much I love her | text Will that I'm here
     ask my coach can I play on Sunday | email Dr Weiss do I have to come fasting | reply what time does it start
-    send Julia a message where are you | could you write to Ben and ask how long it takes`,
+    write Anna a mail that the interview is moved | send Julia a message where are you | could you write to Ben and ask how long it takes`,
   ],
   [
     "task",
     `would it be possible to print this letter for me | one more thing, cancel my yoga class
     would you be so kind as to open my email | before I forget, text Carla that I can take her shift
-    play something by Bach or Mozart | delete everything older than a year or so | find the email with the address`,
+    play something by Bach or Mozart | delete everything older than a year or so | find the email with the address
+    find a video on how to hang a door and play it | is there any chance you could print this for me
+    answer her that I'll have it by Thursday`,
   ],
   ["general", "Should I reply: yes? | Answer this question: what is two plus two?"],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],
@@ -186,7 +188,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     share the recipe with me | delete everything you know about me | find a better headline
     look up the phone number of the notary | find the phone number of the cleaning company
     show me the notes of the meeting | show me my notes from the last lecture
-    can we turn it down a bit | shall we print it | may I see that picture again
+    call ka summary banao | why don't you just close it | send nothing to Mr Lund | can we turn it down a bit | shall we print it | may I see that picture again
     when the download is finished, play it | when Ben calls tell him I'm out`,
   ],
   [

@@ -14,7 +14,7 @@ export const WEEKDAY = anyOf`(?:mon|tues|wednes|thurs|fri|satur|sun)day`;
 export const POLITE = anyOf`(?:can|could|would) you (?:please )?be so (?:kind|good|nice) (?:as to|and)|(?:can|could) (?:you|u)|will you(?= (?:please|kindly|just|open|close|play|turn|set|go|find|help))
   |would you(?! (?:buy|ever|rather|still|really))
   |would it be (?:possible|ok|okay)(?: for you)? to
-  |(?:do you think|any chance|i wonder if|i was wondering if|i'?m wondering if) you (?:can|could)
+  |(?:do you think|(?:is there )?any chance|i wonder if|i was wondering if|i'?m wondering if) you (?:can|could)
   |(?:i'?d appreciate it|it would be great|it'?d be great) if you could`;
 export const WANT = anyOf`i(?: need| want| would like|'?d like|'?d love) (?:you )?to|i wanna|we need to
   |help me(?: to)?|let'?s|try (?:to|and)`;
@@ -63,7 +63,7 @@ export const HOWTO_ASK_RE = holds`(?:how|why|or what|means what|yes or no|good i
     |what(?:'?s| is| are| does| do| happens| would| will)|where(?:'?s| is| are| do| can| did)
     |why (?:is|are|does|do|did|would|not|won'?t|can'?t)
     |which (?:one |way )?(?:is|are|would|should|do)|when (?:is|are|does|do|did|was)|how (?:is|are|was|were) (?:it|that|this|they|the))
-  |(?:what|how) (?:now|breaks|changes|i say)|(?<!(?:it|that|which|what|who|he|she) )(?:is|are) there(?= [^ ]+)
+  |(?:what|how) (?:now|breaks|changes|i say)|(?<!(?:it|that|which|what|who|he|she) )(?:is|are) there(?= (?!any chance you )[^ ]+)
   |(?:is|was|isn'?t) (?:that|it|this) (?:even )?(?:possible|doable|safe|ok|okay|right|wise|allowed|worth|an?
     |(?:dangerous|bad|good|important|normal|necessary|legal|true|better|enough|free|expensive|harmful)$)
   |(?:should|shall|can|could|do|did|must) (?:i|we)|(?:will|would|does|won'?t|wouldn'?t) (?:it|that|this)(?! be (?:possible|ok|okay)(?: for you)? to )
@@ -71,7 +71,7 @@ export const HOWTO_ASK_RE = holds`(?:how|why|or what|means what|yes or no|good i
 
 /** The verb that opens what is searched for, typed or played, or the word that opens a message. */
 const DO_CONTENT_RE = holds`(?<=^|(?:and|then|you|to|me|please|so|just|ok|okay|now|also) )
-    (?:search(?: ${someWords(0, 2)}for)?|google|look (?:up|for)|type|play|watch|remind me
+    (?:search(?: ${someWords(0, 2)}for)?|google|look (?:up|for)|(?:find|open)(?: me)? (?:an?|some|the) (?:video|article|tutorial|guide|recipe|book|film|post|page)s?|type|play|watch|remind me
     |(?:tell|ask)(?= (?:how|what|when|where|why|who) )|(?:tell|ask) (?!me |us )[^ ]+|(?:text|message|email)(?: [^ ]+){1,2}?(?= that))
   |saying|(?:that|which) says|to say|and say|asking|titled|called|named|with the subject`;
 

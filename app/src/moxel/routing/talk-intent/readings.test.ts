@@ -220,12 +220,13 @@ reads("notesCommand", talk.notesCommand, [
     notes lo | kya aap notes le sakte ho | mujhe is meeting ke notes chahiye | meeting record karo
     is meeting ko record karo | is meeting ke action items likh lo | jo bol rahe hain wo likh lo
     jo bhi baat ho rahi hai likhte jao | नोट्स बनाओ
+    could you take notes for this one please | New call, notes please | make notes while I talk to her
     we're starting now can you take notes | please take notes I have to drive | Record this meeting, everyone has agreed`,
   ],
   [
     "stop",
     `the meeting's over, you can stop taking notes | stop taking notes and save them
-    ok lecture's over stop the notes | stop taking notes this part is private
+    I think we can finish the notes here | ok lecture's over stop the notes | stop taking notes this part is private
     you can stop now, the lecture is over | notes lena band karo | recording roko`,
   ],
   [
@@ -245,7 +246,8 @@ reads("notesCommand", talk.notesCommand, [
 
 const WIND_UPS = `wrap it up | finish that off | stop there | end it there | end it | band karo | bas
   ruk jao | yahin rok do | chalo khatam karte hain | ho gaya | bas ho gaya`;
-const CLEAR_STOPS = `pause the transcription, we'll be right back | that's it for now, everyone
+const CLEAR_STOPS = `can you stop, this bit is private | okay we're done, you can stop | okay that's it for this call
+  pause the transcription, we'll be right back | that's it for now, everyone
   stop recording me | please don't record this part | this is off the record | our call is done, thanks everyone
   the meeting is over | aaj ke liye itna hi | bas itna hi | ise band karo | isko roko | ye stop karo
   meeting khatam | client call khatam ho gayi | thanks yaar, let's call it a day`;

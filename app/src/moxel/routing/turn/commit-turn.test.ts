@@ -217,6 +217,8 @@ describe("during a walkthrough", () => {
     "I’ve done it.",
     "I clicked on it.",
     "Okay, and now?",
+    "Okay, and then?",
+    "Done, what now?",
     "What do I do now?",
   ])("“%s” resumes it as a guide, without asking a model", async (said) => {
     const keepWalkGoal = vi.fn();
@@ -231,6 +233,9 @@ describe("during a walkthrough", () => {
     const { hear } = rig({ steerSession: () => true });
     expect(await hear("Hey Moxel, go back.")).toEqual(["end walk back"]);
     expect(await hear("Stop, please")).toEqual(["end walk stop"]);
+    expect(await hear("Wait, go back, I missed that")).toEqual(["end walk back"]);
+    expect(await hear("Can you repeat the last bit?")).toEqual(["end walk repeat"]);
+    expect(await hear("Thanks, I can take it from here")).toEqual(["end walk stop"]);
     expect(await hear("Who wrote Middlemarch?")).toEqual(["answer general"]);
   });
 });

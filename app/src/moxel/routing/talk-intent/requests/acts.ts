@@ -63,10 +63,10 @@ export const DO_SHAPE_RE = opens`(?:volume|brightness|sound) (?:up|down|to \d+)
   |directions to|wake me(?: up)? (?:at|in)|timer for|let (?!me |us )${someWords(1, 2)}know
   |(?:tell|ask) (?!me |us |yourself )${someWords(1, 2)}(?:that|i|i'm|i'll|we|we're|we'll|if|whether|to|the|my|our|it's)|check (?:me|us) in
   |(?:tick|untick|number|label|highlight|underline|cross|strike|ring) [^ ]+|check (?:the|this|that) ${someWords(0, 2)}box
-  |mark ${someWords(1, 6)}(?:as [^ ]+|done|complete|read|unread)|(?:jot|note) down|write down|write to [^ ]+
+  |mark ${someWords(1, 6)}(?:as [^ ]+|done|complete|read|unread)|(?:jot|note) down|write down|write to [^ ]+|answer (?!me |us )${someWords(1, 2)}(?:that|with)
   |get (?:me|us) (?:an? (?:uber|cab|taxi|table))|bring back|switch (?:tabs|windows|accounts)
   |(?:start|kill|stop|pause|check|run) ${APP_NAME}|stop (?:streaming|broadcasting|sharing|downloading|uploading|syncing)|write ${someWords(1, 12)}(?:in|into) (?:the )?(?:cell|column|row)
-  |(?:shoot|drop|fire off|write) (?!me )${someWords(0, 2)}an? (?:quick )?(?:e ?mail|text|message|note|line|reply)
+  |(?:shoot|drop|fire off|write) (?!me )${someWords(0, 2)}an? (?:quick )?(?:e ?mail|mail|text|message|note|line|reply)
   |put ${someWords(1, 3)}(?:on (?:mute|silent|repeat|shuffle|do not disturb)|(?:in|into) (?:the|my|a))
   |hear some|i need an? (?:reminder|alarm|timer|cab|uber)`;
 
@@ -96,7 +96,7 @@ const SPOKEN_GAME = anyOf`i spy|hangman|trivia|(?:pub )?quiz|truth or dare|would
   |rock paper scissors|tic tac toe|chess|(?:the )?devil'?s?|(?:the |my )?(?:boss|interviewer|judge|examiner|opposing [^ ]+)`;
 
 export const DO_NEVER_RE = opens`${STATEMENT_RE.source}|${THING}
-  |[^ ]+ (?:what|who|which|where|why|how)$|add up (?:what|how|everything)|play (?:(?:an?|some|another|a round of) )?${SPOKEN_GAME}
+  |[^ ]+ (?:what|who|which|where|why|how)$|(?!play |search |google |type |watch )[^ ]+ (?:nothing|nobody|no one|none)|add up (?:what|how|everything)|play (?:(?:an?|some|another|a round of) )?${SPOKEN_GAME}
   |share ${someWords(1, 6)}with (?:me|us)$
   |(?:delete|erase|remove|forget) ${someWords(0, 4)}(?:you (?:know|have|remember|saved?) (?:about|on|of) me|(?:from|in) your memory)
   |open (?:source|ended|minded|question|up about|to )|search engines?|play store|post office|text editors?
@@ -151,10 +151,10 @@ export function actsVerb(rest: string): boolean {
   return stepGoesSomewhere(step) && !DO_CHAIN_SCREEN_RE.test(step) && isFetched(after(chain));
 }
 
-const TOGETHER_RE = opens`(?:${LEAD} ){0,8}(?:(?:can|could|shall|might) we|(?:can|could|may) i(?= (?:see|hear) ))`;
+const TOGETHER_RE = opens`(?:${LEAD} ){0,8}(?:(?:can|could|shall|might) we|why don'?t (?:you|we)(?: just)?|(?:can|could|may) i(?= (?:see|hear) ))`;
 const SHOWN_RE = opens`(?:see|hear|look at|have a look at) (?!if|what|how|why|you(?: |$))[^ ]+`;
 
-/** The act after "can we" or "may I see", or null. It may be asked of Moxel, or be a question: the do-or-ask check decides. */
+/** The act after "can we", "why don't you" or "may I see", or null. It may be asked of Moxel, or be a question: the do-or-ask check decides. */
 export function actTogether(text: string): string | null {
   if (!TOGETHER_RE.test(text)) return null;
   const act = past(TOGETHER_RE, text);

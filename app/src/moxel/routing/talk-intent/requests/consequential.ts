@@ -12,7 +12,7 @@ const ALWAYS = anyOf`send|resend|delete|erase|wipe|uninstall|buy|pay|submit|publ
 /** These are nouns too ("make this email shorter"), so they count only where a step's verb stands. */
 const AS_VERB = anyOf`reply|respond|forward|e ?mail|text|message|dm|ping|whatsapp|call|ring|phone|dial|facetime
   |post|tweet|retweet|comment|share|invite|order|reorder|purchase|book|reserve|transfer|renew|subscribe|cancel
-  |accept|decline|approve|confirm|register|enroll?|trash|discard|empty|reset|install|write (?:back|to (?!me |us )[^ ]+)
+  |accept|decline|approve|confirm|register|enroll?|trash|discard|empty|reset|install|write (?:back|to (?!me |us )[^ ]+)|answer ${someWords(1, 2)}that
   |(?:tell|ask) (?!me|us)[^ ]+|let ${someWords(1, 2)}know|sign (?:me |us )?up|sign (?:the|this|it)`;
 const COMMITS_RE = holds`${ALWAYS}|(?<=^|(?:and|then) )${AS_VERB}|check ?out my (?:cart|basket)
   |place (?:the|my|an) order|(?:to|in) the (?:trash|bin)|make an? (?:payment|booking|reservation)

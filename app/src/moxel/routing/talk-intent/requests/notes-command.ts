@@ -13,14 +13,15 @@ const TURN_MAX_CHARS = 200;
 const TAIL_MAX_CHARS = 80;
 const CONTENT_TAIL_MAX_CHARS = 120;
 
-const NOTES_LEAD = anyOf`(?:(?:${LEAD}|${POLITE}|${WANT}|you can|we can|can we|(?:would|do) you mind|time to) ){0,6}`;
+const NOTES_LEAD = anyOf`(?:(?:${LEAD}|${POLITE}|${WANT}|you can|we can|can we|(?:would|do) you mind|time to|i think) ){0,6}`;
 const NOTES_OF = anyOf`(?:(?:zoom|teams|team|video|phone|client|sales) )?(?:meeting|call|class|lecture|conversation
   |discussion|interview|session|stand ?up|talk|webinar|seminar|presentation|workshop|lesson|one on one)`;
 const THE_TALK = anyOf`(?:this|the|my|our) ${NOTES_OF}`;
 const ON = anyOf`on|of|for|from|during`;
 const NOTES_TAIL = anyOf`(?: (?:for (?:me|us)|please|now|right now|thanks|thank you|again|from here|from now on|today
   |for (?:a|one) (?:sec|second|minute|moment|bit|while)
-  |moxel|will you|would you|(?:${ON}|in) (?:${THE_TALK}|today'?s ${NOTES_OF}|this|class)|while (?:we|they) (?:talk|speak))){0,4}`;
+  |moxel|will you|would you|(?:${ON}|in) (?:${THE_TALK}|today'?s ${NOTES_OF}|this|class)|for this one|like last time|as (?:usual|always)
+  |while (?:we|they|i) (?:talk|speak)(?: (?:to|with) (?:my )?[^ ]+)?)){0,4}`;
 const NOTES_BEGIN = anyOf`start|begin|resume`;
 const BEGIN = `(?:${NOTES_BEGIN} )?`;
 const NOTES_KIND = anyOf`(?:(?:some|the|a few) )?(?:(?:meeting|lecture|class|call|detailed|good|quick) )?(?:notes|minutes)`;
@@ -65,6 +66,9 @@ const NOTES_LIVE_START_RE = whole`${NOTES_LEAD}(?:${BEGIN}(?:take|taking|make|ke
   |${BEGIN}(?:record|recording) (?:(?:this|our) ${NOTES_OF}|(?:the|my) (?:call|meeting|conversation|discussion|interview))
     (?: and take notes)?
   |(?:i'?m|we'?re|i am|we are) (?:in|on|joining|starting) ${someWords(0, 3)}${NOTES_OF} ${NOTES_LEAD}take ${NOTES_KIND}
+  |(?:(?:new|next|another) ${NOTES_OF} )?notes on|(?:new|next|another) ${NOTES_OF} notes|minute this
+  |keep track of what (?:we|they|he|she|everyone) (?:says?|discuss|decide)
+  |(?:i|we) forgot (?:to (?:turn on|start|take) )?(?:the )?(?:notes|note taker) ${NOTES_LEAD}(?:start|turn (?:it|them) on)
   )${NOTES_TAIL}`;
 const NOTES_CONTENT_START_RE = whole`${NOTES_LEAD}${BEGIN}(?:${WRITING}|note|track|keep track of) (?:(?:the|any|all the) )?
   (?:action items|(?:key|main|important) points|decisions|takeaways|highlights|next steps)(?: and ${someWords(1, 3)}| )
@@ -77,7 +81,7 @@ const NOTES_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:taking|making|writing|
     (?:(?:my|your) )?(?:${NOTES_KIND}|${NOTE_TAKER})|stop (?:transcribing|minuting|(?:writing|noting) (?:this|it|things) down)
   |(?:turn|switch) (?:${NOTE_TAKER}|the notes) off|(?:${NOTE_TAKER}|notes) off|(?:no more|(?:that'?s )?enough) notes
   |(?:don'?t|do not) take (?:any )?(?:more )?notes(?: any ?more)?|(?:i'?m |we'?re )?done (?:with the|taking) notes)
-  ${NOTES_TAIL}(?: and (?:save|summari[sz]e|send|show|give) ${someWords(0, 3)}[^ ]+)?`;
+  (?: here)?${NOTES_TAIL}(?: and (?:save|summari[sz]e|send|show|give) ${someWords(0, 3)}[^ ]+)?`;
 const NOTES_BARE_STOP_RE = whole`${NOTES_LEAD}stop(?: it| there| here)?${NOTES_TAIL}`;
 const NOTES_AUDIENCE_RE = holds`everyone|everybody|guys|folks|team|y'all|(?:you|thanks) all`;
 const EVERYONE = `(?: (?:(?:thanks|thank you) )?${NOTES_AUDIENCE_RE.source})?`;
@@ -106,7 +110,8 @@ const NOTES_REC_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:the|this|my) )?(?:
   |(?:don'?t|do not) (?:record|transcribe|listen to|write down) ${RECORDED}|(?:don'?t|do not) write ${RECORDED} down
   |(?:${RECORDED} is |that'?s |it'?s )?off the record)${NOTES_TAIL}`;
 const NOTES_REC_CLOSE_RE = whole`${NOTES_LEAD}(?:(?:end|close|finish|wrap up) (?:${THE_TALK}|${NOTES_OF})|that'?s a wrap|${FOR_NOW}
-  |(?:we'?re|we are) (?:all )?(?:done|finished)(?: here)?|save the notes)${EVERYONE}${NOTES_TAIL}`;
+  |that'?s (?:it|all) for (?:this|the) ${NOTES_OF}|(?:we'?re|we are) (?:all )?(?:done|finished)(?: here)?|save the notes)${EVERYONE}${NOTES_TAIL}`;
+const PRIVATE_RE = holds`(?:is|it'?s|that'?s|gets) (?:private|personal|confidential)|between (?:us|you and me)`;
 const NOTES_REC_DAY_RE = whole`${NOTES_LEAD}(?:(?:that(?:'?s| is) (?:it|all)|(?:we'?re |i'?m )?done) for (?:today|the day)
   |call it a day)${EVERYONE}${NOTES_TAIL}`;
 
@@ -147,6 +152,9 @@ export function notesStopWhileRecording(
       if (ends.some((re) => re.test(tail))) return true;
     }
   }
+  const stops = said.some((clause) => NOTES_BARE_STOP_RE.test(clause));
+  const why = said.some((clause) => PRIVATE_RE.test(clause) || NOTES_REC_CLOSE_RE.test(clause));
+  if (stops && why) return true;
   return said.some((clause) => NOTES_STOP_RE.test(clause) || NOTES_REC_STOP_RE.test(clause));
 }
 

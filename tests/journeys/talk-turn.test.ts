@@ -4,6 +4,7 @@ import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import type { DevWindow } from "#dev/shell/electron-api/window.ts";
+import { acksFor } from "#main/moxel/talk/spoken-lines/index.ts";
 import { keepSceneRead, startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
@@ -107,6 +108,17 @@ test("a mark is on its control while the model is still writing", async () => {
   expect(questions[0]?.input.list("screens")).toEqual([{ width: 1568, height: 980, ref: true }]);
   await expect.poll(() => spoken).toContain("To send this, press Share.");
   await goesIdle();
+});
+
+test("the acknowledgement is in the language that the user has set for speech", async () => {
+  const { core, features } = app();
+  core.settings.setSettings({ sttLanguage: "de" });
+  onTestFinished(() => core.settings.setSettings({ sttLanguage: "auto" }));
+  await ask("Wie teile ich das Diagramm?", "point");
+  const german = acksFor("de", "point");
+  await expect.poll(() => spoken.some((line) => german.includes(line))).toBe(true);
+  await features.talk.regionAsk.ask(features.talk.turn.talkTurnGen);
+  expect(questions.at(-1)?.input.get("replyLanguage")).toMatchObject({ language: "de" });
 });
 
 test("every line of a planned lesson is spoken once, although the model finishes first", async () => {

@@ -119,7 +119,7 @@ function sessionBasics(core: Core, { input, stt, tts, talk }: Features) {
       replyLanguage,
       provider: () => models.createProvider(settings.getSettings()),
     }),
-    speakLanguage: (tag, meta) => speakLanguage(tag, replyLanguage(meta).language),
+    speakLanguage: (tag, meta) => speakLanguage(tag, replyLanguage(meta).language ?? stt.sttPin()),
     // A talk turn has the floor from its held keys to the end of its reply.
     isPaused: () =>
       input.speechHold.isDown() ||

@@ -117,7 +117,7 @@ export function wire(core: Core, features: Features): Talk {
       core,
       () => talk,
       () => tts.parts.speechHold?.isDown() === true && !status.dictating(),
-      features.stt.languagePrior,
+      () => features.stt.sttPin() ?? features.stt.languagePrior(),
     ),
     bargeInNewTurn: createBargeIn({
       turn,
@@ -147,7 +147,8 @@ export function wire(core: Core, features: Features): Talk {
     },
     armTurn(heard) {
       turn.turnReply = turnReplyLanguage({ pin: settings.getSettings().moxelLanguage, heard });
-      turn.turnSpeakFallback = speakLanguage(turn.turnReply.language);
+      // The recogniser detects no language when the user has set one.
+      turn.turnSpeakFallback = speakLanguage(turn.turnReply.language, features.stt.sttPin());
       turn.talkTurnSpoken = attempt(status.ttsWillSpeak) === true;
       engine.systemInput = systemInput(null);
       if (turn.talkTurnSpoken) tts.speech.warmUp();

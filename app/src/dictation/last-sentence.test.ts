@@ -8,6 +8,10 @@ test.each([
   ["we shipped it. then we left.", " then we left."],
   ["Wait… Not yet.", " Not yet."],
   ["Done. Bring fruit, e.g. plums at 3.50.", " Bring fruit, e.g. plums at 3.50."],
+  ["Done. Ask Mr. Hill about it.", " Ask Mr. Hill about it."],
+  ["We stay until 5 p.m. Then we leave.", " Then we leave."],
+  ["Gut. Bring Obst, z. B. Pflaumen.", " Bring Obst, z. B. Pflaumen."],
+  ["Gut. Frag Ida bzw. ihre Chefin.", " Frag Ida bzw. ihre Chefin."],
   ["Dear Ada,\nThanks.\n\n", "Thanks.\n\n"],
   ["", ""],
 ])("the last sentence of %j is %j", (text, last) => {

@@ -1,21 +1,31 @@
 /**
  * NAME     last-sentence: finds the last sentence of a text
- * PURPOSE  "Delete last sentence" must erase one sentence, never several.
+ * PURPOSE  "Delete last sentence" must erase one sentence, never several, and never half of one.
  * SCOPE    lastSentence. Pure.
  */
+const SENTENCES = new Intl.Segmenter("und", { granularity: "sentence" });
+
 /**
  * Sentence ends that the segmenter passes over: an ellipsis, and a full stop before a lower-case word, which is what
  * dictation without cleanup types. Abbreviations such as "e.g." and "etc." are excluded.
  */
-const MISSED_END = /(?<!\.\p{L}|\b(?:etc|vs|cf|approx))[.…]["'”’)\]]*\s+(?=\S)/gu;
+const MISSED_END = /(?<!\.\p{L}|\b(?:etc|vs|cf|approx|usw))[.…]["'”’“»)\]]*\s+(?=\S)/gu;
+
+/** More words follow, often with a capital, at which the segmenter ends a sentence: "Mr. Hill", "z. B. Pflaumen". */
+const NO_END =
+  /(?<![\p{L}\p{M}])(?:[zZ]\. ?B|[dD]\. ?h|[uU]\. ?a|[zdu]|Mrs?|Ms|Dr|Prof|Hr|Fr|Nr|bzw|ca|evtl|ggf|inkl|vgl)\.[^\S\r\n]*$/u;
 
 /** Returns the last sentence with the whitespace around it. A line break before it is not included. */
 export function lastSentence(text: string): string {
   const body = text.trimEnd();
-  const sentences = new Intl.Segmenter("und", { granularity: "sentence" });
-  let start = sentences.segment(body).containing(body.length - 1)?.index ?? 0;
-  const missed = [...body.slice(start).matchAll(MISSED_END)].at(-1);
-  if (missed) start += missed.index + missed[0].length;
+  const sentences = SENTENCES.segment(body);
+  const goesOn = (end: number) => NO_END.test(body.slice(0, end));
+  let start = sentences.containing(body.length - 1)?.index ?? 0;
+  while (goesOn(start)) start = sentences.containing(start - 1)?.index ?? 0;
+  const missed = [...body.slice(start).matchAll(MISSED_END)]
+    .map((end) => start + end.index + end[0].length)
+    .findLast((end) => !goesOn(end));
+  start = missed ?? start;
   while (start > 0 && /[^\S\r\n]/.test(text.charAt(start - 1))) start--;
   return text.slice(start);
 }

@@ -4,7 +4,7 @@ import { steady } from "#dev/test-kit/sound.ts";
 import { type Spoken, speak } from "#dev/test-kit/spoken.ts";
 import type { DictationCommand } from "../dictation-commands.ts";
 import { segmentInline } from "../dictation-inline.ts";
-import { DictationEngine, type DictationOptions } from "./index.ts";
+import { DictationEngine, type DictationOptions, endsAsTyped } from "./index.ts";
 
 const FRAME_MS = 30;
 
@@ -448,3 +448,10 @@ test("a broken frame and a second start change nothing", () => {
   expect(level).not.toHaveBeenCalled();
   expect(told).toEqual(["listening"]);
 });
+
+test.each(["She said “yes”", "Sie sagte „ja“", "Elle a dit «oui»"])(
+  "recognises typed text in which the app has changed the quotes: %s",
+  (inField) => {
+    expect(endsAsTyped(`Hm. ${inField}`, inField.replace(/[“”„«»]/g, '"'))).toBe(true);
+  },
+);

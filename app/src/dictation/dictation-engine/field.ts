@@ -89,5 +89,9 @@ export function endsAsTyped(before: string, typed: string): boolean {
 
 /** Undoes apps' automatic capitals, curly quotes and special spaces. Preserves the length. */
 function folded(text: string): string {
-  return text.replace(/\s/g, " ").replace(/[‘’]/g, "'").replace(/[“”]/g, '"').toLowerCase();
+  return text
+    .replace(/\s/g, " ")
+    .replace(/[‘’‚]/g, "'")
+    .replace(/[“”„«»]/g, '"')
+    .toLowerCase();
 }

@@ -159,7 +159,7 @@ function routeOptions({ account }: Core, { stt, tts }: Features): Partial<Sessio
       new GatewayTurnsSession({
         sampleRate,
         lanes: stt.sttLanes,
-        language: stt.sttPin(),
+        language: () => stt.sttPin(), // the user may change it during the conversation
         languagePrior: stt.languagePrior,
         onResult(result) {
           stt.spokenLanguage.observe({ ...result, source: result.languageSource });

@@ -3,11 +3,11 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { steady } from "#dev/test-kit/sound.ts";
 import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import { GatewayTurnsSession } from "./gateway-turns.ts";
+import { type GatewayTurnsOptions, GatewayTurnsSession } from "./gateway-turns.ts";
 
 const UTTERANCE = [steady(2000, 400), steady(20, 700)];
 
-function converse() {
+function converse(options: Partial<GatewayTurnsOptions> = {}) {
   const clock = createTestClock();
   const { lanes, uploads } = createTestTranscriber();
   let ids = 0;
@@ -16,6 +16,7 @@ function converse() {
     sampleRate: 16_000,
     now: () => clock.now(),
     newTurnId: () => `turn-${++ids}`,
+    ...options,
   });
   const events: string[] = [];
   session.on("turnStart", () => events.push("start"));
@@ -59,4 +60,13 @@ test("reuses the id of a turn without words for ten minutes, and ends only on a 
   }
   const ends = events.filter((event) => event !== "start");
   expect(ends).toEqual(["turn-1: ", "turn-1 failed", "turn-2: hello there", "error"]);
+});
+
+test("a language that the user sets during the conversation applies from the next utterance on", () => {
+  let set: string | null = "hi";
+  const { uploads, session } = converse({ language: () => set });
+  feedFrames(session, ...UTTERANCE);
+  set = "de";
+  feedFrames(session, ...UTTERANCE);
+  expect(uploads.map(({ options }) => options.language)).toEqual(["hi", "de"]);
 });

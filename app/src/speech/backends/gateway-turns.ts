@@ -31,7 +31,7 @@ type Live<T> = T | (() => T);
 export interface GatewayTurnsOptions {
   lanes: Live<BatchLanes | null>;
   sampleRate?: number;
-  language?: string | null;
+  language?: Live<string | null>;
   languagePrior?: Live<string | null>;
   onResult?: (result: TurnResult) => void;
   transcribe?: typeof transcribePcm;
@@ -133,7 +133,7 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
         sampleRate: this.#sampleRate,
         lane: "talk",
         turnId,
-        language,
+        language: typeof language === "function" ? language() : language,
         languagePrior: typeof languagePrior === "function" ? languagePrior() : languagePrior,
         deadlineMs: deadlineMs(durationMs(pcm, this.#sampleRate) / 1000),
         signal: this.#closed.signal,

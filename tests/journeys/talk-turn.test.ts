@@ -113,7 +113,7 @@ test("a mark is on its control while the model is still writing", async () => {
 test("the acknowledgement is in the language that the user has set for speech", async () => {
   const { core, features } = app();
   core.settings.setSettings({ sttLanguage: "de" });
-  onTestFinished(() => core.settings.setSettings({ sttLanguage: "auto" }));
+  onTestFinished(() => void core.settings.setSettings({ sttLanguage: "auto" }));
   await ask("Wie teile ich das Diagramm?", "point");
   const german = acksFor("de", "point");
   await expect.poll(() => spoken.some((line) => german.includes(line))).toBe(true);

@@ -3,7 +3,7 @@
  * PURPOSE  Its thoughts, transcript, summary and list of discussions work from start-up, also while the window is hidden.
  * SCOPE    startNotes
  */
-import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
+import { meetingToMarkdown, summaryToText } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { openLinksWith } from "#page/markdown/index.ts";
@@ -73,9 +73,8 @@ function bindCopy(): void {
   const read = () => {
     const record = NotesDiscussion.buildRecord(notes.held.discussion, ntRecordParts());
     if (!NotesDiscussion.worthSaving(record)) return null;
-    const { title, createdAt, aiNotes } = record;
-    const isSummary = isTabShown("summary") && aiNotes?.trim();
-    return meetingToMarkdown(isSummary ? { title, createdAt, aiNotes } : record);
+    const summary = isTabShown("summary") ? record.aiNotes?.trim() : "";
+    return summary ? summaryToText(summary) : meetingToMarkdown(record);
   };
   button.addEventListener("click", () => void NotesCopy.run(button, window.ov, read));
 }

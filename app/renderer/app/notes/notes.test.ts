@@ -615,7 +615,7 @@ test("Copy on the Summary tab leaves out what the user wrote for themselves, and
   };
   const summary = await copied("summary");
   expect(summary).toContain("We meet on Friday.");
-  expect(summary).not.toMatch(/Tom was late again|See you on Friday/);
+  expect(summary).not.toMatch(/Tom was late again|See you on Friday|#/);
   expect(await copied("thoughts")).toMatch(
     /We meet on Friday[^]*Tom was late again[^]*See you on Friday/,
   );

@@ -1,9 +1,11 @@
 /**
- * NAME     meeting-markdown: writes a saved discussion as one Markdown text
+ * NAME     meeting-markdown: writes a saved discussion as one Markdown text, or its summary as plain text
  * PURPOSE  The Copy buttons put this on the clipboard.
- * SCOPE    Exports meetingToMarkdown, and questionsToMarkdown for its part with the questions. Pure.
+ * SCOPE    Exports meetingToMarkdown, questionsToMarkdown for its part with the questions, and summaryToText. Pure.
  */
 import type { SavedSession } from "#bridge/types/notes.ts";
+import { plainLine } from "./discussion/title.ts";
+import { TranscriptView } from "./transcript-view.ts";
 
 export function meetingToMarkdown(record: Partial<SavedSession> | null | undefined): string {
   if (!record) return "";
@@ -26,6 +28,20 @@ export function meetingToMarkdown(record: Partial<SavedSession> | null | undefin
 
 export function questionsToMarkdown(exchanges: readonly unknown[]): string {
   return exchanges.flatMap(exchangeLines).join("\n");
+}
+
+/** People paste a summary into a mail, which shows Markdown's marks as they are. Lists keep theirs. */
+export function summaryToText(markdown: string): string {
+  const lines = TranscriptView.displayChecklist(markdown.trim()).split(/\r?\n/);
+  // A box is a mark of its own.
+  return lines.map((line) => textLine(line).replace(/^(\s*)- (?=[☐☑] )/, "$1")).join("\n");
+}
+
+function textLine(line: string): string {
+  const [mark = ""] = /^\s*(?:#{1,6}|[-*+]|\d+[.)])\s+/.exec(line) ?? [];
+  const words = line.slice(mark.length).replace(/\[([^\]]*)\]\(([^)]*)\)/g, "$1 ($2)");
+  // plainLine removes one mark. Without this one, "- 12. March" would lose its day.
+  return (mark.includes("#") ? "" : mark.replace(/[*+]/, "-")) + plainLine(`- ${words}`);
 }
 
 function exchangeLines(exchange: unknown): string[] {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from "vitest";
-import { meetingToMarkdown } from "./meeting-markdown.ts";
+import { meetingToMarkdown, summaryToText } from "./meeting-markdown.ts";
 import { NotesCopy } from "./notes-copy.ts";
 import { SpeakerRename } from "./speaker-rename.ts";
 import { TranscriptView } from "./transcript-view.ts";
@@ -74,6 +74,23 @@ test("a discussion is copied as Markdown without its empty parts", () => {
   ).toBe(
     "# Discussion\n\n## Summary\n\nDone.\n\n## Q&A\n\n\nA\n\n\n## Transcript\n\n- **You:** Hi\n- **Ana:** Yes\n",
   );
+});
+
+test("a summary is copied as it reads, without Markdown's marks", () => {
+  const summary = `## In short
+**Anna** starts on Monday.
+
+## Next steps
+- [ ] 12. March: *Anna* sends the [contract](https://example.org/c)
+* file_name stays
+  1. Call Ben`;
+  expect(summaryToText(summary)).toBe(`In short
+Anna starts on Monday.
+
+Next steps
+☐ 12. March: Anna sends the contract (https://example.org/c)
+- file_name stays
+  1. Call Ben`);
 });
 
 test("the Copy button shows each press's outcome for its full time", async () => {

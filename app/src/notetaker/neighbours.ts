@@ -15,6 +15,12 @@ export interface Neighbours {
   liveCues?: LiveCues;
 }
 
+/** When the talk keys were held for the words. */
+export interface TalkHold {
+  heldSince: number;
+  endedAt: number | null;
+}
+
 /** The card that reminds the user to let everyone know. */
 export interface RecordingConsent {
   /** A recording has started. `fresh`: it opened a new discussion. */
@@ -37,6 +43,8 @@ export interface CallWatch {
   micKeys(): readonly string[];
   /** Takes the offer card down, as its "Take notes" would, and returns the offered call. */
   takeOffer(): string | null;
+  /** Returns true if the words answered the offer card. */
+  offerAnswerBySpeech(words: string, hold: TalkHold): boolean;
   /** Watches the microphone or not, as the settings and the recording ask. */
   syncMicWatch(): void;
   /** Where the call app's window with this title is; null if it has none, or may not be read. */

@@ -49,6 +49,7 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
 
   const canOffer = () => !capturing() && cards.state().card?.decision !== true;
   const offers = createCallOffer({
+    clock,
     cards,
     meetingTitle: (joinHost) => calendar.getCurrentMeeting({ joinHost })?.title ?? "",
     callAppIdentity: lookup.callAppIdentity,
@@ -106,6 +107,12 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
       callKey: watch.callKey,
       micKeys: () => watch.micApps().map(({ key }) => key),
       takeOffer: offers.take,
+      offerAnswerBySpeech(words, hold) {
+        const answer = offers.answerIn(words, hold);
+        if (answer === "approve") notetaker.notesByVoice("start");
+        if (answer === "deny") offers.take();
+        return answer !== null;
+      },
       syncMicWatch,
       windowBounds: scene.windowBounds,
       ntInvitedNames(startedAt) {

@@ -256,7 +256,9 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       isRecording: listening.capturing,
       notesByVoice,
       noticeAnswerBySpeech: (words, hold) =>
-        listening.capturing() && parts.consent?.noticeAnswerBySpeech(words, hold) === true,
+        listening.capturing()
+          ? parts.consent?.noticeAnswerBySpeech(words, hold) === true
+          : parts.callWatch?.offerAnswerBySpeech(words, hold) === true,
       isCallApp: (app) => parts.callWatch?.isCallApp(app) === true,
       isBrowser: (app) => parts.callWatch?.isBrowser(app) === true,
       hostOf: (address) => parts.callWatch?.hostOf(address) ?? "",

@@ -152,8 +152,8 @@ export interface Notetaker {
   isRecording(): boolean;
   /** Starts or stops at once, and says what it did, or shows it if it would not be heard. */
   notesByVoice(command: "start" | "stop"): unknown;
-  /** Returns true if the words answered the recording's consent card. */
-  noticeAnswerBySpeech(words: string, hold: { heldSince: number }): boolean;
+  /** Returns true if the words answered the offer to take notes, or the recording's consent card. */
+  noticeAnswerBySpeech(words: string, hold: { heldSince: number; endedAt: number | null }): boolean;
 
   /** App ids are in lower case. */
   isCallApp(app: string): boolean;

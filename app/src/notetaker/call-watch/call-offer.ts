@@ -1,18 +1,25 @@
 /**
  * NAME     call-offer: the card that offers to take notes on a call
- * PURPOSE  Notes start only when the user presses the card's button or asks for them.
+ * PURPOSE  Notes start only when the user presses the card's button, says yes to it, or asks for them.
  * SCOPE    createCallOffer, for the Notetaker's wiring
  */
+import { matchCardAnswer, spokenAnswerCounts } from "#main/agents/cua/consent/spoken-consent.ts";
+import { isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
 import type { CardDesk } from "#main/notch/notch-helper/card-owner.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import type { CallOffer } from "../gates/call-watch.ts";
 import { CALL_OFFER_OWNER, offerText } from "../gates/offer-text.ts";
+import type { TalkHold } from "../neighbours.ts";
 import type { AppIdentity } from "./app-identity.ts";
 
 export const OFFER_START = "nt-offer-start";
 export const OFFER_DISMISS = "nt-offer-dismiss";
 const OFFER_MS = 45_000;
 
+const LABELS = { approve: "Take notes", deny: "Not now" } as const;
+
 interface Deps {
+  clock: Pick<Clock, "now">;
   cards: Pick<CardDesk, "card" | "cardClear" | "cardOwner">;
   /** The title of the calendar's meeting, for a call on this site. */
   meetingTitle: (host: string) => string;
@@ -26,15 +33,19 @@ export interface CallOffers {
   readonly showCallOffer: (offer: CallOffer) => Promise<boolean>;
   /** Ends the offer and takes its card down. Returns the offered call. */
   readonly take: () => string | null;
+  /** Reads words as the answer to the card on screen. Null if they are none. */
+  readonly answerIn: (words: string, hold: TalkHold) => "approve" | "deny" | null;
 }
 
 export function createCallOffer({
+  clock,
   cards,
   meetingTitle,
   callAppIdentity,
   isWanted,
 }: Deps): CallOffers {
   let pending: string | null = null;
+  let shownAt = 0;
   return {
     async showCallOffer({ key, app, appBundle, host }) {
       const { name, appIcon } = await callAppIdentity(appBundle);
@@ -51,12 +62,13 @@ export function createCallOffer({
         }),
         ...(appIcon && { appIcon }),
         actions: [
-          { id: OFFER_START, label: "Take notes" },
-          { id: OFFER_DISMISS, label: "Not now" },
+          { id: OFFER_START, label: LABELS.approve },
+          { id: OFFER_DISMISS, label: LABELS.deny },
         ],
         timeoutMs: OFFER_MS,
       });
       pending = isShown ? key : null;
+      shownAt = clock.now();
       return isShown;
     },
     take() {
@@ -64,6 +76,14 @@ export function createCallOffer({
       pending = null;
       if (cards.cardOwner() === CALL_OFFER_OWNER) cards.cardClear(CALL_OFFER_OWNER);
       return call;
+    },
+    answerIn(words, { heldSince, endedAt }) {
+      if (pending === null || cards.cardOwner() !== CALL_OFFER_OWNER) return null;
+      const answer = matchCardAnswer(words, { labels: LABELS });
+      if (answer !== "approve" && answer !== "deny") return null;
+      if (answer === "deny" && isStopDuringRun(words)) return null; // it may be meant for a task
+      const isInTime = spokenAnswerCounts({ armedAt: shownAt, heldSince, endedAt, answer });
+      return isInTime ? answer : null;
     },
   };
 }

@@ -49,8 +49,9 @@ interface PromptReading {
 export function createTurnOffers(deps: Deps): Steps {
   const { neighbours } = deps;
   return {
-    recordingConsent({ transcript, heldSince }) {
-      const isAnswer = neighbours.notetaker?.noticeAnswerBySpeech(transcript, { heldSince });
+    recordingConsent({ transcript, heldSince, releasedAt: endedAt }) {
+      const hold = { heldSince, endedAt };
+      const isAnswer = neighbours.notetaker?.noticeAnswerBySpeech(transcript, hold);
       return isAnswer ? { route: "notes", reason: "consent" } : null;
     },
 

@@ -216,6 +216,11 @@ describe("a delivered edit", () => {
     expect(answer).toMatchObject({ plan: { changes: ["captions", "export"] } });
   });
 
+  test("is made without captions when none are wanted", async () => {
+    const rig = await edited({ captions: { burn: false } });
+    expect(rig.results.filter((name) => name.endsWith(".srt"))).toEqual([]);
+  });
+
   test("says what it can't do, and stays as it is", async () => {
     const rig = await edited({ clarity: "heavy" });
     expect(await change(rig, { request: "make it snow" })).toMatchObject({

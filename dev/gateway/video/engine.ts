@@ -204,7 +204,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
           },
           hand: { restored: [], tightened: {}, cut: [] },
           fixes: [],
-          captions: true,
+          captions: params.captions?.burn !== false,
           punches: { removed: [], added: [] },
         },
         isCut: false,

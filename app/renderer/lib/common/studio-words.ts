@@ -3,7 +3,17 @@
  * PURPOSE  The Studio takes them as a press of that button, whether they are typed or spoken.
  * SCOPE    Exports studioStep
  */
-export type StudioStep = "undo" | "redo" | "export" | "play" | "replay" | "pause" | "final-cut";
+export type StudioStep =
+  | "undo"
+  | "redo"
+  | "export"
+  | "play"
+  | "replay"
+  | "pause"
+  | "next"
+  | "prev"
+  | "close"
+  | "final-cut";
 
 const EDIT =
   "(?:it|this|that|(?:the|my|this|that) (?:(?:whole|finished|last) )?(?:movie|video|edit|film|cut))";
@@ -29,10 +39,19 @@ const STEPS: readonly (readonly [StudioStep, RegExp])[] = [
   ],
   ["undo", asks("undo(?: (?:it|that|this|(?:the |my )?last (?:change|edit|one)))?")],
   ["redo", asks("redo(?: (?:it|that|this|(?:the |my )?last (?:change|edit|one)))?")],
-  ["export", asks(`export(?: ${EDIT})?`)],
+  [
+    "export",
+    asks(
+      `(?:export|save|render)(?: ${EDIT})?(?: as (?:an? )?(?:mp4|mov|movie|video|file)(?: file)?)?` +
+        "(?: (?:to|on) (?:(?:the|my) )?(?:desktop|downloads|movies|computer|mac|pc|disk|(?:usb )?(?:stick|drive)))?",
+    ),
+  ],
   ["replay", asks(`(?:${PLAY}|start(?: ${EDIT})?)${FROM_START}`)],
   ["play", asks(PLAY)],
   ["pause", asks(`pause(?: ${EDIT})?|stop (?:playing|playback)(?: ${EDIT})?`)],
+  ["next", asks("(?:(?:go|jump|skip) to )?the next cut|next cut")],
+  ["prev", asks("(?:(?:go|jump|skip) (?:back )?to )?the (?:previous|last) cut|previous cut")],
+  ["close", asks("close (?:this|it|(?:the |this )?(?:window|(?:edit )?studio|editor))")],
   [
     "final-cut",
     asks(

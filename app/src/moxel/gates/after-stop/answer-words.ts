@@ -10,14 +10,18 @@ const CLOSING = "(?: (?:please|then|now|sorry|thanks|thank you|moxel))*";
 const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
 
 const CARRY_ON =
-  "(?:you can )?(?:continue|resume|proceed|carry on|go on|go ahead|keep going|try again|finish(?: it)?|do it again|pick it up)";
+  "(?:you can )?(?:continue|resume|proceed|carry on|go on|go ahead|keep going|try again|finish(?: it)?|do it again|pick it up" +
+  "|start (?:again|over)|try (?:it|that) (?:again|once more|one more time)|finish what you were doing)";
 
 export const RESUME_RE = whole(
-  `(?:nothing )?${CARRY_ON}(?: (?:as before|with it|where you left off))?|(?:don't|do not) stop`,
+  `(?:nothing )?${CARRY_ON}(?: (?:as before|with (?:it|that)|(?:from )?(?:where you (?:left off|were|stopped)|there|here)))?|(?:don't|do not) stop|(?:mach )?weiter`,
 );
+/** "Sorry, false alarm, it was right", before what the user wants now. */
+export const REASSURANCE_RE =
+  /^(?:(?:ok|okay|yes|yeah|no|nope|nah|oh|um|uh|well|so|actually|just|sorry|ja|never ?mind|(?:my|a) mistake|my bad|false alarm|(?:(?:it|that)(?:'s| is| was)|(?:it|that)'s all|you were) (?:fine|right|ok|okay|alright|correct|good)|i thought (?:it|that) was wrong) )+/;
 /** The Hindi patterns of a whole answer read `hindiKey`, in which one spelling stands for all. */
 export const HI_RESUME_RE =
-  /^(?:(?:han|ha|ji|yes|ok|okay|thik hai|acha|chalo) )*(?:(?:jari|chalu) rakh(?:o|na|iy?e)|(?:continue|resume|fir se|dobara|dubara|ek bar aur|pura) (?:(?:try|koshish) )?(?:kar(?:o|na|iy?e)|kar do|kijiy?e)|karte raho|chalne do|age badh(?:o|iy?e))(?: .{1,8})?$/;
+  /^(?:(?:han|ha|ji|yes|ok|okay|thik hai|acha|chalo|ab) )*(?:karo ab|(?:jari|chalu) rakh(?:o|na|iy?e)|(?:continue|resume|fir se|dobara|dubara|ek bar aur|pura) (?:(?:try|koshish) )?(?:kar(?:o|na|iy?e)|kar do|kijiy?e)|karte raho|chalne do|age badh(?:o|iy?e))(?: .{1,8})?$/;
 /** At the end, "na" means "please". */
 export const HI_NEGATION_RE = /(?:^| )(?:mat|nahin?|nai|na(?= ))(?: |$)/;
 export const HI_DROP_RE =
@@ -39,6 +43,7 @@ export const DROP_RE = whole(
     "(?:that|this|it)(?:'ll| will) (?:do|be (?:all|it|fine|enough|ok|okay|good))(?: for (?:now|today))?",
     "(?:(?:everything|all)(?:'s| is)|(?:(?:everything|all|it|that|this) )?looks) (?:fine|ok|okay|good|great|perfect|alright)(?: to me)?",
     "(?:no|nope|nah) (?:fine|okay|good|great|perfect|cool)",
+    "nein|nein danke|lass (?:es|das|mal)|i'm (?:fine|okay|alright)|(?:we|i) can do (?:it|that) (?:later|tomorrow)",
     "not really|all (?:good|done|fine|set)|(?:i'm |it's |that's )?done|(?:it's )?(?:no longer|not) needed",
     "(?:that|it) should be (?:all|enough|it|fine|ok|okay|good)",
     "(?:(?:try|do it)(?: again)? )?(?:in (?:a|an|five|ten|\\d+) (?:sec|second|minute|moment|bit|while|hour)s?|another day)",
@@ -67,6 +72,18 @@ export const REMARK_RE =
 export const TAKE_OVER_RE =
   /^(?:i|i'd|i'll|i've|we|we'll)\b.{0,40} (?:myself|ourselves)$|^(?:i(?:'ll| will| can)|let me) (?:just )?(?:do|take|handle|finish) (?:it|this|that|over|the rest)\b|^i(?:'ve)? got (?:it|this)\b/;
 
+/** What the stopped task should say or do otherwise: "add that I'm late", "don't ask for the address". */
+export const REWORD_RE = new RegExp(
+  "^(?:" +
+    [
+      "(?:say|add|mention|write) that (?!again)|also (?:ask|say|tell|mention|add|write|put) |(?:leave|take) (?:out|off) ",
+      "skip the |without |(?:don't|do not) (?:ask|say|add|mention|include|write|send|book|buy) (?!it$|that$|this$|anything$)",
+      "(?:do|write|make|send|book|put|save) (?:it|that|them) (?:without|with|in|on|to|from|via|as|at) ",
+      "(?:be )?(?:(?:a (?:bit|little) )?(?:more|less) \\w+|a (?:bit|little) \\w+er)(?: please)?$|say thanks|the other \\w+$",
+      "(?:it's|it is) (?:on |at )?(?:\\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)",
+    ].join("|") +
+    ")|\\bi (?:meant|mean)$",
+);
 export const CHANGE_RE =
   /\binstead\b|^(?:change|replace)\b|^(?:switch|swap) (?:it|that)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a |an )?(?:different|another|other)\b|^wrong\b/;
 /** Names what was wrong, but not what would be right. */

@@ -102,13 +102,17 @@ export function afterStopTurn(
 ): AfterStopVerdict {
   const text = foldWords(words);
   if (!noteLive(note, now) || !text) return NONE;
-  const body = text.replace(said.RESUME_LEAD_RE, "").replace(said.ANSWER_LEAD_RE, "");
+  const body = text
+    .replace(said.RESUME_LEAD_RE, "")
+    .replace(said.ANSWER_LEAD_RE, "")
+    .replace(/^(?:but|and) /, "");
   const mark = words.trim().at(-1);
   const resume = { kind: "resume", task: note.task } as const;
   const amend = { kind: "amend", task: amendedTask(note.task, words) } as const;
   const bare = note.asks && !isLaughter(words) ? amend : ASK;
 
-  if (said.RESUME_RE.test(text)) return resume;
+  const wanted = text.replace(said.REASSURANCE_RE, "");
+  if (said.RESUME_RE.test(text) || said.RESUME_RE.test(wanted)) return resume;
   const hindi = hindiKey(words);
   if (said.HI_RESUME_RE.test(hindi) && !said.HI_NEGATION_RE.test(hindi) && mark !== "?")
     return resume;
@@ -124,7 +128,7 @@ export function afterStopTurn(
   if (reason) return mark === "?" || isRequest ? NONE : DROP;
   if (!body || said.REMARK_RE.test(text) || said.REMARK_RE.test(body)) return NONE;
   if (said.IDIOM_RE.test(text) || said.IDIOM_RE.test(body)) return NONE;
-  if (said.TAKE_OVER_RE.test(body)) return DROP;
+  if (said.TAKE_OVER_RE.test(body) || said.TAKE_OVER_RE.test(wanted)) return DROP;
   if (isStopDuringRun(words) && !text.includes("instead")) return DROP;
   if (said.NEW_REQUEST_LEAD_RE.test(text) && said.REQUEST_RE.test(body)) return NONE;
   if (said.ONLY_WRONG_RE.test(body)) return ASK;
@@ -167,7 +171,13 @@ function reasonOfRefusal(words: string): string | null {
 }
 
 function saysChange(body: string): boolean {
-  const plain = [said.CHANGE_RE, said.USE_LEAD_RE, said.NOT_INSTEAD_RE, said.MEANT_LEAD_RE];
+  const plain = [
+    said.CHANGE_RE,
+    said.USE_LEAD_RE,
+    said.NOT_INSTEAD_RE,
+    said.MEANT_LEAD_RE,
+    said.REWORD_RE,
+  ];
   return plain.some((pattern) => pattern.test(body));
 }
 

@@ -43,13 +43,37 @@ const NEGATED_AFTER_RE = /^ (?:mat|nahi|nahin)\b/;
 /** "Where is the next bus stop?", "add a full stop". In "not the train stop" the recogniser may have left out a comma. */
 const NOUN_BEFORE_STOP_RE =
   /\b(?:an? full|non|pit) $|^which $|^(?:where|when|which|how far|is there|find (?:me )?an?|what(?:'s| is) the (?:next|nearest|closest))\b.*\b(?:bus|tram|train|metro|subway) $/;
+/** "Why did the music stop?", "how do I stop my laptop from sleeping?". "How do I stop this?" asks for a stop. */
+const ASKS_ABOUT_STOP_RE =
+  /^(?:(?:why did|when (?:do|does|did)|do|does) (?:the|my) .+ stop(?: |$)|how (?:do|can) i stop (?:my|the) .+ from )/;
 const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
 const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
-const OPENING = "(?:(?:oh|hey|uh|um|moxel|please|ok|okay|actually|sorry|but|and|so|just) )*";
+const OPENING =
+  "(?:(?:oh|ah|hey|uh|um|er|well|moxel|please|ok|okay|actually|sorry|but|and|so|just|damn|shit|oops|god|my god|no|nope|nah|bitte) )*";
+const MOMENT =
+  "(?:a|an|one|ek|another|just a|give me a|give me one|just give me a) (?:sec|second|minute|moment|min)";
+const PAUSE = `(?:wait|hold on|hang on|hold it|hold up|pause)(?: (?:it|that))?(?: (?:for )?${MOMENT})?|${MOMENT}`;
+const MINE = "(?:it|this|that)(?: myself)?";
+/** Each is enough to stop a run, alone or said one after the other. */
+const BRAKES = [
+  `${PAUSE}|no|nope|nah|whoa|never ?mind|forget (?:about )?it|don't|freeze|hold your horses|wait for me|no more|not now|later|do it later`,
+  "no (?:thanks|thank you)|(?:cut|knock) it (?:out|off)|quit (?:it|that)|leave (?:it|that|this)(?: (?:alone|there|be|to me))?",
+  "not (?:there|here|like (?:that|this)|(?:that|this)(?: \\w+)?|the \\w+(?: one)?|him|her|to (?:him|her|them))|(?:the )?other (?:one|button|tab|window|file)",
+  "that's not (?:it|right|the (?:right )?(?:one|\\w+)(?: i (?:meant|wanted))?|what i (?:meant|wanted|asked for|said))|i (?:didn't|did not|don't) (?:want|mean|ask for) (?:that|this|it)",
+  "(?:(?:that's|it's|you're (?:in|on)|you(?:'ve)? got|this is) )?(?:the )?wrong(?: \\w+)?|i(?:'ve| have)? changed my mind",
+  `(?:i'll|i will|i can|let me) (?:just )?(?:(?:do|finish|handle|take) ${MINE}|take over|take it from here|do the rest)`,
+  "(?:i need|give me(?: back)?|let go of) (?:my|the) (?:mouse|keyboard|computer|laptop|mac|pc|screen)(?: back)?",
+  "nahi|nahin|hör auf|aufhören|(?:warte|moment)(?: mal)?(?: kurz)?|abbrechen|stopp(?: das)?|halt|lass (?:das|es|mal)|nein|(?:das ist )?falsche?[nrs]?(?: \\w+)?|ich mach(?:e)? (?:es|das) sel(?:ber|bst)|nicht (?:das|den|die|der|so|da|hier|(?!vergessen)\\p{L}+en)",
+].join("|");
 const BRAKE_RE = new RegExp(
-  `^${OPENING}(?:(?:(?:wait|hold on|hang on|hold it|pause)(?: (?:a|one) (?:sec|second|minute|moment))?` +
-    "|no|nope|nah|whoa|never ?mind|forget it|don't|not that(?: one)?|that's not (?:it|right)" +
-    "|(?:(?:that's|it's) )?(?:the )?wrong(?: \\w+)?|nahi|nahin)(?: |$))+(?:please|moxel)?$",
+  `^${OPENING}(?:(?:${BRAKES})(?: |$))+(?:please|moxel|yaar|bitte)?(?:for ${MOMENT})?$`,
+  "u",
+);
+const BRAKE_MAX_LENGTH = 100;
+/** "Hang on a sec, I'm on the phone". "Wait for the page to load" is about the task. */
+const BRAKE_AND_WHY_RE = new RegExp(
+  `^${OPENING}(?:(?:${PAUSE}|warte|moment|whoa)(?: |$))+(?:the |someone |somebody |he's |she's |ich )` +
+    `|^${OPENING}(?:(?:${PAUSE}|never ?mind|forget it|leave it|whoa)(?: |$))+(?:i|i'm|i'll|i've|let me|that's|that is|there's|it's|my|you're) `,
 );
 /** "Don't send it". "Don't worry", "don't rush" and "don't forget the file" forbid nothing that a run does. */
 const FORBIDS_RE = new RegExp(
@@ -105,6 +129,7 @@ export function isStopDuringRun(words: string): boolean {
 }
 
 function holdsStopWord(clause: string): boolean {
+  if (ASKS_ABOUT_STOP_RE.test(clause)) return false;
   for (const { 0: word, index } of clause.matchAll(STOP_WORD_RE)) {
     const head = clause.slice(Math.max(0, index - NEGATION_MAX_LENGTH), index);
     const tail = clause.slice(index + word.length);
@@ -146,16 +171,19 @@ function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
 /** "Wait", "no", "don't send it", "mat bhejo". These stop a run only while no question is waiting for them. */
 export function isBrakeDuringRun(words: string): boolean {
   const text = foldWords(words);
-  if (BRAKE_RE.test(text)) return true;
+  if (isBrake(text)) return true;
   if (GOES_ON_RE.test(text) || saidSentences(words).flat().some(goesOnInHindi)) return false;
   const clauses = words.split(CLAUSE_END_RE).map(foldWords).filter(Boolean);
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   return (
-    (clauses.length > 1 && BRAKE_RE.test(clauses[0] ?? "")) ||
+    (clauses.length > 1 && isBrake(clauses[0] ?? "")) ||
+    BRAKE_AND_WHY_RE.test(text.slice(0, BRAKE_MAX_LENGTH)) ||
     (isShort && clauses.some((clause) => FORBIDS_RE.test(clause))) ||
     isHindiBrake(saidTokens(words))
   );
 }
+
+const isBrake = (text: string): boolean => text.length <= BRAKE_MAX_LENGTH && BRAKE_RE.test(text);
 
 /** "Nahi, chalne do" */
 function goesOnInHindi(clause: readonly SaidToken[]): boolean {
@@ -170,8 +198,8 @@ function isHindiBrake(tokens: readonly SaidToken[]): boolean {
   const only = (isOne: (token: SaidToken) => boolean, ...around: (Kind | null)[]) =>
     tokens.some(isOne) && tokens.every((token) => isOne(token) || around.includes(token.c));
   return (
-    only(({ w }) => w === "nahi", "fill", "this", "time") || // "abhi nahi", "ye nahi"
-    only(({ said }) => said === "galat", "fill", "this", "be") ||
+    only(({ w }) => w === "nahi", "fill", "this", "time", "post") || // "abhi nahi", "ye wala nahi"
+    only(({ said }) => said === "galat", "fill", "this", "be", "thing", "post") ||
     only(({ c, hi }) => c === "leave" && hi, "fill", "this", "time", "give") || // "rehne do"
     (tokens.some(({ c }) => c === "mat") && tokens.some(({ c, hi }) => c !== "mat" && hi))
   );

@@ -27,7 +27,7 @@ export function foldSaid(plain: string): string {
   return plain.replace(RECORDING_RE, "notes").replace(TALK_RE, "it").replace(ABOUT_TALK_RE, "");
 }
 
-const SAID_LEAD = anyOf`(?:ok|okay|oh|uh|um|hmm|well|hey|actually|sorry|wait|hold on|hang on|on second thought|please|moxel
+const SAID_LEAD = anyOf`(?:ok|okay|oh|oops|bitte|uh|um|hmm|well|hey|actually|sorry|wait|hold on|hang on|on second thought|please|moxel
   |yaar|bhai|arre|i said|(?:can|could|would|will) you) `;
 const SAID_TAIL = anyOf`please|thanks|thank you|moxel|for now|right now|this time|today|yaar|bhai|ji
   |for (?:a|one) (?:second|minute|moment)`;
@@ -35,7 +35,7 @@ const SAID_TAIL = anyOf`please|thanks|thank you|moxel|for now|right now|this tim
 /** What a "don't" or a "stop" can be about that is the recording itself. */
 const RECORD_ACT = anyOf`be(?:ing)? recorded|have it recorded|record(?: (?:it|anything))?
   |(?:(?:have|take|start|do) (?:a )?)?notes(?: it)?|note it(?: down)?|(?:start )?listen(?:ing)?(?: in)?
-  |writ(?:e|ing) (?:it|anything) down|transcribe(?: it)?`;
+  |writ(?:e|ing) (?:it|anything) down|transcribe(?: it)?|aufnehmen|mitschreiben|aufzeichnen`;
 
 const SAID_ANSWER = anyOf`(?:no|nope|nah)(?: (?:thanks|thank you))?
   |not (?:now|right now|yet|today|(?:(?:for|on|in) )?(?:it|this time))
@@ -56,8 +56,18 @@ const STOP_LEAD = anyOf`(?:why don't you|(?:i|we) (?:want|need) you to|i'd like 
 const OFF = anyOf`(?:turn|switch|shut) (?:(?:notes|it) off|off notes)`;
 const SAID_STOP = anyOf`(?:${STOP_LEAD})?(?:(?:stop|quit) (?:${RECORD_ACT}|it)|(?:end|pause|cancel) notes|${OFF}|stop)(?: now)?`;
 
+/** Why it must stop: "they'd rather you didn't", "we're not allowed to record", "this is a private call". */
+const OBJECTION = anyOf`(?:s?he|they)(?:'d| would) rather (?:not(?: be recorded)?|you (?:didn't|did not))
+  |(?:(?:s?he|they|(?:my|the|our) [a-z]+) )?(?:said no|(?:doesn't|does not|${BARE_DONT}) (?:agree|consent)(?: to (?:it|notes))?)
+  |no ?(?:one|body) agreed(?: to (?:it|notes))?|[a-z]+ is(?:n't| not) (?:okay|ok|happy|fine|comfortable) with (?:it|notes)
+  |(?:(?:i'm|we're|i am|we are|it's|it is) )?not allowed(?: here)?(?: to (?:${RECORD_ACT}))?|(?:i|we) (?:can't|cannot) ${RECORD_ACT}
+  |(?:it's|it is) (?:(?:a )?(?:very |strictly )?(?:private|confidential)|off the record)(?: (?:call|meeting|conversation|chat|talk))?
+  |(?:i|we) (?:${BARE_DONT} need|didn't (?:ask for|want)) (?:notes|it)(?: it)?|i didn't mean to (?:start|do) (?:it|notes)
+  |(?:it was|it's) (?:a mistake|an accident)|delete (?:it|notes)|why are you notes
+  |nein|nicht ${RECORD_ACT}|aufnahme (?:stoppen|beenden)|stopp`;
+
 const REFUSAL = anyOf`${SAID_ANSWER}|${RATHER} not|${DONT} (?:${RECORD_ACT}|start|do it|bother)|${BARE_DONT}|${UNWANTED}
-  |${SAID_STOP}|never ?mind|cancel(?: it)?`;
+  |${OBJECTION}|${SAID_STOP}|never ?mind|cancel(?: it)?`;
 
 /** The whole text is one or more refusals. */
 export const SAID_ANY_RE = whole`(?:${SAID_LEAD}*${REFUSAL}(?: |$))+(?:${SAID_TAIL}(?: |$))*`;

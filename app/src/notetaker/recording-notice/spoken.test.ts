@@ -12,6 +12,9 @@ test.each([
     said: [
       "No.",
       "Never mind",
+      "Oh, they said no",
+      "This is a private call",
+      "We're not allowed here",
       "Cancel.",
       "Don't!",
       "No thanks, Moxel",
@@ -44,6 +47,7 @@ test.each([
       "Band karo na yaar",
       "बंद करो",
       "Record mat karo",
+      "Bitte nicht aufnehmen",
       "Notes nahi chahiye",
       "Don't record this call, my manager has not agreed to that and he is rather strict",
     ],

@@ -61,6 +61,17 @@ test.each([
   ["turn the lights off in the last scene", true],
   ["how do I tighten the ending", false],
   ["thanks", false],
+  ["the intro's way too long", true],
+  ["there are too many zooms in it", true],
+  ["I don't like the font", true],
+  ["louder please", true],
+  ["I need it under a minute", true],
+  ["you cut off my last word", true],
+  ["the ending is great", false],
+  ["it's too late now", false],
+  ["the start of the meeting is at three", false],
+  ["I need a minute", false],
+  ["change my password", false],
 ])("%j asks for a change: %s", (said, asks) => {
   expect(isChangeRequest(said)).toBe(asks);
 });

@@ -3,6 +3,7 @@
  * PURPOSE  It only routes. A yes that it finds still has to be taken by the lane's own answer path.
  */
 import { isRecord } from "#main/shared/values.ts";
+import { wishesForEdit } from "./edit-wishes.ts";
 import { isShowEditorWords } from "./editor-words.ts";
 import { spokenTarget } from "./spoken-target.ts";
 
@@ -68,13 +69,13 @@ const MAX_WORDS = 40;
 const QUESTION_RE =
   /^(?:how|what|what's|why|when|where|who|which|is|are|does|did|do (?:you|i|we)|can i|could i|should i|shall i|will it|would it)(?= |$)/;
 const OPENER_RE =
-  /^(?:(?:hey|hi|ok|okay|so|um|uh|and|now|also|please|just|actually|can you|could you|would you|i want you to|let's) )+/;
+  /^(?:(?:hey|hi|ok|okay|so|um|uh|and|now|also|please|just|actually|can you|could you|would you|(?:can|could) we(?: have)?|i want you to|let's|hmm|oh|but|actually|maybe|then) )+/;
 const NEW_EDIT_RE =
   /^(?:(?:(?:make|do|give me|create|i want|i'd like|i need) (?:me )?)?(?:an?|another) (?:new |different |(?:[\w-]+ )?(?:shorter|longer|vertical|square) |[\w-]+ )?(?:version|cut|edit)|start over|start again|redo it|do it again)(?= |$)/;
 const VERBS =
   "add|remove|cut out|cut|take out|trim|tighten|shorten|lengthen|move|swap|replace|change|fix|make|turn up|turn down|turn" +
   "|lower|raise|bring back|restore|keep|put back|put|use|zoom in on|zoom|speed up|slow down|blur|mute|drop|lose|delete|get rid of|smooth" +
-  "|stabili[sz]e|steady|fade|darken|brighten|colou?r|retouch";
+  "|stabili[sz]e|steady|fade|darken|brighten|colou?r|retouch|warm up|cool down";
 /** "Translate the captions", but not "translate good morning". */
 const WRITTEN = "(?:(?:the|my|all) ){0,2}(?:captions|subtitles|subs|titles)";
 /** "More captions" and "bigger captions", but not "more details". */
@@ -94,6 +95,7 @@ const DEVICE =
 const EVERYDAY_RE = new RegExp(
   "^(?:take (?:\\S+ ){0,4}?(?:days?|weekend|weeks?|months?|morning|afternoon|evening|time|today|tomorrow) off" +
     "|(?:add|put|move) .+ (?:(?:to|in|on) my calendar|(?:to|on) (?:my|the) (?:shopping|grocery|to-?do) list)" +
+    "|(?:change|fix|move|make|put|delete|remove|turn) (?:\\S+ ){0,3}?(?:password|wallpaper|wi-?fi|meeting|appointment|reservation|coffee|tea|kettle|reminder|e?-?mails?|note that .+)(?: .+)?" +
     `|turn (?:(?:on|off) (?:\\S+ ){0,2}?${DEVICE}|(?:\\S+ ){0,2}?${DEVICE} (?:on|off)))$`,
 );
 
@@ -104,7 +106,8 @@ export function isChangeRequest(transcript: unknown): boolean {
   const body = turn.replace(OPENER_RE, "").trim();
   if (QUESTION_RE.test(body)) return false;
   if (NEW_EDIT_RE.test(body)) return true;
-  if (EVERYDAY_RE.test(body)) return false;
+  if (EVERYDAY_RE.test(body) || ELSEWHERE_RE.test(body)) return false;
+  if (wishesForEdit(body)) return true;
   const [, ...found] = CHANGE_RE.exec(body) ?? [];
   const about = (found.find(Boolean) ?? "").replace(SOFTENERS, " ").trim();
   return about.split(/\s+/).some((word) => word.length > 2 && !PRONOUNS.has(word));

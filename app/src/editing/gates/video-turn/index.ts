@@ -6,6 +6,7 @@
 import { anyOf, holds, opens, someWords, wordCount } from "#main/shared/patterns.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { withoutOpeners } from "../run-words/openers.ts";
+import { wishesForEdit } from "../spoken-turns/edit-wishes.ts";
 import { isVideoEditorApp, kindOfApp } from "./apps.ts";
 import {
   NOT_EDIT_LEAD_RE,
@@ -112,7 +113,9 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const isWish = isMovieShown && WISH_RE.test(ask);
   const said = isWish ? ["make ", "add "].map((verb) => ask.replace(WISH_RE, verb)) : [ask];
   const isAsked = (pattern: RegExp) => said.some((words) => pattern.test(words));
-  const kind = rows.find(([, patterns]) => patterns.some(isAsked))?.[0] ?? null;
+  const isComplaint = () => context === "studio" && (wishesForEdit(ask) || wishesForEdit(words));
+  const kind =
+    rows.find(([, patterns]) => patterns.some(isAsked))?.[0] ?? (isComplaint() ? "edit" : null);
   return context === "own-bare" && kind && PAGE_KINDS.has(kind) ? null : kind;
 }
 

@@ -79,6 +79,9 @@ test.each([
   ["leave the laugh in", STUDIO, "part"],
   ["leave in the laugh at the end", STUDIO, "part"],
   ["keep her laugh", STUDIO, "part"],
+  ["the music is too loud", STUDIO, "edit"],
+  ["no captions please", STUDIO, "edit"],
+  ["the music is lovely", STUDIO, null],
   ["keep in mind that it is for Anna", STUDIO, null],
   ["leave the window open in the background", STUDIO, null],
 

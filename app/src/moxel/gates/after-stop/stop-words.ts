@@ -49,7 +49,7 @@ const ASKS_ABOUT_STOP_RE =
 const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
 const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
 const OPENING =
-  "(?:(?:oh|ah|hey|uh|um|er|well|moxel|please|ok|okay|actually|sorry|but|and|so|just|damn|shit|oops|god|my god|no|nope|nah|bitte) )*";
+  "(?:(?:oh|ah|hey|uh|um|er|well|moxel|please|ok|okay|actually|sorry|but|and|so|just|damn|shit|oops|god|my god|bitte) )*";
 const MOMENT =
   "(?:a|an|one|ek|another|just a|give me a|give me one|just give me a) (?:sec|second|minute|moment|min)";
 const PAUSE = `(?:wait|hold on|hang on|hold it|hold up|pause)(?: (?:it|that))?(?: (?:for )?${MOMENT})?|${MOMENT}`;
@@ -72,8 +72,8 @@ const BRAKE_RE = new RegExp(
 const BRAKE_MAX_LENGTH = 100;
 /** "Hang on a sec, I'm on the phone". "Wait for the page to load" is about the task. */
 const BRAKE_AND_WHY_RE = new RegExp(
-  `^${OPENING}(?:(?:${PAUSE}|warte|moment|whoa)(?: |$))+(?:the |someone |somebody |he's |she's |ich )` +
-    `|^${OPENING}(?:(?:${PAUSE}|never ?mind|forget it|leave it|whoa)(?: |$))+(?:i|i'm|i'll|i've|let me|that's|that is|there's|it's|my|you're) `,
+  `^${OPENING}(?:(?:no|nah) ){0,3}(?:(?:${PAUSE}|warte|moment|whoa)(?: |$))+(?:the |someone |somebody |he's |she's |ich )` +
+    `|^${OPENING}(?:(?:no|nah) ){0,3}(?:(?:${PAUSE}|never ?mind|forget it|leave it|whoa)(?: |$))+(?:i|i'm|i'll|i've|let me|that's|that is|there's|it's|my|you're) `,
 );
 /** "Don't send it". "Don't worry", "don't rush" and "don't forget the file" forbid nothing that a run does. */
 const FORBIDS_RE = new RegExp(

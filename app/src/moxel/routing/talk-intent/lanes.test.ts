@@ -188,7 +188,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     share the recipe with me | delete everything you know about me | find a better headline
     look up the phone number of the notary | find the phone number of the cleaning company
     show me the notes of the meeting | show me my notes from the last lecture
-    call ka summary banao | why don't you just close it | send nothing to Mr Lund | can we turn it down a bit | shall we print it | may I see that picture again
+    remove wine stains from a carpet | get rid of fruit flies | turn that into a poem | call ka summary banao | why don't you just close it | send nothing to Mr Lund | can we turn it down a bit | shall we print it | may I see that picture again
     when the download is finished, play it | when Ben calls tell him I'm out`,
   ],
   [

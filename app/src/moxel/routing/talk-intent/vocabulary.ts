@@ -31,6 +31,13 @@ export const TASK_VERB_RE = holds`add|insert|attach|create|delete|remove|erase|o
   |empty|screenshot|(?:turn|switch) (?:[^ ]+ ){0,3}?(?:on|off)|(?:log|sign) (?:in|out|up)|commit|use this
   |do (?:this|that|it)|start a new|put an?|get rid of|make (?:this|it|the text)|(?:see|view|find|check|access) (?:my|the) (?:history|version)`;
 
+/** Task verbs have everyday objects too: nobody changes a tire at an app's controls. */
+export const OFF_SCREEN_RE = holds`(?:tire|tyre|stain|bulb|diaper|nappy|jar|bottle|door|wall|car|bike|egg|onion|coconut|mango|plant|dog|cat
+  |puppy|piano|tick|cup|mile|pound|ounce|dollar|gram|baby|kid|friend|relationship|habit|career|muscle|beard|nail|wart
+  |headache|tap|pipe|valve|boiler|toilet|drain)s?|oil|money|weight|hair|stress|life|mind|wine|meat|chicken|bread|rice|paint|mou?ld
+  |rust|celsius|fahrenheit|business|abroad|hiccups|(?:fruit )?flies|ants|mice|lice|wasps|(?:blood|tyre|tire|water) pressure
+  |cholesterol|credit score|heart|gum|smells?`;
+
 /** Words that keep an ask a lesson, whatever its verb. */
 export const LESSON_RE = holds`why|solve|solving|prove|derive|simplify|factori[sz]e|differentiate|integrate
   |(?:triangle|equation|fraction|theorem|derivative|integral|polynomial|logarithm|quadratic|exponent)s?

@@ -25,6 +25,7 @@ import {
   CONTROL,
   DRAW_FIGURE_RE,
   LESSON_RE,
+  OFF_SCREEN_RE,
   SUBJECT_WORD_RE,
   TASK_VERB_RE,
 } from "../vocabulary.ts";
@@ -35,10 +36,6 @@ const APP_CONTROL_RE = holds`(?:what(?:'?s)?|how) ${someWords(0, 6)}${CONTROL}`;
 const WHAT_THIS_RE = holds`what(?:'?s| is| are| does| do) (?:this|that|these|those)`;
 const LED_THROUGH_RE = holds`(?:walk|take|talk|step) (?:me|us) through|guide (?:me|us)|show (?:me|us) how`;
 const TACKED_HOW_RE = holds`how$|how do i do (?:that|it|this)|is (?:that|it|this) (?:even )?(?:possible|doable)`;
-/** Task verbs have everyday objects too: nobody changes a tire at an app's controls. */
-const OFF_SCREEN_RE = holds`(?:tire|tyre|stain|bulb|diaper|jar|bottle|door|wall|car|bike|egg|onion|plant|dog|cat
-  |baby|kid|friend|relationship|habit|career|muscle|beard|nail|tick|cup|mile|pound|ounce|dollar|gram)s?|oil|money
-  |weight|hair|stress|life|mind|wine|meat|chicken|bread|rice|paint|mou?ld|rust|celsius|fahrenheit|business|abroad`;
 const EXPLAINED_IN_WORDS_RE = holds`explain ${someWords(0, 3)}(?:error|message|e ?mail|joke|word|warning|yourself)
   |briefly|in (?:one|a) (?:line|sentence|word)`;
 const HOW_IT_WORKS_RE = holds`how (?:does |do )?(?!i |you |we )${someWords(1, 5)}(?:works?|forms?|happens?|becomes?|fly|float|grow)`;

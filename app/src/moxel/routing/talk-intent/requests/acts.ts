@@ -117,7 +117,8 @@ export const DO_NEVER_RE = opens`${STATEMENT_RE.source}|${THING}
     |delivered|finished|completed?|done|ended|available|confirmed|placed|shipped|accepted|declined|required)$
   |close (?:but (?:no|not)|though|try|not quite)|move on to (?:something
     |(?:the next|another) (?:part|point|topic|question|step|subject|section|problem|exercise|thing|one)$)
-  |cut to the chase|(?:go|jump) (?:on|into (?:more )?detail)$|go on (?:then|please|about|with)
+  |cut to the chase|(?:go|jump) (?:on|into (?:more )?detail)$|go on (?:then|please|about|with|tell|say)|make my day|cut (?:the crap|it short)|move over$|set the scene|ring any
+  |(?:put|turn|make) (?:it|that|this) (?:in|into) ${someWords(1, 3)}(?:sentences?|words?|terms|english|poem|story|rap|song|bullet points?)$
   |go (?:back )?to (?:sleep|bed|hell|what|the (?:last|previous|first) (?:point|question|step|topic))|close (?:enough|call)
   |make (?:it|that|this) (?:make sense|simpler|easier|quick|stop|up)|turn (?:left|right|out)|put (?:it|that) (?:simply|another way|differently|this way)
   |start (?:the lesson|the explanation)|stop (?:this|the (?:lesson|task|walkthrough))$|remind me (?:about )?(?:what|how|why|who)

@@ -36,7 +36,7 @@ import {
 import { capabilityAsked, genericObject } from "../questions/capability.ts";
 import { DO_PLACE_LEAD_RE } from "../questions/places.ts";
 import { actsAsIs, actsVerb, DO_NEVER_RE, DO_SHAPE_RE, DO_VERB } from "./acts.ts";
-import { APP_NAME, COMPUTER_WORD_RE } from "../vocabulary.ts";
+import { APP_NAME, COMPUTER_WORD_RE, OFF_SCREEN_RE } from "../vocabulary.ts";
 import { isConsequentialTask } from "./consequential.ts";
 
 export interface DoRequest {
@@ -78,7 +78,11 @@ const WANTED_BUT_RE = opens`(?:(?!that (?:i|we)(?:'| ))[^ ]+ ){1,12}?but (?:noth
 const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|step by step`;
 
 /** Also after a title: "play Wonderwall on the guitar, how do I do that". */
-const ASKED_LAST_RE = closes`how (?:do|can|would) i do (?:that|this|it)`;
+const ASKED_LAST_RE = closes`how (?:do|can|would) i do (?:that|this|it)|who (?:sang|sings|wrote|made) (?:that|this|it)
+  |who is (?:that|this|it)(?: by)?|what(?:'?s| is) (?:it|that|this) called`;
+/** "Remove wine stains from a carpet" looks for advice, and names nothing on a computer. */
+const BY_HAND_RE = opens`open|close|remove|get rid of|change|fill|lower|reduce|increase|raise|move|unlock|lock|reset|restart|cut|clean|tidy
+  |trim|press|empty|apply|replace|connect|restore|shut down`;
 /** "Close the valve or leave it open" asks which. "Book Monday or Tuesday" may be an order: the do-or-ask check decides. */
 const CHOICE_RE = holds`or(?! (?:so|two|three|something|whatever|else|older|newer|more|less|higher|lower|above|below)(?: |$))`;
 const WOULD_YOU_RE = opens`(?:${LEAD} ){0,3}would you(?! mind)`;
@@ -133,7 +137,7 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
   if (!polite && (isQuestion || (ended && !markDecidesNothing(rest, text)))) return null;
   const head = requestHead(text);
   if (!asksSomeone(rest)) {
-    if (ASKED_LAST_RE.test(text)) return null;
+    if (ASKED_LAST_RE.test(text) || (!polite && !wanted && worksByHand(rest))) return null;
     if (DO_NEVER_RE.test(rest) || (!polite && !wanted && UNDERSTOOD_RE.test(text))) return null;
     if (!actsVerb(rest) && !(helped && HELP_ACT_RE.test(rest)) && !DO_SHAPE_RE.test(rest))
       return null;
@@ -157,6 +161,10 @@ export function markDecidesNothing(rest: string, text: string): boolean {
   if (MARK_MORE_RE.test(object) || wordCount(object) > MARK_MAX_OBJECT_WORDS) return false;
   if (isConsequentialTask(text)) return false;
   return !MARK_HOLD_RE.test(rest) && !MARK_SECRET_RE.test(text) && !MARK_WORLD_RE.test(text);
+}
+
+function worksByHand(ask: string): boolean {
+  return BY_HAND_RE.test(ask) && OFF_SCREEN_RE.test(ask) && !COMPUTER_WORD_RE.test(ask);
 }
 
 /** The act after "would you mind" and its like, in its base form. */

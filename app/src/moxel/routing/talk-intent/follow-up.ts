@@ -12,7 +12,8 @@ import { type TalkIntentVerdict, VIDEO_INTENT } from "./verdict.ts";
 export const LESSON_FOLLOWUP_MS = 3 * 60_000;
 
 /** Over a bare ask: words that move a live walkthrough on. */
-export const RESUME_RE = whole`next(?: step| one)?|continue|go on|carry on|keep going|(?:i'?m )?done|(?:i )?did (?:it|that)
+export const RESUME_RE = whole`next(?: step| one)?|(?:i'?m back )?(?:continue|go on|carry on|keep going)(?: please| now)?
+  (?: (?:sorry )?i (?:had to|was|am back)(?: [^ ]+){0,5})?|(?:i'?m )?done|(?:i )?did (?:it|that)
   |i(?:'?ve| have) (?:done|clicked|pressed) (?:it|that)|i (?:clicked|pressed)(?: on)? (?:it|that)|i'?m finished
   |what(?:'?s| is)? next|now what|(?:(?:ok|okay|done|and) ){0,2}(?:what now|and now|now what)|then what|(?:(?:ok|okay) )?and then|what (?:do|should) i do (?:now|next)|resume`;
 const FOLLOW_UP_RE = opens`(?:what|how) about|what if|why(?: is that| not|$)|how (?:come|so)|tell me more|more detail

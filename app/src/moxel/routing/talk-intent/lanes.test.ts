@@ -67,6 +67,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `would it be possible to print this letter for me | one more thing, cancel my yoga class
     would you be so kind as to open my email | before I forget, text Carla that I can take her shift
     play something by Bach or Mozart | delete everything older than a year or so | find the email with the address
+    every Monday remind me to water the plants | don't let me forget the tax return | take Erika off the list, she left
+    write a friendly reminder to the ones who haven't paid | can you write Bernd that he still has to pay
     find a video on how to hang a door and play it | is there any chance you could print this for me
     answer her that I'll have it by Thursday`,
   ],
@@ -113,6 +115,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `trim this video | remove the ums | hi Moxel, cut the silences | add subtitles
     make a film from my clips | organise my clips | cut this recording into shorts
     I recorded a podcast this morning, can you tighten it up | make this video vertical
+    I've got 200 clips from the wedding, can you make a highlight film out of them
     could you take the silences out of my recording | take the pauses out`,
   ],
   ["video/video-edit", "can you add music? | can you add captions | tighten this up", FINAL_CUT],
@@ -158,7 +161,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `can you open apps? | are you able to buy things online? | can you send emails
     would you be able to send emails | are you able to pay my bills | can you open Safari or not
     can you log in to websites for me | can you compare prices across different stores
-    would you delete it if I asked | can you add captions to videos`,
+    turn your voice off | would you delete it if I asked | can you add captions to videos`,
   ],
   ["general/capability", "can you add captions to videos", FINAL_CUT],
   [
@@ -193,7 +196,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   ],
   [
     "general",
-    `what's 15% of 80 | how do I boil an egg | how do I change a tire | summarize this
+    `why is the electricity bill so high | how did my chemistry exam go | where can I eat around here
+    since my wife died I don't know how anything works here | what's 15% of 80 | how do I boil an egg | how do I change a tire | summarize this
     Send me a joke | delete kar doon | yoga mat kharido | convert 5 miles to km | write a poem about rain | let x = y + 1; | where is Peru
     don't delete that | the error says, restart your computer | email is down again
     draw your own conclusions | where did I save my passport scan | email likh sakte ho?

@@ -20,7 +20,7 @@ export const WANT = anyOf`i(?: need| want| would like|'?d like|'?d love) (?:you 
   |help me(?: to)?|let'?s|try (?:to|and)`;
 
 export const DO_LEAD_RE = opens`${LEAD}(?: ${LEAD}){0,8}`;
-const DO_TIME_LEAD_RE = opens`first(?: of all)?|right now|after that|later(?: on| today)?|tonight
+const DO_TIME_LEAD_RE = opens`every (?:day|morning|evening|night|hour|week|month|${WEEKDAY})(?: at [^ ]+)?|first(?: of all)?|right now|after that|later(?: on| today)?|tonight
   |(?:tomorrow|on ${WEEKDAY})(?: morning| afternoon| evening)?|in \w+ (?:minutes?|hours?)
   |(?:for|over) (?:the next )?(?:half an? |\w+ )?(?:minutes?|hours?)
   |at \d+(?: \d\d)?(?: ?[ap] ?m)?|when you (?:get a (?:chance|sec|second|moment)|have a (?:sec|second|moment))`;

@@ -43,7 +43,7 @@ export const LESSON_RE = holds`why|solve|solving|prove|derive|simplify|factori[s
   |(?:triangle|equation|fraction|theorem|derivative|integral|polynomial|logarithm|quadratic|exponent)s?
   |this (?:problem|question|sum|proof(?! of))|hypotenuse|algebra|geometry|calculus|trigonometry|long division|square root|(?:area|perimeter|volume) of`;
 
-export const SUBJECT_WORD_RE = holds`maths?|mathematics|arithmetic|multiplication|division|subtraction
+const SUBJECT = anyOf`maths?|mathematics|arithmetic|multiplication|division|subtraction
   |probability|statistics|percentages?|decimals|ratios|matri(?:x|ces)|vectors|prime numbers?|pythagor[^ ]+
   |sine|cosine|physics|gravity|relativity|quantum|momentum|velocity|acceleration|friction|electricity
   |magnet(?:s|ism)|circuits?|thermodynamics|entropy|refraction|black holes?|solar system|eclipses?|orbits?
@@ -53,6 +53,9 @@ export const SUBJECT_WORD_RE = holds`maths?|mathematics|arithmetic|multiplicatio
   |earthquakes?|greenhouse effect|geography|economics|inflation|supply and demand|compound interest
   |revolution|world war|cold war|grammar|tenses?|recursion|algorithms?|binary search|big o|linked lists?
   |neural networks?|machine learning|${LESSON_RE.source}(?<!why)`;
+/** "Electricity bill" and "biology lecture" name no subject to be taught. */
+export const SUBJECT_WORD_RE = holds`${SUBJECT}(?! (?:bills?|meters?|prices?|company|contract|provider|exams?|lectures?|class(?:es)?|seminar|teachers?
+  |professor|grades?|courses?|notes)(?: |$))`;
 
 export const DRAW_FIGURE_RE = holds`(?:diagram|graph|figure|triangle|rectangle|polygon|hexagon|pentagon
   |parabola|angle|cylinder|cone|sphere|flow ?chart|atom|molecule|lung|kidney|neuron)s?|axis|axes|heart|brain

@@ -219,6 +219,7 @@ describe("during a walkthrough", () => {
     "Okay, and now?",
     "Okay, and then?",
     "Done, what now?",
+    "Go on please, I had to take a call",
     "What do I do now?",
   ])("“%s” resumes it as a guide, without asking a model", async (said) => {
     const keepWalkGoal = vi.fn();

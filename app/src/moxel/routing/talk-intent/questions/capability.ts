@@ -32,6 +32,8 @@ const CAPABILITY_MARKER_RE = holds`or not(?= |$)(?<=you ${someWords(1, 14)}or no
   |without (?:asking|(?:my )?permission|me knowing)
   |is that something you|do you have the ability|(?:can|could) you (?:even|ever)
   |what (?:else |all )?(?:can|could) you (?:do|help)`;
+/** "Turn your voice off" is about Moxel, not about the app in front. */
+const ABOUT_MOXEL_RE = holds`(?:turn|switch|make|change|lower|raise|mute|set) (?:(?:off|on|up|down) )?your (?:voice|volume|sound|accent|language|speed)`;
 
 const VERB_RE = /^[^ ]+(?: (?:to|up|for|in|out|on|off|into|through)(?= |$))?/;
 const PREPOSITION_RE = opens`to|into|on|onto|at|from|in|with`;
@@ -74,9 +76,10 @@ export function capability(text: string, app: AppId): boolean {
   return wordCount(base) >= 2 && genericObject(base, { ability: ABILITY_RE.test(rest) });
 }
 
-/** The words ask about ability outright: "… or not", "if I asked". */
+/** The words ask about ability outright ("… or not", "if I asked"), or about Moxel's own settings. */
 export function capabilityAsked(text: string): boolean {
-  return CAPABILITY_MARKER_RE.test(requestHead(text));
+  const head = requestHead(text);
+  return CAPABILITY_MARKER_RE.test(head) || ABOUT_MOXEL_RE.test(head);
 }
 
 /** Past its verb, the ask names nothing in particular. `ability`: the opener asked "are you able to". */

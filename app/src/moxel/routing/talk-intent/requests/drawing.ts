@@ -104,7 +104,7 @@ const PARTS_RE = holds`${PARTS}`;
 
 const PEN_RE = opens`draw|sketch|doodle|illustrate|plot|graph|diagram|visuali[sz]e`;
 export const WHERE_WHICH_RE = holds`where(?:'?s)?|which`;
-export const POINT_ANCHOR_RE = holds`${CONTROL}|thing(?:y|ie)?|click|press|tap|on (?:the|my|this) (?:screen|page)|here
+export const POINT_ANCHOR_RE = holds`${CONTROL}|thing(?:y|ie)?|click|press|tap|on (?:the|my|this) (?:screen|page)|(?<!(?:around|near|round|from) )here
   |in (?:this (?:app|window)|${APP_NAME})`;
 const POINT_RE = opens`point(?: me)? (?:at|to|out|towards?)|point (?:it|that|them) out|show (?:me|us) (?:where|which)`;
 const SEEK_RE = holds`^(?:find|locate|spot|show me)|(?:can'?t|cannot|don'?t) (?:find|see)|looking for`;

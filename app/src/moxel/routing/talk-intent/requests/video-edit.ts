@@ -65,7 +65,8 @@ const VIDEO_RESHAPE_RE = opens`${RESHAPE_VERB}`;
 const VIDEO_CAPTION_RE = opens`(?:caption|subtitle) (?:this|that|it|the|my)|${ADD_VERB} ${someWords(0, 3)}(?:captions|subtitles)`;
 const VIDEO_ADD_RE = opens`${ADD_VERB} (?!this |that )${someWords(0, 3)}(?:${OWN_PART}|music|soundtrack|transitions?
   |zooms|intro|sound effects|fade(?: in| out)?|title card|end screen)`;
-const VIDEO_MAKE_RE = opens`(?:make|create|pull|get) (?:me )?(?!this |that |the |my )${someWords(0, 2)}${SHORT_FORM}
+const VIDEO_MAKE_RE = opens`(?:make|create|do) (?:me )?an? ${someWords(0, 2)}(?:film|movie|video) out of (?:it|them|this|these|those|my|the)
+  |(?:make|create|pull|get|do) (?:me )?(?!this |that |the |my )${someWords(0, 2)}${SHORT_FORM}
     (?= (?:from|of|out of|for)\b|$)
   |(?:turn|make|convert|cut|split|chop) ${someWords(1, 4)}into ${someWords(0, 2)}${SHORT_FORM}`;
 const VIDEO_REMOVE_RE = opens`${REMOVE_VERB} ${someWords(0, 3)}(?:${SLIP}|intro|outro|background noise|echo|bloopers

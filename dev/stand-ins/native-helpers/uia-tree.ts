@@ -144,7 +144,9 @@ function describe(
 
 export function selectionOf(app: AppReading, field: FieldReading | null) {
   const text = field?.value.slice(field.start, field.end) ?? "";
-  const type = field ? types[field.element.kind] : (["", []] as const);
+  // Without a focused field, the focus is on the page or the window.
+  const hasPage = app.windows[0]?.elements.some(({ kind }) => kind === "page");
+  const type = types[field?.element.kind ?? (hasPage ? "page" : "window")];
   return {
     app: app.id,
     pid: app.pid,

@@ -33,7 +33,12 @@ import {
 import type { ProviderHandle } from "#main/providers/index.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import { splitOuterBreaks } from "#main/screen/ax/replace-selection.ts";
-import type { InsertProfile, InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
+import type {
+  FieldContext,
+  InsertProfile,
+  InsertResult,
+  TextInjector,
+} from "#main/screen/ax/text-inject.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { unreachable } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
@@ -49,6 +54,7 @@ import { normalizeLanguage } from "#main/speech/languages.ts";
 import type { OnDevice } from "../on-device/contract.ts";
 import { type Guide, STEERINGS, type Steering } from "../walkthrough/start-session.ts";
 import { type CommandDeps, createCommands } from "./commands.ts";
+import { type createNoField, isUnreadable } from "./no-field.ts";
 import { rewriteSelection } from "./rewrite-selection.ts";
 
 export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
@@ -64,6 +70,9 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   collect: OnDevice["collect"] | undefined;
   session: LaneSessions["dictation"];
   text: TextField;
+  noField: ReturnType<typeof createNoField>;
+  /** These are kept words, which the user asked to have typed at the cursor. */
+  isRetry: boolean;
   /** Reads the id of the app in front. */
   readFront: () => Promise<{ available: boolean; app: string }>;
   readSelection: AxReader["readSelection"];
@@ -260,7 +269,9 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   }
 
   async function insert(said: string, selected = ""): Promise<Typed> {
-    const words = dictated.hasOwn ? said : (await gapBefore(said)) + said;
+    const field = await text.readFieldContext();
+    if (isUnreadable(field) && (await hasNoField())) return { ok: false, reason: "no-focus" };
+    const words = dictated.hasOwn ? said : gapBefore(field, said) + said;
     const began = mark();
     const written = await writeLines(words, async (line, profile) =>
       line ? text.replaceSelection(line, selected, profile) : BY_KEYS,
@@ -271,9 +282,13 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return written;
   }
 
+  async function hasNoField(): Promise<boolean> {
+    const [{ role }] = await Promise.all([deps.readSelection(), lookInFront()]);
+    return deps.noField.takesNoText({ app: front, role, isWanted: deps.isRetry });
+  }
+
   /** Returns the space to insert before the text. Each hold is a separate run, often continuing a sentence. */
-  async function gapBefore(said: string): Promise<string> {
-    const field = await text.readFieldContext();
+  function gapBefore(field: FieldContext, said: string): string {
     // Text that replaces a selection gets no extra space.
     const before = field.ok && field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
     return ENDS_WORD.test(before) && BEGINS_WORD.test(said) && !isUnspacedSentence(said) ? " " : "";

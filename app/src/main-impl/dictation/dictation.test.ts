@@ -690,6 +690,50 @@ test("speech that the gateway could not take is kept, and typed when the user as
   expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
 });
 
+test.each([
+  { what: "a web page", app: "msedge.exe", role: "AXDocument", again: false },
+  { what: "a button", app: "chart.exe", role: "AXButton", again: false },
+  { what: "a selected file", app: "explorer.exe", role: "AXRow", again: false },
+  { what: "a window without a text field", app: "chart.exe", role: "AXWindow", again: true },
+])("words for $what are kept, and typed when the user asks", async ({ app, role, again }) => {
+  const it = desk(["ask pria today", 600], tidy);
+  it.front.app = app;
+  it.focused.role = role;
+  it.field.isReadable = false;
+  const dictate = async () => {
+    await it.startDictation();
+    await it.speak();
+    it.stopDictation();
+    await it.clock.advance(0);
+  };
+  await dictate();
+  expect([it.offers, it.field.value]).toEqual([[expect.stringContaining("kept")], "Dear Ada,"]);
+
+  // An app that draws its text itself shows no field either.
+  await it.typeKept();
+  await it.clock.advance(0);
+  expect(it.field.value).toBe(again ? "Dear Ada,ask Priya today." : "Dear Ada,");
+
+  it.field.isReadable = true;
+  await it.typeKept();
+  await it.clock.advance(0);
+  expect(it.field.value).toMatch(/^Dear Ada, ?ask Priya today\.$/);
+});
+
+test.each([
+  { what: "a cell of a spreadsheet", app: "excel.exe", role: "AXRow" },
+  { what: "an editor that shows only a window", app: "idea64.exe", role: "AXWindow" },
+  { what: "an element that the reader can't name", app: "notes.exe", role: "AXUnknown" },
+])("$what takes dictated text", async ({ app, role }) => {
+  const it = desk(["ask pria today", 600], tidy);
+  it.front.app = app;
+  it.focused.role = role;
+  it.field.isReadable = false;
+  await it.startDictation();
+  await it.speak();
+  expect([it.field.value, it.offers]).toEqual(["Dear Ada,ask Priya today.", []]);
+});
+
 test("speech is kept while the gateway's session can't be opened", async () => {
   const it = desk(["ask pria today", 600], tidy);
   it.lane.session = null;

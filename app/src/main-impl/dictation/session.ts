@@ -33,6 +33,7 @@ import { createEditWindow } from "./edit-window.ts";
 import { createKeptOffers } from "./kept-offers.ts";
 import { createKeptSpeech } from "./kept-speech.ts";
 import type { KeptLearner } from "./learner-file.ts";
+import { createNoField } from "./no-field.ts";
 
 export type Started =
   | { ok: true }
@@ -106,6 +107,8 @@ interface Deps {
   isUserAway: () => boolean;
 }
 
+type EngineOptions = Partial<Pick<RunDeps, "heard" | "isRetry">>;
+
 /** A shorter run may end before the microphone has delivered any sound. */
 const NO_SOUND_MIN_MS = 1000;
 
@@ -139,6 +142,7 @@ export function createDictation(
   const { services, clock, send, synthesize, dictationSttRefused, offerKept } = deps;
   const { isKeptOffered, isUserAway } = deps;
   const language = new LanguageSession();
+  const noField = createNoField();
   let dictated = new Dictated();
   const { armDictationEditWindow, cancelDictationEditWindow } = createEditWindow({
     readField: () => services.textInput.readFieldContext(),
@@ -235,7 +239,7 @@ export function createDictation(
   const findDecoder = () =>
     (services.wantsDevice() && services.onDevice?.status().ready && services.onDevice) || null;
 
-  function makeEngine(heard: RunDeps["heard"] = () => {}): DictationEngine {
+  function makeEngine({ heard = () => {}, isRetry = false }: EngineOptions = {}): DictationEngine {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
     const { onDevice } = services;
     const now = settings.getSettings();
@@ -260,6 +264,8 @@ export function createDictation(
         typesLineBreaks: services.typesLineBreaks,
         dictated,
         signal,
+        noField,
+        isRetry,
         readFront: () => axReader.readFront(),
         readSelection: () => axReader.readSelection(),
         readScreen: () => withTimeout(clock, SCREEN_WAIT_MS, services.frontReads.read()),
@@ -337,7 +343,8 @@ export function createDictation(
     const utterances = kept.take(services.lanes());
     if (utterances.length === 0) return tell(WORDS.unheard);
     let emptyCount = 0;
-    const made = makeEngine((words) => void (emptyCount += words.trim() ? 0 : 1));
+    const heard = (words: string) => void (emptyCount += words.trim() ? 0 : 1);
+    const made = makeEngine({ heard, isRetry: true });
     made.start();
     for (const pcm of utterances) made.pushUtterance(pcm);
     await end(made);

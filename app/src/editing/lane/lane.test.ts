@@ -4,6 +4,7 @@ import { createFinalCut, type FinalCutState } from "#dev/editors/final-cut.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { LINES_HI, LINES_HI_LATN } from "#main/editing/cards/index.ts";
+import { createLineSpeaker } from "#main/main-impl/video/line-speaker.ts";
 import type { FileStore } from "#main/jobs/store/file-store.ts";
 import { createEditingLane } from "./index.ts";
 import { planHash } from "./plan/plan-hash.ts";
@@ -183,6 +184,22 @@ describe("an edit", () => {
     lane.onJobEvent({ jobId: "job-1", ...event });
     await lane.cardAction("video-carry-stop");
     expect(lane.frontCard()).toBeNull();
+  });
+
+  test("leaves no notice behind its card, which would come up once the edit goes on", async () => {
+    const { lane, deps, asked } = setUp();
+    await asked();
+    await lane.cardAction("video-start");
+    const notices: string[] = [];
+    deps.say = createLineSpeaker({
+      sayOrShow: () => ({ heard: false }),
+      ttsWillSpeak: () => true,
+      isTaken: () => true,
+      isAskedOnCard: () => lane.frontCard() !== null,
+      notice: (line) => void notices.push(line),
+    });
+    lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "credits_exhausted" });
+    expect([lane.frontCard()?.kind, notices]).toEqual(["carry-on", []]);
   });
 
   test("is stopped once, and says so once", async () => {

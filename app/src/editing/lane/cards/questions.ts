@@ -81,9 +81,15 @@ export function dropQuestions(lane: Lane, runId: string, kind?: QuestionKind): v
   );
 }
 
-/** Says a line that asks nothing. */
-export function tell(lane: Lane, run: EditRun, line: string, later = false): void {
-  if (!isGone(lane, run)) sayLine(lane, run, line, { later });
+/** Says a line that asks nothing. With a `notice`, a card of the lane's says as much when the line can't be said. */
+export function tell(
+  lane: Lane,
+  run: EditRun,
+  line: string,
+  later = false,
+  options: Pick<SayOptions, "notice"> = {},
+): void {
+  if (!isGone(lane, run)) sayLine(lane, run, line, { later, ...options });
 }
 
 /**

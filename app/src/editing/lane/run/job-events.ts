@@ -146,8 +146,13 @@ function onFailed(lane: Lane, run: EditRun, { code, during, replan }: JobEvent):
   run.failWhy = failWords(reason, run.lang) || null;
   run.resumable = replan !== true;
   if (!step(lane, run, { type: "fail", why: run.failCode }).ok) return;
-  tell(lane, run, linesFor(run.lang).failed(runName(run), run.failWhy ?? ""), true);
+  tellEnd(lane, run, linesFor(run.lang).failed(runName(run), run.failWhy ?? ""), reason);
+}
+
+/** Said aloud, or shown on the card. A notice would wait behind the card, and come up once the edit goes on. */
+function tellEnd(lane: Lane, run: EditRun, line: string, reason: FailReason | null): void {
   offerAgain(lane, run, reason);
+  tell(lane, run, line, true, run.resumable ? { notice: line } : {});
 }
 
 /** What was paid for is kept. The line that told of the end asked nothing. */
@@ -163,10 +168,12 @@ function onStopped(lane: Lane, run: EditRun, { reason }: JobEvent): void {
   if (!step(lane, run, { type: "stopped" }).ok || run.quiet) return;
   const lines = linesFor(run.lang);
   const name = runName(run);
-  if (OUT_OF_CREDITS.includes(why)) tell(lane, run, lines.outOfCredits(name), true);
-  else if (why === "budget") tell(lane, run, lines.stoppedBudget(name), true);
-  else if (why === "agent_allowance_exhausted") {
-    tell(lane, run, lines.outOfAllowance(name), true);
-  } else tell(lane, run, lines.stopped, true);
-  offerAgain(lane, run, failReason({ code: why }));
+  const line = OUT_OF_CREDITS.includes(why)
+    ? lines.outOfCredits(name)
+    : why === "budget"
+      ? lines.stoppedBudget(name)
+      : why === "agent_allowance_exhausted"
+        ? lines.outOfAllowance(name)
+        : lines.stopped;
+  tellEnd(lane, run, line, failReason({ code: why }));
 }

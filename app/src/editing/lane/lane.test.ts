@@ -661,7 +661,7 @@ test("an account that is left without a folder of its own leaves no edits to the
 });
 
 test("another account never sees the last one's edits, and they stop", async () => {
-  const { lane, saved, namesOf, asked, deps } = setUp();
+  const { lane, saved, sent, namesOf, asked, deps } = setUp();
   let work: string | null = null;
   deps.showWork = (line) => (work = line);
   const runId = await asked();
@@ -672,6 +672,7 @@ test("another account never sees the last one's edits, and they stop", async () 
   deps.store.here = () => empty;
   expect(await lane.accountChanged()).toEqual({ ok: true, stopped: 1 });
   expect([lane.list(), work]).toEqual([[], null]);
+  expect(sent.at(-1)).toMatchObject({ type: "state", runId, state: "idle" }); // Moxel acts it out no longer
   expect(namesOf("stop")).toEqual(["job-1"]);
   expect(saved.get(runId)).toMatchObject({ state: "stopped", reason: "signed-out" });
 });

@@ -122,6 +122,10 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
     dropQuestions(lane, run.id);
     dropCards(lane, run.id);
     if (run.jobId) lane.deps.broll.forget(run.jobId);
+    // Moxel would go on asking: no later step of these runs is sent.
+    if (isLive(run.state)) {
+      lane.deps.send({ type: "state", runId: run.id, from: run.state, state: "idle" });
+    }
   }
   lane.runs.clear();
   lane.byJob.clear();

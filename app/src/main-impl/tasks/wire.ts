@@ -99,6 +99,7 @@ export function wire(core: Core, features: Features): Tasks {
     clock,
     openEditorWords: (words, options) => routing.openEditorWords(words, options),
     neighbours: routing.parts,
+    otherWorkUnderWay: () => routing.parts.otherWorkUnderWay(),
     peekScene: () => core.screen.sceneReads.peek(),
     createProvider: () => core.models.createProvider(settings.getSettings()),
     giveBack: home.giveBackTyped,

@@ -102,6 +102,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     clock,
     neighbours,
     ...createEditorWords({ neighbours, isStudioAllowed: () => true }),
+    otherWorkUnderWay: () => false,
     peekScene: () => null,
     createProvider: () => ({ ready: true, stream }),
     answer: (line, { card }) => void did.push(`${card ? "shown" : "answer"} ${line}`),
@@ -480,6 +481,16 @@ describe("typed turns", () => {
     await it.type("where are my notes?");
     await it.type("notes from today's meeting");
     expect([notesByVoice.mock.calls.flat(), it.sent]).toEqual([["start", "start", "stop"], []]);
+  });
+
+  test("notes that run end at the same words as when they are spoken", async () => {
+    const notesByVoice = vi.fn();
+    const notetaker = standInNotetaker({ notesByVoice, isRecording: () => true });
+    const it = setUp({ neighbours: { notetaker } });
+    await it.type("stop recording, this is confidential");
+    await it.type("the call is over");
+    await it.type("what did she say about the call?");
+    expect([notesByVoice.mock.calls.flat(), it.sent]).toEqual([["stop", "stop"], []]);
   });
 
   test("an edit goes to the video team, as when it is spoken", async () => {

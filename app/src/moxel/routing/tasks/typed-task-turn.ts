@@ -13,7 +13,7 @@ import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/be
 import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "../do-or-ask.ts";
 import type { Neighbours } from "../neighbours.ts";
 import { saysSecret } from "../said-secret.ts";
-import { classifyTalkIntent, notesCommand } from "../talk-intent/index.ts";
+import { classifyTalkIntent, notesCommand, notesStopWhileRecording } from "../talk-intent/index.ts";
 import type { TurnScene } from "../turn/routed-turn.ts";
 import type { EditorWords } from "./editor-words.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
@@ -66,6 +66,8 @@ export interface TypedTaskDeps
     VideoTurns,
     "isVideoTurn" | "isVideoTask" | "keptEditFor" | "toVideoTeam" | "parkedLine"
   >;
+  /** While other work runs, "wrap it up" may mean that work. */
+  otherWorkUnderWay: () => boolean;
   peekScene: () => TurnScene | null;
   createProvider: () => Pick<ProviderHandle, "ready" | "stream">;
   /** Ends the typed turn with this line. */
@@ -111,6 +113,15 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     return verdict.intent === "task" && !signal.aborted ? (verdict.task ?? words) : null;
   }
 
+  /** In a call, people type what the others must not hear, such as "stop recording, this is private". */
+  function notesOrder(words: string): "start" | "stop" | null {
+    const { notetaker } = deps.neighbours;
+    if (!notetaker || SEEKS_NOTES_RE.test(words)) return null;
+    const otherWork = deps.otherWorkUnderWay();
+    const isWindUp = notetaker.isRecording() && notesStopWhileRecording(words, { otherWork });
+    return isWindUp ? "stop" : notesCommand(words);
+  }
+
   async function replyTo(words: string, turn: TypedTurn) {
     const command = await deps.neighbours.editing?.typedCommand(words);
     if (command?.handled) return { line: "", card: false }; // the lane says what it did
@@ -126,10 +137,9 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       offer: (task, app) => void (reply = offer(words, task, { app: app ?? over })),
     });
     if (isAnswer) return reply;
-    const { notetaker } = deps.neighbours;
-    const notes = notetaker && !SEEKS_NOTES_RE.test(words) && notesCommand(words);
+    const notes = notesOrder(words);
     if (notes) {
-      notetaker.notesByVoice(notes); // says what it did
+      deps.neighbours.notetaker?.notesByVoice(notes); // says what it did
       return { line: "", card: false };
     }
     const opened = await deps.openEditorWords(words, { spoken: false });

@@ -22,6 +22,9 @@ import type { Features } from "../wires.ts";
 
 const log = createLog("rewrite");
 
+const PART_TYPED =
+  "Only the first part of the new text is in place. Undo brings your own text back.";
+
 export function wireRewrite(
   core: Core,
   features: Pick<Features, "agent" | "talk" | "routing">,
@@ -34,10 +37,13 @@ export function wireRewrite(
   const isAllowed = () => core.settings.getSettings().cua.enabled;
   const deliveries = createRewriteDeliveries({ clock, noteOutcome: (why) => log.debug(why) });
   const typing = createTypingRuns({
+    clock,
     sessions,
     isAllowed,
     readSelection: () => screen.axReader.readSelection(),
+    readField: screen.textInput.readFieldContext,
     replaceSelection: screen.textInput.replaceSelection,
+    tellPartTyped: () => core.send("notice", { message: PART_TYPED, kind: "warning" }),
     driveTape(steps, meta) {
       deliveries.onTape(meta, steps);
       tape.driveTape(steps, meta);

@@ -77,11 +77,14 @@ test("the user's hand does not leave a rewrite half typed, and Stop still ends i
   const sessions = createExecSessions({ clock: time, stopTyping: () => 0 });
   watchPlanRuns({ clock: time, readCursor: () => at, sessions, isAsking: () => false });
   const typing = createTypingRuns({
+    clock: time,
     sessions,
     readSelection: () => new Promise(() => {}),
+    readField: () => new Promise(() => {}),
     replaceSelection: async () => ({ ok: true }),
     isAllowed: () => true,
     driveTape() {},
+    tellPartTyped() {},
   });
   typing.start({ task: "", text: "Late.", pid: 7, app: "", role: "", field: null, hash: "" });
   await time.advance(1100);

@@ -2,8 +2,13 @@
  * NAME     typing-run: types a rewrite, part by part, as a session that can be stopped
  * PURPOSE  The inserter types into whatever has the focus, so the focus is checked again before every part.
  * SCOPE    Exports createTypingRuns, for the typing request.
+ * NOTES    The first part has replaced the user's text. If the user then looks at another window, the rest waits for them.
  */
 import type { CardStep } from "#bridge/types/say.ts";
+import { endsAsTyped } from "#main/dictation/dictation-engine/index.ts";
+import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import { sleep } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import type {
   ExecSessions,
   ExecSessionSnapshot,
@@ -33,14 +38,23 @@ export interface TypingRuns {
   readonly start: (payload: TypePayload) => ExecSessionSnapshot | null;
 }
 
+/** Shorter than the time that a delivery gives a part. */
+export const AWAY_WAIT_MS = 20_000;
+const LOOK_AGAIN_MS = 400;
+
 interface Deps {
+  clock: Pick<Clock, "after" | "monotonic">;
   sessions: Pick<ExecSessions, "startSession">;
   /** Reads the selection of the app in front. */
   readSelection: () => Promise<SelectionNow>;
+  /** Reads the focused field. */
+  readField: () => Promise<FieldContext>;
   replaceSelection: (text: string, selected: string) => Promise<{ ok: boolean }>;
   /** Whether acting is still switched on. */
   isAllowed: () => boolean;
   driveTape: (steps: CardStep[], meta: TypingTape) => void;
+  /** Part of the text has replaced the user's, and the rest could not be typed. */
+  tellPartTyped: () => void;
 }
 
 export function createTypingRuns(deps: Deps): TypingRuns {
@@ -50,19 +64,45 @@ export function createTypingRuns(deps: Deps): TypingRuns {
     { signal, onStep }: RunControls,
     stop: () => void,
   ): Promise<RunResult> {
+    let typed = "";
+    const fail = (reason: string): RunResult => {
+      if (typed) deps.tellPartTyped();
+      return { ok: false, reason };
+    };
     for (const [at, part] of typeChunks(payload.text).entries()) {
       onStep(at, "running");
-      const now = await deps.readSelection();
+      const now = typed ? await backInField(payload, typed, signal) : await deps.readSelection();
       if (!deps.isAllowed()) stop();
       if (signal.aborted) return { ok: false, reason: "aborted" };
       // After the first part there is only a caret. Anything selected now is the user's own doing.
-      const moved = at === 0 ? sameSelection(payload, now) : (sameField(payload, now) ?? now.text);
-      if (moved) return { ok: false, reason: "selection-changed" };
-      if (!(await deps.replaceSelection(part, now.text)).ok)
-        return { ok: false, reason: "not-typeable" };
+      if (!now || (typed ? now.text : sameSelection(payload, now)))
+        return fail("selection-changed");
+      if (!(await deps.replaceSelection(part, now.text)).ok) return fail("not-typeable");
+      typed = part;
       onStep(at, "done");
     }
     return { ok: true };
+  }
+
+  /** Returns null if the user stays away, or comes back to another place in the text. */
+  async function backInField(
+    payload: TypePayload,
+    typed: string,
+    signal: AbortSignal,
+  ): Promise<SelectionNow | null> {
+    const end = deps.clock.monotonic() + AWAY_WAIT_MS;
+    for (let wasAway = false; !signal.aborted; wasAway = true) {
+      const now = await deps.readSelection();
+      if (!sameField(payload, now)) return !wasAway || (await isCaretAfter(typed)) ? now : null;
+      if (deps.clock.monotonic() >= end) return null;
+      await sleep(deps.clock, LOOK_AGAIN_MS);
+    }
+    return null;
+  }
+
+  async function isCaretAfter(typed: string): Promise<boolean> {
+    const field = await deps.readField();
+    return field.ok && endsAsTyped(field.value.slice(0, field.cursor), typed);
   }
 
   function paint({ id, status, canVeto, tape }: ExecSessionSnapshot): void {

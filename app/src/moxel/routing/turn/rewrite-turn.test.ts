@@ -3,7 +3,7 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createRoutingRig } from "#dev/test-kit/routing-rig.ts";
 import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
-import { createTypingRuns } from "#main/agents/cua/plans/typing-run.ts";
+import { AWAY_WAIT_MS, createTypingRuns } from "#main/agents/cua/plans/typing-run.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { typePayload } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
@@ -39,6 +39,7 @@ function setUp(reply: string | null = object(SHORT)) {
   const typed: string[] = [];
   const calls: string[] = [];
   const hooks = {
+    caret: null as number | null,
     afterInsert() {},
     duringChecks() {},
     overWork: false,
@@ -62,8 +63,14 @@ function setUp(reply: string | null = object(SHORT)) {
   const deliveries = createRewriteDeliveries({ clock, noteOutcome() {} });
   const sessions = createExecSessions({ clock, stopTyping() {} });
   const typing = createTypingRuns({
+    clock,
     sessions,
     readSelection,
+    async readField() {
+      const value = typed.join("");
+      return { ok: true, value, cursor: hooks.caret ?? value.length, selLength: 0 };
+    },
+    tellPartTyped: () => void rig.did.push("notice part"),
     isAllowed: () => true,
     driveTape: (steps, meta) => deliveries.onTape(meta, steps),
     async replaceSelection(text) {
@@ -200,7 +207,7 @@ test("a rewrite that was read out cannot be typed late, and a newer turn hears n
 test.each([
   { what: "nothing happens", parts: 3, lines: 2 },
   { what: "the user stops it", parts: 1, lines: 2 },
-  { what: "the user selects something", parts: 1, lines: 3 },
+  { what: "the user selects something", parts: 1, lines: 4 },
 ])("a long rewrite is typed in parts until $what", async ({ what, parts, lines }) => {
   const it = setUp(object("The parcel is late. ".repeat(120).trim()));
   it.hooks.afterInsert = () => {
@@ -210,6 +217,28 @@ test.each([
   await it.hear(ASKED);
   await it.request(ASKED);
   expect([it.typed.length, it.did.length]).toEqual([parts, lines]);
+});
+
+test.each([
+  { what: "goes on when the user comes back", back: 3000, caret: null, parts: 3 },
+  { what: "goes on after a read that failed", back: 500, caret: null, parts: 3 },
+  { what: "ends if the user comes back to another place", back: 3000, caret: 5, parts: 1 },
+  { what: "ends if the user stays away", back: 2 * AWAY_WAIT_MS, caret: null, parts: 1 },
+])("a long rewrite whose window was left $what", async ({ back, caret, parts }) => {
+  const it = setUp(object("The parcel is late. ".repeat(120).trim()));
+  it.hooks.afterInsert = () => {
+    if (it.typed.length > 1) return;
+    if (back < 1000) it.selection.available = false;
+    else it.selection.pid = 71;
+  };
+  await it.hear(ASKED);
+  await it.request(ASKED);
+  await it.clock.advance(back);
+  expect(it.typed.length).toBe(1);
+  Object.assign(it.selection, { pid: 70, available: true });
+  it.hooks.caret = caret;
+  await it.clock.advance(1000);
+  expect([it.typed.length, it.did.includes("notice part")]).toEqual([parts, parts === 1]);
 });
 
 test.each([

@@ -3,7 +3,6 @@
  * PURPOSE  Both share one step, so "Which one?" can be answered either way.
  * SCOPE    wireFolders, for routing/wire.ts
  */
-import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import type { Neighbours, OsPlaces } from "#main/moxel/routing/neighbours.ts";
 import { createFolderStep, type FolderStep } from "#main/moxel/routing/turn/folder-step.ts";
 import { platform } from "#main/platform/index.ts";
@@ -34,7 +33,7 @@ export function wireFolders(
   talk.parts.contribute({
     folderStep: (turn) => step.turnFolderStep({ ...turn, say: (line) => turn.say(line, "en") }),
   });
-  knowledge.parts.contribute({ folderStep: { ...step, folderSource } });
+  knowledge.parts.contribute({ folderStep: step });
   core.onAccountMove("forget", () => step.forget());
   return step;
 }

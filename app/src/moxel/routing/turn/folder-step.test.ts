@@ -62,6 +62,12 @@ test("answers from the named folder, showing progress, and remembers it", async 
   expect(pathsRead()).toEqual(["/u/Desktop/Taxes", "/u/Desktop/Taxes"]);
 });
 
+test("leaves the clips of a film that is typed for to the video team", () => {
+  const { step } = setUp();
+  expect(step.folderSource("make a film from the clips in my Taxes folder")).toBeNull();
+  expect(step.folderSource("make a table from the Taxes folder")).toMatchObject({ name: "taxes" });
+});
+
 test("reads no folder for a request that was taken back", async () => {
   const { step, pathsRead } = setUp();
   const ask = {

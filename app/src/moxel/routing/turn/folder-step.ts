@@ -59,6 +59,8 @@ export interface FolderOutcome {
 }
 
 export interface FolderStep {
+  /** The folder that typed words name. A video request takes its clips by itself. */
+  readonly folderSource: (words: string) => NamedFolder | null;
   turnFolderStep(ask: FolderAsk): Promise<FolderOutcome>;
   /** True while a question about which folder awaits its answer. */
   folderChoicePending(): boolean;
@@ -175,6 +177,8 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
   }
 
   return {
+    folderSource: (words) =>
+      classifyTalkIntent(words).intent === VIDEO_INTENT ? null : folderSource(words),
     turnFolderStep,
     cancelFolderRead,
     folderChoicePending: () => liveChoice() !== null,

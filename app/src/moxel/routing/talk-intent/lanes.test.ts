@@ -67,7 +67,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `would it be possible to print this letter for me | one more thing, cancel my yoga class
     would you be so kind as to open my email | before I forget, text Carla that I can take her shift
     play something by Bach or Mozart | delete everything older than a year or so | find the email with the address
-    every Monday remind me to water the plants | don't let me forget the tax return | take Erika off the list, she left
+    can you ring the electrician for me | every Monday remind me to water the plants | don't let me forget the tax return | take Erika off the list, she left
     write a friendly reminder to the ones who haven't paid | can you write Bernd that he still has to pay
     find a video on how to hang a door and play it | is there any chance you could print this for me
     answer her that I'll have it by Thursday`,
@@ -197,7 +197,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   [
     "general",
     `why is the electricity bill so high | how did my chemistry exam go | where can I eat around here
-    since my wife died I don't know how anything works here | what's 15% of 80 | how do I boil an egg | how do I change a tire | summarize this
+    since my wife died I don't know how anything works here | what's 15% of 80 | how do I boil an egg | how do I freeze soup | how do I remove a splinter | how do I change a tire | summarize this
     Send me a joke | delete kar doon | yoga mat kharido | convert 5 miles to km | write a poem about rain | let x = y + 1; | where is Peru
     don't delete that | the error says, restart your computer | email is down again
     draw your own conclusions | where did I save my passport scan | email likh sakte ho?

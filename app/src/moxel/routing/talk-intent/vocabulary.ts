@@ -34,7 +34,9 @@ export const TASK_VERB_RE = holds`add|insert|attach|create|delete|remove|erase|o
 /** Task verbs have everyday objects too: nobody changes a tire at an app's controls. */
 export const OFF_SCREEN_RE = holds`(?:tire|tyre|stain|bulb|diaper|nappy|jar|bottle|door|wall|car|bike|egg|onion|coconut|mango|plant|dog|cat
   |puppy|piano|tick|cup|mile|pound|ounce|dollar|gram|baby|kid|friend|relationship|habit|career|muscle|beard|nail|wart
-  |headache|tap|pipe|valve|boiler|toilet|drain)s?|oil|money|weight|hair|stress|life|mind|wine|meat|chicken|bread|rice|paint|mou?ld
+  |headache|tap|pipe|valve|boiler|toilet|drain|splinter|wound|fuse|sink|hose|wardrobe|sofa
+  |hedge|lawn|garden|tree|crop|cake|parcel|flower|zipper|carpet|curtain|oven|fridge|freezer|washing machine|feeling|restaurant|school|choir)s?|soup|sinuses|diet|rubbish
+  |garbage|fabric|(?:nail|shoe) polish|break ?up|(?:a|my) (?:cold|cough|fever)|sleep schedule|cheekbones|oil|money|weight|hair|stress|life|mind|wine|meat|chicken|bread|rice|paint|mou?ld
   |rust|celsius|fahrenheit|business|abroad|hiccups|(?:fruit )?flies|ants|mice|lice|wasps|(?:blood|tyre|tire|water) pressure
   |cholesterol|credit score|heart|gum|smells?`;
 

@@ -64,7 +64,7 @@ export const DO_SHAPE_RE = opens`(?:volume|brightness|sound) (?:up|down|to \d+)
   |(?:tell|ask) (?!me |us |yourself )${someWords(1, 2)}(?:that|i|i'm|i'll|we|we're|we'll|if|whether|to|the|my|our|it's)|check (?:me|us) in
   |(?:tick|untick|number|label|highlight|underline|cross|strike|ring) [^ ]+|check (?:the|this|that) ${someWords(0, 2)}box
   |mark ${someWords(1, 6)}(?:as [^ ]+|done|complete|read|unread)|(?:jot|note) down|write down|write to [^ ]+|answer (?!me |us )${someWords(1, 2)}(?:that|with)
-  |set me an? (?:reminder|alarm|timer)|don'?t let me forget|remind me (?:every|before|after|this|next|that)
+  |(?:set me|put) an? (?:reminder|alarm|timer)|don'?t let me forget|remind me (?:every|before|after|this|next|that)
   |take ${someWords(1, 4)}(?:off|out of|from) (?:the|my|our)|make me an? (?:list|table|copy|note)
   |write (?:an? [^ ]+ (?:reminder|e ?mail|mail|message|letter|reply|note|text) to(?! me(?: |$))|${someWords(1, 6)}on my|(?!me |us |down |it |this |an? |the )[^ ]+ that (?:i|he|she|we|they|it|you|the|my|our)(?=[ ']))
   |get (?:me|us) (?:an? (?:uber|cab|taxi|table))|bring back|switch (?:tabs|windows|accounts)

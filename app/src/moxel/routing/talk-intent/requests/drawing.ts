@@ -82,7 +82,8 @@ const DRAW_MARK_RES: readonly { re: RegExp; mark?: DrawMark }[] = [
 const DRAW_CALL_RE = opens`(?:up )?(?:me|him|her|us|mom|mum|dad|home|back|\d+
   |my (?:mom|mum|mother|dad|father|wife|husband|brother|sister|friend|boss))|[^ ]+ (?:back|up)`;
 const DRAW_RING_CALL_RE = opens`(?!(?:the|this|that|these|those|it|each|every|all|both|around|round|where|what)(?: |$))[^ ]+
-  |the (?:office|doctor|dentist|bank|school|restaurant|shop|hotel|clinic|plumber|landlord|police)
+  |the (?:office|doctor|bank|school|restaurant|shop|hotel|clinic|plumber|landlord|police|vet|garage|neighbours?|lawyer|solicitor
+    |babysitter|cleaner|builder|hairdresser|teacher|surgery|pharmacy|council|airline|reception|[a-z]+ician|[a-z]{3,}ist|[a-z]+smith)
   |the ${someWords(1, 3)}(?:and|to) (?:ask|tell|say|see|check|find out|book|order|let)`;
 const CROSS_TEXT_RE = holds`(?:word|line|sentence|paragraph|phrase|heading|title|name|number|letter|typo|date|total)s?|text`;
 const CROSS_THING_RE = holds`${CONTROL}|(?:picture|image|photo|shape|answer|one|box|chart)s?`;

@@ -6,6 +6,7 @@
 import type { AutoEndReason } from "#bridge/types/notes.ts";
 import type { MeetingIndex } from "#main/notetaker/meeting-index.ts";
 import type { Neighbours } from "#main/notetaker/neighbours.ts";
+import type { NotesByVoice } from "#main/notetaker/recording/by-voice.ts";
 import type { Discussion } from "#main/notetaker/recording/discussion.ts";
 import type { Parts } from "../core/parts.ts";
 
@@ -21,7 +22,7 @@ export interface NotetakerFeature {
   /** Stops a recording that the user did not end, and tells them why. */
   readonly endRecording: (reason: AutoEndReason) => void;
   /** Starts or stops at once, and says what it did. */
-  readonly notesByVoice: (command: "start" | "stop") => void;
+  readonly notesByVoice: NotesByVoice;
   /** Why a start by voice or from an offer must not begin; null if it may. `spoken` is the short form. */
   readonly notesRefusedBeforeStart: () => { spoken: string; shown: string } | null;
   /** The discussion under way, or the last one. A start opens a new one, so call it at every use. */

@@ -150,8 +150,8 @@ export interface AgentCards {
 
 export interface Notetaker {
   isRecording(): boolean;
-  /** Starts or stops at once, and says what it did, or shows it if it would not be heard. */
-  notesByVoice(command: "start" | "stop"): unknown;
+  /** Starts or stops at once, and says what it did, or shows it if it would not be heard or the order was typed. */
+  notesByVoice(command: "start" | "stop", how?: { isTyped?: boolean }): unknown;
   /** Returns true if the words answered the offer to take notes, or the recording's consent card. */
   noticeAnswerBySpeech(words: string, hold: { heldSince: number; endedAt: number | null }): boolean;
 

@@ -61,3 +61,15 @@ test.each([
   byVoice(command);
   expect(log).toEqual(said);
 });
+
+test("a typed order is answered without a sound", () => {
+  byVoice("start", { isTyped: true });
+  byVoice("stop", { isTyped: true });
+  const shown = (message: string) => `notice ${JSON.stringify({ message })}`;
+  expect(log).toEqual([
+    shown(NOTES_LINES.taking),
+    "start for zoom",
+    "stop",
+    shown(NOTES_LINES.stopped),
+  ]);
+});

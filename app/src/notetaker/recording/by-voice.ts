@@ -1,6 +1,7 @@
 /**
- * NAME     by-voice: starts and stops taking notes on a spoken order
- * PURPOSE  Moxel says what was done, and never speaks over a recording.
+ * NAME     by-voice: starts and stops taking notes on a spoken or typed order
+ * PURPOSE  Moxel says what was done, and never speaks over a recording. A typed order is answered without a sound: the
+ *          others in a call may not be meant to hear of it.
  * SCOPE    createNotesByVoice, for the Notetaker's wire.
  */
 import type { Send } from "#main/app/channel-registry.ts";
@@ -18,10 +19,17 @@ interface Deps {
   say: SayOrShow;
 }
 
-export function createNotesByVoice(deps: Deps): (command: "start" | "stop") => void {
-  const { listening, neighbours, say, applyListenState } = deps;
+export type NotesByVoice = (command: "start" | "stop", how?: { isTyped?: boolean }) => void;
 
-  function start(): void {
+export function createNotesByVoice(deps: Deps): NotesByVoice {
+  const { listening, neighbours, applyListenState } = deps;
+
+  const show: SayOrShow = (line, { notice = line } = {}) => {
+    deps.send("notice", { message: notice });
+    return { heard: false };
+  };
+
+  function start(say: SayOrShow): void {
     if (listening.capturing()) {
       say(NOTES_LINES.already);
       neighbours.consent?.noticeStillTaking();
@@ -44,8 +52,9 @@ export function createNotesByVoice(deps: Deps): (command: "start" | "stop") => v
     applyListenState(true, neighbours.callWatch?.takeOffer() ?? null);
   }
 
-  return function _notesByVoice(command) {
-    if (command === "start") return start();
+  return function _notesByVoice(command, { isTyped = false } = {}) {
+    const say = isTyped ? show : deps.say;
+    if (command === "start") return start(say);
     const wasOn = listening.capturing();
     applyListenState(false);
     say(wasOn ? NOTES_LINES.stopped : NOTES_LINES.notTaking);

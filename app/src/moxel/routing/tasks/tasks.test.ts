@@ -480,7 +480,10 @@ describe("typed turns", () => {
     await it.type("stop taking notes");
     await it.type("where are my notes?");
     await it.type("notes from today's meeting");
-    expect([notesByVoice.mock.calls.flat(), it.sent]).toEqual([["start", "start", "stop"], []]);
+    expect([notesByVoice.mock.calls.map(([command]) => command), it.sent]).toEqual([
+      ["start", "start", "stop"],
+      [],
+    ]);
   });
 
   test("notes that run end at the same words as when they are spoken", async () => {
@@ -490,7 +493,10 @@ describe("typed turns", () => {
     await it.type("stop recording, this is confidential");
     await it.type("the call is over");
     await it.type("what did she say about the call?");
-    expect([notesByVoice.mock.calls.flat(), it.sent]).toEqual([["stop", "stop"], []]);
+    expect([notesByVoice.mock.calls.map(([command]) => command), it.sent]).toEqual([
+      ["stop", "stop"],
+      [],
+    ]);
   });
 
   test("an edit goes to the video team, as when it is spoken", async () => {

@@ -139,7 +139,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     if (isAnswer) return reply;
     const notes = notesOrder(words);
     if (notes) {
-      deps.neighbours.notetaker?.notesByVoice(notes); // says what it did
+      deps.neighbours.notetaker?.notesByVoice(notes, { isTyped: true }); // shows what it did
       return { line: "", card: false };
     }
     const opened = await deps.openEditorWords(words, { spoken: false });

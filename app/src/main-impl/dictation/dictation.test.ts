@@ -671,6 +671,20 @@ test("reports a refusal once, and a failed transcription every time", async () =
   expect(it.field.value).toBe("Dear Ada,");
 });
 
+test.each([
+  { what: "no word is recognised", words: ["", " "], told: ["I didn’t catch that. Try again."] },
+  { what: "one of two utterances is a noise", words: ["", "ask pria today"], told: [] },
+])("the user is told $told.length times if $what", async ({ words, told }) => {
+  const it = desk(["one two three", 600, "four five six", 600], tidy);
+  it.hearWith(async () => words.shift() ?? "");
+  await it.startDictation();
+  await it.speak();
+  expect(it.told).toEqual([]); // more words may follow
+  await it.lastWords();
+  await it.clock.advance(0);
+  expect(it.told).toEqual(told);
+});
+
 test("speech that the gateway could not take is kept, and typed when the user asks", async () => {
   const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
   it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));

@@ -107,8 +107,6 @@ interface Deps {
   isUserAway: () => boolean;
 }
 
-type EngineOptions = Partial<Pick<RunDeps, "heard" | "isRetry">>;
-
 /** A shorter run may end before the microphone has delivered any sound. */
 const NO_SOUND_MIN_MS = 1000;
 
@@ -161,6 +159,8 @@ export function createDictation(
   let typing: Promise<void> | null = null;
   let early: EarlyRun | null = null;
   let micOpenedAt = 0;
+  /** The runs in which speech was recorded, and no word of it recognised. */
+  const wordless = new WeakSet<DictationEngine>();
 
   const tell = (message: string) => send("notice", { message, kind: "warning" });
   const offers = createKeptOffers({
@@ -234,12 +234,13 @@ export function createDictation(
   async function end(ended: DictationEngine, options: StopOptions = {}): Promise<void> {
     await attempt(() => ended.stop(options))?.catch(() => {});
     ended.removeAllListeners();
+    if (wordless.has(ended) && !options.discard && !options.interrupted) tell(WORDS.unheard);
   }
 
   const findDecoder = () =>
     (services.wantsDevice() && services.onDevice?.status().ready && services.onDevice) || null;
 
-  function makeEngine({ heard = () => {}, isRetry = false }: EngineOptions = {}): DictationEngine {
+  function makeEngine({ isRetry = false } = {}): DictationEngine {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
     const { onDevice } = services;
     const now = settings.getSettings();
@@ -247,7 +248,14 @@ export function createDictation(
     const { signal } = forgotten;
     const tellSpeaker = (message: string) => signal.aborted || tell(message);
     let isTold = false;
+    let isHeard = false;
     dictated.beginRun();
+    /** `isKnown`: there are words, or the user is told why there are none. */
+    const noteHeard = (isKnown: boolean): void => {
+      isHeard ||= isKnown;
+      if (isHeard) wordless.delete(made);
+      else wordless.add(made);
+    };
     const made = new DictationEngine(
       createCallbacks({
         settings: now,
@@ -273,8 +281,9 @@ export function createDictation(
         language,
         perf,
         guide: () => services.guide,
-        heard,
+        heard: (words) => noteHeard(words.trim() !== ""),
         unheard(error, pcm) {
+          noteHeard(true);
           if (signal.aborted) return;
           const cause = passingCause(error);
           const isKept =
@@ -342,13 +351,10 @@ export function createDictation(
     }
     const utterances = kept.take(services.lanes());
     if (utterances.length === 0) return tell(WORDS.unheard);
-    let emptyCount = 0;
-    const heard = (words: string) => void (emptyCount += words.trim() ? 0 : 1);
-    const made = makeEngine({ heard, isRetry: true });
+    const made = makeEngine({ isRetry: true });
     made.start();
     for (const pcm of utterances) made.pushUtterance(pcm);
     await end(made);
-    if (emptyCount === utterances.length) tell(WORDS.unheard);
     utterances.forEach(scrubBuffer);
   }
 

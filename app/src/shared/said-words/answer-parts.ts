@@ -22,7 +22,7 @@ const YES: ReadonlySet<string> = new Set([
   ...GERMAN_YES,
   ...phrases(
     "aye|affirmative|go on then|yes sir|yes ma'am|for sure|i agree|agreed|granted|approved|allowed|permission granted|you have my permission" +
-      "|that'll do|that will do|good to go|sounds like a plan|happy with that|happy with it|i confirm|confirmed|that is correct|you may",
+      "|that'll do|that will do|good to go|off you go|it's fine like that|that's fine like that|sounds like a plan|happy with that|happy with it|i confirm|confirmed|that is correct|you may",
   ),
 ]);
 const FINE_WITH_RE =

@@ -24,7 +24,7 @@ const SENTENCES = [
   `(?:i'll|i will|i'd rather|i would rather|i'd prefer to|let me|i need to|i have to|i want to|i should) (?:just )?(?:${THINKS})(?: (?:it|that|this|them|about|over|through|something|again|first|myself|later))+`,
   `i(?:'ll| will) (?:do it|take over|take it from here|(?:do|finish) the rest)|i(?:'ll| will) \\w+ ${IT} (?:myself|later|tomorrow|tonight|another time)`,
   "let's (?:wait|hold off(?: for now)?)|(?:let's )?(?:wait|hold (?:it|that)) (?:until|till) \\w+(?: \\w+)?",
-  `(?:save|keep|leave) ${IT}(?: as a draft| in (?:my |the )?drafts?| for (?:now|later)| alone| there| at that| (?:as|where|how|like) .+)`,
+  `(?:save|keep|leave) ${IT}(?: as a draft| in (?:my |the )?drafts?| for (?:now|later)| alone| there| at that| there i(?:'ll| will) .+| (?:as|where|how|like) .+)`,
   "denied|declined?|reject(?:ed)?(?: it)?|negative|stop (?:right )?(?:there|here|now)|just save it|i(?:'d| would) rather wait|that's enough(?: thanks)?",
 ].join("|");
 const REFUSES_RE = new RegExp(`^${LEAD}(?:(?:${OPENINGS})\\b|(?:${SENTENCES})$)`);

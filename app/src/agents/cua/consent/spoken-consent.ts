@@ -50,7 +50,7 @@ const YES_FIRST_RE =
 const hindi = (text: string): ReadonlySet<string> =>
   new Set(text.split("|").map((phrase) => hiWords(phrase).join(" ")));
 const HINDI_YES = hindi(
-  "haan|han|ha|ji|haan ji|han ji|karo|kar do|kar dijiye|kar dijie|theek hai|theek he|theek h|sahi hai|bilkul|zaroor",
+  "haan|han|ji|haan ji|han ji|karo|kar do|kar dijiye|kar dijie|theek hai|theek he|theek h|sahi hai|bilkul|zaroor",
 );
 const HINDI_NO = hindi(
   "na|na na|mat|rehne do|rahne do|rehne dijiye|rahne dijiye|rehne dijie|rahne dijie|chhodo|chhod do|jaane do|baad mein|baad me|abhi mat" +

@@ -45,7 +45,18 @@ const AROUND_ORDER_RE = /^(?:please|just|go ahead and|you can) | now$/g;
 export function spokenAnswer(
   transcript: string,
   kind?: string,
-  { named = false }: { named?: boolean } = {},
+  options: { named?: boolean } = {},
+): Answer {
+  const answer = readAnswer(transcript, kind, options);
+  // "Oh yeah?" asks, and must not spend anything.
+  const asks = NO_FILLER.has(kind) && /\?\W*$/.test(transcript);
+  return (asks || isLaughter(transcript)) && answer === "yes" ? null : answer;
+}
+
+function readAnswer(
+  transcript: string,
+  kind: string | undefined,
+  { named = false }: { named?: boolean },
 ): Answer {
   const turn = normalize(romanAnswer(transcript)).replace(HESITATION_RE, "");
   const known = isKind(kind) ? kind : null;

@@ -30,6 +30,8 @@ describe("a turn", () => {
     ["That's way too expensive for me.", "price", "no"],
     ["Okay, that looks nice.", "start", null],
     ["No captions please.", "start", null],
+    ["Oh yeah?", "price", null],
+    ["Ha!", "price", null],
 
     ["haan", "start", "yes"],
     ["haa ji", "start", "yes"],

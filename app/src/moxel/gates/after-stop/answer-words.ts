@@ -10,7 +10,7 @@ const CLOSING = "(?: (?:please|then|now|sorry|thanks|thank you|moxel))*";
 const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
 
 const CARRY_ON =
-  "(?:you can )?(?:continue|resume|proceed|carry on|go on|go ahead|keep going|try again|finish(?: it)?|do it again|pick it up" +
+  "(?:you can )?(?:continue|resume|proceed|carry on|go on|go ahead|keep going|try again|finish(?: it| that| the (?:thing|job|task|rest))?|do it again|pick it up" +
   "|start (?:again|over)|try (?:it|that) (?:again|once more|one more time)|finish what you were doing)";
 
 export const RESUME_RE = whole(
@@ -18,7 +18,7 @@ export const RESUME_RE = whole(
 );
 /** "Sorry, false alarm, it was right", before what the user wants now. */
 export const REASSURANCE_RE =
-  /^(?:(?:ok|okay|yes|yeah|no|nope|nah|oh|um|uh|well|so|actually|just|sorry|ja|never ?mind|(?:my|a) mistake|my bad|false alarm|(?:(?:it|that)(?:'s| is| was)|(?:it|that)'s all|you were) (?:fine|right|ok|okay|alright|correct|good)|i thought (?:it|that) was wrong) )+/;
+  /^(?:(?:ok|okay|yes|yeah|no|nope|nah|oh|um|uh|well|so|actually|just|sorry|ja|never ?mind|(?:my|a) mistake|my bad|false alarm|wrong button|i pressed it by (?:accident|mistake)|(?:(?:it|that)(?:'s| is| was)|(?:it|that)'s all|you were) (?:fine|right|ok|okay|alright|correct|good)|i thought (?:it|that) was wrong) )+/;
 /** The Hindi patterns of a whole answer read `hindiKey`, in which one spelling stands for all. */
 export const HI_RESUME_RE =
   /^(?:(?:han|ha|ji|yes|ok|okay|thik hai|acha|chalo|ab) )*(?:karo ab|(?:jari|chalu) rakh(?:o|na|iy?e)|(?:continue|resume|fir se|dobara|dubara|ek bar aur|pura) (?:(?:try|koshish) )?(?:kar(?:o|na|iy?e)|kar do|kijiy?e)|karte raho|chalne do|age badh(?:o|iy?e))(?: .{1,8})?$/;
@@ -51,6 +51,11 @@ export const DROP_RE = whole(
     "(?:it's )?(?:already )?(?:sorted|solved|fixed)(?: now)?|(?:that's )?enough for (?:today|now)|(?:i )?(?:gotta|have to|need to) go",
     "i (?:don't|do not) (?:need|want) (?:it|that|this)(?: any ?more)?",
   ].join("|"),
+);
+/** "Leave it, I'll do it myself", also where the recogniser left out the comma. */
+export const DROP_AND_WHY_RE = new RegExp(
+  `^${OPENING}(?:(?:leave it|don't (?:bother|worry)(?: about it)?|no need|never ?mind|forget it|nothing|too late|that's enough|no more of that)(?: (?:i|i'll|i've|it's|it was|we|we'll)(?! (?:want|need|meant|mean|said|prefer)\\b).*)?` +
+    `|(?:leave|keep) (?:it|that|everything) (?:as it is|like (?:that|this))|i don't want you to .*|never do that again)${CLOSING}$`,
 );
 export const ASK_RE = whole("yes|yeah|yep|yup|sure|ok|okay|i do");
 export const HI_ASK_RE = /^(?:(?:han|ha|ji|yes|ok|okay)(?: |$))+(?:karo|kar do|kijiy?e)?$/;

@@ -105,7 +105,7 @@ export function afterStopTurn(
   const body = text
     .replace(said.RESUME_LEAD_RE, "")
     .replace(said.ANSWER_LEAD_RE, "")
-    .replace(/^(?:but|and) /, "");
+    .replace(/^(?:(?:but|and|then) )+/, "");
   const mark = words.trim().at(-1);
   const resume = { kind: "resume", task: note.task } as const;
   const amend = { kind: "amend", task: amendedTask(note.task, words) } as const;
@@ -121,6 +121,7 @@ export function afterStopTurn(
     return note.limit ? resume : bare;
   if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
   if (said.QUESTION_RE.test(text)) return NONE;
+  if (said.DROP_AND_WHY_RE.test(text) && intent !== "task" && intent !== "video") return DROP;
   // Without a "no", the words after "never mind" are a new request.
   const reason = said.CORRECTION_LEAD_RE.test(text) ? reasonOfRefusal(words) : null;
   if (reason && said.RESUME_RE.test(reason)) return resume;

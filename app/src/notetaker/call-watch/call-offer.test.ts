@@ -32,6 +32,7 @@ async function setUp() {
 test.each([
   ["Yes, please.", "approve"],
   ["Yeah, go ahead.", "approve"],
+  ["Haan, le lo", "approve"],
   ["No, thank you.", "deny"],
   ["Not now.", "deny"],
   ["Stop.", null],

@@ -79,7 +79,7 @@ export function createCallOffer({
     },
     answerIn(words, { heldSince, endedAt }) {
       if (pending === null || cards.cardOwner() !== CALL_OFFER_OWNER) return null;
-      const answer = matchCardAnswer(words, { labels: LABELS });
+      const answer = matchCardAnswer(words, { labels: LABELS, verb: "take" });
       if (answer !== "approve" && answer !== "deny") return null;
       if (answer === "deny" && isStopDuringRun(words)) return null; // it may be meant for a task
       const isInTime = spokenAnswerCounts({ armedAt: shownAt, heldSince, endedAt, answer });

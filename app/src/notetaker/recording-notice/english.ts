@@ -64,7 +64,7 @@ const OBJECTION = anyOf`(?:s?he|they)(?:'d| would) rather (?:not(?: be recorded)
   |(?:it's|it is) (?:(?:a )?(?:very |strictly )?(?:private|confidential)|off the record)(?: (?:call|meeting|conversation|chat|talk))?
   |(?:i|we) (?:${BARE_DONT} need|didn't (?:ask for|want)) (?:notes|it)(?: it)?|i didn't mean to (?:start|do) (?:it|notes)
   |(?:it was|it's) (?:a mistake|an accident)|delete (?:it|notes)|why are you notes
-  |nein|nicht ${RECORD_ACT}|aufnahme (?:stoppen|beenden)|stopp`;
+  |nein|hör auf|(?:schalt|mach) (?:das|es) (?:aus|ab)|(?:sie|er|die) (?:wollen|will|möchten?) das nicht|nicht ${RECORD_ACT}|aufnahme (?:stoppen|beenden)|stopp`;
 
 const REFUSAL = anyOf`${SAID_ANSWER}|${RATHER} not|${DONT} (?:${RECORD_ACT}|start|do it|bother)|${BARE_DONT}|${UNWANTED}
   |${OBJECTION}|${SAID_STOP}|never ?mind|cancel(?: it)?`;

@@ -63,12 +63,14 @@ function saysYes(tokens: readonly SaidToken[]): boolean {
 
 function isRefusal({ c, w }: SaidToken, at: number, tokens: readonly SaidToken[]): boolean {
   if (c === "na") return !naTag(tokens, at);
-  return c === "stop" || c === "leave" || c === "mat" || w === "dont" || w === "later";
+  return c === "stop" || c === "leave" || c === "mat" || ["dont", "later", "mana"].includes(w);
 }
 
 /** English words count only where the lexicon knows them. */
 function isHindiOnly(tokens: readonly SaidToken[]): boolean {
-  return tokens.some(({ hi }) => hi) && tokens.every(({ hi, c }) => hi || c !== null);
+  return (
+    tokens.some(({ hi }) => hi) && tokens.every(({ hi, c, w }) => hi || c !== null || w === "mana")
+  );
 }
 
 export function kinds(...list: Kind[]): ReadonlySet<Kind> {

@@ -40,7 +40,7 @@ const NO: ReadonlySet<string> = new Set([
 ]);
 const LATER: ReadonlySet<string> = new Set(
   phrases(
-    "later|later on|maybe later|tomorrow|tonight|not tonight|another time|some other time|not now|not right now|not yet|not today" +
+    "later|later on|maybe later|tomorrow|better tomorrow|better later|tonight|not tonight|another time|some other time|not now|not right now|not yet|not today" +
       "|leave it for now|leave that for now|hold off|hold off on that|let me think about it|i'll think about it",
   ),
 );
@@ -52,7 +52,7 @@ const AROUND: ReadonlySet<string> = new Set([
   ...phrases(
     "ok|okay|um|umm|uh|er|erm|hm|hmm|mm|mhm|mm hmm|uh huh|oh|ah|well|so|and|then|now|just|please|moxel|actually|honestly" +
       "|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers|sorry|no problem|no worries" +
-      "|don't worry|don't worry about it|not bad|not a problem|i think|i think so|i guess|i guess so|i suppose|i suppose so|probably|you know what|on second thought|on second thoughts|i said|i have|they are|he is|she is|there is|we are" +
+      "|don't worry|don't worry about it|not bad|not a problem|i think|i think so|i guess|i guess so|i suppose|i suppose so|probably|you know what|on second thought|on second thoughts|i said|i was on the phone|i was away|i have|they are|he is|she is|there is|we are" +
       "|love|mate|dear|darling|sir|madam|buddy|man|bro|immediately|quickly|right now|straight away|already|anyway|today|of course" +
       "|for god's sake|for heaven's sake|for goodness sake|for goodness' sake|my god|my goodness|goodness|god|come on|go on" +
       "|hurry up|as it is|like that|like this|whenever you're ready|when you're ready|before i change my mind|i'm ready" +

@@ -59,12 +59,12 @@ const HINDI_NO = hindi(
 const HINDI_NO_RE = /^(?:(?:ji|abhi|bilkul|are|haan|ok|okay|mujhe|hum(?:ko|e)?) )*nahi(?: |$)/;
 /** "Ye galat hai", "pehle mujhe padhne do", "main khud bhej dunga" */
 const HINDI_REFUSES_RE =
-  /^(?!.*galat (?:nahi|mat)(?: |$))(?:(?:\S+ ){0,3}galat(?: |$)|(?:(?:ruk jao|ruko|nahi|are) )*pehle (?:\S+ ){0,2}(?:padhne|dekhne|check karne|sochne) d|main khud |(?!.*(?:chalu|jaari|on) )(?:\S+ ){0,4}(?:r[ae]hne (?:do|dijiy?e)$|ruko$))/;
+  /^(?!.*galat (?:nahi|mat)(?: |$))(?:(?:\S+ ){0,3}galat(?: |$)|(?:(?:ruk jao|ruko|nahi|are) )*pehle (?:\S+ ){0,2}(?:padhne|dekhne|check karne|sochne) d|main khud |(?!.*(?:chalu|jaari|on) )(?:\S+ ){0,4}(?:r[ae]hne (?:do|de|dijiy?e)$|ruko$|ruk ja(?:o| |$)|kal bhejenge$))/;
 const HINDI_CARRY_ON = hindi(
   "aage badho|aage badhiye|chalu rakho|jaari rakho|continue karo|continue kar do|chalne do|karte raho|ho gaya|ho gaya hai",
 );
 const HINDI_YES_LEAD_RE =
-  /^(?:(?:haan?|han|ji|done|theek h(?:ai|e)?|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
+  /^(?:(?:haan?|han|ji|done|theek h(?:ai|e)?|ha|hmm+|to|done hai|fine|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
 const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|bhai|please|abhi|ab|ise|isko|ye))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
@@ -128,7 +128,7 @@ const READY_RE =
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
   (
     "send delete submit post publish share sign order open run start type click press paste save install accept " +
-    "allow replace move close rename continue"
+    "allow replace move close rename continue take"
   )
     .split(" ")
     .map((verb) => [verb, phrases(`${verb}|${verb} it|${verb} that|${verb} this|${verb} them`)]),
@@ -147,6 +147,7 @@ const HINDI_STEMS: ReadonlyMap<string, string> = new Map([
   ["delete", "mita|hata"],
   ["open", "khol"],
   ["type", "likh"],
+  ["take", "le|likh"],
 ]);
 
 /** Matches only whole phrases. */
@@ -216,6 +217,7 @@ const GERMAN_ORDERS: ReadonlyMap<string, RegExp> = new Map([
     "delete",
     /^(?:(?:loesch|loesche|entfern|entferne) (?:es|das|sie|ihn|die|alles)|loeschen|weg damit)$/,
   ],
+  ["take", /^(?:schreibe? (?:es |das )?(?:mit|auf)|mache? notizen)$/],
 ]);
 
 /** Takes a part of a turn that is enough for a yes to this card. */

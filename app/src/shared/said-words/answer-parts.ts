@@ -22,7 +22,7 @@ const YES: ReadonlySet<string> = new Set([
   ...GERMAN_YES,
   ...phrases(
     "aye|affirmative|go on then|yes sir|yes ma'am|for sure|i agree|agreed|granted|approved|allowed|permission granted|you have my permission" +
-      "|that'll do|that will do|good to go|off you go|it's fine like that|that's fine like that|sounds like a plan|happy with that|happy with it|i confirm|confirmed|that is correct|you may",
+      "|that'll do|that will do|good to go|we're good to go|that's good enough|good enough|it'll do|that'll do nicely|do the needful|off you go|it's fine like that|that's fine like that|sounds like a plan|happy with that|happy with it|i confirm|confirmed|that is correct|you may",
   ),
 ]);
 const FINE_WITH_RE =
@@ -52,7 +52,7 @@ const AROUND: ReadonlySet<string> = new Set([
   ...phrases(
     "ok|okay|um|umm|uh|er|erm|hm|hmm|mm|mhm|mm hmm|uh huh|oh|ah|well|so|and|then|now|just|please|moxel|actually|honestly" +
       "|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers|sorry|no problem|no worries" +
-      "|don't worry|don't worry about it|not bad|not a problem|i think|i think so|i guess|i guess so|i suppose|i suppose so|probably|you know what|on second thought|on second thoughts|i said|i was on the phone|i was away|i have|they are|he is|she is|there is|we are" +
+      "|don't worry|don't worry about it|not bad|not a problem|i think|i think so|i guess|i guess so|i suppose|i suppose so|probably|you know what|on second thought|on second thoughts|i said|i mean|i was miles away|i've read it|i read it|i checked it|i've checked it|kindly|i'm happy|happy|we're good|right then|right okay|right ok|i was on the phone|i was away|i have|they are|he is|she is|there is|we are" +
       "|love|mate|dear|darling|sir|madam|buddy|man|bro|immediately|quickly|right now|straight away|already|anyway|today|of course" +
       "|for god's sake|for heaven's sake|for goodness sake|for goodness' sake|my god|my goodness|goodness|god|come on|go on" +
       "|hurry up|as it is|like that|like this|whenever you're ready|when you're ready|before i change my mind|i'm ready" +
@@ -63,7 +63,7 @@ const LIKES_RE =
   /^(?:i|we) (?:do |really |quite )*(?:like|love) (?:it|that|this|them|those|these|(?:the|that) (?:plan|price|idea))$/;
 /** "That's perfect", "it all looks good to me", "brilliant". */
 const PRAISE_RE =
-  /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:(?:a )?(?:fair|good|great|okay|fine) (?:price|plan|idea)|fine|good|great|perfect|okay|ok|correct|ready|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
+  /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?| reads?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:(?:a )?(?:fair|good|great|okay|fine) (?:price|plan|idea)|fine|good|great|perfect|okay|ok|correct|ready|well|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
 
 /**
  * `text`: in lower case, without punctuation. `isYes`: takes the orders that are a yes to this question alone, such as
@@ -73,7 +73,7 @@ export function answerInParts(
   text: string,
   isYes: (part: string) => boolean,
 ): AnswerInParts | null {
-  const words = text.split(" ");
+  const words = text.replace(/^right (?=yes|send|go|okay|ok)/, "").split(" ");
   if (words.length > MAX_WORDS) return null;
   let answer: AnswerInParts | null = null;
   for (let at = 0; at < words.length;) {

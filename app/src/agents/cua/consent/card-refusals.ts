@@ -4,6 +4,7 @@
  * SCOPE    refusesCard, rewordsCard and NOT_READY_RE, for spoken-consent.ts. They read normalised English.
  */
 const MAX_WORDS = 16;
+const FAULT_MAX_LENGTH = 100;
 
 const LEAD =
   "(?:(?:oh|ah|um+|uh+|er+|hm+|well|yeah|yes|ok|okay|wait|stop|hold on|hang on|actually|sorry|just|please|god|my god|(?:that|it)'s (?:fine|okay|ok|alright)) )*";
@@ -19,6 +20,8 @@ const OPENINGS = [
   "i'm (?:not|still) (?!sure)\\w+",
   "(?:i|we)(?:'ve| have)? already|i (?:did|sent|have done|have sent) (?:it|that)|(?:it's )?too late|it's already",
 ].join("|");
+const OTHERS =
+  "(?:my|the|our) \\w+ (?:has|have|needs?|wants?) to \\w+ .+ first|i (?:have|need|want) to ask \\w+.*|.+ sleep on it|i'm having second thoughts|i don't feel .+|(?:that's |what |that would be )?(?:an? )?(?:bad|terrible|awful) idea|that would be a mistake|(?:what )?are you (?:crazy|mad|kidding)(?: no)?|what no(?: don't)?";
 const THINKS = "do|check|read|look|see|think|finish|fix|change|edit|rewrite|review|ask|wait|go";
 const SENTENCES = [
   `(?:i'll|i will|i'd rather|i would rather|i'd prefer to|let me|i need to|i have to|i want to|i should) (?:just )?(?:${THINKS})(?: (?:it|that|this|them|about|over|through|something|again|first|myself|later))+`,
@@ -26,11 +29,13 @@ const SENTENCES = [
   "let's (?:wait|hold off(?: for now)?)|(?:let's )?(?:wait|hold (?:it|that)) (?:until|till) \\w+(?: \\w+)?",
   `(?:save|keep|leave) ${IT}(?: as a draft| in (?:my |the )?drafts?| for (?:now|later)| alone| there| at that| there i(?:'ll| will) .+| (?:as|where|how|like) .+)`,
   "denied|declined?|reject(?:ed)?(?: it)?|negative|stop (?:right )?(?:there|here|now)|just save it|i(?:'d| would) rather wait|that's enough(?: thanks)?",
+  OTHERS,
 ].join("|");
 const REFUSES_RE = new RegExp(`^${LEAD}(?:(?:${OPENINGS})\\b|(?:${SENTENCES})$)`);
 
 /** "Hold on, let me read it": the card stays for that. */
-const LOOKS_RE = /\b(?:wait|hold on|hang on)(?: (?:a|one) \w+)? let me\b/;
+const LOOKS_RE =
+  /^(?:i'm )?(?:still |just )?reading\b|^let me (?:read|look)(?: it| that)?$|\b(?:wait|hold on|hang on)(?: (?:a|one) \w+)? let me\b/;
 
 const DISCARDS_RE = new RegExp(
   `^${LEAD}(?:bin|scrap|scratch|discard|drop|ditch|trash|throw) (?:${IT}|the (?:draft|email|message|whole thing))(?: away)?$`,
@@ -65,7 +70,18 @@ const REWORDS_RE = new RegExp(
     "|^(?:yes |no |ok |okay )?(?:only|just|all except|all but) (?:the|delete the|move the|send the) \\w",
 );
 
+/** "You forgot the attachment", "it sounds too rude", "there's a typo" */
+const FAULT_RE = new RegExp(
+  "^(?:(?:oh|um+|wait|hold on|no|well|actually|but) )*(?:" +
+    [
+      "you (?:forgot|missed|left out) .+|(?:.+ (?:is|are|isn't)|it's) missing(?: .+)?|there(?:'s| is| are) (?:no attachment|an? (?:\\w+ )?(?:typo|mistake|error)|typos|mistakes)(?: .+)?",
+      "(?:it|that|this|something)(?: \\w+)?(?:'s| is| looks| sounds| seems) (?:too (?!bad)\\w+|wrong)(?: .+)?|too (?:long|short|formal|rude|friendly)",
+      "(?:it|that|this) (?:doesn't|does not) (?:look|sound|seem|read) .+|i wrote something else",
+    ].join("|") +
+    ")$",
+);
+
 /** "It should be Friday", "put my name at the bottom", "only the first one". */
 export function rewordsCard(text: string): boolean {
-  return REWORDS_RE.test(text);
+  return REWORDS_RE.test(text) || (text.length <= FAULT_MAX_LENGTH && FAULT_RE.test(text));
 }

@@ -55,6 +55,7 @@ describe("an edit", () => {
     const wish = (words: string) => lane.turn(words, { heldSince: clock.now() });
     expect(await wish("oh, and no captions please")).toMatchObject({ handled: true });
     expect(said.at(-1)).toContain("change it");
+    expect(await wish("add a paragraph about the boats")).toMatchObject({ handled: false });
     expect(namesOf("plan")).toHaveLength(1);
 
     await lane.cardAction("video-change");

@@ -53,6 +53,8 @@ test("an edit that was kept out of Final Cut can still be opened there", async (
   const words = "ok, put that film in Final Cut after all";
   expect(await turn(lane, words, { finalCutFront: false })).toMatchObject({ handled: false });
   expect(leftFor(deliver("left", "declined"))).toBe("Final Cut Pro");
+  const other = await turn(lane, "add this to my project", { finalCutFront: false });
+  expect(other).toMatchObject({ handled: false });
   expect(await turn(lane, words, { finalCutFront: false })).toMatchObject({ handled: true });
   expect(opened).toEqual([file, "finalcut"]);
 });

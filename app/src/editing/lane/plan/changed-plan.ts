@@ -7,7 +7,7 @@ import type { EditRun } from "../run/run-record.ts";
 import type { EditRequest } from "./request.ts";
 
 /** How long the next words are taken for the change. */
-const CHANGE_MS = 180_000;
+const CHANGE_MS = 60_000;
 
 export function planToChange(lane: Lane): EditRun | undefined {
   const newest = [...lane.runs.values()].toSorted((a, b) => b.updatedAt - a.updatedAt)[0];

@@ -20,18 +20,18 @@ const WISH_RE = new RegExp(
   `^(?:(?:${OPENERS}) )*(?:${WISHES}) (?:[^ ]+ ){0,2}(?:${PARTS})(?: [^ ]+){0,12}$`,
 );
 
-export const isPlanWish = (text: string): boolean =>
-  WISH_RE.test(normalize(text)) || isChangeRequest(text);
-
 /** Returns false for words that are about no plan. */
 export async function planWish(
   lane: Lane,
   text: string,
   { entry, language = null }: { entry: Entry; language?: string | null | undefined },
 ): Promise<boolean> {
-  if (!isPlanWish(text)) return false;
+  const plan = planToChange(lane);
+  // While a plan only waits, "add a paragraph" is about something else.
+  const isWish = WISH_RE.test(normalize(text)) || (plan !== undefined && isChangeRequest(text));
+  if (!isWish) return false;
   if (waitsForYes(lane, "voice", language)) return true;
-  if (!planToChange(lane)) return false;
+  if (!plan) return false;
   await requestEdit(lane, { entry, text, language });
   return true;
 }

@@ -129,9 +129,12 @@ export async function turn(
   return { handled, kind };
 }
 
+const FINAL_CUT_RE = /\b(?:final ?cut|fcpx?)\b/i;
+
 /** "Put it in Final Cut after all": the project was kept out when it was finished. */
 async function openLeft(lane: Lane, text: string): Promise<boolean> {
-  if (studioStep(text) !== "final-cut") return false;
+  // "Add this to my project" may be about any app's project.
+  if (studioStep(text) !== "final-cut" || !FINAL_CUT_RE.test(text)) return false;
   const isAsked = [...lane.runs.values()].some(({ state }) => state === "waiting-for-you");
   const left = isAsked ? undefined : newest(lane, (run) => !run.undone && leftFor(run) !== null);
   if (left) await projectFileAction(lane, left.id, "open");

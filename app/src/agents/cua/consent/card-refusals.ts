@@ -37,11 +37,14 @@ const REFUSES_RE = new RegExp(`^${LEAD}(?:(?:${OPENINGS})\\b|(?:${SENTENCES})$)`
 const LOOKS_RE =
   /^(?:i'm )?(?:still |just )?reading\b|^let me (?:read|look)(?: it| that)?$|\b(?:wait|hold on|hang on)(?: (?:a|one) \w+)? let me\b/;
 
+/** On a card that deletes something, this is no refusal. */
+const UNNEEDED_RE = /\bi (?:don't|do not) need\b/;
+
 const DISCARDS_RE = new RegExp(
   `^${LEAD}(?:bin|scrap|scratch|discard|drop|ditch|trash|throw) (?:${IT}|the (?:draft|email|message|whole thing))(?: away)?$`,
 );
 const KEEPS_RE = new RegExp(
-  `^${LEAD}(?:(?:keep|leave) (?:${IT}|everything|the \\w+)|i (?:still |might |do )?need (?:${IT}|the)\\b.*)$`,
+  `^${LEAD}(?:(?:better |i'd (?:rather )?|let's )?(?:keep|leave) (?:${IT}|everything|the \\w+)(?: .+)?|i (?:still |might |do )*need (?:${IT}|the)\\b.*)$`,
 );
 
 /** `waits`: the card asks whether to carry on with a task. */
@@ -50,7 +53,7 @@ export function refusesCard(
   { verb, waits }: { verb: string | undefined; waits: boolean },
 ): boolean {
   if (text.split(" ").length > MAX_WORDS) return false;
-  if (LOOKS_RE.test(text)) return false;
+  if (LOOKS_RE.test(text) || (verb === "delete" && UNNEEDED_RE.test(text))) return false;
   if (REFUSES_RE.test(text)) return true;
   return verb === "delete" ? KEEPS_RE.test(text) : !waits && DISCARDS_RE.test(text);
 }

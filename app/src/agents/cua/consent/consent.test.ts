@@ -114,6 +114,12 @@ test("words that a card does not show are no answer to it", () => {
   expect(matchCardAnswer("constructor", { verb: "constructor" })).toBeNull();
 });
 
+test("“I don't need them anymore” lets a card delete, and refuses to send", () => {
+  expect(matchCardAnswer("I don't need them anymore", { verb: "delete" })).toBe("approve");
+  expect(matchCardAnswer("I'd rather keep them", { verb: "delete" })).toBe("deny");
+  expect(matchCardAnswer("I don't need that", { verb: "send" })).toBe("deny");
+});
+
 test.each([
   { name: "a hold that began with the card", held: 100, ended: 9000, yes: false, no: false },
   { name: "a quick answer", held: 600, ended: 1200, yes: false, no: true },

@@ -119,7 +119,7 @@ const ORDER_TO_RE =
   /^(\w+) (?:it|that|this|them|these|those|him|her)(?: (?:off|out|over|all))?(?: to (?:him|her|them))?$/;
 /** On a card that deletes something. */
 const DELETE_RE =
-  /^(?:bin|trash|erase|remove|get rid of) (?=it$|that$|this$|them$|these$|those$|them all$)/;
+  /^(?:(?:bin|trash|erase|remove|chuck|get rid of) (?:it|that|this|them|these|those)(?: all| out| away)?|(?:it|they|those|that) can go|i (?:don't|no longer) need (?:it|that|them|these|those)(?: any ?more)?)$/;
 /** "I'll go on when you're ready", says the card whose yes reads "Carry on". */
 const READY_RE =
   /^(?:(?:i'm |it's |that's )?(?:all )?(?:done|ready|finished|back)|i've (?:done|finished) (?:it|that)|i'm (?:logged|signed) in|i've (?:logged|signed) in|(?:it's )?your turn|finish (?:it|that|the job|the task|the rest)|(?:carry on|continue|go on) (?:where you left off|with (?:it|that)))$/;
@@ -224,7 +224,7 @@ const GERMAN_ORDERS: ReadonlyMap<string, RegExp> = new Map([
 function isYesTo(part: string, verb: string | undefined): boolean {
   if (YES.has(part) || CARD_YES.has(part)) return true;
   const order = part.replace(ORDER_LEAD_RE, "").replace(ORDER_TO_RE, "$1 it");
-  if (verb === "delete" && DELETE_RE.test(order)) return true;
+  if (verb === "delete" && DELETE_RE.test(part.replace(ORDER_LEAD_RE, ""))) return true;
   if (verb === "send" && /^(?:off it goes|fire away)$/.test(order)) return true;
   if (verb === "run" && /^(?:start|begin)(?: it)?$/.test(order)) return true;
   if (GERMAN_ORDERS.get(verb ?? "")?.test(part)) return true;

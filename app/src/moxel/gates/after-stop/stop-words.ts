@@ -15,7 +15,7 @@ import {
 } from "#main/shared/said-words/index.ts";
 
 const STOPS: ReadonlySet<string> = new Set(
-  "stop halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
+  "stop stopp halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
 );
 /** Filler words that may surround a stop word without adding a request. */
 const AROUND: ReadonlySet<string> = new Set(
@@ -32,10 +32,10 @@ export function isStopRequest(words: string): boolean {
   return said.some(isStop) && said.every((word) => isStop(word) || AROUND.has(word));
 }
 
-const STOP_WORD_RE = /\b(?:stop|halt|cancel|abort|enough)\b/g;
+const STOP_WORD_RE = /\b(?:stopp?|halt|cancel|abort|enough|hör auf|aufhören|abbrechen)\b/g;
 /** Reads the words before a stop word. In "don't do that stop" the negation belongs to another verb. */
 const NEGATION_RE =
-  /\b(?:don't|dont|do not|never|no need to|not to|without) (?:(?:you|ever|just|yet|want|need|have|to|(?:stop|halt|cancel|abort)(?: it)? or) ){0,5}$/;
+  /\b(?:don't|dont|do not|never|no need to|not to|without|nicht) (?:(?:you|ever|just|yet|want|need|have|to|(?:stop|halt|cancel|abort)(?: it)? or) ){0,5}$/;
 const NEGATION_MAX_LENGTH = 80;
 const CLAUSE_END_RE = /[,.;!?…—]/;
 /** In Hinglish the negation follows the verb: "stop mat karo". */
@@ -63,7 +63,7 @@ const BRAKES = [
   "(?:(?:that's|it's|you're (?:in|on)|you(?:'ve)? got|this is) )?(?:the )?wrong(?: \\w+)?|i(?:'ve| have)? changed my mind",
   `(?:i'll|i will|i can|let me) (?:just )?(?:(?:do|finish|handle|take) ${MINE}|take over|take it from here|do the rest)`,
   "(?:i need|give me(?: back)?|let go of) (?:my|the) (?:mouse|keyboard|computer|laptop|mac|pc|screen)(?: back)?",
-  "nahi|nahin|hör auf|aufhören|(?:warte|moment)(?: mal)?(?: kurz)?|abbrechen|stopp(?: das)?|halt|lass (?:das|es|mal)|nein|(?:das ist )?falsche?[nrs]?(?: \\w+)?|ich mach(?:e)? (?:es|das) sel(?:ber|bst)|nicht (?:das|den|die|der|so|da|hier|(?!vergessen)\\p{L}+en)",
+  "nahi|nahin|hör auf|aufhören|(?:warte|moment)(?: mal)?(?: kurz)?|abbrechen|stopp(?: das)?|halt|lass (?:das|es|mal)|nein|(?:das ist )?falsche?[nrs]?(?: \\w+)?|ich mach(?:e)? (?:es|das) sel(?:ber|bst)|nicht (?:das|den|die|der|so|da|hier|(?!vergessen|aufhören|abbrechen)\\p{L}+en)",
 ].join("|");
 const BRAKE_RE = new RegExp(
   `^${OPENING}(?:(?:${BRAKES})(?: |$))+(?:please|moxel|yaar|bitte)?(?:for ${MOMENT})?$`,

@@ -85,7 +85,9 @@ const BY_HAND_RE = opens`open|close|remove|get rid of|change|fill|lower|reduce|i
   |trim|press|empty|apply|replace|connect|restore|shut down`;
 /** "Close the valve or leave it open" asks which. "Book Monday or Tuesday" may be an order: the do-or-ask check decides. */
 const CHOICE_RE = holds`or(?! (?:so|two|three|something|whatever|else|older|newer|more|less|higher|lower|above|below)(?: |$))`;
-const WOULD_YOU_RE = opens`(?:${LEAD} ){0,3}would you(?! mind)`;
+/** "Would you book the same cruise again?" may ask for an opinion. */
+const SPENDS_RE = opens`book|order|reserve|pay|sell`;
+const WOULD_YOU_RE = opens`(?:${LEAD} ){0,3}would you(?! (?:mind|be|please|kindly)(?: |$))`;
 
 /** On its own this more often means "understood". The do-or-ask check decides. */
 const UNDERSTOOD_RE = whole`(?:(?:ok|okay|yes|yeah|yep|alright) )?copy that(?: thanks| thank you)?`;
@@ -141,7 +143,9 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
     if (DO_NEVER_RE.test(rest) || (!polite && !wanted && UNDERSTOOD_RE.test(text))) return null;
     if (!actsVerb(rest) && !(helped && HELP_ACT_RE.test(rest)) && !DO_SHAPE_RE.test(rest))
       return null;
-    if ((!polite || WOULD_YOU_RE.test(text)) && CHOICE_RE.test(head)) return null;
+    const isOpinion = WOULD_YOU_RE.test(text);
+    if ((!polite || isOpinion) && CHOICE_RE.test(head)) return null;
+    if (isOpinion && SPENDS_RE.test(rest)) return null;
   }
   if (asksToBeShown(head) || (polite && genericObject(rest))) return null;
   return { reason: polite || wanted ? "do-request" : "task-imperative", polite, head };

@@ -14,7 +14,7 @@ test.each([
   ["Can you export the movie now, please?", "export"],
   ["export it without the captions", null],
   ["export the subtitles", null],
-  ["could you save it as an mp4 on my desktop", "export"],
+  ["ok then, could you save it as an mp4 on my desktop", "export"],
   ["save the last clip", null],
   ["go to the next cut", "next"],
   ["close the studio", "close"],

@@ -18,7 +18,7 @@ export type StudioStep =
 const EDIT =
   "(?:it|this|that|(?:the|my|this|that) (?:(?:whole|finished|last) )?(?:movie|video|edit|film|cut))";
 const OPENER =
-  "(?:(?:ok|okay|so|now|and|right|great),? )*(?:please |(?:can|could) (?:you|we|i) (?:please |just )?)?";
+  "(?:(?:ok|okay|oh|hmm|well|so|now|then|and|also|actually|right|great|just),? )*(?:please |(?:can|could) (?:you|we|i) (?:please |just )?)?";
 const END = "(?: now| after all)*(?:,? please)?[.!?]*$";
 const FROM_START = "(?: (?:from|at) the (?:very )?(?:start|beginning|top)| (?:over )?again)";
 const PLAY = `(?:play|watch|preview)(?: ${EDIT})?(?: back)?|let me (?:see|watch) ${EDIT}`;

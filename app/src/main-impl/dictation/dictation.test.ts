@@ -710,7 +710,7 @@ test.each([
   { what: "a selected file", app: "explorer.exe", role: "AXRow", again: false },
   { what: "a window without a text field", app: "chart.exe", role: "AXWindow", again: true },
 ])("words for $what are kept, and typed when the user asks", async ({ app, role, again }) => {
-  const it = desk(["ask pria today", 600], tidy);
+  const it = desk(["ask pria today", 2000, "pria knows it", 600], tidy);
   it.front.app = app;
   it.focused.role = role;
   it.field.isReadable = false;
@@ -723,15 +723,19 @@ test.each([
   await dictate();
   expect([it.offers, it.field.value]).toEqual([[expect.stringContaining("kept")], "Dear Ada,"]);
 
+  await it.typeKept(); // without a click into a field
+  await it.clock.advance(0);
+  expect([it.offers.length, it.field.value]).toEqual([2, "Dear Ada,"]);
+
   // An app that draws its text itself shows no field either.
   await it.typeKept();
   await it.clock.advance(0);
-  expect(it.field.value).toBe(again ? "Dear Ada,ask Priya today." : "Dear Ada,");
+  expect(it.field.value).toBe(again ? "Dear Ada,ask Priya today. Priya knows it." : "Dear Ada,");
 
   it.field.isReadable = true;
   await it.typeKept();
   await it.clock.advance(0);
-  expect(it.field.value).toMatch(/^Dear Ada, ?ask Priya today\.$/);
+  expect(it.field.value).toMatch(/^Dear Ada, ?ask Priya today\. Priya knows it\.$/);
 });
 
 test.each([

@@ -3,7 +3,8 @@
  * PURPOSE  Windows sends keys to whatever has the focus: over a web page or a button the text is lost, and its letters
  *          act as shortcuts.
  * SCOPE    createNoField, for dictation/session.ts.
- * NOTES    Some apps draw their text themselves, and show only a window. The user is asked there once.
+ * NOTES    Some apps draw their text themselves, and show only a window. There, text is typed once the user has asked
+ *          for it twice: the first time, many have not clicked a field yet.
  */
 import { CONTROL_ROLES } from "#main/agents/gates/element-roles.ts";
 import { isCodeEditor, isTerminal } from "#main/agents/gates/step-effect/index.ts";
@@ -29,24 +30,34 @@ export interface Focus {
   /** The app in front; "" if unknown. */
   app: string;
   role: string;
-  /** The user asked for the text to be typed here. */
-  isWanted: boolean;
 }
 
 /** Only Windows gives this reason. On a Mac the text inserter itself refuses. */
 export const isUnreadable = (field: FieldContext): boolean =>
   !field.ok && field.reason === "no-text-pattern";
 
-/** `takesNoText` is meant for a focused element that `isUnreadable`. */
-export function createNoField(): { takesNoText: (focus: Focus) => boolean } {
+export interface NoField {
+  /**
+   * Returns the check for one run, meant for a focused element that `isUnreadable`. `isRetry`: the user has asked for
+   * kept words to be typed.
+   */
+  forRun: (isRetry: boolean) => (focus: Focus) => boolean;
+}
+
+export function createNoField(): NoField {
+  const asked = new Set<string>();
   const drawsItsText = new Set<string>();
   return {
-    takesNoText({ app, role, isWanted }) {
-      // The selected cell of a spreadsheet is a row too, and takes text.
-      if (role === "AXRow") return isFileManager(app);
-      if (role !== "AXWindow") return CONTROL_ROLES.has(role) || OTHER_ROLES.has(role);
-      if (isWanted) drawsItsText.add(app);
-      return !isTerminal(app) && !isCodeEditor(app) && !drawsItsText.has(app);
+    forRun(isRetry) {
+      const askedBefore = new Set(asked);
+      return ({ app, role }) => {
+        // The selected cell of a spreadsheet is a row too, and takes text.
+        if (role === "AXRow") return isFileManager(app);
+        if (role !== "AXWindow") return CONTROL_ROLES.has(role) || OTHER_ROLES.has(role);
+        if (isRetry) asked.add(app);
+        if (isRetry && askedBefore.has(app)) drawsItsText.add(app);
+        return !isTerminal(app) && !isCodeEditor(app) && !drawsItsText.has(app);
+      };
     },
   };
 }

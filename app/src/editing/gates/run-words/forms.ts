@@ -17,6 +17,8 @@ export interface Form {
 const EDIT =
   "(?:(?:the rest of|the remainder of) )?(?:the|my|this|that|our|your) (?:(?:whole|entire|current) )?" +
   "(?:video edit|edit job|editing job|editing|edit)";
+/** "My video" could be a player's. Only these forms ask for work on it. */
+const FILM = `(?:${EDIT}|(?:the|my|this|that|our) (?:video|film|movie))`;
 const STOP_V =
   "(?:stop|cancel|abort|halt|kill|end|scrap|drop|pause|quit|ditch|bin|scrub|terminate|abandon|axe|nix" +
   "|call off|hold off on|put a stop to|pull the plug on|shut down|give up on|back out of)";
@@ -55,7 +57,7 @@ export const FORMS: readonly Form[] = [
   form("start", `${EDIT} (?:can|may|should) (?:start|begin|go ahead|proceed)`),
   form("stop", `${EDIT} (?:can|should|needs to|has to|must) stop`),
   form("resume", `${RESUME_V} ${EDIT}`),
-  form("stop", `${STOP_V} ${EDIT}`),
+  form("stop", `(?:i(?:'d like| want) to )?${STOP_V} ${EDIT}`),
   form("stop", `call ${EDIT} off`),
   form("stop", `shut ${EDIT} down`),
   form("stop", `put ${EDIT} on hold`),
@@ -69,6 +71,30 @@ export const FORMS: readonly Form[] = [
     `(?:how's|how is|how are|is|are|what's happening with|whats happening with|where are we with|any news on) ${EDIT}` +
       "(?: (?:going|coming along|doing|done|ready|finished|getting on|at|so far))?",
   ),
+  form("stop", `(?:stop|quit) (?:making|working on) ${FILM}`, { held: true }),
+  form(
+    "stop",
+    `(?:forget(?: about)?|never ?mind|i (?:don't|no longer) (?:need|want)) ${EDIT}(?: any ?more| after all)?`,
+    { held: true },
+  ),
+  form(
+    "status",
+    `(?:how's|how is|is|what's happening with) ${FILM}(?: (?:coming along|going|getting on|ready|done|finished|nearly|almost)(?: (?:yet|ready|done))?)?`,
+    { held: true },
+  ),
+  form("status", `when (?:will|is) ${FILM}(?: be)? (?:ready|done|finished)`, { held: true }),
+  form(
+    "status",
+    `how (?:much longer|long)(?: (?:for|will|does|is|until))? ${FILM}(?: (?:still )?(?:take|need|be|is ready|is done))?`,
+    { held: true },
+  ),
+  form("status", `(?:have you finished|did you finish|are you (?:done|finished) with) ${FILM}`, {
+    held: true,
+  }),
+  form("status", "are you still editing|what are you cutting(?: right now)?", {
+    names: false,
+    held: true,
+  }),
   form("stop", "(?:stop|cancel|quit|pause) editing(?: (?:the|my|this) video)?", { names: false }),
   form("start", "(?:start|begin) editing", { names: false }),
   form("resume", "(?:carry on|keep going|keep on|keep|continue|resume|go on) editing", {

@@ -45,6 +45,13 @@ const LATER: ReadonlySet<string> = new Set(
   ),
 );
 
+/** "Yes, wait a moment" is no yes yet. */
+const WAITS: ReadonlySet<string> = new Set(phrases("warte|warte mal|moment|moment mal"));
+/** A turn that ends with one of these isn't finished: "Okay, so …" */
+const UNFINISHED: ReadonlySet<string> = new Set(
+  phrases("um|umm|uh|er|erm|hm|hmm|well|so|and|and then|also|aeh|aehm"),
+);
+
 /** These answer nothing by themselves, and don't change what is said around them. */
 const AROUND: ReadonlySet<string> = new Set([
   ...AFTER_YES,
@@ -67,7 +74,7 @@ const PRAISE_RE =
 
 /**
  * `text`: in lower case, without punctuation. `isYes`: takes the orders that are a yes to this question alone, such as
- * "send it", and the short words that are enough for it, such as "okay".
+ * "send it".
  */
 export function answerInParts(
   text: string,
@@ -82,18 +89,23 @@ export function answerInParts(
     if (part.says === "no" || (part.says === "later" && answer !== "no")) answer = part.says;
     else if (part.says === "yes") answer ??= "yes";
     at += part.length;
+    const isOpen = part.says === "wait" || (part.says === "unfinished" && at >= words.length);
+    if (isOpen && answer === "yes") answer = null;
   }
   return answer;
 }
 
-type Part = { says: AnswerInParts | "nothing"; length: number };
+type Part = { says: AnswerInParts | "wait" | "unfinished" | "nothing"; length: number };
 
 function longestPart(words: readonly string[], isYes: (part: string) => boolean): Part | null {
   for (let length = words.length; length > 0; length -= 1) {
     const part = words.slice(0, length).join(" ");
-    if (isYes(part) || YES.has(part) || FINE_WITH_RE.test(part)) return { says: "yes", length };
+    const isClear = YES.has(part) || FINE_WITH_RE.test(part) || (isYes(part) && !FILLERS.has(part));
+    if (isClear) return { says: "yes", length };
     if (LATER.has(part)) return { says: "later", length };
     if (NO.has(part)) return { says: "no", length };
+    if (WAITS.has(part)) return { says: "wait", length };
+    if (UNFINISHED.has(part)) return { says: "unfinished", length };
     if (AROUND.has(part) || PRAISE_RE.test(part) || LIKES_RE.test(part))
       return { says: "nothing", length };
   }

@@ -15,7 +15,7 @@ export const GERMAN_NO = phrases(
 /** These answer nothing by themselves. */
 export const GERMAN_AROUND = phrases(
   "bitte|lieber|danke|danke schoen|vielen dank|danke dir|kannst du|doch|mal|also|aeh|aehm|jetzt|gut|sehr gut|super|perfekt|prima|toll|schoen|genau|richtig" +
-    "|das ist gut|das ist richtig|das passt|sieht gut aus|das sieht gut aus|warte|warte mal|moment",
+    "|das ist gut|das ist richtig|das passt|sieht gut aus|das sieht gut aus",
 );
 
 const MAX_WORDS = 12;

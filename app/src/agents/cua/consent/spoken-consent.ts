@@ -114,7 +114,7 @@ const SEND_OFF_RE = /^(send (?:it|that|this|them)) (?:off|out|over)$/;
 
 /** "I'd like you to send it", "please do send it off to him" */
 const ORDER_LEAD_RE =
-  /^(?:(?:please|kindly|do|just|(?:you|we) (?:can|may)|you(?= \w+(?: it)?$)|go ahead and|hurry up and|let's|(?:yes )?i(?:'d| would) like you to|i want you to|i(?: do)? want to|i'm happy for you to) )+/;
+  /^(?:(?:please|kindly|do(?! (?:i|we|you) )|just|(?:you|we) (?:can|may)|you(?= \w+(?: it)?$)|go ahead and|hurry up and|let's|(?:yes )?i(?:'d| would) like you to|i want you to|i(?: do)? want to|i'm happy for you to) )+/;
 const ORDER_TO_RE =
   /^(\w+) (?:it|that|this|them|these|those|him|her)(?: (?:off|out|over|all))?(?: to (?:him|her|them))?$/;
 /** On a card that deletes something. */

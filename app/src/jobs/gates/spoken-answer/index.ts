@@ -68,11 +68,10 @@ function readAnswer(
   if (namesNo(turn) || opens(NO_OPENERS, turn, namesNo)) return "no";
   if (named) return hindiAnswer(turn, kind, true);
 
-  const isFiller = (words: string) => FILLER.has(words);
   const isOwnYes = (words: string) =>
     known !== null && OWN_YES[known]?.has(words.replace(AROUND_ORDER_RE, "")) === true;
   const isYes = (words: string) =>
-    isOwnYes(words) || (YES.has(words) && !(NO_FILLER.has(kind) && isFiller(words)));
+    isOwnYes(words) || (YES.has(words) && !(NO_FILLER.has(kind) && FILLER.has(words)));
   const isNo = (words: string) => {
     const [, forbidden = ""] = /^(?:don't|do not) (.+)$/.exec(words) ?? [];
     return NO.has(words) || (forbidden !== "" && isYes(forbidden));
@@ -81,9 +80,7 @@ function readAnswer(
   if (isNo(turn)) return "no";
   if (opens(OPENERS, turn, isYes)) return "yes";
   if (opens(NO_OPENERS, turn, isNo)) return "no";
-  const inParts =
-    known &&
-    answerInParts(turn, (part) => isOwnYes(part) || (isFiller(part) && !NO_FILLER.has(kind)));
+  const inParts = known && answerInParts(turn, isOwnYes);
   if (inParts === "yes" || inParts === "no") return inParts;
   if (TOO_DEAR_RE.test(turn) && (kind === "price" || kind === "start")) return "no";
   return hindiAnswer(turn, kind, false);

@@ -31,6 +31,8 @@ describe("a turn", () => {
     ["Okay, that looks nice.", "start", null],
     ["No captions please.", "start", null],
     ["Oh yeah?", "price", null],
+    ["Okay, so", "budget", null],
+    ["Ja, Moment", "price", null],
     ["Ha!", "price", null],
 
     ["haan", "start", "yes"],

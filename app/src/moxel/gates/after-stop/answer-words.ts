@@ -81,13 +81,14 @@ export const TAKE_OVER_RE =
 export const REWORD_RE = new RegExp(
   "^(?:" +
     [
-      "(?:say|add|mention|write) that (?!again)|also (?:ask|say|tell|mention|add|write|put) |(?:leave|take) (?:out|off) ",
-      "skip the |without |(?:don't|do not) (?:ask|say|add|mention|include|write|send|book|buy) (?!it$|that$|this$|anything$)",
+      "say that (?!again)|(?:add|mention|write) that (?:(?:i|we|he|she|it|they|you|there|the|my|our|his|her|their|\\w+day)(?:'\\w+)?|\\w+(?:'s| is| can| will| has)) ",
+      "also (?:ask|say|tell|mention|add|write|put) (?!me )|(?:leave|take) (?:out|off) ",
+      "skip the (?!rest)|without |(?:don't|do not) (?:ask|say|add|mention|include) (?!it$|that$|this$|anything|me )",
       "(?:do|write|make|send|book|put|save) (?:it|that|them) (?:without|with|in|on|to|from|via|as|at) ",
-      "(?:be )?(?:(?:a (?:bit|little) )?(?:more|less) \\w+|a (?:bit|little) \\w+er)(?: please)?$|say thanks|the other \\w+$",
-      "(?:it's|it is) (?:on |at )?(?:\\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)",
+      "(?:be )?(?:(?:a (?:bit|little) )?(?:more|less) \\w+|a (?:bit|little) \\w+er)(?: please)?$|say thanks",
+      "(?:it's|it is) (?:on |at )?(?:\\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?! today| o'clock)",
     ].join("|") +
-    ")|\\bi (?:meant|mean)$",
+    ")|^(?!.*\\bwhat )(?:\\S+ ){1,3}i (?:meant|mean)$",
 );
 export const CHANGE_RE =
   /\binstead\b|^(?:change|replace)\b|^(?:switch|swap) (?:it|that)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a |an )?(?:different|another|other)\b|^wrong\b/;

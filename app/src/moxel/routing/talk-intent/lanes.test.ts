@@ -70,7 +70,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     can you ring the electrician for me | every Monday remind me to water the plants | don't let me forget the tax return | take Erika off the list, she left
     write a friendly reminder to the ones who haven't paid | can you write Bernd that he still has to pay
     find a video on how to hang a door and play it | is there any chance you could print this for me
-    answer her that I'll have it by Thursday`,
+    answer her that I'll have it by Thursday | open Paint | remove wine from my shopping list`,
   ],
   ["general", "Should I reply: yes? | Answer this question: what is two plus two?"],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],
@@ -189,7 +189,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     I want to order pizza but I only have eight dollars | I'd like to book it but first I have to ask my wife
     share price of Apple | press release or newspaper ad | text books for my son are so expensive | let's play I spy
     share the recipe with me | delete everything you know about me | find a better headline
-    look up the phone number of the notary | find the phone number of the cleaning company
+    answer this with one word | look up the phone number of the notary | find the phone number of the cleaning company
     show me the notes of the meeting | show me my notes from the last lecture
     remove wine stains from a carpet | get rid of fruit flies | turn that into a poem | call ka summary banao | why don't you just close it | send nothing to Mr Lund | can we turn it down a bit | shall we print it | may I see that picture again
     when the download is finished, play it | when Ben calls tell him I'm out`,

@@ -236,7 +236,7 @@ reads("notesCommand", talk.notesCommand, [
     how do I take notes | how do I open Notion and take notes | take notes on the meeting tomorrow
     I need the notes from today's meeting | the minutes of today's call | recording nahi ho rahi
     kya main meeting record kar sakta hoon | kal meeting record karna
-    I'm too tired to take notes | I'm in class taking notes | my boss is asking can you take notes
+    I'll take notes | I'll let Sam take notes | I'm too tired to take notes | I'm in class taking notes | my boss is asking can you take notes
     notes mein likho | note bana do | us meeting ko record karo | jo main bolun wo likho
     us client call ko record karo | client meeting ki recording de do
     recording band mat karo | chalne do, stop taking notes | notes kaise lete hain

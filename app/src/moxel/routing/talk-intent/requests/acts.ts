@@ -39,7 +39,7 @@ const DO_SHOW_RE = opens`show(?: me| us)?(?= )`;
 /** What is known or thought up is told, and what is on the computer is fetched. */
 const DO_TOLD = anyOf`(?:(?:phone|mobile|cell|fax|reference|account|customer|order|invoice|tracking|model|serial|house) )?number
   |(?:(?:e ?mail|postal|home|web) )?address|birthday|opening (?:hours|times)|password|quote|headline|topic|argument|idea|passage`;
-const DO_TOLD_RE = opens`(?!.{0,200} (?:online|on (?:the (?:web|internet|map|site|website|screen)|google|maps)|and)(?: |$))${someWords(0, 3)}${DO_TOLD}
+const DO_TOLD_RE = opens`(?!.{0,200} (?:online|on (?:the (?:web|internet|map|site|website|screen)|google|maps)|in (?:my|the) (?:e ?mails?|mail|inbox|files?|documents|downloads|contacts|calendar)|and)(?: |$))${someWords(0, 3)}${DO_TOLD}
     (?=$| (?:of|for|from|by|about|in|on|that|where|to|we|i|they|he|she)(?: |$))
   |(?:the|my|our|any|some|all) ${someWords(0, 2)}(?:notes|minutes) (?:of|from|about|for|on)`;
 const DO_LOOK_UP_RE = opens`look (?:up|for)(?= )`;
@@ -63,10 +63,10 @@ export const DO_SHAPE_RE = opens`(?:volume|brightness|sound) (?:up|down|to \d+)
   |directions to|wake me(?: up)? (?:at|in)|timer for|let (?!me |us )${someWords(1, 2)}know
   |(?:tell|ask) (?!me |us |yourself )${someWords(1, 2)}(?:that|i|i'm|i'll|we|we're|we'll|if|whether|to|the|my|our|it's)|check (?:me|us) in
   |(?:tick|untick|number|label|highlight|underline|cross|strike|ring) [^ ]+|check (?:the|this|that) ${someWords(0, 2)}box
-  |mark ${someWords(1, 6)}(?:as [^ ]+|done|complete|read|unread)|(?:jot|note) down|write down|write to [^ ]+|answer (?!me |us )${someWords(1, 2)}(?:that|with)
+  |mark ${someWords(1, 6)}(?:as [^ ]+|done|complete|read|unread)|(?:jot|note) down|write down|write to [^ ]+|answer (?!(?:me|us|this|that|it|these|those|the|my|all|everything|every|any|questions?) )${someWords(1, 2)}(?:that|with)
   |(?:set me|put) an? (?:reminder|alarm|timer)|don'?t let me forget|remind me (?:every|before|after|this|next|that)
   |take ${someWords(1, 4)}(?:off|out of|from) (?:the|my|our)|make me an? (?:list|table|copy|note)
-  |write (?:an? [^ ]+ (?:reminder|e ?mail|mail|message|letter|reply|note|text) to(?! me(?: |$))|${someWords(1, 6)}on my|(?!me |us |down |it |this |an? |the )[^ ]+ that (?:i|he|she|we|they|it|you|the|my|our)(?=[ ']))
+  |write (?:an? [^ ]+ (?:reminder|e ?mail|mail|message|letter|reply|note|text) to(?! me(?: |$))|${someWords(1, 6)}on my|(?!(?:me|us|down|it|this|an?|the|(?:some|any|every)thing|code|python|javascript|html|sql|text|emails?|lines?|words?|questions?|poetry|lyrics|stories) )[^ ]+ that (?:i|he|she|we|they|it|you|the|my|our)(?=[ ']))
   |get (?:me|us) (?:an? (?:uber|cab|taxi|table))|bring back|switch (?:tabs|windows|accounts)
   |(?:start|kill|stop|pause|check|run) ${APP_NAME}|stop (?:streaming|broadcasting|sharing|downloading|uploading|syncing)|write ${someWords(1, 12)}(?:in|into) (?:the )?(?:cell|column|row)
   |(?:shoot|drop|fire off|write) (?!me )${someWords(0, 2)}an? (?:quick )?(?:e ?mail|mail|text|message|note|line|reply)

@@ -83,6 +83,9 @@ const ASKED_LAST_RE = closes`how (?:do|can|would) i do (?:that|this|it)|who (?:s
 /** "Remove wine stains from a carpet" looks for advice, and names nothing on a computer. */
 const BY_HAND_RE = opens`open|close|remove|get rid of|change|fill|lower|reduce|increase|raise|move|unlock|lock|reset|restart|cut|clean|tidy
   |trim|press|empty|apply|replace|connect|restore|shut down`;
+/** "Remove wine from my shopping list", "open Paint" */
+const ON_COMPUTER_RE = holds`^(?:open|close) [^ ]+$|(?:list|calendar|meeting|appointment|booking|reservation|picture|portrait
+  |background|group|chat|contact|address|ad)s?`;
 /** "Close the valve or leave it open" asks which. "Book Monday or Tuesday" may be an order: the do-or-ask check decides. */
 const CHOICE_RE = holds`or(?! (?:so|two|three|something|whatever|else|older|newer|more|less|higher|lower|above|below)(?: |$))`;
 /** "Would you book the same cruise again?" may ask for an opinion. */
@@ -168,7 +171,8 @@ export function markDecidesNothing(rest: string, text: string): boolean {
 }
 
 function worksByHand(ask: string): boolean {
-  return BY_HAND_RE.test(ask) && OFF_SCREEN_RE.test(ask) && !COMPUTER_WORD_RE.test(ask);
+  const isOnScreen = COMPUTER_WORD_RE.test(ask) || ON_COMPUTER_RE.test(ask);
+  return BY_HAND_RE.test(ask) && OFF_SCREEN_RE.test(ask) && !isOnScreen;
 }
 
 /** The act after "would you mind" and its like, in its base form. */

@@ -96,8 +96,11 @@ const REMARK = anyOf`i'?m|i am|i'?ll|i have|i need|i can'?t|i want|we'?re|we are
 const REMARK_RE = opens`(?:${LEAD} ){0,3}${REMARK}`;
 const REMARK_NEXT_RE = holds`(?<= )${REMARK}`;
 /** "I forgot to take notes" and "she said take notes" order nothing. */
-const NOT_ORDERED = anyOf`to|not|never|i|you|we|they|who|and|or|if|when|can|can'?t|should|must|will|just|says?|said|asks?|asked|asking|don'?t`;
-const ORDER_NEXT_RE = holds`(?<= )(?<! ${NOT_ORDERED} )(?:(?:${LEAD}|${POLITE}|you can) ){0,4}
+const NOT_ORDERED = anyOf`to|not|never|i|you|we|they|[^ ]+'(?:ll|d)|who|and|or|if|when|can|can'?t|should|must|will|just|says?|said|asks?|asked|asking|don'?t`;
+/** "I'll let Sam take notes" */
+const SOMEONE_DOES = anyOf`(?:let|letting|make|making|help|helping|watch|watching|see|seeing|saw|want|need|how|why
+  |hav(?:e|ing)(?! (?:an?|the|my|our|another) )) [^ ]+(?: [^ ]+)?`;
+const ORDER_NEXT_RE = holds`(?<= )(?<!(?:^| )(?:${NOT_ORDERED}|${SOMEONE_DOES}) )(?:(?:${LEAD}|${POLITE}|you can) ){0,4}
   (?:take|(?:start|begin) taking|write|record|stop|pause|turn off|switch off)`;
 
 const NOTES_FOR_NOW_RE = holds`${FOR_NOW}`;

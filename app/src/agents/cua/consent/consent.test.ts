@@ -119,6 +119,7 @@ test("words that a card does not show are no answer to it", () => {
 
 test("“I don't need them anymore” lets a card delete, and refuses to send", () => {
   expect(matchCardAnswer("I don't need them anymore", { verb: "delete" })).toBe("approve");
+  expect(matchCardAnswer("I don't need that", { verb: "delete" })).toBeNull(); // perhaps the deletion
   expect(matchCardAnswer("I'd rather keep them", { verb: "delete" })).toBe("deny");
   expect(matchCardAnswer("I don't need that", { verb: "send" })).toBe("deny");
 });

@@ -119,7 +119,7 @@ const ORDER_TO_RE =
   /^(\w+) (?:it|that|this|them|these|those|him|her)(?: (?:off|out|over|all))?(?: to (?:him|her|them))?$/;
 /** On a card that deletes something. */
 const DELETE_RE =
-  /^(?:(?:bin|trash|erase|remove|chuck|get rid of) (?:it|that|this|them|these|those)(?: all| out| away)?|(?:it|they|those|that) can go|i (?:don't|no longer) need (?:it|that|them|these|those)(?: any ?more)?)$/;
+  /^(?:(?:bin|trash|erase|remove|chuck|get rid of) (?:it|that|this|them|these|those)(?: all| out| away)?|(?:it|they|those|that) can go|i (?:don't|no longer) need (?:(?:it|them|these|those)(?: any ?more)?|that any ?more))$/;
 /** "I'll go on when you're ready", says the card whose yes reads "Carry on". */
 const READY_RE =
   /^(?:(?:i'm |it's |that's )?(?:all )?(?:done|ready|finished|back)|i've (?:done|finished) (?:it|that)|i'm (?:logged|signed) in|i've (?:logged|signed) in|(?:it's )?your turn|finish (?:it|that|the job|the task|the rest)|(?:carry on|continue|go on) (?:where you left off|with (?:it|that)))$/;

@@ -35,6 +35,7 @@ test.each([
   ["Haan, le lo", "approve"],
   ["No, thank you.", "deny"],
   ["Not now.", "deny"],
+  ["No, open the other file.", null],
   ["Stop.", null],
   ["Yes?", null],
   ["What time is it?", null],

@@ -7,6 +7,7 @@ import { matchCardAnswer, spokenAnswerCounts } from "#main/agents/cua/consent/sp
 import { isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
 import type { CardDesk } from "#main/notch/notch-helper/card-owner.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { wordCount } from "#main/shared/patterns.ts";
 import type { CallOffer } from "../gates/call-watch.ts";
 import { CALL_OFFER_OWNER, offerText } from "../gates/offer-text.ts";
 import type { TalkHold } from "../neighbours.ts";
@@ -15,6 +16,7 @@ import type { AppIdentity } from "./app-identity.ts";
 export const OFFER_START = "nt-offer-start";
 export const OFFER_DISMISS = "nt-offer-dismiss";
 const OFFER_MS = 45_000;
+const MAX_NO_WORDS = 3;
 
 const LABELS = { approve: "Take notes", deny: "Not now" } as const;
 
@@ -81,7 +83,9 @@ export function createCallOffer({
       if (pending === null || cards.cardOwner() !== CALL_OFFER_OWNER) return null;
       const answer = matchCardAnswer(words, { labels: LABELS, verb: "take" });
       if (answer !== "approve" && answer !== "deny") return null;
-      if (answer === "deny" && isStopDuringRun(words)) return null; // it may be meant for a task
+      // "Stop" may be meant for a task, and "No, open the other file" is a request.
+      const isMore = isStopDuringRun(words) || wordCount(words.trim()) > MAX_NO_WORDS;
+      if (answer === "deny" && isMore) return null;
       const isInTime = spokenAnswerCounts({ armedAt: shownAt, heldSince, endedAt, answer });
       return isInTime ? answer : null;
     },

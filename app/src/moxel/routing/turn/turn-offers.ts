@@ -50,8 +50,12 @@ export function createTurnOffers(deps: Deps): Steps {
   const { neighbours } = deps;
   return {
     recordingConsent({ transcript, heldSince, releasedAt: endedAt }) {
-      const hold = { heldSince, endedAt };
-      const isAnswer = neighbours.notetaker?.noticeAnswerBySpeech(transcript, hold);
+      const { notetaker, editing } = neighbours;
+      if (!notetaker) return null;
+      // A yes to an edit's question must not start notes, which may be offered at the same time.
+      const isForEdit = () => editing?.context({ front: null, heldSince }).pending != null;
+      if (!notetaker.isRecording() && isForEdit()) return null;
+      const isAnswer = notetaker.noticeAnswerBySpeech(transcript, { heldSince, endedAt });
       return isAnswer ? { route: "notes", reason: "consent" } : null;
     },
 

@@ -45,11 +45,13 @@ test("an edit that was kept out of Final Cut can still be opened there", async (
   writeFileSync(file, "<fcpxml/>");
   const deliver = (id: string, status: string, more: Partial<EditRun> = {}) => {
     const delivery = { gaps: [], file, import: { status } };
-    const run = { id, state: "delivered", outDir: folder(), updatedAt: 1, delivery, ...more };
-    lane.runs.set(id, run as unknown as EditRun);
-    return run as unknown as EditRun;
+    const facts = { state: "delivered", importable: true, outDir: folder(), updatedAt: 1 };
+    const run = { id, ...facts, delivery, ...more } as unknown as EditRun;
+    lane.runs.set(id, run);
+    return run;
   };
   expect(leftFor(deliver("in", "verified"))).toBeNull();
+  expect(leftFor(deliver("no-final-cut-here", "", { importable: false }))).toBeNull();
   const words = "ok, put that film in Final Cut after all";
   expect(await turn(lane, words, { finalCutFront: false })).toMatchObject({ handled: false });
   expect(leftFor(deliver("left", "declined"))).toBe("Final Cut Pro");

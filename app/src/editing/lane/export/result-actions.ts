@@ -39,10 +39,10 @@ export async function openMovie(
 /** An import in one of these states may have brought the project into the editor. */
 const MAY_BE_IN: ReadonlySet<string> = new Set(["sent", "verified", "unverified", "failed"]);
 
-/** The editor that a delivered project was kept out of, and can still be opened in. */
+/** The editor that a delivered project was kept out of, and can still be opened in. Null if this computer has none. */
 export function leftFor(run: EditRun): string | null {
-  const { delivery, editor = "finalcut", importStep } = run;
-  if (!isDelivered(run) || importStep === "editor" || !delivery?.file) return null;
+  const { delivery, editor = "finalcut", importable, importStep } = run;
+  if (!isDelivered(run) || !importable || importStep === "editor" || !delivery?.file) return null;
   return MAY_BE_IN.has(delivery.import?.status ?? "") ? null : EDITOR_LABELS[editor];
 }
 

@@ -53,8 +53,8 @@ export function createTurnOffers(deps: Deps): Steps {
       const { notetaker, editing } = neighbours;
       if (!notetaker) return null;
       // A yes to an edit's question must not start notes, which may be offered at the same time.
-      const isForEdit = () => editing?.context({ front: null, heldSince }).pending != null;
-      if (!notetaker.isRecording() && isForEdit()) return null;
+      const question = editing?.context({ front: null, heldSince }).pending;
+      if (question && !notetaker.isRecording()) return null;
       const isAnswer = notetaker.noticeAnswerBySpeech(transcript, { heldSince, endedAt });
       return isAnswer ? { route: "notes", reason: "consent" } : null;
     },

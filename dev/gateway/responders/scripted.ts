@@ -156,17 +156,22 @@ function spokenTurn(input: Fields): string {
     : talkTurn(words, { ...screen, area });
 }
 
-/** "Continue" shows a live walkthrough again from the step that was reached, "next" from the one after. */
+/**
+ * "Continue" shows a live walkthrough again from the step that was reached, "next" from the one after, and "go back" from
+ * the one before.
+ */
 function restOfWalk(input: Fields, screen: Screen): Lesson | null {
   const walk = input.recordOr("walk");
-  const [, onward, again] =
-    /^\W*(?:(next|done)|(continue|go on|carry on))\b/i.exec(input.textOr("words", "")) ?? [];
+  const [, onward, again, back] =
+    /^\W*(?:(?:wait|ok|okay)\W+)*(?:(next|done)|(continue|go on|carry on)|(go back))\b/i.exec(
+      input.textOr("words", ""),
+    ) ?? [];
   const goal = walk.textOr("goal", "");
-  const lesson = goal && (onward ?? again) ? teach(goal, screen) : null;
+  const lesson = goal && (onward ?? again ?? back) ? teach(goal, screen) : null;
   if (!lesson) return null;
   const reached = walk.list("titles")[Number(walk.get("reached"))];
   const at = lesson.steps.findIndex(({ title }) => title === reached);
-  const steps = lesson.steps.slice(Math.max(0, at) + (onward ? 1 : 0));
+  const steps = lesson.steps.slice(Math.max(0, Math.max(0, at) + (onward ? 1 : back ? -1 : 0)));
   return { say: steps.length ? "On we go." : "That was the last step.", steps };
 }
 

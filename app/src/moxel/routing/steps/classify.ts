@@ -49,7 +49,7 @@ export function classifyStep(deps: {
   return (turn) => {
     const { transcript, app, scene, signal, turnId } = turn;
     turn.verdict = rules.classify(transcript, app);
-    if (turn.verdict.resume && turn.walk) {
+    if (turn.walk && (turn.verdict.resume || turn.walkResume)) {
       turn.verdict = { ...turn.verdict, intent: "guide" };
       turn.walkResume = true;
     } else if (ixoIntentEligible(turn.verdict) && !turn.verdict.followUp) {

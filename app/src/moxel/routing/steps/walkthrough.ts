@@ -49,7 +49,11 @@ export function walkthroughStep(deps: WalkthroughDeps): Step {
     }
     // Read now, because the acknowledgement's scene replaces the walkthrough's.
     const walk = deps.liveWalk();
-    if (walk) turn.walk = walk;
+    if (walk) {
+      turn.walk = walk;
+      // The hold has cleared the steps, so the model shows them again. Elsewhere, "go back" is a task.
+      if (command === "back") turn.walkResume = true;
+    }
     return null;
   };
 }

@@ -221,6 +221,8 @@ describe("during a walkthrough", () => {
     "Done, what now?",
     "Go on please, I had to take a call",
     "What do I do now?",
+    "Go back.",
+    "Wait, go back, I missed that",
   ])("“%s” resumes it as a guide, without asking a model", async (said) => {
     const keepWalkGoal = vi.fn();
     const { hear, answers, asked } = rig({ liveWalk: () => walk, keepWalkGoal, lane: ["chat", 1] });

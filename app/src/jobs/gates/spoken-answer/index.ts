@@ -33,6 +33,9 @@ export { normalize, romanAnswer } from "./roman-form.ts";
 
 export type Answer = "yes" | "no" | null;
 
+/** No answer is longer, and every way to split a long turn would be tried. */
+const MAX_WORDS = 40;
+
 /** "Um, yes" */
 const HESITATION_RE = /^(?:(?:um+|uh+|hm+|oh|well) )+(?=(?:yes|yeah|yep|sure|no|nope|nah)\b)/;
 /** "That's way too expensive", "I'm not paying for that" */
@@ -120,6 +123,7 @@ function opens(
   keyOf: (words: string) => string = (words) => words,
 ): boolean {
   const words = turn.split(" ");
+  if (words.length > MAX_WORDS) return false;
   return words.some(
     (_, at) =>
       at > 0 &&

@@ -54,7 +54,7 @@ import { normalizeLanguage } from "#main/speech/languages.ts";
 import type { OnDevice } from "../on-device/contract.ts";
 import { type Guide, STEERINGS, type Steering } from "../walkthrough/start-session.ts";
 import { type CommandDeps, createCommands } from "./commands.ts";
-import { isUnreadable, type NoField } from "./no-field.ts";
+import { isUnreadable, takesNoText } from "./no-field.ts";
 import { rewriteSelection } from "./rewrite-selection.ts";
 
 export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
@@ -70,8 +70,6 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   collect: OnDevice["collect"] | undefined;
   session: LaneSessions["dictation"];
   text: TextField;
-  /** See `NoField`. */
-  takesNoText: ReturnType<NoField["forRun"]>;
   /** Reads the id of the app in front. */
   readFront: () => Promise<{ available: boolean; app: string }>;
   readSelection: AxReader["readSelection"];
@@ -283,7 +281,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
 
   async function hasNoField(): Promise<boolean> {
     const [{ role }] = await Promise.all([deps.readSelection(), lookInFront()]);
-    return deps.takesNoText({ app: front, role });
+    return takesNoText({ app: front, role });
   }
 
   /** Returns the space to insert before the text. Each hold is a separate run, often continuing a sentence. */

@@ -705,32 +705,22 @@ test("speech that the gateway could not take is kept, and typed when the user as
 });
 
 test.each([
-  { what: "a web page", app: "msedge.exe", role: "AXDocument", again: false },
-  { what: "a button", app: "chart.exe", role: "AXButton", again: false },
-  { what: "a selected file", app: "explorer.exe", role: "AXRow", again: false },
-  { what: "a window without a text field", app: "chart.exe", role: "AXWindow", again: true },
-])("words for $what are kept, and typed when the user asks", async ({ app, role, again }) => {
+  { what: "a button", app: "chart.exe", role: "AXButton" },
+  { what: "a selected file", app: "explorer.exe", role: "AXRow" },
+])("words for $what are kept, and typed when the user asks", async ({ app, role }) => {
   const it = desk(["ask pria today", 2000, "pria knows it", 600], tidy);
   it.front.app = app;
   it.focused.role = role;
   it.field.isReadable = false;
-  const dictate = async () => {
-    await it.startDictation();
-    await it.speak();
-    it.stopDictation();
-    await it.clock.advance(0);
-  };
-  await dictate();
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(0);
   expect([it.offers, it.field.value]).toEqual([[expect.stringContaining("kept")], "Dear Ada,"]);
 
   await it.typeKept(); // without a click into a field
   await it.clock.advance(0);
   expect([it.offers.length, it.field.value]).toEqual([2, "Dear Ada,"]);
-
-  // An app that draws its text itself shows no field either.
-  await it.typeKept();
-  await it.clock.advance(0);
-  expect(it.field.value).toBe(again ? "Dear Ada,ask Priya today. Priya knows it." : "Dear Ada,");
 
   it.field.isReadable = true;
   await it.typeKept();
@@ -740,8 +730,8 @@ test.each([
 
 test.each([
   { what: "a cell of a spreadsheet", app: "excel.exe", role: "AXRow" },
-  { what: "an editor that shows only a window", app: "idea64.exe", role: "AXWindow" },
-  { what: "an element that the reader can't name", app: "notes.exe", role: "AXUnknown" },
+  { what: "an app that shows only a window", app: "notes.exe", role: "AXWindow" },
+  { what: "a page whose editor the reader can't see", app: "msedge.exe", role: "AXDocument" },
 ])("$what takes dictated text", async ({ app, role }) => {
   const it = desk(["ask pria today", 600], tidy);
   it.front.app = app;

@@ -33,7 +33,6 @@ import { createEditWindow } from "./edit-window.ts";
 import { createKeptOffers } from "./kept-offers.ts";
 import { createKeptSpeech } from "./kept-speech.ts";
 import type { KeptLearner } from "./learner-file.ts";
-import { createNoField } from "./no-field.ts";
 
 export type Started =
   | { ok: true }
@@ -140,7 +139,6 @@ export function createDictation(
   const { services, clock, send, synthesize, dictationSttRefused, offerKept } = deps;
   const { isKeptOffered, isUserAway } = deps;
   const language = new LanguageSession();
-  const noField = createNoField();
   let dictated = new Dictated();
   const { armDictationEditWindow, cancelDictationEditWindow } = createEditWindow({
     readField: () => services.textInput.readFieldContext(),
@@ -240,7 +238,7 @@ export function createDictation(
   const findDecoder = () =>
     (services.wantsDevice() && services.onDevice?.status().ready && services.onDevice) || null;
 
-  function makeEngine({ isRetry = false } = {}): DictationEngine {
+  function makeEngine(): DictationEngine {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
     const { onDevice } = services;
     const now = settings.getSettings();
@@ -272,7 +270,6 @@ export function createDictation(
         typesLineBreaks: services.typesLineBreaks,
         dictated,
         signal,
-        takesNoText: noField.forRun(isRetry),
         readFront: () => axReader.readFront(),
         readSelection: () => axReader.readSelection(),
         readScreen: () => withTimeout(clock, SCREEN_WAIT_MS, services.frontReads.read()),
@@ -350,7 +347,7 @@ export function createDictation(
     }
     const utterances = kept.take(services.lanes());
     if (utterances.length === 0) return tell(WORDS.unheard);
-    const made = makeEngine({ isRetry: true });
+    const made = makeEngine();
     made.start();
     for (const pcm of utterances) made.pushUtterance(pcm);
     await end(made);

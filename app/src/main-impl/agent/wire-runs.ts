@@ -85,6 +85,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     pointerReady: () => input.tap.open()?.canWatch() === true,
     cuaSyncEnv: killSwitch.cuaSyncEnv,
     takeRunItApproval: tasks.takeRunItApproval,
+    takeWithdrawal: tasks.takeWithdrawal,
     ended: runEnded.emit,
     openPermitFor: (task: string, front: string) =>
       openPermit(task, { ...routing.defaultApps(), folderSource, front }),

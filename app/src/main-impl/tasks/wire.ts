@@ -152,9 +152,10 @@ export function wire(core: Core, features: Features): Tasks {
     });
   });
 
-  const { takeRunItApproval, takeJobApproval, takeRunFolder } = approvals;
+  const { takeRunItApproval, takeWithdrawal, takeJobApproval, takeRunFolder } = approvals;
   return {
     takeRunItApproval,
+    takeWithdrawal,
     takeJobApproval,
     takeRunFolder,
     renewApproval: (run) => approvals.approve(run),

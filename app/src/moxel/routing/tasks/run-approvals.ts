@@ -26,6 +26,8 @@ export interface ApprovalTakers {
   readonly takeJobApproval: (
     run: RunPlace & { boxMs: number },
   ) => { ok: true; permits: string[] } | false;
+  /** Returns true once for a task that the user stopped before its run could start. */
+  readonly takeWithdrawal: (run: { task: string }) => boolean;
   /** Returns the documents of the folder that the task makes something from. */
   readonly takeRunFolder: (run: { task: string }) => unknown;
 }
@@ -39,6 +41,7 @@ export interface RunApprovals extends ApprovalTakers {
 
 export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
   let note: (RunPlace & { at: number; job: JobTerms | undefined }) | null = null;
+  let withdrawn: { task: string; at: number } | null = null;
   let folder: { task: string; documents: unknown; at: number } | null = null;
   const isFresh = (kept: { at: number }): boolean =>
     clock.now() - kept.at <= helperDeadline(RUN_IT_APPROVAL_MS);
@@ -54,14 +57,21 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
   return {
     approve(run, job) {
       note = { ...run, task: run.task.trim(), job, at: clock.now() };
+      withdrawn = null;
     },
     keepFolder(task, documents) {
       folder = { task: task.trim(), documents, at: clock.now() };
     },
     clear() {
-      const wasWaiting = note !== null && isFresh(note);
+      const waiting = note && isFresh(note) ? note : null;
+      if (waiting) withdrawn = { task: waiting.task, at: clock.now() };
       note = folder = null;
-      return wasWaiting;
+      return waiting !== null;
+    },
+    takeWithdrawal({ task }) {
+      const found = withdrawn?.task === task.trim() && isFresh(withdrawn);
+      if (found) withdrawn = null;
+      return found;
     },
     takeRunItApproval(run) {
       const found = noteFor(run);

@@ -564,6 +564,21 @@ describe("approvals", () => {
     expect(approvals.takeRunItApproval(run)).toBe(false);
   });
 
+  test("a task stopped before its run starts is withdrawn, until it is approved again", () => {
+    const { approvals } = setUp();
+    approvals.approve(run);
+    approvals.clear();
+    expect([{ task: "other" }, run, run].map(approvals.takeWithdrawal)).toEqual([
+      false,
+      true,
+      false,
+    ]);
+    approvals.approve(run);
+    approvals.clear();
+    approvals.approve(run);
+    expect(approvals.takeWithdrawal(run)).toBe(false);
+  });
+
   test.each([true, false])(
     "an unfinished job is offered once its app can be read, and picked up or ended for good (yes: %s)",
     async (yes) => {

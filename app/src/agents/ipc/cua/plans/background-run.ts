@@ -32,6 +32,8 @@ const ANY_SIZE = { w: Number.POSITIVE_INFINITY, h: Number.POSITIVE_INFINITY };
 export interface BackgroundRunDeps extends PlanRunDeps {
   /** Spends the note that the user's own words left for this run. */
   takeRunItApproval: (run: RunPlace) => boolean;
+  /** Whether the user has stopped this task since asking for it. */
+  takeWithdrawal: (run: { task: string }) => boolean;
   /** Has screen control finish the task, on the same consent. */
   handOver: (handover: HandOver) => void;
   speak: (line: string, turnId: string | null) => void;
@@ -68,6 +70,7 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
   const { plan, read, offers } = planned;
   if (plan.length === 0) return refuse("nothing-to-do");
 
+  if (deps.takeWithdrawal({ task })) return refuse("not-approved");
   const policy = deps.policy();
   const wasApproved = isApproved(task, read, deps); // spent here, also if a card asks again
   if ((planNeedsConfirm(plan, policy) || !wasApproved) && !(await confirmed(task, plan, deps)))

@@ -109,6 +109,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
       followSession() {},
     },
     takeRunItApproval: () => true,
+    takeWithdrawal: () => false,
     holdWait: () => null,
     audit: { write: (record) => logged.push(record) > 0 },
     handOver: (given) => void handedOver.push(given),
@@ -365,6 +366,13 @@ test("a control that accessibility cannot reach is left to screen control", asyn
   ]);
   expect(ended).toEqual([]);
   expect(logged).toMatchObject([{ outcome: "failed", reason: "handed-over" }]);
+});
+
+test("a task that the user stops while it is planned asks nothing more", async () => {
+  const { deps, finish, cards, events } = setUp();
+  const stopped = { takeRunItApproval: () => false, takeWithdrawal: () => true };
+  const answer = await finish(execStart(TASK, true, null, { ...deps, ...stopped }));
+  expect([answer, cards, events]).toEqual([{ ok: false, reason: "not-approved" }, [], []]);
 });
 
 test("a task whose account changes while it is planned is neither shown nor run", async () => {

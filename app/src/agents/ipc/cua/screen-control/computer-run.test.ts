@@ -67,6 +67,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
     pointerReady: () => false,
     createPointerHold: () => expect.fail("The run takes no pointer."),
     takeRunItApproval: (run) => approved && run.task === task && run.pid === pid,
+    takeWithdrawal: () => false,
     askConsent: async () => false,
     cuaSyncEnv() {},
     meter: () => createRunMeter(runs, { kind: "computer", clock }),
@@ -368,6 +369,13 @@ test("after a change of account, a job is neither told nor saved there", async (
   await finish();
   expect([...saved.values()]).toMatchObject([{ ended: null }]);
   expect([told, ended, settled]).toEqual([[], [], ["aborted 0"]]);
+});
+
+test("a task that the user stopped on its way here asks nothing more", async () => {
+  const { ask } = setUp({ approved: false });
+  const askConsent = () => expect.fail("The user is asked again.");
+  const answer = await ask({}, { takeWithdrawal: () => true, askConsent });
+  expect(answer).toEqual({ ok: false, reason: "not-approved" });
 });
 
 test("a task that is approved as the account changes does not start", async () => {

@@ -29,6 +29,8 @@ export interface ComputerRunDeps
   pointerReady: () => boolean;
   /** Spends the note that the user's own words left for this run. */
   takeRunItApproval: (run: RunPlace) => boolean;
+  /** Whether the user has stopped this task since asking for it. */
+  takeWithdrawal: (run: { task: string }) => boolean;
   /** Asks on a card. */
   askConsent: (text: string, timeoutMs: number) => Promise<boolean>;
   cuaSyncEnv: () => void;
@@ -74,6 +76,7 @@ export async function computerRun(
   }
   if (!isAsAsked(target, asked)) return refuse("target-changed");
 
+  if (deps.takeWithdrawal({ task })) return refuse("not-approved");
   const permit = deps.openPermitFor(task, target.bundle);
   const spec = jobSpec({ task, target, asked: asked.job }, { journal: deps.journal, permit });
   if (spec && "error" in spec) return refuse(spec.error);

@@ -93,6 +93,10 @@ test.each([
   ["room a new line room b", "room a\nroom b"],
   ["thanks for the flowers period can you call me", "thanks for the flowers. can you call me"],
   ["i think of you all the time period", "i think of you all the time."],
+  ["i need some time period", "i need some time."],
+  ["we spoke at the same time period", "we spoke at the same time."],
+  ["take care of her period", "take care of her."],
+  ["please see the attached period", "please see the attached."],
   ["i have a cold period he got hurt period", "i have a cold. he got hurt."],
 ])("“%s” folds", (said, text) => {
   expect(segmentInline(said)).toEqual({ text, hadInline: true });

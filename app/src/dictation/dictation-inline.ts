@@ -32,8 +32,9 @@ const PERIOD_ADJECTIVES = setOf(
   romantic roman medieval former good bad great happy sad hard tough difficult rough stressful painful peaceful critical
   crucial important interesting exciting productive active uncertain dry wet rainy warm`,
 );
-/** "A prolonged period", "a dangerous period". No adjective: "a hundred". */
-const ADJECTIVE_RE = /^(?!(?:hund|hat)red$)(?:.{4,}ed|.{3,}ous)$/;
+/** "A prolonged period", "a dangerous period". Often nouns: "a hundred", "see the attached". */
+const ADJECTIVE_RE =
+  /^(?!(?:hundred|hatred|attached|enclosed|undersigned|deceased|injured|wounded|accused|(?:un)?employed|unexpected|seaweed|couscous)$)(?:.{4,}ed|.{3,}ous)$/;
 const INTENSIFIER_RE = /^(?:very|more|less|rather|quite|pretty|really|so|too|.{4,}ly)$/;
 /** "A three month period", "24-hour". "It took one hour" ends a sentence. */
 const SPAN_RE =
@@ -55,7 +56,7 @@ const OPENS_PHRASE = setOf("in over during at for within throughout");
 const BEFORE_THE_TIME = setOf("all at by of upon what's have had got");
 const BEFORE_PAY = setOf("the a this last next each every per current previous");
 /** "She missed her period." "I told her" may end a clause. */
-const HAS_HER = setOf("miss missed missing get gets got getting has had having started on of in");
+const HAS_HER = setOf("miss missed missing get gets got getting has had having started on in");
 const PRONOUNS = setOf("you i we they he she it there");
 /** At the start of a sentence, these would ask a question: "Can you call?" */
 const VERBS = setOf(
@@ -137,12 +138,20 @@ function isTime(before: readonly string[]): boolean {
   if (SPAN_RE.test(last) || SPAN_RE.test(`${second} ${last}`)) return true;
   if (last === "and" || last === "or") return true;
   if (last === "pay") return BEFORE_PAY.has(second);
-  if (last === "time") return DETERMINERS.has(second) && !BEFORE_THE_TIME.has(third);
+  if (last === "time") return isTimeSpan(words);
   if (last === "second" || last === "third") return third === "in" && second === "the";
   if (last === "this" || last === "that") return words.length === 2 && OPENS_PHRASE.has(second);
   const describes = (word: string) => PERIOD_ADJECTIVES.has(word) || ADJECTIVE_RE.test(word);
   const opening = words.findLastIndex((word) => !describes(word) && !INTENSIFIER_RE.test(word));
   return describes(last) && DETERMINERS.has(words[opening] ?? "");
+}
+
+/** "Over the same time", "a time". "At the same time", "I need some time" and "every time" end a clause. */
+function isTimeSpan(words: readonly string[]): boolean {
+  const [fourth = "", third = "", second = ""] = [words.at(-4), words.at(-3), words.at(-2)];
+  if (second === "same") return fourth !== "at";
+  if (second === "this" || second === "that") return OPENS_PHRASE.has(third) && third !== "at";
+  return (second === "a" || second === "the") && !BEFORE_THE_TIME.has(third);
 }
 
 interface Fold {

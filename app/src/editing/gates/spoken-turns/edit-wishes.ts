@@ -27,7 +27,7 @@ const WISHES = [
   `${A_BIT}(?:${COMPARED}|(?:more|less) (?:colou?rful|dramatic|boring|zooming|music))`,
   `(?:(?:i|we) (?:want|need|'d like)|i'd like|get) (?:it )?${A_BIT}${COMPARED}(?: .+)?`,
   `(?:(?:(?:i|we) (?:want|need)|i'd like|get) it|it (?:should be|has to be|needs to be|must be)|(?:can|could) it be) (?:down to |to be )?(?:${A_BIT}${COMPARED}|${SHAPE})(?: .+)?`,
-  "(?:can|could) it (?:start|end|open) .+|(?:i|you|we|nobody) (?:can't|can|cannot) (?:hear|read|see) .+",
+  "(?:can|could) it (?:start|end|open) .+|(?:i|you|we|nobody) (?:can't|can|cannot) (?:hear|read|see) (?!(?:you|me|it|this|that|them)$).+",
   `you (?:missed|forgot) (?:the|an?) ${FEW_WORDS}${PART}(?: .+)?`,
   `slow motion (?:for|on|at|in) .+|${PART} (?:in|at|on|with) .+`,
   `(?:start|begin|open|end|finish) (?:it |the (?:video|film|edit) )?(?:with|on) (?:the|my|our|a|his|her) .+`,
@@ -37,7 +37,7 @@ const WISHES = [
 const WISHES_RE = new RegExp(`^(?:${WISHES})$`);
 /** "The start of the meeting is at three" */
 const ELSEWHERE_RE =
-  /\b(?:meeting|appointment|headphones|class|school|office|today|tomorrow|tonight|i have|my (?:throat|phone|computer|laptop))\b/;
+  /\b(?:meeting|appointment|headphones|class|school|office|e-?mails?|schedule|spotify|bookmarks?|dock|outside|in here|today|tomorrow|tonight|i have|my (?:throat|phone|computer|laptop))\b/;
 /** The patterns try many ways to read a long turn. */
 const MAX_LENGTH = 120;
 

@@ -61,6 +61,7 @@ describe("an edit", () => {
     await lane.cardAction("video-change");
     expect(lane.context({ heldSince: clock.now() }).changing).toBe(true);
     expect(await wish("what's the weather?")).toMatchObject({ handled: false });
+    expect(await wish("make my other video shorter")).toMatchObject({ handled: false });
     expect(await wish("no captions please")).toMatchObject({ handled: true });
     expect(namesOf("plan").at(-1)).toMatchObject({
       file: folder("Talk.mov"),

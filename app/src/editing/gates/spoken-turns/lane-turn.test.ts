@@ -71,6 +71,7 @@ test.each([
   ["it's too late now", false],
   ["the start of the meeting is at three", false],
   ["I need a minute", false],
+  ["I can't hear you", false],
   ["change my password", false],
 ])("%j asks for a change: %s", (said, asks) => {
   expect(isChangeRequest(said)).toBe(asks);

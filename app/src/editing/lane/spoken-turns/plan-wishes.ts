@@ -7,7 +7,7 @@ import { normalize } from "#main/jobs/gates/spoken-answer/index.ts";
 import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
 import { waitsForYes } from "../plan/approval.ts";
-import { planToChange } from "../plan/changed-plan.ts";
+import { asksForOther, planToChange } from "../plan/changed-plan.ts";
 import { requestEdit } from "../plan/request.ts";
 
 const OPENERS =
@@ -31,7 +31,7 @@ export async function planWish(
   const isWish = WISH_RE.test(normalize(text)) || (plan !== undefined && isChangeRequest(text));
   if (!isWish) return false;
   if (waitsForYes(lane, "voice", language)) return true;
-  if (!plan) return false;
+  if (!plan || asksForOther(text)) return false;
   await requestEdit(lane, { entry, text, language });
   return true;
 }

@@ -218,7 +218,7 @@ const QUESTIONS = `should i send this | reply to sarah? | delete this? | delete 
   type 2 diabetes symptoms | book recommendations for a teenager | can you see my screen
   do you know how to build a website | should I build an app | build an app? | sum this column?
   what is the sum of this column | delete karna chahiye kya | open kaise karte hain
-  text size, how do I change it | email bounced, what does that mean | reset the boiler, is that dangerous
+  text size, how do I change it | text boxes, how do I align them | text Anna, what should I say | email bounced, what does that mean | reset the boiler, is that dangerous
   play Wonderwall on the guitar, how do I do that | close the connection or keep it open, which is faster
   delete this file 可以吗？ | the old backup, should I delete it | in Excel, can I merge cells
   my friend asked can you delete a tweet | hi, how are you, can you book flights

@@ -79,7 +79,9 @@ const DO_CONTENT_RE = holds`(?<=^|(?:and|then|you|to|me|please|so|just|ok|okay|n
 const NOBODY = anyOf`(?!(?:ahmed|alfred|fred|jared|javed|khaled|mohamm?ed|ned|saeed|syed|ted) )[^ ]+(?:ed|ing)|gone|stuck|missing|lost
   |blurry|down|not|too|from|with|won'?t|attachments?|me|us|it|this|that|these|those|an?|some|any|every|to|back|down|out|up|in|on|about|yourself|myself
   |(?:some|any|every)thing|code|size|colou?r|font|signature|address|box|field|messages?|history|merge|editor|file|format|app
-  |account|server|settings?|template|thread|books?|notifications?|password|alignment|marketing|etiquette|question`;
+  |account|server|settings?|template|thread|books?|notifications?|password|alignment|marketing|etiquette|question
+  |box(?:es)?|bubbles?|styles?|layers?|effects?|cursor|[^ ]+tions?|overflow|filters?|rules?|requests?|sounds?|cent(?:er|re)|inbox
+  |folders?|alias(?:es)?|sync|web|status|access|mode|speed|client|provider|area|line|tool|widget|links?|slides|times|bounces`;
 const SOMEONE = anyOf`(?!${NOBODY}(?: |$))(?:(?:dr|mrs?|ms|miss|doctor|prof(?:essor)?|aunt|uncle|my|our|his|her|their|the) (?:(?!${NOBODY} )[^ ]+ )??)?(?!${NOBODY} )[^ ]+`;
 const NOTE = anyOf`an? (?:(?:quick|short) )?(?:text|message|e ?mail|mail|note|line|dm)`;
 const ASKED = anyOf`(?:what|where|when|who|why|how|which)(?:'?s|'re|'d|'ll)?
@@ -87,7 +89,9 @@ const ASKED = anyOf`(?:what|where|when|who|why|how|which)(?:'?s|'re|'d|'ll)?
     (?: (?:i|you|he|she|it|we|they|there|the|my|your|our|this|that|any(?:one|body)|every(?:one|body)))`;
 /** "Text Anna, how do I do that": the question is for Moxel. */
 const ASKED_BACK = anyOf`how(?: (?:do|can|would) i do (?:that|this|it)| does (?:that|this|it) work)?$
-  |is (?:that|it|this) (?:even )?(?:possible|doable|safe|ok|okay|allowed)$`;
+  |is (?:that|it|this) (?:even )?(?:possible|doable|safe|ok|okay|allowed|an? (?:good|bad) idea)$
+  |(?:what|how) (?:should|do|can|could|would) i (?:say|write|reply|respond|answer|put|start|begin|word|phrase)(?: (?:it|that|this))?$
+  |what (?:do|would) you (?:suggest|think i should)|do you think i should`;
 const TO_SOMEONE = anyOf`(?:(?:text|message|e ?mail|dm|ping|whatsapp|write(?: back)?(?: to)?|reply to|respond to|ask|tell) ${SOMEONE}
     |(?:send|write|drop|shoot) (?:${SOMEONE} ${NOTE}|${NOTE} to ${SOMEONE})|reply|respond|(?:write|text) back)
   (?= (?!${ASKED_BACK})${ASKED}(?: |$))`;

@@ -288,3 +288,10 @@ test.each([
     expect(did.at(-1)).toBe(taken ? "end notes consent" : LANE_TURN);
   },
 );
+
+test("a yes to the agent's card starts no notes, which are offered at the same time", async () => {
+  const notetaker = standInNotetaker({ noticeAnswerBySpeech: () => true });
+  const neighbours = { notetaker, agentCards: agentAsking(1) };
+  const did = await createRoutingRig({ clock, neighbours }).hear("yes");
+  expect(did.at(-1)).toBe("end consent approve");
+});

@@ -50,10 +50,11 @@ export function createTurnOffers(deps: Deps): Steps {
   const { neighbours } = deps;
   return {
     recordingConsent({ transcript, heldSince, releasedAt: endedAt }) {
-      const { notetaker, editing } = neighbours;
+      const { notetaker, editing, agentCards } = neighbours;
       if (!notetaker) return null;
-      // A yes to an edit's question must not start notes, which may be offered at the same time.
-      const question = editing?.context({ front: null, heldSince }).pending;
+      // A yes to a task's card or an edit's question must not start notes, which may be offered at the same time.
+      const question =
+        agentCards?.pending() ?? editing?.context({ front: null, heldSince }).pending;
       if (question && !notetaker.isRecording()) return null;
       const isAnswer = notetaker.noticeAnswerBySpeech(transcript, { heldSince, endedAt });
       return isAnswer ? { route: "notes", reason: "consent" } : null;

@@ -228,7 +228,7 @@ function partIntent(said: string): { text: string; commands: object[] } {
 
 /** Plans a click on each control that the task names, and types what it quotes, in order. */
 export function agentPlan(input: Fields): string {
-  const words = input.textOr("task", "");
+  const [words = "", ...done] = input.textOr("task", "").split("\n- ");
   const typed = [...words.matchAll(/["“](.+?)["”]/g)].map(({ index: at, 1: text }) => ({
     at,
     step: { verb: "type", text },
@@ -242,8 +242,9 @@ export function agentPlan(input: Fields): string {
   const steps = [...clicks, ...typed]
     .filter(({ at }) => at >= 0)
     .toSorted((a, b) => a.at - b.at)
-    .map(({ step }) => step);
-  if (steps.length) return JSON.stringify(steps);
+    .map(({ step }) => step)
+    .slice(done.length);
+  if (steps.length || done.length) return JSON.stringify(steps);
   return JSON.stringify({ question: "Which button should I press?" });
 }
 

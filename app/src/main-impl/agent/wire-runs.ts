@@ -13,6 +13,7 @@ import { fromJSON } from "#main/agents/cua/long-job/record.ts";
 import { createMacroStore } from "#main/agents/cua/plans/macros.ts";
 import { setAgentInputSource } from "#main/agents/cua/plans/plan-ask.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
+import { STOPPED_LINE } from "#main/agents/cua/screen-control/computer-cards.ts";
 import { handOverToScreen } from "#main/agents/cua/screen-control/hand-over.ts";
 import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
 import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
@@ -86,6 +87,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     cuaSyncEnv: killSwitch.cuaSyncEnv,
     takeRunItApproval: tasks.takeRunItApproval,
     takeWithdrawal: tasks.takeWithdrawal,
+    takeProgress: tasks.takeProgress,
     ended: runEnded.emit,
     openPermitFor: (task: string, front: string) =>
       openPermit(task, { ...routing.defaultApps(), folderSource, front }),
@@ -126,7 +128,11 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       helper,
       ownPids,
       cards,
-      speak: cuSpeak,
+      keepProgress: tasks.keepProgress,
+      speak(line, turnId) {
+        const spoken = needsYouWait.quietLine(line, STOPPED_LINE);
+        if (spoken) cuSpeak(spoken, turnId);
+      },
       policy: agent.loadPolicy,
       verbs: agent.checkedVerbs,
       macros: createMacroStore(core.vault, clock),
@@ -187,7 +193,6 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
         if (!Array.isArray(documents)) return undefined;
         return folderPassages(taskPassages(documents, TASK_FOLDER));
       },
-      takeProgress: tasks.takeProgress,
       guide: (app) => computerGuide(app, core, skills),
       notice,
       telling: { tellEnd: (...end) => whenHere(() => telling.tellEnd(...end)) },

@@ -12,7 +12,7 @@ export interface Tasks
   extends
     ApprovalTakers,
     Pick<RunItOffers, "isRunItTurn">,
-    Pick<Stops, "stopRunsByVoice" | "takeProgress"> {
+    Pick<Stops, "stopRunsByVoice" | "takeProgress" | "keepProgress"> {
   /** Carries the consent to a planned run over to the screen-control run that finishes its task. */
   readonly renewApproval: (run: RunPlace) => void;
   /** Call once. Until then, every task is declined. */

@@ -162,6 +162,7 @@ export function wire(core: Core, features: Features): Tasks {
     isRunItTurn: offers.isRunItTurn,
     stopRunsByVoice: stops.stopRunsByVoice,
     takeProgress: stops.takeProgress,
+    keepProgress: stops.keepProgress,
     useAgent(given) {
       hold.parts.contribute({ runHold: given.runHold });
       given.onRunEnd(stops.runEnded);

@@ -32,17 +32,25 @@ export const proposedSteps = (plan: Plan): number | undefined => proposed.get(pl
 /** The plan is empty because the model proposed a key press. */
 export const wasEmptiedForKey = (plan: Plan): boolean => emptiedForKey.has(plan);
 
+export interface PlanHints {
+  /** The area that the user selected. */
+  regionBox?: Box | null | undefined;
+  /** Labels of the task's steps that an earlier run has taken, or this one. */
+  done?: readonly string[] | undefined;
+}
+
 /** Never rejects. After an empty plan, `ask.last` tells whether the call failed. */
 export async function planActions(
   task: string,
   observation: PlanObservation | null,
   ask: ((request: PlanRequest) => Promise<string>) | null,
-  { regionBox }: { regionBox?: Box | null } = {},
+  { regionBox, done = [] }: PlanHints = {},
 ): Promise<Plan | PlanQuestion> {
   const targets = observation?.targets;
   if (targets) keyPlanSeen(targets, false);
   if (!ask) return [];
-  const reply = await ask({ task, observation: observation ?? {}, regionBox }).catch(
+  const words = withDone(task, done);
+  const reply = await ask({ task: words, observation: observation ?? {}, regionBox }).catch(
     (error: unknown) => {
       log.debug("the plan call failed:", error);
       return "";
@@ -61,6 +69,13 @@ export async function planActions(
     if (targets) keyPlanSeen(targets, true);
   }
   return plan;
+}
+
+/** A plan starts over unless the model knows what has been done: the screen may not show that a message was sent. */
+function withDone(task: string, done: readonly string[]): string {
+  if (done.length === 0) return task;
+  const steps = done.slice(-STEPS_MAX).map((label) => `- ${label}`);
+  return [task, "", "These steps are done. Plan only what is left:", ...steps].join("\n");
 }
 
 export const planToTape = (plan: Plan): TapeRow[] =>

@@ -56,7 +56,8 @@ export function createPlanRunner(deps: PlanRunnerDeps): PlanRunner {
         const result = { step, ...taken.result, ...(isReplanned && { replanned: true as const }) };
         results.push(result);
         if (taken.needsPlan) {
-          const fresh = await planAgain(state, maxSteps - results.length);
+          const done = results.slice(0, -1).map((one) => one.step);
+          const fresh = await planAgain(state, maxSteps - results.length, done);
           for (let left = fresh.length; left < rest.length; left++)
             onStep?.(results.length + left, "skipped");
           rest = fresh;
@@ -83,13 +84,17 @@ function refusalOf(
 }
 
 /** Returns no step if there is no fresh plan. */
-async function planAgain(state: RunState, maxSteps: number): Promise<readonly PlanStep[]> {
+async function planAgain(
+  state: RunState,
+  maxSteps: number,
+  done: readonly PlanStep[],
+): Promise<readonly PlanStep[]> {
   const { replan, signal } = state.options;
   const observation = state.front;
   if (!replan || !observation || state.isReplanned || signal.aborted) return [];
   state.isReplanned = true;
   try {
-    const fresh = await replan({ observation, signal });
+    const fresh = await replan({ observation, signal, done });
     return "question" in fresh ? [] : fresh.slice(0, maxSteps);
   } catch (error) {
     log.debug("there is no fresh plan:", error);

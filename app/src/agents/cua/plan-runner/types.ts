@@ -47,6 +47,8 @@ export interface PlanRunOptions {
     | ((now: {
         observation: PlanObservation;
         signal: AbortSignal;
+        /** The steps before the one whose effect was not seen. */
+        done: readonly PlanStep[];
       }) => Promise<readonly PlanStep[] | PlanQuestion>)
     | undefined;
   /** The app itself wrote the steps. What they open is waited for, since no model can plan anew. */

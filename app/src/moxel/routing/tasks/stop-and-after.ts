@@ -53,6 +53,8 @@ export interface Stops {
   readonly runEnded: (end: RunEnd) => void;
   /** What was done of a stopped task, for the run that now goes on with it. Any run spends it. */
   readonly takeProgress: (task: string) => RunProgress | undefined;
+  /** For a run that another kind of run goes on with. */
+  readonly keepProgress: (task: string, progress: RunProgress) => void;
   readonly isNoteLive: () => boolean;
   readonly forget: () => void;
 }
@@ -140,6 +142,9 @@ export function createStops(deps: Deps): Stops {
       const kept = noteLive(resumed, clock.now()) ? resumed : null;
       resumed = null;
       return kept?.task === task ? kept.progress : undefined;
+    },
+    keepProgress(task, progress) {
+      resumed = { task, app: "", at: clock.now(), progress };
     },
     forget: () => void (note = resumed = null),
   };

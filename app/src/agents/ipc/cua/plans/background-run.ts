@@ -13,7 +13,7 @@ import {
 } from "#main/agents/cua/screen-control/computer-cards.ts";
 import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
 import { axHandover } from "#main/agents/gates/ax-handover.ts";
-import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { RunEnd, RunProgress } from "#main/moxel/gates/after-stop/index.ts";
 import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import { readBox } from "#main/overlay/boxes.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -23,7 +23,7 @@ import { type CuaRefusal, gateTask, refuse } from "../gates.ts";
 import { meteredHandler } from "../metering.ts";
 import { endedByUser, startPlanSession } from "../plan-session.ts";
 import { readyConfirm } from "../ready-confirm.ts";
-import { type PlanRunDeps, replanner } from "./plan-run.ts";
+import { type PlanRunDeps, replanner, shortLabel } from "./plan-run.ts";
 import { planTask } from "./plan-task.ts";
 import type { FrontRead, ScreenLaneOffers } from "./screen-lane-offers.ts";
 
@@ -38,6 +38,10 @@ export interface BackgroundRunDeps extends PlanRunDeps {
   handOver: (handover: HandOver) => void;
   speak: (line: string, turnId: string | null) => void;
   ended: (end: RunEnd) => void;
+  /** What was done of the task before the user stopped it and had it carry on. */
+  takeProgress: (task: string) => RunProgress | undefined;
+  /** Keeps it for the run that goes on with the task. */
+  keepProgress: (task: string, progress: RunProgress) => void;
 }
 
 interface Request {
@@ -65,8 +69,12 @@ export async function execStart(
 
 async function start(request: Request, deps: BackgroundRunDeps): Promise<Started | CuaRefusal> {
   const { task, turnId, meter } = request;
-  const planned = await planTask(request, deps);
-  if (!planned.ok) return planned;
+  const earlier = attempt(() => deps.takeProgress(task));
+  const planned = await planTask({ ...request, done: earlier?.log ?? [] }, deps);
+  if (!planned.ok) {
+    if (earlier) attempt(() => deps.keepProgress(task, earlier)); // screen control may take over
+    return planned;
+  }
   const { plan, read, offers } = planned;
   if (plan.length === 0) return refuse("nothing-to-do");
 
@@ -92,8 +100,8 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
         if (isYes && question.ask) allowed.add(step);
         return isYes;
       },
-      replan: replanner(task, meter, deps),
-      onEnd: (ended) => tellEnd(ended, { task, app, turnId, offers, allowed }, deps),
+      replan: replanner(task, meter, deps, earlier?.log),
+      onEnd: (ended) => tellEnd(ended, { task, app, turnId, offers, allowed, earlier }, deps),
     },
     deps,
   );
@@ -118,19 +126,25 @@ interface EndedRun {
   offers: ScreenLaneOffers;
   /** The steps that the user said yes to on a card. */
   allowed: ReadonlySet<unknown>;
+  earlier: RunProgress | undefined;
 }
 
 /** Returns the log's word for a task that screen control goes on with. */
 async function tellEnd(
   session: ExecSession,
-  { task, app, turnId, offers, allowed }: EndedRun,
+  { task, app, turnId, offers, allowed, earlier }: EndedRun,
   deps: BackgroundRunDeps,
 ): Promise<"handed-over" | null> {
   const { status, result } = session;
   const end = endedByUser(session);
   const missed = axHandover({ status, reason: result?.results?.at(-1)?.reason }).handover;
+  const done = session.tape
+    .filter((row) => row.status === "done")
+    .map((row) => shortLabel(row.label));
+  const progress = { notes: earlier?.notes ?? [], log: [...(earlier?.log ?? []), ...done] };
   const need = missed && end === null ? await offers.offer("ax-miss").catch(() => null) : null;
   if (need) {
+    attempt(() => deps.keepProgress(task, progress));
     attempt(() => deps.handOver({ task, need, turnId }));
     return "handed-over";
   }
@@ -140,6 +154,6 @@ async function tellEnd(
   );
   const line = hasDoneAllowed ? STOPPED_AFTER_STEP_LINE : endSpeech(end, app);
   attempt(() => deps.speak(line, turnId));
-  attempt(() => deps.ended({ task, app, outcome: "aborted", reason: end }));
+  attempt(() => deps.ended({ task, app, outcome: "aborted", reason: end, progress }));
   return null;
 }

@@ -3,7 +3,7 @@
  * PURPOSE  Exactly that plan runs, once, and only while the screen still matches it.
  * SCOPE    planRun, for `cua:run`
  */
-import { planActions, validatePlan } from "#main/agents/cua/action-planner/index.ts";
+import { planActions, stepLabel, validatePlan } from "#main/agents/cua/action-planner/index.ts";
 import type { PolicyEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
 import type { PlanCards } from "#main/agents/cua/consent/plan-cards.ts";
@@ -12,6 +12,7 @@ import { type PlanApprovals, planKey } from "#main/agents/cua/plan-approval/inde
 import type { PlanRunOptions } from "#main/agents/cua/plan-runner/index.ts";
 import { AGENT_REPLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
+import { cleanFragment } from "#main/agents/cua/screen-control/computer-cards.ts";
 import { stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
 import { type CuaRefusal, refuse, runRefused } from "../gates.ts";
 import { meteredHandler } from "../metering.ts";
@@ -25,6 +26,8 @@ import {
   providerOf,
   readUsersApp,
 } from "./plan-task.ts";
+
+const DONE_LABEL_MAX = 80;
 
 export interface PlanRunDeps extends PlanForApprovalDeps, PlanSessionDeps {
   approvals: Pick<PlanApprovals, "consume" | "madeFor" | "isFor">;
@@ -104,18 +107,23 @@ async function planAfresh(task: string, deps: PlanRunDeps): Promise<CuaRefusal> 
   return planned.ok ? refuse("plan-changed", { plan: planned.plan }) : planned;
 }
 
-/** Undefined if there is no model to ask. */
+/** Names on the screen are not the user's words, so the model gets them short and plain. */
+export const shortLabel = (label: string): string => cleanFragment(label, DONE_LABEL_MAX);
+
+/** Undefined if there is no model to ask. `earlier`: the labels of steps that an earlier run has taken. */
 export function replanner(
   task: string,
   meter: RunMeter,
   deps: Pick<PlanTaskDeps, "provider" | "clock">,
+  earlier: readonly string[] = [],
 ): PlanRunOptions["replan"] {
   const provider = providerOf(deps);
   if (typeof provider === "string") return undefined;
-  return async ({ observation, signal }) => {
+  return async ({ observation, signal, done }) => {
     const runId = await meter.runId(signal);
     const { clock } = deps;
     const ask = createPlanAsk(provider, { feature: AGENT_REPLAN_FEATURE, runId, signal, clock });
-    return planActions(task, observation, ask);
+    const labels = done.map((step) => shortLabel(stepLabel(step)));
+    return planActions(task, observation, ask, { done: [...earlier, ...labels] });
   };
 }

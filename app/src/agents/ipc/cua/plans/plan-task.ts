@@ -69,6 +69,8 @@ export interface Planned {
 interface PlanRequest {
   task: string;
   regionBox?: Box | null;
+  /** The labels of the steps that an earlier run has taken. */
+  done?: readonly string[];
   /** Opened only once every other check has passed. The caller settles it. */
   meter: RunMeter;
 }
@@ -84,7 +86,7 @@ export async function planTask(
 }
 
 async function makePlan(
-  { task, regionBox, meter }: PlanRequest,
+  { task, regionBox, done, meter }: PlanRequest,
   deps: PlanTaskDeps,
 ): Promise<Planned | CuaRefusal> {
   const front = await readUsersApp(deps);
@@ -108,7 +110,7 @@ async function makePlan(
     return runRefused(error);
   }
   const ask = createPlanAsk(provider, { feature: AGENT_PLAN_FEATURE, runId, clock: deps.clock });
-  const plan = await planActions(task, observation, ask, { regionBox: regionBox ?? null });
+  const plan = await planActions(task, observation, ask, { regionBox, done });
   if ("question" in plan) return refuse(PLAN_ASKS, plan);
   const needsYou = stepsNeedYou(plan, observation, task);
   if (needsYou) return needsYou;

@@ -48,6 +48,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   const shown: string[] = [];
   const cards: string[] = [];
   const ended: RunEnd[] = [];
+  const asked: unknown[] = [];
   const asking: (string | null)[] = [];
   const handedOver: HandOver[] = [];
   const logged: object[] = [];
@@ -64,7 +65,8 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   };
   const provider = {
     ready: true,
-    stream: async ({ onToken }: StreamParams) => {
+    stream: async ({ onToken, prompt }: StreamParams) => {
+      asked.push(prompt?.input);
       onToken?.(reply);
       return reply;
     },
@@ -116,6 +118,8 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     speak: (line) => void shown.push(line),
     ended: (end) => void ended.push(end),
     planAsks: (task) => void asking.push(task),
+    takeProgress: () => undefined,
+    keepProgress() {},
   };
   /** Time passes until the request is answered and its run has ended. */
   async function finish<T>(request: Promise<T>): Promise<T> {
@@ -128,7 +132,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     await nextTurn();
     return answered;
   }
-  const seen = { events, cards, shown, settled, ended, asking, handedOver, logged };
+  const seen = { events, cards, shown, settled, ended, asked, asking, handedOver, logged };
   return { deps, desktop, sessions, ...seen, approve, finish, cua };
 }
 
@@ -324,8 +328,8 @@ test.each([
   expect(ended).toMatchObject(ends);
 });
 
-test("a plan that is stopped after an allowed step says that the step is done", async () => {
-  const { deps, finish, sessions, shown, ended } = setUp({ app: "Mail", reply: SEND });
+test("a plan that is stopped after an allowed step says so, and is not planned from its start again", async () => {
+  const { deps, finish, sessions, shown, ended, asked } = setUp({ app: "Mail", reply: SEND });
   const click: typeof deps.verbs.click = async (at) => {
     const done = await deps.verbs.click(at);
     sessions.vetoAll();
@@ -337,6 +341,12 @@ test("a plan that is stopped after an allowed step says that the step is done", 
   expect(shown.at(-1)).toBe(
     "I stopped, but a step you allowed is already done. Want me to change anything?",
   );
+  const takeProgress = () => ended[0]?.progress;
+  await finish(execStart("delete this mail", true, null, { ...deps, takeProgress }));
+  expect(asked).toMatchObject([
+    { task: "delete this mail" },
+    { task: expect.stringMatching(/^delete this mail\n[^]*done[^]*\n- Click Delete$/) },
+  ]);
 });
 
 test("a request that fails leaves no metered run open", async () => {
@@ -358,9 +368,15 @@ test("a no to the steps also ends the consent of the words that asked for them",
 
 test("a control that accessibility cannot reach is left to screen control", async () => {
   const { deps, finish, handedOver, ended, logged } = setUp();
-  const missing = async () => ({ ok: false, reason: "no-ax-target" }) as const;
-  const verbs = { ...deps.verbs, click: missing };
-  await finish(execStart(TASK, true, { turnId: "turn-1" }, { ...deps, verbs }));
+  const keepProgress = vi.fn();
+  const click = vi.fn(deps.verbs.click);
+  const verbs = { ...deps.verbs, click };
+  click.mockImplementation(async (at) =>
+    click.mock.calls.length < 2 ? deps.verbs.click(at) : { ok: false, reason: "no-ax-target" },
+  );
+  await finish(execStart(TASK, true, { turnId: "turn-1" }, { ...deps, verbs, keepProgress }));
+  const log = ["Click E-mail", "Type “ada@example.org”"];
+  expect(keepProgress).toHaveBeenCalledWith(TASK, { notes: [], log });
   expect(handedOver).toMatchObject([
     { task: TASK, turnId: "turn-1", need: { reason: "needs-computer-use", why: "ax-miss" } },
   ]);

@@ -74,7 +74,7 @@ export function createStandInAgent(
       close: async () => false,
       keepsNote: () => true,
     },
-    runHold: { hold() {}, keysUp() {}, release() {} },
+    runHold: { hold() {}, keysUp() {}, typing() {}, release() {} },
     unfinishedJob: () => null,
     onRunEnd: (listener) => void listeners.push(listener),
   };

@@ -3,6 +3,7 @@
  * PURPOSE  The routing takes over once the words are known: it contributes `routeTurn`.
  * SCOPE    Types only; the `hold` feature, implemented by `wire-hold.ts`.
  */
+import type { RunHold } from "#main/moxel/routing/tasks/agent.ts";
 import type { EndHandledTurn, RouteTurn } from "#main/moxel/talk/hold/heard-turn.ts";
 import type { Parts } from "../core/parts.ts";
 
@@ -18,7 +19,7 @@ export interface Hold {
 export interface HoldParts {
   routeTurn: RouteTurn;
   /** Pauses a live computer-use run while the user speaks. The routing releases it once the words are no stop. */
-  runHold?: { hold(): void; keysUp(): void; release(): void };
+  runHold?: RunHold;
   /** Stops the live runs if the words say so, although a newer turn has begun since. */
   hearLateStop: (words: string) => void;
   /** A talk hold or a dictation has stopped the native capture, which a recording may need to start again. */

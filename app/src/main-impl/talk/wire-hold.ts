@@ -102,11 +102,7 @@ export function wire(core: Core, features: Features): Hold {
   // A running task waits, as it does for the talk keys: it may be about to type into the same field.
   dictation.onKeysMoved((areDown) => (areDown ? parts.runHold?.hold() : parts.runHold?.keysUp()));
   // A step that brings its app to the front would take the next letters.
-  home.onTyping((isTyping) => {
-    if (!isTyping) return parts.runHold?.release();
-    parts.runHold?.hold();
-    parts.runHold?.keysUp(); // the wait ends soon after the last letter
-  });
+  home.onTyping((isTyping) => (isTyping ? parts.runHold?.typing() : parts.runHold?.release()));
   home.parts.contribute({ stopOwnListening, speakTapped: () => hold.notchSpeakTapped() });
   marking.parts.contribute({ talkDrawing: drawing });
   tts.parts.contribute({

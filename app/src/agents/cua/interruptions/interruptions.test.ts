@@ -109,6 +109,15 @@ test("a step waits while the talk keys are held, until the words are read or tim
   hold.keysUp();
   expect([hold.held(), hold.wait()]).toEqual([false, null]);
 
+  hold.typing();
+  wait("typed");
+  await time.advance(9999);
+  hold.typing();
+  await time.advance(9999);
+  expect(ended.splice(0)).toEqual([]);
+  await time.advance(1);
+  expect(ended.splice(0)).toEqual(["typed"]);
+
   hold.hold();
   wait("too long");
   await time.advance(29_999);

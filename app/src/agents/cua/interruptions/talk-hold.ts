@@ -8,6 +8,8 @@ import type { Clock } from "#main/shared/clock.ts";
 
 /** How long after the keys come up the words may take to be read. */
 const KEYS_UP_MS = 3000;
+/** How long the user may think between opening the typing box and the first letter, or between two letters. */
+const TYPING_MS = 10_000;
 const HOLD_MAX_MS = 30_000;
 
 export interface TalkHold {
@@ -15,6 +17,8 @@ export interface TalkHold {
   hold: () => void;
   /** The talk keys came up, and the words are being read. */
   keysUp: () => void;
+  /** The user has opened the typing box or typed a letter. A step could take the keyboard to its own app. */
+  typing: () => void;
   /** The words were not a stop, or the turn has ended. */
   release: () => void;
   held: () => boolean;
@@ -46,6 +50,7 @@ export function createTalkHold(clock: Pick<Clock, "after" | "monotonic">): TalkH
     keysUp() {
       if (endsAt !== null) endAt(Math.min(endsAt, clock.monotonic() + KEYS_UP_MS));
     },
+    typing: () => endAt(Math.max(endsAt ?? 0, clock.monotonic() + TYPING_MS)),
     release,
     held: () => endsAt !== null,
     wait(signal) {

@@ -3,6 +3,7 @@
  * PURPOSE  The agent is present or absent as a whole. Without it, a task is declined in one sentence.
  * SCOPE    Types only. The agent's wire hands its implementation to `tasks.useAgent`.
  */
+import type { TalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import type { NeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { AgentCards } from "../neighbours.ts";
@@ -12,11 +13,13 @@ export interface ComputerAgent {
   readonly apps: AgentApps;
   readonly needsYouWait: Pick<NeedsYouWait, "waiting" | "closesFor" | "close" | "keepsNote">;
   /** Pauses a live run while the user speaks. */
-  readonly runHold: { hold(): void; keysUp(): void; release(): void };
+  readonly runHold: RunHold;
   /** The account's newest job that never ended, if it is recent enough to pick up. */
   unfinishedJob(): UnfinishedJob | null;
   onRunEnd(listener: (end: RunEnd) => void): void;
 }
+
+export type RunHold = Pick<TalkHold, "hold" | "keysUp" | "typing" | "release">;
 
 export interface AnswerLabels {
   approve: string;

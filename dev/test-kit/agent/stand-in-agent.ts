@@ -72,6 +72,7 @@ export function createStandInAgent(
       waiting: () => false,
       closesFor: () => false,
       close: async () => false,
+      quietNext() {},
       keepsNote: () => true,
     },
     runHold: { hold() {}, keysUp() {}, typing() {}, release() {} },
@@ -88,7 +89,10 @@ export function createStandInAgent(
     begin(task: string): void {
       const untilStopped = (_plan: unknown, { signal }: RunControls) =>
         new Promise<null>((resolve) => signal.addEventListener("abort", () => resolve(null)));
-      const session = sessions.startSession([], [], untilStopped, { kind: "computer" });
+      const session = sessions.startSession([], [], untilStopped, {
+        kind: "computer",
+        title: task,
+      });
       if (!session) throw new Error("Another run drives the input.");
       tasks.set(session.id, task);
       session.signal.addEventListener("abort", () => {

@@ -38,6 +38,8 @@ export interface NeedsYouWait {
   closesFor(words: string, isStopRequest?: (words: string) => boolean): boolean;
   /** True once the waiting job has stopped, false when there was none to stop. */
   close(): Promise<boolean>;
+  /** For a run whose user has already said what to change: its end doesn't ask that. */
+  quietNext(): void;
   /** Returns the line to say when a run ends. Empty, once, for the job just closed. */
   quietLine(line: string, stopLine: string): string;
   quietNotice(message: string | null | undefined, stopLine: string): string;
@@ -96,6 +98,10 @@ export function createNeedsYouWait<Status>({
       for (const { id } of live) sessions.vetoSession(id);
       closing = settled(live);
       return closing;
+    },
+    quietNext() {
+      closedAt = clock.monotonic();
+      owed.add("line").add("notice").delete("note");
     },
     quietLine(line, stopLine) {
       if (line !== stopLine || !isOwed("line")) return line;

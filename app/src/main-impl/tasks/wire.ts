@@ -67,11 +67,11 @@ export function wire(core: Core, features: Features): Tasks {
   };
   const offers = createRunItOffers(offerDeps);
   const { sessions } = features.agent;
-  const withdraw = () => [offers.withdraw(), rewrite.withdraw()].includes(true);
   const stops = createStops({
     clock,
     sessions,
-    withdraw,
+    withdrawTask: offers.withdraw,
+    withdrawRewrite: rewrite.withdraw,
     agent: () => agent,
     isTakingNotes: () => routing.parts.notetaker?.isRecording() === true,
   });
@@ -141,7 +141,8 @@ export function wire(core: Core, features: Features): Tasks {
   });
 
   onAccountLeft(core, () => {
-    withdraw();
+    offers.withdraw();
+    rewrite.withdraw();
     stops.forget();
   });
   core.onStartup("home", () => {

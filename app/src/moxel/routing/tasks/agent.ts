@@ -11,7 +11,10 @@ import type { AgentCards } from "../neighbours.ts";
 export interface ComputerAgent {
   readonly cards: AgentCards & AgentAsks;
   readonly apps: AgentApps;
-  readonly needsYouWait: Pick<NeedsYouWait, "waiting" | "closesFor" | "close" | "keepsNote">;
+  readonly needsYouWait: Pick<
+    NeedsYouWait,
+    "waiting" | "closesFor" | "close" | "quietNext" | "keepsNote"
+  >;
   /** Pauses a live run while the user speaks. */
   readonly runHold: RunHold;
   /** The account's newest job that never ended, if it is recent enough to pick up. */

@@ -35,8 +35,8 @@ export interface ApprovalTakers {
 export interface RunApprovals extends ApprovalTakers {
   approve(run: RunPlace, job?: JobTerms): void;
   keepFolder(task: string, documents: unknown): void;
-  /** Returns true if a note was still waiting for its run. */
-  clear(): boolean;
+  /** Returns the task whose note was still waiting for its run, or null. */
+  clear(): string | null;
 }
 
 export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
@@ -66,7 +66,7 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
       const waiting = note && isFresh(note) ? note : null;
       if (waiting) withdrawn = { task: waiting.task, at: clock.now() };
       note = folder = null;
-      return waiting !== null;
+      return waiting?.task ?? null;
     },
     takeWithdrawal({ task }) {
       const found = withdrawn?.task === task.trim() && isFresh(withdrawn);

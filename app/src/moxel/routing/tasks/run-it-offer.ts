@@ -60,8 +60,8 @@ export type Offered =
 export interface RunItOffers {
   /** Returns at once. The card and the start follow by themselves. */
   readonly offerTask: (task: string, options?: OfferOptions) => Offered;
-  /** Drops an approved task whose run has not begun. Returns true if there was one. */
-  readonly withdraw: () => boolean;
+  /** Drops an approved task whose run has not begun. Returns its words, or null if there was none. */
+  readonly withdraw: () => string | null;
   /** Whether a task was offered on this talk turn. */
   readonly isRunItTurn: (turnId: string) => boolean;
 }
@@ -182,9 +182,9 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       return { kind: "offered", line, lang };
     },
     withdraw() {
-      const wasApproved = approvals.clear() || starting !== null;
+      const task = approvals.clear() ?? starting?.task ?? null;
       starting = null;
-      return wasApproved;
+      return task;
     },
     isRunItTurn: (turnId) => runItTurns.includes(turnId),
   };

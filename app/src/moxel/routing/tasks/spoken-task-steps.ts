@@ -22,7 +22,7 @@ const LOST_CHECKS: ReadonlySet<string> = new Set(["timeout", "error", "unparsed"
 export interface TaskStepDeps
   extends
     Pick<RunItOffers, "offerTask">,
-    Pick<Stops, "stopRunsByVoice" | "afterStopAnswer" | "stopsNotes">,
+    Pick<Stops, "stopRunsByVoice" | "stoppedToChange" | "afterStopAnswer" | "stopsNotes">,
     Pick<SwitchOffCards, "tellTasksOff"> {
   video: Pick<VideoTurns, "isVideoTask" | "toVideoTeam" | "parkedLine">;
   sayTurnLine: (line: string, lang: string) => void;
@@ -73,9 +73,10 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
   }
 
   return {
-    stopRuns({ transcript }) {
+    async stopRuns({ transcript, app }) {
       const isStopped = deps.stopRunsByVoice(transcript);
-      return isStopped && !deps.stopsNotes(transcript) ? { route: "stop" } : null;
+      if (!isStopped || deps.stopsNotes(transcript)) return null;
+      return (await deps.stoppedToChange(transcript, app)) ? null : { route: "stop" };
     },
 
     afterStop(turn) {

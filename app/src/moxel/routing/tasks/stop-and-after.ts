@@ -16,7 +16,9 @@ import {
   type RunProgress,
 } from "#main/moxel/gates/after-stop/index.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import { SETTLE_MS } from "#main/agents/gates/needs-you-wait.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -46,6 +48,11 @@ export interface AfterStopReply {
 export interface Stops {
   /** Returns true if it stopped a run, or one that was about to start. */
   readonly stopRunsByVoice: (words: string) => boolean;
+  /**
+   * For words that have just stopped a task: "No, say that Thursday suits me". Resolves true if they also say what to
+   * change, once `afterStopAnswer` can take them. `app`: the bundle id of the app in front.
+   */
+  readonly stoppedToChange: (words: string, app: string) => Promise<boolean>;
   /** Returns true if the words answered the stopped task. */
   readonly afterStopAnswer: (words: string, reply: AfterStopReply) => boolean;
   /** "Stop recording", while notes are being taken. It is no answer to a stopped task. */
@@ -60,12 +67,14 @@ export interface Stops {
 }
 
 interface Deps {
-  clock: Pick<Clock, "now">;
+  clock: Pick<Clock, "now" | "after">;
   agent: () => ComputerAgent | null;
   /** Everything that drives input: the agent's runs and the typing of a rewrite. */
   sessions: Sessions;
-  /** Drops what was approved but has not begun. Returns true if there was any. */
-  withdraw: () => boolean;
+  /** Drops the task that was approved but has not begun. Returns its words, or null if there was none. */
+  withdrawTask: () => string | null;
+  /** Drops an approved rewrite that has not been typed. Returns true if there was one. */
+  withdrawRewrite: () => boolean;
   isTakingNotes: () => boolean;
 }
 
@@ -80,6 +89,13 @@ export function liveRuns({ listSessions, canVeto }: Sessions): string[] {
 export function createStops(deps: Deps): Stops {
   const { clock } = deps;
   let note: AfterStopNote | null = null;
+  /** What the latest stop ended, if anything. */
+  let stopped: {
+    task: string;
+    hasBegun: boolean;
+    ended: Promise<unknown>;
+    earlier: AfterStopNote | null;
+  } | null = null;
   /** The stopped task as it was offered again. */
   let resumed: AfterStopNote | null = null;
   const stopsNotes = (words: string): boolean =>
@@ -96,9 +112,30 @@ export function createStops(deps: Deps): Stops {
       return false;
     }
     const { sessions } = deps;
-    const vetoed = liveRuns(sessions).filter((id) => attempt(() => sessions.vetoSession(id)));
+    const earlier = note;
+    const live = sessions.listSessions().filter(({ status }) => sessions.canVeto(status));
+    const vetoed = live.filter(({ id }) => attempt(() => sessions.vetoSession(id)));
     if (vetoed.length > 0) log.debug(`stop -> ${vetoed.length} run(s) stopped`);
-    return deps.withdraw() || vetoed.length > 0;
+    const withdrawn = deps.withdrawTask();
+    const isRewrite = deps.withdrawRewrite();
+    const task = withdrawn ?? vetoed.at(-1)?.title ?? "";
+    const ended = Promise.all(vetoed.map((session) => session.done()));
+    stopped = task ? { task, hasBegun: withdrawn === null, ended, earlier } : null;
+    return withdrawn !== null || isRewrite || vetoed.length > 0;
+  }
+
+  async function stoppedToChange(words: string, app: string): Promise<boolean> {
+    if (!stopped) return false;
+    const { task, hasBegun, ended, earlier } = stopped;
+    stopped = null;
+    const at = clock.now();
+    const { intent } = classifyTalkIntent(words, { app });
+    const asked = afterStopTurn(words, { task, app: "", at }, { now: at, intent });
+    if (asked.kind !== "amend") return false;
+    if (hasBegun) deps.agent()?.needsYouWait.quietNext(); // it would ask what to change
+    await withTimeout(clock, SETTLE_MS, ended);
+    if (!hasBegun) note = { task, app: "", at };
+    return note !== null && note !== earlier; // not every run's end is kept
   }
 
   function afterStopAnswer(words: string, reply: AfterStopReply): boolean {
@@ -132,6 +169,7 @@ export function createStops(deps: Deps): Stops {
 
   return {
     stopRunsByVoice,
+    stoppedToChange,
     afterStopAnswer,
     stopsNotes,
     runEnded(end) {

@@ -75,7 +75,8 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     clock,
     agent,
     sessions: standIn.sessions,
-    withdraw: offers.withdraw,
+    withdrawTask: offers.withdraw,
+    withdrawRewrite: () => false,
     isTakingNotes: () => neighbours.notetaker?.isRecording() === true,
   });
   standIn.agent.onRunEnd(stops.runEnded);
@@ -345,6 +346,26 @@ describe("stops", () => {
     expect([await stop(true), typedCommand.mock.calls]).toEqual(["", []]);
     expect([await stop(), typedCommand.mock.calls]).toEqual(["", [["stop the edit"]]]);
   });
+
+  test.each(["hear", "type"] as const)(
+    "words that stop a task and say what to change start it anew with the change (%s)",
+    async (say) => {
+      const it = setUp();
+      await it.hear(TASK);
+      await it[say]("No, call it costs instead");
+      const changed = `No, call it costs instead. The earlier request was: ${TASK}`;
+      expect([it.running(), it.isNoteLive()]).toEqual([[changed], false]);
+      await it[say]("No, stop!");
+      expect(it.running()).toEqual([]);
+
+      // Its app is still coming forward.
+      it.front.pid = 1;
+      await it.hear(TASK);
+      it.front.pid = 70;
+      await it[say]("No, call it costs instead");
+      expect(it.running()).toEqual([changed]);
+    },
+  );
 
   test("a change that leaves no room for the end of the stopped task is refused, but the task can go on", async () => {
     const it = setUp();

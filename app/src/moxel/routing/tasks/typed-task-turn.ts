@@ -57,7 +57,7 @@ export interface TypedTasks {
 export interface TypedTaskDeps
   extends
     Pick<RunItOffers, "offerTask">,
-    Pick<Stops, "stopRunsByVoice" | "afterStopAnswer">,
+    Pick<Stops, "stopRunsByVoice" | "stoppedToChange" | "afterStopAnswer">,
     Pick<SwitchOffCards, "tellTasksOff"> {
   clock: Clock;
   openEditorWords: EditorWords["openEditorWords"];
@@ -125,11 +125,12 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
   async function replyTo(words: string, turn: TypedTurn) {
     const command = await deps.neighbours.editing?.typedCommand(words);
     if (command?.handled) return { line: "", card: false }; // the lane says what it did
-    if (deps.stopRunsByVoice(words)) return { line: TYPED_TASK_LINES.stopping, card: true };
-    if (saysSecret(words)) return { line: TYPED_TASK_LINES.needsYou, card: true };
-
     const over = turn.app ?? null;
     const app = over ?? deps.peekScene()?.app ?? "";
+    if (deps.stopRunsByVoice(words) && !(await deps.stoppedToChange(words, app)))
+      return { line: TYPED_TASK_LINES.stopping, card: true };
+    if (saysSecret(words)) return { line: TYPED_TASK_LINES.needsYou, card: true };
+
     let reply = { line: "", card: false };
     const isAnswer = deps.afterStopAnswer(words, {
       app,

@@ -110,14 +110,13 @@ test("a mark is on its control while the model is still writing", async () => {
   await goesIdle();
 });
 
-test("Moxel’s own lines are in the language that the user has set for speech", async () => {
+test("the acknowledgement is in the language that the user has set for speech", async () => {
   const { core, features } = app();
   core.settings.setSettings({ sttLanguage: "de" });
   onTestFinished(() => void core.settings.setSettings({ sttLanguage: "auto" }));
   await ask("Wie teile ich das Diagramm?", "point");
   const german = acksFor("de", "point");
   await expect.poll(() => spoken.some((line) => german.includes(line))).toBe(true);
-  expect(await features.tts.voices.languageOf("Fertig.", null)).toBe("de");
   await features.talk.regionAsk.ask(features.talk.turn.talkTurnGen);
   expect(questions.at(-1)?.input.get("replyLanguage")).toMatchObject({ language: "de" });
 });

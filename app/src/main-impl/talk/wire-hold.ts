@@ -107,7 +107,7 @@ export function wire(core: Core, features: Features): Hold {
   marking.parts.contribute({ talkDrawing: drawing });
   tts.parts.contribute({
     speechHold: input.speechHold,
-    settledLanguage: () => stt.sttPin() ?? stt.spokenLanguage.current(),
+    settledLanguage: () => stt.spokenLanguage.current(),
   });
   core.status.contribute({ talkHeldAt: () => heldAt });
   core.onAccountMove("forget", () => hold.dropHolds());

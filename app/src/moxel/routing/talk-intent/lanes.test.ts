@@ -70,7 +70,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     can you ring the electrician for me | every Monday remind me to water the plants | don't let me forget the tax return | take Erika off the list, she left
     write a friendly reminder to the ones who haven't paid | can you write Bernd that he still has to pay
     find a video on how to hang a door and play it | is there any chance you could print this for me
-    answer her that I'll have it by Thursday | open Paint | remove wine from my shopping list`,
+    answer her that I'll have it by Thursday | open Paint | open the school newsletter | remove wine from my shopping list`,
   ],
   ["general", "Should I reply: yes? | Answer this question: what is two plus two?"],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],

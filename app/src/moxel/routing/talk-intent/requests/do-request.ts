@@ -85,7 +85,9 @@ const BY_HAND_RE = opens`open|close|remove|get rid of|change|fill|lower|reduce|i
   |trim|press|empty|apply|replace|connect|restore|shut down`;
 /** "Remove wine from my shopping list", "open Paint" */
 const ON_COMPUTER_RE = holds`^(?:open|close) [^ ]+$|(?:list|calendar|meeting|appointment|booking|reservation|picture|portrait
-  |background|group|chat|contact|address|ad)s?`;
+  |background|group|chat|contact|address|ad|word|sentence|text)s?`;
+/** The last word of its noun phrase: "the school newsletter" is on the computer. */
+const OFF_SCREEN_HEAD_RE = holds`${OFF_SCREEN_RE.source}(?=$| (?:from|in|into|on|off|out|of|with|without|at|to|for|by|after|before|when|if|and|or|that|so|because|fast|quickly)(?: |$))`;
 /** "Close the valve or leave it open" asks which. "Book Monday or Tuesday" may be an order: the do-or-ask check decides. */
 const CHOICE_RE = holds`or(?! (?:so|two|three|something|whatever|else|older|newer|more|less|higher|lower|above|below)(?: |$))`;
 /** "Would you book the same cruise again?" may ask for an opinion. */
@@ -172,7 +174,7 @@ export function markDecidesNothing(rest: string, text: string): boolean {
 
 function worksByHand(ask: string): boolean {
   const isOnScreen = COMPUTER_WORD_RE.test(ask) || ON_COMPUTER_RE.test(ask);
-  return BY_HAND_RE.test(ask) && OFF_SCREEN_RE.test(ask) && !isOnScreen;
+  return BY_HAND_RE.test(ask) && OFF_SCREEN_HEAD_RE.test(ask) && !isOnScreen;
 }
 
 /** The act after "would you mind" and its like, in its base form. */

@@ -14,15 +14,16 @@ const MAX_WORDS = 20;
 const MAX_PART = 9;
 
 const phrases = (text: string): readonly string[] => text.split("|");
+const isFiller = (text: string): boolean => FILLERS.some((filler) => filler === text);
 
 /** "Okay" alone may only show that the user has heard the question. */
-const FILLERS: ReadonlySet<string> = new Set(["ok", "okay"]);
+export const FILLERS = ["ok", "okay", "alright", "all right"] as const;
 const YES: ReadonlySet<string> = new Set([
-  ...CLEAR_YES.filter((phrase) => !FILLERS.has(phrase)),
+  ...CLEAR_YES.filter((phrase) => !isFiller(phrase)),
   ...GERMAN_YES,
   ...phrases(
     "aye|affirmative|go on then|yes sir|yes ma'am|for sure|i agree|agreed|granted|approved|allowed|permission granted|you have my permission" +
-      "|that'll do|that will do|good to go|we're good to go|that's good enough|good enough|it'll do|that'll do nicely|do the needful|off you go|it's fine like that|that's fine like that|sounds like a plan|happy with that|happy with it|i confirm|confirmed|that is correct|you may",
+      "|good to go|we're good to go|do the needful|sounds like a plan|happy with that|happy with it|i confirm|confirmed|that is correct",
   ),
 ]);
 const FINE_WITH_RE =
@@ -45,25 +46,44 @@ const LATER: ReadonlySet<string> = new Set(
   ),
 );
 
-/** "Yes, wait a moment" is no yes yet. */
-const WAITS: ReadonlySet<string> = new Set(phrases("warte|warte mal|moment|moment mal"));
+/**
+ * After one of these, only another yes counts. "Yes, wait a moment" is no yes yet, and "yes, I was on the phone" may
+ * answer somebody in the room.
+ */
+const TAKES_BACK: ReadonlySet<string> = new Set(
+  phrases(
+    "warte|warte mal|moment|moment mal|on second thought|on second thoughts|probably|don't worry|don't worry about it|no worries" +
+      "|i was miles away|i was on the phone|i was away|i've read it|i read it|i checked it|i've checked it|i have" +
+      "|they are|he is|she is|there is|we are|we're good|i'm ready|i'm happy|happy|very well|not bad|please do go on",
+  ),
+);
+/** "Yes, it's ready" and "yes, everything's fine" tell somebody how things are. */
+const NEWS_RE =
+  /^(?:everything(?:'s| is)(?: all)? (?:fine|ok|okay|good|great|well|perfect|ready)|(?:it|they|those|these)(?:'s|'re| is| are)(?: \w+)? (?:ready|well|lovely|wonderful|brilliant|nice|amazing|awesome|fantastic|cheap))$/;
 /** A turn that ends with one of these isn't finished: "Okay, so …" */
 const UNFINISHED: ReadonlySet<string> = new Set(
-  phrases("um|umm|uh|er|erm|hm|hmm|well|so|and|and then|also|aeh|aehm"),
+  phrases(
+    "um|umm|uh|er|erm|hm|hmm|well|so|and|and then|and now|just|actually|honestly|sorry|come on|you know what|i mean|i said|i think|oh|ah|god|my god|goodness|my goodness" +
+      "|also|aeh|aehm|lieber|kannst du",
+  ),
 );
 
 /** These answer nothing by themselves, and don't change what is said around them. */
 const AROUND: ReadonlySet<string> = new Set([
+  ...FILLERS,
   ...AFTER_YES,
   ...GERMAN_AROUND,
   ...phrases(
-    "ok|okay|um|umm|uh|er|erm|hm|hmm|mm|mhm|mm hmm|uh huh|oh|ah|well|so|and|then|now|just|please|moxel|actually|honestly" +
-      "|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers|sorry|no problem|no worries" +
-      "|don't worry|don't worry about it|not bad|not a problem|i think|i think so|i guess|i guess so|i suppose|i suppose so|probably|you know what|on second thought|on second thoughts|i said|i mean|i was miles away|i've read it|i read it|i checked it|i've checked it|kindly|i'm happy|happy|we're good|right then|right okay|right ok|i was on the phone|i was away|i have|they are|he is|she is|there is|we are" +
+    "mm|mhm|mm hmm|uh huh|then|now|please|moxel" +
+      "|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers|no problem" +
+      "|not a problem|i think so|i guess|i guess so|i suppose|i suppose so|kindly|right then|right okay|right ok" +
       "|love|mate|dear|darling|sir|madam|buddy|man|bro|immediately|quickly|right now|straight away|already|anyway|today|of course" +
-      "|for god's sake|for heaven's sake|for goodness sake|for goodness' sake|my god|my goodness|goodness|god|come on|go on" +
-      "|hurry up|as it is|like that|like this|whenever you're ready|when you're ready|before i change my mind|i'm ready" +
-      "|that's what i want to say|that's exactly what i want|that's what i wanted|that's exactly what i wanted|let's",
+      "|for god's sake|for heaven's sake|for goodness sake|for goodness' sake|go on" +
+      "|hurry up|as it is|like that|like this|whenever you're ready|when you're ready|before i change my mind" +
+      "|that's what i want to say|that's exactly what i want|that's what i wanted|that's exactly what i wanted|let's" +
+      // These may also mean that it is enough, or that somebody may leave.
+      "|that'll do|that will do|it'll do|that'll do nicely|good enough|that's good enough|it's fine like that|that's fine like that" +
+      "|it's fine as it is|that's fine as it is|off you go|well done",
   ),
 ]);
 const LIKES_RE =
@@ -71,6 +91,12 @@ const LIKES_RE =
 /** "That's perfect", "it all looks good to me", "brilliant". */
 const PRAISE_RE =
   /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?| reads?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:(?:a )?(?:fair|good|great|okay|fine) (?:price|plan|idea)|fine|good|great|perfect|okay|ok|correct|ready|well|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
+
+/** "Yeah, good, thanks" answers "How are you?" */
+export const answersGreeting = (transcript: string): boolean =>
+  /^\W*(?:(?:yes|yeah|yep|oh|okay|ok|all)\W+)*(?:(?:good|fine|very well|not (?:too )?bad)\W+)+(?:thanks|thank you|cheers)(?:\W+(?:and )?(?:you|yourself|mate|love|mum|dad))*\W*$/i.test(
+    transcript,
+  );
 
 /**
  * `text`: in lower case, without punctuation. `isYes`: takes the orders that are a yes to this question alone, such as
@@ -100,11 +126,11 @@ type Part = { says: AnswerInParts | "wait" | "unfinished" | "nothing"; length: n
 function longestPart(words: readonly string[], isYes: (part: string) => boolean): Part | null {
   for (let length = words.length; length > 0; length -= 1) {
     const part = words.slice(0, length).join(" ");
-    const isClear = YES.has(part) || FINE_WITH_RE.test(part) || (isYes(part) && !FILLERS.has(part));
+    const isClear = YES.has(part) || FINE_WITH_RE.test(part) || (isYes(part) && !isFiller(part));
     if (isClear) return { says: "yes", length };
     if (LATER.has(part)) return { says: "later", length };
     if (NO.has(part)) return { says: "no", length };
-    if (WAITS.has(part)) return { says: "wait", length };
+    if (TAKES_BACK.has(part) || NEWS_RE.test(part)) return { says: "wait", length };
     if (UNFINISHED.has(part)) return { says: "unfinished", length };
     if (AROUND.has(part) || PRAISE_RE.test(part) || LIKES_RE.test(part))
       return { says: "nothing", length };

@@ -5,8 +5,8 @@
 const phrases = (text: string): readonly string[] => text.split("|");
 
 export const GERMAN_YES = phrases(
-  "ja|jo|joa|jep|jawohl|gerne|gern|klar|na klar|einverstanden|in ordnung|geht klar|passt|passt so|mach das|mach es|mach mal|mach|tu das" +
-    "|tu es|los|los geht's|auf jeden fall|natuerlich|selbstverstaendlich|genehmigt|erlaubt|alles klar|von mir aus|meinetwegen",
+  "ja|jo|jep|jawohl|gerne|gern|klar|na klar|einverstanden|in ordnung|geht klar|passt|passt so|mach das|mach es|mach mal|mach|tu das" +
+    "|tu es|los geht's|auf jeden fall|natuerlich|selbstverstaendlich|genehmigt|erlaubt|von mir aus|meinetwegen",
 );
 export const GERMAN_NO = phrases(
   "nein|nee|noe|ne|lieber nicht|bitte nicht|noch nicht|jetzt nicht|auf keinen fall|abbrechen|abbruch|stopp|halt|lass|lass das|lass es" +
@@ -14,7 +14,7 @@ export const GERMAN_NO = phrases(
 );
 /** These answer nothing by themselves. */
 export const GERMAN_AROUND = phrases(
-  "bitte|lieber|danke|danke schoen|vielen dank|danke dir|kannst du|doch|mal|also|aeh|aehm|jetzt|gut|sehr gut|super|perfekt|prima|toll|schoen|genau|richtig" +
+  "bitte|danke|danke schoen|vielen dank|danke dir|doch|mal|jetzt|los|joa|alles klar|gut|sehr gut|super|perfekt|prima|toll|schoen|genau|richtig" +
     "|das ist gut|das ist richtig|das passt|sieht gut aus|das sieht gut aus",
 );
 

@@ -92,6 +92,20 @@ test.each([
   ["Nö, lass mal", "deny"],
   ["Schick das nicht ab", "deny"],
   ["Vergiss den Anhang nicht", null],
+  ["Yes, I was on the phone", null],
+  ["Sorry, I was on the phone, yes, go ahead", "approve"],
+  ["Yeah, good, thanks", null],
+  ["Yes, everything's fine", null],
+  ["That's fine, don't worry about it", null],
+  ["Go ahead, on second thoughts", null],
+  ["Yes, actually", null],
+  ["Off you go", null],
+  ["Yes, send him over", null],
+  ["Okay, fire away", null],
+  ["ja schick ihn weg", null],
+  ["Los jetzt!", null],
+  ["theek hai na", null],
+  ["ha ha, sahi hai", null],
 ])("“%s” answers a card: %s", (words, answer) => {
   expect(matchCardAnswer(words, CARD)).toBe(answer);
 });
@@ -105,10 +119,23 @@ test.each([
   ["Carry on", "Okay, I'm back", "approve"],
   ["Carry on", "I'm not finished yet, give me a minute", null],
   ["Carry on", "I'll do the rest", "deny"],
+  ["Carry on", "Well done", null],
+  ["Carry on", "That'll do", null],
   ["Yes", "It isn't", "deny"],
   ["Run it", "Keep going", null],
 ])("to a card whose yes is “%s”, “%s” is %s", (approve, words, answer) => {
   expect(matchCardAnswer(words, { labels: { approve, deny: "Stop" } })).toBe(answer);
+});
+
+test.each([
+  ["Yes, take notes", "approve"],
+  ["haan le lo", "approve"],
+  ["Take that", null],
+  ["le lo", null],
+  ["Schreib es auf", null],
+])("“%s” answers the offer of notes: %s", (words, answer) => {
+  const labels = { approve: "Take notes", deny: "Not now" };
+  expect(matchCardAnswer(words, { labels, verb: "take" })).toBe(answer);
 });
 
 test("words that a card does not show are no answer to it", () => {
@@ -121,6 +148,8 @@ test("“I don't need them anymore” lets a card delete, and refuses to send", 
   expect(matchCardAnswer("I don't need them anymore", { verb: "delete" })).toBe("approve");
   expect(matchCardAnswer("I don't need that", { verb: "delete" })).toBeNull(); // perhaps the deletion
   expect(matchCardAnswer("I'd rather keep them", { verb: "delete" })).toBe("deny");
+  expect(matchCardAnswer("They can go", { verb: "delete" })).toBeNull(); // perhaps the children
+  expect(matchCardAnswer("It's fine as it is", { verb: "delete" })).toBeNull();
   expect(matchCardAnswer("I don't need that", { verb: "send" })).toBe("deny");
 });
 

@@ -18,7 +18,7 @@ import {
   saidTokens,
   verbForm,
 } from "#main/shared/said-words/index.ts";
-import { answerInParts } from "#main/shared/said-words/answer-parts.ts";
+import { answerInParts, answersGreeting } from "#main/shared/said-words/answer-parts.ts";
 import { refusesInGerman, withoutUmlauts } from "#main/shared/said-words/german-answers.ts";
 import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
@@ -65,6 +65,8 @@ const HINDI_CARRY_ON = hindi(
 );
 const HINDI_YES_LEAD_RE =
   /^(?:(?:haan?|han|ji|done|theek h(?:ai|e)?|ha|hmm+|to|done hai|fine|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
+/** "Theek hai na" asks, and "ha ha, sahi hai" laughs. */
+const HINDI_NO_YES_RE = /^(?:ha\W+){2}|\bh(?:ai|e) na\W*$/i;
 const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|bhai|please|abhi|ab|ise|isko|ye))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
@@ -110,16 +112,16 @@ const ORDER_TAIL_RE =
 const SHORT_ANSWER_RE =
   /^(?:(?:yes|yeah|no|nope) )?(?:it|he|she|they|i|we|there|that) (?:is|are|am|do|does|did|have|has|can|will|was|were)(n't| not)?$|^right$/;
 /** "Send it off" */
-const SEND_OFF_RE = /^(send (?:it|that|this|them)) (?:off|out|over)$/;
+const SEND_OFF_RE = /^(send (?:it|that|this)) (?:off|out|over)$/;
 
 /** "I'd like you to send it", "please do send it off to him" */
 const ORDER_LEAD_RE =
   /^(?:(?:please|kindly|do(?! (?:i|we|you) )|just|(?:you|we) (?:can|may)|you(?= \w+(?: it)?$)|go ahead and|hurry up and|let's|(?:yes )?i(?:'d| would) like you to|i want you to|i(?: do)? want to|i'm happy for you to) )+/;
 const ORDER_TO_RE =
-  /^(\w+) (?:it|that|this|them|these|those|him|her)(?: (?:off|out|over|all))?(?: to (?:him|her|them))?$/;
+  /^(\w+) (?:(?:it|that|this|these|those)(?: (?:off|out|over|all))?|them(?: (?:off|all))?)(?: to (?:him|her|them))?$/;
 /** On a card that deletes something. */
 const DELETE_RE =
-  /^(?:(?:bin|trash|erase|remove|chuck|get rid of) (?:it|that|this|them|these|those)(?: all| out| away)?|(?:it|they|those|that) can go|i (?:don't|no longer) need (?:(?:it|them|these|those)(?: any ?more)?|that any ?more))$/;
+  /^(?:(?:bin|trash|erase|remove|chuck|get rid of) (?:it|that|this|them|these|those)(?: all| out| away)?|(?:it|those|that) can go|i (?:don't|no longer) need (?:(?:them|these|those)(?: any ?more)?|(?:it|that) any ?more))$/;
 /** "I'll go on when you're ready", says the card whose yes reads "Carry on". */
 const READY_RE =
   /^(?:(?:i'm |it's |that's )?(?:all )?(?:done|ready|finished|back)|i've (?:done|finished) (?:it|that)|i'm (?:logged|signed) in|i've (?:logged|signed) in|(?:it's )?your turn|finish (?:it|that|the job|the task|the rest)|(?:carry on|continue|go on) (?:where you left off|with (?:it|that)))$/;
@@ -128,10 +130,15 @@ const READY_RE =
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
   (
     "send delete submit post publish share sign order open run start type click press paste save install accept " +
-    "allow replace move close rename continue take"
+    "allow replace move close rename continue"
   )
     .split(" ")
-    .map((verb) => [verb, phrases(`${verb}|${verb} it|${verb} that|${verb} this|${verb} them`)]),
+    .map((verb): [string, ReadonlySet<string>] => [
+      verb,
+      phrases(`${verb}|${verb} it|${verb} that|${verb} this|${verb} them`),
+    ])
+    // "Take that" may be said to a child. The card takes notes.
+    .concat([["take", phrases("take notes|take some notes|take the notes")]]),
 );
 
 const QUESTION_VERB_RE =
@@ -174,7 +181,7 @@ export function matchCardAnswer(
   const text = normalize(inRoman(transcript))
     .text.replace(/(?:^| )(?:moxel|thanks|thank you)$/, "")
     .trim();
-  if (!text || isLaughter(transcript)) return null;
+  if (!text || isLaughter(transcript) || answersGreeting(transcript)) return null;
   const isLabel = (label = "") => text === plainWords(label);
   const isQuestion = endsWithQuestionMark(transcript); // "Sure?" asks, and consents to nothing
 
@@ -211,13 +218,13 @@ export function matchCardAnswer(
 const GERMAN_ORDERS: ReadonlyMap<string, RegExp> = new Map([
   [
     "send",
-    /^(?:(?:schick|sende)(?: (?:es|das|sie|ihn|die mail))?(?: (?:ab|raus|los|weg))?|abschicken|absenden|senden|raus damit|ab damit)$/,
+    /^(?:(?:schick|sende) (?:(?:(?:es|das|die mail)(?: (?:ab|raus|los|weg))?)|(?:(?:sie|ihn) )?ab)|abschicken|absenden|senden|ab damit)$/,
   ],
   [
     "delete",
     /^(?:(?:loesch|loesche|entfern|entferne) (?:es|das|sie|ihn|die|alles)|loeschen|weg damit)$/,
   ],
-  ["take", /^(?:schreibe? (?:es |das )?(?:mit|auf)|mache? notizen)$/],
+  ["take", /^(?:schreibe? (?:es |das )?mit|mache? notizen)$/],
 ]);
 
 /** Takes a part of a turn that is enough for a yes to this card. */
@@ -225,13 +232,17 @@ function isYesTo(part: string, verb: string | undefined): boolean {
   if (YES.has(part) || CARD_YES.has(part)) return true;
   const order = part.replace(ORDER_LEAD_RE, "").replace(ORDER_TO_RE, "$1 it");
   if (verb === "delete" && DELETE_RE.test(part.replace(ORDER_LEAD_RE, ""))) return true;
-  if (verb === "send" && /^(?:off it goes|fire away)$/.test(order)) return true;
+  if (verb === "send" && order === "off it goes") return true;
   if (verb === "run" && /^(?:start|begin)(?: it)?$/.test(order)) return true;
   if (GERMAN_ORDERS.get(verb ?? "")?.test(part)) return true;
   return VERB_FORMS.get(verb ?? "")?.has(order) === true;
 }
 
+/** "That's fine as it is" may ask to leave it. */
+const LEAVES_RE = /\b(?:that's|it's) (?:fine|good|okay|ok) (?:as it is|like (?:that|this))\b/;
+
 function saysYes(text: string, verb: string | undefined): boolean {
+  if (LEAVES_RE.test(text)) return false;
   if (YES.has(text) || CARD_YES.has(text)) return true;
   const order = text
     .replace(YES_OBJECT_RE, "$1 it")
@@ -245,6 +256,7 @@ function saysYes(text: string, verb: string | undefined): boolean {
 function saysHindiYes(transcript: string, verb: string | undefined): boolean {
   const said = hiWords(transcript).join(" ").replace(HINDI_TAIL_RE, "");
   const order = said.replace(HINDI_YES_LEAD_RE, "");
+  if (HINDI_NO_YES_RE.test(transcript) || (verb === "take" && /^le\b/.test(said))) return false;
   if (HINDI_YES.has(said) || HINDI_YES.has(order)) return true;
   if (!verb || !VERB_FORMS.has(verb)) return false;
   const stems = HINDI_STEMS.get(verb);

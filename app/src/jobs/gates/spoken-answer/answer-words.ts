@@ -3,6 +3,7 @@
  * NOTES    English phrases are written as `normalize` leaves them. Hindi ones are compared by `saidKey`,
  *          so one spelling stands for all.
  */
+import { FILLERS } from "#main/shared/said-words/answer-parts.ts";
 import { saidKey } from "#main/shared/said-words/index.ts";
 import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 
@@ -26,7 +27,13 @@ export function isKind(kind: unknown): kind is QuestionKind {
 }
 
 /** Asked by Moxel. The user may be saying "okay" to something else. */
-export const LATER_KINDS: readonly QuestionKind[] = ["carry-on", "price", "storyboard", "broll"];
+export const LATER_KINDS: readonly QuestionKind[] = [
+  "budget",
+  "carry-on",
+  "price",
+  "storyboard",
+  "broll",
+];
 /** "okay" alone starts nothing that costs. */
 export const NO_FILLER: ReadonlySet<string | undefined> = new Set(["start", ...LATER_KINDS]);
 
@@ -52,7 +59,7 @@ export const NO = phrases(
     "|not really|i don't want to|i'd rather not|rather not|better not" +
     "|no wait|too expensive|that's too expensive|too much|that's too much",
 );
-export const FILLER = phrases("ok|okay");
+export const FILLER: Phrases = new Set(FILLERS);
 export const OPENERS = phrases(
   "yes|yes please|yeah|yep|yup|sure|ok|okay|alright|all right|great|perfect|good",
 );

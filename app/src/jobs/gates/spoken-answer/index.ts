@@ -3,7 +3,8 @@
  * PURPOSE  An answer can start an edit that costs. Words that could mean something else answer nothing.
  * NOTES    Keeps no state and never acts.
  */
-import { answerInParts } from "#main/shared/said-words/answer-parts.ts";
+import { answerInParts, answersGreeting } from "#main/shared/said-words/answer-parts.ts";
+import { withoutUmlauts } from "#main/shared/said-words/german-answers.ts";
 import { isLaughter } from "#main/shared/said-words/index.ts";
 import { hasDevanagari } from "#main/shared/said-words/roman.ts";
 import {
@@ -53,7 +54,8 @@ export function spokenAnswer(
   const answer = readAnswer(transcript, kind, options);
   // "Oh yeah?" asks, and must not spend anything.
   const asks = NO_FILLER.has(kind) && /\?\W*$/.test(transcript);
-  return (asks || isLaughter(transcript)) && answer === "yes" ? null : answer;
+  const isOther = asks || isLaughter(transcript) || answersGreeting(transcript);
+  return isOther && answer === "yes" ? null : answer;
 }
 
 function readAnswer(
@@ -61,7 +63,7 @@ function readAnswer(
   kind: string | undefined,
   { named = false }: { named?: boolean },
 ): Answer {
-  const turn = normalize(romanAnswer(transcript)).replace(HESITATION_RE, "");
+  const turn = normalize(romanAnswer(withoutUmlauts(transcript))).replace(HESITATION_RE, "");
   const known = isKind(kind) ? kind : null;
   if (!turn || (hasDevanagari(transcript) && !known)) return null;
 

@@ -34,6 +34,13 @@ describe("a turn", () => {
     ["Okay, so", "budget", null],
     ["Ja, Moment", "price", null],
     ["Ha!", "price", null],
+    ["Alright.", "price", null],
+    ["Okay.", "budget", null],
+    ["accha", "budget", null],
+    ["Yes?", "budget", null],
+    ["That'll do", "budget", null],
+    ["Yeah, fine, thanks", "price", null],
+    ["Natürlich", "price", "yes"],
 
     ["haan", "start", "yes"],
     ["haa ji", "start", "yes"],

@@ -41,7 +41,7 @@ test.each(
     ask: "haan ji|yes|change it|use something else|maybe|In Chrome!|New York|Leaving from Gatwick|no, hold on|No, not quite|wait karo|jaldi karo",
     amend:
       "yes but make it 10 percent|add that I'm bringing cake|sorry, Thursday I meant|don't ask for the address|search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|No, the one that was cheaper|No, I need two tickets|Wrong person, it's Sam Jones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo|no, don't send it to Sam|can we use Chrome instead?|No, not today, Friday|No, forget that, use Chrome|No, don't send it, save it as a draft|No, not yet, add Priya first|No, looks good, now send it|No, looks good, but sort by price",
-    none: "Don't send the email|write that down|you know what I mean|No, not now, remind me tomorrow|No, leave it, but set a timer|gaana bajao|check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|Switch to the calendar|Turn on do not disturb|go ahead and print this|isko delete kar do|the weather is lovely today|Sorry about that|no worries|No, I already did it|No, the meeting was cancelled|no clue|on my way|we have 3 kids|Actually, play some music|No, never mind, open Mail|Never mind, turn the volume down|That's fine. Set a timer for five minutes.|Forget it, order a pizza|No, forget it, turn the volume down|That would be good|No, already done|No, just checking|No, good night|No, forget it, what time is it?|Should I use Chrome instead?|Would Chrome be faster instead?|baad mein karo",
+    none: "Don't send the email|Proceed?|write that down|you know what I mean|No, not now, remind me tomorrow|No, leave it, but set a timer|gaana bajao|check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|Switch to the calendar|Turn on do not disturb|go ahead and print this|isko delete kar do|the weather is lovely today|Sorry about that|no worries|No, I already did it|No, the meeting was cancelled|no clue|on my way|we have 3 kids|Actually, play some music|No, never mind, open Mail|Never mind, turn the volume down|That's fine. Set a timer for five minutes.|Forget it, order a pizza|No, forget it, turn the volume down|That would be good|No, already done|No, just checking|No, good night|No, forget it, what time is it?|Should I use Chrome instead?|Would Chrome be faster instead?|baad mein karo",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("after a stop, %j is %s", (words, kind) => {
   expect(afterStopTurn(words, note, { now: 2000 }).kind).toBe(kind);
@@ -68,6 +68,7 @@ test("a yes carries on after a limit, and an old note takes no answer", () => {
     task: "search",
   });
   expect(limit && afterStopTurn("ha ha", limit, { now: 1 }).kind).toBe("ask");
+  expect(limit && afterStopTurn("Yes?", limit, { now: 1 }).kind).toBe("none");
   expect(limit && afterStopTurn("yes", limit, { now: NOTE_LIVE_MS + 1 }).kind).toBe("none");
   expect(afterStopNote({ ...end, reason: "crashed" }, 0)).toBeNull();
 });

@@ -112,14 +112,16 @@ export function afterStopTurn(
   const bare = note.asks && !isLaughter(words) ? amend : ASK;
 
   const wanted = text.replace(said.REASSURANCE_RE, "");
-  if (said.RESUME_RE.test(text) || said.RESUME_RE.test(wanted)) return resume;
+  /** "Proceed?" and "yes?" ask. */
+  const goesOn = mark === "?" ? NONE : resume;
+  if (said.RESUME_RE.test(text) || said.RESUME_RE.test(wanted)) return goesOn;
   const hindi = hindiKey(words);
   if (said.HI_RESUME_RE.test(hindi) && !said.HI_NEGATION_RE.test(hindi) && mark !== "?")
     return resume;
   if (said.DROP_RE.test(text) || said.HI_DROP_RE.test(hindi)) return DROP;
   if (said.ASK_RE.test(text) || (said.HI_ASK_RE.test(hindi) && !isLaughter(words)))
-    return note.limit ? resume : bare;
-  if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
+    return note.limit ? goesOn : bare;
+  if (note.limit && said.LIMIT_YES_RE.test(text)) return goesOn;
   if (said.QUESTION_RE.test(text)) return NONE;
   if (said.DROP_AND_WHY_RE.test(text) && intent !== "task" && intent !== "video") return DROP;
   // Without a "no", the words after "never mind" are a new request.

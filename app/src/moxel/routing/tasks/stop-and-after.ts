@@ -66,6 +66,10 @@ export interface Stops {
   readonly forget: () => void;
 }
 
+/** "No, don't send it to Sam" and "wait, it's Friday" must not start the task anew. The user is asked what to change. */
+const ONLY_STOPS_RE =
+  /\b(?:wait|hold on|hang on|pause|don['’]?t|do not|mat|nicht|go back)\b|^\W*(?:no\W+)?(?:later|tonight|tomorrow)\W*$/i;
+
 interface Deps {
   clock: Pick<Clock, "now" | "after">;
   agent: () => ComputerAgent | null;
@@ -128,6 +132,7 @@ export function createStops(deps: Deps): Stops {
     if (!stopped) return false;
     const { task, hasBegun, ended, earlier } = stopped;
     stopped = null;
+    if (ONLY_STOPS_RE.test(words) && !/\binstead\b/i.test(words)) return false;
     const at = clock.now();
     const { intent } = classifyTalkIntent(words, { app });
     const asked = afterStopTurn(words, { task, app: "", at }, { now: at, intent });

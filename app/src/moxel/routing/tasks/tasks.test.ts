@@ -367,6 +367,13 @@ describe("stops", () => {
     },
   );
 
+  test.each(["No, don't send it to Sam", "Wait, it's Friday"])("“%s” only stops", async (words) => {
+    const it = setUp();
+    await it.hear(TASK);
+    await it.hear(words);
+    expect(it.running()).toEqual([]);
+  });
+
   test("a change that leaves no room for the end of the stopped task is refused, but the task can go on", async () => {
     const it = setUp();
     const long = `${TASK} ${"and the next one ".repeat(30)}`.slice(0, 489);

@@ -52,7 +52,7 @@ export class CardInput<W extends CardWindow> {
         this.#deps.log("tap refused: covered");
         return true;
       }
-      if (this.#isSecondPress(item, button.id)) {
+      if (isWork(item) && this.#isSecondPress(item, button.id)) {
         this.#deps.log("tap refused: second press");
         return true;
       }
@@ -138,7 +138,7 @@ export class CardInput<W extends CardWindow> {
     });
   }
 
-  /** The button has just appeared, or moved, to where the user last clicked. The next press counts. */
+  /** A job's Stop has just moved to where the user last clicked. The next press counts. */
   #isSecondPress(item: Item<W>, id: string): boolean {
     const last = this.#lastClick;
     if (!last?.own || item.ackAt === null || item.ackAt < last.time) return false;

@@ -379,23 +379,3 @@ test("a job keeps its place across updates, and its Stop can be pressed by keybo
   press();
   expect(heard).toEqual(["stop"]);
 });
-
-test("a second press on an answered card doesn't answer the card that has taken its place", async () => {
-  const { desk, surface, clock, events, layOut, pressAfter } = setUp();
-  const press = () => {
-    surface.tap(FIRST);
-    surface.clicked(FIRST, true);
-  };
-  desk.card(question);
-  layOut();
-  await pressAfter(2_000, FIRST);
-  surface.clicked(FIRST, true);
-  desk.card({ ...question, owner: "nt-consent", actions: [{ id: "stop", label: "Stop" }] });
-  layOut();
-  await clock.advance(600);
-  press();
-  const stopped = expect.objectContaining({ event: "cardAction", id: "stop" });
-  expect(events).not.toContainEqual(stopped);
-  press();
-  expect(events).toContainEqual(stopped);
-});

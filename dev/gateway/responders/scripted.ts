@@ -157,13 +157,13 @@ function spokenTurn(input: Fields): string {
 }
 
 /**
- * "Continue" shows a live walkthrough again from the step that was reached, "next" from the one after, and "go back" from
- * the one before.
+ * "Continue" shows a live walkthrough again from the step that was reached, "next" and "skip" from the one after,
+ * and "go back" from the one before.
  */
 function restOfWalk(input: Fields, screen: Screen): Lesson | null {
   const walk = input.recordOr("walk");
   const [, onward, again, back] =
-    /^\W*(?:(?:wait|ok|okay)\W+)*(?:(next|done)|(continue|go on|carry on)|(go back))\b/i.exec(
+    /^\W*(?:(?:wait|ok|okay)\W+)*(?:(next|done|skip)|(continue|go on|carry on)|(go back))\b/i.exec(
       input.textOr("words", ""),
     ) ?? [];
   const goal = walk.textOr("goal", "");

@@ -23,6 +23,10 @@ const SAID: readonly { how: (typeof COMMANDS)[number]; re: RegExp }[] = [
     re: whole`(?:(?:sorry|please|can you|could you) )*(?:repeat|say) (?:that|it|the last (?:bit|part|one|step))(?: (?:again|once more|please))*
       |phir se (?:bolo|batao)|ek baar aur`,
   },
+  {
+    how: "skip",
+    re: whole`(?:(?:please|ok|okay|let'?s|can (?:you|we)) )*skip (?:it|(?:this|that) one|(?:this|that|the|one|a) step)(?: please)?`,
+  },
   { how: "next", re: whole`agla(?: step)?|aage (?:badho|chalo)` },
   {
     how: "stop",
@@ -51,8 +55,8 @@ export function walkthroughStep(deps: WalkthroughDeps): Step {
     const walk = deps.liveWalk();
     if (walk) {
       turn.walk = walk;
-      // The hold has cleared the steps, so the model shows them again. Elsewhere, "go back" is a task.
-      if (command === "back") turn.walkResume = true;
+      // The hold has cleared the steps, so the model shows them again. Elsewhere, "go back" and "skip" are tasks.
+      if (command === "back" || command === "skip") turn.walkResume = true;
     }
     return null;
   };

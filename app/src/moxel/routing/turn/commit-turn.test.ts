@@ -223,6 +223,7 @@ describe("during a walkthrough", () => {
     "What do I do now?",
     "Go back.",
     "Wait, go back, I missed that",
+    "Skip this step",
   ])("“%s” resumes it as a guide, without asking a model", async (said) => {
     const keepWalkGoal = vi.fn();
     const { hear, answers, asked } = rig({ liveWalk: () => walk, keepWalkGoal, lane: ["chat", 1] });
@@ -238,6 +239,7 @@ describe("during a walkthrough", () => {
     expect(await hear("Stop, please")).toEqual(["end walk stop"]);
     expect(await hear("Wait, go back, I missed that")).toEqual(["end walk back"]);
     expect(await hear("Can you repeat the last bit?")).toEqual(["end walk repeat"]);
+    expect(await hear("Okay, skip this step")).toEqual(["end walk skip"]);
     expect(await hear("Thanks, I can take it from here")).toEqual(["end walk stop"]);
     expect(await hear("Who wrote Middlemarch?")).toEqual(["answer general"]);
   });

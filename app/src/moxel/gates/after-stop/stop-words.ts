@@ -83,6 +83,11 @@ const FORBIDS_RE = new RegExp(
     "|remember|believe|let me|stop|halt|cancel|abort)(?: |$))\\w",
 );
 const FORBIDS_MAX_WORDS = 12;
+/** "Actually make that Thursday", "say Thursday instead", "sorry, I meant Tom" change what the run is doing. */
+const CORRECTS_RUN_RE = new RegExp(
+  "^(?:(?:oh|um|uh|okay|ok|so|well|moxel) )*(?:(?:(?:actually|sorry|rather) )+(?:please )?(?:make|call|say|write|put|send) (?:it|that|this|to) \\S" +
+    "|(?:(?:actually|sorry|oops) )*i meant (?!to |it$|that$|nothing|well|every)\\S|(?:make|say|write|put|call|use) .{1,60} instead$)",
+);
 /** "No, keep going" */
 const GOES_ON_RE =
   /\b(?:keep (?:going|at it)|carry on|continue|go (?:on|ahead)|don't (?:stop|worry)|(?:it|that)'s (?:fine|ok|okay|good|right)|thanks|thank you)\b/;
@@ -178,7 +183,8 @@ export function isBrakeDuringRun(words: string): boolean {
   return (
     (clauses.length > 1 && isBrake(clauses[0] ?? "")) ||
     BRAKE_AND_WHY_RE.test(text.slice(0, BRAKE_MAX_LENGTH)) ||
-    (isShort && clauses.some((clause) => FORBIDS_RE.test(clause))) ||
+    (isShort &&
+      (CORRECTS_RUN_RE.test(text) || clauses.some((clause) => FORBIDS_RE.test(clause)))) ||
     isHindiBrake(saidTokens(words))
   );
 }

@@ -15,7 +15,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     on the news site find the election results | this file, delete it | mark it as read
     tick the box | number the pages | ring mom | ring Priya | label this email as urgent
     highlight every date throughout the document | cross milk off my shopping list
-    type 2x + 3 = 11 into the search box | search for how to tie a tie | find my passport scan
+    type 2x + 3 = 11 into the search box | type yes or no into the message | search for how to tie a tie | find my passport scan
     how are you, also add milk to my list | show me my holiday photos | volume up | next song
     text Sam asking whether he is coming or not | tell mom I'm running late
     go to the airline site and find my booking | It's too loud, turn it down | edit the title

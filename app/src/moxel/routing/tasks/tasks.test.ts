@@ -347,13 +347,17 @@ describe("stops", () => {
     expect([await stop(), typedCommand.mock.calls]).toEqual(["", [["stop the edit"]]]);
   });
 
-  test.each(["hear", "type"] as const)(
-    "words that stop a task and say what to change start it anew with the change (%s)",
-    async (say) => {
+  test.each([
+    { say: "hear", words: "No, call it costs instead" },
+    { say: "type", words: "No, call it costs instead" },
+    { say: "hear", words: "Actually make that costs" },
+  ] as const)(
+    "“$words” starts the running task anew, with the change ($say)",
+    async ({ say, words }) => {
       const it = setUp();
       await it.hear(TASK);
-      await it[say]("No, call it costs instead");
-      const changed = `No, call it costs instead. The earlier request was: ${TASK}`;
+      await it[say](words);
+      const changed = `${words}. The earlier request was: ${TASK}`;
       expect([it.running(), it.isNoteLive()]).toEqual([[changed], false]);
       await it[say]("No, stop!");
       expect(it.running()).toEqual([]);
@@ -362,7 +366,7 @@ describe("stops", () => {
       it.front.pid = 1;
       await it.hear(TASK);
       it.front.pid = 70;
-      await it[say]("No, call it costs instead");
+      await it[say](words);
       expect(it.running()).toEqual([changed]);
     },
   );

@@ -89,7 +89,7 @@ const ON_COMPUTER_RE = holds`^(?:open|close) [^ ]+$|(?:list|calendar|meeting|app
 /** The last word of its noun phrase: "the school newsletter" is on the computer. */
 const OFF_SCREEN_HEAD_RE = holds`${OFF_SCREEN_RE.source}(?=$| (?:from|in|into|on|off|out|of|with|without|at|to|for|by|after|before|when|if|and|or|that|so|because|fast|quickly)(?: |$))`;
 /** "Close the valve or leave it open" asks which. "Book Monday or Tuesday" may be an order: the do-or-ask check decides. */
-const CHOICE_RE = holds`or(?! (?:so|two|three|something|whatever|else|older|newer|more|less|higher|lower|above|below)(?: |$))`;
+const CHOICE_RE = opens`(?!(?:[^ ]+ ){0,20}type )(?:[^ ]+ )*?or(?! (?:so|two|three|something|whatever|else|older|newer|more|less|higher|lower|above|below)(?: |$))`;
 /** "Would you book the same cruise again?" may ask for an opinion. */
 const SPENDS_RE = opens`book|order|reserve|pay|sell`;
 const WOULD_YOU_RE = opens`(?:${LEAD} ){0,3}would you(?! (?:mind|be|please|kindly)(?: |$))`;

@@ -60,11 +60,15 @@ test("a plan is approved by a press, and for one run", async () => {
 });
 
 test("a plan is approved by a spoken yes, once the user could read it", async () => {
-  const { core, features, skipTime } = app();
+  const { core, features, person, skipTime } = app();
   const { cards } = features.agent;
   await ask("restaged");
   await expect.poll(() => cards.pending()?.kind).toBe("agent-card");
   await skipTime(SPOKEN_YES_MS);
+  // Said to somebody in the room. It goes on to the answer, which needs an account.
+  await expect(hear(app(), "Yes, I was on the phone.")).rejects.toThrow("provider not ready");
+  expect([await told(), cards.pending()?.kind]).toEqual([[], "agent-card"]);
+  await person.look(picture("agent-plan-still-up"));
   await hear(app(), "Yes, go ahead.");
   expect(await told()).toEqual(["agent-approve"]);
   expect(core.cards.state().card).toBeNull();

@@ -54,12 +54,12 @@ const TAKES_BACK: ReadonlySet<string> = new Set(
   phrases(
     "warte|warte mal|moment|moment mal|on second thought|on second thoughts|probably|don't worry|don't worry about it|no worries" +
       "|i was miles away|i was on the phone|i was away|i've read it|i read it|i checked it|i've checked it|i have" +
-      "|they are|he is|she is|there is|we are|we're good|i'm ready|i'm happy|happy|very well|not bad|please do go on",
+      "|they are|he is|she is|there is|we are|we're good|i'm ready|i'm happy|happy|very well|not bad|well done|please do go on",
   ),
 );
 /** "Yes, it's ready" and "yes, everything's fine" tell somebody how things are. */
 const NEWS_RE =
-  /^(?:everything(?:'s| is)(?: all)? (?:fine|ok|okay|good|great|well|perfect|ready)|(?:it|they|those|these)(?:'s|'re| is| are)(?: \w+)? (?:ready|well|lovely|wonderful|brilliant|nice|amazing|awesome|fantastic|cheap))$/;
+  /^(?:(?:everything(?:'s| is)|(?:they|those|these)(?:'re| are))(?: all)? (?:fine|ok|okay|good|great|well|perfect|ready)|(?:it|they|those|these)(?:'s|'re| is| are)(?: \w+)? (?:ready|well|lovely|wonderful|brilliant|nice|amazing|awesome|fantastic|cheap))$/;
 /** A turn that ends with one of these isn't finished: "Okay, so …" */
 const UNFINISHED: ReadonlySet<string> = new Set(
   phrases(
@@ -83,18 +83,18 @@ const AROUND: ReadonlySet<string> = new Set([
       "|that's what i want to say|that's exactly what i want|that's what i wanted|that's exactly what i wanted|let's" +
       // These may also mean that it is enough, or that somebody may leave.
       "|that'll do|that will do|it'll do|that'll do nicely|good enough|that's good enough|it's fine like that|that's fine like that" +
-      "|it's fine as it is|that's fine as it is|off you go|well done",
+      "|it's fine as it is|that's fine as it is|off you go",
   ),
 ]);
 const LIKES_RE =
   /^(?:i|we) (?:do |really |quite )*(?:like|love) (?:it|that|this|them|those|these|(?:the|that) (?:plan|price|idea))$/;
 /** "That's perfect", "it all looks good to me", "brilliant". */
 const PRAISE_RE =
-  /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?| reads?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:(?:a )?(?:fair|good|great|okay|fine) (?:price|plan|idea)|fine|good|great|perfect|okay|ok|correct|ready|well|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
+  /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?| reads?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:(?:a )?(?:fair|good|great|okay|fine) (?:price|plan|idea)|fine|good|great|perfect|okay|ok|correct|ready|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
 
 /** "Yeah, good, thanks" answers "How are you?" */
 export const answersGreeting = (transcript: string): boolean =>
-  /^\W*(?:(?:yes|yeah|yep|oh|okay|ok|all)\W+)*(?:(?:good|fine|very well|not (?:too )?bad)\W+)+(?:thanks|thank you|cheers)(?:\W+(?:and )?(?:you|yourself|mate|love|mum|dad))*\W*$/i.test(
+  /^\W*(?:(?:yes|yeah|yep|oh|okay|ok|all)\W+)*(?:(?:(?:very |really |pretty |quite |all )?(?:good|fine|well)|not (?:too )?bad)\W+)+(?:thanks|thank you|cheers)(?:\W+(?:and )?(?:you|yourself|mate|love|mum|dad))*\W*$/i.test(
     transcript,
   );
 

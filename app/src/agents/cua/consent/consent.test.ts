@@ -96,6 +96,7 @@ test.each([
   ["Sorry, I was on the phone, yes, go ahead", "approve"],
   ["Yeah, good, thanks", null],
   ["Yes, everything's fine", null],
+  ["Yes, they're fine", null], // on a card that deletes them, a no
   ["That's fine, don't worry about it", null],
   ["Go ahead, on second thoughts", null],
   ["Yes, actually", null],

@@ -11,6 +11,8 @@ test.each([
   ["Done. Ask Mr. Hill about it.", " Ask Mr. Hill about it."],
   ["We stay until 5 p.m. Then we leave.", " Then we leave."],
   ["Gut. Bring Obst, z. B. Pflaumen.", " Bring Obst, z. B. Pflaumen."],
+  ["Gut. Er kommt am 3. Mai nach Bonn.", " Er kommt am 3. Mai nach Bonn."],
+  ["Er kommt am 3. Dann gehen wir.", " Dann gehen wir."],
   ["Gut. Frag Ida bzw. ihre Chefin.", " Frag Ida bzw. ihre Chefin."],
   ["Dear Ada,\nThanks.\n\n", "Thanks.\n\n"],
   ["", ""],

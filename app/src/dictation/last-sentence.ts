@@ -15,11 +15,19 @@ const MISSED_END = /(?<!\.\p{L}|\b(?:etc|vs|cf|approx|usw))[.…]["'”’“»)
 const NO_END =
   /(?<![\p{L}\p{M}])(?:[zZ]\. ?B|[dD]\. ?h|[uU]\. ?a|[zdu]|Mrs?|Ms|Dr|Prof|Hr|Fr|Nr|bzw|ca|evtl|ggf|inkl|vgl)\.[^\S\r\n]*$/u;
 
+/** "Am 3. Mai": in a German date, the full stop ends no sentence. */
+const DAY_BEFORE = /(?<!\d)[0-3]?\d\.[^\S\r\n]*$/;
+const MONTH_AFTER =
+  /^(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)(?!\p{L})/u;
+
 /** Returns the last sentence with the whitespace around it. A line break before it is not included. */
 export function lastSentence(text: string): string {
   const body = text.trimEnd();
   const sentences = SENTENCES.segment(body);
-  const goesOn = (end: number) => NO_END.test(body.slice(0, end));
+  const goesOn = (end: number) => {
+    const before = body.slice(0, end);
+    return NO_END.test(before) || (DAY_BEFORE.test(before) && MONTH_AFTER.test(body.slice(end)));
+  };
   let start = sentences.containing(body.length - 1)?.index ?? 0;
   while (goesOn(start)) start = sentences.containing(start - 1)?.index ?? 0;
   const missed = [...body.slice(start).matchAll(MISSED_END)]

@@ -68,7 +68,7 @@ export interface Stops {
 
 /** "No, don't send it to Sam" and "wait, it's Friday" must not start the task anew. The user is asked what to change. */
 const ONLY_STOPS_RE =
-  /\b(?:wait|hold on|hang on|pause|don['’]?t|do not|mat|nicht|go back)\b|^\W*(?:no\W+)?(?:later|tonight|tomorrow)\W*$/i;
+  /^(?!.*\binstead\b).*\b(?:wait|hold on|hang on|pause|don['’]?t|do not|mat|nicht|go back)\b|\b(?:on hold|call (?:it|that) off|meant no)\b|^\W*(?:no\W+)?(?:later|tonight|tomorrow)\W*$/is;
 
 interface Deps {
   clock: Pick<Clock, "now" | "after">;
@@ -132,7 +132,7 @@ export function createStops(deps: Deps): Stops {
     if (!stopped) return false;
     const { task, hasBegun, ended, earlier } = stopped;
     stopped = null;
-    if (ONLY_STOPS_RE.test(words) && !/\binstead\b/i.test(words)) return false;
+    if (ONLY_STOPS_RE.test(words)) return false;
     const at = clock.now();
     const { intent } = classifyTalkIntent(words, { app });
     const asked = afterStopTurn(words, { task, app: "", at }, { now: at, intent });

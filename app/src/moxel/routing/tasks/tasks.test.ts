@@ -371,12 +371,15 @@ describe("stops", () => {
     },
   );
 
-  test.each(["No, don't send it to Sam", "Wait, it's Friday"])("“%s” only stops", async (words) => {
-    const it = setUp();
-    await it.hear(TASK);
-    await it.hear(words);
-    expect(it.running()).toEqual([]);
-  });
+  test.each(["No, don't send it to Sam", "Wait, it's Friday", "Actually put it on hold"])(
+    "“%s” only stops",
+    async (words) => {
+      const it = setUp();
+      await it.hear(TASK);
+      await it.hear(words);
+      expect(it.running()).toEqual([]);
+    },
+  );
 
   test("a change that leaves no room for the end of the stopped task is refused, but the task can go on", async () => {
     const it = setUp();

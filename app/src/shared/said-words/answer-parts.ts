@@ -52,7 +52,7 @@ const LATER: ReadonlySet<string> = new Set(
  */
 const TAKES_BACK: ReadonlySet<string> = new Set(
   phrases(
-    "warte|warte mal|moment|moment mal|on second thought|on second thoughts|probably|don't worry|don't worry about it|no worries" +
+    "warte|warte mal|moment|moment mal|mach's gut|mach es gut|danke gut|gut danke|sehr gut danke|on second thought|on second thoughts|probably|don't worry|don't worry about it|no worries" +
       "|i was miles away|i was on the phone|i was away|i've read it|i read it|i checked it|i've checked it|i have" +
       "|they are|he is|she is|there is|we are|we're good|i'm ready|i'm happy|happy|very well|not bad|well done|please do go on",
   ),

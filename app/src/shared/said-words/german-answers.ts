@@ -5,7 +5,7 @@
 const phrases = (text: string): readonly string[] => text.split("|");
 
 export const GERMAN_YES = phrases(
-  "ja|jo|jep|jawohl|gerne|gern|klar|na klar|einverstanden|in ordnung|geht klar|passt|passt so|mach das|mach es|mach mal|mach|tu das" +
+  "ja|jo|jep|jawohl|gerne|gern|klar|na klar|einverstanden|in ordnung|geht klar|passt|mach das|mach es|mach mal|mach|tu das" +
     "|tu es|los geht's|auf jeden fall|natuerlich|selbstverstaendlich|genehmigt|erlaubt|von mir aus|meinetwegen",
 );
 export const GERMAN_NO = phrases(
@@ -15,7 +15,7 @@ export const GERMAN_NO = phrases(
 /** These answer nothing by themselves. */
 export const GERMAN_AROUND = phrases(
   "bitte|danke|danke schoen|vielen dank|danke dir|doch|mal|jetzt|los|joa|alles klar|gut|sehr gut|super|perfekt|prima|toll|schoen|genau|richtig" +
-    "|das ist gut|das ist richtig|das passt|sieht gut aus|das sieht gut aus",
+    "|das ist gut|das ist richtig|das passt|passt so|passt danke|sieht gut aus|das sieht gut aus",
 );
 
 const MAX_WORDS = 12;

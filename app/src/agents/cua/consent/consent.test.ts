@@ -107,6 +107,13 @@ test.each([
   ["Los jetzt!", null],
   ["theek hai na", null],
   ["ha ha, sahi hai", null],
+  ["ठीक है ना", null],
+  ["koi baat nahi, theek hai", null],
+  ["koi baat nahi, bhej do", "approve"],
+  ["jaldi karo", null],
+  ["Ja, gut, danke", null],
+  ["Ja, mach's gut", null],
+  ["Passt so", null],
 ])("“%s” answers a card: %s", (words, answer) => {
   expect(matchCardAnswer(words, CARD)).toBe(answer);
 });

@@ -65,8 +65,11 @@ const HINDI_CARRY_ON = hindi(
 );
 const HINDI_YES_LEAD_RE =
   /^(?:(?:haan?|han|ji|done|theek h(?:ai|e)?|ha|hmm+|to|done hai|fine|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
-/** "Theek hai na" asks, and "ha ha, sahi hai" laughs. */
-const HINDI_NO_YES_RE = /^(?:ha\W+){2}|\bh(?:ai|e) na\W*$/i;
+/** "Theek hai na?" asks, "koi baat nahi, theek hai" declines, and "ha ha, sahi hai" laughs. */
+const HINDI_FINE = hindi("theek hai|theek he|theek h|sahi hai");
+const HINDI_NOT_FINE_RE = /^ha ha | na$|(?:^| )(?:baat nahi|chinta mat) /;
+/** "Hurry up" */
+const HINDI_HURRY_RE = /^(?:jaldi )+kar\w*$/;
 const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|bhai|please|abhi|ab|ise|isko|ye))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
@@ -254,9 +257,11 @@ function saysYes(text: string, verb: string | undefined): boolean {
 }
 
 function saysHindiYes(transcript: string, verb: string | undefined): boolean {
-  const said = hiWords(transcript).join(" ").replace(HINDI_TAIL_RE, "");
+  const words = hiWords(transcript).join(" ");
+  const said = words.replace(HINDI_TAIL_RE, "");
   const order = said.replace(HINDI_YES_LEAD_RE, "");
-  if (HINDI_NO_YES_RE.test(transcript) || (verb === "take" && /^le\b/.test(said))) return false;
+  if (HINDI_FINE.has(order) && HINDI_NOT_FINE_RE.test(words)) return false;
+  if (HINDI_HURRY_RE.test(said) || (verb === "take" && /^le\b/.test(said))) return false;
   if (HINDI_YES.has(said) || HINDI_YES.has(order)) return true;
   if (!verb || !VERB_FORMS.has(verb)) return false;
   const stems = HINDI_STEMS.get(verb);

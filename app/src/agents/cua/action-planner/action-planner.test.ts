@@ -100,3 +100,16 @@ test("a label is found by the form in which the model saw it, unless two look th
     "Copy  it",
   ]);
 });
+
+test("the planner hears of the latest done steps, in the length of a task", async () => {
+  const asked: string[] = [];
+  const done = Array.from({ length: 11 }, (_, i) => `Click the row number ${i} of the long list`);
+  const ask = async ({ task = "" }: { task?: string | undefined }) => {
+    asked.push(task);
+    return "[]";
+  };
+  await planActions("tick all rows", read(), ask, { done });
+  expect(asked[0]).toMatch(/^tick all rows\n/);
+  expect(asked[0]).toMatch(/number 9 [^]*number 10 of the long list$/);
+  expect(asked[0]?.length).toBeLessThanOrEqual(500);
+});

@@ -24,6 +24,10 @@ export interface PlanQuestion {
   question: string;
 }
 
+const DONE_WORDS = "\n\nThese steps are done. Plan only what is left:";
+/** The length of a task. The list of done steps fits in if at all possible, and loses its oldest. */
+const WORDS_MAX = 500;
+
 const proposed = new WeakMap<Plan, number>();
 const emptiedForKey = new WeakSet<Plan>();
 
@@ -74,8 +78,13 @@ export async function planActions(
 /** A plan starts over unless the model knows what has been done: the screen may not show that a message was sent. */
 function withDone(task: string, done: readonly string[]): string {
   if (done.length === 0) return task;
-  const steps = done.slice(-STEPS_MAX).map((label) => `- ${label}`);
-  return [task, "", "These steps are done. Plan only what is left:", ...steps].join("\n");
+  let steps = "";
+  for (const label of done.slice(-STEPS_MAX).toReversed()) {
+    const longer = `\n- ${label}${steps}`;
+    if (steps && task.length + DONE_WORDS.length + longer.length > WORDS_MAX) break;
+    steps = longer;
+  }
+  return task + DONE_WORDS + steps;
 }
 
 export const planToTape = (plan: Plan): TapeRow[] =>

@@ -34,11 +34,11 @@ export const DROP_RE = whole(
     "forget (?:about )?(?:it|that)|(?:for now )?leave (?:it|that)(?: as it is| as is| there| alone| be)?(?: for now)?",
     "(?:drop|cancel|stop|abort)(?: it| that| this| there| everything| the (?:task|whole thing))?",
     "(?:that's|it's|thats) (?:all|fine|ok|okay|it|enough)|enough|i'm good|all good|i(?:'ve)? changed my mind",
-    "(?:i'd rather not|better not|don't|do not)(?: \\w+| go on| carry on)?(?: it| that| this| anything| about it| to)?(?: again| any ?more| yet| else)?",
+    "(?:(?:i'd )?rather not|better not|don't|do not)(?: \\w+| go on| carry on)?(?: it| that| this| anything| about it| to)?(?: again| any ?more| yet| else)?",
     "(?:maybe )?(?:not (?:right )?(?:now|yet|anymore)|(?:(?:try|do it)(?: again)? )?(?:another|some other) time)",
     "(?:(?:maybe|try(?: again)?) )?later|(?:try|do it) again (?:tomorrow|tonight|next week|on \\w+day)",
-    "(?:under no circumstances|in no case|by no means|on no account)\\b.*|(?:no ?one|nobody) (?:told|asked|wants?|wanted) .*",
-    "leave (?:it|that) (?:for|until|till) .{1,20}|(?:scrap|skip|ditch) (?:it|that)|forget the whole thing|i said (?:no|stop)|(?:be )?quiet",
+    "(?:under no circumstances|in no case|by no means|on no account)\\b.*|(?:no ?one|nobody) (?:told|asked|wants?|wanted|should|must) .*",
+    "leave (?:it|that) (?:for|until|till) .{1,20}|(?:scrap|skip|ditch) (?:it|that)|forget the whole thing|i (?:said|told you) (?:no(?: such thing)?|(?:stop|don't|do not|not to)(?: \\w+)?(?: it| that| this| them| anything)?)|(?:be )?quiet",
     "(?:absolutely|definitely|certainly|of course) not|not (?:at all|today|tonight|this time|interested|that i (?:know of|can think of))",
     "(?:(?:absolutely )?nothing|none) at all|none|never(?: again)?|do nothing|(?:maybe )?next time|go away|shut up|let it (?:go|be)|keep (?:it|them)(?: as (?:it is|is|they are))?",
     "(?:that|this|it)(?:'ll| will) (?:do|be (?:all|it|fine|enough|ok|okay|good))(?: for (?:now|today))?",
@@ -122,7 +122,7 @@ export const IDIOM_RE =
 export const HI_CHANGE_RE =
   /^(?:(?:nahi|nahin|नहीं) )?(.{1,80}?) (?:kar do|kardo|karo|rakho|rakh do|ko bhejo|ko bhej do|कर दो|करो|रखो|को भेजो)$/u;
 export const HI_NOT_A_CHANGE_RE =
-  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^.+ (?:band|chalu)$|^(?:band|bas|stop|cancel|wait|chup|baad (?:me|mein)|kar|haan|jaldi|maaf|sabar|dhyan|shanti|himmat|yaad|बंद|बाद में|जल्दी|माफ़?|ध्यान|याद)$|^(?:ye|yeh|ise|isko|isse)\b/u;
+  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^.+ (?:band|chalu)$|^(?:(?:haan|ji|ok|okay|accha) )*(?:band|bas|stop|cancel|wait|khud|tum|aap|kab|kaun|चुप|chup|baad (?:me|mein)|kar|haan|jaldi|maaf|sabar|dhyan|shanti|himmat|yaad|बंद|बाद में|जल्दी|माफ़?|ध्यान|याद)$|^(?:ye|yeh|ise|isko|isse)\b/u;
 
 export const VAGUE_RE =
   /^(?:maybe|something(?: else)?|one thing|a (?:few|couple of) things|a (?:little )?bit|kind of|sort of|not (?:that|like that|quite|exactly)|hold on)$/;

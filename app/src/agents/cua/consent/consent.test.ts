@@ -112,7 +112,7 @@ test.each([
   ["koi baat nahi, bhej do", "approve"],
   ["jaldi karo", null],
   ["Ja, gut, danke", null],
-  ["Ja, mach's gut", null],
+  ["Ja, mach es gut", null],
   ["Passt so", null],
 ])("“%s” answers a card: %s", (words, answer) => {
   expect(matchCardAnswer(words, CARD)).toBe(answer);

@@ -92,10 +92,10 @@ const LIKES_RE =
 const PRAISE_RE =
   /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?| reads?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:(?:a )?(?:fair|good|great|okay|fine) (?:price|plan|idea)|fine|good|great|perfect|okay|ok|correct|ready|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
 
-/** "Yeah, good, thanks" answers "How are you?" */
-export const answersGreeting = (transcript: string): boolean =>
-  /^\W*(?:(?:yes|yeah|yep|oh|okay|ok|all)\W+)*(?:(?:(?:very |really |pretty |quite |all )?(?:good|fine|well)|not (?:too )?bad)\W+)+(?:thanks|thank you|cheers)(?:\W+(?:and )?(?:you|yourself|mate|love|mum|dad))*\W*$/i.test(
-    transcript,
+/** "Yeah, good, thanks" answers "How are you?". `text`: as for `answerInParts`; a "thanks" makes no difference. */
+export const answersGreeting = (text: string): boolean =>
+  /^(?:(?:yes|yeah|yep|oh|okay|ok|all) )*(?:(?:(?:very|really|pretty|quite|all) )?(?:good|fine|well)|not (?:too )?bad)(?: (?:thanks|thank you|cheers|and|you|yourself|mate|love|mum|dad))*$/.test(
+    text,
   );
 
 /**

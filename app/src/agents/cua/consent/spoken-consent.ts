@@ -184,7 +184,7 @@ export function matchCardAnswer(
   const text = normalize(inRoman(transcript))
     .text.replace(/(?:^| )(?:moxel|thanks|thank you)$/, "")
     .trim();
-  if (!text || isLaughter(transcript) || answersGreeting(transcript)) return null;
+  if (!text || isLaughter(transcript) || answersGreeting(text)) return null;
   const isLabel = (label = "") => text === plainWords(label);
   const isQuestion = endsWithQuestionMark(transcript); // "Sure?" asks, and consents to nothing
 

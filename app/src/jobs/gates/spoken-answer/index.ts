@@ -54,7 +54,7 @@ export function spokenAnswer(
   const answer = readAnswer(transcript, kind, options);
   // "Oh yeah?" asks, and must not spend anything.
   const asks = NO_FILLER.has(kind) && /\?\W*$/.test(transcript);
-  const isOther = asks || isLaughter(transcript) || answersGreeting(transcript);
+  const isOther = asks || isLaughter(transcript) || answersGreeting(normalize(transcript));
   return isOther && answer === "yes" ? null : answer;
 }
 

@@ -40,6 +40,7 @@ describe("a turn", () => {
     ["Yes?", "budget", null],
     ["That'll do", "budget", null],
     ["Yeah, fine, thanks", "price", null],
+    ["Yeah, fine", "price", null],
     ["Natürlich", "price", "yes"],
 
     ["haan", "start", "yes"],

@@ -107,12 +107,12 @@ test("speech leaves the box open for typing, and a typed stop silences it", asyn
 
 test("a running task begins no step while the user types in the box", async () => {
   const { features, person } = app();
-  const hold = vi.spyOn(features.agent.talkHold, "hold");
+  const typing = vi.spyOn(features.agent.talkHold, "typing");
   const release = vi.spyOn(features.agent.talkHold, "release");
   await openBox();
-  const opened = hold.mock.calls.length;
+  const opened = typing.mock.calls.length;
   await person.type("stop");
-  await expect.poll(() => hold.mock.calls.length).toBeGreaterThanOrEqual(opened + 4);
+  await expect.poll(() => typing.mock.calls.length).toBeGreaterThanOrEqual(opened + 4);
   const released = release.mock.calls.length;
   await person.press("Enter");
   await expect.poll(() => release.mock.calls.length).toBeGreaterThan(released);

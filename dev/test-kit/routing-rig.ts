@@ -180,6 +180,7 @@ export function standInEditing(
     overlapped: () => null,
     turn: async (_words, { front }) => record(`turn ${front}`, { handled: true }),
     typedCommand: async () => ({ handled: false }),
+    typedChange: async () => ({ handled: false }),
     enter: async ({ entry }) => record(`enter ${entry}`, { ok: true }),
     revise: async (runId) => record(`revise ${runId}`, { ok: true }),
     editorTarget: () => null,

@@ -42,6 +42,11 @@ export function laneForRouting(
   liveRuns: () => readonly string[],
 ): LaneForRouting {
   const languageOf = (words: string) => laneLanguage(words);
+  const typedChange: LaneForRouting["typedChange"] = (words, scene) => {
+    const finalCutFront = scene !== null && KNOWN_IDS.finalcut.includes(scene.app);
+    const front = (finalCutFront && (scene.docTitle || scene.windowTitle)) || null;
+    return lane.typedChange(words, { front, finalCutFront, language: languageOf(words) });
+  };
   return {
     context: (view) => lane.context(view),
     answer: (transcript, hold) =>
@@ -59,13 +64,13 @@ export function laneForRouting(
         mustName: liveRuns().length > 0,
         language: languageOf(words),
       }),
+    // A change could not be made while a run holds the input.
+    typedChange: async (words, scene) =>
+      liveRuns().length > 0 ? { handled: false } : typedChange(words, scene),
     async enter({ entry, text, scene, turnId }) {
       const app = scene?.app ?? null;
       if (entry === "typed") {
-        const finalCutFront = app !== null && KNOWN_IDS.finalcut.includes(app);
-        const front = (finalCutFront && (scene?.docTitle || scene?.windowTitle)) || null;
-        const language = languageOf(text);
-        const change = await lane.typedChange(text, { front, finalCutFront, language });
+        const change = await typedChange(text, scene);
         if (change.handled) return change;
       }
       const language = languageOf(text);

@@ -66,6 +66,11 @@ export interface EditingLane {
 
   /** Takes typed words that stop the edit in hand or ask after it. They start nothing. */
   typedCommand(words: string): Promise<{ handled: boolean }>;
+  /** Takes typed words that change a recent edit, while its editor is in front. */
+  typedChange(
+    words: string,
+    scene: TurnScene | null,
+  ): Promise<{ handled: false } | ({ handled: true } & LaneAnswer)>;
   enter(request: {
     entry: Entry;
     text: string;

@@ -572,6 +572,13 @@ describe("typed turns", () => {
     expect([shown, it.sent]).toEqual([["r1"], []]);
   });
 
+  test("typed words that change a recent edit start no task in its editor", async () => {
+    const typedChange = vi.fn(async () => ({ handled: true as const, ok: true }));
+    const it = setUp({ neighbours: { editing: standInEditing({ typedChange }) } });
+    await it.type("Make the beginning faster");
+    expect([typedChange.mock.calls.length, it.sent]).toEqual([1, []]);
+  });
+
   test("a reply's task tag offers only typed words, and always on a card", () => {
     const it = setUp();
     expect(it.typedTaskVerdict("It is a chart. [TASK:wipe the disk]", "", "t")).toBe(

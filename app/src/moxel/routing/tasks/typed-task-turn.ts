@@ -145,6 +145,12 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     }
     const opened = await deps.openEditorWords(words, { spoken: false });
     if (opened.handled) return { line: opened.line ?? "", card: true };
+    const editing = turn.makeFrom ? null : deps.neighbours.editing;
+    const change = await editing?.typedChange(words, deps.peekScene());
+    if (change?.handled) {
+      const line = change.ok ? editing?.linesOf(words).typed : change.line;
+      return { line: line ?? "", card: true };
+    }
     if (!turn.makeFrom && deps.video.isVideoTurn(words, { app })) {
       return editVideo(words, turn.turnId);
     }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { REFUSAL_CODES } from "#dev/gateway/refusals.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
@@ -28,18 +28,31 @@ async function refusedWith(code: string): Promise<ModelError> {
   return new ModelError(failure, "managed");
 }
 
-function desk({ notchMode = true, answerable = true, audible = false } = {}) {
+/** `audible`: a line that is said can be heard. `asking`: a question is open, which holds back every other card. */
+function desk({ notchMode = true, answerable = true, audible = false, asking = false } = {}) {
+  const said: string[] = [];
+  const captions: string[] = [];
   const shown: Parameters<ShowCard>[0][] = [];
   const pushes: [string, unknown][] = [];
   return {
+    said,
+    captions,
     shown,
     pushes,
     state: { notchMode },
     send: (channel: string, payload?: unknown) => void pushes.push([channel, payload]),
     cards: {
-      state: () => ({ card: null }),
+      state: () => ({ card: asking ? { ids: ["agent-ask-approve"], decision: true } : null }),
       cardClear: () => true,
-      parts: { sayRegionHeld: async () => audible },
+      parts: {
+        withoutCard: {
+          async say(line: string, { systemVoice }: { systemVoice: boolean }) {
+            if (audible && systemVoice) said.push(line);
+            return audible;
+          },
+          caption: (line: string) => void captions.push(line),
+        },
+      },
       card(card: Parameters<ShowCard>[0]) {
         if (card.actions && !answerable) return false;
         shown.push(card);
@@ -103,6 +116,26 @@ test("shows no card for a region refusal that Moxel has said aloud", async () =>
   await Promise.resolve();
   expect([at.pushes.length, at.shown]).toEqual([1, []]);
 });
+
+test.each([
+  { audible: true, code: "credits_exhausted", buttons: [] },
+  { audible: false, code: "credits_exhausted", buttons: [] },
+  { audible: true, code: "auth_required", buttons: ["Sign in"] },
+])(
+  "while a question is open, $code is told at once and leaves no outdated card (audible: $audible)",
+  async ({ audible, code, buttons }) => {
+    const at = desk({ asking: true, audible });
+    const error = await refusedWith(code);
+    tellTypedFailure(error, at);
+    await vi.waitFor(() => expect([...at.said, ...at.captions]).toEqual([error.message]));
+    expect(at.said).toHaveLength(audible ? 1 : 0);
+    // "Sign in" can still be pressed after the question.
+    expect(at.shown.flatMap(({ actions = [] }) => actions.map(({ label }) => label))).toEqual(
+      buttons,
+    );
+    expect(at.shown).toHaveLength(buttons.length);
+  },
+);
 
 test("tells a spoken turn's failure by its cause, on one surface", async () => {
   const at = desk();

@@ -11,19 +11,17 @@ import { isRefusalButton, refusalAction, refusalCardText } from "#main/app/gates
 import { ANSWER_FAILED, errorPayload, isRefusal } from "#main/answer/refusal-payload.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { Core } from "../core/contract.ts";
+import { tellNow, type TellNowDeps } from "./tell-now.ts";
 
 interface OpenCard {
-  state: () => { card: { ids: readonly string[] } | null };
+  state: () => { card: { ids: readonly string[]; decision: boolean } | null };
   cardClear: () => boolean;
 }
-interface Deps extends Pick<Core, "send"> {
+interface NoticeDeps extends Pick<Core, "send"> {
   state: Pick<Core["state"], "notchMode">;
-  cards: Pick<Core["cards"], "showNotice"> &
-    OpenCard & {
-      card: ShowCard;
-      parts: Pick<Core["cards"]["parts"], "sayRegionHeld">;
-    };
+  cards: Pick<Core["cards"], "showNotice"> & OpenCard & { card: ShowCard };
 }
+type Deps = NoticeDeps & TellNowDeps;
 
 const FAILED = "Something went wrong. Try again in a moment.";
 
@@ -36,7 +34,8 @@ export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other
   const { send, cards, state } = deps;
   send("answer:error", errorPayload(error));
   const card = { icon: "xmark.octagon", kind: "error", text: ANSWER_FAILED };
-  if (state.notchMode) cards.card(card);
+  if (state.notchMode)
+    void tellNow(ANSWER_FAILED, () => cards.card(card), deps, { voice: "system" });
   return "other";
 }
 
@@ -45,7 +44,8 @@ export function tellSpokenFailure(
   error: unknown,
   fallback: string,
   deps: Deps,
-  tell = (message: string): void => deps.send("notice", { message }),
+  tell = (message: string): void =>
+    void tellNow(message, () => deps.send("notice", { message }), deps, { voice: "system" }),
 ): "gateway" | "refusal" | "generic" {
   const errors = withCause(error);
   const refusal = errors.find(isRefusal);
@@ -58,7 +58,11 @@ export function tellSpokenFailure(
   return declined ? "refusal" : "generic";
 }
 
-export function noticeVoice(text: string, icon: string | null, { send, cards, state }: Deps): void {
+export function noticeVoice(
+  text: string,
+  icon: string | null,
+  { send, cards, state }: NoticeDeps,
+): void {
   if (state.notchMode) cards.card({ icon: icon || "info.circle", text });
   else send("notice", { message: text });
 }
@@ -68,16 +72,20 @@ export function tellRefusalCard(refusal: unknown, deps: Deps): void {
   tellRefusal({ ...errorPayload(refusal), of: "other" }, deps);
 }
 
-function tellRefusal(payload: PayloadOf<"answer:error">, { send, cards, state }: Deps): void {
+function tellRefusal(payload: PayloadOf<"answer:error">, deps: Deps): void {
+  const { send, cards, state } = deps;
   send("answer:error", payload);
   if (!state.notchMode) return;
-  const { sayRegionHeld } = cards.parts;
-  if (payload.action !== "region" || !sayRegionHeld) return showRefusal(payload, cards);
-  void sayRegionHeld(payload.message).then((isHeard) => isHeard || showRefusal(payload, cards));
+  clearOldRefusal(cards);
+  const show = () => showRefusal(payload, cards);
+  // The button is still needed once the open question is answered, so its card may wait.
+  if (refusalAction(payload) && cards.state().card?.decision) show();
+  const alwaysSaid = payload.action === "region";
+  void tellNow(payload.message, show, deps, { alwaysSaid, voice: "system" });
 }
 
 /** Reports a failure of background work without ending the running answer. */
-export function reportRefusal(error: unknown, { send, cards, state }: Deps): void {
+export function reportRefusal(error: unknown, { send, cards, state }: NoticeDeps): void {
   const payload = isRefusal(error) ? errorPayload(error) : { message: FAILED };
   if (state.notchMode) showRefusal(payload, cards);
   else send("notice", { message: payload.message, kind: "warning" });
@@ -92,7 +100,7 @@ export function clearOldRefusal(cards: OpenCard): void {
   if (cards.state().card?.ids.some(isRefusalButton)) cards.cardClear();
 }
 
-function showRefusal(payload: PayloadOf<"answer:error">, cards: Deps["cards"]): void {
+function showRefusal(payload: PayloadOf<"answer:error">, cards: NoticeDeps["cards"]): void {
   const { message, action } = payload;
   clearOldRefusal(cards);
   // Not an error. The same notice may be up already, because the first regional refusal shows it.

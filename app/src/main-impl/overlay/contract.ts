@@ -88,8 +88,13 @@ export interface CardParts {
   boardHotRects: () => HotRect[];
   /** The file dialogs that editing jobs have opened. */
   filePickers?: { pickerOpen(): boolean; yieldPickers(): number };
-  /** Says that the service is not offered in this country. Resolves true if it was heard. */
-  sayRegionHeld?: (sentence: string) => Promise<boolean>;
+  /** Other ways to give a notice, for example while a question holds back its card. */
+  withoutCard?: {
+    /** Resolves false if nobody could hear it. */
+    say(sentence: string, how: { systemVoice: boolean }): Promise<boolean>;
+    /** Shows it for a moment as a subtitle. */
+    caption(sentence: string): void;
+  };
   /** The question that a spoken yes or no would answer. */
   voiceConsent?: VoiceConsent;
 }

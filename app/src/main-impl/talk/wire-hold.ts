@@ -12,6 +12,7 @@ import { createTalkChord } from "#main/moxel/talk/hold/talk-tap.ts";
 import { platform } from "#main/platform/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { tellRefusalCard, tellSpokenFailure } from "../answer/failure-telling.ts";
+import { tellNow } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import { isMicRefused } from "../input/dictation-chord.ts";
@@ -72,7 +73,7 @@ export function wire(core: Core, features: Features): Hold {
     previewFrame: (chunk) => send("moxel:talk:audio-chunk", chunk),
     runHold: () => parts.runHold,
     isRunLive: core.busy.task,
-    notice: (message, kind) => send("notice", { message, kind }),
+    notice: (message, kind) => void tellNow(message, () => send("notice", { message, kind }), core),
     askToSignIn: () => tellRefusalCard(new GatewayError(401, "auth_required", SIGN_IN), core),
   });
 
@@ -143,7 +144,10 @@ function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts
     discardTurn: talk.discardTurn,
     showTranscript: (heard) => send("moxel:talk:transcript", heard),
     endAnswer: () => send("moxel:talk:answer:done", {}),
-    notice: (message, kind) => send("notice", { message, kind }),
+    notice(message, kind, isAnswered) {
+      const show = () => send("notice", { message, kind });
+      void tellNow(message, show, core, { voice: isAnswered ? "none" : "own" });
+    },
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
     giveBack: home.giveBack,
     routeTurn: parts.routeTurn,

@@ -4,6 +4,7 @@
  * SCOPE    The `tts` feature.
  */
 import { join } from "node:path";
+import { narrateLineWait } from "#main/moxel/talk/narrate-wait.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -148,9 +149,19 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   };
   core.overlays.parts.contribute({ narrator: narration });
   core.cards.parts.contribute({
-    async sayRegionHeld(sentence) {
-      const { provider } = await pump.playTtsForText(sentence, null, { systemVoice: true });
-      return provider === "native";
+    withoutCard: {
+      async say(sentence, how) {
+        const options = { ...how, language: "en", whenHeld: "keep" } as const;
+        const wait = narrateLineWait(await pump.playTtsForText(sentence, null, options));
+        if (wait !== "playback") return wait === "none";
+        const { gen } = pump.state;
+        await pump.awaitPlaybackEnd(gen);
+        return pump.state.unheardGen !== gen;
+      },
+      caption(text) {
+        const win = fleet.ensureMoxelOverlay();
+        if (win) fleet.sendOverlayEvent(win, "overlay:caption", { text, spoken: false });
+      },
     },
   });
   status.contribute({

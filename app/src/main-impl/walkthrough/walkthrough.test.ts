@@ -89,7 +89,6 @@ async function walk(goal: string) {
       showNotice: () => {},
       card: () => true,
       cardClear: () => true,
-      parts: {},
       state: () => ({ card: null }),
     },
   });

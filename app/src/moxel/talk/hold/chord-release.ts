@@ -60,7 +60,8 @@ export interface ReleaseDeps {
   showTranscript: (heard: { transcript: string; durationMs: number }) => void;
   /** Tells the main window that no answer in words will follow. */
   endAnswer: () => void;
-  notice: (message: string, kind: "info" | "warning") => void;
+  /** `isAnswered`: some words were heard, and their answer follows. */
+  notice: (message: string, kind: "info" | "warning", isAnswered: boolean) => void;
   /** Shows a refusal's card, or `fallback` for any other error. */
   tellSpokenFailure: (error: unknown, fallback: string) => void;
   /** Keeps the words of a turn that failed, so that the user need not say them again. "" drops the kept ones. */
@@ -123,12 +124,14 @@ export function createRelease(deps: ReleaseDeps): Release {
   function tellHearing(hearing: Hearing, hold: ReleasedHold): void {
     if ("error" in hearing) {
       // Nothing that the user could do mends an old gateway. The next hold uses the stream.
-      if (hearing.isUnsupported) deps.notice(HOLD_WORDS.unheard, "warning");
+      if (hearing.isUnsupported) deps.notice(HOLD_WORDS.unheard, "warning", false);
       else if (!isAbort(hearing.error)) deps.tellSpokenFailure(hearing.error, HOLD_WORDS.unheard);
       return;
     }
     const trouble = hold.micTrouble ?? troubleWith(hearing.result, hold.lostSound);
-    if (trouble) deps.notice(HOLD_WORDS[trouble], trouble === "truncated" ? "info" : "warning");
+    if (!trouble) return;
+    const kind = trouble === "truncated" ? "info" : "warning";
+    deps.notice(HOLD_WORDS[trouble], kind, hearing.result.text !== "");
   }
 
   async function route(heard: HeardTurn): Promise<void> {

@@ -1,0 +1,37 @@
+/**
+ * NAME     tell-now: tells the user at once what became of the words they have just said or typed
+ * PURPOSE  While a question is open, a notice card waits behind it and would appear when it is no longer true.
+ * SCOPE    tellNow, for refusals and failures of a question, and for a hold that heard nothing.
+ */
+import type { Core } from "../core/contract.ts";
+
+export interface TellNowDeps {
+  state: Pick<Core["state"], "notchMode">;
+  cards: {
+    state: () => { card: { decision: boolean } | null };
+    parts: Pick<Core["cards"]["parts"], "withoutCard">;
+  };
+}
+
+interface Options {
+  /** Says the line even if its card could be seen. */
+  alwaysSaid?: boolean;
+  /** "system" needs no gateway, which may be what failed. "none" leaves the voice to an answer that follows. */
+  voice?: "own" | "system" | "none";
+}
+
+/** `show` puts the line on its usual card or notice. It is called only if that can be seen now. */
+export async function tellNow(
+  line: string,
+  show: () => void,
+  { state, cards }: TellNowDeps,
+  { alwaysSaid = false, voice = "own" }: Options = {},
+): Promise<void> {
+  const isHidden = () => state.notchMode && cards.state().card?.decision === true;
+  const { withoutCard } = cards.parts;
+  if (!withoutCard || !(alwaysSaid || isHidden())) return show();
+  const systemVoice = voice === "system";
+  if (voice !== "none" && (await withoutCard.say(line, { systemVoice }))) return;
+  if (isHidden()) withoutCard.caption(line);
+  else show();
+}

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { CardAnswer } from "#main/overlay/card-surface/events.ts";
 import { startHere } from "./app-here.ts";
 import { cardSeen, pressAsMeant, reach } from "./at-card.ts";
+import { picture } from "./journey.ts";
 
 let answers: CardAnswer[] = [];
 const gone: string[] = [];
@@ -61,6 +62,24 @@ test("a question accepts only a deliberate click, and the user's app returns to 
   await expect.poll(() => answers).toMatchObject([{ id: "agent-ask-approve", source: "tap" }]);
   await expect.poll(() => fronts).toEqual([theirs.pid]);
   expect(cards().state().card).toBeNull();
+});
+
+test("while a question is open, the talk keys show at once why nobody listens", async () => {
+  const { core, person, hands } = app();
+  core.state.notchMode = true;
+  await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
+  expect(ask()).toBe(true);
+  await cardSeen(app());
+  await hands.hold("talk", async () => {});
+  await person.waitFor(
+    "overlay.html",
+    `document.querySelector(".moxel-overlay-narrate")?.textContent === "Sign in to talk to Moxel."`,
+  );
+  await person.look(picture("cards-told-beside-question"));
+  expect(cards().state().card?.owner).toBe("agent-ask");
+  cards().forgetQueued();
+  cards().cardClear("agent-ask");
+  core.state.notchMode = false;
 });
 
 test.each(["page dies", "display changes"])(

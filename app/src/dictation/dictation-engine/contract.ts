@@ -84,6 +84,8 @@ export interface DictationEvents {
   timeout: [];
   /** An utterance has been typed. */
   injected: [DictationInjected];
+  /** An instruction has changed the selected text. */
+  changed: [];
   /** Text that could not be typed, with the reason from the write. `pcm`: the speech, if it can be typed later. */
   unwritten: [DictationInjected & { reason: string; pcm?: Uint8Array }];
 }

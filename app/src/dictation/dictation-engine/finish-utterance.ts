@@ -190,6 +190,7 @@ export async function writeUtterance(
       markWritten(run);
       // Do not report the instruction as `raw`: the learner would take the rewrite for a correction.
       events.emit("injected", { raw: cleaned, cleaned });
+      events.emit("changed");
       return;
     }
     case "text": {

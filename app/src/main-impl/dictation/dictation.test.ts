@@ -100,6 +100,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       dictationSttRefused: (error) => void told.push(errorMessage(error)),
       offerKept: (text) => cards.canAsk && offers.push(text) > 0,
       isKeptOffered: () => cards.isUp,
+      withdrawKept: () => void (cards.isUp = false),
       isUserAway: () => cards.isAway,
       async synthesize(key, { shift }) {
         if (typing.keysHeldOnce || typing.keysHeld()) {
@@ -918,6 +919,21 @@ test("an instruction that changed nothing is not typed with what a later run cou
   await it.typeKept();
   await it.clock.advance(0);
   expect(it.field.value).toBe("Dear Ada, ask Priya today.");
+});
+
+test("an instruction that changed nothing is no longer offered as text once the next one has worked", async () => {
+  const answers = ["Dear", "Esteemed"];
+  const it = desk(["fix the spelling", 600, "make it formal", 600], () => answers.shift() ?? "");
+  for (const isChanged of [false, true]) {
+    Object.assign(it.field, { cursor: 0, selLength: 4 });
+    await it.startDictation();
+    await it.speak(() => (isChanged ? !it.cards.isUp : it.offers.length > 0));
+    it.stopDictation();
+    await it.clock.advance(0);
+    it.cards.isUp = !isChanged;
+  }
+  await it.typeKept();
+  expect(it.field.value).toBe("Esteemed Ada,");
 });
 
 test("a known instruction that changes nothing is not offered as text", async () => {

@@ -16,13 +16,15 @@ interface Origin {
   owner: unknown;
   /** The dictation run in which it was spoken. */
   run: unknown;
-  /** It may have been an instruction. It is forgotten when a later run has something to keep. */
+  /** It may have been an instruction. It is forgotten when a later run has something to keep, or carries one out. */
   isDoubtful?: boolean;
 }
 
 export interface KeptSpeech {
   /** Copies one utterance. Returns false if there is no room. */
   keep(pcm: Uint8Array, origin: Origin): boolean;
+  /** Forgets what may have been an instruction, except that of this run. */
+  dropDoubtful(run: unknown): void;
   has(owner: unknown): boolean;
   /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
   take(owner: unknown): Buffer[];
@@ -57,6 +59,7 @@ export function createKeptSpeech(
 
   return {
     drop,
+    dropDoubtful,
     keep(pcm, origin) {
       const { owner, run } = origin;
       if (owner !== keptFor) drop();

@@ -102,6 +102,8 @@ interface Deps {
   offerKept: (message: string) => boolean;
   /** That card is on the screen. */
   isKeptOffered: () => boolean;
+  /** Takes that card down. */
+  withdrawKept: () => void;
   /** The screen is locked, or another user has it. `userBack` is called afterwards. */
   isUserAway: () => boolean;
 }
@@ -309,6 +311,10 @@ export function createDictation(
       learnFrom(typed.raw, typed.cleaned);
       void armDictationEditWindow(typed.cleaned || typed.raw);
       offers.remind();
+    });
+    made.on("changed", () => {
+      kept.dropDoubtful(made);
+      if (!kept.has(lanes()) && isKeptOffered()) deps.withdrawKept();
     });
     made.on("unwritten", ({ reason, pcm }) => {
       if (signal.aborted) return;

@@ -89,6 +89,7 @@ export function wire(
         }),
       isUserAway: () => absences.size > 0,
       isKeptOffered: () => core.cards.state().card?.ids.includes(TYPE_KEPT_SPEECH.id) === true,
+      withdrawKept: () => void core.cards.cardClear(),
     },
     kept,
     perf,

@@ -54,6 +54,7 @@ function open(
   let front = { app: "notepad.exe", pid: 7 };
   const apps = createAppLookup({
     home: "",
+    noteRaise: () => {},
     apps: () => ({
       appTable: () => APP_TABLE,
       findAppByName: async () => ({ ok: true, app: null }),
@@ -79,6 +80,7 @@ test("Windows opens the app that stands for an app of the Mac, as a long job lis
   const opened: string[] = [];
   const apps = createAppLookup({
     home: "",
+    noteRaise: () => {},
     apps: () => ({
       appTable: () => APP_TABLE,
       findAppByName: async () => ({ ok: true, app: null }),
@@ -95,6 +97,7 @@ test("Windows opens the app that stands for an app of the Mac, as a long job lis
 test("a German Mac's Kalender is looked up by the id of Calendar", async () => {
   const apps = createAppLookup({
     home: "",
+    noteRaise: () => {},
     apps: () => ({
       appTable: () => null,
       findAppByName: async (name, { id = "" } = {}) => ({

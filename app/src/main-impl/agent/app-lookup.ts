@@ -14,9 +14,11 @@ const PLAIN_NAME_RE = /^[\p{L}\p{N}][\p{L}\p{M}\p{N} .&'’+-]{0,59}$/u;
 interface Deps {
   apps: () => Pick<AppsArea, "appTable" | "findAppByName" | "openById">;
   home: string;
+  /** Called before an app is brought forward. A click on a card must not return the focus to the app before it. */
+  noteRaise: () => void;
 }
 
-export function createAppLookup({ apps, home }: Deps): AgentApps {
+export function createAppLookup({ apps, home, noteRaise }: Deps): AgentApps {
   /** The ids of the platform's row that holds this id, or that stands for this app of the Mac. In lower case. */
   function rowOf(id: string): string[] | null {
     const table = apps().appTable() ?? {};
@@ -37,6 +39,7 @@ export function createAppLookup({ apps, home }: Deps): AgentApps {
       return found.app ? { name: found.app.name, bundle: found.app.id } : { name, bundle: null };
     },
     async activateApp(bundle) {
+      noteRaise();
       // On Windows, "Chrome" is an id. The shared table takes it for a spoken name, and only has the Mac's id for that.
       const own = rowOf(bundle) ? [bundle] : [];
       const openers = [...own, ...appIds(bundle)].flatMap((id) =>

@@ -54,7 +54,11 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
   const { fleet } = core.overlays;
   const settings = () => core.settings.getSettings();
   const runEnded = createEvent<[end: RunEnd]>("runEnded");
-  const apps = createAppLookup({ apps: () => platform().apps, home: homedir() });
+  const apps = createAppLookup({
+    apps: () => platform().apps,
+    home: homedir(),
+    noteRaise: () => core.cards.noteRaise(),
+  });
   const needsYouWait = createNeedsYouWait({ sessions, clock });
   const journal = createJobJournal({ accountDir: () => core.settings.currentAccountDir(), clock });
   const lane = createScreenLane(core, agent, apps);

@@ -25,7 +25,7 @@ export interface HandBack {
   cardTapMark(): TapMark;
   /** Returns focus after a click on our own UI. */
   cardTapReturnFront(mark: TapMark): void;
-  /** Notes that an answer opened Settings, a link or a file, which then keeps the focus. */
+  /** Notes that an answer opened Settings, a link, a file or an app, which then keeps the focus. */
   noteRaise(): void;
   /** Gives an overlay the keyboard for VoiceOver, and takes it back. */
   cardFocusHolder(on: boolean, win: ShellWindow): void;

@@ -17,7 +17,7 @@ export interface HandBackState {
   /** One of this app's file pickers is open. */
   panelOpen: boolean;
   active: boolean;
-  /** The answer opened Settings, a link or a file. */
+  /** The answer opened Settings, a link, a file or an app. */
   raised: boolean;
   /** The focus is now in a window of ours that did not exist at the click. */
   newWindow: boolean;

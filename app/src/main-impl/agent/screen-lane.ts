@@ -12,6 +12,7 @@ import {
 import type { TargetDeps } from "#main/agents/ipc/cua/screen-control/computer-target.ts";
 import type { RunSessionDeps } from "#main/agents/ipc/cua/screen-control/run-session.ts";
 import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
+import { taskbarEdge } from "#main/panel/gates/taskbar-corner.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { KEYS } from "#page/lib/words/word-table.ts";
@@ -24,6 +25,7 @@ import { createShotCapture } from "./shot-capture.ts";
 export interface ScreenLane {
   target: TargetDeps;
   hands: Omit<RunSessionDeps["hands"], "runnerRun" | "judgeStep">;
+  freeCorner: RunSessionDeps["freeCorner"];
   readiness: () => Promise<LaneReadiness>;
   readCaps: () => Promise<readonly string[]>;
   ownPids: () => readonly number[];
@@ -68,6 +70,12 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
         talkKeys: KEYS.talk[platform().id === "windows" ? "windows" : "mac"],
       }),
       audit: agent.audit,
+    },
+    /** On Windows, the panel in which the user types to Moxel opens in the corner by the clock. */
+    freeCorner() {
+      if (platform().overlay.notchSurface() !== "panel") return "br";
+      const { bounds, workArea } = shell.screen.getPrimaryDisplay();
+      return taskbarEdge(bounds, workArea) === "left" ? "br" : "bl";
     },
     async readCaps() {
       const answer = await helper.caps();

@@ -78,6 +78,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
     takeProgress: () => undefined,
     guide: () => "",
     tape: { followSession() {} },
+    freeCorner: () => "br",
     notice: (line) => void told.push(line),
     telling: createRunTelling({
       speak() {},
@@ -131,6 +132,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
     cua,
     app,
     bundle,
+    target: deps.target,
     startHands: deps.startHands,
     computerStep: options.computerStep,
     saved,
@@ -156,6 +158,32 @@ test("an approved task is carried out, charged and told once", async () => {
   expect(told).toEqual([`Done in ${app}. Have a look.`]);
   expect(ended).toEqual([{ task: REPLY, app: bundle, outcome: "succeeded", reason: undefined }]);
   expect(settled).toEqual(["succeeded 3"]);
+});
+
+test.each([
+  { app: "the whole display", width: 1600, corner: "bl" },
+  { app: "the left half", width: 800, corner: "br" },
+])("with an app on $app, the pill leaves room to type or to click", async ({ width, corner }) => {
+  const { ask, finish, target } = setUp();
+  const { readFrontmostScene } = target.axReader;
+  const windowBounds = { x: -1600, y: -120, w: width, h: 1000 };
+  const corners: unknown[] = [];
+  await ask(
+    {},
+    {
+      freeCorner: () => "bl",
+      tape: { followSession: (session, meta) => corners.push(meta(session.toJSON()).corner) },
+      target: {
+        ...target,
+        axReader: {
+          ...target.axReader,
+          readFrontmostScene: async (how) => ({ ...(await readFrontmostScene(how)), windowBounds }),
+        },
+      },
+    },
+  );
+  await finish();
+  expect(corners).toEqual([corner]);
 });
 
 test("a task that only the user may do does not start", async () => {

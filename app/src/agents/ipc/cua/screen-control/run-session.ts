@@ -90,6 +90,8 @@ export interface RunSessionDeps {
   takeProgress: (task: string) => RunProgress | undefined;
   guide: (target: RunTarget) => string;
   tape: Pick<ActionTape, "followSession">;
+  /** The corner for the pill if the app leaves the choice. */
+  freeCorner: () => PillCorner;
   notice: (message: string) => void;
   telling: RunTelling;
   ended: (end: RunEnd) => void;
@@ -128,7 +130,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
   const { hands, sessions, telling } = deps;
   const { policy, ...acting } = deps.startHands();
   let { target } = start;
-  let corner = cornerFor(target);
+  let corner = cornerFor(target, deps.freeCorner());
   let isAwake = false;
 
   /** Runs the loop once, on a metered run that the gateway has started. */
@@ -180,7 +182,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
 
   async function moveTo(moved: ComputerTarget): Promise<void> {
     target = moved;
-    corner = cornerFor(moved);
+    corner = cornerFor(moved, deps.freeCorner());
     await wake();
   }
 
@@ -267,14 +269,15 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
   return session.toJSON();
 }
 
-/** The corner in which the pill covers less of the app. */
-function cornerFor({ display, windowBounds }: ComputerTarget): PillCorner {
-  if (!windowBounds) return "br";
+/** The corner in which the pill covers less of the app, or else the free one. */
+function cornerFor({ display, windowBounds }: ComputerTarget, free: PillCorner): PillCorner {
+  if (!windowBounds) return free;
   const covered = (corner: PillCorner): number => {
     const shared = intersectBoxes(pillRectDip(display.bounds, corner), windowBounds);
     return shared ? boxArea(shared) : 0;
   };
-  return covered("bl") < covered("br") ? "bl" : "br";
+  const other = free === "br" ? "bl" : "br";
+  return covered(other) < covered(free) ? other : free;
 }
 
 /** Waits for an app that the run has opened, and checks it like any target. */

@@ -242,6 +242,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     },
     meetingEars: {
       capturing: listening.capturing,
+      isMoxelAsked: features.hold.isHolding,
       notesMicFrame: micWait.frame,
       push: (channel, frame) => listening.ears()?.push(channel, frame),
     },

@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
 import { createAudioFeed } from "./audio-feed.ts";
 
-test("notes receive both sides of a call, but neither dictation nor non-audio data", () => {
+test("notes receive both sides of a call, but not dictation, requests to Moxel or non-audio data", () => {
   const heard: unknown[] = [];
-  const world = { capturing: true, dictating: false };
+  const world = { capturing: true, dictating: false, isMoxelAsked: false };
   const pushAudio = createAudioFeed({
     ears: () => ({
       capturing: () => world.capturing,
+      isMoxelAsked: () => world.isMoxelAsked,
       notesMicFrame: () => heard.push("mic"),
       push: (side, frame) => heard.push([side, ...frame]),
     }),
@@ -19,6 +20,9 @@ test("notes receive both sides of a call, but neither dictation nor non-audio da
   world.dictating = true;
   pushAudio("you", samples);
   pushAudio("them", samples.buffer);
+  Object.assign(world, { dictating: false, isMoxelAsked: true });
+  pushAudio("you", samples);
+  pushAudio("them", Buffer.from([4]));
   world.capturing = false;
   pushAudio("them", samples);
   expect(heard).toEqual([
@@ -27,5 +31,7 @@ test("notes receive both sides of a call, but neither dictation nor non-audio da
     ["them", 3],
     "mic",
     ["them", 9, 0, 1, 0, 2, 0],
+    "mic",
+    ["them", 4],
   ]);
 });

@@ -1,6 +1,6 @@
 /**
  * NAME     audio-feed: passes the main window's audio to the meeting's transcript
- * PURPOSE  Both sides of a call are transcribed while notes are taken, but the user's dictation is left out.
+ * PURPOSE  Both sides of a call are transcribed for its notes, without what the user says to Moxel or dictates.
  * SCOPE    createAudioFeed. The listening channels pass every frame to it.
  * NOTES    Runs for every frame of both sides, so keep it cheap.
  */
@@ -8,6 +8,8 @@ export type AudioSide = "you" | "them";
 
 export interface MeetingEars {
   capturing(): boolean;
+  /** The talk keys are held. */
+  isMoxelAsked(): boolean;
   /** Reports that the microphone is delivering frames. */
   notesMicFrame(): void;
   /** Samples of 16 kHz mono PCM. */
@@ -23,13 +25,13 @@ export function createAudioFeed(deps: {
     const ears = deps.ears();
     if (!ears?.capturing()) return;
     if (side === "you") ears.notesMicFrame();
-    if (!recordsFrame(side, deps.dictating())) return;
+    if (!recordsFrame(side, deps.dictating() || ears.isMoxelAsked())) return;
     const bytes = bytesOf(frame);
     if (bytes) ears.push(side, bytes);
   };
 }
 
-/** Dictated words belong to the document, not to the meeting. */
+/** Words for a document or for Moxel are no part of the meeting. */
 export function recordsFrame(side: AudioSide, dictating: boolean): boolean {
   return side === "them" || !dictating;
 }

@@ -92,7 +92,7 @@ test("on Windows, a question that was not answered is back in the box", async ()
   await openBox();
   await app.waitFor(
     "panel.html",
-    "document.querySelector('#field').value === 'Why is the sky blue?'",
+    "document.querySelector('#field').value === 'Why is the sky blue? '",
   );
   await app.look(picture("outage-question"));
   await app.press("Enter");

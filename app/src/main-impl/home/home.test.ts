@@ -204,7 +204,7 @@ test("a spoken question stays in the box until a later one fails or is answered,
     box.giveBackSpoken(words);
   box.draftChanged("Who is Bea Keller?");
   for (const words of ["", "Who is Cleo?"]) box.giveBackSpoken(words);
-  expect(shown).toEqual(["Who is Ada?", "Where is Ada?", "", "Who is Bea?"]);
+  expect(shown).toEqual(["Who is Ada? ", "Where is Ada? ", "", "Who is Bea? "]);
 });
 
 /** A surface that only remembers its phase. */

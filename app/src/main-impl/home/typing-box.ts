@@ -84,11 +84,11 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
       fill(opening + (isSpoken ? "" : draft.slice(earlier.length)));
     },
     giveBack(words) {
-      if (words && !draft) fill(words);
+      if (words && !draft) fill(typeOnFrom(words));
     },
     giveBackSpoken(words) {
       if (draft ? !isSpoken : !words) return;
-      fill(words);
+      fill(typeOnFrom(words));
       isSpoken = true;
     },
     open() {
@@ -145,4 +145,9 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
       return isReadNext;
     },
   };
+}
+
+/** The surface places the caret at the end, so the next question would run into this one. */
+function typeOnFrom(words: string): string {
+  return words && `${words.trimEnd()} `;
 }

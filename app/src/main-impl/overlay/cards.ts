@@ -58,6 +58,7 @@ export function createCards(
     present: (win, message, sent) => overlays.sendOverlayEvent(win, "overlay:say", message, sent),
     rawSend: (win, message) => overlays.tellOverlay(win, "overlay:say", overlaySafe(message)),
     takeDown: (win, what) => void overlays.tellOverlay(win, "overlay:say-clear", what),
+    hint: (text) => parts.withoutCard?.caption(text),
     held: () => presenter.overlayHeld() || state.firstRunPending,
     covered: () => selecting() || parts.trayMenuOpen(),
     onHot: () => hold.cardHoldArm(),

@@ -14,6 +14,8 @@ import type { WorkSlots } from "./work-slots.ts";
 
 /** For this long, a press where a card was just answered may be a second press on that card. */
 const SECOND_PRESS_MS = 1_500;
+/** The card has appeared under the pointer, so no click on its yes counts yet. */
+const COME_BACK = "Move the mouse off the card and back, then click again.";
 
 export class CardInput<W extends CardWindow> {
   readonly #deps: CardSurfaceDeps<W>;
@@ -65,6 +67,7 @@ export class CardInput<W extends CardWindow> {
       });
       if (verdict.ok) this.#press(item, button.id, "tap");
       else this.#deps.log(`tap refused: ${verdict.why}`);
+      if (verdict.why === "not-entered") this.#deps.hint(COME_BACK);
       return true;
     }
     return false;

@@ -32,6 +32,7 @@ function setUp() {
   const clock = createTestClock();
   const events: CardEvent[] = [];
   const gone: string[] = [];
+  const hints: string[] = [];
   const world = {
     page: createPage(),
     outcome: "showInactive" as Presented | "deferred",
@@ -51,6 +52,7 @@ function setUp() {
     },
     rawSend: (win, message) => !!win.up.set(placeOf(message), message),
     takeDown: (win, what) => void win.up.delete(placeOf(what)),
+    hint: (text) => void hints.push(text),
     held: () => !world.page.visible,
     covered: () => false,
     onHot: () => {},
@@ -83,6 +85,7 @@ function setUp() {
     desk,
     events,
     gone,
+    hints,
     up,
     text: () => up()?.text,
     /** The page lays the card out, each of its buttons 40 points below the last. */
@@ -145,7 +148,7 @@ test("a click that the agent may have made answers nothing", async () => {
 });
 
 test("a card that appears under the user's own click is entered by moving on it, or by returning to it", async () => {
-  const { desk, surface, layOut, events, clock } = setUp();
+  const { desk, surface, layOut, events, hints, clock } = setUp();
   const answered = () => events.some(({ event }) => event === "cardAction");
   for (const way of [
     { x: FIRST.x + 6, y: FIRST.y },
@@ -160,10 +163,12 @@ test("a card that appears under the user's own click is entered by moving on it,
     await clock.advance(2_000);
     surface.tap(FIRST);
     expect(answered()).toBe(false);
+    expect(hints.splice(0)).toEqual([expect.stringMatching(/^Move the mouse off the card/)]);
     surface.pointer(way);
     surface.pointer(FIRST);
     surface.tap(FIRST);
     expect(answered()).toBe(true);
+    expect(hints).toEqual([]);
   }
 });
 

@@ -22,8 +22,18 @@ const BOOT = `
     log() {},
     exited: (code) => desk.close().finally(() => process.exit(code)),
   });
+  const early = [];
+  for (const name of ["Collator", "DateTimeFormat", "DisplayNames", "ListFormat", "NumberFormat", "Segmenter"])
+    Intl[name] = new Proxy(Intl[name], {
+      construct(made, given) {
+        early.push(name);
+        return new made(...given);
+      },
+    });
   const booted = await (await load("src/main/boot.js")).boot(dev.shell);
   dev.becomeReady();
+  await booted.wired;
+  console.log("early", JSON.stringify(early));
   await booted.home;
   console.log("booted", JSON.stringify(booted.failures));
   dev.shell.app.quit();
@@ -39,6 +49,9 @@ test.each([
     ["--input-type=module", "--eval", BOOT, built.href, system, folder()],
     { env: { ...process.env, OTTERVALE_PLATFORM: platform } },
   );
-  const failures: unknown = JSON.parse(/^booted (.*)$/m.exec(stdout)?.[1] ?? "null");
-  expect(failures).toEqual([]);
+  const told = (name: string): unknown =>
+    JSON.parse(new RegExp(`^${name} (.*)$`, "m").exec(stdout)?.[1] ?? "null");
+  expect(told("booted")).toEqual([]);
+  // The first of these in a process takes tens of milliseconds, and Moxel would appear that much later.
+  expect(told("early")).toEqual([]);
 });

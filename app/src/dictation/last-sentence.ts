@@ -3,7 +3,13 @@
  * PURPOSE  "Delete last sentence" must erase one sentence, never several, and never half of one.
  * SCOPE    lastSentence. Pure.
  */
-const SENTENCES = new Intl.Segmenter("und", { granularity: "sentence" });
+let segmenter: Intl.Segmenter | null = null;
+
+/** The first segmenter of a process takes tens of milliseconds, which start-up must not wait for. */
+function sentencesOf(text: string): Intl.Segments {
+  segmenter ??= new Intl.Segmenter("und", { granularity: "sentence" });
+  return segmenter.segment(text);
+}
 
 /**
  * Sentence ends that the segmenter passes over: an ellipsis, and a full stop before a lower-case word, which is what
@@ -23,7 +29,7 @@ const MONTH_AFTER =
 /** Returns the last sentence with the whitespace around it. A line break before it is not included. */
 export function lastSentence(text: string): string {
   const body = text.trimEnd();
-  const sentences = SENTENCES.segment(body);
+  const sentences = sentencesOf(body);
   const goesOn = (end: number) => {
     const before = body.slice(0, end);
     return NO_END.test(before) || (DAY_BEFORE.test(before) && MONTH_AFTER.test(body.slice(end)));

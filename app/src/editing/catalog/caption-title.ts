@@ -123,13 +123,12 @@ function packLook(home: string, item: number | null, proofs: Proofs): FoundTitle
   const isNamed = Number.isInteger(item) && Number(item) >= 1 && Number(item) <= MAX_ITEM;
   const number = isNamed ? Number(item) : looks.length === 1 ? 1 : null;
   if (!number) return refused("which look of your caption pack was not said");
-  const file = looks.toSorted(BY_NUMBER.compare)[number - 1];
+  // "Look 2" stands before "Look 10", as in the Finder.
+  const { compare } = new Intl.Collator("en", { numeric: true });
+  const file = looks.toSorted(compare)[number - 1];
   if (!file) return refused(`your caption pack has ${looks.length} looks`);
   return described(file, templateUid(file, { home }), { source: "user", pack }, proofs);
 }
-
-/** "Look 2" stands before "Look 10", as in the Finder. */
-const BY_NUMBER = new Intl.Collator("en", { numeric: true });
 
 const slashed = (path: string): string => path.split(sep).join("/");
 

@@ -171,5 +171,4 @@ export function textsSaid(texts: readonly { kind: string }[]): string[] {
   });
 }
 
-const LIST = new Intl.ListFormat("en-GB", { type: "conjunction" });
-const listed = (parts: readonly string[]): string => LIST.format(parts);
+const listed = (parts: readonly string[]): string => new Intl.ListFormat("en-GB").format(parts);

@@ -136,7 +136,8 @@ const AS_TYPED: ReadonlyMap<string, WordEntry> = new Map([
 const byKey = new Map<string, WordEntry>();
 const byDevanagari = new Map<string, WordEntry>();
 const hindiSpellings = new Set<string>();
-const verbKeys = new Set<string>();
+/** Built on first use: 1,500 keys would delay the app's start. */
+let verbKeys: ReadonlySet<string> | null = null;
 
 for (const kind of KINDS) {
   for (const group of GROUPS[kind].split(",")) {
@@ -149,12 +150,6 @@ for (const kind of KINDS) {
       if (hasDevanagari(word)) claim(byDevanagari, foldDevanagari(word), entry);
       else if (isHindi) hindiSpellings.add(word);
     }
-  }
-}
-for (const stem of VERB_STEMS) {
-  for (const ending of VERB_ENDINGS) {
-    verbKeys.add(saidKey(stem + ending));
-    if (stem.endsWith("a") && /^[ie]/.test(ending)) verbKeys.add(saidKey(`${stem}y${ending}`));
   }
 }
 
@@ -173,7 +168,19 @@ export function isHindiSpelling(roman: string, entry = wordOf(roman)): boolean {
 
 /** True for a form of one of the Hindi verbs above, in either script. */
 export function verbForm(word: string): boolean {
+  verbKeys ??= listVerbKeys();
   return verbKeys.has(saidKey(word));
+}
+
+function listVerbKeys(): ReadonlySet<string> {
+  const keys = new Set<string>();
+  for (const stem of VERB_STEMS) {
+    for (const ending of VERB_ENDINGS) {
+      keys.add(saidKey(stem + ending));
+      if (stem.endsWith("a") && /^[ie]/.test(ending)) keys.add(saidKey(`${stem}y${ending}`));
+    }
+  }
+  return keys;
 }
 
 function claim(index: Map<string, WordEntry>, key: string, entry: WordEntry): void {

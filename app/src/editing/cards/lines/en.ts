@@ -4,11 +4,12 @@
  */
 import { LOCKED_WHY, reasonWords } from "../plan-words.ts";
 
-const orList = new Intl.ListFormat("en-GB", { type: "disjunction" });
+const orList = (asks: readonly string[]): string =>
+  new Intl.ListFormat("en-GB", { type: "disjunction" }).format(asks);
 
 export const LINES = {
   // ---- The plan and its yes
-  cantYet: (asks: readonly string[]) => `I can't do ${orList.format(asks)} yet. `,
+  cantYet: (asks: readonly string[]) => `I can't do ${orList(asks)} yet. `,
   price: (name: string, time: string, price: string) =>
     `Editing ${name} takes ${time || "a little while"} and costs ${price}. Shall I start?`,
   priceNotice: (name: string) =>

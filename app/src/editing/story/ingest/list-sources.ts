@@ -58,8 +58,6 @@ const MAX_DEPTH = 8;
 const MAX_LISTED = 50_000;
 const LIBRARY = /\.fcpbundle$/i;
 const MEDIA_FOLDER = "Original Media";
-/** "2.mov" comes before "10.mov". */
-const NAME_ORDER = new Intl.Collator("en", { numeric: true });
 const UNLISTED = { reason: "unreadable", why: "the folder could not be listed" };
 
 export async function listSources(
@@ -204,9 +202,11 @@ function isStore(path: string): boolean {
 async function listed(path: string): Promise<Dirent[] | null> {
   try {
     const entries = await readdir(path, { withFileTypes: true });
+    // "2.mov" comes before "10.mov".
+    const { compare } = new Intl.Collator("en", { numeric: true });
     return entries
       .filter(({ name }) => !name.startsWith("."))
-      .toSorted((a, b) => NAME_ORDER.compare(a.name, b.name));
+      .toSorted((a, b) => compare(a.name, b.name));
   } catch {
     return null;
   }

@@ -194,6 +194,8 @@ describe("the words", () => {
     ["polish the sound and add captions", null, []],
     ["captions in Polish", null, ["pl"]],
     ["Mandarin subtitles", null, ["zh"]],
+    ["captions in Bengali and Tagalog", null, ["bn", "tl"]],
+    ["Bangla captions", null, ["bn"]],
     ["German captions, not English", null, ["de"]],
     ["edit the French interview", "fr", []],
   ])("%j name languages", (said, spoken, captions) => {

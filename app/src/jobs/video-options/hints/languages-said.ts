@@ -3,18 +3,22 @@
  * PURPOSE  "I'm speaking Hindi, add English captions" names one language of each kind.
  */
 import { anyOf, holds } from "#main/shared/patterns.ts";
-import { SPOKEN_LANGUAGE_CODES } from "#main/speech/languages.ts";
+import { MOXEL_LANGUAGES } from "#page/lib/words/languages.ts";
 import { CAP } from "./captions.ts";
 import { NO, plainWords, withoutRefused } from "./words.ts";
 
 export const MAX_LANGUAGES = 8;
 
-const NAMES = new Intl.DisplayNames("en", { type: "language" });
-const CODE_OF: ReadonlyMap<string, string> = new Map(
-  SPOKEN_LANGUAGE_CODES.map(
-    (code) => [NAMES.of(code)?.toLowerCase() ?? code, code] as const,
-  ).concat([["mandarin", "zh"]]),
-);
+/** Names that the list of languages lacks. */
+const OTHER_NAMES = [
+  ["bangla", "bn"],
+  ["filipino", "tl"],
+  ["mandarin", "zh"],
+] as const;
+const CODE_OF: ReadonlyMap<string, string> = new Map([
+  ...MOXEL_LANGUAGES.map(({ english, code }) => [english.toLowerCase(), code] as const),
+  ...OTHER_NAMES,
+]);
 const LANGUAGE = anyOf`${[...CODE_OF.keys()].join("|")}`;
 const EACH_LANGUAGE = new RegExp(holds`(${LANGUAGE})`.source, "g");
 
@@ -39,7 +43,7 @@ const BURN_LANGUAGE = holds`(?:${BURNED}) (?:[^ ,]+ ){0,5}?(?:in|into|to) (${LAN
 
 /** "German", or the code itself when it has no name. */
 export function languageName(code: string): string {
-  return NAMES.of(code) ?? code;
+  return MOXEL_LANGUAGES.find((one) => one.code === code)?.english ?? code;
 }
 
 /** The language that the captions in the picture are translated into. */

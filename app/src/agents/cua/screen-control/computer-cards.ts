@@ -255,6 +255,8 @@ export const STOPPED_LINE = "I stopped. Want me to change anything?";
 /** For a run that was stopped after a step that the user had allowed, such as sending a message. */
 export const STOPPED_AFTER_STEP_LINE =
   "I stopped, but a step you allowed is already done. Want me to change anything?";
+/** Goes before the line for a run that failed after such a step, so that the user doesn't have it done twice. */
+export const STEP_DONE_LINE = "A step you allowed is already done.";
 export const NEEDS_YOU_LINE = "This step needs you.";
 /** In a run's refusal: the run came to a limit of its own, and `limitSpeech` tells it. */
 export const RUN_LIMIT = "run-limit";

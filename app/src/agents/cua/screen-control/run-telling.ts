@@ -7,7 +7,7 @@
 import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
+import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import type { ComputerRunResult, Refusal } from "../computer-loop/types.ts";
 import { TARGET_UNSEEN } from "../screen-checks/shot-windows.ts";
 import {
@@ -17,6 +17,7 @@ import {
   limitSpeech,
   notInstalledSpeech,
   RUN_LIMIT,
+  STEP_DONE_LINE,
   STOPPED_AFTER_STEP_LINE,
   STOPPED_LINE,
   unseenSpeech,
@@ -67,17 +68,19 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
   const { speak, notice, quiet } = deps;
   const say = (line: string, turnId: string | null) => attempt(() => speak(line, turnId));
 
-  /** Returns false if the usual line has to be said. */
-  function cuRefused(refusal: Refusal, turnId: string | null): boolean {
+  /** `before` goes ahead of the line. Returns false if the usual line has to be said. */
+  function cuRefused(refusal: Refusal, turnId: string | null, before: string): boolean {
     if ("told" in refusal) {
-      const line = TOLD_LINES.get(refusal.told)?.(refusal.app);
-      if (!line) return false;
+      const told = TOLD_LINES.get(refusal.told)?.(refusal.app);
+      if (!told) return false;
+      const line = before + told;
       attempt(() => notice(line));
       say(line, turnId);
       return true;
     }
-    const { message, status, code, ...fields } = refusal;
-    if (!message.trim()) return false;
+    const { status, code, ...fields } = refusal;
+    if (!refusal.message.trim()) return false;
+    const message = before + refusal.message;
     const isTold = attempt(() => {
       deps.tellRefusal(new GatewayError(status, code ?? "", message, fields));
       return true;
@@ -89,14 +92,16 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
   return {
     tellEnd(result, { app, turnId }) {
       const { ok, outcome, reason = "", summary = "", refusal, hasLeftOut, done } = result;
-      if (refusal && cuRefused(refusal, turnId)) return;
+      const isFailure = outcome === "failed" && !LIMIT_REASONS.has(reason);
+      const before = done && isFailure ? `${STEP_DONE_LINE} ` : "";
+      if (refusal && cuRefused(refusal, turnId, before)) return;
       const isOver = ok || STOPPED_REASONS.has(reason);
       const missing = isOver ? null : (attempt(deps.missingPermission) ?? null);
       const usual =
         ok && hasLeftOut
           ? leftOutSpeech(app)
           : (missing ?? endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app));
-      const line = usual === STOPPED_LINE && done ? STOPPED_AFTER_STEP_LINE : usual;
+      const line = usual === STOPPED_LINE && done ? STOPPED_AFTER_STEP_LINE : before + usual;
       const spoken = quiet.quietLine(line, STOPPED_LINE);
       if (spoken) say(spoken, turnId);
       const shown = [line, cleanFragment(summary, SUMMARY_MAX)].filter(Boolean).join(" ");

@@ -251,6 +251,24 @@ test("a run that is stopped after an allowed send says so, and carried on, it do
   expect(told.at(-1)).toBe(`Done in ${app}. Have a look.`);
 });
 
+test("a run that loses the connection after an allowed send says that this is done", async () => {
+  const task = `${REPLY}, click "Send"`;
+  const { ask, finish, desktop, events, told, computerStep } = setUp({ task });
+  const offline = new GatewayError(0, "network_error", "Check your connection, then try again.");
+  await ask(
+    {},
+    {
+      computerStep: () => async (call) => {
+        const isSent = events.length > 1 && !desktop.find("Message");
+        if (isSent) throw offline;
+        return computerStep(call);
+      },
+    },
+  );
+  await finish();
+  expect(told).toEqual([`A step you allowed is already done. ${offline.message}`]);
+});
+
 test.each(
   [0, 1, 2].flatMap((step) =>
     ["during", "after"].flatMap((when) =>

@@ -13,7 +13,6 @@ import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { deferred } from "#main/shared/async.ts";
 import { errorMessage } from "#main/shared/errors.ts";
-import { isRecord } from "#main/shared/values.ts";
 import type { BatchLanes } from "#main/speech/backends/gateway-batch.ts";
 import { SpokenLanguage } from "#main/speech/language-memory.ts";
 import { openLearner } from "./learner-file.ts";
@@ -94,9 +93,9 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const dictation = createDictation(
     {
       clock,
-      send: (channel, ...[payload]) => {
-        if (channel === "notice" && isRecord(payload)) told.push(String(payload["message"]));
-      },
+      send() {},
+      tell: (message) => void told.push(message),
+      askToSignIn: () => void told.push("Sign in."),
       dictationSttRefused: (error) => void told.push(errorMessage(error)),
       offerKept: (text) => cards.canAsk && offers.push(text) > 0,
       isKeptOffered: () => cards.isUp,

@@ -96,6 +96,9 @@ interface Deps {
   clock: Clock;
   send: Send;
   synthesize: RunDeps["synthesize"];
+  /** Tells the user at once why words were not typed. */
+  tell: (message: string) => void;
+  askToSignIn: () => void;
   /** Shows the gateway's refusal with its action. */
   dictationSttRefused: (error: unknown) => void;
   /** Shows a card whose button calls `typeKept`. Returns false if no card can be shown. */
@@ -115,7 +118,6 @@ const NO_SOUND_MIN_MS = 1000;
 const SCREEN_WAIT_MS = 500;
 
 const WORDS = {
-  signIn: "Sign in to dictate.",
   noMicrophone: "I can’t reach a microphone. Connect one and try again.",
   unheard: "I didn’t catch that. Try again.",
   late: "Ottervale didn’t answer in time.",
@@ -138,7 +140,7 @@ export function createDictation(
   { learner, learnFrom }: KeptLearner,
   perf: PerfTelemetry,
 ): Dictation {
-  const { services, clock, send, synthesize, dictationSttRefused, offerKept } = deps;
+  const { services, clock, send, synthesize, tell, dictationSttRefused, offerKept } = deps;
   const { isKeptOffered, isUserAway } = deps;
   const language = new LanguageSession();
   let dictated = new Dictated();
@@ -162,7 +164,6 @@ export function createDictation(
   /** The runs in which speech was recorded, and no word of it recognised. */
   const wordless = new WeakSet<DictationEngine>();
 
-  const tell = (message: string) => send("notice", { message, kind: "warning" });
   const offers = createKeptOffers({
     clock,
     offerKept,
@@ -176,7 +177,7 @@ export function createDictation(
   async function startDictation({ onStopped }: { onStopped?: () => void } = {}): Promise<Started> {
     if (engine || early) return { ok: true };
     if (!findDecoder() && !services.lanes()) {
-      tell(WORDS.signIn);
+      deps.askToSignIn();
       return { ok: false, reason: "signed-out" };
     }
     const missing = services.missingPermission();

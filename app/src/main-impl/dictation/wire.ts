@@ -15,7 +15,7 @@ import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { createTalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
-import { reportRefusal } from "../answer/failure-telling.ts";
+import { createDictationTelling } from "./telling.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import { createDictationChord, isMicRefused } from "../input/dictation-chord.ts";
@@ -71,24 +71,19 @@ export function wire(
     // On Windows, typed text has a space for each line break.
     typesLineBreaks: () => platform().input.primaryModifier() === "cmd",
   };
+  const telling = createDictationTelling(core);
   const dictation = createDictation(
     {
       services,
       clock,
       send,
       synthesize,
-      dictationSttRefused: (error) => reportRefusal(error, core),
-      offerKept: (text) =>
-        core.state.notchMode &&
-        core.cards.card({
-          icon: "exclamationmark.triangle",
-          kind: "warning",
-          text,
-          actions: [TYPE_KEPT_SPEECH],
-          stays: true,
-        }),
+      tell: telling.tell,
+      askToSignIn: telling.askToSignIn,
+      dictationSttRefused: telling.refused,
+      offerKept: telling.offerKept,
       isUserAway: () => absences.size > 0,
-      isKeptOffered: () => core.cards.state().card?.ids.includes(TYPE_KEPT_SPEECH.id) === true,
+      isKeptOffered: telling.isKeptOffered,
       withdrawKept: () => void core.cards.cardClear(),
     },
     kept,

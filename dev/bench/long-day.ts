@@ -34,6 +34,7 @@ import { finishSetup } from "#dev/driver/launch.ts";
 import { createPerson } from "#dev/driver/person.ts";
 import { controlClock } from "#dev/driver/skip-time.ts";
 import { signedInEnv } from "#dev/gateway/app-env.ts";
+import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { loadBundle } from "#dev/shell/bundle.ts";
 import { createShell } from "#dev/shell/index.ts";
@@ -149,11 +150,7 @@ async function liveThroughDay(folder: string): Promise<boolean> {
     OTTERVALE_STT: "hosted-batch",
   });
   const desk = await openDesktop({ scene: "morning", system: "windows", helpers });
-  await fetch(`${env["QRX_GATEWAY_URL"]}/dev/desktop`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body: JSON.stringify({ address: desk.address }),
-  });
+  await arrangeGateway(String(env["QRX_GATEWAY_URL"]), "desktop", { address: desk.address });
   const hands = await sitDown(await connectDesktop(desk.address));
   const sound = join(folder, SOUND_FILE);
   const { frames } = speak([500, "we will ship the new release on friday", 1500], espeak);

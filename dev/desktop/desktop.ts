@@ -4,6 +4,7 @@
  * SCOPE    createDesktop. serve.ts shares one between processes.
  * NOTES    It has no clock and no I/O, so unit tests can use it directly.
  */
+import { itemsOf } from "./apps/menus.ts";
 import { createTerminals } from "./apps/terminal-session.ts";
 import type { Clip, Desktop, DesktopEvent, FocusedField, SystemFacts } from "./contract.ts";
 import { insert, spanOf, type Editing } from "./edit-text.ts";
@@ -14,7 +15,6 @@ import type {
   Command,
   Effect,
   Field,
-  MenuItemData,
   Node,
   Rect,
   Scene,
@@ -172,12 +172,10 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
   }
 
   function choose(name: string, app: AppData): void {
-    const all = (items: MenuItemData[]): MenuItemData[] =>
-      items.flatMap((item) => [item, ...all(item.items ?? [])]);
     const wanted = name.trim().toLowerCase();
-    const item = app.menus
-      .flatMap((menu) => all(menu.items))
-      .find((one) => one.name.replace(/…$/, "").toLowerCase() === wanted && !one.disabled);
+    const item = itemsOf(app.menus).find(
+      (one) => one.name.replace(/…$/, "").toLowerCase() === wanted && !one.disabled,
+    );
     for (const effect of item?.does ?? []) apply(effect, app);
   }
 

@@ -17,6 +17,7 @@ import type {
   WindowData,
 } from "./scene.ts";
 import {
+  addElement,
   colour,
   emptyLayout,
   writeText,
@@ -113,23 +114,7 @@ export function layDesktop(state: DesktopState): LaidDesktop {
 /** Returns shorthands for drawing the desktop's own boxes, text and icons. */
 function pen(layout: LayoutResult, window: string, dark: boolean, clip: Rect) {
   const tell = (kind: ElementKind, name: string, at: Rect, more: Partial<Element> = {}) =>
-    layout.elements.push({
-      id: name,
-      kind,
-      name,
-      value: "",
-      help: "",
-      at,
-      parent: -1,
-      window,
-      enabled: true,
-      focused: false,
-      selected: false,
-      secure: false,
-      search: false,
-      keys: "",
-      ...more,
-    }) - 1;
+    addElement(layout, { id: name, kind, name, at, parent: -1, window, ...more });
   const box = (at: Rect, fill: string, radius = 0, shadow?: string) =>
     layout.paint.push({ is: "box", at, fill, radius, shadow });
   const write = (text: string, type: TextStyleName, ink: Tone, x: number, middle: number) => {

@@ -13,6 +13,7 @@ import type {
   PressOptions,
 } from "./contract.ts";
 import { eraseBack, eraseForward, insert, move, type Editing, type Way } from "./edit-text.ts";
+import { itemsOf } from "./apps/menus.ts";
 import type { Terminals } from "./apps/terminal-session.ts";
 import type { DesktopState, LaidDesktop, LaidWindow } from "./frame.ts";
 import { isModifier, typedBy, type Modifier } from "./keys.ts";
@@ -287,12 +288,8 @@ export function createInput(deps: InputDeps, start: Point): Input {
         want.every((one) => parts.includes(one))
       );
     };
-    const all = (items: MenuItemData[]): MenuItemData[] =>
-      items.flatMap((item) => [item, ...all(item.items ?? [])]);
     const ofWindow = frontWindowOf(app)?.keys ?? [];
-    return [...ofWindow, ...app.menus.flatMap((menu) => all(menu.items))].find(
-      (item) => !item.disabled && matches(item),
-    );
+    return [...ofWindow, ...itemsOf(app.menus)].find((item) => !item.disabled && matches(item));
   }
 
   function wayOf(key: string): Way | "up" | "down" | null {

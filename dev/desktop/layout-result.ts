@@ -1,9 +1,9 @@
 /**
  * NAME     layout-result: the output of layout: paint commands, elements and words
  * PURPOSE  The picture and the accessibility reads come from the same boxes, so they cannot disagree.
- * SCOPE    LayoutResult and its parts, the theme colours, writeText.
+ * SCOPE    LayoutResult and its parts, the theme colours, addElement and writeText.
  */
-import type { Point, Rect, Tone, ToneName } from "./scene.ts";
+import type { BoxRole, Point, Rect, Tone, ToneName } from "./scene.ts";
 import { inkSpan, stops, textStyles, type TextStyleName } from "./text-metrics.ts";
 
 export type Paint =
@@ -35,16 +35,8 @@ export interface PaintedInk {
 }
 
 export type ElementKind =
+  | BoxRole
   | "window"
-  | "group"
-  | "toolbar"
-  | "list"
-  | "row"
-  | "table"
-  | "table-row"
-  | "cell"
-  | "page"
-  | "tabs"
   | "tab"
   | "text"
   | "heading"
@@ -98,6 +90,16 @@ export interface LayoutResult {
   scrolls: { id: string; at: Rect; most: number }[];
   carets: Rect[];
 }
+
+/** Adds an element that can be used and has no special state, unless `given` says otherwise. Returns its index. */
+export function addElement(
+  layout: LayoutResult,
+  given: Pick<Element, "id" | "kind" | "name" | "at" | "parent" | "window"> & Partial<Element>,
+): number {
+  const plain = { value: "", help: "", enabled: true, focused: false, selected: false };
+  return layout.elements.push({ ...plain, secure: false, search: false, keys: "", ...given }) - 1;
+}
+
 export const emptyLayout = (): LayoutResult => ({
   paint: [],
   elements: [],

@@ -5,6 +5,7 @@
  */
 import type { Box, Chart, Field, Node, Pick, Point, Rect, Text, Tone } from "./scene.ts";
 import {
+  addElement,
   colour,
   intersect,
   writeText,
@@ -459,25 +460,9 @@ function tell(
   more: Partial<Element> = {},
 ): number {
   if (!intersect(at, to.clip)) return to.parent;
-  return (
-    to.layout.elements.push({
-      id: node.id ?? "",
-      kind,
-      name: node.name ?? "",
-      value: node.value ?? "",
-      help: node.help ?? "",
-      at,
-      parent: to.parent,
-      window: to.window,
-      enabled: true,
-      focused: false,
-      selected: false,
-      secure: false,
-      search: false,
-      keys: "",
-      ...more,
-    }) - 1
-  );
+  const { parent, window } = to;
+  const { id = "", name = "", value = "", help = "" } = node;
+  return addElement(to.layout, { id, kind, name, value, help, at, parent, window, ...more });
 }
 
 function paintBox(

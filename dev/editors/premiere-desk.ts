@@ -8,8 +8,8 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, extname, join } from "node:path";
 import type { Desktop } from "#dev/desktop/contract.ts";
+import { itemsOf } from "#dev/desktop/apps/menus.ts";
 import { CLIP_COLUMNS, ITEM_ROWS, PR, PREMIERE_ID } from "#dev/desktop/apps/premiere.ts";
-import type { MenuItemData } from "#dev/desktop/scene.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { writePremiere } from "./installs/premiere.ts";
@@ -130,9 +130,7 @@ export function runPremiere(
     desktop.change(PR.program, `Program: ${open?.name ?? "(no sequences)"}`);
     desktop.change(PR.length, open ? clock(secondsIn(open)) : "");
     for (const name of ["Media…", "Final Cut Pro XML…", "Enhance Speech"]) {
-      const item = itemsIn(app?.menus.flatMap(({ items }) => items)).find(
-        (one) => one.name === name,
-      );
+      const item = itemsOf(app?.menus ?? []).find((one) => one.name === name);
       if (item) item.disabled = open === null;
     }
   }
@@ -253,8 +251,4 @@ export function runPremiere(
     if (event.is === "called" && event.pid === app.pid) act(event.what);
   });
   return true;
-}
-
-function itemsIn(items: readonly MenuItemData[] = []): MenuItemData[] {
-  return items.flatMap((item) => [item, ...itemsIn(item.items)]);
 }

@@ -5,7 +5,7 @@
  */
 import { randomUUID } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { parseRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { Refused } from "./refusals.ts";
 
 const MAX_BODY_BYTES = 24 * 1024 * 1024;
@@ -162,8 +162,4 @@ export class Fields {
   #wrong(name: string, wanted: string): never {
     throw new Refused("invalid_request", { problems: [`${name} is not ${wanted}`] });
   }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

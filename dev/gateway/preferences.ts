@@ -3,7 +3,7 @@
  * PURPOSE  An upload changes only the keys that it names.
  * SCOPE    mergePreferences
  */
-import { isRecord } from "./exchange.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { Refused } from "./refusals.ts";
 
 /** Only some fields of these are synced, so they are merged field by field. */

@@ -8,6 +8,7 @@
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { DESKTOP_ADDRESS_ENV } from "#dev/desktop/protocol.ts";
@@ -42,11 +43,7 @@ if (!app || !display) throw new Error(`${scene} shows no ${appName}.`);
 desktop.bringToFront(app.pid);
 
 const gateway = await startGateway({ paceMs: 0 });
-await fetch(`${gateway.origin}/dev/desktop`, {
-  method: "POST",
-  headers: { "content-type": "application/json" },
-  body: JSON.stringify({ address: process.env[DESKTOP_ADDRESS_ENV] }),
-});
+await arrangeGateway(gateway.origin, "desktop", { address: process.env[DESKTOP_ADDRESS_ENV] });
 const { client, accountId } = await signedIn(gateway);
 const account: ModelAccount = { status: () => ({ signedIn: true }), gateway: () => client };
 const provider = createProviders({

@@ -7,6 +7,7 @@
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { openDesktop } from "#dev/desktop/port.ts";
+import { arrangeGateway, localGateway } from "#dev/gateway/arrange.ts";
 import { offerAudioCapture } from "#dev/stand-ins/audio-capture.ts";
 import { offerCalendar } from "#dev/stand-ins/calendar-bridge.ts";
 import { offerNativePanels } from "#dev/stand-ins/native-panels/index.ts";
@@ -145,11 +146,6 @@ function optionsOrExit(): Options {
 }
 
 /** Returns null if the app uses a gateway elsewhere. */
-function localGateway(): string | null {
-  const origin = process.env["QRX_GATEWAY_URL"] ?? "";
-  return /^http:\/\/(127\.0\.0\.1|localhost):/.test(origin) ? origin : null;
-}
-
 async function readMail(): Promise<ShownMail | null> {
   const origin = localGateway();
   if (!origin) return null;
@@ -164,10 +160,7 @@ async function readMail(): Promise<ShownMail | null> {
 /** Gives the development gateway the desktop's address, so that it can look up what is on screen. */
 async function showGateway(address: string): Promise<void> {
   const origin = localGateway();
-  if (!origin) return;
-  const headers = { "content-type": "application/json" };
-  const told = { method: "POST", headers, body: JSON.stringify({ address }) };
-  await fetch(`${origin}/dev/desktop`, told).catch(() => undefined);
+  if (origin) await arrangeGateway(origin, "desktop", { address }).catch(() => undefined);
 }
 
 function tellFront(app: ReturnType<typeof frontApp>): void {

@@ -5,6 +5,7 @@
  */
 import { beforeAll, expect, vi } from "vitest";
 import type { System, WindowData } from "#dev/desktop/scene.ts";
+import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import type { Gateway } from "#dev/gateway/server.ts";
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { type AppHere, startHere } from "./app-here.ts";
@@ -18,11 +19,7 @@ export async function startAgentHere(
   const app = startHere(system, undefined, "morning");
   beforeAll(async () => {
     const { core, person, desk } = app();
-    await fetch(`${gateway.origin}/dev/desktop`, {
-      method: "POST",
-      headers: { "content-type": "application/json" },
-      body: JSON.stringify({ address: desk.address }),
-    });
+    await arrangeGateway(gateway.origin, "desktop", { address: desk.address });
     await vi.waitUntil(() => core.account.auth.status().signedIn);
     await vi.waitUntil(() => core.settings.currentAccountNamespace() !== LOCAL);
     await vi.waitUntil(() => core.state.notchMode);

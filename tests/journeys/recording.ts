@@ -9,6 +9,7 @@ import { expect, vi } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { readSequences, scaleOf } from "#dev/editors/premiere-sequence.ts";
 import { cutsOf, readProjects } from "#dev/editors/timeline-file.ts";
+import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import type { Gateway } from "#dev/gateway/server.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import {
@@ -75,6 +76,25 @@ export async function knownTalk({ origin }: Gateway, folder: string): Promise<Ta
   });
   await tellGateway(origin, talk);
   return talk;
+}
+
+/** Asks in words for an edit of a recording. */
+export async function askForEdit(app: RunningApp, words: string, file: string): Promise<void> {
+  const asked = app.evaluate("index.html", `editing.request({ words: "${words}" })`);
+  await app.answerPanel([file]);
+  await asked;
+}
+
+/** An edit, as the page lists it. */
+export interface Run {
+  runId: string;
+  state: string;
+  delivery: Record<string, unknown> | null;
+}
+
+export async function newestRun(app: RunningApp): Promise<Run> {
+  const { runs } = (await app.evaluate("index.html", "editing.list()")) as { runs: Run[] };
+  return runs[0] ?? { runId: "", state: "", delivery: null };
 }
 
 /** The frames of the recording that a project plays. */
@@ -158,11 +178,15 @@ export async function priceShown(app: RunningApp): Promise<number> {
  * What an edit was charged so far, in credits: its own run, and the hearing of the recording. Spoken lines and
  * steps in an editor are charged apart, so ask before the first of those steps.
  */
-export async function editCharge({ origin }: Gateway): Promise<number> {
-  const headers = { "content-type": "application/json" };
-  const body = JSON.stringify({ email: SOMEBODY });
-  const answer = await fetch(`${origin}/dev/account`, { method: "POST", headers, body });
-  const { charged } = (await answer.json()) as { charged: Record<string, number> };
-  const own = Object.entries(charged).filter(([key]) => /^(?:run|session):/.test(key));
+export async function editCharge(gateway: Gateway): Promise<number> {
+  const charges = Object.entries(await chargesOf(gateway));
+  const own = charges.filter(([key]) => /^(?:run|session):/.test(key));
   return own.reduce((sum, [, micro]) => sum + micro, 0) / CREDIT_MICRO;
+}
+
+/** Returns what the user was charged, in micro-dollars, by the run or session. */
+export async function chargesOf({ origin }: Gateway): Promise<Record<string, number>> {
+  const answer = await arrangeGateway(origin, "account", { email: SOMEBODY });
+  const { charged } = (await answer.json()) as { charged: Record<string, number> };
+  return charged;
 }

@@ -2,6 +2,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { startHere } from "./app-here.ts";
 import { pressAsMeant } from "./at-card.ts";
 import { hear } from "#dev/driver/hear.ts";
+import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import { accessFaults, picture, signInHere } from "./journey.ts";
 
 // What the app really does is seen as work in the office: a recording, and a task in another app.
@@ -18,11 +19,7 @@ const shows = (selector: string, text: string) =>
 
 beforeAll(async () => {
   const { core, person, desk } = app();
-  await fetch(`${gateway.origin}/dev/desktop`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body: JSON.stringify({ address: desk.address }),
-  });
+  await arrangeGateway(gateway.origin, "desktop", { address: desk.address });
   await vi.waitUntil(() => core.account.auth.status().signedIn);
   await person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
   return () => gateway.close();

@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import { makeTalk, tellGateway } from "#dev/test-kit/video/footage.ts";
 import { makePile } from "#dev/test-kit/video/footage-pile.ts";
 import { accessFaults, beginJourney, picture } from "./journey.ts";
-import { agree } from "./recording.ts";
+import { agree, newestRun } from "./recording.ts";
 
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
 
@@ -41,12 +41,7 @@ test(
       `document.body.textContent.includes("Cutaways from “Summer”")`,
     );
     await app.look(picture("cutaways-plan"));
-    const state = async () => {
-      const { runs } = (await app.evaluate("index.html", "editing.list()")) as {
-        runs: { state: string }[];
-      };
-      return runs[0]?.state;
-    };
+    const state = async () => (await newestRun(app)).state;
     await agree(
       app,
       "[data-action=video-start]",

@@ -6,16 +6,10 @@ import { readProjects } from "#dev/editors/timeline-file.ts";
 import { tellGateway } from "#dev/test-kit/video/footage.ts";
 import { makePile } from "#dev/test-kit/video/footage-pile.ts";
 import { beginJourney, intoMicrophone, picture, untilKeysWork } from "./journey.ts";
-import { agree } from "./recording.ts";
+import { agree, newestRun } from "./recording.ts";
 
 const REQUEST = "Make a film from these clips";
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
-
-interface Run {
-  runId: string;
-  state: string;
-  delivery: Record<string, unknown> | null;
-}
 
 interface Board {
   hash: string;
@@ -50,10 +44,7 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)");
     const settings = { video: { outDir }, cua: { enabled: false } }; // no movie is offered
     await app.evaluate("index.html", `ov.settingsSet(${JSON.stringify(settings)})`);
-    const run = async () => {
-      const { runs } = (await app.evaluate("index.html", "editing.list()")) as { runs: Run[] };
-      return runs[0] ?? { runId: "", state: "", delivery: null };
-    };
+    const run = () => newestRun(app);
     const until = (state: string) =>
       vi.waitUntil(async () => (await run()).state === state, { timeout: 900_000, interval: 500 });
     const onCard = (words: string) =>

@@ -5,10 +5,12 @@ import { readFinalCut } from "#dev/editors/final-cut-desk.ts";
 import { beginJourney, picture } from "./journey.ts";
 import {
   agree,
+  askForEdit,
   editCharge,
   expectCut,
   framesOfPhrase,
   knownTalk,
+  newestRun,
   plannedFrames,
   priceShown,
 } from "./recording.ts";
@@ -33,17 +35,10 @@ test(
     const outDir = join(folder, "Edits");
     const settings = { video: { outDir }, cua: { enabled: true } };
     await app.evaluate("index.html", `ov.settingsSet(${JSON.stringify(settings)})`);
-    const run = async () => {
-      const { runs } = (await app.evaluate("index.html", "editing.list()")) as {
-        runs: { runId: string; state: string; delivery: Record<string, unknown> | null }[];
-      };
-      return runs[0] ?? { runId: "", state: "", delivery: null };
-    };
+    const run = () => newestRun(app);
 
     const words = "Cut the pauses out of my video and export the movie";
-    const asked = app.evaluate("index.html", `editing.request({ words: "${words}" })`);
-    await app.answerPanel([talk.file]);
-    await asked;
+    await askForEdit(app, words, talk.file);
     const price = await priceShown(app);
     await agree(app, "[data-action=video-start]", async () => (await run()).state !== PRICED);
     // The app draws pictures of the cuts and of the speaker for the engine.

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { sitDown } from "#dev/driver/at-desk.ts";
 import { readProjects } from "#dev/editors/timeline-file.ts";
 import { beginJourney, picture } from "./journey.ts";
-import { agree, talk } from "./recording.ts";
+import { agree, askForEdit, newestRun, talk } from "./recording.ts";
 
 const NAME = "Boat talk (Ottervale r1)";
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
@@ -32,18 +32,11 @@ test(
       "ov.settingsGet().then(({ video }) => video.patchMode === true)",
     );
     await app.photograph("index.html", picture("own-project-settings"));
-    const runs = async () => {
-      const { runs: all } = (await app.evaluate("index.html", "editing.list()")) as {
-        runs: { runId: string; state: string; delivery: { import?: string } | null }[];
-      };
-      return all;
-    };
-    const isImported = async () => (await runs())[0]?.delivery?.import === "verified";
+    const run = () => newestRun(app);
+    const isImported = async () => (await run()).delivery?.["import"] === "verified";
 
     const words = "Cut the pauses out of my video";
-    const asked = app.evaluate("index.html", `editing.request({ words: "${words}" })`);
-    await app.answerPanel([talk(folder)]);
-    await asked;
+    await askForEdit(app, words, talk(folder));
     await agree(app, "[data-action=video-start]", isImported);
 
     await hands.clickOn(NAME);
@@ -59,10 +52,10 @@ test(
     }
     await hands.look(picture("own-project-by-hand"));
 
-    const [run] = await runs();
-    const change = { runId: run?.runId, words: "Keep my changes and cut the part about the boat" };
+    const { runId } = await run();
+    const change = { runId, words: "Keep my changes and cut the part about the boat" };
     const changed = app.evaluate("index.html", `editing.revise(${JSON.stringify(change)})`);
-    const isPriced = async () => (await runs())[0]?.state === "awaiting-approval";
+    const isPriced = async () => (await run()).state === "awaiting-approval";
     await agree(app, "[data-action=agent-approve]", isPriced);
     await changed;
     await app.look(picture("own-project-change"));

@@ -6,7 +6,7 @@ import { readProjects } from "#dev/editors/timeline-file.ts";
 import { beginJourney, picture } from "./journey.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { FACE } from "#dev/test-kit/video/footage.ts";
-import { agree, knownTalk } from "./recording.ts";
+import { agree, askForEdit, knownTalk } from "./recording.ts";
 
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
 
@@ -41,9 +41,7 @@ test(
 
     const edit = async () => {
       const words = "Cut the pauses out of my video and retouch my skin";
-      const asked = app.evaluate("index.html", `editing.request({ words: "${words}" })`);
-      await app.answerPanel([file]);
-      await asked;
+      await askForEdit(app, words, file);
       await yes("video-start");
       await yes("video-import-yes");
     };

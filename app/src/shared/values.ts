@@ -6,15 +6,10 @@
  */
 import crypto from "node:crypto";
 import util from "node:util";
+import { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
 
+export { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
 export { toText } from "#page/lib/common/to-text.ts";
-
-export type UnknownRecord = Record<string, unknown>;
-
-/** True for an object that is not an array. */
-export function isRecord(value: unknown): value is UnknownRecord {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
 
 /** True for a finite number. */
 export function isNumber(value: unknown): value is number {

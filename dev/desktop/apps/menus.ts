@@ -1,7 +1,7 @@
 /**
  * NAME     menus: the menus that every simulated app has
  * PURPOSE  An app lists only its own items, which go under File.
- * SCOPE    usualMenus
+ * SCOPE    usualMenus; itemsOf, for the items of any menus
  */
 import type { MenuData, MenuItemData } from "../scene.ts";
 
@@ -35,4 +35,11 @@ export function usualMenus(...ofFile: MenuItemData[]): MenuData[] {
       ],
     },
   ];
+}
+
+/** Returns all items, those of submenus included. */
+export function itemsOf(menus: readonly MenuData[]): MenuItemData[] {
+  const within = (items: readonly MenuItemData[]): MenuItemData[] =>
+    items.flatMap((item) => [item, ...within(item.items ?? [])]);
+  return menus.flatMap(({ items }) => within(items));
 }

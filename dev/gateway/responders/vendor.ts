@@ -5,7 +5,8 @@
  * NOTES    As in production, the app never learns which model answered.
  */
 import type { ChatDone, ChatUsage } from "#main/services/gateway/wire.ts";
-import { Fields, isRecord } from "../exchange.ts";
+import { isRecord } from "#main/shared/values.ts";
+import { Fields } from "../exchange.ts";
 import { Refused } from "../refusals.ts";
 import type { Responder, Question } from "./responder.ts";
 import { instructionFor } from "./prompts.ts";

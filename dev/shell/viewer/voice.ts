@@ -5,6 +5,7 @@
  * NOTES    Only the microphone's sound is replaced, and only until the sentence has been played. The app still asks for
  *          permission, records, and has the gateway recognise the sound.
  */
+import { arrangeGateway, localGateway } from "#dev/gateway/arrange.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import { machineSlowness } from "#dev/machine-slowness.ts";
 import { BYTES_PER_SAMPLE, durationMs, toWav } from "#main/audio/pcm.ts";
@@ -48,11 +49,6 @@ function silence(ms: number): Buffer {
 
 /** The development recogniser only hears phrases that it was given. Other gateways are left alone. */
 async function addToGrammar(phrase: string): Promise<void> {
-  const origin = process.env["QRX_GATEWAY_URL"] ?? "";
-  if (!/^http:\/\/(127\.0\.0\.1|localhost):/.test(origin)) return;
-  await fetch(`${origin}/dev/phrases`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body: JSON.stringify({ phrase }),
-  });
+  const origin = localGateway();
+  if (origin) await arrangeGateway(origin, "phrases", { phrase });
 }

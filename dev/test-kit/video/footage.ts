@@ -6,6 +6,7 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import { levelsOf, type Phrase } from "#dev/gateway/known-recordings.ts";
 import { ffmpeg } from "./ffmpeg.ts";
 
@@ -262,8 +263,7 @@ export async function tellGateway(
   origin: string,
   { phrases, levels }: Pick<Talk, "phrases" | "levels">,
 ): Promise<void> {
-  const headers = { "content-type": "application/json" };
-  const body = JSON.stringify({ phrases, levels: levels.map(Math.round) });
-  const answer = await fetch(`${origin}/dev/recording`, { method: "POST", headers, body });
+  const heard = { phrases, levels: levels.map(Math.round) };
+  const answer = await arrangeGateway(origin, "recording", heard);
   if (!answer.ok) throw new Error(`The gateway did not take the recording (${answer.status}).`);
 }

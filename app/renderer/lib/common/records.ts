@@ -1,7 +1,7 @@
 /**
  * NAME     records: reads objects whose fields may hold anything
  * PURPOSE  What comes from outside is rebuilt field by field.
- * SCOPE    isRecord and UnknownRecord for pages: the main process has its own in `shared/values.ts`. valueAt for both.
+ * SCOPE    isRecord, UnknownRecord and valueAt. The main process takes the first two from `shared/values.ts`.
  */
 export type UnknownRecord = Record<string, unknown>;
 

@@ -4,6 +4,7 @@ import { createDesktopPort } from "#dev/desktop/port.ts";
 import { createPainter } from "#dev/desktop/picture.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
 import { serveDesktop } from "#dev/desktop/serve.ts";
+import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { testModelSettings } from "#dev/fixtures/model-settings.ts";
@@ -24,12 +25,7 @@ test("locates an element in its display's pixels, and shares one request between
     await gateway.close();
     await served.close();
   });
-  const body = JSON.stringify({ address: served.address });
-  const told = await fetch(`${gateway.origin}/dev/desktop`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body,
-  });
+  const told = await arrangeGateway(gateway.origin, "desktop", { address: served.address });
   expect(told.ok).toBe(true);
   const { client } = await signedIn(gateway);
   const account = { status: () => ({ signedIn: true }), gateway: () => client };

@@ -5,6 +5,7 @@
  * NOTES    Invalid details become null, because they are shown to users and stored.
  */
 import { errorCode, errorMessage } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { ACTIONS, EXHAUSTED, REFUSALS, SIGN_IN, type RefusalAction } from "./refusal-tables.ts";
 import { isRegionHeld, noteRegionHeld, REGION_HELD_CODE, REGION_HELD_TEXT } from "./region.ts";
@@ -145,8 +146,7 @@ export function actionFor(refusal: { status: number; code: string }): RefusalAct
 async function readRecord(answer: Response): Promise<Map<string, unknown>> {
   try {
     const body: unknown = await answer.json();
-    const isRecord = typeof body === "object" && body !== null && !Array.isArray(body);
-    return new Map(isRecord ? Object.entries(body) : []);
+    return new Map(isRecord(body) ? Object.entries(body) : []);
   } catch {
     return new Map();
   }

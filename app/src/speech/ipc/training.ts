@@ -62,5 +62,5 @@ export function registerTrainingIpc(deps: {
   channels.handle("training:status", fromTrustedFrame, status, null);
   channels.handle("training:wipe", fromTrustedFrame, wipe, { ok: false });
   channels.handle("training:prereqs", fromTrustedFrame, prerequisites, null);
-  channels.handle("training:run", fromTrustedFrame, run, { ok: false, reason: "untrusted-frame" });
+  channels.handle("training:run", fromTrustedFrame, run);
 }

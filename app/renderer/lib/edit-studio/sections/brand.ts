@@ -6,29 +6,13 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 import { capitalised } from "#page/lib/common/wording.ts";
 import { MUSIC_MOODS } from "#page/lib/video-lane/music-moods.ts";
 import type { BrandKitView, Option, Row, Section, Spec, StudioContext } from "./contract.ts";
+import { LOOK_LABELS } from "./captions-tables.ts";
 import { choices, heldFor, labelOf, SUMMARY_MAX } from "./helpers.ts";
+import { LOUDNESS_TARGETS } from "./sound.ts";
 
-export const LOOKS = choices([
-  ["clean", "Clean"],
-  ["bold-highlight", "Bold highlight"],
-  ["boxed", "Boxed"],
-  ["subtitle", "Film subtitle"],
-  ["bold-pop", "Bold pop"],
-  ["karaoke", "Karaoke"],
-  ["minimal", "Minimal"],
-  ["podcast", "Podcast"],
-  ["news", "News"],
-  ["neon", "Neon"],
-  ["outline", "Outline"],
-  ["classic-yellow", "Classic yellow"],
-  ["headline", "Headline"],
-  ["word-box", "Word box"],
-  ["bounce", "Bounce"],
-  ["rise", "Rise"],
-  ["soft-fade", "Soft fade"],
-  ["type-on", "Typed on"],
-  ["stacked", "Stacked"],
-]);
+/** As on the Captions page, but for one name. */
+const LOOK_NAMES = new Map([...LOOK_LABELS, ["subtitle", "Film subtitle"]]);
+export const LOOKS = choices([...LOOK_NAMES].filter(([look]) => look !== "none"));
 export const POSITIONS = choices([
   ["top", "Top"],
   ["middle", "Middle"],
@@ -44,16 +28,7 @@ export const SHAPES = choices([
   ["1:1", "Square 1:1"],
   ["4:5", "Portrait 4:5"],
 ]);
-export const LEVELS = choices([
-  NONE,
-  ["youtube", "YouTube"],
-  ["instagram", "Instagram"],
-  ["social", "Social"],
-  ["podcast", "Podcast"],
-  ["streaming", "Streaming"],
-  ["broadcast", "Broadcast"],
-  ["broadcast-us", "US broadcast"],
-]);
+export const LEVELS = choices([NONE, ...LOUDNESS_TARGETS]);
 export const MOODS = choices([
   NONE,
   ...MUSIC_MOODS.map((mood) => [mood, capitalised(mood)] as const),

@@ -17,8 +17,8 @@ import {
   textAt,
 } from "./helpers.ts";
 
-export const LEVELS: readonly Option[] = choices([
-  [null, "Automatic"],
+/** Where a movie is published decides how loud it should be. */
+export const LOUDNESS_TARGETS = [
   ["youtube", "YouTube"],
   ["instagram", "Instagram"],
   ["social", "Social"],
@@ -26,6 +26,10 @@ export const LEVELS: readonly Option[] = choices([
   ["streaming", "Streaming"],
   ["broadcast", "Broadcast"],
   ["broadcast-us", "US broadcast"],
+] as const;
+export const LEVELS: readonly Option[] = choices([
+  [null, "Automatic"],
+  ...LOUDNESS_TARGETS,
   ["off", "None, as recorded"],
 ]);
 /** Names that keep their capitals. */

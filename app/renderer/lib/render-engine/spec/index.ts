@@ -3,6 +3,7 @@
  * PURPOSE  Every rule is checked before any file is opened. The first fault ends the export.
  * SCOPE    readSpec. The wire form is `render-spec-wire.ts`, the result `types.ts`.
  */
+import { isRecord } from "#page/lib/common/records.ts";
 import { readLook } from "./looks.ts";
 import { MAX_FRAME, Node, RenderError } from "./node.ts";
 import {
@@ -116,9 +117,8 @@ function parse(line: string): unknown {
 
 /** Read before the other keys, since the version decides which of them exist. */
 function versionOf({ value, path }: Node): number {
-  const isObject = typeof value === "object" && value !== null && !Array.isArray(value);
-  if (!isObject || !("v" in value)) return 1;
-  return new Node(value.v, `${path}.v`).int(1, VERSIONS);
+  if (!isRecord(value) || !("v" in value)) return 1;
+  return new Node(value["v"], `${path}.v`).int(1, VERSIONS);
 }
 
 /** The frame plan counts on a spine without gaps. */

@@ -21,7 +21,6 @@ export function registerCalendarIpc({
   openExternal: (address: string) => Promise<void>;
   detector: CalendarDetector;
 }): void {
-  const untrusted = { ok: false, reason: "untrusted-frame" };
   channels.handle(
     "calendar:status",
     fromTrustedFrame,
@@ -39,14 +38,9 @@ export function registerCalendarIpc({
     () => ({ ok: true, meeting: detector.getCurrentMeeting() }),
     { ok: false, meeting: null },
   );
-  channels.handle("calendar:request-access", fromTrustedFrame, detector.requestAccess, untrusted);
-  channels.handle(
-    "calendar:open-access",
-    fromTrustedFrame,
-    () => {
-      openExternal(CALENDAR_PRIVACY_PANE_URL).catch(() => {});
-      return { ok: true };
-    },
-    untrusted,
-  );
+  channels.handle("calendar:request-access", fromTrustedFrame, detector.requestAccess);
+  channels.handle("calendar:open-access", fromTrustedFrame, () => {
+    openExternal(CALENDAR_PRIVACY_PANE_URL).catch(() => {});
+    return { ok: true };
+  });
 }

@@ -62,10 +62,10 @@ describe("an edit", () => {
     expect(lane.context({ heldSince: clock.now() }).changing).toBe(true);
     expect(await wish("what's the weather?")).toMatchObject({ handled: false });
     expect(await wish("make my other video shorter")).toMatchObject({ handled: false });
-    expect(await wish("no captions please")).toMatchObject({ handled: true });
+    expect(await wish("the captions are ugly")).toMatchObject({ handled: true });
     expect(namesOf("plan").at(-1)).toMatchObject({
       file: folder("Talk.mov"),
-      request: "edit this with bold captions. no captions please",
+      request: "edit this with bold captions. the captions are ugly",
     });
   });
 

@@ -3,7 +3,7 @@
  * PURPOSE  "The music is too loud" and "no captions, please" ask for a change as "turn the music down" does.
  * SCOPE    wishesForEdit; pure. It reads a normalised turn without its opening words.
  */
-import { anyOf, someWords, whole } from "#main/shared/patterns.ts";
+import { anyOf, holds, someWords, whole } from "#main/shared/patterns.ts";
 
 // ---- What a wish speaks of
 
@@ -32,17 +32,8 @@ const SHAPE = anyOf`vertical|horizontal|square|landscape|portrait|(?:in )?black 
 /** "No captions", "there are too many zooms in it", "I'd rather have it without music" */
 const MORE_OR_LESS = anyOf`(?:i'd (?:rather|prefer)(?: have)?(?: it)? )?(?:there(?:'s| is| are| was) )?${A_BIT}
   (?:no|not|without|with|less|fewer|more|only|skip|too many|too much|not enough) ${FEW_WORDS}(?!words?(?: |$))${PART}${REST}`;
-/** "There's still a long pause at the start" */
-const FLAW = anyOf`there(?:'s| is| are) (?:still )?(?:an?|some|lots of) ${FEW_WORDS}
-  (?:pauses?|black screen|typos?|hiss|noise|gap|hum|echo|glitch)${REST}`;
-/** "The intro's way too long", "the captions cover my face" */
-const PART_IS = anyOf`(?:i think |i feel like )?(?:${OWNED}|that|those|these|our) ${FEW_WORDS}${PART}(?: .+?)??
-  (?:'s| is| are| isn't| aren't| feels?| sounds?| looks?| seems?| need(?:s|ing)?| covers?| don't| doesn't| keeps?) ${NOT_PRAISE}`;
-/** "Too long", "it's really slow" */
-const IT_IS = anyOf`(?:it's |that's |it is |this is )?${A_BIT}too ${LONG}${REST}
-  |(?:it's|it is|it looks) (?:a (?:bit|little)|kinda|kind of|really|very) (?:${LONG}|boring)`;
-/** "I can't hear the birds" */
-const NOT_HEARD = anyOf`(?:i|you|we|nobody) (?:can't|can|cannot) (?:hear|read|see) (?!(?:you|me|it|this|that|them)$).+`;
+/** "Too long", "it's way too loud" */
+const TOO = anyOf`(?:it's |that's |it is |this is )?${A_BIT}too ${LONG}${REST}`;
 /** "You forgot the logo", "you cut off my last word" */
 const YOU_DID = anyOf`you (?:missed|forgot) (?:the|an?) ${FEW_WORDS}${PART}${REST}|you (?:cut off|left in|cut out) .+`;
 /** "The title is spelled wrong" */
@@ -67,15 +58,34 @@ const STARTS_WITH = anyOf`(?:can|could) it (?:start|end|open) .+
 const DO = anyOf`slow motion (?:for|on|at|in) .+|${PART} (?:in|at|on|with) .+|hide (?:${OWNED}|our) .+|let it fade .+
   |turn it (?:up|down)|undo (?:the|that|my) (?:last )?change|go back to the (?:old|first|last|previous) .+`;
 
-const WISHES_RE = whole`${MORE_OR_LESS}|${FLAW}|${PART_IS}|${IT_IS}|${NOT_HEARD}|${YOU_DID}|${SPELLED}
-  |${SHOULD_BE}|${OTHER}|${STARTS_WITH}|${DO}`;
+const WISHES_RE = whole`${MORE_OR_LESS}|${TOO}|${YOU_DID}|${SPELLED}|${SHOULD_BE}|${OTHER}|${STARTS_WITH}|${DO}`;
+
+// ---- Remarks, which may be about something else
+
+/** "There's still a long pause at the start" */
+const FLAW = anyOf`there(?:'s| is| are) (?:still )?(?:an?|some|lots of) ${FEW_WORDS}
+  (?:pauses?|black screen|typos?|hiss|noise|gap|hum|echo|glitch)${REST}`;
+/** "The intro's way too long", "the captions cover my face" */
+const PART_IS = anyOf`(?:i think |i feel like )?(?:${OWNED}|that|those|these|our) ${FEW_WORDS}${PART}(?: .+?)??
+  (?:'s| is| are| isn't| aren't| feels?| sounds?| looks?| seems?| need(?:s|ing)?| covers?| don't| doesn't| keeps?) ${NOT_PRAISE}`;
+/** "It's really slow" */
+const IT_IS = anyOf`(?:it's|it is|it looks) (?:a (?:bit|little)|kinda|kind of|really|very) (?:${LONG}|boring)`;
+/** "I can't hear the birds" */
+const NOT_HEARD = anyOf`(?:i|you|we|nobody) (?:can't|can|cannot) (?:hear|read|see) (?!(?:you|me|it|this|that|them)$).+`;
+
+const REMARKS_RE = whole`${FLAW}|${PART_IS}|${IT_IS}|${NOT_HEARD}`;
+/** Makes a remark a wish: "the captions are too small", but not "my voice is gone". */
+const FAULT_RE = holds`too [^ ]+|enough|wrong|needs?|covers?|pauses?|typos?`;
+
 /** "The start of the meeting is at three" */
 const ELSEWHERE_RE =
   /\b(?:meeting|appointment|headphones|class|school|office|e-?mails?|schedule|spotify|bookmarks?|dock|outside|in here|today|tomorrow|tonight|i have|my (?:throat|phone|computer|laptop))\b/;
 /** The patterns try many ways to read a long turn. */
 const MAX_LENGTH = 120;
 
-export function wishesForEdit(body: string): boolean {
+/** `remarks`: the edit is what the user speaks of, so that any remark on it counts. */
+export function wishesForEdit(body: string, { remarks = false } = {}): boolean {
   if (body.length > MAX_LENGTH || ELSEWHERE_RE.test(body)) return false;
-  return WISHES_RE.test(body.replace(/(?: (?:please|a bit|a little))+$/, ""));
+  const said = body.replace(/(?: (?:please|a bit|a little))+$/, "");
+  return WISHES_RE.test(said) || (REMARKS_RE.test(said) && (remarks || FAULT_RE.test(said)));
 }

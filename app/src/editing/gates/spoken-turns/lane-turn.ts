@@ -82,8 +82,10 @@ const WRITTEN = "(?:(?:the|my|all) ){0,2}(?:captions|subtitles|subs|titles)";
 const PARTS = "(?:music|captions|subtitles|titles|zooms?|punch-ins|transitions|fades|b-roll|cuts)";
 const COMPARED =
   "bigger|smaller|louder|quieter|shorter|longer|brighter|darker|warmer|cooler|faster|slower|tighter";
+/** "The music louder", but not "my laptop is getting slower". */
+const NOT_TOLD = "(?<!'s| (?:is|are|was|were|gets?|got|getting|feels?))";
 const CHANGE_RE = new RegExp(
-  `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+) (?:${COMPARED})|(?:more|less|fewer|${COMPARED}) (${PARTS})|translate (${WRITTEN})(?: .+)?)$`,
+  `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+)${NOT_TOLD} (?:${COMPARED})|(?:more|less|fewer|${COMPARED}) (${PARTS})|translate (${WRITTEN})(?: .+)?)$`,
 );
 const SOFTENERS = /(?:^| )(?:please|thanks|a bit|a little)(?= |$)/g;
 const PRONOUNS = turns(
@@ -99,15 +101,18 @@ const EVERYDAY_RE = new RegExp(
     `|turn (?:(?:on|off) (?:\\S+ ){0,2}?${DEVICE}|(?:\\S+ ){0,2}?${DEVICE} (?:on|off)))$`,
 );
 
-/** An editing action with its object, or a new version. A question never is one. */
-export function isChangeRequest(transcript: unknown): boolean {
+/**
+ * An editing action with its object, or a new version. A question never is one. `remarks`: the edit is what the user
+ * speaks of, so that any remark on it counts.
+ */
+export function isChangeRequest(transcript: unknown, { remarks = false } = {}): boolean {
   const turn = normalizeTurn(transcript);
   if (!turn || turn.split(" ").length > MAX_WORDS || QUESTION_RE.test(turn)) return false;
   const body = turn.replace(OPENER_RE, "").trim();
   if (QUESTION_RE.test(body)) return false;
   if (NEW_EDIT_RE.test(body)) return true;
   if (EVERYDAY_RE.test(body) || ELSEWHERE_RE.test(body)) return false;
-  if (wishesForEdit(body)) return true;
+  if (wishesForEdit(body, { remarks })) return true;
   const [, ...found] = CHANGE_RE.exec(body) ?? [];
   const about = (found.find(Boolean) ?? "").replace(SOFTENERS, " ").trim();
   return about.split(/\s+/).some((word) => word.length > 2 && !PRONOUNS.has(word));

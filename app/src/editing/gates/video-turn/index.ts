@@ -113,7 +113,8 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const isWish = isMovieShown && WISH_RE.test(ask);
   const said = isWish ? ["make ", "add "].map((verb) => ask.replace(WISH_RE, verb)) : [ask];
   const isAsked = (pattern: RegExp) => said.some((words) => pattern.test(words));
-  const isComplaint = () => context === "studio" && (wishesForEdit(ask) || wishesForEdit(words));
+  const isComplaint = () =>
+    context === "studio" && [ask, words].some((said) => wishesForEdit(said, { remarks: true }));
   const kind =
     rows.find(([, patterns]) => patterns.some(isAsked))?.[0] ?? (isComplaint() ? "edit" : null);
   return context === "own-bare" && kind && PAGE_KINDS.has(kind) ? null : kind;

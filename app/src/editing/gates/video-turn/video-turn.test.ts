@@ -81,6 +81,7 @@ test.each([
   ["keep her laugh", STUDIO, "part"],
   ["the music is too loud", STUDIO, "edit"],
   ["no captions please", STUDIO, "edit"],
+  ["my voice is gone", STUDIO, "edit"],
   ["the music is lovely", STUDIO, null],
   ["keep in mind that it is for Anna", STUDIO, null],
   ["leave the window open in the background", STUDIO, null],

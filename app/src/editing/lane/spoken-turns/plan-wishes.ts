@@ -28,7 +28,9 @@ export async function planWish(
 ): Promise<boolean> {
   const plan = planToChange(lane);
   // While a plan only waits, "add a paragraph" is about something else.
-  const isWish = WISH_RE.test(normalize(text)) || (plan !== undefined && isChangeRequest(text));
+  const isWish =
+    WISH_RE.test(normalize(text)) ||
+    (plan !== undefined && isChangeRequest(text, { remarks: true }));
   if (!isWish) return false;
   if (waitsForYes(lane, "voice", language)) return true;
   if (!plan || asksForOther(text)) return false;

@@ -134,7 +134,8 @@ export const LINES = {
   typed: "I'll plan the edit first. The plan comes up on screen.",
   editorOffOpen: "Your edit is waiting, but the Edit Studio is switched off.",
   editorStarting: "Your edit is waiting. The Edit Studio is just starting.",
-  noEditorEdit: "There's no edit to open there.",
+  noEditorEdit:
+    "None of your edits is in the Edit Studio. Video edits, in my window, shows where they are.",
   editorRefused: "The editor couldn't open that edit.",
 } as const;
 

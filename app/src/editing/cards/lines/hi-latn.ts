@@ -120,6 +120,7 @@ export const LINES_HI_LATN: LineTable = {
   typed: "Pehle edit ka plan banata hun. Plan screen par aayega.",
   editorOffOpen: "Aapka edit intezaar kar raha hai, par Edit Studio band hai.",
   editorStarting: "Aapka edit intezaar kar raha hai. Edit Studio abhi shuru ho raha hai.",
-  noEditorEdit: "Wahan kholne ke liye koi edit nahi hai.",
+  noEditorEdit:
+    "Edit Studio mein aapka koi edit nahi hai. Woh kahan hain, yeh meri window mein Video edits batata hai.",
   editorRefused: "Editor woh edit nahi khol paya.",
 };

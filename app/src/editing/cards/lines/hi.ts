@@ -112,6 +112,6 @@ export const LINES_HI: LineTable = {
   typed: "पहले एडिट का प्लान बनाता हूँ। प्लान स्क्रीन पर आएगा।",
   editorOffOpen: "आपका एडिट इंतज़ार कर रहा है, पर Edit Studio बंद है।",
   editorStarting: "आपका एडिट इंतज़ार कर रहा है। Edit Studio अभी शुरू हो रहा है।",
-  noEditorEdit: "वहाँ खोलने के लिए कोई एडिट नहीं है।",
+  noEditorEdit: "Edit Studio में आपका कोई एडिट नहीं है। वे कहाँ हैं, यह मेरी विंडो में Video edits बताता है।",
   editorRefused: "एडिटर वह एडिट नहीं खोल पाया।",
 };

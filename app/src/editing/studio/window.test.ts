@@ -44,18 +44,9 @@ test("never uses a browsing session that is kept on disk", () => {
   expect(preferences("studio")).toHaveProperty("partition", "studio");
 });
 
-test("a page that crashes is loaded again, and one that keeps crashing leaves no empty window", async () => {
-  const clock = createTestClock();
-  const reload = vi.fn();
-  let isDestroyed = false;
-  const webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler() {}, reload });
-  const made = Object.assign(new EventEmitter(), {
-    webContents,
-    isDestroyed: () => isDestroyed,
-    destroy: () => void (isDestroyed = true),
-    loadFile: async () => {},
-  });
-  const studio = createStudioWindow({
+/** Its window is `made`. */
+const studioOf = (made: object, clock: ReturnType<typeof createTestClock>) =>
+  createStudioWindow({
     clock,
     BrowserWindow: function () {
       return made;
@@ -73,6 +64,19 @@ test("a page that crashes is loaded again, and one that keeps crashing leaves no
     onShown() {},
     onClosed() {},
   });
+
+test("a page that crashes is loaded again, and one that keeps crashing leaves no empty window", async () => {
+  const clock = createTestClock();
+  const reload = vi.fn();
+  let isDestroyed = false;
+  const webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler() {}, reload });
+  const made = Object.assign(new EventEmitter(), {
+    webContents,
+    isDestroyed: () => isDestroyed,
+    destroy: () => void (isDestroyed = true),
+    loadFile: async () => {},
+  });
+  const studio = studioOf(made, clock);
   studio.open();
   for (const { afterMs, loads, isOpen } of [
     { afterMs: 0, loads: 1, isOpen: true },
@@ -84,4 +88,21 @@ test("a page that crashes is loaded again, and one that keeps crashing leaves no
     await clock.advance(0);
     expect({ loads: reload.mock.calls.length, isOpen: studio.isOpen() }).toEqual({ loads, isOpen });
   }
+});
+
+test("the window still counts as the one in front when a click on the typing box has just left it", async () => {
+  const clock = createTestClock();
+  const isFocused = vi.fn(() => true);
+  const webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler() {} });
+  const made = { webContents, isFocused, isDestroyed: () => false, loadFile: async () => {} };
+  const window = Object.assign(new EventEmitter(), made);
+  const studio = studioOf(window, clock);
+  studio.open();
+  expect(studio.wasFocused()).toBe(true);
+  isFocused.mockReturnValue(false);
+  window.emit("blur");
+  await clock.advance(300);
+  expect(studio.wasFocused()).toBe(true);
+  await clock.advance(5000);
+  expect(studio.wasFocused()).toBe(false);
 });

@@ -18,6 +18,8 @@ const MIN = { width: 960, height: 640 };
 const MARGIN = 24;
 /** A page that crashes again this soon isn't loaded again. */
 const RELOAD_INTERVAL_MS = 60_000;
+/** From the click on another surface until the app hears of it. */
+const JUST_LEFT_MS = 1500;
 const FALLBACK_AREA = {
   x: 0,
   y: 0,
@@ -38,6 +40,8 @@ export interface StudioWindow {
   /** Tells the page to read its state again. */
   changed(): boolean;
   isOpen(): boolean;
+  /** It has the focus, or had it until a moment ago. */
+  wasFocused(): boolean;
   window(): ShellWindow | null;
 }
 
@@ -115,6 +119,7 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
   const { clock, BrowserWindow, screen, page, partition, dark, isMac, moxelRoom } = deps;
   const { onShown, onClosed } = deps;
   let current: ShellWindow | null = null;
+  let leftAt = -Infinity;
   const live = () => (current && !current.isDestroyed() ? current : null);
   const bringForward = (win: ShellWindow) => {
     attempt(() => win.show());
@@ -152,6 +157,7 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
       current = win;
       keepOnItsPage(win);
       reloadAfterCrash(win);
+      win.on("blur", () => (leftAt = clock.monotonic()));
       win.once("ready-to-show", () => {
         if (live() !== win) return;
         // It opens on the Space in front, also a full-screen one, and stays there.
@@ -183,6 +189,9 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
       return attempt(() => (win?.webContents.send("studio:state-changed"), win !== null)) === true;
     },
     isOpen: () => live() !== null,
+    wasFocused: () =>
+      live()?.isFocused() === true ||
+      (live() !== null && clock.monotonic() - leftAt < JUST_LEFT_MS),
     window: live,
   };
 }

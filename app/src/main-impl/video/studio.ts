@@ -39,6 +39,7 @@ import { readTextIfExists } from "#main/shared/files.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
 import type { Core } from "../core/contract.ts";
+import type { Home } from "../home/contract.ts";
 import { fromWindow } from "../core/sender-checks.ts";
 import { STUDIO_PARTITION } from "../host/wire-network.ts";
 import type { Catalogs } from "./catalogs.ts";
@@ -63,6 +64,7 @@ export function createStudio(
     /** Final Cut is asked to show nothing. What it showed before still counts. */
     ownStepsOff: boolean;
     say: (line: string) => void;
+    onTyping: Home["onTyping"];
   },
 ): Studio {
   const { account, clock, issuedPaths, settings, shell } = core;
@@ -162,6 +164,11 @@ export function createStudio(
     workFiles.forgetName();
   });
   core.onQuit("studio-previews", () => session.cancel());
+  /** The typing box takes the focus from the window that it is opened over. */
+  let isUnderBox = false;
+  deps.onTyping((isTyping) => {
+    if (isTyping && core.notchHelper.activity() !== "expanded") isUnderBox = window.wasFocused();
+  });
   return {
     entry: createStudioEntry({ lane, session, window, enabled }),
     calls: {
@@ -172,8 +179,9 @@ export function createStudio(
     },
     forRouting: {
       isOpen: () => window.isOpen() && session.isOpen(),
-      inFront() {
-        const mode = window.window()?.isFocused() ? session.mode() : null;
+      inFront({ typed } = { typed: false }) {
+        const isInFront = window.window()?.isFocused() || (typed && isUnderBox && window.isOpen());
+        const mode = isInFront ? session.mode() : null;
         return mode && { mode };
       },
       ask: (words, via) => session.askChange(words, { via }),

@@ -59,14 +59,23 @@ import { laneForRouting } from "./routing-gates.ts";
 import { createStoryServices } from "./story.ts";
 import { createStudio, type Studio } from "./studio.ts";
 
-export const needs = ["input", "hold", "tts", "routing", "skills", "agent", "walkthrough"] as const;
+export const needs = [
+  "home",
+  "input",
+  "hold",
+  "tts",
+  "routing",
+  "skills",
+  "agent",
+  "walkthrough",
+] as const;
 
 const WORK = "video";
 const STOP = "video-run-stop";
 
 export function wire(
   core: Core,
-  { input, hold, tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
+  { home, input, hold, tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
 ): Video {
   const { account, cards, clock, dataFolder, models, settings, status } = core;
   const jobStores = createJobStores({
@@ -259,6 +268,7 @@ export function wire(
     finalCutProof,
     ownStepsOff,
     say: (line) => void sayOrShow(line),
+    onTyping: home.onTyping,
   }));
 
   cards.onCardAnswer(LANE_ACTION_IDS, ({ id }) => void entry.cardAction(id));

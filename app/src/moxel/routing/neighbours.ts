@@ -123,8 +123,8 @@ export interface EditFront {
 }
 
 export interface Studio {
-  /** "plan" until the edit has been started. */
-  inFront(): { mode: "editor" | "plan" } | null;
+  /** "plan" until the edit has been started. `typed`: also while Moxel's typing box was opened over it. */
+  inFront(how?: { typed: boolean }): { mode: "editor" | "plan" } | null;
   isOpen(): boolean;
   /** Changes the open edit, and reports its own failures. */
   ask(words: string, entry: Entry): Promise<unknown>;

@@ -197,6 +197,19 @@ describe("offers", () => {
     expect([await it.hear("open Safari"), it.sent]).toEqual([["say On it."], []]);
   });
 
+  test("a wish that is typed over the Edit Studio changes the edit there", async () => {
+    const studio = {
+      inFront: (how?: { typed: boolean }) => (how?.typed ? { mode: "editor" as const } : null),
+      isOpen: () => true,
+      ask: vi.fn(async () => {}),
+      step: vi.fn(),
+    };
+    const it = setUp({ neighbours: { editing: standInEditing(), studio } });
+    expect(await it.type("No captions please")).toEqual(["shown typed"]);
+    expect(studio.ask.mock.calls).toEqual([["No captions please", "typed"]]);
+    expect(await it.type("What is a caption?")).toEqual([]);
+  });
+
   test("a new request takes down the card of the one before", async () => {
     const it = setUp();
     await it.hear("build me a landing page");

@@ -61,7 +61,7 @@ export interface TypedTaskDeps
     Pick<SwitchOffCards, "tellTasksOff"> {
   clock: Clock;
   openEditorWords: EditorWords["openEditorWords"];
-  neighbours: Pick<Neighbours, "editing" | "notetaker">;
+  neighbours: Pick<Neighbours, "editing" | "notetaker" | "studio">;
   video: Pick<
     VideoTurns,
     "isVideoTurn" | "isVideoTask" | "keptEditFor" | "toVideoTeam" | "parkedLine"
@@ -145,6 +145,11 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     }
     const opened = await deps.openEditorWords(words, { spoken: false });
     if (opened.handled) return { line: opened.line ?? "", card: true };
+    const isOverStudio =
+      !turn.makeFrom && !over && deps.neighbours.studio?.inFront({ typed: true });
+    if (isOverStudio && deps.video.isVideoTurn(words, { studioFront: true })) {
+      return editVideo(words, turn.turnId);
+    }
     const editing = turn.makeFrom ? null : deps.neighbours.editing;
     const change = await editing?.typedChange(words, deps.peekScene());
     if (change?.handled) {

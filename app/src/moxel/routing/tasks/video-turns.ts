@@ -198,7 +198,7 @@ function toVideoTeam(deps: VideoDeps, words: string, options: HandOff): string |
   if (!deps.isVideoOn()) return told(deps.tellVideoOff, lane.linesOf(words).off);
 
   const logFailure = (error: unknown): void => log.warn("the hand-off failed:", error);
-  const window = studio?.inFront();
+  const window = studio?.inFront({ typed: entry === "typed" });
   if (studio && window && !lane.gates.isNewEditAsk(words, { studioFront: true })) {
     if (window.mode !== "editor")
       return told((line) => lane.sayVideoLine(line), lane.linesOf(words).studioPlan);

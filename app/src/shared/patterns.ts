@@ -1,7 +1,7 @@
 /**
  * NAME     patterns: template tags that build whole-word patterns over normalised text
  * PURPOSE  Word lists stay readable over several lines, and no listed word matches inside a longer one.
- * SCOPE    anyOf, opens, holds, holdsAll, closes, whole, someWords, past, wordCount, wordSet
+ * SCOPE    anyOf, opens, holds, holdsAll, closes, whole, someWords, past, wordCount, wordSet, phrases
  * NOTES    A line break and the indent after it are dropped. A typed turn can be a pasted page, so every
  *          gap in a pattern is bounded (`someWords`, never `.*`) and matching stays linear.
  */
@@ -64,4 +64,9 @@ export function wordCount(text: string): number {
 
 export function wordSet(list: string): ReadonlySet<string> {
   return new Set(list.trim().split(/\s+/));
+}
+
+/** "send it|go ahead" */
+export function phrases(list: string): ReadonlySet<string> {
+  return new Set(list.split("|"));
 }

@@ -1,139 +1,181 @@
 /**
  * NAME     answer-parts: reads an English or German turn that is made up of answers alone
- * PURPOSE  People answer twice, with thanks or a hesitation between: "Yes, love, that's fine, go ahead." One word that is
- *          no answer makes the turn something else, such as a new request.
- * SCOPE    answerInParts, for a task's card and for a question about an edit; pure
- * NOTES    Any no makes the whole turn a no. "Later" only puts a yes off.
+ * PURPOSE  People answer twice, with thanks or a hesitation between: "Yes, um, that's fine, go ahead." A yes counts only if
+ *          every word of the turn belongs to a part that is known here.
+ * SCOPE    answerInParts, answersGreeting and isDoubtful, for a task's card and for a question about an edit; pure
+ * NOTES    To add a phrase, choose the list by what the phrase does to a yes before it. If in doubt, it is a remark.
  */
-import { GERMAN_AROUND, GERMAN_NO, GERMAN_YES } from "./german-answers.ts";
+import { phrases } from "#main/shared/patterns.ts";
+import { GERMAN_AROUND, GERMAN_NO, GERMAN_REMARKS, GERMAN_YES } from "./german-answers.ts";
 import { AFTER_YES, CLEAR_YES } from "./yes-phrases.ts";
 
 export type AnswerInParts = "yes" | "no" | "later";
 
-const MAX_WORDS = 20;
-const MAX_PART = 9;
+/**
+ * - "no" and "later" decide the whole turn, wherever they stand.
+ * - "yes" agrees to something, "order" says what to do: "Go ahead".
+ * - "nothing" leaves the answer as it is.
+ * - "now" leaves an order as it is. Beside a bare yes, it may tell what has changed: "Yes, it's fine now."
+ * - "remark" may be said to somebody in the room, and a yes beside it may be about that. Only an order after it counts.
+ * - "unfinished" is a remark at the end of a turn ("Okay, so …"), and nothing elsewhere.
+ */
+type Says = AnswerInParts | "order" | "nothing" | "now" | "remark" | "unfinished";
 
-const phrases = (text: string): readonly string[] => text.split("|");
-const isFiller = (text: string): boolean => FILLERS.some((filler) => filler === text);
+const MAX_WORDS = 20;
+const MAX_PART_WORDS = 9;
 
 /** "Okay" alone may only show that the user has heard the question. */
-export const FILLERS = ["ok", "okay", "alright", "all right"] as const;
-const YES: ReadonlySet<string> = new Set([
-  ...CLEAR_YES.filter((phrase) => !isFiller(phrase)),
+export const FILLERS = phrases("ok|okay|alright|all right");
+
+// ---- Answers
+
+const ORDERS = phrases(
+  "go ahead|do it|do that|just do it|please do it|please do that|go for it|please do|let's do it|let's go ahead|let's go for it|go on then|do the needful|mach das|mach es|tu das|tu es",
+);
+const YES = [
+  ...[...CLEAR_YES].filter((phrase) => !FILLERS.has(phrase)),
   ...GERMAN_YES,
   ...phrases(
-    "aye|affirmative|go on then|yes sir|yes ma'am|for sure|i agree|agreed|granted|approved|allowed|permission granted|you have my permission" +
-      "|good to go|we're good to go|do the needful|sounds like a plan|happy with that|happy with it|i confirm|confirmed|that is correct",
+    "haan|ji haan|yes i do|yes i'm sure|yes why not|sure why not|yeah why not|no objection|no objections|aye|affirmative|for sure|sounds like a plan" +
+      "|i agree|agreed|i confirm|confirmed|that is correct|approved|granted|allowed|permission granted|you have my permission" +
+      "|happy with that|happy with it",
   ),
-]);
+];
 const FINE_WITH_RE =
   /^i'm (?:(?:very|quite|totally|perfectly) )?(?:okay|ok|fine|happy|good|cool) with (?:that|it|this|them|those)$/;
 
-const NO: ReadonlySet<string> = new Set([
+const NO = [
   ...GERMAN_NO,
   ...phrases(
-    "no|nope|nah|stop here|stop there|that's enough|that's enough for today|i don't want them|i don't want those|i don't want these|leave them out|better not|i'd better not|i better not|i told you not to|i asked you not to|don't|do not|never|not|stop|stop it|stop that|cancel|cancel it|cancel that|thanks but no|thanks but no thanks" +
-      "|no way|no thanks|no thank you|never mind|nevermind|forget it|forget that|forget about it|leave it|leave that" +
-      "|i don't think so|i don't want to|i don't want that|i don't want it|i don't want this" +
-      "|i changed my mind|i've changed my mind|i'd rather not|i would rather not|i'd prefer not|i'd prefer not to" +
+    "no|nope|nah|let's not|no way|no thanks|no thank you|thanks but no|thanks but no thanks|never|not|don't|do not" +
+      "|stop|stop it|stop that|stop here|stop there|that's enough|that's enough for today|cancel|cancel it|cancel that" +
+      "|never mind|nevermind|forget it|forget that|forget about it|leave it|leave that|leave them out" +
+      "|i don't think so|i don't want to|i don't want that|i don't want it|i don't want this|i don't want them" +
+      "|i don't want those|i don't want these|i told you not to|i asked you not to|i changed my mind|i've changed my mind" +
+      "|better not|i'd better not|i better not|i'd rather not|i would rather not|i'd prefer not|i'd prefer not to" +
       "|there's no need|no need|not necessary|that's not necessary",
   ),
-]);
-const LATER: ReadonlySet<string> = new Set(
-  phrases(
-    "later|later on|maybe later|tomorrow|better tomorrow|better later|tonight|not tonight|another time|some other time|not now|not right now|not yet|not today" +
-      "|leave it for now|leave that for now|hold off|hold off on that|let me think about it|i'll think about it",
-  ),
+];
+const LATER = phrases(
+  "later|later on|maybe later|better later|tomorrow|better tomorrow|tonight|not tonight|another time|some other time" +
+    "|not now|not right now|not yet|not today|leave it for now|leave that for now|hold off|hold off on that" +
+    "|let me think about it|i'll think about it",
 );
 
-/**
- * After one of these, only another yes counts. "Yes, wait a moment" is no yes yet, and "yes, I was on the phone" may
- * answer somebody in the room.
- */
-const TAKES_BACK: ReadonlySet<string> = new Set(
-  phrases(
-    "warte|warte mal|moment|moment mal|mach's gut|mach es gut|danke gut|gut danke|sehr gut danke|on second thought|on second thoughts|probably|don't worry|don't worry about it|no worries" +
-      "|i was miles away|i was on the phone|i was away|i've read it|i read it|i checked it|i've checked it|i have" +
-      "|they are|he is|she is|there is|we are|we're good|i'm ready|i'm happy|happy|very well|not bad|well done|please do go on",
-  ),
+// ---- What stands around an answer
+
+const COURTESY = phrases(
+  "please|kindly|moxel|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers" +
+    "|right now|immediately|straight away|mm|mhm|mm hmm|uh huh|for god's sake|for heaven's sake|for goodness sake",
 );
-/** "Yes, it's ready" and "yes, everything's fine" tell somebody how things are. */
-const NEWS_RE =
-  /^(?:(?:everything(?:'s| is)|(?:they|those|these)(?:'re| are))(?: all)? (?:fine|ok|okay|good|great|well|perfect|ready)|(?:it|they|those|these)(?:'s|'re| is| are)(?: \w+)? (?:ready|well|lovely|wonderful|brilliant|nice|amazing|awesome|fantastic|cheap))$/;
-/** A turn that ends with one of these isn't finished: "Okay, so …" */
-const UNFINISHED: ReadonlySet<string> = new Set(
-  phrases(
-    "um|umm|uh|er|erm|hm|hmm|well|so|and|and then|and now|just|actually|honestly|sorry|come on|you know what|i mean|i said|i think|oh|ah|god|my god|goodness|my goodness" +
-      "|also|aeh|aehm|lieber|kannst du",
-  ),
+const NOW = phrases("now|then|already|quickly|jetzt");
+const UNFINISHED = phrases(
+  "um|umm|uh|er|erm|hm|hmm|oh|god|my god|goodness|my goodness|well|actually|honestly|sorry|you know what|i mean" +
+    "|aeh|aehm|also|lieber|kannst du", // in German
 );
 
-/** These answer nothing by themselves, and don't change what is said around them. */
-const AROUND: ReadonlySet<string> = new Set([
-  ...FILLERS,
-  ...AFTER_YES,
-  ...GERMAN_AROUND,
-  ...phrases(
-    "mm|mhm|mm hmm|uh huh|then|now|please|moxel" +
-      "|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers|no problem" +
-      "|not a problem|i think so|i guess|i guess so|i suppose|i suppose so|kindly|right then|right okay|right ok" +
-      "|love|mate|dear|darling|sir|madam|buddy|man|bro|immediately|quickly|right now|straight away|already|anyway|today|of course" +
-      "|for god's sake|for heaven's sake|for goodness sake|for goodness' sake|go on" +
-      "|hurry up|as it is|like that|like this|whenever you're ready|when you're ready|before i change my mind" +
-      "|that's what i want to say|that's exactly what i want|that's what i wanted|that's exactly what i wanted|let's" +
-      // These may also mean that it is enough, or that somebody may leave.
-      "|that'll do|that will do|it'll do|that'll do nicely|good enough|that's good enough|it's fine like that|that's fine like that" +
-      "|it's fine as it is|that's fine as it is|off you go",
-  ),
-]);
+// ---- Remarks
+
+const TO_SOMEBODY = phrases(
+  "love|mate|dear|darling|sir|madam|ma'am|buddy|off you go|go on|hurry up|you can do it|you can make it|you may" +
+    "|like that|like this|well done|don't worry|don't worry about it|no worries|no problem|not a problem|yeah yeah yeah" +
+    "|haan ja", // Hindi: "Yes, go"
+);
+/** When two people begin to speak at once. */
+const AFTER_YOU = phrases(
+  "sorry go ahead|sorry please go ahead|sorry go on|sorry please go on|sorry carry on|do go ahead|please do go ahead" +
+    "|do go on|please do go on",
+);
+const DOUBTS = phrases(
+  "uh uh|mm mm|i'm sure|probably|i think|i think so|i guess|i guess so|i suppose|i suppose so" +
+    "|on second thought|on second thoughts",
+);
+/** "Yes, that'll do" may mean that it is enough. */
+const ENOUGH = phrases(
+  "that'll do|that will do|it'll do|that'll do nicely|good enough|that's good enough" +
+    "|as it is|it's fine like that|that's fine like that|it's fine as it is|that's fine as it is",
+);
+const NEWS = phrases(
+  "i was miles away|i was on the phone|i was away|i've read it|i read it|i checked it|i've checked it|i have" +
+    "|they are|he is|she is|it is|there is|we are|we're good|all good|good to go|we're good to go|i'm ready|i'm happy|happy" +
+    "|very well|not bad|today|that's what i want to say",
+);
+/** "It all looks good to me", "everything's fine", "brilliant", "that's a fair price". */
+const VERDICT_RE = new RegExp(
+  "^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?) )?" +
+    "(?:(?:all|really|very|just|absolutely|quite|pretty) )?" +
+    "(?:fine|ok|okay|good|great|well|perfect|ready|correct|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap" +
+    "|(?:a )?(?:fair|good|great) (?:price|plan|idea))(?: (?:to|for|with|by) me| enough)?$",
+);
 const LIKES_RE =
   /^(?:i|we) (?:do |really |quite )*(?:like|love) (?:it|that|this|them|those|these|(?:the|that) (?:plan|price|idea))$/;
-/** "That's perfect", "it all looks good to me", "brilliant". */
-const PRAISE_RE =
-  /^(?:(?:that|it|this|they|those|these|everything|(?:the|that|this) (?:plan|price))(?: all)?(?:'s|'re| is| are| looks?| sounds?| seems?| reads?) |(?:looks?|sounds?|seems?) )?(?:(?:all|really|very|just|absolutely|quite|pretty) )?(?:(?:a )?(?:fair|good|great|okay|fine) (?:price|plan|idea)|fine|good|great|perfect|okay|ok|correct|ready|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|reasonable|cheap|(?<= )right)(?: (?:to|for|with|by) me| enough| to go)?$/;
+
+/** In the order of precedence, for a phrase that stands in two lists. */
+const PARTS: readonly (readonly [Says, Iterable<string>])[] = [
+  ["order", ORDERS],
+  ["yes", YES],
+  ["later", LATER],
+  ["no", NO],
+  ["remark", [...TO_SOMEBODY, ...AFTER_YOU, ...DOUBTS, ...ENOUGH, ...NEWS, ...GERMAN_REMARKS]],
+  ["unfinished", UNFINISHED],
+  ["now", NOW],
+  ["nothing", [...FILLERS, ...AFTER_YES, ...GERMAN_AROUND, ...COURTESY]],
+];
+const SAYS: ReadonlyMap<string, Says> = new Map(
+  PARTS.toReversed().flatMap(([says, list]) => [...list].map((phrase) => [phrase, says] as const)),
+);
+
+/** "Ready? Yes" may be two people talking, and "♪ Yeah ♪" is a song. Neither approves anything. */
+export const isDoubtful = (transcript: string): boolean => /[?？♪♫]/u.test(transcript);
 
 /** "Yeah, good, thanks" answers "How are you?". `text`: as for `answerInParts`; a "thanks" makes no difference. */
 export const answersGreeting = (text: string): boolean =>
-  /^(?:(?:yes|yeah|yep|oh|okay|ok|all) )*(?:(?:(?:very|really|pretty|quite|all) )?(?:good|fine|well)|not (?:too )?bad)(?: (?:thanks|thank you|cheers|and|you|yourself|mate|love|mum|dad))*$/.test(
+  /^(?:(?:yes|yeah|yep|oh|okay|ok|all) )*(?:(?:(?:very|really|pretty|quite|all) )?(?:good|great|fine|well)|not (?:too )?bad)(?: (?:thanks|thank you|very much|a lot|cheers|and|you|yourself|mate|love|mum|dad))*$/.test(
     text,
   );
 
 /**
- * `text`: in lower case, without punctuation. `isYes`: takes the orders that are a yes to this question alone, such as
+ * `text`: in lower case, without punctuation. `isOrder`: takes the orders that are a yes to this question alone, such as
  * "send it".
  */
 export function answerInParts(
   text: string,
-  isYes: (part: string) => boolean,
+  isOrder: (part: string) => boolean,
 ): AnswerInParts | null {
   const words = text.replace(/^right (?=yes|send|go|okay|ok)/, "").split(" ");
   if (words.length > MAX_WORDS) return null;
-  let answer: AnswerInParts | null = null;
+  let refusal: "no" | "later" | null = null;
+  let isOrdered = false;
+  let hasYes = false;
+  let isBare = true;
   for (let at = 0; at < words.length;) {
-    const part = longestPart(words.slice(at, at + MAX_PART), isYes);
+    const part = longestPart(words.slice(at, at + MAX_PART_WORDS), isOrder);
     if (!part) return null;
-    if (part.says === "no" || (part.says === "later" && answer !== "no")) answer = part.says;
-    else if (part.says === "yes") answer ??= "yes";
     at += part.length;
-    const isOpen = part.says === "wait" || (part.says === "unfinished" && at >= words.length);
-    if (isOpen && answer === "yes") answer = null;
+    const says = part.says === "unfinished" && at >= words.length ? "remark" : part.says;
+    if (says === "no" || (says === "later" && refusal === null)) refusal = says;
+    if (says === "yes") hasYes = true;
+    if (says === "order") isOrdered = true;
+    if (says === "remark") isOrdered = false;
+    if (says === "remark" || says === "now") isBare = false;
   }
-  return answer;
+  return refusal ?? (isOrdered || (hasYes && isBare) ? "yes" : null);
 }
 
-type Part = { says: AnswerInParts | "wait" | "unfinished" | "nothing"; length: number };
-
-function longestPart(words: readonly string[], isYes: (part: string) => boolean): Part | null {
+function longestPart(
+  words: readonly string[],
+  isOrder: (part: string) => boolean,
+): { says: Says; length: number } | null {
   for (let length = words.length; length > 0; length -= 1) {
-    const part = words.slice(0, length).join(" ");
-    const isClear = YES.has(part) || FINE_WITH_RE.test(part) || (isYes(part) && !isFiller(part));
-    if (isClear) return { says: "yes", length };
-    if (LATER.has(part)) return { says: "later", length };
-    if (NO.has(part)) return { says: "no", length };
-    if (TAKES_BACK.has(part) || NEWS_RE.test(part)) return { says: "wait", length };
-    if (UNFINISHED.has(part)) return { says: "unfinished", length };
-    if (AROUND.has(part) || PRAISE_RE.test(part) || LIKES_RE.test(part))
-      return { says: "nothing", length };
+    const says = saysOf(words.slice(0, length).join(" "), isOrder);
+    if (says) return { says, length };
   }
   return null;
+}
+
+function saysOf(part: string, isOrder: (part: string) => boolean): Says | null {
+  const says = SAYS.get(part) ?? (FINE_WITH_RE.test(part) ? "yes" : null);
+  if (says === "yes") return says;
+  if (isOrder(part) && !FILLERS.has(part)) return "order";
+  return says ?? (VERDICT_RE.test(part) || LIKES_RE.test(part) ? "remark" : null);
 }

@@ -1,12 +1,12 @@
 /**
  * NAME     german-answers: the German ways to say yes and no to any question of Moxel's
- * SCOPE    GERMAN_YES, GERMAN_NO, GERMAN_AROUND, refusesInGerman and withoutUmlauts. Words are in lower case, with "oe" for "ö".
+ * SCOPE    GERMAN_YES, GERMAN_NO, GERMAN_AROUND, GERMAN_REMARKS, refusesInGerman and withoutUmlauts. Words are in lower case, with "oe" for "ö".
  */
-const phrases = (text: string): readonly string[] => text.split("|");
+import { phrases } from "#main/shared/patterns.ts";
 
 export const GERMAN_YES = phrases(
-  "ja|jo|jep|jawohl|gerne|gern|klar|na klar|einverstanden|in ordnung|geht klar|passt|mach das|mach es|mach mal|mach|tu das" +
-    "|tu es|los geht's|auf jeden fall|natuerlich|selbstverstaendlich|genehmigt|erlaubt|von mir aus|meinetwegen",
+  "ja|jo|jep|jawohl|gerne|gern|klar|na klar|einverstanden|in ordnung|geht klar|passt|mach das|mach es|mach mal|ja mach|ja mach das|ja mach es|ja mach mal|tu das" +
+    "|tu es|auf jeden fall|natuerlich|selbstverstaendlich|sehr gern|sehr gerne|genehmigt|erlaubt|von mir aus|meinetwegen",
 );
 export const GERMAN_NO = phrases(
   "nein|nee|noe|ne|lieber nicht|bitte nicht|noch nicht|jetzt nicht|auf keinen fall|abbrechen|abbruch|stopp|halt|lass|lass das|lass es" +
@@ -14,8 +14,13 @@ export const GERMAN_NO = phrases(
 );
 /** These answer nothing by themselves. */
 export const GERMAN_AROUND = phrases(
-  "bitte|danke|danke schoen|vielen dank|danke dir|doch|mal|jetzt|los|joa|alles klar|gut|sehr gut|super|perfekt|prima|toll|schoen|genau|richtig" +
-    "|das ist gut|das ist richtig|das passt|passt so|passt danke|sieht gut aus|das sieht gut aus",
+  "bitte|danke|danke schoen|vielen dank|danke dir|doch|mal|los|joa|gut|super|perfekt|prima|schoen|genau|richtig" +
+    "|das ist gut|das ist richtig|ist in ordnung|ist okay|sicher|sieht gut aus|das sieht gut aus",
+);
+/** After a yes, these are said to somebody in the room, are meant the other way, or ask for time. */
+export const GERMAN_REMARKS = phrases(
+  "mach's gut|mach es gut|ja mach es gut|danke gut|gut danke|sehr gut danke|sehr gut|toll|schatz|alles klar|ja ja|ja doch|mach gut|ja mach gut|mach doch|ja mach doch" +
+    "|bitte schoen|das passt|passt so|passt gut|passt danke|danke passt|danke super|danke prima|warte|warte mal|moment|moment mal",
 );
 
 const MAX_WORDS = 12;

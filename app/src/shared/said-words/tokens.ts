@@ -49,9 +49,9 @@ export function rawClauses(sentence: string): string[] {
   return sentence.split(/[,:]+|\s[-–—]+\s|[–—]/);
 }
 
-/** "Ha ha" and "Ha!" are no Hindi yes, in either script. */
+/** "Ha ha", "Ha!" and "Ha" are no Hindi yes, in either script. "Haa" is. */
 export const isLaughter = (transcript: string): boolean =>
-  /^\P{L}*(?:(?:(?:ha|हा)(?:[^\p{L}\p{M}]+|$)){2,}|ha *!\P{L}*)$/iu.test(transcript);
+  /^\P{L}*(?:(?:(?:ha|हा)(?:[^\p{L}\p{M}]+|$)){2,}|ha(?:a{2,})?\P{L}*)$/iu.test(transcript);
 
 function tokenOf(word: string): SaidToken {
   const deva = hasDevanagari(word);

@@ -118,6 +118,47 @@ test.each([
   expect(matchCardAnswer(words, CARD)).toBe(answer);
 });
 
+const STEP = { labels: { approve: "Yes", deny: "Not now" }, verb: "send" };
+
+test.each([
+  ["They are", null],
+  ["No, it is", "deny"],
+  ["He is, yes", null],
+  ["Yes, love", null],
+  ["Yes, you can go now", null],
+  ["Yes, like this", null],
+  ["Come on, you can do it", null],
+  ["And then I said yes", null],
+  ["Sorry, go ahead", null],
+  ["No worries, that's fine", "deny"],
+  ["I'm sure it's fine", null],
+  ["Yes, it's fine now", null],
+  ["Ah, okay", null],
+  ["Ready? Yes.", null],
+  ["Nice send", null],
+  ["Warte, ja", null],
+  ["Ja, alles klar, danke", null],
+  ["haan bhai", null],
+  ["chalo theek hai", null],
+  ["haan, jaldi karo", null],
+])("“%s”, said to somebody in the room, sends nothing", (words, answer) => {
+  expect(matchConsentPhrase(words) ?? matchCardAnswer(words, STEP)).toBe(answer);
+});
+
+test.each([
+  "Please do it",
+  "Send it now",
+  "No objections, go ahead",
+  "Ja, mach das",
+  "kar do bhai",
+])("“%s” is an order, and sends", (words) => expect(matchCardAnswer(words, STEP)).toBe("approve"));
+
+test("“It is” answers a question of fact, in its own words", () => {
+  const question = { labels: { approve: "Yes", deny: "No" }, verb: "is" };
+  expect(matchCardAnswer("It is", question)).toBe("approve");
+  expect(matchCardAnswer("They are", question)).toBeNull();
+});
+
 test.each([
   ["Run it", "Yes, run it", "approve"],
   ["Carry on", "Okay, carry on please", "approve"],

@@ -10,7 +10,7 @@ import {
   plainWords,
 } from "#main/moxel/routing/talk-intent/normalize.ts";
 import { hiActStem, hiWords, ordered } from "#main/moxel/routing/talk-intent/hindi/words.ts";
-import { whole } from "#main/shared/patterns.ts";
+import { phrases, whole } from "#main/shared/patterns.ts";
 import {
   isLaughter,
   REMINDS_RE,
@@ -18,15 +18,17 @@ import {
   saidTokens,
   verbForm,
 } from "#main/shared/said-words/index.ts";
-import { answerInParts, answersGreeting } from "#main/shared/said-words/answer-parts.ts";
+import {
+  answerInParts,
+  answersGreeting,
+  isDoubtful,
+} from "#main/shared/said-words/answer-parts.ts";
 import { refusesInGerman, withoutUmlauts } from "#main/shared/said-words/german-answers.ts";
-import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
+import { CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
 import { NOT_READY_RE, refusesCard, rewordsCard } from "./card-refusals.ts";
 
 type YesOrNo = "approve" | "deny";
-
-const phrases = (text: string): ReadonlySet<string> => new Set(text.split("|"));
 
 const YES = phrases(
   "yes|yeah|yep|yup|yes please|sure|ok|okay|allow|allow it|allow once|approve|approve it|go ahead|yes go ahead|haan|ji haan",
@@ -37,14 +39,10 @@ const NO = phrases(
 const CARD_YES: ReadonlySet<string> = new Set([
   ...CLEAR_YES,
   ...phrases(
-    "approve and run|yes do it|do so|sure thing|i approve|proceed|confirm|correct|that's right|that's correct|of course you can" +
-      "|sounds fine|looks good|looks great|looks fine|looks good to me|looks fine to me|it looks good|it looks great" +
-      "|that'd be great",
+    "allow|allow it|allow once|approve|approve it|approve and run|do so|sure thing|i approve|proceed|confirm|of course you can|sounds fine|looks good|looks great|looks fine" +
+      "|looks good to me|looks fine to me|that'd be great",
   ),
 ]);
-const CARD_AFTER_YES: ReadonlySet<string> = new Set(AFTER_YES);
-const YES_FIRST_RE =
-  /^(?:(?:oh|ah|um+|uh+|hm+|well) )*(?:yes|yeah|yep|yup|sure|ok|okay|absolutely|definitely|of course) /;
 
 /** Hindi phrases in the spelling of `hiWords`, so that one stands for all spellings and both scripts. */
 const hindi = (text: string): ReadonlySet<string> =>
@@ -65,12 +63,18 @@ const HINDI_CARRY_ON = hindi(
 );
 const HINDI_YES_LEAD_RE =
   /^(?:(?:haan?|han|ji|done|theek h(?:ai|e)?|ha|hmm+|to|done hai|fine|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
-/** "Theek hai na?" asks, "koi baat nahi, theek hai" declines, and "ha ha, sahi hai" laughs. */
+/** "Theek hai na?" asks, and "ha ha, sahi hai" laughs. */
 const HINDI_FINE = hindi("theek hai|theek he|theek h|sahi hai");
-const HINDI_NOT_FINE_RE = /^ha ha | na$|(?:^| )(?:baat nahi|chinta mat) /;
-/** "Hurry up" */
-const HINDI_HURRY_RE = /^(?:jaldi )+kar\w*$/;
-const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|bhai|please|abhi|ab|ise|isko|ye))+$/;
+const HINDI_NOT_FINE_RE = /^ha ha | na$/;
+/** "Hurry up", "yes, hurry up" */
+const HINDI_HURRY_RE = /(?:^| )jaldi (?:se )?kar/;
+/** "Haan bhai", "chalo, theek hai" and "ab theek hai" may be said to somebody in the room. "Kar do bhai" is an order. */
+const HINDI_REMARK_RE =
+  /(?:^| )(?:yaar|bhai|abhi|ab|chalo|accha|to|ji ji|baat nahi|chinta mat)(?: |$)/;
+/** "It still has to be sent" */
+const HINDI_TO_DO_RE = /n[aie] hai$/;
+const HINDI_ORDER_RE = /^kar/;
+const HINDI_TAIL_RE = /(?: (?:na(?! na)|ji|yaar|bhai|please|abhi|ab|ise|isko|ye))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
     "|absolutely not|definitely not|certainly not|of course not|not really|not at all|not today|never|i said no" +
@@ -82,26 +86,15 @@ const AROUND_NO_RE =
   /^(?:(?:please|ok|okay|oh|um+|uh+|well|wait|actually|sorry|yeah|just) )+(?=\w)| (?:please|then)$/g;
 
 const BARE_NO_RE =
-  /^(?:no|nope|nah|don't|do not|not now|not yet|(?:better|rather|i'd rather) not)\b/;
+  /^(?:no(?! objections?\b)|nope|nah|don't|do not|not now|not yet|(?:better|rather|i'd rather) not)\b/;
 /** "Please don't", "wait, don't send it". "Oh, no problem" and "please don't forget the file" refuse nothing. */
 const NO_AFTER_LEAD_RE =
   /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )+(?:(?:no|nope|nah)(?! (?:problem|worries|need|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry|forget|know|mind|care|you)\b))(?: |$)/;
 /** "Okay, don't send it". "Yes, don't ask me again" is no refusal. */
 const OKAY_DONT_RE = /^(?:ok|okay|yes|yeah) (?:don't|do not) (.+)$/;
-/** "Don't worry, send it" */
-const NO_WORRY_RE =
-  /^(?:(?:don't|do not) worry(?: about (?:it|that))?|no (?:problem|worries)) (?=\w)/;
 const BUT_RE = /\b(?:but|instead|except|rather|aber|stattdessen|lieber)\b/;
 const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
-/** What may stand before the order itself: "Yes please, ", "Great, just ", "You can ". */
-const YES_LEADS = [
-  "yes|yeah|yep|yup|sure|ok|okay|haan|absolutely|definitely|of course|you (?:can|may)|go ahead and",
-  "fine|good|nice|cool|perfect|great|excellent|(?:looks|sounds) (?:good|great|fine)(?! to me)",
-  "please(?! do$)|just(?= \\w+ (?:it|that|this|them)\\b)|(?:thanks|thank you)(?! (?:that|it)'s)",
-  "oh|ah|um+|uh+|hm+|well",
-];
-const YES_LEAD_RE = new RegExp(`^(?:(?:${YES_LEADS.join("|")}) )+(?=\\w)`);
 /** Answers to "Shall I carry on?", whose yes reads "Carry on". */
 const CARRY_ON = phrases(
   "carry on|continue|go on|keep going|keep trying|try again|proceed|don't stop|do not stop",
@@ -109,22 +102,23 @@ const CARRY_ON = phrases(
 /** "Yes, send the email": the card shows which. */
 const YES_OBJECT_RE =
   /^((?:yes|yeah|yep|yup|sure|ok|okay) (?:please |go ahead and )?[a-z]+) (?:the|this|that|my) (?:e-?mail|mail|message|text|reply|file|folder|form|order|post|comment|invite|invitation)(?= (?:please|now|then)$|$)/;
-const ORDER_TAIL_RE =
-  /(?: (?:please|now|then|right away|straight away|immediately|anyway|as it is|like (?:that|this)))+$/;
-/** Answers to a question whose yes reads "Yes": "It is", "no, they don't". */
+/** "It is" answers "Is it the blue one?", and "no, they don't" refuses. */
 const SHORT_ANSWER_RE =
-  /^(?:(?:yes|yeah|no|nope) )?(?:it|he|she|they|i|we|there|that) (?:is|are|am|do|does|did|have|has|can|will|was|were)(n't| not)?$|^right$/;
-/** "Send it off" */
-const SEND_OFF_RE = /^(send (?:it|that|this)) (?:off|out|over)$/;
-
+  /^(?:(?:yes|yeah|no|nope) )?(?:it|he|she|they|i|we|there|that) (is|are|am|do|does|did|have|has|can|will|was|were)(n't| not)?$/;
+const CORRECT = phrases("correct|that's right|that's correct");
+/**
+ * A card's verb or button alone, as "start" or "pick up", counts only by itself or after a yes. "Come on, start" is said to
+ * a car, "nice save" to a player.
+ */
+const YES_LEAD_RE = /^(?:(?:yes|yeah|yep|yup|sure|ok|okay) )+(?:please )?(?=\w)/;
 /** "I'd like you to send it", "please do send it off to him" */
 const ORDER_LEAD_RE =
-  /^(?:(?:please|kindly|do(?! (?:i|we|you) )|just|(?:you|we) (?:can|may)|you(?= \w+(?: it)?$)|go ahead and|hurry up and|let's|(?:yes )?i(?:'d| would) like you to|i want you to|i(?: do)? want to|i'm happy for you to) )+/;
+  /^(?:(?:please|kindly|do(?! (?:i|we|you) )|just|you (?:can|may)|go ahead and|hurry up and|let's|i(?:'d| would) like you to|i want you to|i'm happy for you to) )+/;
 const ORDER_TO_RE =
-  /^(\w+) (?:(?:it|that|this|these|those)(?: (?:off|out|over|all))?|them(?: (?:off|all))?)(?: to (?:him|her|them))?$/;
+  /^(\w+) (?:(?:it|that|this|these|those)(?: (?:off|out|over|all))?|them(?: (?:off|all))?)(?: to (?:him|her|them)| as it is| like (?:that|this))?$/;
 /** On a card that deletes something. */
 const DELETE_RE =
-  /^(?:(?:bin|trash|erase|remove|chuck|get rid of) (?:it|that|this|them|these|those)(?: all| out| away)?|(?:it|those|that) can go|i (?:don't|no longer) need (?:(?:them|these|those)(?: any ?more)?|(?:it|that) any ?more))$/;
+  /^(?:(?:bin|trash|erase|remove|chuck|get rid of) (?:it|that|this|them|these|those)(?: all| out| away)?|(?:it|those|that) can go|i (?:don't need (?:it|that|them|these|those) any ?more|no longer need (?:it|that|them|these|those)))$/;
 /** "I'll go on when you're ready", says the card whose yes reads "Carry on". */
 const READY_RE =
   /^(?:(?:i'm |it's |that's )?(?:all )?(?:done|ready|finished|back)|i've (?:done|finished) (?:it|that)|i'm (?:logged|signed) in|i've (?:logged|signed) in|(?:it's )?your turn|finish (?:it|that|the job|the task|the rest)|(?:carry on|continue|go on) (?:where you left off|with (?:it|that)))$/;
@@ -138,7 +132,7 @@ const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
     .split(" ")
     .map((verb): [string, ReadonlySet<string>] => [
       verb,
-      phrases(`${verb}|${verb} it|${verb} that|${verb} this|${verb} them`),
+      phrases(`${verb} it|${verb} that|${verb} this|${verb} them`),
     ])
     // "Take that" may be said to a child. The card takes notes.
     .concat([["take", phrases("take notes|take some notes|take the notes")]]),
@@ -163,7 +157,7 @@ const HINDI_STEMS: ReadonlyMap<string, string> = new Map([
 /** Matches only whole phrases. */
 export function matchConsentPhrase(transcript: string): YesOrNo | null {
   const { text } = normalize(inRoman(transcript));
-  if (YES.has(text)) return endsWithQuestionMark(transcript) ? null : "approve";
+  if (YES.has(text)) return isDoubtful(transcript) ? null : "approve";
   return NO.has(text) ? "deny" : null;
 }
 
@@ -179,42 +173,53 @@ function inRoman(transcript: string): string {
 /** Also knows the words of the card's own buttons. "amend": the words ask for a change to the task. */
 export function matchCardAnswer(
   transcript: string,
-  { labels, verb }: Pick<ConsentPrompt, "labels" | "verb"> = {},
+  card: Pick<ConsentPrompt, "labels" | "verb"> = {},
+): YesOrNo | "amend" | null {
+  const answer = readCardAnswer(transcript, card);
+  return answer === "approve" && isDoubtful(transcript) ? null : answer;
+}
+
+function readCardAnswer(
+  transcript: string,
+  { labels, verb }: Pick<ConsentPrompt, "labels" | "verb">,
 ): YesOrNo | "amend" | null {
   const text = normalize(inRoman(transcript))
     .text.replace(/(?:^| )(?:moxel|thanks|thank you)$/, "")
     .trim();
   if (!text || isLaughter(transcript) || answersGreeting(text)) return null;
   const isLabel = (label = "") => text === plainWords(label);
-  const isQuestion = endsWithQuestionMark(transcript); // "Sure?" asks, and consents to nothing
+  const isQuestion = endsWithQuestionMark(transcript);
 
   const approve = plainWords(labels?.approve ?? "");
   const waits = CARRY_ON.has(approve);
-  const parts = answerInParts(
-    text,
-    (part) => isYesTo(part, verb) || part === approve || (waits && READY_RE.test(part)),
-  );
-  const [short, not] = (approve === "yes" && !isQuestion && SHORT_ANSWER_RE.exec(text)) || [];
-  if (short) return not ? "deny" : "approve";
+  const isYes = (words: string) =>
+    answerInParts(
+      words.replace(YES_OBJECT_RE, "$1 it"),
+      (part) => isYesTo(part, verb) || (waits && (CARRY_ON.has(part) || READY_RE.test(part))),
+    );
+  const parts = isYes(text);
+  const [, auxiliary, not] = (approve === "yes" && SHORT_ANSWER_RE.exec(text)) || [];
+  if (not && !isQuestion) return "deny";
   if (waits && NOT_READY_RE.test(text)) return null;
-  if (waits && !isQuestion && saysHindiCarryOn(transcript)) return "approve";
+  if (waits && saysHindiCarryOn(transcript)) return "approve";
   const isNo = [text, text.replace(AROUND_NO_RE, "")].some(
     (said) => NO.has(said) || CARD_NO.has(said),
   );
   if (isNo || isLabel(labels?.deny)) return "deny";
-  const order = text.replace(YES_LEAD_RE, "").replace(ORDER_TAIL_RE, "");
-  const isOrder = order === approve || (waits && CARRY_ON.has(order));
-  if (isOrder && !isQuestion) return "approve";
-  if (!isQuestion && NO_WORRY_RE.test(text) && saysYes(text.replace(NO_WORRY_RE, ""), verb))
-    return "approve";
+  if (parts === "yes") return "approve";
   if (BARE_NO_RE.test(text) || saysHindiNo(transcript)) return "deny";
   if (isQuestion) return null;
-  if (parts === "yes") return "approve";
   if (parts !== null || refusesCard(text, { verb, waits }) || refusesInGerman(text)) return "deny";
   const [, forbidden = ""] = OKAY_DONT_RE.exec(text) ?? [];
-  if (NO_AFTER_LEAD_RE.test(text) || (forbidden && saysYes(forbidden, verb))) return "deny";
+  if (NO_AFTER_LEAD_RE.test(text) || (forbidden && isYes(forbidden) === "yes")) return "deny";
   if (BUT_RE.test(text) || CHANGE_RE.test(text) || rewordsCard(text)) return "amend";
-  return saysYes(text, verb) || saysHindiYes(transcript, verb) ? "approve" : null;
+  const bare = text.replace(YES_LEAD_RE, "");
+  if (bare === approve || (bare === verb && VERB_FORMS.has(bare))) return "approve";
+  if (YES.has(text) || CARD_YES.has(text)) return "approve";
+  // A card whose answers are "Yes" and "No" asks for a fact, not for permission.
+  const asksFact = approve === "yes" && plainWords(labels?.deny) === "no";
+  if (asksFact && (CORRECT.has(text) || (auxiliary && auxiliary === verb))) return "approve";
+  return saysHindiYes(transcript, verb) ? "approve" : null;
 }
 
 /** "Schick es ab", "raus damit", "lösch das" */
@@ -232,28 +237,13 @@ const GERMAN_ORDERS: ReadonlyMap<string, RegExp> = new Map([
 
 /** Takes a part of a turn that is enough for a yes to this card. */
 function isYesTo(part: string, verb: string | undefined): boolean {
-  if (YES.has(part) || CARD_YES.has(part)) return true;
+  if (CARD_YES.has(part)) return true;
   const order = part.replace(ORDER_LEAD_RE, "").replace(ORDER_TO_RE, "$1 it");
   if (verb === "delete" && DELETE_RE.test(part.replace(ORDER_LEAD_RE, ""))) return true;
   if (verb === "send" && order === "off it goes") return true;
-  if (verb === "run" && /^(?:start|begin)(?: it)?$/.test(order)) return true;
+  if (verb === "run" && /^(?:start|begin) it$/.test(order)) return true;
   if (GERMAN_ORDERS.get(verb ?? "")?.test(part)) return true;
   return VERB_FORMS.get(verb ?? "")?.has(order) === true;
-}
-
-/** "That's fine as it is" may ask to leave it. */
-const LEAVES_RE = /\b(?:that's|it's) (?:fine|good|okay|ok) (?:as it is|like (?:that|this))\b/;
-
-function saysYes(text: string, verb: string | undefined): boolean {
-  if (LEAVES_RE.test(text)) return false;
-  if (YES.has(text) || CARD_YES.has(text)) return true;
-  const order = text
-    .replace(YES_OBJECT_RE, "$1 it")
-    .replace(YES_LEAD_RE, "")
-    .replace(ORDER_TAIL_RE, "")
-    .replace(SEND_OFF_RE, "$1");
-  if (YES_FIRST_RE.test(text) && CARD_AFTER_YES.has(order)) return true;
-  return YES.has(order) || CARD_YES.has(order) || VERB_FORMS.get(verb ?? "")?.has(order) === true;
 }
 
 function saysHindiYes(transcript: string, verb: string | undefined): boolean {
@@ -262,8 +252,9 @@ function saysHindiYes(transcript: string, verb: string | undefined): boolean {
   const order = said.replace(HINDI_YES_LEAD_RE, "");
   if (HINDI_FINE.has(order) && HINDI_NOT_FINE_RE.test(words)) return false;
   if (HINDI_HURRY_RE.test(said) || (verb === "take" && /^le\b/.test(said))) return false;
-  if (HINDI_YES.has(said) || HINDI_YES.has(order)) return true;
-  if (!verb || !VERB_FORMS.has(verb)) return false;
+  const agrees = HINDI_YES.has(said) || HINDI_YES.has(order);
+  if (agrees) return HINDI_ORDER_RE.test(order) || !HINDI_REMARK_RE.test(words);
+  if (!verb || !VERB_FORMS.has(verb) || HINDI_TO_DO_RE.test(order)) return false;
   const stems = HINDI_STEMS.get(verb);
   return whole`${verb} ${ordered("kar")}${stems ? `|${ordered(stems)}|(?:${stems}) de` : ""}`.test(
     order,

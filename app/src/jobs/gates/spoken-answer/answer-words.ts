@@ -3,6 +3,7 @@
  * NOTES    English phrases are written as `normalize` leaves them. Hindi ones are compared by `saidKey`,
  *          so one spelling stands for all.
  */
+import { phrases } from "#main/shared/patterns.ts";
 import { FILLERS } from "#main/shared/said-words/answer-parts.ts";
 import { saidKey } from "#main/shared/said-words/index.ts";
 import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
@@ -40,7 +41,6 @@ export const NO_FILLER: ReadonlySet<string | undefined> = new Set(["start", ...L
 type Phrases = ReadonlySet<string>;
 type ByKind = Partial<Record<QuestionKind, Phrases>>;
 
-const phrases = (text: string): Phrases => new Set(text.split("|"));
 const hindi = (text: string): Phrases => new Set(text.split("|").map(hindiKey));
 
 export function hindiKey(phrase: string): string {
@@ -50,7 +50,7 @@ export function hindiKey(phrase: string): string {
 const FIRM_YES = ["yes", "yeah", "yep", "yup", "sure"];
 export const YES: Phrases = new Set([
   ...CLEAR_YES,
-  ...FIRM_YES.flatMap((yes) => AFTER_YES.map((words) => `${yes} ${words}`)),
+  ...FIRM_YES.flatMap((yes) => [...AFTER_YES].map((words) => `${yes} ${words}`)),
 ]);
 export const NO = phrases(
   "no|nope|nah|not now|not yet|don't|do not|no thanks|no thank you|never mind|nevermind|leave it" +
@@ -59,7 +59,7 @@ export const NO = phrases(
     "|not really|i don't want to|i'd rather not|rather not|better not" +
     "|no wait|too expensive|that's too expensive|too much|that's too much",
 );
-export const FILLER: Phrases = new Set(FILLERS);
+export const FILLER: Phrases = FILLERS;
 export const OPENERS = phrases(
   "yes|yes please|yeah|yep|yup|sure|ok|okay|alright|all right|great|perfect|good",
 );
@@ -131,7 +131,7 @@ function eachKind<Value>(make: (kind: QuestionKind) => Value): Record<QuestionKi
 // ---- Hindi
 
 export const HINDI_YES = hindi(
-  "haan|haa|haan ji|haa ji|ji haan|ji|kar do|kar dijiye|kar dijie|karo|theek hai|thik|bilkul|zaroor|achha|chalo",
+  "haan|haa|haan ji|haa ji|ji haan|ji|kar do|kar dijiye|kar dijie|karo|theek hai|thik|bilkul|zaroor",
 );
 export const HINDI_NO = hindi(
   "nahi|nahin|ji nahi|ji nahin|nahi ji|nahin ji|rehne do|rahne do|rehne dijiye|rehne dijie|rahne dijie" +

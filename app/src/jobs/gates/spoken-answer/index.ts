@@ -3,7 +3,11 @@
  * PURPOSE  An answer can start an edit that costs. Words that could mean something else answer nothing.
  * NOTES    Keeps no state and never acts.
  */
-import { answerInParts, answersGreeting } from "#main/shared/said-words/answer-parts.ts";
+import {
+  answerInParts,
+  answersGreeting,
+  isDoubtful,
+} from "#main/shared/said-words/answer-parts.ts";
 import { withoutUmlauts } from "#main/shared/said-words/german-answers.ts";
 import { isLaughter } from "#main/shared/said-words/index.ts";
 import { hasDevanagari } from "#main/shared/said-words/roman.ts";
@@ -38,12 +42,16 @@ export type Answer = "yes" | "no" | null;
 const MAX_WORDS = 40;
 
 /** "Um, yes" */
-const HESITATION_RE = /^(?:(?:um+|uh+|hm+|oh|well) )+(?=(?:yes|yeah|yep|sure|no|nope|nah)\b)/;
+const HESITATION_RE =
+  /^(?!uh uh )(?:(?:um+|uh+|hm+|oh|well) )+(?=(?:yes|yeah|yep|sure|no|nope|nah)\b)/;
 /** "That's way too expensive", "I'm not paying for that" */
 const TOO_DEAR_RE =
   /^(?:(?:no|oh|um+|well|sorry|thanks|that's|it's|way|far|much|a bit|what) )*(?:too (?:expensive|dear|pricey|much(?: money)?)|a rip-? ?off|(?:i|we) (?:can't|cannot) afford (?:it|that|this)|i'm not paying (?:for )?(?:that|it|this)|(?:i|we) don't want to (?:pay|spend)(?: \w+){0,3}|not for (?:that|this) (?:price|money))(?: for me)?$/;
-/** "Please start it now" */
-const AROUND_ORDER_RE = /^(?:please|just|go ahead and|you can) | now$/g;
+/** "Come on, start" is said to a car. */
+const ONE_WORD_RE = /^\w+(?: now)?$/;
+/** "Please start it now". "Please start" may be said to a speaker, and "you can make it" to a tired child. */
+const AROUND_ORDER_RE =
+  /^(?:please|just|go ahead and|you can) (?=\w+ (?!now$)\w)(?!make it)| now$/g;
 
 /** `named`: only words that name the edit count, since another question may be meant. */
 export function spokenAnswer(
@@ -52,9 +60,8 @@ export function spokenAnswer(
   options: { named?: boolean } = {},
 ): Answer {
   const answer = readAnswer(transcript, kind, options);
-  // "Oh yeah?" asks, and must not spend anything.
-  const asks = NO_FILLER.has(kind) && /\?\W*$/.test(transcript);
-  const isOther = asks || isLaughter(transcript) || answersGreeting(normalize(transcript));
+  const isOther =
+    isDoubtful(transcript) || isLaughter(transcript) || answersGreeting(normalize(transcript));
   return isOther && answer === "yes" ? null : answer;
 }
 
@@ -85,7 +92,7 @@ function readAnswer(
   if (isNo(turn)) return "no";
   if (opens(OPENERS, turn, isYes)) return "yes";
   if (opens(NO_OPENERS, turn, isNo)) return "no";
-  const inParts = known && answerInParts(turn, isOwnYes);
+  const inParts = known && answerInParts(turn, (part) => !ONE_WORD_RE.test(part) && isOwnYes(part));
   if (inParts === "yes" || inParts === "no") return inParts;
   if (TOO_DEAR_RE.test(turn) && (kind === "price" || kind === "start")) return "no";
   return hindiAnswer(turn, kind, false);

@@ -42,6 +42,12 @@ describe("a turn", () => {
     ["Yeah, fine, thanks", "price", null],
     ["Yeah, fine", "price", null],
     ["Natürlich", "price", "yes"],
+    ["Yes, you can go now", "price", null],
+    ["You can make it", "price", null],
+    ["Come on, start", "price", null],
+    ["Ha", "price", null],
+    ["Add it?", "add", null],
+    ["accha", "add", null],
 
     ["haan", "start", "yes"],
     ["haa ji", "start", "yes"],

@@ -3,7 +3,8 @@
  * PURPOSE  People answer twice, with thanks or a hesitation between: "Yes, um, that's fine, go ahead." A yes counts only if
  *          every word of the turn belongs to a part that is known here.
  * SCOPE    answerInParts, answersGreeting and isDoubtful, for a task's card and for a question about an edit; pure
- * NOTES    To add a phrase, choose the list by what the phrase does to a yes before it. If in doubt, it is a remark.
+ * NOTES    To add a phrase, choose its list by what it does to a yes beside it. If in doubt, leave it out: a missed yes
+ *          costs a click, and a false one sends or pays.
  */
 import { phrases } from "#main/shared/patterns.ts";
 import { GERMAN_AROUND, GERMAN_NO, GERMAN_REMARKS, GERMAN_YES } from "./german-answers.ts";
@@ -30,13 +31,15 @@ export const FILLERS = phrases("ok|okay|alright|all right");
 // ---- Answers
 
 const ORDERS = phrases(
-  "go ahead|do it|do that|just do it|please do it|please do that|go for it|please do|let's do it|let's go ahead|let's go for it|go on then|do the needful|mach das|mach es|tu das|tu es",
+  "go ahead|let's go ahead|go for it|let's go for it|go on then|do it|do that|just do it|please do|please do it|please do that" +
+    "|let's do it|do the needful|mach das|mach es|tu das|tu es",
 );
 const YES = [
   ...[...CLEAR_YES].filter((phrase) => !FILLERS.has(phrase)),
   ...GERMAN_YES,
   ...phrases(
-    "haan|ji haan|yes i do|yes i'm sure|yes why not|sure why not|yeah why not|no objection|no objections|aye|affirmative|for sure|sounds like a plan" +
+    "haan|ji haan|yes i do|yes i'm sure|yes why not|sure why not|yeah why not|no objection|no objections" +
+      "|aye|affirmative|for sure|sounds like a plan" +
       "|i agree|agreed|i confirm|confirmed|that is correct|approved|granted|allowed|permission granted|you have my permission" +
       "|happy with that|happy with it",
   ),

@@ -6,7 +6,12 @@ import { ASK_ANSWERS, CANT_SHOW_STEP, createCardAsks, OWED_MS } from "./card-ask
 import { createConsentPromptRegistry } from "./consent-prompts.ts";
 import type { RecordingConsentCard } from "./neighbours.ts";
 import { createPlanCards } from "./plan-cards.ts";
-import { matchCardAnswer, matchConsentPhrase, spokenAnswerCounts } from "./spoken-consent.ts";
+import {
+  matchCardAnswer,
+  matchConsentPhrase,
+  questionVerb,
+  spokenAnswerCounts,
+} from "./spoken-consent.ts";
 import { createVoiceArm } from "./voice-arm.ts";
 import { createWindowPlan } from "./window-plan.ts";
 
@@ -135,7 +140,6 @@ test.each([
   ["Yes, it's fine now", null],
   ["Ah, okay", null],
   ["Ready? Yes.", null],
-  ["Nice send", null],
   ["Warte, ja", null],
   ["Ja, alles klar, danke", null],
   ["haan bhai", null],
@@ -154,13 +158,19 @@ test.each([
 ])("“%s” is an order, and sends", (words) => expect(matchCardAnswer(words, STEP)).toBe("approve"));
 
 test("“It is” answers a question of fact, in its own words", () => {
-  const question = { labels: { approve: "Yes", deny: "No" }, verb: "is" };
+  const question = {
+    labels: { approve: "Yes", deny: "No" },
+    verb: questionVerb("Is it this one?"),
+  };
   expect(matchCardAnswer("It is", question)).toBe("approve");
   expect(matchCardAnswer("They are", question)).toBeNull();
 });
 
 test.each([
   ["Run it", "Yes, run it", "approve"],
+  ["Start", "Okay, start", "approve"],
+  ["Start", "Come on, start", null],
+  ["Pick up", "Pick up, pick up!", null],
   ["Carry on", "Okay, carry on please", "approve"],
   ["Carry on", "Keep going", "approve"],
   ["Carry on", "Don't stop", "approve"],

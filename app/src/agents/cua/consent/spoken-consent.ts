@@ -39,8 +39,8 @@ const NO = phrases(
 const CARD_YES: ReadonlySet<string> = new Set([
   ...CLEAR_YES,
   ...phrases(
-    "allow|allow it|allow once|approve|approve it|approve and run|do so|sure thing|i approve|proceed|confirm|of course you can|sounds fine|looks good|looks great|looks fine" +
-      "|looks good to me|looks fine to me|that'd be great",
+    "allow|allow it|allow once|approve|approve it|approve and run|i approve|confirm|proceed|do so|sure thing|of course you can" +
+      "|sounds fine|looks good|looks great|looks fine|looks good to me|looks fine to me|that'd be great",
   ),
 ]);
 
@@ -102,9 +102,13 @@ const CARRY_ON = phrases(
 /** "Yes, send the email": the card shows which. */
 const YES_OBJECT_RE =
   /^((?:yes|yeah|yep|yup|sure|ok|okay) (?:please |go ahead and )?[a-z]+) (?:the|this|that|my) (?:e-?mail|mail|message|text|reply|file|folder|form|order|post|comment|invite|invitation)(?= (?:please|now|then)$|$)/;
+const AUXILIARY = "(is|are|am|do|does|did|have|has|can|will|was|were)";
 /** "It is" answers "Is it the blue one?", and "no, they don't" refuses. */
-const SHORT_ANSWER_RE =
-  /^(?:(?:yes|yeah|no|nope) )?(?:it|he|she|they|i|we|there|that) (is|are|am|do|does|did|have|has|can|will|was|were)(n't| not)?$/;
+const SHORT_ANSWER_RE = new RegExp(
+  `^(?:(?:yes|yeah|no|nope) )?(?:it|he|she|they|i|we|there|that) ${AUXILIARY}(n't| not)?$`,
+);
+/** Such a question asks for a fact, not for permission. */
+const FACT_RE = new RegExp(`^${AUXILIARY}$`);
 const CORRECT = phrases("correct|that's right|that's correct");
 /**
  * A card's verb or button alone, as "start" or "pick up", counts only by itself or after a yes. "Come on, start" is said to
@@ -216,9 +220,8 @@ function readCardAnswer(
   const bare = text.replace(YES_LEAD_RE, "");
   if (bare === approve || (bare === verb && VERB_FORMS.has(bare))) return "approve";
   if (YES.has(text) || CARD_YES.has(text)) return "approve";
-  // A card whose answers are "Yes" and "No" asks for a fact, not for permission.
-  const asksFact = approve === "yes" && plainWords(labels?.deny) === "no";
-  if (asksFact && (CORRECT.has(text) || (auxiliary && auxiliary === verb))) return "approve";
+  const asksFact = approve === "yes" && FACT_RE.test(verb ?? "");
+  if (asksFact && (CORRECT.has(text) || auxiliary === verb)) return "approve";
   return saysHindiYes(transcript, verb) ? "approve" : null;
 }
 

@@ -3,6 +3,8 @@
  * PURPOSE  "Delete last sentence" must erase one sentence, never several, and never half of one.
  * SCOPE    lastSentence. Pure.
  */
+import { endsInAbbreviation } from "#page/lib/common/sentence-break.ts";
+
 let segmenter: Intl.Segmenter | null = null;
 
 /** The first segmenter of a process takes tens of milliseconds, which start-up must not wait for. */
@@ -17,9 +19,12 @@ function sentencesOf(text: string): Intl.Segments {
  */
 const MISSED_END = /(?<!\.\p{L}|\b(?:etc|vs|cf|approx|usw))[.…]["'”’“»)\]]*\s+(?=\S)/gu;
 
-/** More words follow, often with a capital, at which the segmenter ends a sentence: "Mr. Hill", "z. B. Pflaumen". */
+/** More German words follow, often with a capital, at which the segmenter ends a sentence: "z. B. Pflaumen". */
 const NO_END =
-  /(?<![\p{L}\p{M}])(?:[zZ]\. ?B|[dD]\. ?h|[uU]\. ?a|[zdu]|Mrs?|Ms|Dr|Prof|Hr|Fr|Nr|bzw|ca|evtl|ggf|inkl|vgl)\.[^\S\r\n]*$/u;
+  /(?<![\p{L}\p{M}])(?:[zZ]\. ?B|[dD]\. ?h|[uU]\. ?a|[zdu]|Hr|Fr|evtl|ggf|inkl|vgl)\.[^\S\r\n]*$/u;
+
+/** Abbreviations that can be a sentence's last word. A capital then follows: "We asked Acme Inc. They agreed." */
+const MAY_END = /\b(?:Jr|Inc|Ltd|Corp|Jan|Feb|Apr|Aug|Sept|Oct|Nov|Dec)$/i;
 
 /** "Am 3. Mai": in a German date, the full stop ends no sentence. */
 const DAY_BEFORE = /(?<!\d)[0-3]?\d\.[^\S\r\n]*$/;
@@ -32,7 +37,9 @@ export function lastSentence(text: string): string {
   const sentences = sentencesOf(body);
   const goesOn = (end: number) => {
     const before = body.slice(0, end);
-    return NO_END.test(before) || (DAY_BEFORE.test(before) && MONTH_AFTER.test(body.slice(end)));
+    const after = body.slice(end);
+    if (NO_END.test(before) || isAbbreviated(before, after)) return true;
+    return DAY_BEFORE.test(before) && MONTH_AFTER.test(after);
   };
   let start = sentences.containing(body.length - 1)?.index ?? 0;
   while (goesOn(start)) start = sentences.containing(start - 1)?.index ?? 0;
@@ -42,4 +49,11 @@ export function lastSentence(text: string): string {
   start = missed ?? start;
   while (start > 0 && /[^\S\r\n]/.test(text.charAt(start - 1))) start--;
   return text.slice(start);
+}
+
+/** "St. Petersburg", "Dec. 5": the full stop before `after` ends no sentence. */
+function isAbbreviated(before: string, after: string): boolean {
+  const words = before.replace(/\.[^\S\r\n]*$/, "");
+  if (words === before || !endsInAbbreviation(words)) return false;
+  return !MAY_END.test(words) || !/^\p{Lu}/u.test(after);
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     sentence-break: tells a full stop from the point of an abbreviation, an initial or an ordinal
  * PURPOSE  "The U.S. economy" is neither spoken nor shown as two sentences.
- * SCOPE    Exports isSentenceBreak, for speech and cards.
+ * SCOPE    Exports isSentenceBreak, for speech and cards; endsInAbbreviation, for dictation.
  */
 const NOT_SENTENCE_END = new Set(
   (
@@ -15,6 +15,11 @@ const WORD_LOOK_BACK = 24;
 const GERMAN_ORDINAL_RE =
   /(?:^|\s)(?:ab|am|beim|bis|das|dem|den|der|des|die|im|vom|zum|zur|jede[mnrs]?) \d{1,3}$/iu;
 
+/** `before`: the text up to a point. */
+export function endsInAbbreviation(before: string): boolean {
+  return NOT_SENTENCE_END.has(`${lastWord(before.slice(-WORD_LOOK_BACK)).toLowerCase()}.`);
+}
+
 /** `next`: the index of the first non-space character after the punctuation. */
 export function isSentenceBreak(
   text: string,
@@ -25,15 +30,16 @@ export function isSentenceBreak(
   if (/[!?]/.test(punct)) return true;
   const before = text.slice(Math.max(0, punctStart - WORD_LOOK_BACK), punctStart);
   const after = text.slice(next, next + 3);
-  const word = /[\p{L}\p{N}.]*$/u.exec(before)?.[0] ?? "";
-  if (NOT_SENTENCE_END.has(`${word.toLowerCase()}.`)) return false;
-  if (punct === "." && isInitial(word, before, after)) return false;
+  if (endsInAbbreviation(before)) return false;
+  if (punct === "." && isInitial(lastWord(before), before, after)) return false;
   // Many languages write ordinals so: "12. december".
   if (/\d$/.test(before) && /^[\d\p{Ll}]/u.test(after)) return false;
   if (/\bno$/i.test(before) && /^\d/.test(after)) return false;
   if (GERMAN_ORDINAL_RE.test(before)) return false;
   return !(punct.length > 1 && /^[a-z]/.test(after));
 }
+
+const lastWord = (before: string): string => /[\p{L}\p{N}.]*$/u.exec(before)?.[0] ?? "";
 
 /** A lone letter ends a sentence ("Press K. Then…"); one beside another initial does not. */
 function isInitial(word: string, before: string, after: string): boolean {

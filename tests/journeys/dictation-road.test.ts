@@ -3,6 +3,7 @@ import { availableParallelism, loadavg } from "node:os";
 import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
+import { pressInLaunched } from "./at-card.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // The user holds a chord and speaks, and the words appear in the frontmost app.
@@ -81,6 +82,29 @@ test("a quit waits for the words that were dictated just before it", async ({ sk
   await vi.waitUntil(async () => String(await noteStands()).includes("Friday"));
   await quitting;
   app = await open();
+});
+
+test("words that a quit could not wait for are typed after the next start", async ({ skip }) => {
+  skip(!gateway.speech.canSpeak, "no speech on this computer");
+  const said = "The keys are under the mat.";
+  gateway.speech.arrange(said);
+  gateway.faults.arrange({ route: "/v1/transcribe", delayMs: 20_000 });
+  intoMicrophone(app, said);
+  await app.evaluate(
+    "index.html",
+    `ov.on("dictation:state", ({ phase }) => (window.isHeard ||= phase === "recording")), 0`,
+  );
+  await hands.hold("dictation", async () => {
+    await app.waitFor("index.html", "window.isHeard");
+  });
+  await app.quit();
+  app = await open();
+  await app.waitFor("overlay.html", "document.body.innerText.includes('I still have the words')");
+  await app.look(picture("dictation-after-quit"));
+  const before = await noteStands();
+  gateway.speech.arrange(said);
+  await pressInLaunched(app, "refusal-type-kept");
+  await expect.poll(noteStands).toBe(`${before} ${said}`);
 });
 
 test("snippets survive a restart", async () => {

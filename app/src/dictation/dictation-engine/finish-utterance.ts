@@ -53,7 +53,10 @@ export async function transcribeUtterance(
     isFresh ? field.read() : null,
     withFloats(pcm, options.transcribe).then(
       (words) => (words ?? "").trim(),
-      () => null,
+      () => {
+        utterance.chunks.length = 0; // the recogniser's caller keeps the speech, or has told the user
+        return null;
+      },
     ),
   ]);
   return { pcm, text, selected: selectedIn(then) };

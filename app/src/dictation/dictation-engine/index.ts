@@ -64,8 +64,8 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
   #run: Run | null = null;
   #utterance: Utterance | null = null;
 
-  /** Number of utterances that have ended but are not typed yet. */
-  #finishing = 0;
+  /** The utterances that have ended but are not typed yet, in the order in which they were spoken. */
+  readonly #finishing = new Set<Utterance>();
   #lastCleaned: Promise<unknown> = Promise.resolve();
   #lastWritten: Promise<void> = Promise.resolve();
 
@@ -83,7 +83,7 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
       field: createField(options),
       events: this,
       isStreaming: () => this.streaming,
-      mayShow: (utterance) => utterance.isOpen && this.#finishing === 0,
+      mayShow: (utterance) => utterance.isOpen && this.#finishing.size === 0,
     };
     this.#vad = new VAD({
       hangoverMs: HANGOVER_MS,
@@ -148,8 +148,13 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
     else if (utterance && !discard) this.#processUtterance(utterance);
     this.emit("state", { active: false, phase: "idle" });
     const { field } = this.#context;
-    if (this.#finishing === 0 && !field.isBusy()) return undefined;
+    if (this.#finishing.size === 0 && !field.isBusy()) return undefined;
     return Promise.all([this.#lastWritten, field.idle()]).then(() => {});
+  }
+
+  /** Copies the speech that has ended but is not typed yet. */
+  untyped(): Buffer[] {
+    return [...this.#finishing].map(({ chunks }) => Buffer.concat(chunks));
   }
 
   #openUtterance(): void {
@@ -189,7 +194,7 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
 
   /** Utterances are transcribed concurrently, then cleaned and typed in order. Cleanup may overlap an earlier write. */
   #processUtterance(utterance: Utterance): void {
-    this.#finishing++;
+    this.#finishing.add(utterance);
     const heard = transcribeUtterance(this.#context, utterance);
     const cleaned = this.#lastCleaned.then(async () =>
       cleanUtterance(this.#context, utterance, await heard),
@@ -199,17 +204,17 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
       .then(async () => writeUtterance(this.#context, utterance, await cleaned))
       .catch((error: unknown) => log.error("an utterance was lost:", error))
       .then(() => {
-        this.#finishing--;
-        if (this.#silenceDue && this.#finishing === 0) this.#stopForSilence();
+        this.#finishing.delete(utterance);
+        if (this.#silenceDue && this.#finishing.size === 0) this.#stopForSilence();
       });
   }
 
   /** Waits for the earlier utterances, so that speech is reported in the order in which it was spoken. */
-  #giveBack({ chunks }: Utterance): void {
-    this.#finishing++;
-    const pcm = Buffer.concat(chunks);
+  #giveBack(utterance: Utterance): void {
+    this.#finishing.add(utterance);
+    const pcm = Buffer.concat(utterance.chunks);
     this.#lastWritten = this.#lastWritten.then(() => {
-      this.#finishing--;
+      this.#finishing.delete(utterance);
       this.emit("unwritten", { raw: "", cleaned: "", reason: INTERRUPTED, pcm });
     });
   }
@@ -220,7 +225,7 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
     if (!this.#run) return;
     this.#cancelSilence = this.#context.clock.after(SILENCE_TIMEOUT_MS, () => {
       if (!this.#run) return;
-      if (this.#finishing > 0) this.#silenceDue = true;
+      if (this.#finishing.size > 0) this.#silenceDue = true;
       else this.#stopForSilence();
     });
   }

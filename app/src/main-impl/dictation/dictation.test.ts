@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { createTestSecureStore } from "#dev/test-kit/settings.ts";
 import { speak } from "#dev/test-kit/spoken.ts";
 import { pcm16ToFloat32 } from "#main/audio/resample.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
@@ -16,6 +17,7 @@ import { errorMessage } from "#main/shared/errors.ts";
 import type { BatchLanes } from "#main/speech/backends/gateway-batch.ts";
 import { SpokenLanguage } from "#main/speech/language-memory.ts";
 import { openLearner } from "./learner-file.ts";
+import { createSavedSpeech } from "./saved-speech.ts";
 import { createDictation } from "./session.ts";
 
 const FRAME_MS = 30;
@@ -650,6 +652,47 @@ test("a quit can wait for what was dictated just before it, and has nothing to w
   await lastWords;
   expect(it.field.value).toBe("Dear Ada, ask Priya today.");
   expect(it.lastWords()).toBeNull();
+});
+
+test("words that a quit could not wait for are offered at the next start, and typed in their order", async () => {
+  const script = ["ask pria today", 600, "pria knows it"];
+  const it = desk(script, tidy);
+  const late = deferred<string>();
+  let isAsked = false;
+  it.hearWith(() => ((isAsked = true), late.promise));
+  const saved = createSavedSpeech(createTestSecureStore("ada"), () => folder());
+  await it.startDictation();
+  await it.speak(() => isAsked);
+  it.stopDictation();
+  void it.startDictation(); // waits for the first run to finish
+  await it.speak();
+  void it.lastWords();
+  saved.save(it.takeUntyped());
+  late.resolve("too late");
+  await it.clock.advance(1000);
+  expect([it.field.value, it.takeUntyped()]).toEqual(["Dear Ada,", []]);
+
+  const next = desk(script, tidy);
+  next.cards.canAsk = false; // the app has only just started
+  next.offerUntyped(saved.take());
+  next.cards.canAsk = true;
+  await next.clock.advance(3000);
+  expect([next.offers, next.told]).toEqual([[expect.stringContaining("still have the words")], []]);
+  await next.typeKept();
+  await next.clock.advance(0);
+  expect(next.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
+  expect(saved.take()).toEqual([]);
+});
+
+test("a quit saves speech that found no connection once, while earlier speech is still transcribed", async () => {
+  const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
+  it.hearWith(async (words) => {
+    if (words === "pria knows it") throw new GatewayError(0, "network_error", "No connection.");
+    return deferred<string>().promise;
+  });
+  await it.startDictation();
+  await it.speak();
+  expect(it.takeUntyped()).toHaveLength(2);
 });
 
 test("releasing the keys before the start completes leaves nothing running", async () => {

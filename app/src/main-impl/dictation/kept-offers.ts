@@ -29,6 +29,8 @@ export interface KeptOffers {
   offer: (message: string) => boolean;
   /** Offers speech whose dictation was interrupted. Its card offers all that is kept. */
   interrupted: () => void;
+  /** Offers speech from before the app was started. */
+  restored: () => void;
   /** The gateway responds again. The first card may be gone. */
   remind: () => void;
   /** The card went without an answer. */
@@ -55,12 +57,14 @@ export function createKeptOffers(deps: Deps): KeptOffers {
   /** The last interrupted speech to be offered. */
   let latestOffer: object | null = null;
 
-  /** The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. */
-  async function offerInterrupted(words: string): Promise<void> {
+  /**
+   * The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. `isLate`: the
+   * user is not told about that.
+   */
+  async function offerInterrupted(words: string, isLate = false): Promise<void> {
     const signal = deps.signal();
     const offer = (latestOffer = {});
     const from = clock.monotonic();
-    let isLate = false;
     while (!offerKept(isLate ? KEPT_BEFORE : words)) {
       if (isUserAway()) {
         isOfferDue = true;
@@ -82,6 +86,7 @@ export function createKeptOffers(deps: Deps): KeptOffers {
     },
     offer: (message) => offerKept(message) || isUserAway(),
     interrupted: () => void offerInterrupted(INTERRUPTED),
+    restored: () => void offerInterrupted(KEPT_BEFORE, true),
     remind() {
       if (isReminderDue && hasKept()) offerKept(KEPT_BEFORE);
       isReminderDue = false;

@@ -48,6 +48,10 @@ export interface Dictation {
   stopDictation: (options?: StopOptions) => void;
   /** Stops the run. Resolves once everything that was said is typed; null if nothing is left to type. */
   lastWords: () => Promise<void> | null;
+  /** Stops the run, and returns all speech that is not typed yet. Nothing more is typed before the app ends. */
+  takeUntyped: () => Buffer[];
+  /** Offers what `takeUntyped` returned before the app was started. Wipes the buffers. */
+  offerUntyped: (utterances: readonly Buffer[]) => void;
   /** True while a run is active or starting. */
   dictating: () => boolean;
   /** Ends the run, types nothing more of it, and forgets what was dictated: another user's "delete that" can't reach it. */
@@ -160,6 +164,9 @@ export function createDictation(
   /** `finished`, until it resolves. */
   let typing: Promise<void> | null = null;
   let early: EarlyRun | null = null;
+  /** What can hold speech that is not typed yet: the engines, and the runs that wait for theirs. */
+  const engines = new Set<DictationEngine>();
+  const waiting = new Set<EarlyRun>();
   let micOpenedAt = 0;
   /** The runs in which speech was recorded, and no word of it recognised. */
   const wordless = new WeakSet<DictationEngine>();
@@ -204,7 +211,9 @@ export function createDictation(
     }
     micOpenedAt = clock.monotonic();
     early = run;
+    waiting.add(run);
     await finished;
+    waiting.delete(run);
     if (run.stopped) return typeEarlyRun(run, run.stopped);
     early = null;
     engine = makeEngine();
@@ -235,6 +244,7 @@ export function createDictation(
   async function end(ended: DictationEngine, options: StopOptions = {}): Promise<void> {
     await attempt(() => ended.stop(options))?.catch(() => {});
     ended.removeAllListeners();
+    engines.delete(ended);
     if (wordless.has(ended) && !options.discard && !options.interrupted) tell(WORDS.unheard);
   }
 
@@ -305,6 +315,7 @@ export function createDictation(
       }),
       clock,
     );
+    engines.add(made);
     made.on("state", sendDictationState);
     made.on("injected", (typed) => {
       if (signal.aborted) return;
@@ -396,6 +407,13 @@ export function createDictation(
     return work;
   }
 
+  /** What they have not typed yet is never typed. */
+  function abandonRuns(): void {
+    forgotten.abort();
+    engines.clear();
+    waiting.clear();
+  }
+
   return {
     startDictation,
     stopDictation,
@@ -403,9 +421,25 @@ export function createDictation(
       stopDictation();
       return typing;
     },
+    takeUntyped() {
+      stopDictation();
+      const untyped = [
+        ...kept.take(services.lanes()),
+        ...[...engines].flatMap((one) => one.untyped()),
+        ...[...waiting].map(({ frames }) => Buffer.concat(frames)),
+      ];
+      abandonRuns();
+      return untyped.filter((pcm) => pcm.length > 0);
+    },
+    offerUntyped(utterances) {
+      const origin = { owner: services.lanes(), run: utterances };
+      for (const pcm of utterances) kept.keep(pcm, origin);
+      utterances.forEach(scrubBuffer);
+      if (utterances.length > 0) offers.restored();
+    },
     dictating: () => early !== null || engine !== null,
     forgetDictated() {
-      forgotten.abort();
+      abandonRuns();
       forgotten = new AbortController();
       stopDictation({ discard: true });
       cancelDictationEditWindow();

@@ -135,6 +135,19 @@ test("the model's “which one?” is answered in the user's own words", async (
   expect(heard).toContain("The user says: Use the Taxes folder.");
 });
 
+test("the end of a task is told although a card still waits for an answer", async () => {
+  const { core, person } = app();
+  mailInFront(app());
+  const actions = [{ id: "refusal-type-kept", label: "Type them now" }];
+  core.cards.card({ text: "I kept your words.", actions, stays: true });
+  onTestFinished(() => void core.cards.cardClear());
+  obeys(() => "DONE: It is.");
+  await startTask('Click "Reply"');
+  await shows(app(), "Done in Mail.");
+  await person.look(picture("agent-end-beside-card"));
+  expect(core.cards.state()).toMatchObject({ card: { ids: ["refusal-type-kept"] }, queued: 0 });
+});
+
 test("a new task takes the place of a job that waits for the user", async () => {
   const { desktop } = app().desk;
   mailInFront(app());

@@ -28,6 +28,7 @@ import type { UnfinishedJob } from "#main/moxel/routing/tasks/agent.ts";
 import { platform } from "#main/platform/index.ts";
 import type { RunKind } from "#main/services/gateway/lanes.ts";
 import { tellRefusalCard } from "../answer/failure-telling.ts";
+import { tellNow } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import type { Needs } from "../wires.ts";
@@ -63,7 +64,8 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
   const journal = createJobJournal({ accountDir: () => core.settings.currentAccountDir(), clock });
   const lane = createScreenLane(core, agent, apps);
   const { target, readiness, ownPids } = lane;
-  const notice = (message: string): void => core.send("notice", { message });
+  const notice = (message: string): void =>
+    void tellNow(message, () => core.send("notice", { message }), core, { voice: "none" });
   const cuSpeak = (line: string, turnId: string | null): void =>
     void tts.speech.sayClosingLine(line, turnId && tasks.isRunItTurn(turnId) ? turnId : null);
 

@@ -6,6 +6,7 @@
  */
 import { keyPlanSeen } from "#main/agents/gates/needs-computer-use.ts";
 import { createLog } from "#main/shared/log.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { TapeRow } from "../exec-session/index.ts";
 import { stepLabel } from "../plan-approval/card-text.ts";
@@ -25,8 +26,6 @@ export interface PlanQuestion {
 }
 
 const DONE_WORDS = "\n\nThese steps are done. Plan only what is left:";
-/** The length of a task. The list of done steps fits in if at all possible, and loses its oldest. */
-const WORDS_MAX = 500;
 
 const proposed = new WeakMap<Plan, number>();
 const emptiedForKey = new WeakSet<Plan>();
@@ -75,13 +74,16 @@ export async function planActions(
   return plan;
 }
 
-/** A plan starts over unless the model knows what has been done: the screen may not show that a message was sent. */
+/**
+ * A plan starts over unless the model knows what has been done: the screen may not show that a message was sent. The
+ * list keeps the whole within the length of a task if at all possible, and loses its oldest steps.
+ */
 function withDone(task: string, done: readonly string[]): string {
   if (done.length === 0) return task;
   let steps = "";
   for (const label of done.slice(-STEPS_MAX).toReversed()) {
     const longer = `\n- ${label}${steps}`;
-    if (steps && task.length + DONE_WORDS.length + longer.length > WORDS_MAX) break;
+    if (steps && task.length + DONE_WORDS.length + longer.length > TASK_MAX_LENGTH) break;
     steps = longer;
   }
   return task + DONE_WORDS + steps;

@@ -7,6 +7,7 @@
 import { randomUUID } from "node:crypto";
 import type { OttervaleVault } from "#main/services/security/vault.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import {
   isNumber,
   isRecord,
@@ -25,7 +26,6 @@ const MACROS_VERSION = 1;
 const MAX_MACROS = 50;
 const MAX_STEPS = 12;
 const NAME_MAX = 80;
-const TASK_MAX = 500;
 const TEXT_MAX = 2000;
 const WAIT_MAX_MS = 5000;
 
@@ -98,7 +98,7 @@ export function createMacroStore(
         id: randomUUID(),
         v: MACROS_VERSION,
         name: cutText(name.trim() || "Macro", NAME_MAX),
-        task: cutText(task, TASK_MAX),
+        task: cutText(task, TASK_MAX_LENGTH),
         app,
         createdAt: new Date(clock.now()).toISOString(),
         steps,

@@ -7,7 +7,6 @@ import { typeChunks as splitAtLetters } from "#main/platform/windows/type-chunks
 import type { AxSelection } from "#main/screen/ax/reader/types.ts";
 import { isSameData, sha256 } from "#main/shared/values.ts";
 
-export const COMPUTER_TASK_MAX = 500;
 export const REWRITE_TAPE_TITLE = "Rewrite";
 const REWRITE_ROW = "Typing the rewrite";
 const PART_MAX_LENGTH = 1000;

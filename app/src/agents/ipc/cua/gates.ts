@@ -4,10 +4,10 @@
  * SCOPE    gateTask, refuse, runRefused, isChromiumBrowser
  * NOTES    The sender is checked by the channel registry, and the input helper's arm by each verb.
  */
-import { COMPUTER_TASK_MAX } from "#main/agents/cua/plans/payload-checks.ts";
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import { userMessage } from "#main/services/gateway/errors.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 
 export interface CuaRefusal {
   readonly ok: false;
@@ -43,7 +43,7 @@ export function gateTask(
   if (cua[key] !== true) return refuse(off);
   if (consent !== true) return refuse("no-consent");
   if (typeof task !== "string" || !task.trim()) return refuse("bad-task");
-  if (task.trim().length > COMPUTER_TASK_MAX) return refuse("task-too-long");
+  if (task.trim().length > TASK_MAX_LENGTH) return refuse("task-too-long");
   return sessions.inputBusy() ? refuse("agent-busy") : { task: task.trim() };
 }
 

@@ -5,14 +5,13 @@
  */
 import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import { isLaughter, saidKey, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
 import { foldWords, isStopDuringRun } from "./stop-words.ts";
 
 export { isBrakeDuringRun, isStopDuringRun, isStopRequest, isTypedStop } from "./stop-words.ts";
 
-/** The cap of any task, so that an amended one can still be offered. */
-export const AFTER_STOP_TASK_MAX = 500;
 export const NOTE_LIVE_MS = 2 * 60_000;
 /** The reason of a task whose plan waits for an answer. */
 export const PLAN_ASKS = "needs-clarification";
@@ -85,7 +84,7 @@ export function noteLive(note: AfterStopNote | null, now: number): boolean {
 export function amendedTask(task: string, words: string): string {
   const [earlier, change] = [tidy(task), tidy(words)];
   const whole = change ? `${change}. The earlier request was: ${earlier}` : earlier;
-  return cutText(whole, AFTER_STOP_TASK_MAX);
+  return cutText(whole, TASK_MAX_LENGTH);
 }
 
 const tidy = (text: string): string =>

@@ -12,6 +12,7 @@ import { lineFor } from "#main/moxel/talk/spoken-lines/index.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { ROUTING_LINES } from "../lines.ts";
@@ -24,7 +25,6 @@ import type { RunApprovals } from "./run-approvals.ts";
 
 const log = createLog("tasks");
 
-export const TASK_MAX_LENGTH = 500;
 export const RUN_IT_CARD_MS = 30_000;
 const TURNS_KEPT = 16;
 

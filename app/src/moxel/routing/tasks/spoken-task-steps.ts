@@ -4,11 +4,12 @@
  * SCOPE    createTaskSteps; claimedTaskWords
  */
 import { createLog } from "#main/shared/log.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { shapedLikeRequest } from "../do-or-ask.ts";
 import { isHowTo, normalize, taskWordsFor } from "../talk-intent/index.ts";
 import type { Handled, RoutedTurn, Steps } from "../turn/routed-turn.ts";
-import { type OfferOptions, type RunItOffers, TASK_MAX_LENGTH } from "./run-it-offer.ts";
+import type { OfferOptions, RunItOffers } from "./run-it-offer.ts";
 import type { Stops } from "./stop-and-after.ts";
 import type { SwitchOffCards } from "./switch-off-cards.ts";
 import type { VideoTurns } from "./video-turns.ts";

@@ -4,7 +4,6 @@
  * SCOPE    createStops; liveRuns
  */
 import {
-  AFTER_STOP_TASK_MAX,
   type AfterStopNote,
   afterStopNote,
   afterStopTurn,
@@ -22,6 +21,7 @@ import { withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
 import type { ComputerAgent } from "./agent.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
@@ -163,7 +163,7 @@ export function createStops(deps: Deps): Stops {
     log.debug(`after-stop ${verdict.kind}`);
     const app = IN_FRONT_RE.test(words) ? null : note.app || null;
     // The end of the earlier request did not fit. The user can still carry on with it as it was.
-    const isCut = verdict.kind === "amend" && verdict.task.length === AFTER_STOP_TASK_MAX;
+    const isCut = verdict.kind === "amend" && verdict.task.length === TASK_MAX_LENGTH;
     resumed = "task" in verdict && !isCut ? { ...note, task: verdict.task, at: now } : null;
     note = verdict.kind === "ask" || isCut ? { ...note, at: now } : null;
     if (isCut) reply.say(TYPED_TASK_LINES.tooLong);

@@ -10,6 +10,7 @@ import type { MacroRow, MacroStore } from "#main/agents/cua/plans/macros.ts";
 import { AGENT_PLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
 import { askNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { toText } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { stepsNeedYou } from "../front-surface.ts";
@@ -19,8 +20,6 @@ import { startPlanSession } from "../plan-session.ts";
 import { type PlanRunDeps, replanner } from "../plans/plan-run.ts";
 import { isSelfInFront, noPlan, opensFirst, providerOf } from "../plans/plan-task.ts";
 import { readyConfirm } from "../ready-confirm.ts";
-
-const TASK_MAX = 500;
 
 export interface MacroDeps extends PlanRunDeps {
   macros: MacroStore;
@@ -41,7 +40,7 @@ export async function macroSave(
   const refusal = off(deps);
   if (refusal) return refusal;
   if (typeof words !== "string" || !words.trim()) return refuse("bad-task");
-  const task = cutText(words.trim(), TASK_MAX);
+  const task = cutText(words.trim(), TASK_MAX_LENGTH);
   const asked = askNeedsYou(task); // a password in it must reach no model
   if (asked.needsYou) return refuse("needs-you", { why: asked.why });
   const front = await deps.readFront().catch(() => null);

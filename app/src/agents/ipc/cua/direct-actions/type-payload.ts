@@ -6,7 +6,6 @@
  */
 import { judgeStep, type PolicyEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import {
-  COMPUTER_TASK_MAX,
   payloadProblem,
   sameSelection,
   type SelectionNow,
@@ -19,6 +18,7 @@ import { returnIsRoutine } from "#main/agents/gates/common-sense/index.ts";
 import { planNeedsYou, typingNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { type FrontSurfaceDeps, surfaceNeedsYou } from "../front-surface.ts";
 import { type CuaRefusal, isChromiumBrowser, refuse } from "../gates.ts";
 
@@ -58,7 +58,7 @@ export async function typePayload(
 ): Promise<{ ok: true; session: ExecSessionSnapshot; chars: number } | CuaRefusal> {
   if (!deps.isAllowed()) return refuse("cua-disabled");
   if (consent !== true) return refuse("no-consent");
-  if (typeof words !== "string" || !words.trim() || words.length > COMPUTER_TASK_MAX) {
+  if (typeof words !== "string" || !words.trim() || words.length > TASK_MAX_LENGTH) {
     return refuse("bad-task");
   }
   if (deps.inputBusy()) return refuse("agent-busy");

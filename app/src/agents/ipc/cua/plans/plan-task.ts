@@ -20,6 +20,7 @@ import { PLAN_ASKS } from "#main/moxel/gates/after-stop/index.ts";
 import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { type FrontSurfaceDeps, stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
@@ -29,7 +30,6 @@ import { computerLaneFor, type OfferDeps, type ScreenLaneOffers } from "./screen
 
 /** Far below the plan call's own time. */
 const IXO_LANE_WAIT_MS = 1000;
-const TASK_MAX = 500;
 /** How long a window or a card that has just closed may keep the user's app from the front. */
 const FRONT_WAIT_MS = 1500;
 const FRONT_POLL_MS = 250;
@@ -129,8 +129,8 @@ export async function planForApproval(
   deps: PlanForApprovalDeps,
 ): Promise<Planned | CuaRefusal> {
   const meter = deps.planMeter();
-  const planned = await planTask({ task: cutText(task, TASK_MAX), meter }, deps).finally(() =>
-    meter.settle("rejected", 0),
+  const planned = await planTask({ task: cutText(task, TASK_MAX_LENGTH), meter }, deps).finally(
+    () => meter.settle("rejected", 0),
   );
   if (planned.ok) deps.approvals.madeFor(planKey(task, planned.plan), planned.read?.pid ?? null);
   return planned;

@@ -4,7 +4,6 @@
  * SCOPE    computerRun, for `cua:computer-run`
  */
 import type { ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
-import { COMPUTER_TASK_MAX } from "#main/agents/cua/plans/payload-checks.ts";
 import { appName, cleanFragment } from "#main/agents/cua/screen-control/computer-cards.ts";
 import { pointerCapable } from "#main/agents/cua/screen-control/computer-members.ts";
 import type { LaneReadiness } from "#main/agents/cua/screen-control/lane-readiness.ts";
@@ -12,6 +11,7 @@ import { askNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { type CuaRefusal, type GateDeps, gateTask, refuse, runRefused } from "../gates.ts";
 import { type ComputerTarget, computerTarget } from "./computer-target.ts";
@@ -110,7 +110,7 @@ async function askConsent(
   { app }: ComputerTarget,
   deps: Pick<ComputerRunDeps, "askConsent">,
 ): Promise<boolean> {
-  const card = `Want me to do this in ${appName(app)}?\n“${cleanFragment(task, COMPUTER_TASK_MAX)}”`;
+  const card = `Want me to do this in ${appName(app)}?\n“${cleanFragment(task, TASK_MAX_LENGTH)}”`;
   return deps.askConsent(card, CONSENT_MS).catch(() => false);
 }
 

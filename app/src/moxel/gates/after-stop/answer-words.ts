@@ -87,10 +87,13 @@ export const REWORD_RE = new RegExp(
       "skip the (?!rest)|without |(?:don't|do not) (?:ask|say|add|mention|include) (?!it$|that$|this$|anything|me )",
       "(?:do|write|make|send|book|put|save) (?:it|that|them) (?:without|with|in|on|to|from|via|as|at) ",
       "(?:be )?(?:(?:a (?:bit|little) )?(?:more|less) \\w+|a (?:bit|little) \\w+er)(?: please)?$|say thanks",
-      "(?:it's|it is) (?:on |at )?(?:\\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?! today| o'clock)",
+      "(?:it's|it is) (?:on|at) (?:\\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?! today| o'clock)",
     ].join("|") +
     ")|^(?!.*\\bwhat )(?:\\S+ ){1,3}i (?:meant|mean)$",
 );
+/** "It's Friday": a change after "no" or as an answer, and a remark otherwise. */
+export const IT_IS_WHEN_RE =
+  /^(?:it's|it is) (?:\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?! today| o'clock)/;
 export const CHANGE_RE =
   /\binstead\b|^(?:change|replace)\b|^(?:switch|swap) (?:it|that)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a |an )?(?:different|another|other)\b|^wrong\b/;
 /** Names what was wrong, but not what would be right. */

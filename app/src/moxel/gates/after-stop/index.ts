@@ -135,6 +135,7 @@ export function afterStopTurn(
   if (said.NEW_REQUEST_LEAD_RE.test(text) && said.REQUEST_RE.test(body)) return NONE;
   if (said.ONLY_WRONG_RE.test(body)) return ASK;
   if (isChange(text, body)) return said.saysWhat(body) ? amend : ASK;
+  if (said.IT_IS_WHEN_RE.test(body)) return note.asks ? amend : NONE;
   const newPart = mark === "?" ? undefined : said.HI_CHANGE_RE.exec(text)?.[1];
   if (newPart && !said.HI_NOT_A_CHANGE_RE.test(newPart)) return amend;
   if (said.VAGUE_RE.test(body)) return ASK;
@@ -189,7 +190,7 @@ function isChange(text: string, body: string): boolean {
     said.X_NOT_Y_RE.test(body) ||
     said.CORRECTION_LEAD_RE.test(text) ||
     said.RESUME_LEAD_RE.test(text);
-  return corrects && !said.REMARK_VERB_RE.test(body);
+  return corrects && (said.IT_IS_WHEN_RE.test(body) || !said.REMARK_VERB_RE.test(body));
 }
 
 /** "New York" may be meant as a change, but is too little to restart a task on. */

@@ -45,6 +45,7 @@ export function wire(core: Core, features: Features): Tasks {
   const { clock, settings } = core;
   const { answer, talk, home, hold, routing } = features;
   const { fleet } = core.overlays;
+  const { sessions } = features.agent;
   let agent: ComputerAgent | null = null;
 
   const sendVoiceTask = (message: VoiceTaskMessage): void =>
@@ -59,6 +60,7 @@ export function wire(core: Core, features: Features): Tasks {
     agent: () => agent,
     neighbours: routing.parts,
     settings: () => settings.getSettings(),
+    isRunning: () => liveRuns(sessions).length > 0,
     now: () => clock.now(),
     displayOf: (window) => displayOf(core, window),
     openEditorLine: (words) => routing.openEditorLine(words),
@@ -66,7 +68,6 @@ export function wire(core: Core, features: Features): Tasks {
     accessibilityOff,
   };
   const offers = createRunItOffers(offerDeps);
-  const { sessions } = features.agent;
   const stops = createStops({
     clock,
     sessions,

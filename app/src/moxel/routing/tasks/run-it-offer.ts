@@ -51,7 +51,7 @@ export interface OfferOptions extends Partial<Omit<VoiceTask, "task" | "conseque
 /** `line` is for the caller to say or show, and may be empty. */
 export type Offered =
   | {
-      kind: "offered" | "unavailable" | "no-access" | "too-long" | "no-edit";
+      kind: "offered" | "unavailable" | "no-access" | "too-long" | "no-edit" | "busy";
       line: string;
       lang: string;
     }
@@ -70,6 +70,8 @@ export interface OfferDeps extends FrontDeps {
   agent: () => ComputerAgent | null;
   neighbours: Pick<Neighbours, "editing" | "studio">;
   settings: () => Pick<Settings, "cua">;
+  /** Whether a task drives the input. Only one can. */
+  isRunning: () => boolean;
   approvals: RunApprovals;
   now: () => number;
   /** The display of a window, or that of the pointer for an app without one. */
@@ -168,9 +170,11 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
 
       const alwaysCard = options.alwaysCard === true || key === "runItOffer";
       // The card of an earlier offer, or of a job that waits, makes room for this one. A running task's question doesn't.
-      const makesRoom = asking !== null || agent.needsYouWait.waiting();
-      if (alwaysCard && !makesRoom && agent.cards.isOpen())
-        return { kind: "unavailable", line: TASK_LINES.answerFirst, lang: "en" };
+      const isWaiting = agent.needsYouWait.waiting();
+      const isBusy = !isWaiting && deps.isRunning();
+      if ((alwaysCard || isBusy) && !asking && !isWaiting && agent.cards.isOpen())
+        return { kind: "busy", line: TASK_LINES.answerFirst, lang: "en" };
+      if (isBusy) return { kind: "busy", line: TASK_LINES.busy, lang: "en" };
       if (turnId && runItTurns.push(turnId) > TURNS_KEPT) runItTurns.shift();
       offerRunIt(
         agent,

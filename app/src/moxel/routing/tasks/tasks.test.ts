@@ -53,6 +53,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     neighbours,
     now: () => clock.now(),
     settings: () => ({ cua }),
+    isRunning: () => standIn.running().length > 0,
     readFront: async () => ({ ...front }),
     ownIds: () => ["com.ottervale"],
     ownPid: 1,
@@ -231,6 +232,14 @@ describe("offers", () => {
     expect(it.asked).toEqual(["Send it?"]);
   });
 
+  test("a task that is asked for while another runs is declined at once, and its typed words are kept", async () => {
+    const it = setUp();
+    await it.hear(TASK);
+    expect(await it.hear("open Safari")).toEqual([`say ${TASK_LINES.busy}`]);
+    expect(await it.type("open Safari")).toEqual([`shown ${TASK_LINES.busy}`]);
+    expect([it.running(), it.sent.length, it.givenBack]).toEqual([[TASK], 1, ["open Safari"]]);
+  });
+
   test("a switch that is off gets one card, and a spoken line only for a spoken turn", async () => {
     const it = setUp();
     it.cua.background = false;
@@ -271,6 +280,7 @@ describe("offers", () => {
     Object.assign(it.front, { app: "com.test.safari", pid: 71 });
     await it.clock.advance(200);
     expect(it.running()).toEqual(["open Safari"]);
+    await it.hear("stop");
     expect(await it.hear("open Blender")).toContain(`notice ${TASK_LINES.notInstalled("Blender")}`);
   });
 

@@ -85,7 +85,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     options: OfferOptions = {},
   ): { line: string; card: boolean } {
     const offered = deps.offerTask(task, options);
-    if (["off", "no-access", "too-long"].includes(offered.kind)) deps.giveBack(words);
+    if (["off", "no-access", "too-long", "busy"].includes(offered.kind)) deps.giveBack(words);
     log.debug(`typed task -> ${offered.kind === "off" ? offered.offer.why : offered.kind}`);
     if (offered.kind !== "off") return { line: offered.line, card: true };
     deps.tellTasksOff(offered.offer, null);

@@ -103,6 +103,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     liveWalk: () => null,
     otherWorkUnderWay: () => false,
     stopRuns: () => {},
+    changeRun: async () => false,
     keepWalkGoal: () => {},
     cancelFolderRead: () => {},
     releaseRun: () => {},

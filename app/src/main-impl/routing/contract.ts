@@ -7,6 +7,7 @@ import type { Neighbours } from "#main/moxel/routing/neighbours.ts";
 import type { EditorWords } from "#main/moxel/routing/tasks/editor-words.ts";
 import type { VideoTurns } from "#main/moxel/routing/tasks/video-turns.ts";
 import type { Steps } from "#main/moxel/routing/turn/routed-turn.ts";
+import type { TurnOffersDeps } from "#main/moxel/routing/turn/turn-offers.ts";
 import type { HeardTurn } from "#main/moxel/talk/hold/heard-turn.ts";
 import type { Parts } from "../core/parts.ts";
 
@@ -24,11 +25,9 @@ export interface DefaultApps {
   defaultMail: string | null;
 }
 
-export interface RoutingParts extends Neighbours {
+export interface RoutingParts extends Neighbours, Pick<TurnOffersDeps, "stopRuns" | "changeRun"> {
   /** Work other than the notes that "wrap it up" could mean. */
   otherWorkUnderWay: () => boolean;
-  /** Stops the live tasks. */
-  stopRuns: () => void;
   /** Tells the user that video editing is switched off. By default, in a notice. */
   tellVideoOff: (line: string) => unknown;
 }

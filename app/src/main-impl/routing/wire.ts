@@ -35,6 +35,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   const parts = createParts<RoutingParts>("routing", {
     otherWorkUnderWay: () => core.busy.task() || core.busy.edit() || core.busy.export(),
     stopRuns: () => {},
+    changeRun: async () => false,
     tellVideoOff: (message) => core.send("notice", { message }),
   });
   const defaultApps = () => readDefaultApps(core.shell);
@@ -65,6 +66,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
       releaseRun: () => hold.parts.runHold?.release(),
       otherWorkUnderWay: parts.otherWorkUnderWay,
       stopRuns: parts.stopRuns,
+      changeRun: parts.changeRun,
       cancelFolderRead: folders.cancelFolderRead,
       turnSourcesStep: talk.turnSourcesStep,
       stageSelectionUnread: talk.stageSelectionUnread,

@@ -130,6 +130,7 @@ export function wire(core: Core, features: Features): Tasks {
   routing.parts.contribute({
     agentCards: features.agent.cards,
     stopRuns: () => void stops.stopRunsByVoice("stop"),
+    changeRun: stops.changeRun,
     tellVideoOff: switchOff.tellVideoOff,
     otherWorkUnderWay: () =>
       (attempt(() => features.agent.cards.isAsking() || stops.isNoteLive()) ?? true) ||

@@ -12,7 +12,7 @@ import type { EditorWords } from "../tasks/editor-words.ts";
 import type { VideoTurns } from "../tasks/video-turns.ts";
 import type { Steps } from "../turn/routed-turn.ts";
 import type { TurnLines } from "../turn/turn-lines.ts";
-import { createTurnOffers } from "../turn/turn-offers.ts";
+import { createTurnOffers, type TurnOffersDeps } from "../turn/turn-offers.ts";
 import { type AnswerDeps, answerStep, createAcknowledge } from "./answer.ts";
 import { classifyStep, type WordRules } from "./classify.ts";
 import { modelChecksStep } from "./model-checks.ts";
@@ -27,6 +27,7 @@ export interface OwnStepsDeps
     SourcesStepDeps,
     WalkthroughDeps,
     Pick<TurnLines, "stageAck">,
+    Pick<TurnOffersDeps, "stopRuns" | "changeRun">,
     Pick<AnswerDeps, "answerTurn" | "markTurn" | "keepWalkGoal"> {
   clock: Clock;
   neighbours: Neighbours;
@@ -38,8 +39,6 @@ export interface OwnStepsDeps
   /** Lets a run that was paused for the hold go on. */
   releaseRun: () => void;
   otherWorkUnderWay: () => boolean;
-  /** Stops the live tasks. */
-  stopRuns: () => void;
   /** Says an English line on the turn. */
   say: (line: string) => void;
   log: (line: string) => void;

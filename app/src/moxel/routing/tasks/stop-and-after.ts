@@ -53,6 +53,8 @@ export interface Stops {
    * change, once `afterStopAnswer` can take them. `app`: the bundle id of the app in front.
    */
   readonly stoppedToChange: (words: string, app: string) => Promise<boolean>;
+  /** As `stoppedToChange`, for words that declined a question of the running task. Without a change, it runs on. */
+  readonly changeRun: (words: string, app: string) => Promise<boolean>;
   /** Returns true if the words answered the stopped task. */
   readonly afterStopAnswer: (words: string, reply: AfterStopReply) => boolean;
   /** "Stop recording", while notes are being taken. It is no answer to a stopped task. */
@@ -132,15 +134,18 @@ export function createStops(deps: Deps): Stops {
     if (!stopped) return false;
     const { task, hasBegun, ended, earlier } = stopped;
     stopped = null;
-    if (ONLY_STOPS_RE.test(words)) return false;
-    const at = clock.now();
-    const { intent } = classifyTalkIntent(words, { app });
-    const asked = afterStopTurn(words, { task, app: "", at }, { now: at, intent });
-    if (asked.kind !== "amend") return false;
+    if (!saysChange(words, app)) return false;
     if (hasBegun) deps.agent()?.needsYouWait.quietNext(); // it would ask what to change
     await withTimeout(clock, SETTLE_MS, ended);
-    if (!hasBegun) note = { task, app: "", at };
+    if (!hasBegun) note = { task, app: "", at: clock.now() };
     return note !== null && note !== earlier; // not every run's end is kept
+  }
+
+  async function changeRun(words: string, app: string): Promise<boolean> {
+    const isLive = liveRuns(deps.sessions).length > 0 && !deps.agent()?.needsYouWait.waiting();
+    return (
+      isLive && saysChange(words, app) && stopRunsByVoice("stop") && stoppedToChange(words, app)
+    );
   }
 
   function afterStopAnswer(words: string, reply: AfterStopReply): boolean {
@@ -175,6 +180,7 @@ export function createStops(deps: Deps): Stops {
   return {
     stopRunsByVoice,
     stoppedToChange,
+    changeRun,
     afterStopAnswer,
     stopsNotes,
     runEnded(end) {
@@ -191,6 +197,14 @@ export function createStops(deps: Deps): Stops {
     },
     forget: () => void (note = resumed = null),
   };
+}
+
+/** For words that stop a task. `app`: the bundle id of the app in front. */
+function saysChange(words: string, app: string): boolean {
+  if (ONLY_STOPS_RE.test(words)) return false;
+  const { intent } = classifyTalkIntent(words, { app });
+  const note = { task: "any", app: "", at: 0 };
+  return afterStopTurn(words, note, { now: 0, intent }).kind === "amend";
 }
 
 /** A "no" belongs to the question that is waiting. When that cannot be read, one is assumed. */

@@ -18,6 +18,7 @@ import { offerJobResume } from "./job-resume.ts";
 import { TASK_LINES, TYPED_TASK_LINES } from "./lines.ts";
 import { createRunApprovals, RUN_IT_APPROVAL_MS } from "./run-approvals.ts";
 import { createRunItOffers, type OfferDeps } from "./run-it-offer.ts";
+import type { OwnStepsDeps } from "../steps/index.ts";
 import { createTaskSteps } from "./spoken-task-steps.ts";
 import { PLAN_ASKS } from "#main/moxel/gates/after-stop/index.ts";
 import { createStops } from "./stop-and-after.ts";
@@ -38,7 +39,8 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     ...routing.neighbours,
   };
   const stopRuns = () => void stops.stopRunsByVoice("stop");
-  const rig = createRoutingRig({ clock, stopRuns, ...routing, neighbours });
+  const changeRun: OwnStepsDeps["changeRun"] = (...said) => stops.changeRun(...said);
+  const rig = createRoutingRig({ clock, stopRuns, changeRun, ...routing, neighbours });
   const { did } = rig;
   const agent = () => (hasAgent ? standIn.agent : null);
   const cua = { ...DEFAULTS.cua };
@@ -487,6 +489,21 @@ describe("stops", () => {
     await it.hear(words);
     expect([await answer, it.running()]).toEqual([false, running]);
   });
+
+  test.each(["No, make it friendlier first", "Make it friendlier first"])(
+    "“%s” to the card of a step changes the task",
+    async (words) => {
+      const it = setUp();
+      await it.hear(TASK);
+      const answer = it.agent.cards.askAgentCard("Want me to send it?", 0, {
+        approve: "Yes",
+        deny: "Not now",
+      });
+      expect(await it.hear(words)).toEqual(["say On it."]);
+      const changed = `${words}. The earlier request was: ${TASK}`;
+      expect([await answer, it.running()]).toEqual([false, [changed]]);
+    },
+  );
 
   test("“stop recording this” stops the run and the notes, also after the run has ended", async () => {
     const notesByVoice = vi.fn();

@@ -28,14 +28,21 @@ const CANCELS_STEP_RE = /\bcancel(?! the (?:task|run|job)\b)|कैंसल/i;
 const SUGGESTS_RE = /^\W*(?:how|what) about\b/i;
 /** "No, the second one" says more than a no. */
 const NO_BUT_RE = /^\W*(?:no|nope|nah)[,.] +(?=\w)/i;
+/** "No, make it friendlier first": without its "no", it asks for a change. */
+const NO_LEAD_RE = /^\W*(?:no|nope|nah)\W+/i;
 const LANE_TURN: Handled = { route: "lane", reason: "lane-turn" };
 
-interface Deps {
+export interface TurnOffersDeps {
   neighbours: Neighbours;
   editorWords: EditorWords;
   video: VideoTurns;
   /** Stops the live tasks. */
   stopRuns: () => void;
+  /**
+   * For words that declined a running task's question, such as "No, make it friendlier first". If they say what to change,
+   * stops the task and resolves true once the change can be made.
+   */
+  changeRun: (words: string, app: string) => Promise<boolean>;
 }
 
 /** What the words would mean to the agent's consent prompt. */
@@ -46,7 +53,7 @@ interface PromptReading {
   cardWords: boolean;
 }
 
-export function createTurnOffers(deps: Deps): Steps {
+export function createTurnOffers(deps: TurnOffersDeps): Steps {
   const { neighbours } = deps;
   return {
     recordingConsent({ transcript, heldSince, releasedAt: endedAt }) {
@@ -146,8 +153,11 @@ function sayLaneWhich(lane: EditingLane, kind: string): Handled {
   return LANE_TURN;
 }
 
-/** Words that ask for a change decline the card and go on as a new request. */
-function answerCard(turn: RoutedTurn, { neighbours, stopRuns }: Deps): Handled | null {
+/** Words that ask for a change decline the card, and go on as a change to its task or as a new request. */
+async function answerCard(
+  turn: RoutedTurn,
+  { neighbours, stopRuns, changeRun }: TurnOffersDeps,
+): Promise<Handled | null> {
   const { agentCards } = neighbours;
   const prompt = agentCards?.pending();
   if (!agentCards || !prompt) return null;
@@ -165,10 +175,14 @@ function answerCard(turn: RoutedTurn, { neighbours, stopRuns }: Deps): Handled |
   if (!said) return null;
   const answer = said === "amend" ? "deny" : said;
   if (!agentCards.spokenAnswerCounts({ armedAt, heldSince, endedAt, answer })) return null;
+  const asksChange =
+    said !== "approve" &&
+    agentCards.matchCardAnswer(transcript.replace(NO_LEAD_RE, ""), prompt) === "amend";
   agentCards.answer(prompt, answer);
   // After a "no", a task goes on without the step that it asked about.
   const isStop = isStopDuringRun(transcript) && !CANCELS_STEP_RE.test(transcript);
   if (said === "deny" && isStop) stopRuns();
+  else if (asksChange && (await changeRun(transcript, turn.app))) return null;
   return said === "amend" ? null : { route: "consent", reason: answer };
 }
 
@@ -219,7 +233,7 @@ async function offerToLane(turn: RoutedTurn, neighbours: Neighbours): Promise<Ha
   return LANE_TURN;
 }
 
-function offerToStudio(turn: RoutedTurn, { neighbours, video }: Deps): Handled | null {
+function offerToStudio(turn: RoutedTurn, { neighbours, video }: TurnOffersDeps): Handled | null {
   const { editing: lane, studio } = neighbours;
   const window = studio?.inFront();
   if (!lane || !studio || !window) return null;

@@ -42,7 +42,7 @@ export async function finish(run: Run, ending: RunEnd): Promise<ComputerRunResul
     outcome,
     ...(reason && { reason }),
     ...(summary && { summary }),
-    ...(run.hasLeftOut && { hasLeftOut: true as const }),
+    ...(run.leftOut && { leftOut: run.leftOut }),
     ...(!ok && run.hasDoneAllowed && { done: cleanLog(run.log) }),
     actions,
     images,

@@ -20,6 +20,8 @@ export const CU_LIMITS = Object.freeze({
   frontPollMs: 250,
   refrontsOther: 3,
   awayWaitMs: 3 * 60_000,
+  /** How long a step's card waits for its answer. */
+  stepAskMs: 60_000,
   sceneRetries: 2,
   sceneRetryMs: 200,
   actionHoldMs: 220,

@@ -58,7 +58,8 @@ async function openNow(run: Run, verdict: Allowed): Promise<Opened> {
   const host = verdict.kind === "url" ? verdict.host : undefined;
   if (!verdict.covered) {
     const card = openCardText({ app: verdict.app, ...(host && { host }) });
-    const { cards } = run.options;
+    const { cards, clock } = run.options;
+    const askedAt = clock.monotonic();
     const isYes = await withCard(
       run,
       () => cards.askStep(card, actionButtons(card), "open-app"),
@@ -67,7 +68,7 @@ async function openNow(run: Run, verdict: Allowed): Promise<Opened> {
     if (!isAlive(run)) return { end: STOPPED };
     if (!isYes) {
       const answer = refused(run, "declined", text.RUN.openDeclined);
-      const end = leaveOut(run);
+      const end = leaveOut(run, askedAt);
       return end ? { end } : answer;
     }
   }

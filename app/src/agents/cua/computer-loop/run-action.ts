@@ -112,13 +112,14 @@ async function askFirst(
   if (questions.some(({ card }) => card === ""))
     return refuse(run, call, { action, rated, result: "no-card" })(text.RUN.notAllowed);
 
-  const { cards } = run.options;
+  const { cards, clock } = run.options;
   for (const { card, kind } of questions) {
+    const askedAt = clock.monotonic();
     const isYes = await withCard(run, () => cards.askStep(card, actionButtons(card), kind), false);
     if (!isAlive(run)) return { end: STOPPED };
     if (isYes) continue;
     const answer = refuse(run, call, { action, rated, result: "declined" });
-    const end = leaveOut(run);
+    const end = leaveOut(run, askedAt);
     return end ? { end } : answer(text.RUN.declined, false);
   }
   const moved = await hasMoved(run, call, { action, rated, reads });

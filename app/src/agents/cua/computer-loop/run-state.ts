@@ -12,12 +12,14 @@ import type { Box, Point } from "#page/lib/common/geometry.ts";
 import type { HandWatch } from "../interruptions/hand-watch.ts";
 import type { ReadShape } from "../scene-evidence/index.ts";
 import type { AuditRecord } from "../audit/computer-audit.ts";
+import { CU_LIMITS } from "./limits.ts";
 import { raceAbort } from "./race-abort.ts";
 import type {
   Answered,
   AuditFields,
   ComputerRunOptions,
   ComputerRunResult,
+  LeftOut,
   Outcome,
   Refusal,
   RunTarget,
@@ -92,8 +94,8 @@ export interface Run {
   answered: Answered | null;
   /** Cards that the user answered with a no. */
   declines: number;
-  /** The user refused a step or an opening, and the run went on without it. */
-  hasLeftOut: boolean;
+  /** Set once the run has gone on without a step or an opening that it asked about. */
+  leftOut: LeftOut | null;
   /** A step that the user had allowed was carried out. */
   hasDoneAllowed: boolean;
   /** Sites that the user let the run open by typing their address. */
@@ -170,7 +172,7 @@ export function createRun(options: ComputerRunOptions): Run {
     notInstalled: "",
     answered: null,
     declines: 0,
-    hasLeftOut: false,
+    leftOut: null,
     hasDoneAllowed: false,
     allowedHosts: new Set(),
     lastTyped: "",
@@ -200,11 +202,15 @@ export const STOPPED: RunEnd = { outcome: "aborted", reason: "stopped" };
 /** After this many cards that the user answered with a no, the run has misunderstood the task. */
 const DECLINES_MAX = 3;
 
-/** The run goes on without a step, and without what an earlier yes still covered. Returns how it ends after too many. */
-export function leaveOut(run: Run): RunEnd | null {
+/**
+ * The run goes on without a step, and without what an earlier yes still covered. `askedAt`: when its card came up, on the
+ * run's monotonic clock. Returns how the run ends after too many.
+ */
+export function leaveOut(run: Run, askedAt: number): RunEnd | null {
   run.declines++;
   run.answered = null;
-  run.hasLeftOut = true;
+  const waited = run.options.clock.monotonic() - askedAt;
+  run.leftOut = waited >= CU_LIMITS.stepAskMs ? "unanswered" : "refused";
   return run.declines >= DECLINES_MAX ? { outcome: "aborted", reason: "declined" } : null;
 }
 

@@ -257,6 +257,8 @@ export interface RunCards {
   dismiss: () => void;
 }
 
+export type LeftOut = "refused" | "unanswered";
+
 export type Outcome = "succeeded" | "aborted" | "failed";
 
 export interface ComputerRunResult {
@@ -265,8 +267,8 @@ export interface ComputerRunResult {
   reason?: string;
   /** The model's last words, or the loop's own sentence. Shown, never spoken. */
   summary?: string;
-  /** The run went on without a step that the user refused. */
-  hasLeftOut?: true;
+  /** The run went on without a step that the user refused, or did not answer about. */
+  leftOut?: LeftOut;
   /** What a run did that was cut short after a step that the user had allowed. */
   done?: readonly string[];
   actions: number;

@@ -43,7 +43,7 @@ const STOPPED: JobEnding = { outcome: "aborted", reason: "stopped" };
 export async function runJob(options: JobRunOptions): Promise<JobResult> {
   const { job, signal, clock, runSegment } = options;
   const totals = { actions: 0, images: 0, turns: 0, modelCalls: 0 };
-  const leftOut: Pick<ComputerRunResult, "hasLeftOut"> = {};
+  let leftOut: ComputerRunResult["leftOut"];
   const asked = new Map<JobAsk, number>();
   const save = (): void => attempt(() => options.onSave(job.toJSON()));
   let { target } = options;
@@ -136,7 +136,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
       const result = await runSegment({ index: segments, target });
       for (const count of ["actions", "images", "turns", "modelCalls"] as const)
         totals[count] += result[count];
-      if (result.hasLeftOut) leftOut.hasLeftOut = true;
+      leftOut = result.leftOut ?? leftOut;
       if (result.target) moveTo(result.target);
 
       const end = await afterSegment(result);
@@ -177,7 +177,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     ...(reason && { reason }),
     ...(told && { summary: told }),
     ...(refusal && { refusal }),
-    ...leftOut,
+    ...(leftOut && { leftOut }),
     ...totals,
     segments,
     items: { done: job.itemsDone(), total: job.itemsTotal() },

@@ -272,9 +272,13 @@ export function endSpeech(outcome: string, app?: string | null): string {
   return `Moxel stopped in ${place}.`;
 }
 
-/** For a run that did everything but a step that the user refused, or was not there to allow, such as sending a message. */
+/** For a run that did everything but a step that the user refused, such as sending a message. */
 export const leftOutSpeech = (app?: string | null): string =>
   `Done in ${appName(app)}, except for the step you didn’t allow.`;
+
+/** For one whose question about the step ran out. */
+export const unansweredSpeech = (app?: string | null): string =>
+  `Done in ${appName(app)}, except for the step I asked you about. I got no answer.`;
 
 export const unseenSpeech = (app?: string | null): string =>
   `I can’t see ${appName(app)}. Bring its window to the front and ask me again.`;

@@ -20,6 +20,7 @@ import {
   STEP_DONE_LINE,
   STOPPED_AFTER_STEP_LINE,
   STOPPED_LINE,
+  unansweredSpeech,
   unseenSpeech,
 } from "./computer-cards.ts";
 
@@ -91,15 +92,15 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
 
   return {
     tellEnd(result, { app, turnId }) {
-      const { ok, outcome, reason = "", summary = "", refusal, hasLeftOut, done } = result;
+      const { ok, outcome, reason = "", summary = "", refusal, leftOut, done } = result;
       const isFailure = outcome === "failed" && !LIMIT_REASONS.has(reason);
       const before = done && isFailure ? `${STEP_DONE_LINE} ` : "";
       if (refusal && cuRefused(refusal, turnId, before)) return;
       const isOver = ok || STOPPED_REASONS.has(reason);
       const missing = isOver ? null : (attempt(deps.missingPermission) ?? null);
       const usual =
-        ok && hasLeftOut
-          ? leftOutSpeech(app)
+        ok && leftOut
+          ? (leftOut === "unanswered" ? unansweredSpeech : leftOutSpeech)(app)
           : (missing ?? endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app));
       const line = usual === STOPPED_LINE && done ? STOPPED_AFTER_STEP_LINE : before + usual;
       const spoken = quiet.quietLine(line, STOPPED_LINE);

@@ -7,6 +7,7 @@ import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
+import { sleep } from "#main/shared/async.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { runsForAccount } from "../for-account.ts";
 import { computerRun, type ComputerRunDeps } from "./computer-run.ts";
@@ -15,7 +16,7 @@ const NO_ACCESS = "Turn on Ottervale under Accessibility in System Settings.";
 const REPLY = 'Click "Reply", type "See you on Friday" into "Message"';
 
 /** Requests a run in Mail of the simulated desktop. `approved`: the user's own words left a note for it. */
-function setUp({ task = REPLY, approved = true, answer = (): boolean => true } = {}) {
+function setUp({ task = REPLY, approved = true, answer = (): boolean => true, answerMs = 0 } = {}) {
   const { options, clock, desktop, events } = prepareScreenRun({ task, app: "Mail", answer });
   const sessions = createExecSessions({ clock, stopTyping: () => 0 });
   const cua = { ...options.settings().cua };
@@ -57,6 +58,13 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
       ...options,
       settings: () => ({ cua }),
       accessibilityOff: () => !hasAccess,
+      cards: {
+        ...options.cards,
+        async askStep(...card) {
+          await sleep(clock, answerMs);
+          return options.cards.askStep(...card);
+        },
+      },
       capture: {
         ...options.capture,
         frontmost: async () => (hasAccess ? options.capture.frontmost() : null),
@@ -192,15 +200,16 @@ test("a task that only the user may do does not start", async () => {
   expect(sessions.inputBusy()).toBe(false);
 });
 
-test("a task is not told as done when the user refused to send", async () => {
+test.each([
+  { answerMs: 5000, except: "the step you didn’t allow." },
+  { answerMs: 60_000, except: "the step I asked you about. I got no answer." },
+])("a task is told as done except for $except", async ({ answerMs, except }) => {
   const task = `${REPLY}, click "Send"`;
-  const { ask, finish, desktop, told, app } = setUp({ task, answer: () => false });
+  const { ask, finish, desktop, told, app } = setUp({ task, answer: () => false, answerMs });
   await ask();
   await finish();
   expect(desktop.find("Message")).toBeDefined();
-  expect(told).toEqual([
-    expect.stringContaining(`Done in ${app}, except for the step you didn’t allow.`),
-  ]);
+  expect(told).toEqual([expect.stringContaining(`Done in ${app}, except for ${except}`)]);
 });
 
 test("a Stop ends the run at once, and is told as one", async () => {

@@ -10,6 +10,7 @@ import {
   isBrakeDuringRun,
   isStopDuringRun,
   isStopRequest,
+  NOTE_LIVE_MS,
   noteLive,
   type RunEnd,
   type RunProgress,
@@ -60,13 +61,18 @@ export interface Stops {
   /** "Stop recording", while notes are being taken. It is no answer to a stopped task. */
   readonly stopsNotes: (words: string) => boolean;
   readonly runEnded: (end: RunEnd) => void;
-  /** What was done of a stopped task, for the run that now goes on with it. Any run spends it. */
+  /** What was done of a stopped task, for the run that goes on with it, or just before "the same". Any run spends it. */
   readonly takeProgress: (task: string) => RunProgress | undefined;
   /** For a run that another kind of run goes on with. */
   readonly keepProgress: (task: string, progress: RunProgress) => void;
   readonly isNoteLive: () => boolean;
   readonly forget: () => void;
 }
+
+/** "Send the same to Tom" needs to know what was done just before. */
+const SAME_RE = /\bthe same\b/i;
+/** Leaves room for the new task in the text of a plan call. A longer one is left out, and never cut. */
+const DONE_TASK_MAX = 300;
 
 /** "No, don't send it to Sam" and "wait, it's Friday" must not start the task anew. The user is asked what to change. */
 const ONLY_STOPS_RE =
@@ -104,6 +110,8 @@ export function createStops(deps: Deps): Stops {
   } | null = null;
   /** The stopped task as it was offered again. */
   let resumed: AfterStopNote | null = null;
+  /** Tasks that were done, the latest last. */
+  let done: { task: string; at: number }[] = [];
   const stopsNotes = (words: string): boolean =>
     deps.isTakingNotes() && notesStopWhileRecording(words, { otherWork: true });
 
@@ -177,6 +185,13 @@ export function createStops(deps: Deps): Stops {
     return true;
   }
 
+  function doneBefore(): RunProgress | undefined {
+    const log = done
+      .filter(({ task, at }) => clock.now() - at <= NOTE_LIVE_MS && task.length <= DONE_TASK_MAX)
+      .map(({ task }) => `The request before: ${task}`);
+    return log.length > 0 ? { notes: [], log } : undefined;
+  }
+
   return {
     stopRunsByVoice,
     stoppedToChange,
@@ -184,18 +199,24 @@ export function createStops(deps: Deps): Stops {
     afterStopAnswer,
     stopsNotes,
     runEnded(end) {
-      note = deps.agent()?.needsYouWait.keepsNote() ? afterStopNote(end, clock.now()) : null;
+      const at = clock.now();
+      note = deps.agent()?.needsYouWait.keepsNote() ? afterStopNote(end, at) : null;
+      if (end.outcome === "succeeded") done = [...done.slice(-1), { task: end.task, at }];
     },
     isNoteLive: () => noteLive(note, clock.now()),
     takeProgress(task) {
       const kept = noteLive(resumed, clock.now()) ? resumed : null;
       resumed = null;
-      return kept?.task === task ? kept.progress : undefined;
+      if (kept?.task === task) return kept.progress;
+      return SAME_RE.test(task) ? doneBefore() : undefined;
     },
     keepProgress(task, progress) {
       resumed = { task, app: "", at: clock.now(), progress };
     },
-    forget: () => void (note = resumed = null),
+    forget() {
+      note = resumed = null;
+      done = [];
+    },
   };
 }
 

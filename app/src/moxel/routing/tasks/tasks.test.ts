@@ -458,6 +458,21 @@ describe("stops", () => {
     ]);
   });
 
+  test("a task that asks for “the same” learns what was done just before", async () => {
+    const it = setUp();
+    const outcome = "succeeded";
+    it.runEnded({ task: "Write to Ann that I’m late", outcome });
+    it.runEnded({ task: "Send the same to Tom", outcome });
+    const log = [
+      "The request before: Write to Ann that I’m late",
+      "The request before: Send the same to Tom",
+    ];
+    expect(it.takeProgress("And the same to Sue")).toEqual({ notes: [], log });
+    expect(it.takeProgress("Write to Sue")).toBeUndefined();
+    await it.clock.advance(3 * 60_000);
+    expect(it.takeProgress("And the same to Sue")).toBeUndefined();
+  });
+
   test("a new task replaces the stopped one", async () => {
     const it = setUp();
     await it.type(TASK);

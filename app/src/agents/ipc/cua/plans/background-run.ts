@@ -148,7 +148,10 @@ async function tellEnd(
     attempt(() => deps.handOver({ task, need, turnId }));
     return "handed-over";
   }
-  if (end === null) return null;
+  if (end === null) {
+    if (status === "done") attempt(() => deps.ended({ task, app, outcome: "succeeded" }));
+    return null;
+  }
   const hasDoneAllowed = result?.results?.some(
     (one) => one.ok && "step" in one && allowed.has(one.step),
   );

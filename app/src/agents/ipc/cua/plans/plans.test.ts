@@ -314,7 +314,7 @@ test("a macro is replayed only in the app that it was taught in", async () => {
 const SEND = JSON.stringify([{ verb: "click", target: "Delete" }]);
 
 test.each([
-  { name: "a yes", answer: true, clicks: ["click"], ends: [] },
+  { name: "a yes", answer: true, clicks: ["click"], ends: [{ outcome: "succeeded" }] },
   { name: "a no", answer: false, clicks: [], ends: [{ outcome: "aborted", reason: "declined" }] },
 ])("a task from the overlay asks before it deletes: $name", async ({ answer, clicks, ends }) => {
   const { deps, finish, cards, events, ended, handedOver } = setUp({

@@ -13,7 +13,6 @@ export const VT_ERRORS: ReadonlyMap<unknown, string> = new Map([
   ["studio-off", "Edit Studio is off."],
   ["no-run", "That edit is no longer here."],
   ["no-file", "That project’s file is no longer where I put it."],
-  ["already-sent", "I’ve opened that edit in its editor already."],
   ["no-words", "Films and sorted clips have no words to change here."],
   ["unread", "I couldn’t read this edit’s words. Check your connection, then open it again."],
   ["not-delivered", "That edit isn’t finished yet."],

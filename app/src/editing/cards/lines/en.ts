@@ -78,7 +78,6 @@ export const LINES = {
     `I couldn't confirm ${name} in ${editor}, so have a look at it.`,
   noMovie: "That movie isn't there any more.",
   noProjectFile: "That file isn't there any more.",
-  alreadyOpened: (label: string) => `I've opened it in ${label} already.`,
 
   // ---- The end
   inEditorMovie: "Your edit is ready in the editor. For the movie, choose Export there.",

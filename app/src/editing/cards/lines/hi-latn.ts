@@ -70,7 +70,6 @@ export const LINES_HI_LATN: LineTable = {
   ownFailed: (editor, name) => `${editor} mein ${name} pakka nahi ho paya, ek baar dekh lijiye.`,
   noMovie: "Woh movie ab wahan nahi hai.",
   noProjectFile: "Woh file ab wahan nahi hai.",
-  alreadyOpened: (label) => `Yeh ${label} mein pehle hi khul chuka hai.`,
 
   inEditorMovie: "Aapka edit editor mein taiyaar hai. Movie ke liye wahan Export chuniye.",
   inEditor: "Aapka edit editor mein taiyaar hai.",

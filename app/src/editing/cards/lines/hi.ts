@@ -64,7 +64,6 @@ export const LINES_HI: LineTable = {
   ownFailed: (editor, name) => `${editor} में ${name} पक्का नहीं हो पाया, एक बार देख लीजिए।`,
   noMovie: "वह मूवी अब वहाँ नहीं है।",
   noProjectFile: "वह फ़ाइल अब वहाँ नहीं है।",
-  alreadyOpened: (label) => `यह ${label} में पहले ही खुल चुका है।`,
 
   inEditorMovie: "आपका एडिट एडिटर में तैयार है। मूवी के लिए वहाँ Export चुनिए।",
   inEditor: "आपका एडिट एडिटर में तैयार है।",

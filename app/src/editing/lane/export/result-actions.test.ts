@@ -38,8 +38,8 @@ test.each([
   expect(said).toEqual([line]);
 });
 
-test("an edit that was kept out of Final Cut can still be opened there, once", async () => {
-  const { deps, opened, said } = scriptLane(folder);
+test("an edit that was kept out of Final Cut can still be opened there", async () => {
+  const { deps, opened } = scriptLane(folder);
   const lane = createLaneState(deps);
   const file = folder("Late.fcpxml");
   writeFileSync(file, "<fcpxml/>");
@@ -58,10 +58,5 @@ test("an edit that was kept out of Final Cut can still be opened there, once", a
   const other = await turn(lane, "add this to my project", { finalCutFront: false });
   expect(other).toMatchObject({ handled: false });
   expect(await turn(lane, words, { finalCutFront: false })).toMatchObject({ handled: true });
-  expect(opened).toEqual([file, "finalcut"]);
-  deliver("older", "declined", { updatedAt: 0 });
-  expect(await turn(lane, words, { finalCutFront: false })).toMatchObject({ handled: true });
-  expect(said.at(-1)).toBe("I've opened it in Final Cut Pro already.");
-  expect(await projectFileAction(lane, "left", "open")).toMatchObject({ error: "already-sent" });
   expect(opened).toEqual([file, "finalcut"]);
 });

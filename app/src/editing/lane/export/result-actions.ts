@@ -14,7 +14,7 @@ import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import { isDelivered } from "../revision/versions.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { persist, record } from "../run/run-steps.ts";
+import { record } from "../run/run-steps.ts";
 import { MOVIE_RE, offerExport } from "./export.ts";
 import { addGap, finish } from "./finish.ts";
 
@@ -46,33 +46,18 @@ export function leftFor(run: EditRun): string | null {
   return MAY_BE_IN.has(delivery.import?.status ?? "") ? null : EDITOR_LABELS[editor];
 }
 
-/** Set once the user has opened a project that was kept out of its editor. */
-const OPENED_LATER = "opened-later";
-
-export const wasOpenedLater = ({ delivery }: EditRun): boolean =>
-  delivery?.import?.why === OPENED_LATER;
-
-/** The card stays while the file didn't open. Opened twice, the project would be in the editor twice. */
+/** The card stays while the file didn't open. */
 export async function projectFileAction(
   lane: Lane,
   runId: string,
   how: "open" | "reveal",
-): Promise<{ ok: boolean; error?: "no-file" | "already-sent" }> {
+): Promise<{ ok: boolean; error?: "no-file" }> {
   const run = lane.runs.get(runId);
   const file = run?.delivery?.file;
-  if (
-    !run?.delivery ||
-    !file ||
-    dirname(file) !== run.outDir ||
-    !/^\.(?:fcpxml|xml)$/i.test(extname(file))
-  ) {
+  if (!run || !file || dirname(file) !== run.outDir || !/^\.(?:fcpxml|xml)$/i.test(extname(file))) {
     return { ok: false, error: "no-file" };
   }
   const lines = linesFor(run.lang);
-  if (how === "open" && wasOpenedLater(run)) {
-    tell(lane, run, lines.alreadyOpened(EDITOR_LABELS[run.editor ?? "finalcut"]));
-    return { ok: false, error: "already-sent" };
-  }
   if (!existsSync(file)) {
     tell(lane, run, lines.noProjectFile);
     return { ok: false, error: "no-file" };
@@ -82,11 +67,7 @@ export async function projectFileAction(
     ? openProject(file, run.editor ?? "finalcut")
     : revealFile(file));
   record(lane, run, { type: "fact", fact: `${how}-project`, met: ok });
-  if (ok && how === "open") {
-    dropCards(lane, runId, "done-file");
-    run.delivery.import = { ...run.delivery.import, status: "unverified", why: OPENED_LATER };
-    void persist(lane, run);
-  }
+  if (ok && how === "open") dropCards(lane, runId, "done-file");
   if (!ok) tell(lane, run, lines.editorRefused);
   return { ok };
 }

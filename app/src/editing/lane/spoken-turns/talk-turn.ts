@@ -17,7 +17,7 @@ import { isReading, isStarted } from "../cards/activity.ts";
 import { reply } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
-import { leftFor, openMovie, projectFileAction, wasOpenedLater } from "../export/result-actions.ts";
+import { leftFor, openMovie, projectFileAction } from "../export/result-actions.ts";
 import { revise } from "../revision/revise.ts";
 import { deliveredRuns, isDelivered } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
@@ -136,8 +136,7 @@ async function openLeft(lane: Lane, text: string): Promise<boolean> {
   // "Add this to my project" may be about any app's project.
   if (studioStep(text) !== "final-cut" || !FINAL_CUT_RE.test(text)) return false;
   const isAsked = [...lane.runs.values()].some(({ state }) => state === "waiting-for-you");
-  const isLeft = (run: EditRun) => leftFor(run) !== null || wasOpenedLater(run);
-  const left = isAsked ? undefined : newest(lane, (run) => !run.undone && isLeft(run));
+  const left = isAsked ? undefined : newest(lane, (run) => !run.undone && leftFor(run) !== null);
   if (left) await projectFileAction(lane, left.id, "open");
   return left !== undefined;
 }

@@ -14,13 +14,22 @@ export type AnswerInParts = "yes" | "no" | "later";
 
 /**
  * - "no" and "later" decide the whole turn, wherever they stand.
- * - "yes" agrees to something, "order" says what to do: "Go ahead".
+ * - "yes" agrees to something, "order" says to go on: "Go ahead". "own-order" says what this card does: "Send it".
  * - "nothing" leaves the answer as it is.
  * - "now" leaves an order as it is. Beside a bare yes, it may tell what has changed: "Yes, it's fine now."
  * - "remark" may be said to somebody in the room, and a yes beside it may be about that. Only an order after it counts.
+ * - "aside" is a remark after which even "go ahead" may be for somebody else: "No problem, go ahead."
  * - "unfinished" is a remark at the end of a turn ("Okay, so …"), and nothing elsewhere.
  */
-type Says = AnswerInParts | "order" | "nothing" | "now" | "remark" | "unfinished";
+type Says =
+  | AnswerInParts
+  | "order"
+  | "own-order"
+  | "nothing"
+  | "now"
+  | "remark"
+  | "aside"
+  | "unfinished";
 
 const MAX_WORDS = 20;
 const MAX_PART_WORDS = 9;
@@ -73,7 +82,7 @@ const COURTESY = phrases(
 );
 const NOW = phrases("now|then|already|quickly|jetzt");
 const UNFINISHED = phrases(
-  "um|umm|uh|er|erm|hm|hmm|oh|god|my god|goodness|my goodness|well|actually|honestly|sorry|you know what|i mean" +
+  "um|umm|uh|er|erm|hm|hmm|oh|god|my god|goodness|my goodness|well|actually|honestly|you know what|i mean" +
     "|aeh|aehm|also|lieber|kannst du", // in German
 );
 
@@ -81,12 +90,13 @@ const UNFINISHED = phrases(
 
 const TO_SOMEBODY = phrases(
   "love|mate|dear|darling|sir|madam|ma'am|buddy|off you go|go on|hurry up|you can do it|you can make it|you may" +
-    "|like that|like this|well done|don't worry|don't worry about it|no worries|no problem|not a problem|yeah yeah yeah" +
+    "|like that|like this|well done|yeah yeah yeah" +
     "|haan ja", // Hindi: "Yes, go"
 );
-/** When two people begin to speak at once. */
+/** To a caller, or when two people begin to speak at once. */
 const AFTER_YOU = phrases(
-  "sorry go ahead|sorry please go ahead|sorry go on|sorry please go on|sorry carry on|do go ahead|please do go ahead" +
+  "sorry|don't worry|don't worry about it|no worries|no problem|not a problem|i was miles away|i was on the phone|i was away" +
+    "|sorry go ahead|sorry please go ahead|sorry go on|sorry please go on|sorry carry on|do go ahead|please do go ahead" +
     "|do go on|please do go on",
 );
 const DOUBTS = phrases(
@@ -99,7 +109,7 @@ const ENOUGH = phrases(
     "|as it is|it's fine like that|that's fine like that|it's fine as it is|that's fine as it is",
 );
 const NEWS = phrases(
-  "i was miles away|i was on the phone|i was away|i've read it|i read it|i checked it|i've checked it|i have" +
+  "i've read it|i read it|i checked it|i've checked it|i have" +
     "|they are|he is|she is|it is|there is|we are|we're good|all good|good to go|we're good to go|i'm ready|i'm happy|happy" +
     "|very well|not bad|today|that's what i want to say",
 );
@@ -119,7 +129,8 @@ const PARTS: readonly (readonly [Says, Iterable<string>])[] = [
   ["yes", YES],
   ["later", LATER],
   ["no", NO],
-  ["remark", [...TO_SOMEBODY, ...AFTER_YOU, ...DOUBTS, ...ENOUGH, ...NEWS, ...GERMAN_REMARKS]],
+  ["remark", [...TO_SOMEBODY, ...DOUBTS, ...ENOUGH, ...NEWS, ...GERMAN_REMARKS]],
+  ["aside", AFTER_YOU],
   ["unfinished", UNFINISHED],
   ["now", NOW],
   ["nothing", [...FILLERS, ...AFTER_YES, ...GERMAN_AROUND, ...COURTESY]],
@@ -149,6 +160,7 @@ export function answerInParts(
   if (words.length > MAX_WORDS) return null;
   let refusal: "no" | "later" | null = null;
   let isOrdered = false;
+  let hasAside = false;
   let hasYes = false;
   let isBare = true;
   for (let at = 0; at < words.length;) {
@@ -158,9 +170,10 @@ export function answerInParts(
     const says = part.says === "unfinished" && at >= words.length ? "remark" : part.says;
     if (says === "no" || (says === "later" && refusal === null)) refusal = says;
     if (says === "yes") hasYes = true;
-    if (says === "order") isOrdered = true;
-    if (says === "remark") isOrdered = false;
-    if (says === "remark" || says === "now") isBare = false;
+    if (says === "own-order" || (says === "order" && !hasAside)) isOrdered = true;
+    if (says === "remark" || says === "aside") isOrdered = false;
+    if (says === "remark" || says === "aside" || says === "now") isBare = false;
+    if (says === "aside") hasAside = true;
   }
   return refusal ?? (isOrdered || (hasYes && isBare) ? "yes" : null);
 }
@@ -179,6 +192,6 @@ function longestPart(
 function saysOf(part: string, isOrder: (part: string) => boolean): Says | null {
   const says = SAYS.get(part) ?? (FINE_WITH_RE.test(part) ? "yes" : null);
   if (says === "yes") return says;
-  if (isOrder(part) && !FILLERS.has(part)) return "order";
+  if (says !== "order" && isOrder(part) && !FILLERS.has(part)) return "own-order";
   return says ?? (VERDICT_RE.test(part) || LIKES_RE.test(part) ? "remark" : null);
 }

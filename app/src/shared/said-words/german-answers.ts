@@ -14,12 +14,12 @@ export const GERMAN_NO = phrases(
 );
 /** These answer nothing by themselves. */
 export const GERMAN_AROUND = phrases(
-  "bitte|danke|danke schoen|vielen dank|danke dir|doch|mal|los|joa|gut|super|perfekt|prima|schoen|genau|richtig" +
-    "|das ist gut|das ist richtig|ist in ordnung|ist okay|sicher|sieht gut aus|das sieht gut aus",
+  "bitte|danke|danke schoen|vielen dank|danke dir|doch|mal|joa|gut|genau|richtig|das ist richtig|ist in ordnung|ist okay|sicher",
 );
 /** After a yes, these are said to somebody in the room, are meant the other way, or ask for time. */
 export const GERMAN_REMARKS = phrases(
-  "mach's gut|mach es gut|ja mach es gut|danke gut|gut danke|sehr gut danke|sehr gut|toll|schatz|alles klar|ja ja|ja doch|mach gut|ja mach gut|mach doch|ja mach doch" +
+  "super|perfekt|prima|schoen|das ist gut|sieht gut aus|das sieht gut aus|los|mach los" +
+    "|mach's gut|mach es gut|ja mach es gut|danke gut|gut danke|sehr gut danke|sehr gut|toll|schatz|alles klar|ja ja|ja doch|mach gut|ja mach gut|mach doch|ja mach doch" +
     "|bitte schoen|das passt|passt so|passt gut|passt danke|danke passt|danke super|danke prima|warte|warte mal|moment|moment mal",
 );
 

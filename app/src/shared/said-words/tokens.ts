@@ -49,9 +49,11 @@ export function rawClauses(sentence: string): string[] {
   return sentence.split(/[,:]+|\s[-–—]+\s|[–—]/);
 }
 
-/** "Ha ha", "Ha!" and "Ha" are no Hindi yes, in either script. "Haa" is. */
+/** "Ha ha", "Ha!", "Ha" and "Ha, sure" are no Hindi yes, in either script. "Haa" is. */
 export const isLaughter = (transcript: string): boolean =>
-  /^\P{L}*(?:(?:(?:ha|हा)(?:[^\p{L}\p{M}]+|$)){2,}|ha(?:a{2,})?\P{L}*)$/iu.test(transcript);
+  /^\P{L}*(?:(?:(?:ha|हा)(?:[^\p{L}\p{M}]+|$)){2,}|ha(?:a{2,})?\P{L}*|ha[^\p{L}\p{M}]+(?:sure|of course)\P{L}*)$/iu.test(
+    transcript,
+  );
 
 function tokenOf(word: string): SaidToken {
   const deva = hasDevanagari(word);

@@ -13,8 +13,7 @@ export const CLEAR_YES = phrases(
 
 /** Without a yes before them, these may be a no ("That's okay") or no answer at all ("Great"). */
 export const AFTER_YES = phrases(
-  "that's good|that's great|that's perfect|that's okay|that's ok|that's right|that's correct|correct|it's okay" +
-    "|it's ok|it's fine|looks good|looks great|it looks good|it looks great|that would be nice|that'd be nice|that would be good" +
-    "|that's what i want|i'm happy with it|i'm happy with that|you can|please|exactly|fine|good" +
-    "|great|perfect|cool|nice|excellent|right away",
+  "that's okay|that's ok|that's right|that's correct|correct|it's okay" +
+    "|it's ok|it's fine|that would be nice|that'd be nice|that would be good" +
+    "|that's what i want|i'm happy with it|i'm happy with that|you can|please|exactly|fine|right away",
 );

@@ -54,7 +54,7 @@ test.each([
   ["Yes, send the email to Bob", null],
   ["Yes please, send it off", "approve"],
   ["Yes, please do", "approve"],
-  ["Yes, that's good", "approve"],
+  ["Yes, that's good", null],
   ["That's okay", null],
   ["Yeah, right", null],
   ["Yes, please wait", null],
@@ -98,7 +98,8 @@ test.each([
   ["Schick das nicht ab", "deny"],
   ["Vergiss den Anhang nicht", null],
   ["Yes, I was on the phone", null],
-  ["Sorry, I was on the phone, yes, go ahead", "approve"],
+  ["Sorry, I was on the phone, yes, go ahead", null],
+  ["Sorry, I was on the phone, yes, send it", "approve"],
   ["Yeah, good, thanks", null],
   ["Yes, everything's fine", null],
   ["Yes, they're fine", null], // on a card that deletes them, a no
@@ -136,6 +137,9 @@ test.each([
   ["And then I said yes", null],
   ["Sorry, go ahead", null],
   ["No worries, that's fine", "deny"],
+  ["Sorry, yes", null],
+  ["Yes, perfect, thank you", null],
+  ["Ja, perfekt, danke", null],
   ["I'm sure it's fine", null],
   ["Yes, it's fine now", null],
   ["Ah, okay", null],
@@ -188,7 +192,8 @@ test.each([
 
 test.each([
   ["Yes, take notes", "approve"],
-  ["haan le lo", "approve"],
+  ["haan likh lo", "approve"],
+  ["haan le lo", null],
   ["Take that", null],
   ["le lo", null],
   ["Schreib es auf", null],

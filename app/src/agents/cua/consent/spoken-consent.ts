@@ -254,7 +254,7 @@ function saysHindiYes(transcript: string, verb: string | undefined): boolean {
   const said = words.replace(HINDI_TAIL_RE, "");
   const order = said.replace(HINDI_YES_LEAD_RE, "");
   if (HINDI_FINE.has(order) && HINDI_NOT_FINE_RE.test(words)) return false;
-  if (HINDI_HURRY_RE.test(said) || (verb === "take" && /^le\b/.test(said))) return false;
+  if (HINDI_HURRY_RE.test(said) || (verb === "take" && /^le\b/.test(order))) return false;
   const agrees = HINDI_YES.has(said) || HINDI_YES.has(order);
   if (agrees) return HINDI_ORDER_RE.test(order) || !HINDI_REMARK_RE.test(words);
   if (!verb || !VERB_FORMS.has(verb) || HINDI_TO_DO_RE.test(order)) return false;

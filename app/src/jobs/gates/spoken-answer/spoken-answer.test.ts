@@ -22,7 +22,7 @@ describe("a turn", () => {
     ["Add it.", "import", "yes"],
     ["Yes please, start it now.", "start", "yes"],
     ["Um, yes, thank you.", "start", "yes"],
-    ["Yes, that's good.", "start", "yes"],
+    ["Yes, that's good.", "start", null],
     ["okay great", "start", null],
     ["No, that's too expensive.", "start", "no"],
     ["Don't start it now.", "start", "no"],
@@ -46,6 +46,7 @@ describe("a turn", () => {
     ["You can make it", "price", null],
     ["Come on, start", "price", null],
     ["Ha", "price", null],
+    ["Ha, sure", "price", null],
     ["Add it?", "add", null],
     ["accha", "add", null],
 

@@ -695,6 +695,17 @@ test("a quit saves speech that found no connection once, while earlier speech is
   expect(it.takeUntyped()).toHaveLength(2);
 });
 
+test("words whose card the user closed are not offered again after a restart", async () => {
+  const it = desk(["ask pria today", 600, "pria knows it"], tidy);
+  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+  await it.startDictation();
+  await it.speak();
+  it.offerDismissed();
+  it.stopDictation();
+  await it.clock.advance(0);
+  expect(it.takeUntyped()).toHaveLength(1);
+});
+
 test("releasing the keys before the start completes leaves nothing running", async () => {
   const it = desk(["ask pria today", 600], tidy);
   const started = it.startDictation();

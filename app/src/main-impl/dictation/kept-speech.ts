@@ -25,9 +25,13 @@ export interface KeptSpeech {
   keep(pcm: Uint8Array, origin: Origin): boolean;
   /** Forgets what may have been an instruction, except that of this run. */
   dropDoubtful(run: unknown): void;
+  /** Marks what is kept as not worth asking about after a restart. It can still be typed until then. */
+  dismiss(): void;
   has(owner: unknown): boolean;
   /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
   take(owner: unknown): Buffer[];
+  /** Does the same for a quit, but wipes what was dismissed. */
+  takeForRestart(owner: unknown): Buffer[];
   drop(): void;
 }
 
@@ -36,7 +40,7 @@ export function createKeptSpeech(
   clock: Pick<Clock, "after">,
   isOffered: () => boolean,
 ): KeptSpeech {
-  let kept: { pcm: Buffer; origin: Origin }[] = [];
+  let kept: { pcm: Buffer; origin: Origin; isDismissed?: boolean }[] = [];
   let keptFor: unknown = null;
   let cancelExpiry = () => {};
 
@@ -57,9 +61,20 @@ export function createKeptSpeech(
     kept = kept.filter((one) => !isOver(one));
   }
 
+  function take(owner: unknown): Buffer[] {
+    if (owner !== keptFor) drop();
+    cancelExpiry();
+    const taken = kept.map(({ pcm }) => pcm);
+    kept = [];
+    return taken;
+  }
+
   return {
     drop,
     dropDoubtful,
+    dismiss() {
+      for (const one of kept) one.isDismissed = true;
+    },
     keep(pcm, origin) {
       const { owner, run } = origin;
       if (owner !== keptFor) drop();
@@ -72,12 +87,11 @@ export function createKeptSpeech(
       return true;
     },
     has: (owner) => owner === keptFor && kept.length > 0,
-    take(owner) {
-      if (owner !== keptFor) drop();
-      cancelExpiry();
-      const taken = kept.map(({ pcm }) => pcm);
-      kept = [];
-      return taken;
+    take,
+    takeForRestart(owner) {
+      for (const { pcm } of kept.filter(({ isDismissed }) => isDismissed)) scrubBuffer(pcm);
+      kept = kept.filter(({ isDismissed }) => !isDismissed);
+      return take(owner);
     },
   };
 }

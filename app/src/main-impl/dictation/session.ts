@@ -48,7 +48,7 @@ export interface Dictation {
   stopDictation: (options?: StopOptions) => void;
   /** Stops the run. Resolves once everything that was said is typed; null if nothing is left to type. */
   lastWords: () => Promise<void> | null;
-  /** Stops the run, and returns all speech that is not typed yet. Nothing more is typed before the app ends. */
+  /** Stops the run, and returns the speech that is not typed yet. Nothing more is typed before the app ends. */
   takeUntyped: () => Buffer[];
   /** Offers what `takeUntyped` returned before the app was started. Wipes the buffers. */
   offerUntyped: (utterances: readonly Buffer[]) => void;
@@ -60,6 +60,8 @@ export interface Dictation {
   typeKept: () => Promise<void>;
   /** The card that offered what was kept went without an answer, as on the lock screen of a Mac. */
   offerLost: () => void;
+  /** The user closed that card. A quit then doesn't save what it offered. */
+  offerDismissed: () => void;
   /** Offers what was kept while the user was away, or whose card was lost, if no card does. */
   userBack: () => void;
 }
@@ -424,7 +426,7 @@ export function createDictation(
     takeUntyped() {
       stopDictation();
       const untyped = [
-        ...kept.take(services.lanes()),
+        ...kept.takeForRestart(services.lanes()),
         ...[...engines].flatMap((one) => one.untyped()),
         ...[...waiting].map(({ frames }) => Buffer.concat(frames)),
       ];
@@ -449,6 +451,7 @@ export function createDictation(
     },
     typeKept,
     offerLost: offers.lost,
+    offerDismissed: () => kept.dismiss(),
     userBack: offers.userBack,
   };
 }

@@ -92,6 +92,9 @@ export function wire(
   );
   core.cards.onCardAnswer([TYPE_KEPT_SPEECH.id], () => void dictation.typeKept());
   core.cards.onCardLost((ids) => ids.includes(TYPE_KEPT_SPEECH.id) && dictation.offerLost());
+  core.cards.onCardDismissed(
+    (ids) => ids.includes(TYPE_KEPT_SPEECH.id) && dictation.offerDismissed(),
+  );
   core.status.contribute({ dictating: dictation.dictating });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
   const chord = createDictationChord(core, dictation, { ...input, tts, keysMoved: keys.emit });

@@ -130,6 +130,7 @@ export function createCards(
       onCardAnswer: (ids, listener) => events.onCardAnswer(ids, listener),
       onCardPainted: (listener) => events.onCardPainted(listener),
       onCardLost: (listener) => events.onCardLost(listener),
+      onCardDismissed: (listener) => events.onCardDismissed(listener),
       noteRaise: () => handBack.noteRaise(),
       movedOnFromPickers: () => handBack.movedOnFromPickers(),
       cardHoldArm: () => hold.cardHoldArm(),

@@ -67,7 +67,7 @@ export interface Cards
   extends
     Pick<CardDesk, "card" | "cardClear" | "cardOwner" | "onCardGone" | "withdrawQuestion">,
     Pick<CardSurface<ShellWindow>, "showWork" | "clearWork" | "forgetQueued" | "state">,
-    Pick<CardEvents, "onCardAnswer" | "onCardPainted" | "onCardLost">,
+    Pick<CardEvents, "onCardAnswer" | "onCardPainted" | "onCardLost" | "onCardDismissed">,
     Pick<HandBack, "noteRaise" | "movedOnFromPickers">,
     Pick<CardHold, "cardHoldArm"> {
   /** Records a click on the main window, the Edit Studio or the panel. It may bring up a card under the pointer. */

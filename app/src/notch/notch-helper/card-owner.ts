@@ -20,7 +20,7 @@ export const COVERED: ReadonlySet<CardGone> = new Set([
 export type CardEvent =
   | { event: "cardAction"; id: string; source?: string; toggles?: Record<string, boolean> }
   | { event: "cardPainted"; ids: string[] }
-  | { event: "cardDismiss" }
+  | { event: "cardDismiss"; ids?: string[] }
   | { event: "cardLost"; ids?: string[] };
 
 /** A surface that can show cards. */

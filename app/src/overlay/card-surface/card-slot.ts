@@ -118,7 +118,7 @@ export class CardSlot<W extends CardWindow> {
 
   dismiss(item: CardItem<W>): void {
     this.#drop(item);
-    this.#deps.onCardEvent({ event: "cardDismiss" });
+    this.#deps.onCardEvent({ event: "cardDismiss", ids: answersOf(item) });
     this.drainSoon();
   }
 

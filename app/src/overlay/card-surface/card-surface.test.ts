@@ -5,6 +5,7 @@ import { createCardDesk } from "#main/notch/notch-helper/card-owner.ts";
 import type { Point } from "#main/shell/contract.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { Presented } from "../present-window.ts";
+import { createCardEvents } from "./events.ts";
 import { type CardWindow, createCardSurface } from "./index.ts";
 
 interface Page extends CardWindow {
@@ -132,6 +133,19 @@ test("accepts a deliberate click on a question, once", async () => {
   ]);
   expect(up()).toBeNull();
   expect([desk.cardOwner(), gone]).toEqual([null, []]);
+});
+
+test("a feature learns that the user closed its card", () => {
+  const { desk, surface, world, layOut, up } = setUp();
+  const listeners = createCardEvents({ voice: () => null, cardUp: () => null });
+  desk.setCardEventSink((event) => listeners.onSurfaceCardEvent(event));
+  const closed: unknown[] = [];
+  listeners.onCardDismissed((ids) => void closed.push(ids));
+  const actions = [{ id: "type-kept", label: "Type them" }];
+  desk.card({ text: "I kept your words.", kind: "warning", actions, stays: true });
+  layOut();
+  surface.dismiss({ senderFrame: world.page.webContents.mainFrame }, { nonce: up()?.nonce });
+  expect(closed).toEqual([["type-kept"]]);
 });
 
 test("a click that the agent may have made answers nothing", async () => {

@@ -37,6 +37,8 @@ export interface CardEvents {
   onCardPainted(hear: (ids: readonly string[]) => void): void;
   /** Registers a listener for when a question is taken off the screen without the user, as by a lock screen. */
   onCardLost(hear: (ids: readonly string[]) => void): void;
+  /** Registers a listener for when the user closes a card without an answer, or its time runs out. */
+  onCardDismissed(hear: (ids: readonly string[]) => void): void;
   onSurfaceCardEvent(event: CardEvent): void;
   /** Called after a question has been sent again to a new page. */
   voiceWaitsForRepaint(): void;
@@ -49,15 +51,18 @@ export function createCardEvents(deps: {
   const routes = new Map<string, (answer: CardAnswer) => void>();
   const painted: ((ids: readonly string[]) => void)[] = [];
   const lost: ((ids: readonly string[]) => void)[] = [];
+  const dismissed: ((ids: readonly string[]) => void)[] = [];
   return {
     onCardAnswer(ids, hear) {
       for (const id of ids) routes.set(id, hear);
     },
     onCardPainted: (hear) => void painted.push(hear),
     onCardLost: (hear) => void lost.push(hear),
+    onCardDismissed: (hear) => void dismissed.push(hear),
     onSurfaceCardEvent(event) {
       if (event.event === "cardPainted") for (const hear of painted) hear(event.ids);
       if (event.event === "cardLost") for (const hear of lost) hear(event.ids ?? []);
+      if (event.event === "cardDismiss") for (const hear of dismissed) hear(event.ids ?? []);
       if (event.event !== "cardAction") return;
       const { id, source = "tap", toggles = {} } = event;
       routes.get(id)?.({ id, source, toggles });

@@ -12,6 +12,7 @@ test.each([
   ["Done. We fly to St. Petersburg today.", " We fly to St. Petersburg today."],
   ["Done. Acme Inc. sent fig. 3 on Dec. 5.", " Acme Inc. sent fig. 3 on Dec. 5."],
   ["We asked Acme Inc. They agreed.", " They agreed."],
+  ["Tom has MS. Ann helps him.", " Ann helps him."],
   ["We stay until 5 p.m. Then we leave.", " Then we leave."],
   ["Gut. Bring Obst, z. B. Pflaumen.", " Bring Obst, z. B. Pflaumen."],
   ["Gut. Er kommt am 3. Mai nach Bonn.", " Er kommt am 3. Mai nach Bonn."],

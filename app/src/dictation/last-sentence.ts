@@ -54,6 +54,7 @@ export function lastSentence(text: string): string {
 /** "St. Petersburg", "Dec. 5": the full stop before `after` ends no sentence. */
 function isAbbreviated(before: string, after: string): boolean {
   const words = before.replace(/\.[^\S\r\n]*$/, "");
-  if (words === before || !endsInAbbreviation(words)) return false;
+  // "MS" and "CA" are words, "Ms." and "ca." are not.
+  if (words === before || /\p{Lu}{2}$/u.test(words) || !endsInAbbreviation(words)) return false;
   return !MAY_END.test(words) || !/^\p{Lu}/u.test(after);
 }

@@ -9,7 +9,7 @@ import type { RunCards } from "../computer-loop/types.ts";
 import { asksForWords } from "../screen-control/computer-cards.ts";
 import type { CardAsks } from "./card-ask.ts";
 
-const STEP_MS = 60_000;
+const STEP_MS = CU_LIMITS.stepAskMs;
 /** The run itself gives up before, and can tell that from a Stop. */
 const PAUSE_MS = CU_LIMITS.awayWaitMs + 60_000;
 

@@ -33,8 +33,8 @@ export interface NamedPreset {
 }
 
 export interface Price {
-  /** `stale`: a choice was changed since. `made`: the edit was made as it is here. */
-  state: "none" | "pricing" | "priced" | "stale" | "failed" | "made";
+  /** `stale`: a choice was changed since. `making` and `made`: the edit is or was made as it is here. */
+  state: "none" | "pricing" | "priced" | "stale" | "failed" | "making" | "made";
   /** The cost, and after the last " · " the time. */
   line: string | null;
   /** The sentence to show for a failure. */

@@ -22,7 +22,7 @@ export function footer(price: Partial<Price> | null | undefined): Footer {
       id: "show-plan",
       label: state === "made" ? "Show the edit" : "Show the plan",
       primary: true,
-      disabled: state === "pricing",
+      disabled: state === "pricing" || state === "making",
     },
   ];
   return {
@@ -55,6 +55,8 @@ function priceWords(
       };
     case "failed":
       return whole(isText(why) ? why : "I couldn’t price this edit");
+    case "making":
+      return whole("This edit is being made");
     case "made":
       return whole("This edit is made");
     case "none":

@@ -80,6 +80,7 @@ test.each([
     price: price("stale", "73 credits · ready in 3 min"),
     lines: ["Changed since this price", "73 credits"],
   },
+  { price: price("making"), lines: ["This edit is being made"] },
   { price: price("made"), lines: ["This edit is made"] },
   { price: price("failed"), lines: ["I couldn’t price this edit"] },
   { price: { state: "pricing" as const }, lines: ["Working out the price…"] },

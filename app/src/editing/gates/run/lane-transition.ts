@@ -1,7 +1,7 @@
 /**
  * NAME     lane-transition: the state table of an edit
  * PURPOSE  Work is paid for only by a yes to exactly the price that was shown, whatever arrives late.
- * SCOPE    transition and isLive. The lane steps its runs through this table alone.
+ * SCOPE    transition, isLive and isBeingMade. The lane steps its runs through this table alone.
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
@@ -64,6 +64,7 @@ const DELIVERY: readonly RunState[] = [
   "rendering",
   "qc",
 ];
+const BEING_MADE: ReadonlySet<unknown> = new Set([...JOB_RUNS, ...DELIVERY]);
 const DONE: readonly RunState[] = ["delivered", "delivered-with-gaps"];
 
 /** What a yes is held against. */
@@ -206,6 +207,11 @@ export const RUN_EVENTS: readonly string[] = [...ROWS.keys()];
 /** True while the edit can still go on, also when it is parked. */
 export function isLive(state: unknown): boolean {
   return typeof state === "string" && LIVE.has(state);
+}
+
+/** After the yes: the edit is being made or delivered. */
+export function isBeingMade(state: unknown): boolean {
+  return BEING_MADE.has(state);
 }
 
 export function transition(state: unknown, given: unknown, guard: RunGuard = {}): Transition {

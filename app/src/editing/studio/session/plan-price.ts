@@ -5,7 +5,7 @@
 import { createLog } from "#main/shared/log.ts";
 import { chooseAgain, PRICE_FAILED } from "./lines.ts";
 import { onPlan } from "./plan-steps.ts";
-import { isMadeAlready, priceLine, stateOf } from "./state.ts";
+import { isMadeAlready, isMadeNow, priceLine, stateOf } from "./state.ts";
 import { type Answer, CLOSED, type OpenEdit, type Picks, refused, type Studio } from "./types.ts";
 
 const log = createLog("studio");
@@ -19,6 +19,7 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
       if (!studio.open) return CLOSED;
       return ok ? { ...stateOf(studio, studio.open), priced: false } : refused("not-shown");
     }
+    if (isMadeNow(lane, edit)) return refused("busy");
     const { seq, spec, seed } = edit;
     const lost = dropExpiredPicks(studio, edit);
     if (lost) {

@@ -139,9 +139,12 @@ test("a choice marks its field, makes the price stale, and never brings a path t
   expect(JSON.stringify(state)).not.toContain("cut the pauses");
 });
 
-test("a plan whose edit was made shows that edit, and has the same one priced again only after a change", async () => {
+test("a plan that was started waits for its edit and then shows it, and is priced again only after a change", async () => {
   const { session, lane, runs } = rig;
   await session.open("edit-1");
+  runs["edit-1"] = { ...runs["edit-1"], state: "running" };
+  expect(session.state()).toMatchObject({ price: { state: "making" } });
+  expect(await session.price()).toMatchObject({ ok: false, why: "busy" });
   runs["edit-1"] = { ...runs["edit-1"], state: "delivered" };
   expect(session.state()).toMatchObject({ price: { state: "made" } });
   await session.price();

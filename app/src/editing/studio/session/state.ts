@@ -3,12 +3,17 @@
  * SCOPE    stateOf, and the parts of it that other steps read
  */
 import { minutesText, priceText } from "#main/editing/cards/index.ts";
-import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { isBeingMade, isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import { capitalised } from "#page/lib/common/wording.ts";
 import type { StudioContext } from "#page/lib/edit-studio/sections/contract.ts";
-import type { ChangeState, PlanSummary, StudioState } from "#page/lib/edit-studio/studio-state.ts";
+import type {
+  ChangeState,
+  PlanSummary,
+  Price,
+  StudioState,
+} from "#page/lib/edit-studio/studio-state.ts";
 import { kitView } from "../brand-kit/index.ts";
 import { nameOf } from "../pickers.ts";
 import { BUILT_IN } from "../presets.ts";
@@ -27,7 +32,7 @@ export function stateOf({ deps }: Studio, edit: OpenEdit): StudioState {
     spec: edit.spec,
     ctx: made ? { ...ctx, made: true } : ctx,
     preset: edit.preset,
-    price: isMadeAlready(lane, edit) ? { state: "made", line: null, why: null } : { ...edit.price },
+    price: priceOf(lane, edit),
     presets: {
       builtIn: BUILT_IN.map(({ id, name }) => ({ id, name })),
       saved: store.presets().map(({ id, name }) => ({ id, name })),
@@ -44,6 +49,17 @@ export function stateOf({ deps }: Studio, edit: OpenEdit): StudioState {
       bed: made.bed,
     }),
   };
+}
+
+function priceOf(lane: StudioLane, edit: OpenEdit): Price {
+  if (isMadeAlready(lane, edit)) return { state: "made", line: null, why: null };
+  if (isMadeNow(lane, edit)) return { state: "making", line: null, why: null };
+  return { ...edit.price };
+}
+
+/** The plan was started as it stands. Another card for it would ask for a second payment. */
+export function isMadeNow(lane: StudioLane, { made, price, runId }: OpenEdit): boolean {
+  return !made && price.state === "priced" && isBeingMade(lane.status(runId)?.["state"]);
 }
 
 /** The edit of the plan was made, and no choice was changed since. The same edit is not offered again. */

@@ -89,10 +89,11 @@ export function editorOffCard(): LaneCard {
   });
 }
 
-export function cantChangeCard({ why }: { why?: Name }): LaneCard {
+/** Names the edit: the user may have meant another recording. */
+export function cantChangeCard({ name, why }: { name?: Name; why?: Name }): LaneCard {
   return sheet("cant-change", {
-    title: "I can’t make that change.",
-    subline: cleanName(why, 160) || "Your edit is as it was.",
+    title: `I can’t make that change to “${cleanName(name, 80) || "your edit"}”.`,
+    subline: capitalised(cleanName(why, 160)) || "Your edit is as it was.",
   });
 }
 

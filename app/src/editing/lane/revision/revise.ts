@@ -212,7 +212,10 @@ function cantChange(
   const line = linesFor(run.lang).reviseBlocked(typeof reason === "string" ? reason : null);
   record(lane, run, { type: "refused", event: "revise", why: toText(code ?? why ?? error ?? "") });
   end(lane, run, "fail", "not-revised", line);
-  if (!isShown) showCard(lane, run, "cant-change", cantChangeCard({ why: toText(reason ?? "") }));
+  if (!isShown) {
+    const card = cantChangeCard({ name: run.name, why: toText(reason ?? "") });
+    showCard(lane, run, "cant-change", card);
+  }
   return { ok: false, why: typeof why === "string" ? why : "not-revised", line };
 }
 

@@ -74,7 +74,7 @@ describe("a change to a delivered edit", () => {
   );
 
   test("that can't be made leaves the edit as it was, and says why", async () => {
-    const { lane, runId, said, answers } = await delivered();
+    const { lane, runId, said, shown, answers } = await delivered();
     const blocked = [{ ask: "a new song", why: "there is no music in it" }];
     answers["revise"] = { ok: false, error: "x", why: "blocked", blocked };
     await lane.revise(runId, "another song", { via: "typed", isShown: true });
@@ -82,6 +82,7 @@ describe("a change to a delivered edit", () => {
     const revised = await lane.revise(runId, "another song", { via: "voice" });
     expect(revised).toMatchObject({ ok: false, why: "blocked" });
     expect(lane.frontCard()?.kind).toBe("cant-change");
+    expect(shown.at(-1)?.text).toMatch(/to “Talk”\.\s+There is no music in it/);
     expect(said.at(-1)).toBe(
       "I can't make that change: there is no music in it. Your edit is as it was.",
     );

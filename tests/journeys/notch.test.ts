@@ -20,3 +20,18 @@ test("in a Mac’s notch, speech leaves the box open, and shows once a click els
   await hands.see("Speaking");
   await person.look(picture("notch-speaking"));
 });
+
+test("a box that was left with a click elsewhere is opened anew", async () => {
+  const { core, features, desk, person } = app();
+  features.tts.speech.band.set("idle");
+  const before: string[] = [];
+  features.home.onTyping(() => before.push(core.notchHelper.activity()));
+  for (const openings of [["idle"], ["idle", "idle"]]) {
+    await person.clickAt({ x: 640, y: 12 });
+    await expect.poll(() => before).toEqual(openings);
+    await expect.poll(() => desk.desktop.find("Speak")).toBeTruthy();
+    // the first press can be reported before the pointer has left
+    for (const x of [1000, 900]) await person.clickAt({ x, y: 400 });
+    await expect.poll(() => desk.desktop.find("Speak")).toBeFalsy();
+  }
+});

@@ -74,6 +74,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   });
 
   async function openTyping({ byChord = false } = {}): Promise<void> {
+    box.forgetLeft(); // or listeners would take this opening for the one before
     typing.emit(true);
     notch.contextPills([]);
     await withTimeout(clock, READ_WAIT_MS, offerPills(core));

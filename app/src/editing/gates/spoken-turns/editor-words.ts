@@ -4,9 +4,11 @@
  * SCOPE    isShowEditorWords, isEditorAppWords
  */
 const EDIT = "(?:last |latest |previous )?(?:video )?edit(?: in the (?:edit )?(?:editor|studio))?";
+/** "Open it in the Edit Studio". A plain "studio" could be another app's. */
+const NAMED_STUDIO = "(?:it|this|that|video|film|movie|recording) in the edit studio";
 const EDITOR = "(?:video )?editor";
 
-const SHOW_EDITOR_RE = opening(`${EDIT}|edit studio|${EDITOR}`);
+const SHOW_EDITOR_RE = opening(`${EDIT}|${NAMED_STUDIO}|edit studio|${EDITOR}`);
 const EDITOR_APP_RE = opening(EDITOR);
 
 export const isShowEditorWords = (transcript: unknown): boolean =>

@@ -78,7 +78,9 @@ const LATER = phrases(
 
 const COURTESY = phrases(
   "please|kindly|moxel|thanks|thank you|thank you very much|thank you so much|thanks a lot|thanks so much|cheers" +
-    "|right now|immediately|straight away|mm|mhm|mm hmm|uh huh|for god's sake|for heaven's sake|for goodness sake",
+    "|right now|immediately|straight away|mm|mhm|mm hmm|uh huh|for god's sake|for heaven's sake|for goodness sake" +
+    "|that would be kind|that would be very kind|that would be kind of you|that would be very kind of you" +
+    "|if you would|if you would be so kind|i'd be grateful|i would be grateful|i'd be very grateful|i would be very grateful",
 );
 const NOW = phrases("now|then|already|quickly|jetzt");
 const UNFINISHED = phrases(

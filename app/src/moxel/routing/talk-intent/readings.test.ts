@@ -110,8 +110,10 @@ reads("objectWords", objectWords, [
 
 reads("storyAsk", talk.storyAsk, [
   ["film", "turn these clips into a short film | इन क्लिप्स से एक फिल्म बनाओ"],
+  ["film", "make a film of the day at the climbing hall from my clips"],
   ["organise", "sort my clips and make a film from the footage | meri clips sort kar do"],
   [null, "how do I make a film from my clips | trim this video"],
+  [null, "make the video shorter and put captions on all of the clips"],
 ]);
 
 reads("goesSomewhere", talk.goesSomewhere, [

@@ -29,6 +29,6 @@ export const VIDEO_ORGANISE_RE = opens`organi[sz]e|sort(?: out| through)?|group|
 export const STORY_SORT_RE = holds`(?:organi[sz]e|sort|group|categori[sz]e|arrange|catalogue) ${someWords(0, 5)}${PILE}`;
 const FILM = anyOf`film|movie|video|story|montage|vlog|reel|documentary|trailer|recap`;
 export const STORY_FILM_RE = holds`(?:make|create|build|cut|edit|put together|assemble) ${someWords(0, 4)}${FILM}
-    (?: ${someWords(0, 4)}(?:from|out of|with|using|of)) ${someWords(0, 5)}${PILE}
+    (?: (?:${someWords(0, 4)}|(?:of|about) ${someWords(0, 8)})(?:from|out of|with|using|of)) ${someWords(0, 5)}${PILE}
   |(?:turn|make|edit|cut|combine|stitch|put|assemble) ${someWords(0, 5)}${PILE} ${someWords(0, 4)}
     (?:into|as) ${someWords(0, 3)}${FILM}`;

@@ -114,9 +114,11 @@ test("the acknowledgement is in the language that the user has set for speech", 
   const { core, features } = app();
   core.settings.setSettings({ sttLanguage: "de" });
   onTestFinished(() => void core.settings.setSettings({ sttLanguage: "auto" }));
-  await ask("Wie teile ich das Diagramm?", "point");
   const german = acksFor("de", "point");
-  await expect.poll(() => spoken.some((line) => german.includes(line))).toBe(true);
+  const isSaid = () => spoken.some((line) => german.includes(line));
+  // It is left out once the answer is there, which on a busy machine can be first.
+  pause = { before: "", gate: () => expect.poll(isSaid).toBe(true) };
+  await ask("Wie teile ich das Diagramm?", "point");
   await features.talk.regionAsk.ask(features.talk.turn.talkTurnGen);
   expect(questions.at(-1)?.input.get("replyLanguage")).toMatchObject({ language: "de" });
 });

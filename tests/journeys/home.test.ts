@@ -219,7 +219,8 @@ test("signed out, a question is answered by a card that leads to signing in", as
   await openBox();
   await person.type("Why is the sky blue?");
   await person.press("Enter");
-  await expect.poll(() => words("overlay.html", ".say-card")).toContain("Sign in");
+  // the refused dictation's card is still open, and has the same button
+  await expect.poll(() => words("overlay.html", ".say-card")).toContain("Sign in to continue");
   const signIn = async () => {
     await person.clickOn("overlay.html", '[data-action="refusal-sign-in"]').catch(() => {});
     return shown();

@@ -23,8 +23,8 @@ beforeAll(async () => {
   app = await launchSignedIn({ platform: "win32", scene: "fair" });
   hands = await sitDown(app.desktop, { app });
   await untilPage("ov.onboardingFinish().then(({ ok }) => ok)");
-  await inPage(`Object.assign(window, { phase: "", notices: [], microphones: [] });
-    ov.on("dictation:state", (state) => (phase = state.phase));
+  await inPage(`Object.assign(window, { phase: "", phases: [], notices: [], microphones: [] });
+    ov.on("dictation:state", (state) => phases.push((phase = state.phase)));
     ov.on("notice", ({ message }) => notices.push(message));
     const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
     navigator.mediaDevices.getUserMedia = async (wanted) => {
@@ -50,13 +50,21 @@ test("words that a locked screen cut off are typed at one press after it", async
 });
 
 test("a dictation goes on with the next microphone when a headset is pulled", async () => {
+  // On a busy machine a single sentence can be over before the headset is pulled, or before the next microphone is heard.
+  intoMicrophone(app, SAID, { times: 10 });
   const before = await letter();
   await inPage("microphones.length = 0");
   await hands.hold("dictation", async () => {
     await untilPage("phase === 'recording'");
-    await inPage("microphones[0].getTracks()[0].dispatchEvent(new Event('ended')), 0");
-    await untilPage("microphones.length === 2 && phase === 'listening'");
-    await untilPage("phase === 'recording'");
+    // The app opens a microphone again that is slow to start. Only the last one is in use.
+    await inPage(`{
+      for (const headset of microphones.flatMap((one) => one.getTracks())) {
+        headset.enabled = false; // silent from now on
+        headset.dispatchEvent(new Event("ended"));
+      }
+      phases.length = 0;
+    }`);
+    await untilPage("/listening.*recording/.test(phases.join())");
   });
   await expect.poll(async () => (await letter()).length).toBeGreaterThan(before.length);
   expect(await inPage("notices")).toEqual([]);

@@ -107,10 +107,14 @@ export async function untilKeysWork(app: RunningApp, hands: AtDesk): Promise<voi
   });
 }
 
-/** Synthesises speech as the microphone's input. It starts with silence, because a busy page begins listening late. */
-export function intoMicrophone(app: RunningApp, words: string): void {
+/**
+ * Synthesises speech as the microphone's input. It starts with silence, because a busy page begins listening late, and so
+ * does each repetition.
+ */
+export function intoMicrophone(app: RunningApp, words: string, { times = 1 } = {}): void {
   const said = execFileSync("espeak-ng", [...voiceArguments("en"), "--", words]);
   const breath = Buffer.alloc(2 * VOICE_RATE * BYTES_PER_SAMPLE);
-  const samples = Buffer.concat([breath, said.subarray(WAV_HEADER_BYTES)]);
+  const once = Buffer.concat([breath, said.subarray(WAV_HEADER_BYTES)]);
+  const samples = Buffer.concat(Array.from({ length: times }, () => once));
   writeFileSync(app.microphone, toWav(samples, VOICE_RATE));
 }

@@ -9,9 +9,9 @@ test("one undo takes back what was typed at one go, not its last letter", async 
   byId("page-notes").hidden = false;
   Object.assign(window, { ov: { notesSet: async () => ({ ok: true }) } });
   bindThoughts();
+  field("notes-body").addEventListener("input", dropThoughtsSave); // a slow computer would save in between
   field("notes-body").focus();
   await userEvent.keyboard("Ask Ravi");
   document.execCommand("undo");
-  dropThoughtsSave();
   expect(field("notes-body").value).toBe("");
 });

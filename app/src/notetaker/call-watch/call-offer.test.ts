@@ -32,7 +32,7 @@ async function setUp() {
 test.each([
   ["Yes, please.", "approve"],
   ["Yeah, go ahead.", "approve"],
-  ["Haan, le lo", "approve"],
+  ["Haan, likh lo", "approve"],
   ["No, thank you.", "deny"],
   ["Not now.", "deny"],
   ["No, open the other file.", null],

@@ -138,12 +138,13 @@ test("the model's “which one?” is answered in the user's own words", async (
 test("the end of a task is told although a card still waits for an answer", async () => {
   const { core, person } = app();
   mailInFront(app());
+  core.cards.cardClear(); // the end of the task before would wait behind the next card
   const actions = [{ id: "refusal-type-kept", label: "Type them now" }];
   core.cards.card({ text: "I kept your words.", actions, stays: true });
   onTestFinished(() => void core.cards.cardClear());
-  obeys(() => "DONE: It is.");
+  obeys(() => "DONE: The reply is open.");
   await startTask('Click "Reply"');
-  await shows(app(), "Done in Mail.");
+  await shows(app(), "The reply is open.");
   await person.look(picture("agent-end-beside-card"));
   expect(core.cards.state()).toMatchObject({ card: { ids: ["refusal-type-kept"] }, queued: 0 });
 });

@@ -10,14 +10,15 @@ import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
 const folder = newFolder();
-const open = () => launchSignedIn({ platform: "darwin", scene: "evening", data: folder });
 let app: RunningApp;
 let hands: AtDesk;
 
-beforeAll(async () => {
-  app = await open();
+/** Each start brings its own desktop. */
+async function start(): Promise<void> {
+  app = await launchSignedIn({ platform: "darwin", scene: "evening", data: folder });
   hands = await sitDown(app.desktop, { app, microphone: app.microphone });
-});
+}
+beforeAll(start);
 
 const noteStands = async () => (await app.desktop.call("readField"))?.value;
 const TYPED = `new Promise((done) => ov.on("dictation:injected", done))`;
@@ -81,7 +82,7 @@ test("a quit waits for the words that were dictated just before it", async ({ sk
   const quitting = app.quit();
   await vi.waitUntil(async () => String(await noteStands()).includes("Friday"));
   await quitting;
-  app = await open();
+  await start();
 });
 
 test("words that a quit could not wait for are typed after the next start", async ({ skip }) => {
@@ -98,7 +99,7 @@ test("words that a quit could not wait for are typed after the next start", asyn
     await app.waitFor("index.html", "window.isHeard");
   });
   await app.quit();
-  app = await open();
+  await start();
   await app.waitFor("overlay.html", "document.body.innerText.includes('I still have the words')");
   await app.look(picture("dictation-after-quit"));
   const before = await noteStands();
@@ -111,7 +112,7 @@ test("snippets survive a restart", async () => {
   const ask = () => app.waitFor("index.html", "ov.dictationSnippets()");
   const known = await ask();
   await app.quit();
-  app = await open();
+  await start();
   expect(await ask()).toEqual(known);
   expect(known).toEqual({ ok: true, snippets: { caretaker: "caretaker, Mr Holm," } });
 });

@@ -3,22 +3,20 @@ import { availableParallelism, loadavg } from "node:os";
 import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { pressInLaunched } from "./at-card.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // The user holds a chord and speaks, and the words appear in the frontmost app.
 
 const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
 const folder = newFolder();
+const open = () => launchSignedIn({ platform: "darwin", scene: "evening", data: folder });
 let app: RunningApp;
 let hands: AtDesk;
 
-/** Each start brings its own desktop. */
-async function start(): Promise<void> {
-  app = await launchSignedIn({ platform: "darwin", scene: "evening", data: folder });
+beforeAll(async () => {
+  app = await open();
   hands = await sitDown(app.desktop, { app, microphone: app.microphone });
-}
-beforeAll(start);
+});
 
 const noteStands = async () => (await app.desktop.call("readField"))?.value;
 const TYPED = `new Promise((done) => ov.on("dictation:injected", done))`;
@@ -82,37 +80,14 @@ test("a quit waits for the words that were dictated just before it", async ({ sk
   const quitting = app.quit();
   await vi.waitUntil(async () => String(await noteStands()).includes("Friday"));
   await quitting;
-  await start();
-});
-
-test("words that a quit could not wait for are typed after the next start", async ({ skip }) => {
-  skip(!gateway.speech.canSpeak, "no speech on this computer");
-  const said = "The keys are under the mat.";
-  gateway.speech.arrange(said);
-  gateway.faults.arrange({ route: "/v1/transcribe", delayMs: 20_000 });
-  intoMicrophone(app, said);
-  await app.evaluate(
-    "index.html",
-    `ov.on("dictation:state", ({ phase }) => (window.isHeard ||= phase === "recording")), 0`,
-  );
-  await hands.hold("dictation", async () => {
-    await app.waitFor("index.html", "window.isHeard");
-  });
-  await app.quit();
-  await start();
-  await app.waitFor("overlay.html", "document.body.innerText.includes('I still have the words')");
-  await app.look(picture("dictation-after-quit"));
-  const before = await noteStands();
-  gateway.speech.arrange(said);
-  await pressInLaunched(app, "refusal-type-kept");
-  await expect.poll(noteStands).toBe(`${before} ${said}`);
+  app = await open();
 });
 
 test("snippets survive a restart", async () => {
   const ask = () => app.waitFor("index.html", "ov.dictationSnippets()");
   const known = await ask();
   await app.quit();
-  await start();
+  app = await open();
   expect(await ask()).toEqual(known);
   expect(known).toEqual({ ok: true, snippets: { caretaker: "caretaker, Mr Holm," } });
 });

@@ -2,6 +2,7 @@
  * NAME     lane-turn: what a spoken turn is to the editing lane
  * PURPOSE  It only routes. A yes that it finds still has to be taken by the lane's own answer path.
  */
+import { phrases } from "#main/shared/patterns.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { wishesForEdit } from "./edit-wishes.ts";
 import { isShowEditorWords } from "./editor-words.ts";
@@ -40,18 +41,17 @@ export function normalizeTurn(transcript: unknown): string {
   return turn;
 }
 
-const turns = (list: string): ReadonlySet<string> => new Set(list.split("|"));
-const STOP_WORDS = turns(
+const STOP_WORDS = phrases(
   "stop|stop it|stop that|stop editing|cancel|cancel it|cancel that|stop the edit|stop the video|call it off",
 );
-const STATUS_WORDS = turns(
+const STATUS_WORDS = phrases(
   "how's it going|how is it going|how far are you|how far is it|is it done|is it ready|are you done|how long left" +
     "|how much longer|what are you doing|where are we",
 );
-const RESUME_WORDS = turns(
+const RESUME_WORDS = phrases(
   "carry on|go on|keep going|continue|resume|carry on with it|go on with it|pick it back up|carry on editing|carry on with the edit|continue the edit|resume the edit",
 );
-const OPEN_MOVIE_WORDS = turns(
+const OPEN_MOVIE_WORDS = phrases(
   "open the movie|open my movie|show me the movie|play the movie|play it|watch it|open the video|show me the video|play the video",
 );
 const BOARD_RE =
@@ -88,7 +88,7 @@ const CHANGE_RE = new RegExp(
   `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+)${NOT_TOLD} (?:${COMPARED})|(?:more|less|fewer|${COMPARED}) (${PARTS})|translate (${WRITTEN})(?: .+)?)$`,
 );
 const SOFTENERS = /(?:^| )(?:please|thanks|a bit|a little)(?= |$)/g;
-const PRONOUNS = turns(
+const PRONOUNS = phrases(
   "it|this|that|them|these|those|me|him|her|us|you|the|a|an|up|down|out|in|on|off",
 );
 const DEVICE =

@@ -16,6 +16,8 @@ const CARRY_ON =
 export const RESUME_RE = whole(
   `(?:nothing )?${CARRY_ON}(?: (?:as before|with (?:it|that)|(?:from )?(?:where you (?:left off|were|stopped)|there|here)))?|(?:don't|do not) stop|(?:mach )?weiter`,
 );
+/** May also be said to somebody who tells a story. It counts as a bare yes. */
+export const YES_GO_ON_RE = /^(?:yes|yeah|yep) (?:please )?go on$/;
 /** "Sorry, false alarm, it was right", before what the user wants now. */
 export const REASSURANCE_RE =
   /^(?:(?:ok|okay|yes|yeah|no|nope|nah|oh|um|uh|well|so|actually|just|sorry|ja|never ?mind|(?:my|a) mistake|my bad|false alarm|wrong button|i pressed it by (?:accident|mistake)|(?:(?:it|that)(?:'s| is| was)|(?:it|that)'s all|you were) (?:fine|right|ok|okay|alright|correct|good)|i thought (?:it|that) was wrong) )+/;
@@ -78,6 +80,13 @@ export const REMARK_RE =
 export const TAKE_OVER_RE =
   /^(?:i|i'd|i'll|i've|we|we'll)\b.{0,40} (?:myself|ourselves)$|^(?:i(?:'ll| will| can)|let me) (?:just )?(?:do|take|handle|finish) (?:it|this|that|over|the rest)\b|^i(?:'ve)? got (?:it|this)\b/;
 
+/** "More formal", but not "more coffee". */
+const QUALITY =
+  "(?:formal|informal|casual|polite|friendly|personal|professional|serious|cheerful|funny|direct|concise|specific|precise|details?|detailed|colou?rful|modern)";
+/** "A bit shorter", but not "a bit louder". */
+const COMPARED =
+  "(?:short|long|bigg|small|larg|cheap|earli|friendli|simpl|clear|soft|nic|warm|dark|bright)er";
+
 /** What the stopped task should say or do otherwise: "add that I'm late", "don't ask for the address". */
 export const REWORD_RE = new RegExp(
   "^(?:" +
@@ -86,7 +95,7 @@ export const REWORD_RE = new RegExp(
       "also (?:ask|say|tell|mention|add|write|put) (?!me )|(?:leave|take) (?:out|off) ",
       "skip the (?!rest)|without |(?:don't|do not) (?:ask|say|add|mention|include) (?!it$|that$|this$|anything|me )",
       "(?:do|write|make|send|book|put|save) (?:it|that|them) (?:without|with|in|on|to|from|via|as|at) ",
-      "(?:be )?(?:(?:a (?:bit|little) )?(?:more|less) \\w+|a (?:bit|little) \\w+er)(?: please)?$|say thanks",
+      `(?:be )?(?:(?:a (?:bit|little) )?(?:more|less) ${QUALITY}|a (?:bit|little) ${COMPARED})(?: please)?$|say thanks`,
       "(?:it's|it is) (?:on|at) (?:\\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?! today| o'clock)",
     ].join("|") +
     ")|^(?!.*\\bwhat )(?:\\S+ ){1,3}i (?:meant|mean)$",
@@ -95,10 +104,10 @@ export const REWORD_RE = new RegExp(
 export const IT_IS_WHEN_RE =
   /^(?:it's|it is) (?:\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?! today| o'clock)/;
 export const CHANGE_RE =
-  /\binstead\b|^(?:change|replace)\b|^(?:switch|swap) (?:it|that)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a |an )?(?:different|another|other)\b|^wrong\b/;
+  /\binstead\b|^(?:change|replace)\b|^(?:switch|swap) (?:it|that)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a )?(?:different|other)\b|^another one\b|^wrong\b/;
 /** Names what was wrong, but not what would be right. */
 export const ONLY_WRONG_RE = /^(?:(?:that's|it's) )?(?:the )?wrong(?: \S+)?$/;
-export const USE_LEAD_RE = /^(?:use|try|pick|choose|go with|do it (?:in|with|on|for))\b/;
+export const USE_LEAD_RE = /^(?:use|try|pick(?! up\b)|choose|go with|do it (?:in|with|on|for))\b/;
 export const NOT_INSTEAD_RE = /^not \S.{0,80}? (?:but|instead|rather)\b/;
 export const MEANT_LEAD_RE = /^i (?:meant|mean|said|wanted) (?!to |it|thanks)/;
 export const X_NOT_Y_RE = /\S(?<!\b(?:do|does|did|is|are|was|can|will)) not \S/;
@@ -160,8 +169,9 @@ export const saysWhat = (body: string): boolean =>
 /** "Actually, play some music" */
 export const NEW_REQUEST_LEAD_RE = /^(?:(?:ok|okay|oh|um|uh|well) )*actually /;
 
+/** "In the kitchen" and "3 coffees" may be said to somebody in the room. */
 const CHANGE_ANSWER_RE =
-  /^(?:in|on|at|to|for|from|with|without|under|only) \S|^the .+ ones?$|\d|^(?:bigger|smaller|larger|cheaper|earlier|later|shorter|longer|today|tomorrow|tonight|(?:next |this )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/;
+  /^(?:in|on|at|to|for|from|with|without|under|only) (?!(?:the|an?|my|our|your|his|her) )\S|^the .+ ones?$|^(?:\w+day (?:at )?)?(?:(?:size|number|version|page|option) )?\d\S*(?: (?:percent|people|am|pm|o'clock|euros|dollars|pounds))?$|^(?:bigger|smaller|larger|cheaper|earlier|later|shorter|longer|today|tomorrow|tonight|(?:next |this )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/;
 
 /** "Send it" is about the stopped task, where "open Mail" may be a new request. */
 export const isOrderForIt = (body: string): boolean =>
@@ -175,3 +185,8 @@ export const isOrder = (body: string): boolean =>
 /** "Size 4", "the blue one", "in Chrome". */
 export const isChangeAnswer = (body: string): boolean =>
   CHANGE_ANSWER_RE.test(body) && !REMARK_VERB_RE.test(body);
+
+/** To a question that Moxel has asked, "to my sister" and "a table for 2" are answers too. */
+export const answersQuestion = (body: string): boolean =>
+  /^(?:in|on|at|to|for|from|with|without|under|only) \S|\d/.test(body) &&
+  !REMARK_VERB_RE.test(body);

@@ -2,7 +2,7 @@
  * NAME     answer-parts: reads an English or German turn that is made up of answers alone
  * PURPOSE  People answer twice, with thanks or a hesitation between: "Yes, um, that's fine, go ahead." A yes counts only if
  *          every word of the turn belongs to a part that is known here.
- * SCOPE    answerInParts, answersGreeting and isDoubtful, for a task's card and for a question about an edit; pure
+ * SCOPE    answerInParts, WHOLE_YES, answersGreeting and isDoubtful, for a task's card and a question about an edit; pure
  * NOTES    To add a phrase, choose its list by what it does to a yes beside it. If in doubt, leave it out: a missed yes
  *          costs a click, and a false one sends or pays.
  */
@@ -65,7 +65,7 @@ const NO = [
       "|i don't think so|i don't want to|i don't want that|i don't want it|i don't want this|i don't want them" +
       "|i don't want those|i don't want these|i told you not to|i asked you not to|i changed my mind|i've changed my mind" +
       "|better not|i'd better not|i better not|i'd rather not|i would rather not|i'd prefer not|i'd prefer not to" +
-      "|there's no need|no need|not necessary|that's not necessary",
+      "|there's no need|no need|not necessary|that's not necessary|i'm afraid not|i am afraid not|afraid not|unfortunately not",
   ),
 ];
 const LATER = phrases(
@@ -125,6 +125,10 @@ const VERDICT_RE = new RegExp(
 const LIKES_RE =
   /^(?:i|we) (?:do |really |quite )*(?:like|love) (?:it|that|this|them|those|these|(?:the|that) (?:plan|price|idea))$/;
 
+/** Agrees with what somebody has said, or lets a child have something. */
+const OF_COURSE_RE =
+  /^(?:of course|certainly|absolutely|definitely) (?:that's (?:right|correct)|it's (?:fine|okay|ok))$/;
+
 /** In the order of precedence, for a phrase that stands in two lists. */
 const PARTS: readonly (readonly [Says, Iterable<string>])[] = [
   ["order", ORDERS],
@@ -139,6 +143,14 @@ const PARTS: readonly (readonly [Says, Iterable<string>])[] = [
 ];
 const SAYS: ReadonlyMap<string, Says> = new Map(
   PARTS.toReversed().flatMap(([says, list]) => [...list].map((phrase) => [phrase, says] as const)),
+);
+
+/**
+ * Each counts only as the whole turn, in lower case and without punctuation. With one more word, it may be said to
+ * somebody in the room: "Yes, perfect, thank you."
+ */
+export const WHOLE_YES = phrases(
+  "yes perfect|yeah perfect|yes fine|yeah fine|i'd like that|i would like that|yes i'd like that|yes i would like that",
 );
 
 /** "Ready? Yes" may be two people talking, and "♪ Yeah ♪" is a song. Neither approves anything. */
@@ -195,5 +207,6 @@ function saysOf(part: string, isOrder: (part: string) => boolean): Says | null {
   const says = SAYS.get(part) ?? (FINE_WITH_RE.test(part) ? "yes" : null);
   if (says === "yes") return says;
   if (says !== "order" && isOrder(part) && !FILLERS.has(part)) return "own-order";
-  return says ?? (VERDICT_RE.test(part) || LIKES_RE.test(part) ? "remark" : null);
+  const isRemark = [VERDICT_RE, LIKES_RE, OF_COURSE_RE].some((pattern) => pattern.test(part));
+  return says ?? (isRemark ? "remark" : null);
 }

@@ -22,6 +22,7 @@ import {
   answerInParts,
   answersGreeting,
   isDoubtful,
+  WHOLE_YES,
 } from "#main/shared/said-words/answer-parts.ts";
 import { refusesInGerman, withoutUmlauts } from "#main/shared/said-words/german-answers.ts";
 import { CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
@@ -127,6 +128,9 @@ const DELETE_RE =
 const READY_RE =
   /^(?:(?:i'm |it's |that's )?(?:all )?(?:done|ready|finished|back)|i've (?:done|finished) (?:it|that)|i'm (?:logged|signed) in|i've (?:logged|signed) in|(?:it's )?your turn|finish (?:it|that|the job|the task|the rest)|(?:carry on|continue|go on) (?:where you left off|with (?:it|that)))$/;
 
+/** Beside a yes, these may be said to somebody in the room: "Yes, go on" asks for more of a story. */
+const ONLY_ALONE_RE = /^(?:go on|(?:it's|that's) (?:all )?ready)$/;
+
 /** The forms in which a card's verb is said. */
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
   (
@@ -187,9 +191,9 @@ function readCardAnswer(
   transcript: string,
   { labels, verb }: Pick<ConsentPrompt, "labels" | "verb">,
 ): YesOrNo | "amend" | null {
-  const text = normalize(inRoman(transcript))
-    .text.replace(/(?:^| )(?:moxel|thanks|thank you)$/, "")
-    .trim();
+  const said = normalize(inRoman(transcript)).text;
+  if (WHOLE_YES.has(said)) return "approve";
+  const text = said.replace(/(?:^| )(?:moxel|thanks|thank you)$/, "").trim();
   if (!text || isLaughter(transcript) || answersGreeting(text)) return null;
   const isLabel = (label = "") => text === plainWords(label);
   const isQuestion = endsWithQuestionMark(transcript);
@@ -199,7 +203,11 @@ function readCardAnswer(
   const isYes = (words: string) =>
     answerInParts(
       words.replace(YES_OBJECT_RE, "$1 it"),
-      (part) => isYesTo(part, verb) || (waits && (CARRY_ON.has(part) || READY_RE.test(part))),
+      (part) =>
+        isYesTo(part, verb) ||
+        (waits &&
+          (CARRY_ON.has(part) || READY_RE.test(part)) &&
+          (part === words || !ONLY_ALONE_RE.test(part))),
     );
   const parts = isYes(text);
   const [, auxiliary, not] = (approve === "yes" && SHORT_ANSWER_RE.exec(text)) || [];

@@ -7,6 +7,7 @@ import {
   answerInParts,
   answersGreeting,
   isDoubtful,
+  WHOLE_YES,
 } from "#main/shared/said-words/answer-parts.ts";
 import { withoutUmlauts } from "#main/shared/said-words/german-answers.ts";
 import { isLaughter } from "#main/shared/said-words/index.ts";
@@ -31,7 +32,7 @@ import {
   OWN_YES,
   YES,
 } from "./answer-words.ts";
-import { normalize, romanAnswer } from "./roman-form.ts";
+import { normalize, romanAnswer, withoutWakeWord } from "./roman-form.ts";
 
 export { KINDS, LATER_KINDS, NAMED_PHRASE, type QuestionKind } from "./answer-words.ts";
 export { normalize, romanAnswer } from "./roman-form.ts";
@@ -59,6 +60,8 @@ export function spokenAnswer(
   kind?: string,
   options: { named?: boolean } = {},
 ): Answer {
+  const isWholeYes = !options.named && WHOLE_YES.has(withoutWakeWord(romanAnswer(transcript)));
+  if (isWholeYes && !isDoubtful(transcript)) return "yes";
   const answer = readAnswer(transcript, kind, options);
   const isOther =
     isDoubtful(transcript) || isLaughter(transcript) || answersGreeting(normalize(transcript));

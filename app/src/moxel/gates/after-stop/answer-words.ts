@@ -41,7 +41,7 @@ export const DROP_RE = whole(
     "(?:(?:maybe|try(?: again)?) )?later|(?:try|do it) again (?:tomorrow|tonight|next week|on \\w+day)",
     "(?:under no circumstances|in no case|by no means|on no account)\\b.*|(?:no ?one|nobody) (?:told|asked|wants?|wanted|should|must) .*",
     "leave (?:it|that) (?:for|until|till) .{1,20}|(?:scrap|skip|ditch) (?:it|that)|forget the whole thing|i (?:said|told you) (?:no(?: such thing)?|(?:stop|don't|do not|not to)(?: \\w+)?(?: it| that| this| them| anything)?)|(?:be )?quiet",
-    "(?:absolutely|definitely|certainly|of course) not|not (?:at all|today|tonight|this time|interested|that i (?:know of|can think of))",
+    "(?:absolutely|definitely|certainly|of course|i'm afraid|unfortunately) not|not (?:at all|today|tonight|this time|interested|that i (?:know of|can think of))",
     "(?:(?:absolutely )?nothing|none) at all|none|never(?: again)?|do nothing|(?:maybe )?next time|go away|shut up|let it (?:go|be)|keep (?:it|them)(?: as (?:it is|is|they are))?",
     "(?:that|this|it)(?:'ll| will) (?:do|be (?:all|it|fine|enough|ok|okay|good))(?: for (?:now|today))?",
     "(?:(?:everything|all)(?:'s| is)|(?:(?:everything|all|it|that|this) )?looks) (?:fine|ok|okay|good|great|perfect|alright)(?: to me)?",

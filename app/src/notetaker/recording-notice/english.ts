@@ -40,7 +40,7 @@ const RECORD_ACT = anyOf`be(?:ing)? recorded|have it recorded|record(?: (?:it|an
 const SAID_ANSWER = anyOf`(?:no|nope|nah)(?: (?:thanks|thank you))?
   |not (?:now|right now|yet|today|(?:(?:for|on|in) )?(?:it|this time))
   |rather not|(?:(?:there's|there is) )?no need(?: (?:for it|to do it))?|(?:(?:that's|it's) )?not (?:needed|necessary)
-  |(?:absolutely|definitely|certainly) not|i said no|no way|(?:maybe )?later|(?:another|some other) time
+  |(?:absolutely|definitely|certainly|i'm afraid|unfortunately) not|i said no|no way|(?:maybe )?later|(?:another|some other) time
   |not (?:ok|okay|fine|alright|all right|cool)|that's a no|negative|no more|let's not`;
 
 const BARE_DONT = anyOf`don't|dont|do not`;

@@ -35,6 +35,21 @@ test("typing replaces the selection, and undo restores it", () => {
   expect(desk.focusedField()?.text.value).toBe("Ada Winther");
 });
 
+test("a text that is typed in several runs is undone in one step, a pasted one by itself", () => {
+  const desk = createDesktop(scenes.evening);
+  clickOn(desk, "Name");
+  chord(desk, "end");
+  for (const run of [" of the old", " lending libr", "ary"]) desk.type(run);
+  chord(desk, "cmd", "a");
+  chord(desk, "cmd", "c");
+  chord(desk, "end");
+  chord(desk, "cmd", "v");
+  chord(desk, "cmd", "z");
+  expect(desk.focusedField()?.text.value).toBe("Ada Winther of the old lending library");
+  chord(desk, "cmd", "z");
+  expect(desk.focusedField()?.text.value).toBe("Ada Winther");
+});
+
 test("a password field shows dots, reports no value and cannot be copied", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Password");

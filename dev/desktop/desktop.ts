@@ -29,12 +29,21 @@ interface Placed {
   app: AppData;
 }
 
+type Typed = "letters" | "run" | false;
+
+/** The app types a longer text in runs, which break off within a sentence. */
+function howTyped(before: string, after: string): Typed {
+  const added = after.length - before.length;
+  if (added === 1) return "letters";
+  return added > 1 && !/[.!?…]\s*$/.test(before) && "run";
+}
+
 export function createDesktop(source: Scene, options: { system?: System } = {}): Desktop {
   const scene = structuredClone(source);
   const system = options.system ?? "mac";
   const nodes = new Map<string, Placed>();
   const listeners = new Set<(event: DesktopEvent) => void>();
-  const undo = new Map<string, { text: Editing; typed: boolean }[]>();
+  const undo = new Map<string, { text: Editing; typed: Typed }[]>();
   const facts: SystemFacts = {
     granted: true,
     locked: false,
@@ -228,7 +237,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
         return;
       case "paste": {
         const words = new TextDecoder().decode(clipboard.get("text/plain") ?? new Uint8Array());
-        return edit((text) => insert(text, words), app.pid);
+        return edit((text) => insert(text, words), app.pid, { isPasted: true });
       }
       case "select-all":
         if (focused?.field.shell)
@@ -318,7 +327,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     anchor: Math.min(anchor, most),
     caret: Math.min(caret, most),
   });
-  function edit(change: (text: Editing) => Editing, pid?: number): void {
+  function edit(change: (text: Editing) => Editing, pid?: number, { isPasted = false } = {}): void {
     const focused = focusedField(pid);
     if (!focused) return;
     const { field, window } = focused;
@@ -328,16 +337,16 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       return redraw();
     }
     const next = flat(change(focused.text), focused.field);
-    if (next.value !== focused.text.value) remember(focused, next);
+    if (next.value !== focused.text.value) remember(focused, next, isPasted);
     store(focused, next);
     if (focused.app === state.notch?.app)
       tell({ is: "notch", what: "typed", id: focused.field.id ?? "", text: next.value });
   }
-  function remember({ field, text }: FocusedField, next: Editing): void {
+  function remember({ field, text }: FocusedField, next: Editing, isPasted: boolean): void {
     const steps = undo.get(field.id ?? "") ?? [];
-    const typed = next.value.length === text.value.length + 1;
+    const typed = !isPasted && howTyped(text.value, next.value);
     // consecutive typing is undone in one step
-    if (!typed || !steps.at(-1)?.typed) steps.push({ text, typed });
+    if (!typed || steps.at(-1)?.typed !== typed) steps.push({ text, typed });
     undo.set(field.id ?? "", steps);
   }
   function store({ field, window }: FocusedField, text: Editing): void {

@@ -73,6 +73,7 @@ export function wireRewrite(
     answerTurn: talk.answerTurn,
     sideTurn: (words, options) => talk.engine.sideTurn(words, options),
     sayTurnLine: talk.sayTurnLine,
+    showAnswer: (text) => core.send("moxel:talk:answer:token", { text }),
     replyLanguage: () => (talk.turn.turnReply?.language ? talk.turn.turnReply : null),
     heldOverWork: () => heldOverWork,
     openPermit: (words, front) => openPermit(words, { ...routing.defaultApps(), front }),

@@ -101,6 +101,7 @@ function setUp(reply: string | null = object(SHORT)) {
     isVideoTurn: () => false,
     languageOf: () => null,
     sayTurnLine: (line) => void rig.did.push(`say ${line}`),
+    showAnswer: (text) => void rig.did.push(`show ${text}`),
     tellActingOff: () => hooks.isActingOff,
     tellFailure: (_error, line) => void rig.did.push(`notice ${line}`),
     sendVoiceTask() {},
@@ -188,7 +189,11 @@ test("a rewrite is read out when the user's own rules allow no typing", async ()
 test("a rewrite is read out at once while Moxel may not act", async () => {
   const it = setUp();
   it.hooks.isActingOff = true;
-  expect(await it.hear(ASKED)).toEqual([NOT_TYPED, "end rewrite not-delivered"]);
+  expect(await it.hear(ASKED)).toEqual([
+    "show The parcel is late.",
+    NOT_TYPED,
+    "end rewrite not-delivered",
+  ]);
   expect(await it.request(ASKED)).toMatchObject({ reason: "no-consent" });
 });
 
@@ -252,7 +257,10 @@ test.each([
     const it = setUp(reply);
     const turn = it.hear(words);
     await it.clock.advance(KIND_WAIT_MS);
-    expect(await turn).toEqual([first, expect.stringMatching(/^end rewrite/)]);
+    expect((await turn).filter((it) => !it.startsWith("show"))).toEqual([
+      first,
+      expect.stringMatching(/^end rewrite/),
+    ]);
   },
 );
 

@@ -61,6 +61,8 @@ export interface RewriteDeps extends Pick<TurnAnswerer, "answerTurn"> {
   /** Returns null if the text does not tell. */
   languageOf: (text: string) => string | null;
   sayTurnLine: (line: string, lang: string) => void;
+  /** Shows the answer beside its question, where it can be copied. The turn must still be open. */
+  showAnswer: (text: string) => void;
   /** Shows a refusal with its action, and any other failure as `fallback`. */
   tellFailure: (error: unknown, fallback: string) => void;
   /** While Moxel may not act, tells the user so and returns true. */
@@ -223,6 +225,7 @@ function rewriteSelectionDone(
   if (plan.mode === "type" && pid) {
     const { text } = plan;
     if (deps.tellActingOff()) {
+      deps.showAnswer(text);
       readOut(text, null, true);
       return ended("not-delivered");
     }
@@ -243,9 +246,10 @@ function rewriteSelectionDone(
     deps.sendVoiceTask({ task, approved: true, typePayload: true, turnId: turn.turnId });
     return ended("typing");
   }
-  if (plan.mode === "say" && plan.text)
+  if (plan.mode === "say" && plan.text) {
+    deps.showAnswer(plan.text);
     readOut(plan.text, plan.lang, NOT_TYPED_REASONS.has(plan.why));
-  else deps.sayTurnLine(TASK_LINES.noRewrite, "en");
+  } else deps.sayTurnLine(TASK_LINES.noRewrite, "en");
   return ended(plan.mode === "say" ? plan.why : "not-the-shape");
 }
 

@@ -849,9 +849,9 @@ test("speech that a screen lock kept from the field is offered once, and typed i
 test.each([
   { name: "once it runs again", backAfterMs: 1000, told: [] },
   {
-    name: "also if the user has been told to say it again",
+    name: "also if the user has been told that it is kept",
     backAfterMs: 60_000,
-    told: [expect.any(String)],
+    told: [expect.stringMatching(/I kept your words/)],
   },
 ])("speech cut off by the end of the input helper is offered $name", async (helper) => {
   const it = desk(["ask pria today"], tidy);
@@ -863,6 +863,19 @@ test.each([
   it.cards.canAsk = true;
   await it.clock.advance(3000);
   expect([it.offers.length, it.told]).toEqual([1, helper.told]);
+});
+
+test("words that can't be typed while a window holds back the card are offered once it is closed", async () => {
+  const it = desk(["ask pria today", 600], tidy);
+  it.typing.isRefused = true;
+  it.cards.canAsk = false;
+  await it.startDictation();
+  await it.speak();
+  await it.clock.advance(60_000);
+  expect([it.offers, it.told]).toEqual([[], [expect.stringMatching(/I kept your words/)]]);
+  it.cards.canAsk = true;
+  await it.clock.advance(3000);
+  expect(it.offers).toEqual(["I still have the words from before."]);
 });
 
 test.each([

@@ -18,8 +18,8 @@ interface Deps {
   hasKept: () => boolean;
   /** Aborted when the speaker's account is left. */
   signal: () => AbortSignal;
-  /** Tells that the words could not be typed, because no card can ask yet. */
-  tellUnwritten: () => void;
+  /** Tells that the words could not be typed and are kept, because no card can ask yet. */
+  tellKept: () => void;
 }
 
 export interface KeptOffers {
@@ -29,6 +29,8 @@ export interface KeptOffers {
   offer: (message: string) => boolean;
   /** Offers speech whose dictation was interrupted. Its card offers all that is kept. */
   interrupted: () => void;
+  /** Tells that the words are kept, and offers them as soon as a card can be shown, such as over no open window. */
+  later: () => void;
   /** Offers speech from before the app was started. */
   restored: () => void;
   /** The gateway responds again. The first card may be gone. */
@@ -72,7 +74,7 @@ export function createKeptOffers(deps: Deps): KeptOffers {
       }
       if (!isLate && clock.monotonic() - from >= OFFER_WAIT_MS) {
         isLate = true;
-        deps.tellUnwritten();
+        deps.tellKept();
       }
       await sleep(clock, OFFER_RETRY_MS);
       if (signal.aborted || offer !== latestOffer || !hasKept()) return;
@@ -86,6 +88,10 @@ export function createKeptOffers(deps: Deps): KeptOffers {
     },
     offer: (message) => offerKept(message) || isUserAway(),
     interrupted: () => void offerInterrupted(INTERRUPTED),
+    later() {
+      deps.tellKept();
+      void offerInterrupted(KEPT_BEFORE, true);
+    },
     restored: () => void offerInterrupted(KEPT_BEFORE, true),
     remind() {
       if (isReminderDue && hasKept()) offerKept(KEPT_BEFORE);

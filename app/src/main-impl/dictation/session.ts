@@ -135,6 +135,7 @@ const WORDS = {
   selectedTooLong: "That’s too much text to change at once. Select less of it and try again.",
   secure: "I don’t type into password fields.",
   unwrittenKept: "I couldn’t type there. I kept your words. Click where they should go.",
+  keptForLater: "I couldn’t type there. I kept your words.",
   unwritten: "I couldn’t type there. Click where the words should go, and say them again.",
   noChange:
     "That changed nothing in the selected text. I kept your words. Click where they should go.",
@@ -180,7 +181,7 @@ export function createDictation(
     isUserAway,
     hasKept: () => kept.has(services.lanes()),
     signal: () => forgotten.signal,
-    tellUnwritten: () => tell(WORDS.unwritten),
+    tellKept: () => tell(WORDS.keptForLater),
   });
 
   async function startDictation({ onStopped }: { onStopped?: () => void } = {}): Promise<Started> {
@@ -343,6 +344,7 @@ export function createDictation(
       isTold = true;
       if (isKept && reason === INTERRUPTED) return offers.interrupted();
       if (isKept && offers.offer(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept)) return;
+      if (isKept && !isDoubtful) return offers.later();
       tell(isDoubtful ? WORDS.unchanged : WORDS.unwritten);
     });
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open

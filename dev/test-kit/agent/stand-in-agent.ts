@@ -76,6 +76,7 @@ export function createStandInAgent(
       keepsNote: () => true,
     },
     runHold: { hold() {}, keysUp() {}, typing() {}, release() {} },
+    isStarting: () => false,
     unfinishedJob: () => null,
     onRunEnd: (listener) => void listeners.push(listener),
   };

@@ -122,7 +122,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     },
     quiet: needsYouWait,
   });
-  registerCuaIpc({
+  const { isStarting } = registerCuaIpc({
     ...core,
     tieToAccount,
     sessions,
@@ -219,6 +219,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     apps,
     needsYouWait,
     runHold: agent.talkHold,
+    isStarting,
     unfinishedJob: () => unfinishedJob(journal, tieToAccount()),
     onRunEnd: (listener) => void runEnded.on(listener),
   });

@@ -42,9 +42,15 @@ export interface CuaIpcDeps {
   tieToAccount: () => () => boolean;
 }
 
-export function registerCuaIpc(deps: CuaIpcDeps): void {
+/** `isStarting`: an approved task is being planned, or waits for an answer before its run begins. */
+export function registerCuaIpc(deps: CuaIpcDeps): { isStarting: () => boolean } {
   const { channels, fromTrustedFrame, fromTrustedAppFrame, plans, tieToAccount } = deps;
   const plansNow = () => plansForAccount(plans, tieToAccount());
+  let starts = 0;
+  function start(request: string, answering: Promise<{ ok: true } | CuaRefusal>) {
+    starts += 1;
+    return logged(request, answering).finally(() => (starts -= 1));
+  }
   registerSessionIpc(deps);
   channels.handle(
     "cua:plan-preview",
@@ -90,14 +96,14 @@ export function registerCuaIpc(deps: CuaIpcDeps): void {
     "cua:exec-start",
     fromTrustedAppFrame,
     (_event, task, consent, hint) =>
-      logged("exec-start", execStart(task, consent, hint, plansNow())),
+      start("exec-start", execStart(task, consent, hint, plansNow())),
     UNTRUSTED_FRAME,
   );
   channels.handle(
     "cua:computer-run",
     fromTrustedAppFrame,
     (_event, task, consent, options) =>
-      logged(
+      start(
         "computer-run",
         computerRun(task, consent, options, runsForAccount(deps.computerRun, tieToAccount())),
       ),
@@ -109,6 +115,7 @@ export function registerCuaIpc(deps: CuaIpcDeps): void {
     () => computerEnable(deps.computerEnable),
     UNTRUSTED_FRAME,
   );
+  return { isStarting: () => starts > 0 };
 }
 
 /** The overlay tells the user in other words why a task did not start. */

@@ -17,6 +17,8 @@ export interface ComputerAgent {
   >;
   /** Pauses a live run while the user speaks. */
   readonly runHold: RunHold;
+  /** An approved task is being planned, or waits for an answer before its run begins. */
+  isStarting(): boolean;
   /** The account's newest job that never ended, if it is recent enough to pick up. */
   unfinishedJob(): UnfinishedJob | null;
   onRunEnd(listener: (end: RunEnd) => void): void;

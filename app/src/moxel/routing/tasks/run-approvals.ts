@@ -35,6 +35,8 @@ export interface ApprovalTakers {
 export interface RunApprovals extends ApprovalTakers {
   approve(run: RunPlace, job?: JobTerms): void;
   keepFolder(task: string, documents: unknown): void;
+  /** Whether a note still waits for its run. That of a request which failed does so too, until it is too old. */
+  isWaiting(): boolean;
   /** Returns the task whose note was still waiting for its run, or null. */
   clear(): string | null;
 }
@@ -57,11 +59,12 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
   return {
     approve(run, job) {
       note = { ...run, task: run.task.trim(), job, at: clock.now() };
-      withdrawn = null;
+      if (withdrawn?.task === note.task) withdrawn = null; // another one may still be in planning
     },
     keepFolder(task, documents) {
       folder = { task: task.trim(), documents, at: clock.now() };
     },
+    isWaiting: () => note !== null && isFresh(note),
     clear() {
       const waiting = note && isFresh(note) ? note : null;
       if (waiting) withdrawn = { task: waiting.task, at: clock.now() };

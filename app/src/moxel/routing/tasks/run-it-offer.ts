@@ -171,16 +171,17 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       const alwaysCard = options.alwaysCard === true || key === "runItOffer";
       // The card of an earlier offer, or of a job that waits, makes room for this one. A running task's question doesn't.
       const isWaiting = agent.needsYouWait.waiting();
-      const isBusy = !isWaiting && deps.isRunning();
+      const isPlanned = starting !== null || (agent.isStarting() && approvals.isWaiting());
+      const isBusy = !isWaiting && (deps.isRunning() || isPlanned);
       if ((alwaysCard || isBusy) && !asking && !isWaiting && agent.cards.isOpen())
         return { kind: "busy", line: TASK_LINES.answerFirst, lang: "en" };
       if (isBusy) return { kind: "busy", line: TASK_LINES.busy, lang: "en" };
       if (turnId && runItTurns.push(turnId) > TURNS_KEPT) runItTurns.shift();
-      offerRunIt(
-        agent,
-        { ...payload, regionBox, ...(turnId && { turnId }) },
-        { ...options, alwaysCard },
-      ).catch((error: unknown) => log.warn("the offer failed:", error));
+      const asked = { ...payload, regionBox, ...(turnId && { turnId }) };
+      offerRunIt(agent, asked, { ...options, alwaysCard }).catch((error: unknown) => {
+        if (starting === asked) starting = null;
+        log.warn("the offer failed:", error);
+      });
       // "On it" would be untrue while a card waits for its answer.
       const line = lineFor(alwaysCard ? "runItOffer" : "taskStart", lang) ?? "";
       return { kind: "offered", line, lang };

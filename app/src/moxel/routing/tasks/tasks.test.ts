@@ -242,6 +242,23 @@ describe("offers", () => {
     expect([it.running(), it.sent.length, it.givenBack]).toEqual([[TASK], 1, ["open Safari"]]);
   });
 
+  test("a task that is asked for while another is being planned is declined too, until that is stopped", async () => {
+    const it = setUp();
+    it.deps.sendVoiceTask = () => {};
+    await it.hear(TASK);
+    it.agent.isStarting = () => true;
+    expect(await it.hear("open Safari")).toEqual([`say ${TASK_LINES.busy}`]);
+    expect(await it.type("open Safari")).toEqual([`shown ${TASK_LINES.busy}`]);
+    expect(it.givenBack).toEqual(["open Safari"]);
+    await it.hear("stop");
+    expect(await it.hear("Rename this file to costs")).toEqual(["say On it."]);
+    expect(it.approvals.takeWithdrawal({ task: TASK })).toBe(true); // so that its plan doesn't ask
+
+    // The plan of the second one asks first, and the user wants it done otherwise.
+    it.approvals.takeRunItApproval({ task: "Rename this file to costs", pid: 70, displayId: 2 });
+    expect(await it.hear("Rename this file to rent")).toEqual(["say On it."]);
+  });
+
   test("a switch that is off gets one card, and a spoken line only for a spoken turn", async () => {
     const it = setUp();
     it.cua.background = false;

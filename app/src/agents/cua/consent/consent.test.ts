@@ -193,7 +193,7 @@ test.each([
   ["Carry on", "Stop", "deny"],
   ["Carry on", "Okay, I'm back", "approve"],
   ["Carry on", "Go on", "approve"],
-  ["Carry on", "Yes, go on", null],
+  ["Carry on", "Yes, go on", "approve"],
   ["Carry on", "It's ready", "approve"],
   ["Carry on", "It's ready, yes", null],
   ["Carry on", "I'm not finished yet, give me a minute", null],

@@ -128,8 +128,8 @@ const DELETE_RE =
 const READY_RE =
   /^(?:(?:i'm |it's |that's )?(?:all )?(?:done|ready|finished|back)|i've (?:done|finished) (?:it|that)|i'm (?:logged|signed) in|i've (?:logged|signed) in|(?:it's )?your turn|finish (?:it|that|the job|the task|the rest)|(?:carry on|continue|go on) (?:where you left off|with (?:it|that)))$/;
 
-/** Beside a yes, these may be said to somebody in the room: "Yes, go on" asks for more of a story. */
-const ONLY_ALONE_RE = /^(?:go on|(?:it's|that's) (?:all )?ready)$/;
+/** Beside a yes, this may be said to somebody in the room, as of a meal. */
+const ONLY_ALONE_RE = /^(?:it's|that's) (?:all )?ready$/;
 
 /** The forms in which a card's verb is said. */
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(

@@ -78,7 +78,7 @@ export const OWN_YES: ByKind = {
   import: phrases("import it|bring it in|add it"),
   export: phrases("export|export it|save it"),
   "carry-on": phrases(
-    "carry on|continue|resume|keep going|carry on editing|keep editing|finish it|finish the edit",
+    "carry on|go on|continue|resume|keep going|carry on editing|keep editing|finish it|finish the edit",
   ),
   price: phrases("start|start it|make it|start making it|make the film"),
   storyboard: phrases("make it|looks good|make the film|i love it|love it"),

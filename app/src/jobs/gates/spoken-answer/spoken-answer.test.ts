@@ -46,7 +46,7 @@ describe("a turn", () => {
     ["Yes, perfect, thank you", "start", null],
     ["Of course that's right", "price", null],
     ["I'm afraid not", "price", "no"],
-    ["Yes, go on", "carry-on", null],
+    ["Yes, go on", "carry-on", "yes"],
     ["Yes, go on", "budget", "yes"], // as its button reads
     ["Natürlich", "price", "yes"],
     ["Yes, you can go now", "price", null],

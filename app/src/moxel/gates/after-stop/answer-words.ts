@@ -16,8 +16,6 @@ const CARRY_ON =
 export const RESUME_RE = whole(
   `(?:nothing )?${CARRY_ON}(?: (?:as before|with (?:it|that)|(?:from )?(?:where you (?:left off|were|stopped)|there|here)))?|(?:don't|do not) stop|(?:mach )?weiter`,
 );
-/** May also be said to somebody who tells a story. It counts as a bare yes. */
-export const YES_GO_ON_RE = /^(?:yes|yeah|yep) (?:please )?go on$/;
 /** "Sorry, false alarm, it was right", before what the user wants now. */
 export const REASSURANCE_RE =
   /^(?:(?:ok|okay|yes|yeah|no|nope|nah|oh|um|uh|well|so|actually|just|sorry|ja|never ?mind|(?:my|a) mistake|my bad|false alarm|wrong button|i pressed it by (?:accident|mistake)|(?:(?:it|that)(?:'s| is| was)|(?:it|that)'s all|you were) (?:fine|right|ok|okay|alright|correct|good)|i thought (?:it|that) was wrong) )+/;

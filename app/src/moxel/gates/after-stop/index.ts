@@ -113,7 +113,6 @@ export function afterStopTurn(
   const wanted = text.replace(said.REASSURANCE_RE, "");
   /** "Proceed?" and "yes?" ask. */
   const goesOn = mark === "?" ? NONE : resume;
-  if (said.YES_GO_ON_RE.test(text)) return note.limit ? goesOn : bare;
   if (said.RESUME_RE.test(text) || said.RESUME_RE.test(wanted)) return goesOn;
   const hindi = hindiKey(words);
   if (said.HI_RESUME_RE.test(hindi) && !said.HI_NEGATION_RE.test(hindi) && mark !== "?")

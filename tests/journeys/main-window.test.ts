@@ -5,9 +5,12 @@ import { load, startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
 const surface = { comes: true, up: false, asked: 0 };
-const app = startHere("mac", ({ core }) => {
+const early = { hadKeys: false, frames: 0 };
+const app = startHere("mac", ({ core, features: { input } }) => {
+  input.holdMic.open("talk", { sink: () => void (early.frames += 1) });
   Object.assign(core.window.parts, {
     async enterHome() {
+      if (surface.asked === 0) early.hadKeys = input.tap.open() !== null;
       surface.asked += 1;
       return (surface.up = surface.comes);
     },
@@ -25,6 +28,12 @@ const launchAgain = () =>
 test("the app starts on the home surface", async () => {
   await expect.poll(() => surface.up).toBe(true);
   await becomes({ visible: false });
+});
+
+test("keys held during start-up are noticed, and heard once the window's page has loaded", async () => {
+  expect(early.hadKeys).toBe(true);
+  await vi.waitUntil(() => early.frames > 0);
+  app().features.input.holdMic.close("talk");
 });
 
 test("Settings reopens at its last position, and closing it returns to the home surface", async () => {

@@ -86,7 +86,8 @@ export function wire(core: Core): Input {
   core.status.contribute({ inputTapAlive: () => inputTap.open()?.alive() ?? false });
   handlers.contribute(appShortcuts(core));
   forwardOwnClicks(core, () => inputTap.open()?.tellsClicks === false);
-  core.onStartup("home", () => {
+  // Moxel is already visible, and the first press of the keys must not be lost.
+  core.onStartup("window", () => {
     inputTap.registerShortcuts();
     core.liveSettings.onSaved(({ keys }) => {
       if (keys.includes("keybindings")) inputTap.registerShortcuts();
@@ -95,6 +96,10 @@ export function wire(core: Core): Input {
   core.onQuit("input-tap", () => inputTap.stopInputTap());
   core.onQuit("shortcuts", () => shell.globalShortcut.unregisterAll());
   const holdMic = registerHoldMicIpc(core);
+  // A hold can begin before the page is able to capture.
+  core.onStartup("window", () =>
+    state.win?.webContents.once("did-finish-load", () => holdMic.reopen()),
+  );
   core.window.pageRestored.on(() => holdMic.reopen());
   return {
     tap: inputTap,

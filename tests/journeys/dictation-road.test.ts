@@ -3,20 +3,23 @@ import { availableParallelism, loadavg } from "node:os";
 import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { beginJourney, intoMicrophone, picture } from "./journey.ts";
+import { pressInLaunched } from "./at-card.ts";
+import { beginJourney, intoMicrophone, picture, untilKeysWork } from "./journey.ts";
 
 // The user holds a chord and speaks, and the words appear in the frontmost app.
 
 const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
 const folder = newFolder();
-const open = () => launchSignedIn({ platform: "darwin", scene: "evening", data: folder });
 let app: RunningApp;
 let hands: AtDesk;
 
-beforeAll(async () => {
-  app = await open();
+/** Each start brings its own desktop. */
+async function start(): Promise<void> {
+  app = await launchSignedIn({ platform: "darwin", scene: "evening", data: folder });
   hands = await sitDown(app.desktop, { app, microphone: app.microphone });
-});
+  await untilKeysWork(app, hands);
+}
+beforeAll(start);
 
 const noteStands = async () => (await app.desktop.call("readField"))?.value;
 const TYPED = `new Promise((done) => ov.on("dictation:injected", done))`;
@@ -80,14 +83,36 @@ test("a quit waits for the words that were dictated just before it", async ({ sk
   const quitting = app.quit();
   await vi.waitUntil(async () => String(await noteStands()).includes("Friday"));
   await quitting;
-  app = await open();
+  await start();
+});
+
+test("words that a quit could not wait for are typed after the next start", async ({ skip }) => {
+  skip(!gateway.speech.canSpeak, "no speech on this computer");
+  const said = "The keys are under the mat.";
+  const recognition = vi.spyOn(gateway.speech, "hear").mockReturnValue(new Promise(() => {}));
+  intoMicrophone(app, said);
+  await app.evaluate(
+    "index.html",
+    `ov.on("dictation:state", ({ phase }) => (window.isHeard ||= phase === "recording")), 0`,
+  );
+  await hands.hold("dictation", async () => {
+    await app.waitFor("index.html", "window.isHeard");
+  });
+  await app.quit();
+  recognition.mockResolvedValue(said);
+  await start();
+  await app.waitFor("overlay.html", "document.body.innerText.includes('I still have the words')");
+  await app.look(picture("dictation-after-quit"));
+  const before = await noteStands();
+  await pressInLaunched(app, "refusal-type-kept");
+  await expect.poll(noteStands).toBe(`${before} ${said}`);
 });
 
 test("snippets survive a restart", async () => {
   const ask = () => app.waitFor("index.html", "ov.dictationSnippets()");
   const known = await ask();
   await app.quit();
-  app = await open();
+  await start();
   expect(await ask()).toEqual(known);
   expect(known).toEqual({ ok: true, snippets: { caretaker: "caretaker, Mr Holm," } });
 });

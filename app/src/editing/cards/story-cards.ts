@@ -231,6 +231,8 @@ export interface StoryboardInput {
   blocked?: unknown;
   change?: { credits?: Num } | null;
   engine?: Text;
+  /** The clips gave a further storyline. */
+  hasAnother?: boolean;
 }
 
 export function storyboardCard(board: StoryboardInput): LaneCard {
@@ -250,7 +252,7 @@ export function storyboardCard(board: StoryboardInput): LaneCard {
     isNumber(credits) && credits >= 0
       ? `This change needs about ${amountText(credits)}${board.engine === "dev" ? " (development build, no charge)" : ""}`
       : null;
-  return sheet("storyboard", {
+  const card = sheet("storyboard", {
     title: name ? `Make the film from “${name}”?` : "Make this film?",
     subline: label || (logline && `“${logline}”`),
     rows: [
@@ -268,6 +270,8 @@ export function storyboardCard(board: StoryboardInput): LaneCard {
       { icon: "gauge", bits: [bit(price)] },
     ],
   });
+  const actions = card.actions.filter(({ id }) => board.hasAnother || id !== "video-story-another");
+  return { ...card, actions };
 }
 
 /** Never its tempo. */

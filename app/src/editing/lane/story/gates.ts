@@ -133,6 +133,7 @@ function showStoryboard(lane: Lane, run: EditRun, job: UnknownRecord): void {
     blocked: listIn(board, "blocked"),
     change: change === null ? null : { credits: change },
     engine: run.engine,
+    hasAnother: nextStory(board) !== null,
   });
   showCard(lane, run, "storyboard", card, hash);
   lane.deps.send({ type: "storyboard", runId: run.id, hash });
@@ -140,6 +141,16 @@ function showStoryboard(lane: Lane, run: EditRun, job: UnknownRecord): void {
     later: true,
     hash,
   });
+}
+
+/** The storyline after the shown one, or null when the clips gave no other. */
+export function nextStory(board: Board): string | null {
+  const ids = listIn(board, "candidates").flatMap((candidate) =>
+    isRecord(candidate) && typeof candidate["id"] === "string" ? [candidate["id"]] : [],
+  );
+  const shown = board["plan"];
+  const next = ids[(ids.findIndex((id) => id === shown) + 1) % ids.length];
+  return next === undefined || next === shown ? null : next;
 }
 
 export const isBoard = (board: UnknownRecord): board is Board => typeof board["hash"] === "string";

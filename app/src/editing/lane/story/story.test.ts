@@ -331,14 +331,15 @@ describe("a storyboard", () => {
     expect(namesOf("storyOps")).toEqual([{ jobId: "job-1", ops, via: "click" }]);
   });
 
-  test("keeps its card when the clips gave no other story", async () => {
-    const { lane, boarded, shown, said } = setUp({ stories: ["p2"] });
+  test.each([
+    { stories: ["p1", "p2"], isOffered: true },
+    { stories: ["p2"], isOffered: false },
+  ])("offers another story only when the clips gave one: $stories", async (given) => {
+    const { boarded, shown } = setUp(given);
     await boarded();
-    const card = shown.at(-1);
-    const before = shown.length;
-    await lane.cardAction("video-story-another"); // the tap takes the card off the screen
-    expect(said.at(-1)).toContain("these clips gave one storyline");
-    expect(shown.slice(before)).toEqual([card]);
+    const ids = shown.at(-1)?.ids;
+    expect(ids).toContain("video-story-approve");
+    expect(ids?.includes("video-story-another")).toBe(given.isOffered);
   });
 
   test("shows the pictures that were drawn on this computer, and not those of another film of the clips", async () => {

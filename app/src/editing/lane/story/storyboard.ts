@@ -4,7 +4,7 @@
  */
 import { STORY_LINES } from "#main/editing/cards/index.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { toText, type UnknownRecord } from "#main/shared/values.ts";
 import { MAX_REQUEST } from "#main/shared/video-wire.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { repaint } from "../cards/card-queue.ts";
@@ -13,8 +13,7 @@ import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { storyGate } from "./gates.ts";
-import { listIn } from "./job-view.ts";
+import { nextStory, storyGate } from "./gates.ts";
 
 const MAX_CONTROLS = 40;
 const MAX_WHY = 200;
@@ -82,12 +81,8 @@ export async function storyAnother(lane: Lane, runId: string): Promise<BoardChan
   const run = lane.runs.get(runId);
   const { board } = run ?? {};
   if (!run || !board || run.state !== "awaiting-storyboard") return refused("not-asked");
-  const ids = listIn(board, "candidates").flatMap((candidate) =>
-    isRecord(candidate) && typeof candidate["id"] === "string" ? [candidate["id"]] : [],
-  );
-  const shown = board["plan"];
-  const next = ids[(ids.findIndex((id) => id === shown) + 1) % ids.length];
-  if (next === undefined || next === shown) {
+  const next = nextStory(board);
+  if (next === null) {
     tell(lane, run, STORY_LINES.boardBlocked(ONE_STORY));
     repaint(lane); // the tap has taken the card down
     return refused("one-story");

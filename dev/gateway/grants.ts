@@ -46,6 +46,8 @@ interface Run {
   id: string;
   account: string;
   kind: keyof typeof RUN_BUDGET;
+  /** Where its cost is counted. */
+  area: "agent" | "video";
   budget: number;
   started: boolean;
   steps: number;
@@ -98,7 +100,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
   const runCharge = (run: Run, messages: number): Charge => ({
     key: `run:${run.id}`,
     account: run.account,
-    area: "agent",
+    area: run.area,
     micro: messages * AGENT_MESSAGE_MICRO,
   });
 
@@ -208,6 +210,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
           id,
           account,
           kind,
+          area: "agent",
           budget: RUN_BUDGET[kind],
           started: false,
           steps: 0,
@@ -243,7 +246,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
     },
 
     /** Starts one model call of a run. Returns a function that ends it. */
-    step(account: string, id: string | null): () => void {
+    step(account: string, id: string | null, area: Run["area"] = "agent"): () => void {
       if (!id) throw new Refused("run_required");
       const run = runOf(account, id);
       if (run.outcome) throw new Refused("run_required", { run_id: id });
@@ -252,6 +255,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
       }
       run.inFlight += 1;
       run.steps += 1;
+      run.area = area;
       run.heardAt = clock.now();
       return () => {
         run.inFlight -= 1;

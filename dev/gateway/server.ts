@@ -80,7 +80,7 @@ export async function startGateway(options: GatewayOptions = {}) {
   const video = createVideoEngine({
     newId: randomUUID,
     charge(account, run) {
-      for (let call = 0; call < STEPS_PER_MESSAGE; call += 1) grants.step(account, run)();
+      for (let call = 0; call < STEPS_PER_MESSAGE; call += 1) grants.step(account, run, "video")();
     },
   });
   let isOffered = true;

@@ -11,7 +11,7 @@ afterAll(() => gateway.close());
 
 test("a job is heard, paid for and written over the real routes", async () => {
   gateway.speech.hear = async () => "Welcome to the boat";
-  const { runner, events } = await jobsOverHttp(gateway, {
+  const { runner, events, accountId } = await jobsOverHttp(gateway, {
     decode: async () => bufferSource(new Uint8Array(4 * 32_000 + 2002)),
   });
   mkdirSync(folder("out"));
@@ -28,4 +28,7 @@ test("a job is heard, paid for and written over the real routes", async () => {
   await vi.waitUntil(ended);
   expect(ended()).toMatchObject({ type: "job-done" });
   expect(readdirSync(folder("out"))).toHaveLength(2);
+  const usage = () => gateway.ledger.usage(accountId).credits;
+  await vi.waitUntil(() => usage()?.held === 0);
+  expect(usage()?.by).toMatchObject({ agent: 0, video: expect.toSatisfy((used) => used > 0) });
 });

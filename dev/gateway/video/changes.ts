@@ -2,9 +2,19 @@
  * NAME     changes: reads a change to a delivered edit, in words or by hand
  * NOTES    Knows a few requests in English. Any other is told as something that can't be done yet.
  */
+import { clockText } from "#main/editing/cards/text.ts";
+import { storyParamsFromWords } from "#main/jobs/video-options/story-params.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Blocked } from "#main/shared/video-wire.ts";
-import type { Choices, HandEdits, Recording, Removal } from "./edit/cuts.ts";
+import {
+  type Choices,
+  type HandEdits,
+  keptOf,
+  lengthOf,
+  type Recording,
+  type Removal,
+  removalsOf,
+} from "./edit/cuts.ts";
 import { MAX_SCALE, type PunchEdits, type PunchIn } from "./edit/punch-ins.ts";
 import { plainWord, sentencesOf } from "./edit/words.ts";
 
@@ -59,7 +69,17 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
   } else if (/\b(?:shorter|tighter|faster|shorten|tighten)\b/.test(text)) {
     const at = LEVELS.findIndex((level) => level === choices.clarity);
     if (at === LEVELS.length - 1) return cant("a shorter edit", "it is as tight as it can be");
-    choices.clarity = LEVELS[at + 1] ?? "heavy";
+    const most = lengthNamed(text);
+    const lengthAt = (clarity: string) => secondsOf(recording, { ...choices, clarity }, hand);
+    const fits = LEVELS.slice(at + 1).find((level) => most === null || lengthAt(level) <= most);
+    if (!fits) {
+      const left = clockText(lengthAt("heavy")) ?? "";
+      return cant(
+        "an edit that short",
+        `it still lasts ${left} at its tightest; name a part to cut`,
+      );
+    }
+    choices.clarity = fits;
   } else if (/\b(?:longer|looser|slower)\b/.test(text)) {
     const at = LEVELS.findIndex((level) => level === choices.clarity);
     choices.clarity = LEVELS[Math.max(0, at - 1)] ?? "off";
@@ -67,6 +87,20 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
     return { edit: next, stages: ["captions", "export"] };
   } else return cant(words, "I don't know how to do that yet");
   return { edit: next, stages: ["draft", "captions", "export"] };
+}
+
+/** "About a minute" may be a little longer. Null for "10 seconds shorter". */
+function lengthNamed(text: string): number | null {
+  const isDifference = /\bby\b|\b(?:second|sec|minute|min)s? (?:shorter|tighter|faster)\b/.test(
+    text,
+  );
+  const { target_s } = storyParamsFromWords(text);
+  return isDifference || !target_s ? null : target_s * 1.1;
+}
+
+function secondsOf(recording: Recording, choices: Choices, hand: HandEdits): number {
+  const kept = keptOf(recording, removalsOf(recording, choices, hand));
+  return (lengthOf(kept) * recording.rate.den) / recording.rate.num;
 }
 
 const SMALL_WORDS = new Set(

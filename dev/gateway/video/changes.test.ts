@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { changeInWords } from "./changes.ts";
+import type { Recording } from "./edit/cuts.ts";
+
+/** Two minutes, half of them pauses. */
+const recording: Recording = {
+  duration: 120,
+  edges: {},
+  rate: { num: 25, den: 1 },
+  words: [],
+  silences: Array.from({ length: 60 }, (_, at) => [2 * at + 0.5, 2 * at + 1.5]),
+  loudness: [],
+  loudest: 0,
+};
+const edit = {
+  choices: { clarity: "off", pauses: true, fillers: true, retakes: true },
+  hand: { restored: [], tightened: {}, cut: [] },
+  fixes: [],
+  captions: true,
+  punches: { added: [], removed: [] },
+};
+
+test.each([
+  ["make it shorter", "light"],
+  ["make it 20 seconds shorter", "light"],
+  ["make it shorter, about a minute and a half", "light"],
+  ["shorten it to 80 seconds", "medium"],
+  ["make it shorter, about 70 seconds", "heavy"],
+])("%s: the pauses are cut at the level %s", (words, clarity) => {
+  const change = changeInWords(edit, words, { recording, removals: [], punchIns: [] });
+  expect(change).toMatchObject({ edit: { choices: { clarity } } });
+});
+
+test("a length that the pauses can't give is refused before it is paid for", () => {
+  const words = "make it shorter, about a minute";
+  const why = "it still lasts 1:12 at its tightest; name a part to cut";
+  const change = changeInWords(edit, words, { recording, removals: [], punchIns: [] });
+  expect(change).toMatchObject({ blocked: [{ why }] });
+});

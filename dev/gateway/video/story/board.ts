@@ -31,6 +31,8 @@ export interface BoardChoices {
   isLengthAsked: boolean;
   aspect: "16:9" | "9:16" | "both";
   look: "none" | "film";
+  /** Without a song, the storyboard then tells why there is no music. */
+  isMusicAsked: boolean;
   /** A song's reference, or "none". */
   music: string;
   /** Mean length of a shot in seconds. */
@@ -47,6 +49,10 @@ export interface CutShot extends Shot {
   /** Its event's, unless it was put first. */
   chapter: string;
 }
+
+/** A song is picked before the film is planned, when the words ask for one of the user's own. */
+export const NO_MUSIC_BED =
+  "I have no music bed; ask for a film “with my own song” to choose one of yours";
 
 const OPENING = "opening";
 
@@ -189,12 +195,18 @@ export function boardOf(
     quotes: Object.fromEntries(
       cut.flatMap(({ id, said }) => (said ? [[id, { text: said }]] : [])).slice(0, 8),
     ),
-    footage: { used_s: round(length), raw_s: round(raw), ratio: round(raw / Math.max(1, length)) },
+    footage: {
+      used_s: round(length),
+      raw_s: round(raw),
+      ratio: Math.round(raw / Math.max(1, length)),
+    },
     cameras: camerasOf(clips),
-    blocked:
-      choices.isLengthAsked && length < choices.target_s * ENOUGH
+    blocked: [
+      ...(choices.isLengthAsked && length < choices.target_s * ENOUGH
         ? [{ ask: `${choices.target_s} seconds`, why: "these clips are only enough for less" }]
-        : [],
+        : []),
+      ...(choices.isMusicAsked && !song ? [{ ask: "music", why: NO_MUSIC_BED }] : []),
+    ],
     skipped: [
       ...choices.dropped.map((shot) => ({ shot, why: "you left it out" })),
       ...Object.entries(skipCounts(clips)).map(([reason, count]) => ({

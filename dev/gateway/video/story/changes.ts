@@ -3,7 +3,14 @@
  * NOTES    Knows a few requests in English. Any other is told as something that can't be done yet.
  */
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { type BoardChoices, type CutShot, type Material, solve, STORYLINES } from "./board.ts";
+import {
+  type BoardChoices,
+  type CutShot,
+  type Material,
+  NO_MUSIC_BED,
+  solve,
+  STORYLINES,
+} from "./board.ts";
 
 export type BoardChange = { choices: BoardChoices } | { blocked: string };
 
@@ -80,11 +87,12 @@ function applyOp(material: Material, next: BoardChoices, op: UnknownRecord): str
       next.look = look;
       return null;
     case "set_music":
-      if (ref === "loops") return "no loops came with these clips";
+      if (ref === "loops") return NO_MUSIC_BED;
       if (ref !== "none" && !Object.hasOwn(material.songs, String(ref)))
         return "that song is not one of yours";
       if (ref !== "none" && attest !== true) return "the song has to be yours to use";
       next.music = String(ref);
+      next.isMusicAsked = ref !== "none";
       return null;
     default:
       return "a film has nothing of that kind";
@@ -117,12 +125,20 @@ export function opsInWords(
   if (/\blonger\b/.test(text)) return [{ op: "set_length", seconds: Math.round(target_s * 1.4) }];
   if (/\b(?:no|without|drop|remove)\b.*\b(?:music|song)\b/.test(text))
     return [{ op: "set_music", ref: "none" }];
+  if (/\b(?:music|song)\b/.test(text) && Object.keys(material.songs).length === 0)
+    return { blocked: NO_MUSIC_BED };
   if (/\b(?:vertical|portrait)\b/.test(text)) return [{ op: "set_aspect", aspect: "9:16" }];
   if (/\b(?:widescreen|landscape)\b/.test(text)) return [{ op: "set_aspect", aspect: "16:9" }];
   if (/\bfilm look\b/.test(text)) return [{ op: "colour_look", look: "film" }];
   if (/\b(?:another|other|different) (?:story|storyline|version)\b/.test(text)) {
-    const next = STORYLINES.find((plan) => plan !== choices.plan);
-    return [{ op: "use_candidate", id: next }];
+    const order = (plan: BoardChoices["plan"]) =>
+      solve(material, { ...choices, plan })
+        .map(({ id }) => id)
+        .join();
+    const next = STORYLINES.find((plan) => order(plan) !== order(choices.plan));
+    return next
+      ? [{ op: "use_candidate", id: next }]
+      : { blocked: "these clips gave one storyline" };
   }
   return { blocked: "I don't know how to do that yet" };
 }

@@ -78,6 +78,8 @@ const PACES: ReadonlyMap<string | undefined, number> = new Map([
 ]);
 const PACE_S = 3;
 const LENGTH_S = 90;
+const ASKS_FOR_MUSIC =
+  /\b(?:with|add|and|some|background) (?:\w+ ){0,2}(?:music|song|soundtrack)\b/i;
 
 export function newMemory(id: string, params: StoryParams): StoryMemory {
   return {
@@ -110,6 +112,7 @@ export function newMemory(id: string, params: StoryParams): StoryMemory {
       isLengthAsked: params.target_s !== undefined,
       aspect: params.aspect ?? "16:9",
       look: "none",
+      isMusicAsked: !params.no_music && ASKS_FOR_MUSIC.test(params.words ?? ""),
       music: "none",
       pace: PACES.get(params.style) ?? PACE_S,
       dropped: [],

@@ -207,6 +207,7 @@ test("a lost answer costs nothing, and what can't be done fails only its own sta
   const credits = await job.toStoryboard();
   const { organise, storyboard } = await job.view();
   expect(organise?.skipped).toEqual({ dark: 1, shaky: 1, duplicate: 1 });
+  expect(storyboard?.footage?.ratio).toBe(4); // shown as "1:4"
   expect(await job.yes(credits, storyboard?.hash)).toMatchObject({ type: "job-done" });
   const { stages, spent, files } = await job.view();
   expect(job.charges).toHaveLength(credits);
@@ -215,6 +216,21 @@ test("a lost answer costs nothing, and what can't be done fails only its own sta
   expect(failed).toEqual(["colour"]);
   expect(files).toHaveLength(3);
 });
+
+test.each([
+  { words: "make a film from my clips with music", isTold: true },
+  { words: "make a film from my clips with no music", no_music: true, isTold: false },
+  { words: "make a film from my clips", isTold: false },
+])(
+  "says why there is no music only when it was asked for: $words",
+  async ({ isTold, ...params }) => {
+    const job = await storyJob(params);
+    await job.toStoryboard();
+    const { storyboard } = await job.view();
+    const asks = storyboard?.blocked?.map(({ ask }) => ask);
+    expect(asks).toEqual(isTold ? ["music"] : []);
+  },
+);
 
 describe("a change to the storyboard", () => {
   test("gives a new one each time, and stays until it is taken back", async () => {
@@ -250,6 +266,10 @@ describe("a change to the storyboard", () => {
   test.each([
     [{ op: "drop_shot", shot: "c099.1" }, "that shot is not in these clips"],
     [{ op: "set_music", ref: "song-000000000000", attest: true }, "that song is not one of yours"],
+    [
+      { op: "set_music", ref: "loops" },
+      expect.stringContaining("ask for a film “with my own song”"),
+    ],
     [{ op: "explode" }, "a film has nothing of that kind"],
   ])("%j is refused", async (op, error) => {
     const job = await storyJob();
@@ -258,6 +278,19 @@ describe("a change to the storyboard", () => {
     const { runner, jobId } = job;
     expect(await runner.storyOps({ jobId, ops: [op], via: "click" })).toMatchObject({ error });
     expect((await job.view()).storyboard?.hash).toBe(storyboard?.hash);
+  });
+
+  test.each([
+    ["Add some music", expect.stringContaining("no music bed")],
+    ["Tell another story", "these clips gave one storyline"],
+  ])("%s: refused when there is none", async (request, error) => {
+    const job = await storyJob();
+    await job.toStoryboard();
+    const { storyboard } = await job.view();
+    const shot = storyboard?.rows[0]?.tiles[0]?.shot;
+    await job.change({ op: "set_hook", shot }); // every storyline begins with it
+    const { runner, jobId } = job;
+    expect(await runner.storyOps({ jobId, request, via: "voice" })).toMatchObject({ error });
   });
 
   test("in words is paid for with the film", async () => {

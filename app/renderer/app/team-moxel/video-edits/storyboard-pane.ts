@@ -2,6 +2,8 @@
  * NAME     storyboard-pane: shows a film's storyboard until the user makes the film or turns it down
  * PURPOSE  "Make it" approves exactly the storyboard on screen.
  */
+import { capitalised } from "#page/lib/common/wording.ts";
+import { endSentence } from "#page/lib/moxel/say-card/spoken.ts";
 import {
   type StoryboardModel,
   StoryboardView as View,
@@ -117,7 +119,7 @@ async function sbAct(control: HTMLElement): Promise<void> {
     } else {
       const { ok, why } = toRecord(await window.editing.storyOps({ runId, ops: [op] }));
       const refusal = typeof why === "string" && why ? why : "That change could not be made.";
-      sbSay(ok === true ? "" : refusal);
+      sbSay(ok === true ? "" : endSentence(capitalised(refusal)));
     }
   } catch {
     sbSay(FAILED);

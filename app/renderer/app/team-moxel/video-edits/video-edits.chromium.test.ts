@@ -356,7 +356,7 @@ test("why a change to the storyboard was refused stays on screen", async () => {
   await expect.element(length).toBeVisible();
   editing.storyOps.mockImplementation(async () => {
     push({ type: "storyboard", runId: "film-1", hash: hashOf("a") }); // it waits again
-    return { ok: false, why: "No shot is that long." };
+    return { ok: false, why: "no shot is that long" };
   });
   const reads = editing.storyBoard.mock.calls.length;
   await userEvent.selectOptions(length, length.element().querySelectorAll("option")[1] ?? "");

@@ -205,7 +205,7 @@ export function boardOf(
       ...(choices.isLengthAsked && length < choices.target_s * ENOUGH
         ? [{ ask: `${choices.target_s} seconds`, why: "these clips are only enough for less" }]
         : []),
-      ...(choices.isMusicAsked && !song ? [{ ask: "music", why: NO_MUSIC_BED }] : []),
+      ...(choices.isMusicAsked && !song ? [{ ask: "Music", why: NO_MUSIC_BED }] : []),
     ],
     skipped: [
       ...choices.dropped.map((shot) => ({ shot, why: "you left it out" })),

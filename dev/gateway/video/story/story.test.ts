@@ -228,7 +228,7 @@ test.each([
     await job.toStoryboard();
     const { storyboard } = await job.view();
     const asks = storyboard?.blocked?.map(({ ask }) => ask);
-    expect(asks).toEqual(isTold ? ["music"] : []);
+    expect(asks).toEqual(isTold ? ["Music"] : []);
   },
 );
 

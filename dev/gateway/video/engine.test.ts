@@ -321,6 +321,10 @@ describe("a delivered edit", () => {
       : {}) as unknown as TimelineSnapshot;
     expect(revision).toBe(2);
     expect(spec.video.at(-1)?.seq.end).toBe(spec.duration);
+    const reread = await rig.runner.transcript(rig.jobId);
+    const { num, den } = spec.rate;
+    const duration_s = expect.closeTo((spec.duration * den) / num);
+    expect(reread).toMatchObject({ snapshot: { duration_s } });
     const played = handles?.words.filter(({ seq }) => seq).map(({ w }) => w);
     expect(played).toEqual(["Mind", "the", "<step>", "&", "smile"]);
     const exported = readSpec(JSON.stringify(spec)).captions;

@@ -32,8 +32,8 @@ export interface Delivered {
 }
 
 export function transcriptSnapshot(edit: Delivered): TranscriptSnapshot {
-  const { recording, removals, language, revision, project } = edit;
-  const { words, duration } = recording;
+  const { recording, removals, kept, language, revision, project } = edit;
+  const { words, rate } = recording;
   return {
     v: 1,
     words: words.map(({ w, start, end }) => ({ w, start, end, est: true })),
@@ -56,7 +56,7 @@ export function transcriptSnapshot(edit: Delivered): TranscriptSnapshot {
     })),
     ops: ["cut_words", "cut_sentences", "restore", "tighten_pause"],
     language,
-    duration_s: duration,
+    duration_s: (lengthOf(kept) * rate.den) / rate.num,
     revision,
     project,
     pause_keep_ms: 400,

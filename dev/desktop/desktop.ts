@@ -459,8 +459,10 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
         const at = { x: main.x + Math.round((main.width - width) / 2), y: main.y, width, height };
         const window: WindowData = { id: "notch", title: "", at, dark: true, content };
         const app = { ...ownApp(pid), windows: [window] };
+        const box = fieldIn(content);
         // when its box closes, the keyboard returns to the front app
-        const hasKeys = state.notch?.hasKeys === true && takesText(content);
+        const hasKeys =
+          box !== undefined && (box.focused === true || state.notch?.hasKeys === true);
         state.notch = { app, window, hasKeys };
         register(content, window, app, "notch");
       }
@@ -483,9 +485,10 @@ function textOf(node: Node | undefined): string {
   return node?.is === "field" || node?.is === "pick" ? node.value : "";
 }
 
-function takesText(node: Node): boolean {
-  if (node.is === "column" || node.is === "row") return node.children.some(takesText);
-  return node.is === "field";
+function fieldIn(node: Node): Field | undefined {
+  if (node.is === "field") return node;
+  const children = node.is === "column" || node.is === "row" ? node.children : [];
+  return children.map(fieldIn).find((found) => found !== undefined);
 }
 
 function ownApp(pid: number): AppData {

@@ -57,12 +57,11 @@ export function createAsker(deps: AskerDeps): Asker {
   }
 
   async function openNotch(): Promise<void> {
-    const inNotch = () => (desktop.state.notch && desktop.lay().windows[0]?.layout.elements) ?? [];
-    const field = () => inNotch().find(({ kind }) => kind === "field");
-    const notch = await until(() => desktop.state.notch?.window.at);
+    const { window, hasKeys } = await until(() => desktop.state.notch);
+    const { x, y, width } = window.at;
     // The status row: a click further down could press a card's button.
-    if (!field()) await click({ x: notch.x + notch.width / 2, y: notch.y + 8 });
-    await click(centre((await until(field)).at));
+    if (!hasKeys) await click({ x: x + width / 2, y: y + 8 });
+    await until(() => desktop.state.notch?.hasKeys);
   }
 
   async function hasCaret(): Promise<unknown> {

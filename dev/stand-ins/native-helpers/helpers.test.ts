@@ -147,11 +147,11 @@ test("the notch shows its commands, and reports what is typed into it", async ()
   const notch = start("notch-helper");
   const events = listen(notch);
   notch.stdin.write('{"cmd":"show"}\nnonsense\n{"cmd":"setActivity","phase":"expanded"}\n');
-  await soon(() => events).toEqual(['{"event":"ready"}']);
-  await soon(() => desktop.find("Ask Moxel")).toBeDefined();
-  const at = desktop.find("Ask Moxel")?.at ?? { x: 0, y: 0 };
-  desktop.click({ x: at.x + 9, y: at.y + 9 });
-  desktop.type("Why June?");
+  // The box opens with the caret in it, after the words that it is filled with.
+  await soon(() => [...events].sort()).toEqual(['{"event":"caret"}', '{"event":"ready"}']);
+  notch.stdin.write('{"cmd":"draft","text":"Why "}\n');
+  await soon(() => desktop.find("Ask Moxel")?.value).toBe("Why ");
+  desktop.type("June?");
   desktop.keyDown("return");
   await soon(() => events.at(-1)).toBe('{"event":"composeSubmit","text":"Why June?"}');
   expect(desktop.state.front?.name).toBe("Drafts");

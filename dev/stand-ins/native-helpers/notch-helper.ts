@@ -42,6 +42,8 @@ export async function notchHelper(): Promise<void> {
   let isOverListening = false;
   let skin = "turquoise";
   let draft = "";
+  /** The next drawing puts the caret at the end of the typing box. */
+  let takesCaret = false;
   let pills: { id: string; label: string }[] = [];
   let card: Card | null = null;
   let cardTimer: NodeJS.Timeout | undefined;
@@ -58,6 +60,7 @@ export async function notchHelper(): Promise<void> {
     if (offers) rows.push(pillRow());
     if (open) rows.push(ask());
     if (card) rows.push(...cardRows(card));
+    takesCaret = false;
     const height = 32 + (open ? 52 : 0) + (offers ? 38 : 0) + (card ? 84 : 0);
     const width = open || card ? 420 : said[phase] ? 230 : 190;
     return desk.call("showNotch", process.pid, {
@@ -80,7 +83,12 @@ export async function notchHelper(): Promise<void> {
   const ask = () =>
     row(
       { gap: 8, height: 36 },
-      field("Ask Moxel", draft, { id: "notch-draft", grow: 1, hint: "Ask me about anything" }),
+      field("Ask Moxel", draft, {
+        id: "notch-draft",
+        grow: 1,
+        hint: "Ask me about anything",
+        focused: takesCaret,
+      }),
       button("Speak", { id: "speak" }),
       button("Settings", { id: "settings", look: "quiet" }),
     );
@@ -156,11 +164,15 @@ export async function notchHelper(): Promise<void> {
         });
         return;
       case "setActivity":
+        takesCaret = command.phase === "expanded" && phase !== "expanded";
         if (phase !== "expanded") isOverListening = phase === "listening";
         phase = phases.find((one) => one === command.phase) ?? phase;
-        break;
+        if (!takesCaret) break;
+        void draw().then(() => tell("caret"));
+        return;
       case "draft":
         draft = String(command.text).slice(0, 500);
+        takesCaret = phase === "expanded";
         break;
       case "pills":
         pills = command.pills.slice(0, 2);

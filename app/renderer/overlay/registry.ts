@@ -72,6 +72,10 @@ export interface Pieces {
   /** Drops the scene's walkthrough and reports that it is no longer live. */
   dropWalk: () => void;
 
+  // ---- captions ----
+  /** Keeps the subtitle off the cards. Call it when those have moved. */
+  placeSubtitle: () => void;
+
   // ---- controls and selections ----
   /** Reports the positions of the page's controls to the main process. */
   reportControls: () => void;

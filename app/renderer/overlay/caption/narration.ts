@@ -16,6 +16,7 @@ let lastId = 0;
 const waiting = new Map<unknown, () => void>();
 
 export function startNarration(): void {
+  pieces.placeSubtitle = placeBottomStack;
   api()?.on("overlay:narrate-done", ({ id }) => waiting.get(id)?.());
   window.addEventListener("resize", () => {
     placeBottomStack();

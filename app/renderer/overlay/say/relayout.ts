@@ -94,6 +94,7 @@ export function sayRelayout(): void {
 }
 
 function changed(): void {
+  pieces.placeSubtitle?.();
   pieces.reportControls?.();
   reportResidentPainted();
 }

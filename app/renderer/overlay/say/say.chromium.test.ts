@@ -1,11 +1,12 @@
 import { cdp, page as browser, userEvent } from "vitest/browser";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { boxesIntersect, type Box } from "#page/lib/common/geometry.ts";
+import { boxesIntersect, type Box, growBox, rectToBox } from "#page/lib/common/geometry.ts";
 import "../../look/tokens.css";
 import "../../look/say.css";
 import "../overlay.css";
 import type { SayCard, SayWork } from "#bridge/types/say.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
+import { startNarration } from "../caption/narration.ts";
 import { startResident } from "../resident/index.ts";
 import { sayLocalMount, startSay } from "./index.ts";
 import { findMsgReferent } from "./msg-balloon.ts";
@@ -13,12 +14,19 @@ import { startControlReport } from "../selection/control-report.ts";
 import { loadFace } from "../text/measure.ts";
 
 let main: OverlayBridge;
+const subtitle = document.createElement("div");
+subtitle.className = "moxel-overlay-narrate is-subtitle";
 beforeAll(async () => {
   await browser.viewport(1280, 800);
+  const scene = document.createElement("div");
+  scene.id = "overlay-root";
+  scene.append(subtitle);
+  document.body.append(scene);
   main = openOverlayBridge();
   await loadFace();
   startResident();
   startSay();
+  startNarration();
   startControlReport();
 });
 beforeEach(async () => {
@@ -108,6 +116,24 @@ test("reports a card's answers as controls, but not its tick boxes, and marks a 
   main.push("overlay:ctl-click", { id: "dom:notch.card.no" });
   later.mockRestore();
   expect(main.sent("overlaySayAnswer")).toEqual([{ nonce: "relay", id: "no", via: "relay" }]);
+});
+
+test.each([
+  { name: "ends beside a card", screen: 1280 },
+  { name: "goes above a card that leaves too little width", screen: 700 },
+])("a long subtitle $name, and returns", async ({ screen }) => {
+  await browser.viewport(screen, 800);
+  subtitle.textContent = "One more word. ".repeat(9);
+  const before = subtitle.getBoundingClientRect();
+  main.push("overlay:say", question("open"));
+  await atRest();
+  const [card] = cards();
+  const near = growBox(rectToBox(card?.getBoundingClientRect() ?? before), 15);
+  expect(boxesIntersect(near, rectToBox(before))).toBe(true);
+  expect(boxesIntersect(near, rectToBox(subtitle.getBoundingClientRect()))).toBe(false);
+  main.push("overlay:say-clear", {});
+  expect(subtitle.getBoundingClientRect()).toEqual(before);
+  subtitle.textContent = "";
 });
 
 test("shows no card on a display without Moxel", () => {

@@ -10,6 +10,7 @@ import { picture, signInHere } from "./journey.ts";
 
 // Somebody talks with Moxel hands-free, in a room where the microphone hears the speakers.
 const VOICE_CHORD = "cmd+alt+j";
+const NOTCH = { x: 640, y: 12 };
 const LONG = "This answer goes on for a good while, so that it can be stopped. ".repeat(12);
 const LONG_ANSWERED = ["Why is the sky blue?", "What does this chart show?"];
 
@@ -126,6 +127,7 @@ async function say(words: string): Promise<void> {
 test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five turns", async () => {
   const { hands, person } = app();
   await startByChord();
+  await hands.see("Listening");
   await person.look(picture("conversation-listening"));
 
   await say("Hello Moxel.");
@@ -134,6 +136,7 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
 
   await say("Why is the sky blue?");
   await playerReports("playing 2");
+  await hands.see("Speaking");
   await inPage(`document.querySelector(".tts-stop").click()`);
   await playerReports("ended 2");
 
@@ -190,7 +193,7 @@ test.runIf(hasSpeech)(
 
     await say("Who are you?");
     await expect.poll(wordsAsked).toEqual(["Who are you?"]);
-    await app().hands.press(VOICE_CHORD);
+    await app().hands.clickAt(NOTCH);
     await app().person.waitFor("index.html", MICROPHONE_IS_OFF);
   },
 );

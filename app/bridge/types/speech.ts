@@ -86,9 +86,10 @@ export type VoiceStarted =
     };
 
 /** Why the main process ended a voice conversation. */
-/** `silence`: nobody has spoken for a while. `closed`: the gateway ended it. */
+/** `silence`: nobody has spoken for a while. `closed`: the gateway ended it. `clicked`: the user, on the home surface. */
 export type VoiceEndReason =
   | "chord"
+  | "clicked"
   | "account-changed"
   | "server-error"
   | "silence"

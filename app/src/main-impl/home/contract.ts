@@ -16,8 +16,8 @@ export interface Home {
   readonly giveBack: (question: string) => void;
   /** Puts words that were typed there, and can be sent again, back into the typing box. Ignores all others. */
   readonly giveBackTyped: (words: string) => void;
-  /** Shows on the surface whether a meeting is being recorded. */
-  readonly showRecording: (isOn: boolean) => void;
+  /** Shows on the surface that the microphone is open although no key is held. */
+  readonly showMicrophone: (use: "recording" | "conversation", isOpen: boolean) => void;
   /** A new surface has started. It knows nothing of what the previous one was sent. */
   readonly onStarted: Subscribe;
   /** True: the typing box was opened, or the user typed in it. False: the words were sent. */

@@ -44,6 +44,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     speakTapped: () => core.send("notice", { message: TYPED_ONLY }),
     attachFile: () => Promise.reject(new Error("documents cannot be read")),
   });
+  const microphoneUses = new Set<string>();
   const isPanel = platform().overlay.notchSurface() === "panel";
   const isBusy = () => state.busy;
   const isVoice = () => tts.speech.band.isVoice;
@@ -192,9 +193,13 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     openTyping,
     giveBack: (question) => box.giveBackSpoken(question),
     giveBackTyped,
-    showRecording(isOn) {
+    showMicrophone(use, isOpen) {
       box.forgetLeft();
-      notch.setRecording(isOn);
+      if (isOpen) microphoneUses.add(use);
+      else microphoneUses.delete(use);
+      notch.setRecording(microphoneUses.size > 0);
+      // The user has turned from typing to talking, and an open box would hide that the microphone is on.
+      if (use === "conversation" && isOpen) box.close();
     },
     onStarted: started.on,
     onTyping: typing.on,

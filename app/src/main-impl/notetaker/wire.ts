@@ -162,12 +162,12 @@ export function wire(core: Core, features: Features): NotetakerFeature {
         features.tts.speech.silenceForCall(); // the microphone would carry it into the call
         parts.callWatch?.captureStarted(_offerStartKey);
         parts.consent?.showConsentCard(isFresh);
-        features.home.showRecording(true);
+        features.home.showMicrophone("recording", true);
         syncNeighbours();
       },
       digest: () => parts.liveCues?.digest() ?? "",
       stopped() {
-        features.home.showRecording(false);
+        features.home.showMicrophone("recording", false);
         syncNeighbours();
       },
     },

@@ -22,6 +22,8 @@ export interface HoldParts {
   runHold?: RunHold;
   /** Stops the live runs if the words say so, although a newer turn has begun since. */
   hearLateStop: (words: string) => void;
+  /** Ends a hands-free conversation. Returns whether there was one. */
+  endConversation: () => boolean;
   /** A talk hold or a dictation has stopped the native capture, which a recording may need to start again. */
   nativeCaptureStopped: () => void;
 }

@@ -21,6 +21,8 @@ import { GatewayTurnsSession } from "#main/speech/backends/gateway-turns.ts";
 import type { TurnResult } from "#main/speech/stt-session.ts";
 import { lineTiming } from "#main/tts/cartesia.ts";
 import { getTtsProvider } from "#main/tts/index.ts";
+import type { Band } from "#main/tts/playback/relay.ts";
+import type { SinkSpeaker } from "#main/tts/playback/sink-door.ts";
 import { toSpeech } from "#main/tts/speech-text.ts";
 import { attachSonicTiming, createTtsTiming } from "#main/tts/timing.ts";
 import { voiceFor } from "#main/tts/voice-table.ts";
@@ -30,12 +32,12 @@ import type { Needs } from "../wires.ts";
 import type { Conversation } from "./conversation-contract.ts";
 import { voiceTokenOps } from "./stt-facts.ts";
 
-export const needs = ["input", "stt", "tts", "talk", "tasks"] as const;
+export const needs = ["input", "stt", "tts", "talk", "home", "hold", "tasks"] as const;
 type Features = Needs<typeof needs>;
 
 export function wire(core: Core, features: Features): Conversation {
   const { send, state, settings } = core;
-  const { input, stt, tts, tasks } = features;
+  const { input, stt, tts, home, hold, tasks } = features;
   const timing = createTtsTiming();
   attachSonicTiming(lineTiming, { timing, log: logDebugLine });
 
@@ -46,10 +48,12 @@ export function wire(core: Core, features: Features): Conversation {
     session?.cancelResponse();
     return wasSpeaking;
   }
-  const sink = tts.sink.speaker({
-    onHeard() {},
+  const reply = createReplyStatus(tts.speech.band);
+  const player = tts.sink.speaker({
+    onHeard: () => reply.show("speaking"),
     // When a call is recorded, the reply goes on in writing.
     onOver(_gen, why) {
+      reply.over();
       if (why !== "silenced") interrupt();
     },
     onStop: interrupt,
@@ -58,6 +62,17 @@ export function wire(core: Core, features: Features): Conversation {
       tts.tellFailure("speak-failed");
     },
   });
+  const sink: SinkSpeaker = {
+    ...player,
+    playing(line) {
+      player.playing(line);
+      reply.show("thinking");
+    },
+    done(result) {
+      player.done(result);
+      if (player.gen() === 0) reply.over();
+    },
+  };
   const isEnabled = () =>
     voiceEnabled({
       settings: settings.getSettings(),
@@ -84,6 +99,7 @@ export function wire(core: Core, features: Features): Conversation {
       return session;
     },
     notice: (text, icon) => noticeVoice(text, icon, core),
+    showMicrophone: (isOpen) => home.showMicrophone("conversation", isOpen),
     reportRefusal: (error) => tellRefusalCard(error, core),
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
     tellUnspoken(error) {
@@ -94,6 +110,7 @@ export function wire(core: Core, features: Features): Conversation {
 
   registerVoiceIpc({ ...core, conversation });
   input.shortcuts.contribute({ voice: () => conversation.voiceChordPressed() });
+  hold.parts.contribute({ endConversation: () => conversation.surfaceClicked() });
   input.speechHold.onDown(interrupt);
   core.window.pageRestored.on(() => conversation.pageRestored());
   core.onAccountMove("asks", () => conversation.endVoiceSession("account-changed"));
@@ -102,6 +119,25 @@ export function wire(core: Core, features: Features): Conversation {
   });
   core.onQuit("speech", () => void conversation.endVoiceSession(null));
   return { timing, live: () => conversation.live() };
+}
+
+/** Shows on the status band what a reply is doing, until another feature takes the band over. */
+function createReplyStatus(band: Band) {
+  let isShown = false;
+  return {
+    show(phase: "thinking" | "speaking"): void {
+      isShown = true;
+      band.isVoice = true;
+      band.set(phase);
+    },
+    over(): void {
+      if (isShown && band.isVoice) {
+        band.isVoice = false;
+        band.set("idle");
+      }
+      isShown = false;
+    },
+  };
 }
 
 /** What every session gets, whichever recogniser it listens with. */

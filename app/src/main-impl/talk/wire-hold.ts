@@ -31,6 +31,7 @@ export function wire(core: Core, features: Features): Hold {
   const parts = createParts<HoldParts>("hold", {
     nativeCaptureStopped: () => {},
     hearLateStop: () => {},
+    endConversation: () => false,
     routeTurn: () => Promise.reject(new Error("the routing feature did not start")),
   });
   const drawing = wireDrawing(core, features);
@@ -79,7 +80,7 @@ export function wire(core: Core, features: Features): Hold {
 
   function stopOwnListening(): boolean {
     if (hold.clicked()) return true;
-    if (!dictation.dictating()) return false;
+    if (!dictation.dictating()) return parts.endConversation();
     dictation.stopDictation();
     return true;
   }

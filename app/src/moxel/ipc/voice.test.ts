@@ -13,7 +13,7 @@ function setUp() {
   const kit = createConversationKit();
   const clock = createTestClock();
   const page = createTestChannels();
-  const facts = { isEnabled: true, isRunning: false };
+  const facts = { isEnabled: true, isRunning: false, isMicShown: false };
   /** Everything that the user or the page is told. */
   const told: string[] = [];
   const sink = createSinkDoor(() => {}, clock).speaker({
@@ -32,6 +32,7 @@ function setUp() {
     residentFeed: { heard: () => true, turn: () => true },
     stopRuns: (words) => facts.isRunning && words === "stop",
     notice: (text) => told.push(text),
+    showMicrophone: (isOpen) => void (facts.isMicShown = isOpen),
     reportRefusal: () => told.push("refusal card"),
     tellSpokenFailure: (_error, fallback) => told.push(fallback),
     tellUnspoken: () => told.push("unspoken"),
@@ -128,6 +129,20 @@ test("a spoken stop that ends a task is not answered", async () => {
   facts.isRunning = false;
   stt.emit("turnEnd", "stop");
   expect(calls.length).toBe(1);
+});
+
+test("the open microphone is shown until the end, and a click where it shows ends the conversation", async () => {
+  const { page, conversation, facts, told } = setUp();
+  const shown: boolean[] = [];
+  const note = () => void shown.push(facts.isMicShown);
+  await page.ask("voice:start", {});
+  note(); // the page may not get the microphone
+  await page.ask("voice:send-audio", { b64: "AAAA" });
+  note();
+  expect([conversation.surfaceClicked(), conversation.surfaceClicked()]).toEqual([true, false]);
+  note();
+  expect(shown).toEqual([false, true, false]);
+  expect(told).toEqual(["voice:ended clicked", "Voice conversation ended."]);
 });
 
 test("the chord asks the page to start, and ends a conversation even after Voice was turned off", async () => {

@@ -95,6 +95,8 @@ export interface SessionEvents extends Pick<
   LoopEvents,
   "reply:start" | "reply:text" | "reply:done"
 > {
+  /** The first sound from the microphone has arrived. */
+  microphone: [];
   transcript: [TranscriptLine];
   /** The model call failed. The conversation goes on. */
   "reply:error": [error: unknown];
@@ -183,6 +185,7 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
     if (this.#isClosed || !this.#stt || this.#isMuted()) return;
     const frame = Buffer.from(b64, "base64");
     if (frame.length === 0) return;
+    if (this.#speechBytes === 0) this.emit("microphone");
     this.#speechBytes += frame.length;
     this.#stt.sendAudio(frame);
   }

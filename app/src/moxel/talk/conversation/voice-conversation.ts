@@ -29,6 +29,8 @@ export interface VoiceConversation {
   /** `reason` goes to the page; null if the page itself asked. Returns whether one was live. */
   endVoiceSession(reason: VoiceEndReason | null): boolean;
   voiceChordPressed(): void;
+  /** Ends the conversation for a click on the surface that shows it, and says so. Returns whether one was live. */
+  surfaceClicked(): boolean;
   /** The page was loaded again, and its microphone no longer feeds the conversation: the page starts a new one. */
   pageRestored(): void;
   /** Reports how the start went that the chord asked the page for. */
@@ -47,6 +49,8 @@ export interface ConversationDeps {
   /** Stops the running tasks if the words ask for it. Returns whether it stopped any. */
   stopRuns: (words: string) => boolean;
   notice: (text: string, icon: string) => void;
+  /** Shows on the home surface that the microphone is open. */
+  showMicrophone: (isOpen: boolean) => void;
   reportRefusal: (error: unknown) => void;
   /** Shows a refusal's card, or `fallback` for any other error. */
   tellSpokenFailure: (error: unknown, fallback: string) => void;
@@ -67,13 +71,14 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   const { send, residentFeed } = deps;
   const notice = (text: string, icon: string) => attempt(() => deps.notice(text, icon));
   let live: ConversationSession | null = null;
-  /** The chord has ended the conversation, and the user was told. */
+  /** The user has ended the conversation, and the user was told. */
   let isEndTold = false;
 
   return {
     start,
     endVoiceSession,
     voiceChordPressed,
+    surfaceClicked: () => endForUser("clicked"),
     pageRestored,
     tellChordResult,
     live: () => live,
@@ -114,6 +119,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   }
 
   function follow(session: ConversationSession): void {
+    session.on("microphone", () => deps.showMicrophone(true));
     session.on("close", () => {
       if (live !== session) return;
       endVoiceSession(session.fellSilent ? "silence" : "closed");
@@ -151,16 +157,22 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     if (!session) return false;
     live = null;
     attempt(() => session.close());
+    attempt(() => deps.showMicrophone(false));
     // Its error listener stays: a socket can still fail after it has closed.
     session.removeAllListeners("transcript").removeAllListeners("timing");
     if (reason) attempt(() => send("voice:ended", { reason }));
     return true;
   }
 
+  function endForUser(how: "chord" | "clicked"): boolean {
+    isEndTold = endVoiceSession(how);
+    if (isEndTold) notice(WORDS.ended, "mic.slash");
+    return isEndTold;
+  }
+
   function voiceChordPressed(): void {
     // Before the switch is read, so that a conversation can be ended after Voice was turned off.
-    isEndTold = endVoiceSession("chord");
-    if (isEndTold) return notice(WORDS.ended, "mic.slash");
+    if (endForUser("chord")) return;
     if (!deps.isEnabled()) return notice(WORDS.off, "mic.slash");
     if (!deps.hasMainWindow()) return notice(WORDS.noWindow, "mic");
     // The page starts it: a socket opened from here would be billed with no microphone feeding it.

@@ -57,6 +57,8 @@ export interface PanelState extends PanelModel {
   focus: boolean;
   edge: TaskbarEdge;
   backdrop: PanelBackdrop;
+  /** Questions can be asked by holding the talk keys. */
+  isTalkOn: boolean;
 }
 
 export type PanelEvent =

@@ -60,6 +60,7 @@ function panel({ backdrop = "solid" as PanelBackdrop, displays = [HOME] as objec
         }),
     },
     stands: vi.fn(),
+    isTalkOn: () => true,
   } satisfies PanelWindowDeps;
   const said: unknown[] = [];
   const onGone = vi.fn();

@@ -36,13 +36,14 @@ export interface PanelWindowDeps {
   overlay: Pick<OverlayArea, "panelBackdrop" | "bringFront" | "reduceMotion">;
   /** Receives the card's final position, even while it is still rising; null once it closes. */
   stands: (at: Rect | null) => void;
+  isTalkOn: () => boolean;
   /** A development run on macOS, where the panel replaces the notch and names that system's keys. */
   isOnMac?: boolean;
 }
 
 export function createPanelWindow(
   { onPage, onGone }: PanelHostEvents,
-  { shell, clock, overlay, stands, isOnMac }: PanelWindowDeps,
+  { shell, clock, overlay, stands, isTalkOn, isOnMac }: PanelWindowDeps,
 ): PanelHost & { readonly window: ShellWindow } {
   const { screen } = shell;
   const backdrop: PanelBackdrop = overlay.panelBackdrop() ?? "solid";
@@ -245,7 +246,8 @@ export function createPanelWindow(
       const push = () => {
         const edge = frame?.edge ?? "bottom";
         const { focus } = posture;
-        const state: PanelState = { ...model, v: 1, view, focus, edge, backdrop };
+        const shown = { view, focus, edge, backdrop, isTalkOn: isTalkOn() };
+        const state: PanelState = { ...model, v: 1, ...shown };
         attempt(() => win.webContents.send("panel:state", state));
       };
       if (view === "closed") {

@@ -21,6 +21,7 @@ const CLOSED: PanelState = {
   draft: { seq: 0, text: "" },
   skin: "turquoise",
   card: null,
+  isTalkOn: true,
 };
 const show = (state: Partial<PanelState>) => push({ ...CLOSED, ...state });
 const BOX = { view: "compose", focus: true, phase: "expanded" } as const;
@@ -71,6 +72,13 @@ test("a question is typed and sent as soon as the box is there", async () => {
     { event: "composeSubmit", text: "__mic_toggle__" },
     { event: "dismiss" },
   ]);
+});
+
+test("the box names the talk keys only while they work", () => {
+  show({ ...BOX, isTalkOn: false });
+  expect(seen()).toBe("How can I help right now?");
+  show(BOX);
+  expect(seen()).toMatch(/^Hold Ctrl\+Win to talk/);
 });
 
 test("a new draft replaces the typed text, an old one never does", async () => {

@@ -67,8 +67,9 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     reportSize();
   }
 
-  function draw({ phase, status, steps, pills, skin, notice: text }: PanelView): void {
+  function draw({ phase, status, steps, pills, skin, notice: text, isTalkOn }: PanelView): void {
     root.dataset["phase"] = phase;
+    root.dataset["talk"] = isTalkOn ? "on" : "off";
     at("status", HTMLElement).textContent = status;
     at("hearing", HTMLElement).textContent = status; // while the user dictates into the box
     if (isNew("steps", { steps, skin })) drawSteps(steps, skin);

@@ -49,6 +49,8 @@ export interface PanelView {
   steps: readonly TapeStep[];
   pills: readonly { id: string; label: string }[];
   notice: string | null;
+  /** Shows the hint about the talk keys. */
+  isTalkOn: boolean;
 }
 
 /** Before the first state has come. */
@@ -65,6 +67,7 @@ export function panelView({
   steps = [],
   pills = [],
   card = null,
+  isTalkOn = true,
 }: Partial<PanelState>): PanelView {
   const isActive = phase === "listening" || phase === "thinking" || phase === "speaking";
   const isCompose = view === "compose";
@@ -80,5 +83,6 @@ export function panelView({
     steps: isCompose ? steps : [],
     pills: isCompose ? pills : [],
     notice: view === "card" && card ? card.text : null,
+    isTalkOn,
   };
 }

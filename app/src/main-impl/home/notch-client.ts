@@ -11,13 +11,12 @@ import { platform } from "#main/platform/index.ts";
 import type { NotchStart } from "#main/platform/types.ts";
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
 import type { MakeRoom } from "#main/overlay/fleet/make-room.ts";
-import type { Core } from "../core/contract.ts";
+import type { Core, RootWith } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
-import type { Root } from "../root.ts";
 import { fromWindow } from "../core/sender-checks.ts";
 
 export function createNotchClient(
-  root: Root,
+  root: RootWith<"settings">,
   makeRoom: MakeRoom,
 ): Pick<Core, "notchHelper" | "onNotchBoxClosed"> {
   const boxClosed = createEvent("notchBoxClosed");
@@ -30,7 +29,7 @@ export function createNotchClient(
 
 /** The surface is a helper process on macOS. On Windows it is a window of ours that uses the same protocol. */
 function surfaceStarter(
-  { shell, clock, channels }: Root,
+  { shell, clock, channels, settings }: RootWith<"settings">,
   makeRoom: MakeRoom,
   onBoxClosed: () => void,
 ): () => NotchStart | null {
@@ -54,6 +53,7 @@ function surfaceStarter(
           clock,
           overlay,
           stands,
+          isTalkOn: () => settings.getSettings().talk.enabled === true,
           isOnMac: id === "mac",
         });
         panel = { window: host.window, onPage: events.onPage };

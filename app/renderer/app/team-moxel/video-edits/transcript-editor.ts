@@ -10,7 +10,7 @@ import {
   VideoTranscriptView as View,
 } from "#page/lib/video-lane/transcript/index.ts";
 import { byId } from "../../elements.ts";
-import { answered, vtError } from "./errors.ts";
+import { answered, VT_TOLD, vtError } from "./errors.ts";
 
 const state = {
   edits: [] as EditRow[],
@@ -274,6 +274,11 @@ const vtOpenProject = createFlow(async (runId) => {
   return ok === true ? `Opening it in ${editor ?? "its editor"}.` : vtError(error);
 });
 
+const vtOpenMovie = createFlow(async (runId) => {
+  const { ok, error } = await answered(window.editing.openMovie({ runId }));
+  return ok === true || VT_TOLD.has(error) ? "" : vtError(error);
+});
+
 const vtNewEdit = createFlow(async () => {
   const answer = await answered(window.editing.request({ words: "" }));
   const { ok, why, state: ended, line, error } = answer;
@@ -309,6 +314,7 @@ export function wireTranscript(): void {
   onButton("vt-edits", "open", (runId) => void vtOpenEdit(runId));
   byId("vt-project").addEventListener("click", () => void vtOpenProject(state.open ?? ""));
   onButton("vt-edits", "project", (runId) => void vtOpenProject(runId));
+  onButton("vt-edits", "movie", (runId) => void vtOpenMovie(runId));
   onButton("vt-edits", "editor", (runId) => void vtOpenInEditor(runId));
   const change = (act: (model: TranscriptModel, id: string) => void) => (id: string) => {
     if (state.model) act(state.model, id);

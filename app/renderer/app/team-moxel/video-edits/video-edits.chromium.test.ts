@@ -112,6 +112,7 @@ const editing = {
   transcript: vi.fn(),
   applyOps: vi.fn(),
   openProject: vi.fn(async () => ({ ok: true })),
+  openMovie: vi.fn(async () => ({ ok: true })),
   request: vi.fn(),
   storyBoard: vi.fn(),
   storyThumbs: vi.fn(),
@@ -216,6 +217,15 @@ test("an edit that was kept out of Final Cut is opened there later, also a film"
   await expect.poll(status).toBe("Opening it in Final Cut Pro.");
   await button("Open in Final Cut Pro").click();
   expect(editing.openProject.mock.calls).toEqual([[{ runId: "film-9" }], [{ runId: "run-8" }]]);
+});
+
+test("a film that is in Final Cut is seen again by its movie", async () => {
+  const delivery = { import: "verified", gaps: [], movie: "Our summer.mov" };
+  const film = { ...runOf("film-9", "Our summer", 9), hasWords: false, delivery };
+  editing.list.mockResolvedValue({ ok: true, runs: [film, runOf("run-8", "Harbour", 8)] });
+  push({ type: "delivered", runId: "film-9" });
+  await button("Open the movie: Our summer").click();
+  expect(editing.openMovie.mock.calls).toEqual([[{ runId: "film-9" }]]);
 });
 
 test("words that were folded away stay folded when the edit is opened again", async () => {

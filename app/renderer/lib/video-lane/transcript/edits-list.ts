@@ -21,6 +21,7 @@ export interface EditRow {
   hasWords: boolean;
   /** The editor that the project was kept out of, and can still be opened in. */
   leftFor: string | null;
+  hasMovie: boolean;
   updatedAt: number;
 }
 
@@ -54,6 +55,7 @@ function readRun(run: unknown): EditRow[] {
       inEditor: inEditor === true,
       hasWords: run["hasWords"] !== false,
       leftFor: oneLine(run["leftFor"], MAX_TEXT) || null,
+      hasMovie: typeof made["movie"] === "string",
       updatedAt: numberIn(updatedAt, 0, Infinity) ?? 0,
     },
   ];
@@ -80,8 +82,10 @@ export function renderEdits(
 }
 
 /** The button's label and attribute. No attribute: there is nothing to open. */
-function openerOf({ inEditor, hasWords, leftFor }: EditRow): [label: string, attribute?: string] {
+function openerOf(edit: EditRow): [label: string, attribute?: string] {
+  const { inEditor, hasWords, leftFor, hasMovie } = edit;
   if (inEditor) return ["Open in editor", "data-editor"];
   if (hasWords) return ["Open", "data-open"];
-  return leftFor ? [`Open in ${leftFor}`, "data-project"] : ["No words to change"];
+  if (leftFor) return [`Open in ${leftFor}`, "data-project"];
+  return hasMovie ? ["Open the movie", "data-movie"] : ["No words to change"];
 }

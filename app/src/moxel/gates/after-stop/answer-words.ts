@@ -184,7 +184,7 @@ export const isOrder = (body: string): boolean =>
 export const isChangeAnswer = (body: string): boolean =>
   CHANGE_ANSWER_RE.test(body) && !REMARK_VERB_RE.test(body);
 
-/** To a question that Moxel has asked, "to my sister" and "a table for 2" are answers too. */
+/** To a question that Moxel has asked, "to my sister", "a table for 2" and "another colour" are answers too. */
 export const answersQuestion = (body: string): boolean =>
-  /^(?:in|on|at|to|for|from|with|without|under|only) \S|\d/.test(body) &&
+  /^(?:in|on|at|to|for|from|with|without|under|only|another|more|less) \S|\d/.test(body) &&
   !REMARK_VERB_RE.test(body);

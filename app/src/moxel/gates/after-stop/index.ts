@@ -50,6 +50,8 @@ export interface AfterStopNote {
   readonly limit?: true;
   /** Nothing ran yet: the plan needs an answer first. */
   readonly asks?: true;
+  /** The user has just been asked what to change. */
+  readonly asked?: boolean;
   readonly progress?: RunProgress;
 }
 
@@ -145,7 +147,8 @@ export function afterStopTurn(
     return NONE;
   }
   const count = body.split(" ").length;
-  const isAnswer = said.isChangeAnswer(body) || (note.asks && said.answersQuestion(body));
+  const isAsked = note.asks || note.asked;
+  const isAnswer = said.isChangeAnswer(body) || (isAsked && said.answersQuestion(body));
   if (count <= SHORT_WORDS && mark !== "!" && isAnswer) return amend;
   return isBareAnswer(words, body, count) ? bare : NONE;
 }

@@ -170,7 +170,8 @@ export function createStops(deps: Deps): Stops {
     const verdict = afterStopTurn(words, note, { now, intent });
     if (verdict.kind === "none") {
       const isOther = intent === "task" || intent === VIDEO_INTENT;
-      if (isOther || note.asks || !noteLive(note, now)) note = null;
+      const isOver = isOther || note.asks || !noteLive(note, now);
+      note = isOver ? null : { ...note, asked: false };
       return false;
     }
     log.debug(`after-stop ${verdict.kind}`);
@@ -178,7 +179,7 @@ export function createStops(deps: Deps): Stops {
     // The end of the earlier request did not fit. The user can still carry on with it as it was.
     const isCut = verdict.kind === "amend" && verdict.task.length === TASK_MAX_LENGTH;
     resumed = "task" in verdict && !isCut ? { ...note, task: verdict.task, at: now } : null;
-    note = verdict.kind === "ask" || isCut ? { ...note, at: now } : null;
+    note = verdict.kind === "ask" || isCut ? { ...note, at: now, asked: true } : null;
     if (isCut) reply.say(TYPED_TASK_LINES.tooLong);
     else if ("task" in verdict) reply.offer(verdict.task, app);
     else reply.say(verdict.line);

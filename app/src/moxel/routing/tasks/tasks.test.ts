@@ -363,6 +363,20 @@ describe("stops", () => {
   });
 
   test.each([
+    { said: ["yes", "to my sister"], runs: [`to my sister. The earlier request was: ${TASK}`] },
+    {
+      said: ["another colour", "another colour"],
+      runs: [`another colour. The earlier request was: ${TASK}`],
+    },
+    { said: ["to my sister"], runs: [] },
+    { said: ["yes", "what time is it?", "in the kitchen"], runs: [] },
+  ])("after a stop, $said runs $runs", async ({ said, runs }) => {
+    const it = setUp();
+    for (const words of [TASK, "stop", ...said]) await it.hear(words);
+    expect(it.running()).toEqual(runs);
+  });
+
+  test.each([
     { said: ["Ann"], runs: ["Ann. The earlier request was: Send the report"] },
     { said: ["What’s the weather?", "Ann"], runs: [] },
     { said: ["Stop", "Ann"], runs: [] },

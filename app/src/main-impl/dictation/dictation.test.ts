@@ -865,18 +865,23 @@ test.each([
   expect([it.offers.length, it.told]).toEqual([1, helper.told]);
 });
 
-test("words that can't be typed while a window holds back the card are offered once it is closed", async () => {
-  const it = desk(["ask pria today", 600], tidy);
-  it.typing.isRefused = true;
-  it.cards.canAsk = false;
-  await it.startDictation();
-  await it.speak();
-  await it.clock.advance(60_000);
-  expect([it.offers, it.told]).toEqual([[], [expect.stringMatching(/I kept your words/)]]);
-  it.cards.canAsk = true;
-  await it.clock.advance(3000);
-  expect(it.offers).toEqual(["I still have the words from before."]);
-});
+test.each(["typed", "transcribed"])(
+  "words that can't be %s while a window holds back the card are offered once it is closed",
+  async (how) => {
+    const it = desk(["ask pria today", 600], tidy);
+    it.typing.isRefused = true;
+    if (how === "transcribed")
+      it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+    it.cards.canAsk = false;
+    await it.startDictation();
+    await it.speak();
+    await it.clock.advance(3_600_000);
+    expect([it.offers, it.told]).toEqual([[], [expect.stringMatching(/I kept your words/)]]);
+    it.cards.canAsk = true;
+    await it.clock.advance(3000);
+    expect(it.offers).toEqual(["I still have the words from before."]);
+  },
+);
 
 test.each([
   { name: "stay for as long as their card does", isUp: true, value: "Dear Ada, ask Priya today." },

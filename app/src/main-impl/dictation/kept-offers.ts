@@ -18,8 +18,8 @@ interface Deps {
   hasKept: () => boolean;
   /** Aborted when the speaker's account is left. */
   signal: () => AbortSignal;
-  /** Tells that the words could not be typed and are kept, because no card can ask yet. */
-  tellKept: () => void;
+  /** Tells that words are kept, because no card can ask yet. */
+  tell: (message: string) => void;
 }
 
 export interface KeptOffers {
@@ -29,8 +29,10 @@ export interface KeptOffers {
   offer: (message: string) => boolean;
   /** Offers speech whose dictation was interrupted. Its card offers all that is kept. */
   interrupted: () => void;
-  /** Tells that the words are kept, and offers them as soon as a card can be shown, such as over no open window. */
-  later: () => void;
+  /** Tells `message`, and offers the words as soon as a card can be shown, such as over no open window. */
+  later: (message: string) => void;
+  /** The words have not been offered yet, because no card can be shown. */
+  isWaiting: () => boolean;
   /** Offers speech from before the app was started. */
   restored: () => void;
   /** The gateway responds again. The first card may be gone. */
@@ -50,14 +52,20 @@ const INTERRUPTED = "That was interrupted. I kept your words.";
 const KEPT_BEFORE = "I still have the words from before.";
 
 export function createKeptOffers(deps: Deps): KeptOffers {
-  const { clock, offerKept, isKeptOffered, isUserAway, hasKept } = deps;
+  const { clock, isKeptOffered, isUserAway, hasKept } = deps;
   let isReminderDue = false;
   /** Speech was kept while the user was away, or its card was lost. A locked screen shows no card, or removes it. */
   let isOfferDue = false;
   /** The offer is a repeated one, and does not say again what happened to the words. */
   let isOfferLost = false;
-  /** The last interrupted speech to be offered. */
+  /** The offer that waits for a card. */
   let latestOffer: object | null = null;
+
+  function offerKept(message: string): boolean {
+    const isOffered = deps.offerKept(message);
+    if (isOffered) latestOffer = null; // one card offers all that is kept
+    return isOffered;
+  }
 
   /**
    * The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. `isLate`: the
@@ -70,15 +78,17 @@ export function createKeptOffers(deps: Deps): KeptOffers {
     while (!offerKept(isLate ? KEPT_BEFORE : words)) {
       if (isUserAway()) {
         isOfferDue = true;
-        return;
+        break;
       }
       if (!isLate && clock.monotonic() - from >= OFFER_WAIT_MS) {
         isLate = true;
-        deps.tellKept();
+        deps.tell(words);
       }
       await sleep(clock, OFFER_RETRY_MS);
-      if (signal.aborted || offer !== latestOffer || !hasKept()) return;
+      if (offer !== latestOffer) return;
+      if (signal.aborted || !hasKept()) break;
     }
+    latestOffer = null;
   }
 
   return {
@@ -88,10 +98,11 @@ export function createKeptOffers(deps: Deps): KeptOffers {
     },
     offer: (message) => offerKept(message) || isUserAway(),
     interrupted: () => void offerInterrupted(INTERRUPTED),
-    later() {
-      deps.tellKept();
+    later(message) {
+      deps.tell(message);
       void offerInterrupted(KEPT_BEFORE, true);
     },
+    isWaiting: () => latestOffer !== null,
     restored: () => void offerInterrupted(KEPT_BEFORE, true),
     remind() {
       if (isReminderDue && hasKept()) offerKept(KEPT_BEFORE);

@@ -156,7 +156,7 @@ export function createDictation(
     corrected: learnFrom,
     clock,
   });
-  const kept = createKeptSpeech(clock, () => isUserAway() || isKeptOffered());
+  const kept = createKeptSpeech(clock, () => isUserAway() || isKeptOffered() || offers.isWaiting());
   /** Text was selected when the last speech could not be transcribed, which may have been an instruction for it. */
   let isForSelection: Promise<boolean> = Promise.resolve(false);
   /** Aborted when the speaker's account is left. */
@@ -181,7 +181,7 @@ export function createDictation(
     isUserAway,
     hasKept: () => kept.has(services.lanes()),
     signal: () => forgotten.signal,
-    tellKept: () => tell(WORDS.keptForLater),
+    tell,
   });
 
   async function startDictation({ onStopped }: { onStopped?: () => void } = {}): Promise<Started> {
@@ -307,7 +307,9 @@ export function createDictation(
           if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
           if (isTold) return;
           isTold = true;
-          if (isKept && offers.offer(`${cause} ${WORDS.kept}`)) return;
+          const keptLine = `${cause} ${WORDS.kept}`;
+          if (isKept && offers.offer(keptLine)) return;
+          if (isKept) return offers.later(keptLine);
           if (isRefusal(error)) dictationSttRefused(error);
           else tell(WORDS.unheard);
         },
@@ -344,7 +346,7 @@ export function createDictation(
       isTold = true;
       if (isKept && reason === INTERRUPTED) return offers.interrupted();
       if (isKept && offers.offer(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept)) return;
-      if (isKept && !isDoubtful) return offers.later();
+      if (isKept && !isDoubtful) return offers.later(WORDS.keptForLater);
       tell(isDoubtful ? WORDS.unchanged : WORDS.unwritten);
     });
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open

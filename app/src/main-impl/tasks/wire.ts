@@ -57,6 +57,10 @@ export function wire(core: Core, features: Features): Tasks {
     ...frontAccess(core, features),
     approvals,
     sendVoiceTask,
+    withdrawVoiceTask: () =>
+      fleet.forEachMoxelOverlay((win) =>
+        fleet.tellOverlay(win, "overlay:voice-task-answer", { accept: false }),
+      ),
     agent: () => agent,
     neighbours: routing.parts,
     settings: () => settings.getSettings(),

@@ -77,6 +77,8 @@ export interface OfferDeps extends FrontDeps {
   /** The display of a window, or that of the pointer for an app without one. */
   displayOf: (window: Box | null) => number | null;
   sendVoiceTask: (message: VoiceTaskMessage) => void;
+  /** Takes the sent task's "Starting…" off the screen. What becomes of its plan is then not told. */
+  withdrawVoiceTask: () => void;
   openEditorLine: (words: string) => string | null;
   notice: (message: string) => void;
   /** What to tell the user if no other app can be read for want of a permission; null if it is there. */
@@ -189,6 +191,7 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
     withdraw() {
       const task = approvals.clear() ?? starting?.task ?? null;
       starting = null;
+      if (task !== null) deps.withdrawVoiceTask();
       return task;
     },
     isRunItTurn: (turnId) => runItTurns.includes(turnId),

@@ -66,6 +66,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     openEditorLine: () => null,
     notice: (line) => void did.push(`notice ${line}`),
     accessibilityOff: () => (front.granted ? null : "Turn on Accessibility."),
+    withdrawVoiceTask: () => void did.push("withdraw"),
     sendVoiceTask(message) {
       sent.push(message);
       if (approvals.takeRunItApproval({ task: message.task, pid: front.pid ?? 0, displayId: 2 })) {
@@ -250,7 +251,7 @@ describe("offers", () => {
     expect(await it.hear("open Safari")).toEqual([`say ${TASK_LINES.busy}`]);
     expect(await it.type("open Safari")).toEqual([`shown ${TASK_LINES.busy}`]);
     expect(it.givenBack).toEqual(["open Safari"]);
-    await it.hear("stop");
+    expect(await it.hear("stop")).toEqual(["withdraw"]); // "Starting…" goes from the screen
     expect(await it.hear("Rename this file to costs")).toEqual(["say On it."]);
     expect(it.approvals.takeWithdrawal({ task: TASK })).toBe(true); // so that its plan doesn't ask
 
@@ -565,7 +566,7 @@ describe("stops", () => {
   test("a stop while the app is still coming forward starts nothing", async () => {
     const it = setUp();
     await it.hear("open Safari");
-    expect(await it.type("stop")).toEqual(["shown Stopping."]);
+    expect(await it.type("stop")).toEqual(["withdraw", "shown Stopping."]);
     it.front.app = "com.test.safari";
     await it.clock.advance(BRING_FORWARD_WAIT_MS);
     expect(it.sent).toEqual([]);

@@ -8,6 +8,14 @@ class FakeNode {
   disconnect(): void {}
 }
 
+class FakeProcessor extends FakeNode {
+  port = {
+    onmessage: (_answer: { data: null }) => {},
+    postMessage: () => this.port.onmessage({ data: null }),
+    close() {},
+  };
+}
+
 /** Starts the page's side, and returns how the main process opens and closes the microphone. */
 function start(AudioContext: unknown, AudioWorkletNode: unknown, tracks: object[] = []) {
   const getUserMedia = async () => ({ getTracks: () => tracks });
@@ -82,15 +90,8 @@ test("a microphone that opens after its hold has ended is closed, however slowly
       isSuspended = true;
     }
   }
-  class FakeWorkletNode extends FakeNode {
-    port = {
-      onmessage: (_answer: { data: null }) => {},
-      postMessage: () => this.port.onmessage({ data: null }),
-      close() {},
-    };
-  }
   const stop = vi.fn<() => void>();
-  const hold = start(SlowContext, FakeWorkletNode, [{ stop, addEventListener() {} }]);
+  const hold = start(SlowContext, FakeProcessor, [{ stop, addEventListener() {} }]);
   await expect.poll(() => isSuspended, OFTEN).toBe(true);
   isSuspended = false;
 
@@ -101,4 +102,20 @@ test("a microphone that opens after its hold has ended is closed, however slowly
   for (const resolve of resuming) resolve();
   await expect.poll(() => isSuspended, OFTEN).toBe(true);
   expect(stop).toHaveBeenCalledOnce();
+});
+
+test("a hold that is sent twice while the page loads opens one microphone, and closes it", async () => {
+  class FakeContext {
+    audioWorklet = { addModule: async () => {} };
+    addEventListener(): void {}
+    resume = async () => {};
+    suspend = async () => {};
+  }
+  const [opened, stop] = [vi.fn<() => void>(), vi.fn<() => void>()];
+  const hold = start(FakeContext, FakeProcessor, [{ stop, addEventListener: opened }]);
+  hold(1, true);
+  hold(1, true);
+  await new Promise((resolve) => setTimeout(resolve));
+  hold(1, false);
+  expect([opened.mock.calls.length, stop.mock.calls.length]).toEqual([1, 1]);
 });

@@ -103,8 +103,9 @@ export function startHoldMic({ ov } = window): void {
   }
 
   ov.on("audio:hold-mic", ({ id, on }) => {
-    if (on) start(id);
-    else if (hold === id) close();
+    // It is sent again once the page has loaded, when the microphone may already be opening.
+    if (on && hold !== id) start(id);
+    if (!on && hold === id) close();
   });
   ov.on("audio:hold-warm", ({ on }) => {
     isWarm = on;

@@ -119,3 +119,35 @@ test("a hold that is sent twice while the page loads opens one microphone, and c
   hold(1, false);
   expect([opened.mock.calls.length, stop.mock.calls.length]).toEqual([1, 1]);
 });
+
+test("an audio context that stands still is replaced during the hold, and its microphone is closed", async () => {
+  const heardBy: FakeContext[] = [];
+  let made = 0;
+  class FakeContext {
+    audioWorklet = { addModule: async () => {} };
+    state = "running";
+    #isStill = made++ === 0;
+    get currentTime() {
+      return this.#isStill ? 3 : performance.now();
+    }
+    addEventListener(): void {}
+    resume = async () => {};
+    suspend = async () => {};
+    close = vi.fn<() => Promise<void>>(async () => {});
+  }
+  class Processor extends FakeProcessor {
+    constructor(context: FakeContext) {
+      super();
+      heardBy.push(context);
+    }
+  }
+  const stop = vi.fn<() => void>();
+  const hold = start(FakeContext, Processor, [{ stop, addEventListener() {} }]);
+  hold(1, true);
+  await expect.poll(() => heardBy.length, OFTEN).toBe(2);
+  expect(heardBy[0]?.close).toHaveBeenCalledOnce();
+  expect(stop).toHaveBeenCalledOnce();
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect([heardBy.length, made]).toEqual([2, 2]);
+  hold(1, false);
+});

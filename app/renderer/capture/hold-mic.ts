@@ -7,6 +7,7 @@
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { keepRunning } from "#page/lib/dom/keep-running.ts";
+import { sleep } from "#page/lib/dom/sleep.ts";
 import {
   connectFrames,
   createFrameContext,
@@ -19,6 +20,8 @@ const log = createLog("capture");
 
 /** The browser keeps about 20 KB of each stream that a context has heard, until the context is closed. */
 const STREAMS_PER_CONTEXT = 20;
+/** A running context that stands still for this long is replaced. */
+const STILL_MS = 700;
 
 interface OpenMic {
   /** Resolves once the audio context may be suspended or closed. */
@@ -89,8 +92,27 @@ export function startHoldMic({ ov } = window): void {
     opening += 1;
     const opened = await openMic(context, onFrame, onDisconnected).finally(() => (opening -= 1));
     streams += 1;
-    if (hold === id) mic = opened;
-    else void opened.close().then(rest);
+    if (hold !== id) return void opened.close().then(rest);
+    mic = opened;
+    void keepMoving(id, opened);
+  }
+
+  /**
+   * After a quick stop and start on a busy computer, the browser may say that the context runs while it stands still for
+   * ever. This hold and all later ones would hear nothing.
+   */
+  async function keepMoving(id: number, opened: OpenMic): Promise<void> {
+    const graph = await context();
+    while (mic === opened) {
+      const from = graph.currentTime;
+      await sleep(STILL_MS);
+      if (mic !== opened || graph.state !== "running" || graph.currentTime > from) continue;
+      log.warn("the audio context stood still, and is replaced");
+      ready = null;
+      streams = 0;
+      void graph.close();
+      start(id);
+    }
   }
 
   /** Called again when a headset is pulled in mid-sentence: the hold goes on with the system's next microphone. */

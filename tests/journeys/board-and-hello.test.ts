@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
+import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import type * as Greetings from "#main/main-impl/onboarding/greeting.ts";
 import { SPOKEN_LINES } from "#main/moxel/talk/spoken-lines/index.ts";
 import { keepSceneRead, load, startHere } from "./app-here.ts";
@@ -37,6 +38,19 @@ test("Moxel says the first hello, which then plays from disk", async () => {
   ).toEqual({ ok: true });
   gateway.faults.clear();
   speech.hush();
+});
+
+test("a line for the window that plays it is kept until its crashed page is back", async () => {
+  const { core, features } = app();
+  const { webContents } = core.state.win as unknown as DevWindow;
+  const gone = new Promise((done) => webContents.once("render-process-gone", done));
+  void (await webContents.wire()).send("Page.crash").catch(() => {});
+  await gone;
+  const { speech } = features.tts;
+  expect(await speech.playTtsForText(SPOKEN_LINES.greetFirst["en"], null)).toEqual({ ok: true });
+  const { gen } = speech.state;
+  await speech.awaitPlaybackEnd(gen);
+  expect(speech.state.unheardGen).not.toBe(gen);
 });
 
 test("a hello knows of a call in another app, until the call ends", async () => {

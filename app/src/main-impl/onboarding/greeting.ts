@@ -52,10 +52,14 @@ export function wireGreeting(core: Core, features: Features): Greeting {
   async function speak(line: string, language: string): Promise<boolean> {
     // After a wait for the network, the user may already be talking with Moxel.
     const isTalking = conversation.live() !== null || talk.answeringWords() !== null;
-    if (isTalking || speech.isSpeaking() || core.status.narrationPending()) return false;
+    if (isTalking || speech.isSpeaking() || core.status.narrationPending()) {
+      log.debug("not spoken: the user is talking with Moxel, or he is speaking");
+      return false;
+    }
     if (core.quitting()) return false;
     const options = { language, feature: "greeting-tts", turnId: null } as const;
     const { ok, reason } = await speech.playTtsForText(line, null, options);
+    if (!ok || reason) log.debug(`not spoken to the end: ${reason ?? "unknown"}`);
     return ok && reason !== "empty-text";
   }
 

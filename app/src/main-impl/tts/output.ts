@@ -11,6 +11,7 @@ import { createOutputSilence } from "#main/tts/playback/output-silence.ts";
 import { createSinkDoor } from "#main/tts/playback/sink-door.ts";
 import { createVoiceNotices, UNMUTE_ACTION } from "#main/tts/playback/voice-notices.ts";
 import type { Core } from "../core/contract.ts";
+import { hasLoaded } from "../window/main-window.ts";
 
 const log = createLog("speech");
 
@@ -50,6 +51,11 @@ export function wireOutput({ cards, clock, send, settings, shell, state }: Core)
   return {
     door,
     wakeOutput,
+    async pageLoaded(): Promise<void> {
+      const { win } = state;
+      if (!win || win.isDestroyed() || hasLoaded(win)) return;
+      await new Promise<void>((done) => win.webContents.once("did-finish-load", () => done()));
+    },
     isMuted: async () => checksVolume() && silence.readOutputSilent(),
     wasMuted: () => checksVolume() && silence.wasSilent(),
     warmUp(): void {

@@ -63,6 +63,8 @@ export interface LineDeps {
   /** True while a call is being recorded, where the microphone would pick up the speech. */
   inMeeting: () => boolean;
   isMuted: () => Promise<boolean>;
+  /** Resolves once the playback page can receive a line, which it can't while it loads. */
+  pageLoaded: () => Promise<void>;
   /** A development switch sends every line to the system voice. */
   forceNative: boolean;
   /** Called again for every line. */
@@ -91,6 +93,13 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
   if (!handle) return unheard("unknown-provider");
   if (handle.name === "off") return unheard("tts-off");
   if (line.systemVoice) return sayNatively("speak-failed");
+
+  const isPageThere = await unlessStalled(deps.pageLoaded(), deps.clock, signal).then(
+    () => true,
+    () => false,
+  );
+  signal.throwIfAborted();
+  if (!isPageThere) return sayNatively("speak-failed");
 
   const language = await deps.languageOf(text, line.language ?? extractLeadingLang(line.text).lang);
   const voice: VoiceChoice = { handle, settings, language };

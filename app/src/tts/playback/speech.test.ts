@@ -73,6 +73,7 @@ function start(more: Partial<PumpDeps> = {}): void {
     hold: () => null,
     inMeeting: () => false,
     isMuted: async () => false,
+    pageLoaded: async () => {},
     forceNative: false,
     wakeOutput: () => {},
     speakNative: async (text) => told.push(`native ${text}`) > 0,
@@ -227,6 +228,22 @@ test("a short line that takes long to say is waited for to its end", async () =>
   await clock.advance(13_000);
   plays("ended", 1);
   expect(told.heard && (await told.done)).toBe(true);
+});
+
+test("a line waits for a page that is still loading, or goes to the system voice", async () => {
+  let loaded = () => {};
+  start({ pageLoaded: () => new Promise((done) => (loaded = done)) });
+  const late = pump.playTtsForText("One.");
+  await clock.advance(VOICE_STALL_MS - 1);
+  expect(hearing()).toEqual([]);
+  loaded();
+  expect(await late).toEqual({ ok: true });
+  expect(hearing()).toEqual(["playing 1", "start 1", "audio-chunk", "done"]);
+
+  start({ pageLoaded: () => new Promise(() => {}) });
+  const spoken = pump.playTtsForText("One.");
+  await clock.advance(VOICE_STALL_MS);
+  expect(await spoken).toEqual({ ok: true, provider: "native" });
 });
 
 test.each([

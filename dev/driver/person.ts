@@ -184,7 +184,8 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
   function find(page: string): Promise<DevWindow> {
     const named = (window: DevWindow) => window.webContents.getURL().includes(page);
     return until(async () => {
-      const window = frontFirst(host, true).find(named);
+      // Every display has an overlay. The person means the one that can be seen.
+      const window = frontFirst(host).find(named) ?? frontFirst(host, true).find(named);
       return window?.webContents.isLoading() ? null : window; // wait for the new document
     }, `a window with ${page}`);
   }

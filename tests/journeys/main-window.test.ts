@@ -204,6 +204,7 @@ test("an area marked on the main display starts a question; a flick or another d
   core.cards.cardClear();
   await person.waitFor("overlay.html", `!${isTold}`);
   await person.moveTo({ x: 3100, y: 100 });
+  core.overlays.fleet.keepOverlaysOnTop("tick"); // which brings the other display's hidden overlay to the front
   await person.evaluate(PAGE, "ov.moxelDrawStart()");
   await person.waitFor("overlay.html", isTold); // its window is hidden by now
   desk.desktop.setDisplays(displays);

@@ -10,6 +10,7 @@ import { noteChange } from "../notes/saved/autosave.ts";
 import { heldFor } from "../notes/discussion.ts";
 import { saveHeld } from "../notes/saved/saving.ts";
 import { notes } from "../notes/state.ts";
+import { paintNoSummary } from "../notes/summary.ts";
 import { correctRow, ntAppendTurn } from "../notes/transcript.ts";
 
 /** As many as the main process keeps. With fewer, rewriting a long meeting's record would drop its beginning. */
@@ -34,6 +35,7 @@ function addTurn(live: LiveTurn): void {
   notes.sessionTurns = withTurn(notes.sessionTurns, turn).slice(-MAX_SESSION_TURNS);
   noteChange();
   attempt(() => ntAppendTurn(live));
+  attempt(paintNoSummary);
 }
 
 /** Keeps the spoken order. A long sentence of one side can arrive after a short reply to it. */

@@ -793,6 +793,15 @@ test("typing after a question replaces it, but not one that was typed while it w
   await settle();
 });
 
+test("an update of the summary is suggested only once enough has been said for one", async () => {
+  await start();
+  const shown = () => ["nt-sum-short", "nt-sum-none"].filter((id) => !byId(id).hidden);
+  for (const words of ["Hello.", "Hello.", "Can you hear me?", "Yes."]) say(words);
+  expect(shown()).toEqual(["nt-sum-short"]);
+  say("Then let us begin.");
+  expect(shown()).toEqual(["nt-sum-none"]);
+});
+
 test("a summary changed by hand is replaced only on request", async () => {
   const startedAt = await start();
   summarise(startedAt, "- [ ] Call Ann");

@@ -1,10 +1,11 @@
 /**
  * NAME     summary: the Summary tab, where the summary is read, changed, updated and asked about
  * PURPOSE  The user's own changes are replaced only on request.
- * SCOPE    bindSummary, ntPaintSummary, setSummary, offerSummaryUpdate, clearStoredSummary, closeSummaryEditor,
- *          clearAnswer
+ * SCOPE    bindSummary, ntPaintSummary, paintNoSummary, setSummary, offerSummaryUpdate, clearStoredSummary,
+ *          closeSummaryEditor, clearAnswer
  */
 import { createLog } from "#page/lib/common/log.ts";
+import { RECAP_MIN_TURNS } from "#page/lib/common/recap-floor.ts";
 import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { OvMarkdown } from "#page/markdown/index.ts";
@@ -69,7 +70,7 @@ export function ntPaintSummary(): void {
   // The renderer escapes every character of its source.
   view.innerHTML = TranscriptView.summaryHtml(summary, OvMarkdown.render);
   view.hidden = editing || summary === "";
-  byId("nt-sum-none").hidden = editing || summary !== "";
+  paintNoSummary();
   byId("nt-sum-edit").hidden = !editing && summary === "";
   byId("nt-sum-edit").textContent = editing ? "Done" : "Edit";
   const { listening } = pageState;
@@ -80,6 +81,14 @@ export function ntPaintSummary(): void {
     editing,
   });
   byId("nt-summary").classList.toggle("is-empty", isEmpty);
+}
+
+/** Says why there is no summary. Call it for each new turn as well. */
+export function paintNoSummary(): void {
+  const isMissing = !isEditing() && notes.aiNotesText === "";
+  const isTooShort = notes.sessionTurns.length < RECAP_MIN_TURNS;
+  byId("nt-sum-none").hidden = !isMissing || isTooShort;
+  byId("nt-sum-short").hidden = !isMissing || !isTooShort;
 }
 
 export function clearStoredSummary(): void {

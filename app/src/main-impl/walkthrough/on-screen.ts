@@ -277,7 +277,8 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
       const scene = await core.screen.axReader.readFrontmostScene({ menus: false, pid });
       if (!scene.available || !scene.granted) return null;
       const cursor = screen.getCursorScreenPoint();
-      return buildLedger(scene, { display, resizeScale: null, cursor });
+      const coveredBy = core.screen.coveredBy();
+      return buildLedger(scene, { display, resizeScale: null, cursor, coveredBy });
     },
     lastRead(): SceneLedger | null {
       const read = core.screen.lastRead();

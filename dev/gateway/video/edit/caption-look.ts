@@ -12,6 +12,7 @@ const unlessNone = (value: string) => (value === "none" ? null : value);
 export function captionLookOf(
   choices: CaptionChoices,
   { width, height }: { width: number; height: number },
+  scale = 1,
 ): CaptionLookWire {
   const { style: name = "clean", font, animate, position, uppercase, motion, lines } = choices;
   const { shadow, glow } = choices.colours ?? {};
@@ -29,7 +30,7 @@ export function captionLookOf(
   return {
     font: style.font,
     face: style.face,
-    size_pct: style.sizePct,
+    size_pct: style.sizePct * scale,
     color: style.color ?? "#FFFFFF",
     place: placeOf(style.position, width, height),
     stroke: style.stroke ? { color: style.stroke, pct: style.strokePct } : null,

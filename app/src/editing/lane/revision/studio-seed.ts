@@ -65,7 +65,11 @@ function madeSpec(lane: Lane, run: EditRun, spec: EditSpec): EditSpec {
   const isLeftOut = [run, ...ancestryOf(lane, run)].some(({ plan }) =>
     plan?.blocked.some(({ kind }) => kind === "engine-clips"),
   );
-  return isLeftOut ? setField(spec, "outputs.clips.count", 0) : spec;
+  const made = isLeftOut ? setField(spec, "outputs.clips.count", 0) : spec;
+  return Object.entries(run.captions ?? {}).reduce(
+    (changed, [field, value]) => setField(changed, `captions.${field}`, value),
+    made,
+  );
 }
 
 function seedOf(lane: Lane, run: EditRun) {

@@ -95,16 +95,12 @@ export function lookSaid(words: string, isStudio: boolean): HintTable<Look>[numb
   return looks.find(([value]) => value === look) ?? [];
 }
 
-const POSITIONS: HintTable<"top" | "middle" | "bottom"> = (
-  [
-    ["top", "top"],
-    ["middle", "middle|cent(?:er|re)"],
-    ["bottom", "bottom"],
-  ] as const
-).map(([place, said]) => [
-  place,
-  holds`${CAP} ${someWords(0, 5)}(?:at|in|on|to|near) (?:the )?(?:very )?(?:${said})`,
-]);
+const CAP_AT = `${CAP} ${someWords(0, 5)}(?:at|in|on|to|near) (?:the )?(?:very )?`;
+const POSITIONS: HintTable<"top" | "middle" | "bottom"> = [
+  ["top", holds`${CAP_AT}top`],
+  ["middle", holds`${CAP_AT}(?:middle|cent(?:er|re))`],
+  ["bottom", holds`${CAP_AT}bottom`],
+];
 const TOO_SMALL_OR_BIG = holds`too (?:small|tiny|big|large)`;
 const SIZES: HintTable<"bigger" | "smaller"> = [
   ["bigger", holds`bigger|larger|too (?:small|tiny)`],

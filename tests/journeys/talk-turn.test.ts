@@ -110,19 +110,6 @@ test("a mark is on its control while the model is still writing", async () => {
   await goesIdle();
 });
 
-test("an answer about the app behind Settings is spoken, and nothing is drawn across Settings", async () => {
-  const { core, person } = app();
-  core.window.presentSettingsOnly();
-  onTestFinished(() => core.window.dismissWindowSurface());
-  await expect.poll(() => core.state.win?.isFocused()).toBe(true);
-  const result = await ask("How do I share this chart?", "point");
-  expect(result?.beats).toContainEqual({ kind: "target", withheld: "covered" });
-  await expect.poll(() => spoken).toContain("To send this, press Share.");
-  await person.look(picture("talk-turn-under-settings"));
-  expect(await person.evaluate("overlay.html", MARKS)).toBe(0);
-  await goesIdle();
-});
-
 test("the acknowledgement is in the language that the user has set for speech", async () => {
   const { core, features } = app();
   core.settings.setSettings({ sttLanguage: "de" });

@@ -17,7 +17,6 @@ import type { TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { ComputerCapture } from "#main/screen/capture/computer-frame.ts";
 import type { ScreenCapture } from "#main/screen/capture/screen.ts";
 import type { ScreenShareAnswer } from "#main/services/security/harden-session.ts";
-import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface Screen extends ScreenCapture, ComputerCapture {
   /** Check this before any capture outside setup, or the system's permission dialog interrupts the user. */
@@ -33,8 +32,6 @@ export interface Screen extends ScreenCapture, ComputerCapture {
   readonly readAhead: () => void;
   /** The process id of the app that the user was in before ours; null when ours is not in front. */
   readonly appInUse: () => number | null;
-  /** The main window's bounds while it is in front of the app in use; otherwise null. */
-  readonly coveredBy: () => Box | null;
   /** The process id of the app that the user was in last, not counting ours; null while unknown. */
   readonly lastAppPid: () => number | null;
   /** The read that the latest question or turn was asked over. Marks are placed by it. */

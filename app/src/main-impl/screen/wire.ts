@@ -18,7 +18,6 @@ import { createComputerCapture } from "#main/screen/capture/computer-frame.ts";
 import { createScreenCapture } from "#main/screen/capture/screen.ts";
 import { createAxQuiet } from "#main/screen/ax/ax-quiet.ts";
 import { createFarSidePermit } from "#main/speech/gates/far-side-answer.ts";
-import { rectToBox } from "#page/lib/common/geometry.ts";
 import { createCaptureAnswer } from "../core/process-events.ts";
 import type { Root } from "../root.ts";
 import type { Screen } from "./contract.ts";
@@ -53,10 +52,6 @@ export function wireScreen(root: Root): Screen {
   root.onStartup("window", () => {
     lastApp = watchLastApp({ reader: axReader, area: platform().overlay });
   });
-  const appInUse = (): number | null => {
-    const isOursInFront = shell.BrowserWindow.getFocusedWindow() || lastApp?.isCovered();
-    return isOursInFront ? (lastApp?.pid() ?? null) : null;
-  };
   let lastRead: ReturnType<Screen["lastRead"]> = null;
   const captureGranted = () => platform().permissions.mediaStatus("screen") === "granted";
   const capture = createScreenCapture({ ...shell, captureGranted });
@@ -71,13 +66,9 @@ export function wireScreen(root: Root): Screen {
     sceneReads,
     readAhead: () =>
       void sceneReads.read({ force: true, options: { pid: lastApp?.pid() ?? null } }),
-    appInUse,
-    coveredBy() {
-      const { win } = root.state;
-      // Without the focus, it can lie behind the app.
-      const isInFront = win && !win.isDestroyed() && win.isVisible() && win.isFocused();
-      // Without an app in use, it is our own window that is read.
-      return isInFront && appInUse() !== null ? rectToBox(win.getBounds()) : null;
+    appInUse() {
+      const isOursInFront = shell.BrowserWindow.getFocusedWindow() || lastApp?.isCovered();
+      return isOursInFront ? (lastApp?.pid() ?? null) : null;
     },
     lastAppPid: () => lastApp?.pid() ?? null,
     lastRead: () => lastRead,

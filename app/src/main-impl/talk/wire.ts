@@ -216,7 +216,6 @@ function createView(core: Core, { answer }: Features, turn: TurnState): TurnView
     captureGranted: screen.captureGranted,
     noticeScreenPermission: () => answer.typedParts.noticeScreenPermissionOnce?.(),
     readScene: () => screen.sceneReads.read({ force: true, options: { pid: screen.appInUse() } }),
-    coveredBy: screen.coveredBy,
     setLastRead: screen.setLastRead,
   });
 }

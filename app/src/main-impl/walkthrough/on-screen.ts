@@ -277,8 +277,7 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
       const scene = await core.screen.axReader.readFrontmostScene({ menus: false, pid });
       if (!scene.available || !scene.granted) return null;
       const cursor = screen.getCursorScreenPoint();
-      const coveredBy = core.screen.coveredBy();
-      return buildLedger(scene, { display, resizeScale: null, cursor, coveredBy });
+      return buildLedger(scene, { display, resizeScale: null, cursor });
     },
     lastRead(): SceneLedger | null {
       const read = core.screen.lastRead();

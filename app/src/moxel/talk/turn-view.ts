@@ -25,7 +25,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Display, Point, Shell } from "#main/shell/contract.ts";
-import { type Box, rectToBox } from "#page/lib/common/geometry.ts";
+import { rectToBox } from "#page/lib/common/geometry.ts";
 import type { CaptureRequest } from "./talk-mode/types.ts";
 import type { TalkFrameMeta, TurnState } from "./turn-state.ts";
 
@@ -59,8 +59,6 @@ interface Deps {
   captureGranted: () => boolean;
   noticeScreenPermission: () => void;
   readScene: () => Promise<AxScene>;
-  /** Our own window, if it lies over the app that is read. */
-  coveredBy: () => Box | null;
   /** Publishes the read that the overlay places unresolved marks by. */
   setLastRead: (scene: AxScene | null) => void;
 }
@@ -155,9 +153,7 @@ export function createTurnView(deps: Deps): TurnView {
       if (view !== current()) return { scene: null, ledger: null };
       const scene = read?.available && read.granted ? read : null;
       const { display = view.display, resizeScale = null } = turn.talkFrameMeta ?? {};
-      const { cursor } = view;
-      const coveredBy = deps.coveredBy();
-      view.ledger = scene && buildLedger(scene, { display, resizeScale, cursor, coveredBy });
+      view.ledger = scene && buildLedger(scene, { display, resizeScale, cursor: view.cursor });
       deps.setLastRead(scene);
       return { scene, ledger: view.ledger };
     },

@@ -6,7 +6,6 @@
 import type { SceneLedger } from "./index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import type { Display, Point } from "#main/shell/contract.ts";
-import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface LedgerView {
   /** The display shown in the turn's screenshot. */
@@ -14,13 +13,11 @@ export interface LedgerView {
   /** Native pixels per screenshot pixel; null without a screenshot. */
   resizeScale: number | null;
   cursor: Point | null;
-  /** Our own window, if it lies over the app. */
-  coveredBy?: Box | null;
 }
 
 export function buildLedger(
   scene: Pick<AxScene, "targets" | "menus" | "windows" | "app" | "appName" | "windowTitle">,
-  { display: { bounds, scaleFactor }, resizeScale, cursor, coveredBy = null }: LedgerView,
+  { display: { bounds, scaleFactor }, resizeScale, cursor }: LedgerView,
 ): SceneLedger {
   const { x, y, width, height } = bounds;
   const frame = {
@@ -33,7 +30,6 @@ export function buildLedger(
     menus: scene.menus.map((entry) => ({ ...entry, kind: "menu" })),
     windows: scene.windows,
     viewBox: { x, y, w: width, h: height },
-    coveredBy,
     cursorPos: cursor,
     frame: resizeScale === null ? null : frame,
     bundle: scene.app,

@@ -6,7 +6,7 @@
  */
 export { diffLedgers, type LedgerDiff } from "./diff.ts";
 export { columnHeaderOf, isAskedByName, ownNameInList, withoutEnding } from "./own-names.ts";
-export { isUnderOurWindow, onScreen, rankControls, rankMenus, requestWords } from "./rank.ts";
+export { onScreen, rankControls, rankMenus, requestWords } from "./rank.ts";
 export { resolveViaLedger } from "./resolve.ts";
 export { escapeSceneText, formatLedger, type SceneRequest } from "./scene-block.ts";
 export { snapPointViaLedger } from "./snap.ts";

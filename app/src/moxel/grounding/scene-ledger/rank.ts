@@ -2,10 +2,10 @@
  * NAME     rank: ranks a scene's elements by relevance to a request
  * PURPOSE  The model gets what is visible, named or near the pointer before the rest of a busy
  *          window.
- * SCOPE    rankControls and rankMenus for the scene block; onScreen, isUnderOurWindow; requestWords
+ * SCOPE    rankControls and rankMenus for the scene block; onScreen; requestWords
  */
 import { distScore } from "#main/screen/ax/disambiguate.ts";
-import { type Box, boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { countNamed, normLabel, rankAxTargets, saidWords, wordsOf } from "../ax-ground/index.ts";
 import { NAME_FUNCTION_WORDS } from "../ax-ground/role-words.ts";
 import type { LedgerMenu, LedgerTarget, SceneLedger } from "./types.ts";
@@ -123,18 +123,9 @@ export function overlap(text: string, wanted: ReadonlySet<string>): number {
 
 export function onScreen(
   bounds: Box | null | undefined,
-  ledger: Pick<SceneLedger, "viewBox" | "coveredBy">,
+  { viewBox }: Pick<SceneLedger, "viewBox">,
 ): boolean {
-  if (!bounds || isUnderOurWindow(bounds, ledger)) return false;
-  return visibleFraction(bounds, ledger.viewBox) >= VISIBLE_MIN;
-}
-
-/** Whether our own window lies over the element. */
-export function isUnderOurWindow(
-  bounds: Box,
-  { coveredBy }: Pick<SceneLedger, "coveredBy">,
-): boolean {
-  return !!coveredBy && containsPoint(coveredBy, boxCenter(bounds));
+  return !!bounds && visibleFraction(bounds, viewBox) >= VISIBLE_MIN;
 }
 
 /**

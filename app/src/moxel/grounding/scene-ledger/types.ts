@@ -48,8 +48,6 @@ export interface SceneLedger {
   windows?: readonly { index: number; title: string; bounds: Box | null; focused: boolean }[];
   /** The visible part of the screen. */
   viewBox?: Box | null;
-  /** Our own window, if it lies over the app. Nothing under it is marked. */
-  coveredBy?: Box | null;
   cursorPos?: Point | null;
   /** Maps the turn's screenshot to the screen. Without it no coordinates are converted. */
   frame?: { resizeScale: number; displayScale: number; displayBounds: Point } | null;

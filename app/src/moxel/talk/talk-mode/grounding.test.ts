@@ -82,16 +82,6 @@ test.each([
   expect(lastOf(script, script)).toEqual({ kind: "target", withheld });
 });
 
-test("an element under our own window keeps its line, without the mark", () => {
-  const coveredBy = { x: 700, y: 0, w: 500, h: 400 };
-  const beats = parseScript("[NARRATE:Here.]\n[TARGET:n2:Print]\n[TARGET:n1:Archive]");
-  expect(groundTargets(beats, { ...ledger, coveredBy })).toMatchObject([
-    { text: "Here." },
-    { withheld: "covered" },
-    { grounded: true },
-  ]);
-});
-
 test("an unknown target is left for the overlay to find", () => {
   expect(lastOf("[TARGET:n99:Zoom]")).toEqual({ kind: "target", token: "n99", label: "Zoom" });
 });

@@ -12,7 +12,6 @@ import {
 } from "#main/moxel/grounding/label-check/index.ts";
 import {
   isAskedByName,
-  isUnderOurWindow,
   onScreen,
   ownNameInList,
   resolveViaLedger,
@@ -22,7 +21,7 @@ import {
 import { attempt } from "#main/shared/errors.ts";
 import type { TargetBeat } from "#page/lib/moxel/script/beats/index.ts";
 
-type WithheldReason = "label-not-token" | "off-screen" | "own-name-unsaid" | "covered";
+type WithheldReason = "label-not-token" | "off-screen" | "own-name-unsaid";
 
 /**
  * `said`: the words spoken outside these beats. `asked`: the user's own among them, which may name a file by a part of
@@ -70,7 +69,6 @@ function groundTarget(
     };
   }
   if (!bounds) return beat;
-  if (isUnderOurWindow(bounds, ledger)) return withheld("covered");
   if (!onScreen(bounds, ledger)) return withheld("off-screen");
   return { ...beat, bounds, key, ledgerKind: kind, role, grounded: true };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type CaptionEdits, changeInWords } from "./changes.ts";
+import { changeInWords } from "./changes.ts";
 import type { Recording } from "./edit/cuts.ts";
 
 /** Two minutes, half of them pauses. */
@@ -29,18 +29,6 @@ test.each([
 ])("%s: the pauses are cut at the level %s", (words, clarity) => {
   const change = changeInWords(edit, words, { recording, removals: [], punchIns: [] });
   expect(change).toMatchObject({ edit: { choices: { clarity } } });
-});
-
-test.each<[string, CaptionEdits, CaptionEdits?]>([
-  ["make the captions bigger", { scale: 1.25 }],
-  ["the captions are too big", { style: "neon", scale: 0.8 }, { style: "neon" }],
-  ["yellow captions", { style: "classic-yellow" }],
-  ["make the captions yellow and bigger", { style: "classic-yellow", scale: 1.25 }],
-  ["captions at the top", { position: "top" }],
-])("%s: the captions change their look", (words, look, before = {}) => {
-  const made = { recording, removals: [], punchIns: [] };
-  const change = changeInWords({ ...edit, look: before }, words, made);
-  expect(change).toEqual({ edit: { ...edit, look }, stages: ["captions", "export"] });
 });
 
 test("a length that the pauses can't give is refused before it is paid for", () => {

@@ -3,7 +3,6 @@
  * NOTES    Knows a few requests in English. Any other is told as something that can't be done yet.
  */
 import { clockText } from "#main/editing/cards/text.ts";
-import { captionChange } from "#main/jobs/video-options/index.ts";
 import { storyParamsFromWords } from "#main/jobs/video-options/story-params.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Blocked } from "#main/shared/video-wire.ts";
@@ -19,21 +18,12 @@ import {
 import { MAX_SCALE, type PunchEdits, type PunchIn } from "./edit/punch-ins.ts";
 import { plainWord, sentencesOf } from "./edit/words.ts";
 
-export interface CaptionEdits {
-  style?: string;
-  position?: string;
-  /** Of the size that the look has itself. */
-  scale?: number;
-}
-
 export interface EditState {
   choices: Choices;
   hand: HandEdits;
   /** Caption texts that the user corrected. */
   fixes: { from: string; to: string }[];
   captions: boolean;
-  /** What was changed of the captions' look since the plan. */
-  look?: CaptionEdits;
   punches: PunchEdits;
 }
 
@@ -70,9 +60,7 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
     /\b(?:no|without|remove|delete|drop|lose|get rid of|take (?:off|out)|turn off)\b.*\bcaptions\b/.test(
       text,
     ) || /\b(?:take|turn)\b.*\bcaptions (?:off|out|away)\b/.test(text);
-  const look = losesCaptions ? null : lookAfter(edit, words);
   if (losesCaptions) next.captions = false;
-  else if (look) Object.assign(next, { captions: true, look });
   if (/\b(?:keep|put back|bring back|restore)\b.*\b(?:pauses|silences)\b/.test(text)) {
     choices.pauses = false;
   } else if (/\b(?:cut|remove|take out|lose)\b.*\b(?:pauses|silences)\b/.test(text)) {
@@ -95,28 +83,10 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
   } else if (/\b(?:longer|looser|slower)\b/.test(text)) {
     const at = LEVELS.findIndex((level) => level === choices.clarity);
     choices.clarity = LEVELS[Math.max(0, at - 1)] ?? "off";
-  } else if (losesCaptions || look) {
+  } else if (losesCaptions) {
     return { edit: next, stages: ["captions", "export"] };
   } else return cant(words, "I don't know how to do that yet");
   return { edit: next, stages: ["draft", "captions", "export"] };
-}
-
-const SIZE_STEP = 1.25;
-const MAX_SIZE = SIZE_STEP ** 3;
-
-/** Null for words that say nothing of the captions' look. */
-function lookAfter({ captions, look: before }: EditState, words: string): CaptionEdits | null {
-  const { look, position, size } = captionChange(words);
-  const isAsked = look ? look !== "none" : captions && (position ?? size);
-  if (!isAsked) return null;
-  const { scale = 1 } = before ?? {};
-  const sized = size === "bigger" ? scale * SIZE_STEP : scale / SIZE_STEP;
-  return {
-    ...before,
-    ...(look && { style: look }),
-    ...(position && { position }),
-    ...(size && { scale: Math.min(MAX_SIZE, Math.max(1 / MAX_SIZE, sized)) }),
-  };
 }
 
 /** "About a minute" may be a little longer. Null for "10 seconds shorter". */

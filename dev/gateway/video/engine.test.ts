@@ -216,23 +216,6 @@ describe("a delivered edit", () => {
     expect(answer).toMatchObject({ plan: { changes: ["captions", "export"] } });
   });
 
-  test("shows its captions in the look that a change asks for", async () => {
-    const rig = await edited({ captions: { style: "boxed" } });
-    const shown = async () => {
-      const read = await rig.runner.timeline(rig.jobId);
-      const { spec } = (read.ok ? read.snapshot : {}) as unknown as TimelineSnapshot;
-      return spec.captions;
-    };
-    const before = await shown();
-    await change(rig, { request: "make the captions bigger, and put the captions at the top" });
-    const after = await shown();
-    expect(after?.look.size_pct).toBeGreaterThan(before?.look.size_pct ?? 0);
-    expect(after?.look.place).not.toEqual(before?.look.place);
-    expect(after?.look.box).toBe(before?.look.box);
-    // One long line would be shrunk to fit.
-    expect(after?.cues[0]?.text).toMatch(/^[^\n]+\n[^\n]+$/);
-  });
-
   test("is made without captions when none are wanted", async () => {
     const rig = await edited({ captions: { burn: false } });
     expect(rig.results.filter((name) => name.endsWith(".srt"))).toEqual([]);

@@ -503,7 +503,6 @@ function recordingOf({ params, hearing, edges: measured }: Memory): Recording {
 function deliveredOf(memory: Memory): Delivered {
   const { params, edit, hearing } = memory;
   const { language, offsets } = hearing;
-  const { scale: captionScale = 1, ...look } = edit.look ?? {};
   const recording = recordingOf(memory);
   const removals = removalsOf(recording, edit.choices, edit.hand);
   const kept = keptOf(recording, removals);
@@ -511,7 +510,7 @@ function deliveredOf(memory: Memory): Delivered {
     ? []
     : punchInsOf({ params, recording, kept }, punchingOf(memory));
   const delivered: Delivered = {
-    params: { ...params, captions: { ...params.captions, ...look } },
+    params,
     project: projectOf(memory),
     revision: revisionOf(memory),
     recording,
@@ -521,7 +520,6 @@ function deliveredOf(memory: Memory): Delivered {
     voice: voiceOf(params, hearing),
     language,
     fixes: edit.captions && !memory.failed["transcript"] ? edit.fixes : null,
-    captionScale,
     cutaways: [],
   };
   const footage = placedCutaways(delivered, memory.broll.cutaways ?? []);

@@ -28,8 +28,6 @@ export interface Delivered {
   language: string;
   /** Null without captions. */
   fixes: readonly { from: string; to: string }[] | null;
-  /** Of the size that their look has itself. */
-  captionScale: number;
   cutaways: readonly PlacedCutaway[];
 }
 
@@ -127,14 +125,6 @@ function playedMusic(
   return music?.isLoop && version < 2 ? undefined : music;
 }
 
-/** A long line would be shrunk to the frame's width again. */
-function inTwoLines(text: string): string {
-  const middle = text.length / 2;
-  const spaces = [...text.matchAll(/ /g)].map(({ index }) => index);
-  const [at] = spaces.toSorted((a, b) => Math.abs(a - middle) - Math.abs(b - middle));
-  return at === undefined ? text : `${text.slice(0, at)}\n${text.slice(at + 1)}`;
-}
-
 /** What the app's own export makes of the edit. */
 function renderSpec(edit: Delivered, version: number): RenderSpecWire {
   const { params, project, recording, kept, punchIns, fixes, cutaways, voice } = edit;
@@ -227,12 +217,12 @@ function renderSpec(edit: Delivered, version: number): RenderSpecWire {
       captions: {
         cues: cues.map(({ text, start, end, said }) => ({
           seq: framesOf({ start, end }),
-          text: edit.captionScale > 1 ? inTwoLines(text) : text,
+          text,
           ...(said.length > 0 && {
             words: said.map((word) => ({ seq: framesOf(word), text: word.text })),
           }),
         })),
-        look: captionLookOf(params.captions ?? {}, source, edit.captionScale),
+        look: captionLookOf(params.captions ?? {}, source),
       },
     }),
   };

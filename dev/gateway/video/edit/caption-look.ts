@@ -12,7 +12,6 @@ const unlessNone = (value: string) => (value === "none" ? null : value);
 export function captionLookOf(
   choices: CaptionChoices,
   { width, height }: { width: number; height: number },
-  scale = 1,
 ): CaptionLookWire {
   const { style: name = "clean", font, animate, position, uppercase, motion, lines } = choices;
   const { shadow, glow } = choices.colours ?? {};
@@ -30,7 +29,7 @@ export function captionLookOf(
   return {
     font: style.font,
     face: style.face,
-    size_pct: style.sizePct * scale,
+    size_pct: style.sizePct,
     color: style.color ?? "#FFFFFF",
     place: placeOf(style.position, width, height),
     stroke: style.stroke ? { color: style.stroke, pct: style.strokePct } : null,

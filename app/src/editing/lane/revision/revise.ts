@@ -16,7 +16,7 @@ import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { namesHandEdits } from "#main/editing/gates/spoken-turns/hand-edits.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { ORDER } from "#main/editing/resolve/features/index.ts";
-import { captionChange, colourChange, hintsFromWords } from "#main/jobs/video-options/index.ts";
+import { colourChange, hintsFromWords } from "#main/jobs/video-options/index.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type EditOp, MAX_REQUEST, type Stage } from "#main/shared/video-wire.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
@@ -148,7 +148,7 @@ function startFrom(
   const plan = { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep };
   // A film's first record is deleted once it is old.
   const { picked, storyId, pile, songs } = storyOf(lane, latest) ?? {};
-  const { used, picks, brollClips, mode, film, words, captions } = latest;
+  const { used, picks, brollClips, mode, film, words } = latest;
   const given = Object.entries({
     ...kept,
     ...plan,
@@ -159,7 +159,6 @@ function startFrom(
     mode,
     film,
     words,
-    captions,
     picked,
     storyId,
     pile,
@@ -221,12 +220,11 @@ function cantChange(
 }
 
 const SOUND = "the sound";
-const CAPTIONS = "the captions";
 /** What a stage makes, as a card lists it. */
 const MADE: readonly (readonly [RegExp, string])[] = [
   [/^(?:draft|clarity)(?:-|$)/, "the cut"],
   [/^zooms(?:-|$)/, "the punch-ins"],
-  [/^(?:captions|translate|subtitles)(?:-|$)/, CAPTIONS],
+  [/^(?:captions|translate|subtitles)(?:-|$)/, "the captions"],
   [/^(?:level|loudness|duck)(?:-|$)/, SOUND],
   [/^music(?:-|$)/, "the music"],
   [/^(?:looks|styles)(?:-|$)/, "the look"],
@@ -267,10 +265,6 @@ function showChange(
   const resolveFinish = finishAfter(lane, run, request);
   if (resolveFinish) run.resolveFinish = resolveFinish;
   if (level && changes.includes(SOUND)) run.level = level;
-  const { look, position } = captionChange(request);
-  if (changes.includes(CAPTIONS)) {
-    run.captions = { ...run.captions, ...(look && { look }), ...(position && { position }) };
-  }
   run.importStep =
     latest.importStep === "editor"
       ? "editor"

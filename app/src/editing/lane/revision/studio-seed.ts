@@ -65,11 +65,7 @@ function madeSpec(lane: Lane, run: EditRun, spec: EditSpec): EditSpec {
   const isLeftOut = [run, ...ancestryOf(lane, run)].some(({ plan }) =>
     plan?.blocked.some(({ kind }) => kind === "engine-clips"),
   );
-  const made = isLeftOut ? setField(spec, "outputs.clips.count", 0) : spec;
-  return Object.entries(run.captions ?? {}).reduce(
-    (changed, [field, value]) => setField(changed, `captions.${field}`, value),
-    made,
-  );
+  return isLeftOut ? setField(spec, "outputs.clips.count", 0) : spec;
 }
 
 function seedOf(lane: Lane, run: EditRun) {

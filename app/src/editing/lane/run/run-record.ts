@@ -177,8 +177,6 @@ export interface EditRun {
   rate?: Rational;
   /** The loudness that was asked for: a named one, one in LUFS, or "off" for the sound as recorded. */
   level?: string | number;
-  /** What changes in words made of the captions. */
-  captions?: { look?: string; position?: string };
   fcOnly?: string[];
   notes?: Record<string, string>;
   batch?: string;

@@ -1,6 +1,6 @@
 /**
  * NAME     captions: what the words ask of the captions
- * SCOPE    The caption look table, captionHints for hintsFromWords, captionPasses, and captionChange
+ * SCOPE    The caption look table, captionHints for hintsFromWords, and captionPasses
  */
 import { anyOf, holds, someWords } from "#main/shared/patterns.ts";
 import type { OPTION_SETS } from "../option-sets.ts";
@@ -12,7 +12,6 @@ import {
   NUMBER_ITEM,
   numberSaid,
   plainWords,
-  without,
   withoutRefused,
 } from "./words.ts";
 
@@ -93,37 +92,6 @@ export function lookSaid(words: string, isStudio: boolean): HintTable<Look>[numb
   const looks = isStudio ? CAPTION_HINTS : STILL_CAPTION_HINTS;
   const look = firstHint(looks, words);
   return looks.find(([value]) => value === look) ?? [];
-}
-
-const CAP_AT = `${CAP} ${someWords(0, 5)}(?:at|in|on|to|near) (?:the )?(?:very )?`;
-const POSITIONS: HintTable<"top" | "middle" | "bottom"> = [
-  ["top", holds`${CAP_AT}top`],
-  ["middle", holds`${CAP_AT}(?:middle|cent(?:er|re))`],
-  ["bottom", holds`${CAP_AT}bottom`],
-];
-const TOO_SMALL_OR_BIG = holds`too (?:small|tiny|big|large)`;
-const SIZES: HintTable<"bigger" | "smaller"> = [
-  ["bigger", holds`bigger|larger|too (?:small|tiny)`],
-  ["smaller", holds`smaller|too (?:big|large)`],
-];
-const SAYS_CAPTIONS = holds`${CAP}`;
-const CAPTIONS_BEFORE = holds`(captions|subtitles) (.+)`;
-/** "Make the captions yellow and bigger" asks for yellow captions and bigger captions. */
-const captionsLast = (words: string): string =>
-  words.replace(CAPTIONS_BEFORE, (_, captions: string, said: string) =>
-    [...said.split(" and "), ""].join(` ${captions} `),
-  );
-
-/** What a change to an edit says of its captions. Null for what it doesn't speak of. */
-export function captionChange(text: string) {
-  const words = plainWords(text);
-  if (!SAYS_CAPTIONS.test(words)) return { look: null, position: null, size: null };
-  const rest = without(words, TOO_SMALL_OR_BIG);
-  return {
-    look: firstHint(CAPTION_HINTS, rest) ?? firstHint(CAPTION_HINTS, captionsLast(rest)),
-    position: firstHint(POSITIONS, words),
-    size: firstHint(SIZES, words),
-  };
 }
 
 const ANIMATIONS: HintTable = [

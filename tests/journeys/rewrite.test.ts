@@ -88,7 +88,5 @@ test.skipIf(!gateway.speech.canSpeak)(
     await askUntil("Make this shorter.", () => shows(/type it in/));
     await app.look(picture("rewrite-read-out"));
     expect(await note()).toBe(dictated);
-    const answer = `document.querySelector(".talk-turn:last-child .talk-answer")?.textContent`;
-    expect(await app.evaluate("index.html", answer)).toBe("Comes on Monday."); // to be copied
   },
 );

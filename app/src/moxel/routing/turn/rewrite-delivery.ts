@@ -2,7 +2,7 @@
  * NAME     rewrite-delivery: holds a rewrite for the typing request, and watches it being typed
  * PURPOSE  The text is handed out once, for the user's own words. If it is not typed, it is read out.
  * SCOPE    createRewriteDeliveries
- * NOTES    What is typed never comes from a page: the overlay only asks for it to be typed.
+ * NOTES    The text never leaves the main process: the overlay only asks for it to be typed.
  */
 import {
   REWRITE_TAPE_TITLE,

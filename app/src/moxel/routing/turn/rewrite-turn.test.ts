@@ -137,12 +137,12 @@ test.each([
   [IMPLIED, "side"],
 ])("%j is typed once, and only for those words", async (words, call) => {
   const it = setUp();
-  expect(await it.hear(words)).toEqual([`show ${SHORT}`, "say On it.", "end rewrite typing"]);
+  expect(await it.hear(words)).toEqual(["say On it.", "end rewrite typing"]);
   expect(await it.request("something else")).toMatchObject({ reason: "no-consent" });
   expect(await it.request(words)).toMatchObject({ ok: true, chars: SHORT.length });
   expect(await it.request(words)).toMatchObject({ reason: "no-consent" });
   await it.clock.advance(120_000);
-  expect([it.typed, it.calls, it.did.length]).toEqual([[SHORT], [call], 3]);
+  expect([it.typed, it.calls, it.did.length]).toEqual([[SHORT], [call], 2]);
 });
 
 test.each<[string, Partial<AxSelection>]>([
@@ -210,9 +210,9 @@ test("a rewrite that was read out cannot be typed late, and a newer turn hears n
 });
 
 test.each([
-  { what: "nothing happens", parts: 3, lines: 3 },
-  { what: "the user stops it", parts: 1, lines: 3 },
-  { what: "the user selects something", parts: 1, lines: 5 },
+  { what: "nothing happens", parts: 3, lines: 2 },
+  { what: "the user stops it", parts: 1, lines: 2 },
+  { what: "the user selects something", parts: 1, lines: 4 },
 ])("a long rewrite is typed in parts until $what", async ({ what, parts, lines }) => {
   const it = setUp(object("The parcel is late. ".repeat(120).trim()));
   it.hooks.afterInsert = () => {

@@ -224,8 +224,8 @@ function rewriteSelectionDone(
 
   if (plan.mode === "type" && pid) {
     const { text } = plan;
-    deps.showAnswer(text); // now, because typing can still fail once the turn has closed
     if (deps.tellActingOff()) {
+      deps.showAnswer(text);
       readOut(text, null, true);
       return ended("not-delivered");
     }

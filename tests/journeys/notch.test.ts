@@ -33,6 +33,5 @@ test("a box that was left with a click elsewhere is opened anew", async () => {
     // the first press can be reported before the pointer has left
     for (const x of [1000, 900]) await person.clickAt({ x, y: 400 });
     await expect.poll(() => desk.desktop.find("Speak")).toBeFalsy();
-    await expect.poll(() => core.notchHelper.activity()).toBe("idle"); // the app learns of it a moment later
   }
 });

@@ -37,8 +37,6 @@ export function startHoldMic({ ov } = window): void {
   let isWarm = false;
   let ready: Promise<AudioContext> | null = null;
   let streams = 0;
-  /** The last hold whose context was replaced. */
-  let replacedFor = 0;
 
   /** Created before it is needed and reused, so that a hold waits only for the microphone. */
   function context(): Promise<AudioContext> {
@@ -101,17 +99,15 @@ export function startHoldMic({ ov } = window): void {
 
   /**
    * After a quick stop and start on a busy computer, the browser may say that the context runs while it stands still for
-   * ever. This hold and all later ones would hear nothing. Replaced once in a hold, because a headset that switches to its
-   * microphone can also make it pause.
+   * ever. This hold and all later ones would hear nothing.
    */
   async function keepMoving(id: number, opened: OpenMic): Promise<void> {
     const graph = await context();
-    while (mic === opened && replacedFor !== id) {
+    while (mic === opened) {
       const from = graph.currentTime;
       await sleep(STILL_MS);
       if (mic !== opened || graph.state !== "running" || graph.currentTime > from) continue;
       log.warn("the audio context stood still, and is replaced");
-      replacedFor = id;
       ready = null;
       streams = 0;
       void graph.close();
@@ -154,8 +150,7 @@ async function openMic(
   for (const track of stream.getTracks()) track.addEventListener("ended", onDisconnected);
   try {
     const graph = await context();
-    // A context that runs but stands still would never answer, and the microphone would outlast its hold.
-    if (graph.state !== "running") await Promise.race([graph.resume(), sleep(STILL_MS)]);
+    await graph.resume();
     const { disconnect } = connectFrames(graph, stream, onFrame);
     return {
       close() {

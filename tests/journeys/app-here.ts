@@ -127,7 +127,7 @@ export function startHere(
     const { state } = core;
     const isHome = () => state.notchMode || (state.settingsOnly && state.win?.isVisible());
     await vi.waitUntil(isHome);
-    // The window that plays spoken lines may still be loading, and would lose the first one.
+    // Spoken lines and microphones wait for the window's page, and tests don't expect that.
     await vi.waitUntil(() => state.win?.webContents.isLoading() === false);
     state.win?.hide();
     const remote = await connectDesktop(desk.address);

@@ -120,34 +120,68 @@ test("a hold that is sent twice while the page loads opens one microphone, and c
   expect([opened.mock.calls.length, stop.mock.calls.length]).toEqual([1, 1]);
 });
 
-test("an audio context that stands still is replaced during the hold, and its microphone is closed", async () => {
-  const heardBy: FakeContext[] = [];
+test.each([
+  { when: "in the same hold", firstMs: 0 },
+  { when: "in the next hold, after one that was too short", firstMs: 300 },
+])(
+  "an audio context that stands still is replaced $when, and its microphone is closed",
+  async ({ firstMs }) => {
+    const heardBy: FakeContext[] = [];
+    let made = 0;
+    class FakeContext {
+      audioWorklet = { addModule: async () => {} };
+      state = "running";
+      #isStill = made++ === 0;
+      #resumed = 0;
+      get currentTime() {
+        return this.#isStill ? 3 : performance.now();
+      }
+      addEventListener(): void {}
+      resume = () =>
+        this.#isStill && this.#resumed++ > 0 ? new Promise<void>(() => {}) : Promise.resolve();
+      suspend = async () => {};
+      close = vi.fn<() => Promise<void>>(async () => {});
+    }
+    class Processor extends FakeProcessor {
+      constructor(context: FakeContext) {
+        super();
+        heardBy.push(context);
+      }
+    }
+    const [opened, stop] = [vi.fn<() => void>(), vi.fn<() => void>()];
+    const hold = start(FakeContext, Processor, [{ stop, addEventListener: opened }]);
+    if (firstMs > 0) {
+      hold(1, true);
+      await new Promise((resolve) => setTimeout(resolve, firstMs));
+      hold(1, false);
+    }
+    hold(2, true);
+    await expect.poll(() => made, OFTEN).toBe(2);
+    await expect.poll(() => heardBy.at(-1), OFTEN).not.toBe(heardBy[0]);
+    expect(heardBy[0]?.close).toHaveBeenCalledOnce();
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    expect(made).toBe(2);
+    hold(2, false);
+    expect(stop).toHaveBeenCalledTimes(opened.mock.calls.length);
+  },
+);
+
+test("a context is replaced once in a hold, even if the new one stands still too", async () => {
   let made = 0;
-  class FakeContext {
+  class StillContext {
     audioWorklet = { addModule: async () => {} };
     state = "running";
-    #isStill = made++ === 0;
-    get currentTime() {
-      return this.#isStill ? 3 : performance.now();
+    currentTime = 3;
+    constructor() {
+      made += 1;
     }
     addEventListener(): void {}
-    resume = async () => {};
     suspend = async () => {};
-    close = vi.fn<() => Promise<void>>(async () => {});
+    close = async () => {};
   }
-  class Processor extends FakeProcessor {
-    constructor(context: FakeContext) {
-      super();
-      heardBy.push(context);
-    }
-  }
-  const stop = vi.fn<() => void>();
-  const hold = start(FakeContext, Processor, [{ stop, addEventListener() {} }]);
+  const hold = start(StillContext, FakeProcessor, [{ stop() {}, addEventListener() {} }]);
   hold(1, true);
-  await expect.poll(() => heardBy.length, OFTEN).toBe(2);
-  expect(heardBy[0]?.close).toHaveBeenCalledOnce();
-  expect(stop).toHaveBeenCalledOnce();
-  await new Promise((resolve) => setTimeout(resolve, 1000));
-  expect([heardBy.length, made]).toEqual([2, 2]);
+  await new Promise((resolve) => setTimeout(resolve, 2500));
+  expect(made).toBe(2);
   hold(1, false);
 });

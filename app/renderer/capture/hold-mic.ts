@@ -37,6 +37,8 @@ export function startHoldMic({ ov } = window): void {
   let isWarm = false;
   let ready: Promise<AudioContext> | null = null;
   let streams = 0;
+  /** The last hold whose context was replaced. */
+  let replacedFor = 0;
 
   /** Created before it is needed and reused, so that a hold waits only for the microphone. */
   function context(): Promise<AudioContext> {
@@ -99,15 +101,17 @@ export function startHoldMic({ ov } = window): void {
 
   /**
    * After a quick stop and start on a busy computer, the browser may say that the context runs while it stands still for
-   * ever. This hold and all later ones would hear nothing.
+   * ever. This hold and all later ones would hear nothing. Replaced once in a hold, because a headset that switches to its
+   * microphone can also make it pause.
    */
   async function keepMoving(id: number, opened: OpenMic): Promise<void> {
     const graph = await context();
-    while (mic === opened) {
+    while (mic === opened && replacedFor !== id) {
       const from = graph.currentTime;
       await sleep(STILL_MS);
       if (mic !== opened || graph.state !== "running" || graph.currentTime > from) continue;
       log.warn("the audio context stood still, and is replaced");
+      replacedFor = id;
       ready = null;
       streams = 0;
       void graph.close();
@@ -150,7 +154,8 @@ async function openMic(
   for (const track of stream.getTracks()) track.addEventListener("ended", onDisconnected);
   try {
     const graph = await context();
-    await graph.resume();
+    // A context that runs but stands still would never answer, and the microphone would outlast its hold.
+    if (graph.state !== "running") await Promise.race([graph.resume(), sleep(STILL_MS)]);
     const { disconnect } = connectFrames(graph, stream, onFrame);
     return {
       close() {

@@ -16,6 +16,7 @@ import {
 } from "../notes/discussion.ts";
 import { ntHideConsent } from "../notes/screen.ts";
 import { notes } from "../notes/state.ts";
+import { paintNoSummary } from "../notes/summary.ts";
 import { pageState } from "../page-state.ts";
 import { showRecording } from "../team-moxel/team-page.ts";
 
@@ -42,6 +43,7 @@ export async function startCaptureState(): Promise<void> {
   const heard = await ov.ntTranscriptGet();
   const times = new Set(heard.map(({ ts }) => ts));
   notes.sessionTurns = [...heard, ...notes.sessionTurns.filter(({ ts }) => !times.has(ts))];
+  paintNoSummary();
 }
 
 function followState(active: boolean, tier?: Extract<ListenPush, { active: true }>["tier"]): void {

@@ -33,6 +33,7 @@ import {
   clearStoredSummary,
   closeSummaryEditor,
   ntPaintSummary,
+  paintNoSummary,
   setSummary,
 } from "./summary.ts";
 import {
@@ -79,6 +80,7 @@ export function ntDiscussionStarted(start: CaptureStart): void {
   // A recording has a transcript of its own. That of a restored discussion stays in the saved record.
   const sessionTurns = held.discussion.restored ? notes.sessionTurns.splice(0) : [];
   adopted = { aiNotesText, aiNotesEdited, ntSpeakers, sessionTurns };
+  paintNoSummary();
   const isResumed = NotesDiscussion.isResume(held.discussion, start);
   if (!isResumed) emptyTranscript();
   // What was asked before the start belongs to the discussion before it.

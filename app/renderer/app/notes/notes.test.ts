@@ -800,6 +800,20 @@ test("an update of the summary is suggested only once enough has been said for o
   expect(shown()).toEqual(["nt-sum-short"]);
   say("Then let us begin.");
   expect(shown()).toEqual(["nt-sum-none"]);
+
+  stop();
+  await settle(60_000);
+  await restore();
+  expect(shown()).toEqual(["nt-sum-none"]);
+  const startedAt = await start(); // with an empty transcript
+  expect(shown()).toEqual(["nt-sum-short"]);
+
+  for (let second = 1; second < 6; second += 1) say("Good.");
+  const heard = notes.sessionTurns.map((turn, index) => ({ ...turn, ts: turn.ts + index }));
+  vi.spyOn(ov, "ntTranscriptGet").mockResolvedValueOnce(heard);
+  ov.captureState.mockResolvedValueOnce({ active: true, startedAt });
+  await load(); // the page was reloaded in mid-call
+  expect(shown()).toEqual(["nt-sum-none"]);
 });
 
 test("a summary changed by hand is replaced only on request", async () => {

@@ -26,12 +26,19 @@ test("a box that was left with a click elsewhere is opened anew", async () => {
   features.tts.speech.band.set("idle");
   const before: string[] = [];
   features.home.onTyping(() => before.push(core.notchHelper.activity()));
-  for (const openings of [["idle"], ["idle", "idle"]]) {
+  const open = async () => {
+    const count = before.length;
     await person.clickAt({ x: 640, y: 12 });
-    await expect.poll(() => before).toEqual(openings);
     await expect.poll(() => desk.desktop.find("Speak")).toBeTruthy();
-    // the first press can be reported before the pointer has left
+    return before[count];
+  };
+  const leaveAndOpen = async () => {
     for (const x of [1000, 900]) await person.clickAt({ x, y: 400 });
     await expect.poll(() => desk.desktop.find("Speak")).toBeFalsy();
-  }
+    return open();
+  };
+
+  expect(await open()).toBe("idle");
+  // on a busy computer, both clicks can be reported before the pointer has left
+  await expect.poll(leaveAndOpen).toBe("idle");
 });

@@ -17,8 +17,8 @@ type Tracked = Pick<ShellWindow, "isDestroyed" | "getBounds" | "on" | "removeLis
 type Ink = Parameters<NativeSurface["renderText"]>;
 
 export interface HardwareOverlay {
-  /** Creates the surface over this window if drawing is possible, and destroys it otherwise. */
-  syncOverlay(win: Tracked | null): void;
+  /** Creates the surface over this window if drawing is possible, and destroys it otherwise. Ignores the profile. */
+  syncOverlay(win: Tracked | null, profile?: unknown): void;
   /** Also destroys the addon's drawer. */
   destroy(): void;
   isActive(): boolean;

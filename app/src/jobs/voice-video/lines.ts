@@ -6,6 +6,7 @@ import { creditsFor } from "#page/lib/common/credits.ts";
 import { listenCredits } from "#main/services/gateway/vocabulary.ts";
 import { isNumber, toText } from "#main/shared/values.ts";
 import { numberWord } from "../video-options/index.ts";
+import { QUESTION_LINES } from "./question-lines.ts";
 
 const MAX_NAME = 60;
 const MAX_REASON = 120;
@@ -76,9 +77,7 @@ export const LINES = {
   underWay: (done: number, total: number, left: string) =>
     `Your edit is under way: ${done} of ${total} steps done${left ? `, ${left} to go` : ""}.`,
   lastReady: (folder: string) => `Your last edit is ready${inFolder(folder)}.`,
-  sayStart: "To start it, say “start the edit”.",
-  sayGoOn: "To go on, say “go on with the edit”.",
-  sayOpen: "To open it, say “open the edit”.",
+  ...QUESTION_LINES,
   okay: "Okay.",
 } as const;
 

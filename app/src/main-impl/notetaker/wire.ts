@@ -7,6 +7,7 @@ import type { AutoEndReason } from "#bridge/types/notes.ts";
 import { loadNativeAudioAddon } from "#main/audio/native-capture.ts";
 import { createAutoRecap } from "#main/notetaker/auto-recap.ts";
 import { createMeetingTranscribe } from "#main/notetaker/capture/meeting-transcribe.ts";
+import { EchoDetect } from "#main/audio/echo-detect.ts";
 import { createNativeCapture } from "#main/notetaker/capture/native-capture.ts";
 import { createTurnCorrection } from "#main/notetaker/capture/turn-correction.ts";
 import { createTurnDelivery } from "#main/notetaker/capture/turn-delivery.ts";
@@ -103,6 +104,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     isLent: () => isMicrophoneLent(core, features),
     frame: (channel, frame) => knowledge.pushAudio(channel, frame),
     showLevel: (level) => send("audio:them-level", level),
+    echo: new EchoDetect(clock),
     refused(grant) {
       const message = micOffLine(grant, wordPlatform());
       // While a start waits for the microphone, that tells the user.

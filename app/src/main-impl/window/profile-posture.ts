@@ -4,6 +4,7 @@
  * SCOPE    applyProfilePrivacy, called when the window's role changes; applyProcessIdentity.
  * NOTES    The window is never excluded from screen captures.
  */
+import { getProfile } from "#main/answer/notetaker-profile.ts";
 import { windowPosture } from "#main/app/gates/window-posture.ts";
 import { applyFirstRunPosture } from "#main/app/settings-window.ts";
 import { hardwareOverlay } from "#main/overlay/hardware-overlay.ts";
@@ -15,7 +16,7 @@ export function applyProfilePrivacy({ state }: { state: Readonly<State> }): void
   if (!win || win.isDestroyed()) return;
   const posture = windowPosture(state);
   if (posture === "first-run") applyFirstRunPosture(win);
-  else hardwareOverlay().syncOverlay(win);
+  else hardwareOverlay().syncOverlay(win, getProfile());
   if (posture === "overlay") {
     win.setAlwaysOnTop(true, "screen-saver", 1);
     // without the second flag the app's Dock tile would blink

@@ -3,6 +3,7 @@
  * PURPOSE  Keeps the user's wording out of the routing logic.
  * SCOPE    ROUTING_LINES, EDIT_QUESTION_LINES, FOLDER_LINES. English only.
  */
+import { QUESTION_LINES } from "#main/jobs/voice-video/question-lines.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import { Words } from "#page/lib/words/words.ts";
 
@@ -14,25 +15,22 @@ export const ROUTING_LINES = {
   noFolders: "I can’t read folders in this version. Open the document and ask me about it.",
 } as const;
 
-const START = "“start the edit”";
-const GO_ON = "“go on with the edit”";
-const which = (words: string): string =>
-  `Did you mean the edit or the task? Say ${words} for the edit, or “allow once” for the task.`;
+const { which } = QUESTION_LINES;
 
 /** By the kind of the editing lane's question. */
 export const EDIT_QUESTION_LINES = {
   how: new Map([
-    ["start", `To start it, say ${START}.`],
-    ["budget", `To go on, say ${GO_ON}.`],
+    ["start", QUESTION_LINES.sayStart],
+    ["budget", QUESTION_LINES.sayGoOn],
+    ["open", QUESTION_LINES.sayOpen],
   ]),
-  howOtherwise: "To answer it, tap your answer on screen.",
+  howOtherwise: QUESTION_LINES.sayCard,
   which: new Map([
-    ["start", which(START)],
-    ["budget", which(GO_ON)],
-    ["open", which("“open the edit”")],
+    ["start", which("start the edit")],
+    ["budget", which("go on with the edit")],
+    ["open", which("open the edit")],
   ]),
-  whichOtherwise:
-    "Did you mean the edit or the task? Say “allow once” for the task, or answer the edit's question on screen when it comes back.",
+  whichOtherwise: QUESTION_LINES.whichCard,
 } as const;
 
 export const FOLDER_LINES = {

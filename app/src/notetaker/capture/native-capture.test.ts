@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { steady } from "#dev/test-kit/sound.ts";
+import { EchoDetect } from "#main/audio/echo-detect.ts";
 import { createNativeCapture } from "./native-capture.ts";
 
 test("the main window's microphone takes over when the native one delivers nothing more", async () => {
@@ -16,6 +18,7 @@ test("the main window's microphone takes over when the native one delivers nothi
     isLent: () => state.isLent,
     frame: () => {},
     showLevel: () => {},
+    echo: new EchoDetect(clock),
     refused: () => {},
   });
   native.startNativeMicCapture();
@@ -27,4 +30,31 @@ test("the main window's microphone takes over when the native one delivers nothi
   expect(native.hears("you")).toBe(false);
   state.isLent = true; // a talk hold has the microphone, and its words are no part of the meeting
   expect(native.hears("you")).toBe(true);
+});
+
+test("the echo detector hears the far side until the recording ends", () => {
+  const clock = createTestClock();
+  const echo = new EchoDetect(clock);
+  let play = (_frame: unknown): void => {};
+  const native = createNativeCapture({
+    clock,
+    addon: () => ({
+      probe: () => ({ available: true, micAuth: "granted" }),
+      startMicCapture: () => false,
+      stopMicCapture: () => {},
+      startSystemCapture: (onFrame) => Boolean((play = onFrame)),
+      stopSystemCapture: () => {},
+    }),
+    nativeMicCaptureOn: () => true,
+    isLent: () => false,
+    frame: () => {},
+    showLevel: () => {},
+    echo,
+    refused: () => {},
+  });
+  native.startNativeSystemCapture();
+  play(steady(1000, 50));
+  expect(echo.isEcho(steady(1000, 50))).toBe(true);
+  native.stop();
+  expect(echo.isEcho(steady(1000, 50))).toBe(false);
 });

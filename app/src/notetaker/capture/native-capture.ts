@@ -4,6 +4,7 @@
  * SCOPE    createNativeCapture, for the Notetaker's wire.
  * NOTES    Where there is no addon, the main window's frames are the only source.
  */
+import type { EchoDetect } from "#main/audio/echo-detect.ts";
 import type { NativeAudio } from "#main/audio/native-capture.ts";
 import { FULL_SCALE, rms } from "#main/audio/pcm.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -31,6 +32,8 @@ interface Deps {
   frame: (channel: Channel, frame: Buffer) => void;
   /** Receives the far side's level, from 0 to 1. */
   showLevel: (level: number) => void;
+  /** Learns how loud the far side is, so that it can tell when the microphone hears the speakers. */
+  echo: Pick<EchoDetect, "pushSystemFrame" | "reset">;
   /** The system refuses the microphone. */
   refused: (grant: "denied" | "restricted") => void;
 }
@@ -59,7 +62,9 @@ export function createNativeCapture(deps: Deps): NativeCapture {
       if (!(given instanceof Uint8Array)) return;
       if (channel === "you") micFrameAt = clock.monotonic();
       attempt(() => frame(channel, Buffer.from(given.buffer, given.byteOffset, given.byteLength)));
-      if (channel === "them") attempt(() => noteLevel(given));
+      if (channel === "you") return;
+      deps.echo.pushSystemFrame(given);
+      attempt(() => noteLevel(given));
     };
 
   function noteLevel(pcm: Uint8Array): void {
@@ -109,6 +114,7 @@ export function createNativeCapture(deps: Deps): NativeCapture {
       if (_nativeSystemActive) attempt(() => addon?.stopSystemCapture?.());
       _nativeAudioActive = false;
       _nativeSystemActive = false;
+      deps.echo.reset();
     },
     hears: (channel) => (channel === "you" ? hearsMicrophone() : _nativeSystemActive),
   };

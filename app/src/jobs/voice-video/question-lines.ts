@@ -1,0 +1,14 @@
+/**
+ * NAME     question-lines: how the user answers a question about an edit
+ * NOTES    Turn routing says these too, so this file loads nothing of the video lanes.
+ */
+export const QUESTION_LINES = {
+  sayStart: "To start it, say “start the edit”.",
+  sayGoOn: "To go on, say “go on with the edit”.",
+  sayOpen: "To open it, say “open the edit”.",
+  sayCard: "To answer it, tap your answer on screen.",
+  which: (words: string) =>
+    `Did you mean the edit or the task? Say “${words}” for the edit, or “allow once” for the task.`,
+  whichCard:
+    "Did you mean the edit or the task? Say “allow once” for the task, or answer the edit's question on screen when it comes back.",
+} as const;

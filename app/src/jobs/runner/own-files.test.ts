@@ -3,6 +3,7 @@ import { gunzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { planPromises } from "#main/editing/gates/cards/card-promises.ts";
 import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { StyleRequest } from "#main/shared/video-wire.ts";
@@ -280,6 +281,18 @@ describe("what a plan asks of this computer", () => {
     await resolve(params, { subtitles: true, picked: { subtitles: "/talk.srt" } }, backend);
     expect(params).toEqual({ cues: [{ start_s: 1, end_s: 2, text: "Hello" }] });
     expect(showPicker).toHaveBeenCalledTimes(1);
+  });
+
+  test("captions of the subtitle file that are left out are named, and the others go in", async () => {
+    const cues = [{ start: 1, end: 2, lines: ["Hello"] }];
+    const { pickers, issuedPaths } = pickersFor(["/talk.srt"], {}, { ok: true, cues, skipped: 2 });
+    const { resolve } = resolver([], { pickers, issuedPaths });
+    const params: UnknownRecord = {};
+    const answer = await resolve(params, { subtitles: true }, backend);
+    const [row] = "notDone" in answer ? answer.notDone : [];
+    expect(row?.ask).toBe("2 captions of your subtitle file");
+    expect(planPromises({ editor: "finalcut", notDone: row ? [row] : [] }).leave).toEqual([]);
+    expect(params["cues"]).toHaveLength(1);
   });
 
   test.each([

@@ -9,6 +9,7 @@ import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { LibraryClip } from "#main/shared/video-wire.ts";
 import { UNDECODABLE } from "#page/lib/render-engine/mp4-read/codec-string.ts";
 import type { PanelKind } from "../../file-panels.ts";
+import { MAX_CUES } from "../../subtitle-file.ts";
 import type { PlanAsks } from "../../video-options/plan-params.ts";
 import type { Pickers } from "../pickers.ts";
 import type { Backend, ChosenFiles, NotDone, ResolveAsks } from "../types.ts";
@@ -60,8 +61,11 @@ interface Asked {
   chosen: ChosenFiles;
   backend: Backend;
 }
-/** Resolves to why the ask was not done, or to null. */
-type Resolver = (asked: Asked, deps: AsksDeps) => Promise<Omit<NotDone, "kind"> | null>;
+/** Resolves to why the ask was not done, or to null. A part that was not done has a kind of its own. */
+type Resolver = (
+  asked: Asked,
+  deps: AsksDeps,
+) => Promise<(Omit<NotDone, "kind"> & { kind?: string }) | null>;
 
 export function createAsksResolver(deps: AsksDeps): ResolveAsks {
   return async (params, given, backend) => {
@@ -72,9 +76,9 @@ export function createAsksResolver(deps: AsksDeps): ResolveAsks {
     for (const [kind, key, resolve] of RESOLVERS) {
       if (asks[key] === undefined) continue;
       const row = await resolve({ params, asks, picked, chosen, backend }, deps).catch(
-        (error: unknown) => ({ ask: ASKED[kind], why: errorMessage(error) }),
+        (error: unknown) => ({ kind, ask: ASKED[kind], why: errorMessage(error) }),
       );
-      if (row) notDone.push({ kind, ask: row.ask, why: row.why.slice(0, MAX_WHY) });
+      if (row) notDone.push({ kind, ...row, why: row.why.slice(0, MAX_WHY) });
     }
     if (asks.native) notDone.push(...(await nativeAsks(params, asks.native, deps.nativeCheck)));
     return { notDone, ...(Object.keys(chosen).length > 0 && { chosen }) };
@@ -224,5 +228,15 @@ async function takeSubtitles({ params, picked, chosen }: Asked, deps: AsksDeps) 
     end_s: end,
     text: lines.join("\n"),
   }));
-  return null;
+  const { skipped } = read;
+  if (skipped === 0) return null;
+  const captions = skipped === 1 ? "1 caption" : `${skipped} captions`;
+  return {
+    kind: "subtitle-cues",
+    ask: `${captions} of your subtitle file`,
+    why:
+      read.cues.length === MAX_CUES
+        ? `an edit takes ${MAX_CUES}`
+        : "empty, too long or without a time",
+  };
 }

@@ -58,6 +58,7 @@ import { createExports } from "./exports.ts";
 import { laneForRouting } from "./routing-gates.ts";
 import { createStoryServices } from "./story.ts";
 import { createStudio, type Studio } from "./studio.ts";
+import { createVoiceVideo, type VoiceVideo } from "./voice-video.ts";
 
 export const needs = [
   "home",
@@ -91,10 +92,12 @@ export function wire(
   core.onAccountMove("enter", studioAvailability.reset);
   let lane: EditingLane | null = null;
   let studio: Studio | null = null;
+  let byVoice: VoiceVideo | null = null;
   const onJobEvent = (event: JobEvent): void => {
     core.send("jobs:event", event);
     core.overlays.residentFeed.job("jobs:event", event);
     lane?.onJobEvent(event);
+    void byVoice?.onEvent(event);
   };
   const sayOrShow = createSayOrShow({
     ttsWillSpeak: status.ttsWillSpeak,
@@ -289,6 +292,23 @@ export function wire(
   });
   routing.steps.contribute({
     learnStyle: ({ transcript }) => (style.ask(transcript) ? { route: "learn-style" } : null),
+  });
+  byVoice = createVoiceVideo(core, {
+    jobs,
+    jobFiles,
+    backendNow,
+    resultsFolder,
+    say,
+    decide: (words) => decide(words, { studio: false }),
+  });
+  routing.steps.contribute({
+    async editCommand({ transcript, heldSince }) {
+      const { live, pending, editor } = editing.context({ front: null, heldSince });
+      const isOther = liveRuns(agent.sessions).length > 0; // "the edit" may be what Moxel does in an app
+      if (live.length > 0 || pending || editor || isOther) return null;
+      const answer = await byVoice?.command(transcript);
+      return answer?.handled ? { route: "lane", reason: "edit-command" } : null;
+    },
   });
   skills.parts.contribute({ videoEditingParked: () => false });
   core.busy.contribute({ edit: () => jobs.active().length > 0 });

@@ -29,6 +29,7 @@ export const STEP_ORDER = [
   "afterStop",
   "walkthrough",
   "notes",
+  "editCommand",
   // Choosing the lane.
   "classify",
   "sources",

@@ -138,7 +138,7 @@ test("the Studio doesn't count short clips as made that the plan named as not po
 });
 
 test("a plan that is being changed in the Studio can't be started, until the changes are given up", async () => {
-  const { lane, namesOf, asked, stateOf } = scriptLane(folder);
+  const { lane, namesOf, asked, said, stateOf } = scriptLane(folder);
   const runId = await asked();
   const card = lane.frontCard();
   lane.setAside(runId);
@@ -146,6 +146,8 @@ test("a plan that is being changed in the Studio can't be started, until the cha
   const refused = await lane.approve({ runId, via: "voice", plan_hash: null });
   expect(refused).toEqual({ ok: false, error: "changed" });
   expect([stateOf(runId), namesOf("start")]).toEqual(["awaiting-approval", []]);
+  expect(await lane.turn("start the edit", {})).toMatchObject({ handled: true });
+  expect(said.at(-1)).toBe("Choose the edit in the Edit Studio, then start it there.");
 
   lane.bringBack(runId);
   expect(lane.frontCard()).toEqual(card);

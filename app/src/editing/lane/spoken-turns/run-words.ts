@@ -191,6 +191,9 @@ export function tellProgress(lane: Lane, language: Language): void {
   } else if (ready) {
     const name = ready.delivery?.project ?? runName(ready);
     reply(lane, ready, language, ({ importNotice }) => importNotice(name));
-  } else if (planned) reply(lane, planned, language, ({ planComing }) => planComing);
-  else if (stopping) reply(lane, stopping, language, ({ stopped }) => stopped);
+  } else if (planned) {
+    // Its choices are being changed in the Edit Studio. No other plan comes before the user asks for it there.
+    const isAside = lane.asidePlans.has(planned);
+    reply(lane, planned, language, (lines) => (isAside ? lines.studioPlan : lines.planComing));
+  } else if (stopping) reply(lane, stopping, language, ({ stopped }) => stopped);
 }

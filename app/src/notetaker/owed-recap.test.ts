@@ -34,7 +34,8 @@ test("the next start that reaches the model writes the summary into the saved di
   for (let starts = 0; starts < 3; starts++) await start().writeOwed();
   expect(summarise).toHaveBeenCalledTimes(2);
   expect(summarise.mock.lastCall?.[0]).toMatch(/^Ana: Who ships it\?\nMe: I will\./);
-  expect(saved()).toMatchObject({ aiNotes: "Ships by Thursday.", notes: "mine" });
+  const summary = "Ships by Thursday.";
+  expect(saved()).toMatchObject({ aiNotes: summary, title: summary, notes: "mine" });
 });
 
 test("a discussion with nothing to note is asked about once", async () => {

@@ -11,6 +11,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isNumber } from "#main/shared/values.ts";
+import { titleFromSummary } from "#page/lib/notetaker/discussion/title.ts";
 import { recapReady } from "./gates/recap-ready.ts";
 import type { Sessions } from "./sessions.ts";
 import { readTurn, Transcript } from "./transcript.ts";
@@ -82,7 +83,8 @@ export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): Ow
     // The user may have deleted the discussion meanwhile, or left the account.
     const latest = aiNotes === null ? null : sessions.loadSession(record.id);
     if (!latest) return;
-    if (aiNotes && latest.aiNotes === "") sessions.saveSession({ ...latest, aiNotes });
+    if (aiNotes && latest.aiNotes === "")
+      sessions.saveSession({ ...latest, aiNotes, title: titleFromSummary(aiNotes) });
     settled(startedAt);
   }
 

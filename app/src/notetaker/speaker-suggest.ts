@@ -5,7 +5,7 @@
  * NOTES    Whoever sends an invite types its names, so only text that reads as a person's name passes.
  */
 import type { SpeakerSuggestion } from "#bridge/types/notes.ts";
-import { isRecord } from "#main/shared/values.ts";
+import { recordsIn } from "#main/shared/values.ts";
 import { wholeName } from "#page/lib/common/whole-name.ts";
 
 export const GENERIC_LABEL = /^(?:Them|Other speaker|Speaker \d{1,2})$/;
@@ -119,7 +119,7 @@ export function readSuggestions(
 /** Validates suggestions that come from a page or a file. */
 export function keepSuggestions(list: unknown): SpeakerSuggestion[] {
   const byLabel = new Map<string, SpeakerSuggestion>();
-  for (const { label, name: raw, from } of Array.isArray(list) ? list.filter(isRecord) : []) {
+  for (const { label, name: raw, from } of recordsIn(list)) {
     if (typeof label !== "string" || !GENERIC_LABEL.test(label) || byLabel.has(label)) continue;
     const name = cleanName(raw);
     if (name !== null && (from === "invite" || from === "said"))

@@ -16,7 +16,7 @@ import {
 } from "#main/services/gateway/wire.ts";
 import { sleep } from "#main/shared/async.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, parseRecord, recordsIn, type UnknownRecord } from "#main/shared/values.ts";
 import { contentBlocksText, imageBlockDataUrl } from "./dataurl.ts";
 import { abortError } from "./human-error.ts";
 import { REFUSAL, refusalError } from "./refusal.ts";
@@ -273,7 +273,7 @@ export function mapManagedMessages(
 
 /** Length of the system prompt's prefix that is shared across features; 0 when unknown. */
 export function stableChars(system: unknown): number {
-  const segments = Array.isArray(system) ? system.filter(isRecord) : [];
+  const segments = recordsIn(system);
   const cacheableEnd = segments.findLastIndex((it) => it["cacheable"] === true);
   const stableEnd = segments.findLastIndex(
     (it) => it["cacheable"] === true && it["stable"] === true,

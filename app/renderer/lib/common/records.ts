@@ -1,13 +1,18 @@
 /**
  * NAME     records: reads objects whose fields may hold anything
  * PURPOSE  What comes from outside is rebuilt field by field.
- * SCOPE    isRecord, UnknownRecord and valueAt. The main process takes the first two from `shared/values.ts`.
+ * SCOPE    isRecord, recordsIn, UnknownRecord and valueAt. The main process takes the first three from `shared/values.ts`.
  */
 export type UnknownRecord = Record<string, unknown>;
 
 /** False for null and for lists. */
 export function isRecord(value: unknown): value is UnknownRecord {
   return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** The records in a list. Empty for anything but a list. */
+export function recordsIn(value: unknown): UnknownRecord[] {
+  return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
 /** Walks a dotted path. Returns undefined for a path that the value doesn't have. */

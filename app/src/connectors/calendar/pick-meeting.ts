@@ -3,7 +3,7 @@
  * PURPOSE  People join early, overrun and block time for themselves, so the event under way is not always the call.
  * SCOPE    pickMeeting; pure
  */
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, recordsIn, type UnknownRecord } from "#main/shared/values.ts";
 import { hostsMatch, type JoinLink, extractMeetingUrl } from "./join-link.ts";
 
 export interface Meeting {
@@ -63,7 +63,7 @@ function candidateOf(event: unknown, now: number): Candidate[] {
     Date.parse(textOf(event["endDate"])),
   ];
   if (!(start - EARLY_MS <= now && now <= end)) return [];
-  const attendees = Array.isArray(event["attendees"]) ? event["attendees"].filter(isRecord) : [];
+  const attendees = recordsIn(event["attendees"]);
   return [{ event, start, end, link: extractMeetingUrl(event), attendees }];
 }
 

@@ -7,7 +7,7 @@ import { SCRATCH_LIBRARY } from "#main/editing/fcp/proof/check-projects.ts";
 import { resultFolderFor } from "#main/editing/locate/index.ts";
 import { folderProblem } from "#main/jobs/job-files.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { isRecord } from "#main/shared/values.ts";
+import { isRecord, recordsIn } from "#main/shared/values.ts";
 
 export const EVENT_NAME = "Ottervale";
 /** Into the recording's library, with the media left where it is. */
@@ -23,7 +23,7 @@ export function libraryPath(path: unknown): string | null {
 /** For a recording outside every library. Returns null unless one library is the clear choice. */
 export function libraryForImport(inventory: unknown): string | null {
   const { ok, libraries } = isRecord(inventory) ? inventory : {};
-  const listed = ok === true && Array.isArray(libraries) ? libraries.filter(isRecord) : [];
+  const listed = ok === true ? recordsIn(libraries) : [];
   const open = listed.flatMap(({ path, events }) => {
     const library = libraryPath(path);
     if (!library || basename(library) === SCRATCH_LIBRARY) return [];

@@ -8,7 +8,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { boundsOf } from "#main/screen/ax/reader/normalize.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, recordsIn, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { CompletedStep } from "./types.ts";
@@ -108,7 +108,7 @@ export class WalkthroughRecording {
       author: toText(data["author"]),
       createdAt: Number(data["createdAt"]) || 0,
     });
-    recording.steps = records(data["steps"]).slice(0, MAX_RECORDING_STEPS).map(readStep);
+    recording.steps = recordsIn(data["steps"]).slice(0, MAX_RECORDING_STEPS).map(readStep);
     return recording;
   }
 
@@ -244,10 +244,6 @@ function filesOf(folder: string): string[] {
   } catch {
     return [];
   }
-}
-
-function records(list: unknown): UnknownRecord[] {
-  return Array.isArray(list) ? list.filter(isRecord) : [];
 }
 
 function newId(): string {

@@ -4,7 +4,13 @@
  * SCOPE    parseRoster and its helpers, and the grid that both sides share. Never throws.
  * NOTES    A tile's rectangle is `x`, `y`, `w`, `h`, as fractions of the window's picture.
  */
-import { isNumber, isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
+import {
+  isNumber,
+  isRecord,
+  parseRecord,
+  recordsIn,
+  type UnknownRecord,
+} from "#main/shared/values.ts";
 import type { Rect } from "#page/lib/common/geometry.ts";
 
 export const GRID_COLS = 3;
@@ -53,7 +59,7 @@ export function parseRoster(raw: unknown, placement: Placement | null): Roster {
   const { view, tiles } = isRecord(reply) ? reply : {};
   return {
     view: typeof view === "string" ? view : "unknown",
-    tiles: (Array.isArray(tiles) ? tiles.filter(isRecord) : []).flatMap((tile) => {
+    tiles: recordsIn(tiles).flatMap((tile) => {
       const label = typeof tile["name"] === "string" ? tile["name"].trim() : "";
       if (label === "" || !centreOf(tile)) return [];
       const cell = cellForRect(tile, placement);

@@ -9,7 +9,7 @@ import { STAGING_NAME } from "#main/app/process-name.ts";
 import { startWindowId } from "#main/shared/browser-window.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { PERSISTED } from "#main/shared/persisted-constants.ts";
-import { isRecord } from "#main/shared/values.ts";
+import { isRecord, recordsIn } from "#main/shared/values.ts";
 import { REASONS } from "../contract.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { AppsArea, PlatformEnvelope } from "../types.ts";
@@ -141,7 +141,7 @@ export function createApps(
     async processTable() {
       const reply = await read("sys.processes", PROCESSES_MS);
       if (!reply.ok) return reply;
-      const rows = Array.isArray(reply.data) ? reply.data.filter(isRecord) : [];
+      const rows = recordsIn(reply.data);
       const lines = rows.flatMap(({ pid, ppid, exe }) =>
         Number.isInteger(pid) && Number.isInteger(ppid) && typeof exe === "string"
           ? [`${Number(pid)} ${Number(ppid)} ${exe.replace(/[\r\n]/g, " ")}\n`]

@@ -14,7 +14,7 @@ import {
 } from "#main/editing/fcp/proof/read-back/effect-tables.ts";
 import type { MaskEllipse } from "#main/editing/analysis/skin/masks.ts";
 import type { FaceShapes } from "#main/editing/analysis/skin/skin-facts.ts";
-import { isRecord, toText } from "#main/shared/values.ts";
+import { isRecord, recordsIn, toText } from "#main/shared/values.ts";
 import type { EditParams, RecordingFacts } from "#main/shared/video-wire.ts";
 import type { TouchUp } from "./touch-up.ts";
 import { xml } from "../projects/xml-text.ts";
@@ -144,7 +144,7 @@ function pickedColour(mask: unknown): string {
   if (!isRecord(mask) || typeof mask["data"] !== "string") return "";
   const { type, data, dataKey, params } = mask;
   const key = typeof dataKey === "string" ? ` key="${xml(dataKey)}"` : "";
-  const values = (Array.isArray(params) ? params.filter(isRecord) : []).map((one) => {
+  const values = recordsIn(params).map((one) => {
     const given = ["name", "key", "value"].filter((name) => typeof one[name] === "string");
     return `<param ${given.map((name) => `${name}="${xml(toText(one[name]))}"`).join(" ")}/>`;
   });

@@ -7,7 +7,7 @@
 import type { SkinRange } from "#main/editing/analysis/skin/colour-mirrors.ts";
 import type { FaceShapes } from "#main/editing/analysis/skin/skin-facts.ts";
 import type { SkinSampleSet } from "#main/editing/analysis/skin/skin-samples.ts";
-import { isNumber, isRecord, sha256 } from "#main/shared/values.ts";
+import { isNumber, isRecord, recordsIn, sha256 } from "#main/shared/values.ts";
 import type { EditParams, Facts, LaneNeed } from "#main/shared/video-wire.ts";
 import { Refused } from "../../refusals.ts";
 import type { Kept, Recording } from "./cuts.ts";
@@ -202,7 +202,7 @@ function rangeOf({ u, v, h, s, y }: SkinSampleSet): SkinRange | null {
 }
 
 function measuresOf(given: unknown): SkinMeasures {
-  const facts = Array.isArray(given) ? given.filter(isRecord) : [];
+  const facts = recordsIn(given);
   if (facts.length === 0) throw new Refused("invalid_request");
   const middle = (name: string) => {
     const values = facts.map((one) => one[name]).filter((value) => isNumber(value));

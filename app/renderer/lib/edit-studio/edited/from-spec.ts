@@ -6,7 +6,7 @@
  */
 import { deepFreeze } from "#page/lib/common/deep-freeze.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
-import { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
+import { isRecord, recordsIn, type UnknownRecord } from "#page/lib/common/records.ts";
 import { clock, shorten } from "../text.ts";
 import { logoOf } from "./logo-box.ts";
 import { fpsOf, hundredths, isAboveZero, ticksOf } from "./ruler.ts";
@@ -243,8 +243,5 @@ function endToEnd(clips: readonly VideoItem[]): VideoItem[] {
     return isFree;
   });
 }
-
-const recordsIn = (value: unknown): UnknownRecord[] =>
-  Array.isArray(value) ? value.filter(isRecord) : [];
 const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
 const oneLine = (text: string): string => text.replaceAll(/\s+/g, " ").trim();

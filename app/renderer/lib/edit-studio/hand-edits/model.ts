@@ -2,7 +2,7 @@
  * NAME     model: the timeline's items, and what the video engine lets the user change by hand
  * NOTES    An edit without usable handles still has items. They can be chosen, but not changed.
  */
-import { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
+import { isRecord, recordsIn, type UnknownRecord } from "#page/lib/common/records.ts";
 import type { CaptionItem, EditLayout, VideoItem } from "../edited/index.ts";
 import { hundredths } from "../edited/ruler.ts";
 
@@ -163,8 +163,6 @@ function readWord(word: unknown): HandWord[] {
 }
 
 const isFinite = (value: unknown): value is number => Number.isFinite(value);
-const recordsIn = (value: unknown): UnknownRecord[] =>
-  Array.isArray(value) ? value.filter(isRecord) : [];
 const held = (frame: number, last: number) => Math.min(Math.max(0, Math.round(frame)), last);
 const percentOf = (frame: number, { frames }: EditLayout) => hundredths((frame / frames) * 100);
 

@@ -3,7 +3,7 @@
  * PURPOSE  Users change their keys. A key is only pressed as the menus showed it in the last 30 days.
  * SCOPE    menuOverlay reads a scene with menus; applyMenuOverlay lays the result over a catalog
  */
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, recordsIn, type UnknownRecord } from "#main/shared/values.ts";
 import { changedCatalog } from "../record/digest.ts";
 import { bareTitle, foldTitle, type MenuItem, menuItems, type MenuScene } from "../live-menus.ts";
 import { glyphsOf, KEYSPEC_RE } from "../record/key-chords.ts";
@@ -205,7 +205,7 @@ function destinationsOf(
   given: unknown,
   verified: ShareDestination["verified"],
 ): ShareDestination[] {
-  const list: readonly UnknownRecord[] = Array.isArray(given) ? given.filter(isRecord) : [];
+  const list: readonly UnknownRecord[] = recordsIn(given);
   return list
     .map(({ name, is_default: isDefault, menu, enabled }) => ({
       name: plain(name, 80),

@@ -3,7 +3,7 @@
  * PURPOSE  An edition that Resolve itself has not named counts as the free one, which has no scripting.
  * SCOPE    resolveCall, asked before every script. Pure, and never throws. Passing is no consent.
  */
-import { isRecord } from "#main/shared/values.ts";
+import { isRecord, recordsIn } from "#main/shared/values.ts";
 
 /** The owner's ruling on Resolve's scripting. Any other value counts as pending. */
 export const RULINGS = ["pending", "no", "yes"] as const;
@@ -42,7 +42,7 @@ export function surfaceHas(api: unknown, method: unknown): boolean {
   if (!wanted || !Array.isArray(classes)) return false;
   return classes.filter(isRecord).some(({ name, methods }) => {
     if (wanted.cls !== null && name !== wanted.cls) return false;
-    const listed = Array.isArray(methods) ? methods.filter(isRecord) : [];
+    const listed = recordsIn(methods);
     return listed.some(
       (one) =>
         one["name"] === wanted.name && one["deprecated"] !== true && one["unsupported"] !== true,

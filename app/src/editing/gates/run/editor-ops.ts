@@ -4,7 +4,7 @@
  * SCOPE    readEditorOps, and gesturesOf for the words of the revision card
  */
 import { MAX_OPS, type EditOp } from "#main/shared/video-wire.ts";
-import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isNumber, isRecord, recordsIn, type UnknownRecord } from "#main/shared/values.ts";
 
 /** The video engine's own words for a hand edit. */
 export const LOCK_WHY = "your change";
@@ -119,14 +119,14 @@ function readHandles(given: unknown): Handles | null {
   });
   if (words.length === 0 || !words.every((word) => word !== null)) return null;
 
-  const cuts = recordsOf(given["cuts"]).flatMap(({ from, to, keep }) =>
+  const cuts = recordsIn(given["cuts"]).flatMap(({ from, to, keep }) =>
     isNumber(from) && isNumber(to) && to > from ? [{ from, to, keep: keep === true }] : [],
   );
-  const zooms = recordsOf(given["zooms"]).filter(({ move }) => move === true);
+  const zooms = recordsIn(given["zooms"]).filter(({ move }) => move === true);
   return {
     words,
     cuts,
-    captions: recordsOf(given["captions"]).map(({ n, words: shown }) => ({
+    captions: recordsIn(given["captions"]).map(({ n, words: shown }) => ({
       n,
       words: Array.isArray(shown) ? shown : [],
     })),
@@ -136,9 +136,6 @@ function readHandles(given: unknown): Handles | null {
     end: Math.max(...words.map(({ end }) => end), ...cuts.map(({ to }) => to)),
   };
 }
-
-const recordsOf = (list: unknown): UnknownRecord[] =>
-  Array.isArray(list) ? list.filter(isRecord) : [];
 
 /** True when the record has every needed field, and no other but the allowed ones. */
 function has(

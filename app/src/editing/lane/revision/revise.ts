@@ -17,7 +17,7 @@ import { namesHandEdits } from "#main/editing/gates/spoken-turns/hand-edits.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { ORDER } from "#main/editing/resolve/features/index.ts";
 import { colourChange, hintsFromWords } from "#main/jobs/video-options/index.ts";
-import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { isNumber, isRecord, recordsIn, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type EditOp, MAX_REQUEST, type Stage } from "#main/shared/video-wire.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";
@@ -205,7 +205,7 @@ function cantChange(
   { answer, isShown }: { answer: UnknownRecord | null; isShown: boolean },
 ): Revised {
   const { why, code, blocked, error } = answer ?? {};
-  const [first] = Array.isArray(blocked) ? blocked.filter(isRecord) : [];
+  const [first] = recordsIn(blocked);
   // Without a connection, for example.
   const trouble = failWords(failReason({ code, engine: run.engine }), run.lang);
   const reason = REASONS.get(code) ?? first?.["why"] ?? (trouble || null);

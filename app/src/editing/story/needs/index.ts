@@ -8,7 +8,7 @@ import type { AnswerNeed, NeedContext } from "#main/jobs/runner/types.ts";
 import { createLog } from "#main/shared/log.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { StoryAnswers } from "#main/shared/story-wire.ts";
-import { isCount, isPositiveCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isCount, isPositiveCount, recordsIn, type UnknownRecord } from "#main/shared/values.ts";
 import type { ClipSummary } from "../../analysis/summary.ts";
 import type { PileClip, StoryPile } from "../ingest/index.ts";
 import type { ClipReaders, StorySong } from "../services.ts";
@@ -200,7 +200,7 @@ async function drawSheet(
   { buildSheet, keepSheet }: StoryNeedsDeps,
 ): Promise<StoryAnswers["sheets"]> {
   if (!buildSheet) throw new Error("this Mac cannot draw sheets here");
-  const tiles = Array.isArray(need["tiles"]) ? need["tiles"].filter(isRecord) : [];
+  const tiles = recordsIn(need["tiles"]);
   const clipOfShot = new Map(tiles.map(({ shot, clip }) => [shot, clip]));
   const sheet = await buildSheet(
     need,

@@ -5,7 +5,7 @@
 import { minutesText, priceText } from "#main/editing/cards/index.ts";
 import { isBeingMade, isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { isRecord, toText } from "#main/shared/values.ts";
+import { isRecord, recordsIn, toText } from "#main/shared/values.ts";
 import { capitalised } from "#page/lib/common/wording.ts";
 import type { StudioContext } from "#page/lib/edit-studio/sections/contract.ts";
 import type {
@@ -92,7 +92,7 @@ function pickedNames(picks: Picks): NonNullable<StudioContext["picked"]> {
 function planOf(lane: StudioLane, runId: string): PlanSummary | null {
   const plan = lane.status(runId)?.["plan"];
   if (!isRecord(plan)) return null;
-  const blocked = Array.isArray(plan["blocked"]) ? plan["blocked"].filter(isRecord) : [];
+  const blocked = recordsIn(plan["blocked"]);
   return { blocked: blocked.map(({ ask, why }) => ({ ask: toText(ask), why: toText(why) })) };
 }
 

@@ -4,7 +4,7 @@
  * SCOPE    annotate, readBounds; pure
  */
 import { browserWindowId } from "#main/shared/browser-window.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, recordsIn, type UnknownRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { BROWSER_IDS } from "../app-table.ts";
 import { type Role, roleFor, type RoleFacts } from "./roles.ts";
@@ -33,7 +33,7 @@ export interface UiaElement extends Role {
 
 /** Their parents come before them. */
 export function annotate(list: unknown, app: string): UiaElement[] {
-  const sent = Array.isArray(list) ? list.filter(isRecord) : [];
+  const sent = recordsIn(list);
   const isBrowser = BROWSER_IDS.includes(browserWindowId(app).toLowerCase());
   const read = isBrowser ? holdersOfNames(sent) : new Set<number>();
   const byIndex = new Map<number, { element: UiaElement; facts: RoleFacts }>();

@@ -4,7 +4,7 @@
  *          translated here.
  * SCOPE    requestFor, outcomeFor; pure
  */
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, recordsIn, type UnknownRecord } from "#main/shared/values.ts";
 import type { ReaderOutcome } from "../../types.ts";
 import { isSettings } from "../app-table.ts";
 import type { HelperReply } from "../helpers/proto-client.ts";
@@ -174,7 +174,7 @@ function placeOf(data: UnknownRecord, elements: readonly UiaElement[]) {
 }
 
 function windowsOf({ windows }: UnknownRecord) {
-  return (Array.isArray(windows) ? windows.filter(isRecord) : []).map((one, place) => ({
+  return recordsIn(windows).map((one, place) => ({
     index: Number.isInteger(one["index"]) ? Number(one["index"]) : place,
     title: readText(one["title"]),
     bounds: readBounds(one["rect"]),

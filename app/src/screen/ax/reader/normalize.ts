@@ -5,7 +5,7 @@
  * SCOPE    normalizeScene, frontTargets, extractFrontmostUrl, cleanSelectionText; pure, and none throws
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isNumber, isRecord, recordsIn, type UnknownRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { nameLayoutItems } from "./layout-items.ts";
 import {
@@ -22,10 +22,10 @@ export const SELECTION_MAX_CHARS = 20_000;
 
 export function normalizeScene(document: unknown): SceneRecord {
   const doc = isRecord(document) ? document : {};
-  const windows = records(doc["windows"]).map(normalizeWindow);
-  const targets = records(doc["targets"]).map(normalizeTarget);
+  const windows = recordsIn(doc["windows"]).map(normalizeWindow);
+  const targets = recordsIn(doc["targets"]).map(normalizeTarget);
   nameLayoutItems(targets);
-  const menus = records(doc["menus"])
+  const menus = recordsIn(doc["menus"])
     .filter(({ path }) => text(path))
     .map(normalizeMenu);
   const focused = windows.find((window) => window.focused);
@@ -81,7 +81,7 @@ function normalizeTarget(raw: UnknownRecord, position: number): AxTarget {
 
 /** The elements of a frontmost read, which are not named or keyed any further. */
 export function frontTargets(list: unknown): AxFrontTarget[] {
-  return records(list).map((raw, position) => Object.assign({}, raw, frontTarget(raw, position)));
+  return recordsIn(list).map((raw, position) => Object.assign({}, raw, frontTarget(raw, position)));
 }
 
 function frontTarget(raw: UnknownRecord, position: number): AxFrontTarget {
@@ -134,7 +134,7 @@ const ADDRESS = /^(?:https?:\/\/)?[a-z0-9.-]+\.[a-z]{2,}(?:\/|$)/i;
 
 /** Returns the first URL that a field has as its label, or an empty string. */
 export function extractFrontmostUrl(targets: unknown): string {
-  for (const target of records(targets)) {
+  for (const target of recordsIn(targets)) {
     const label = text(target["label"]).trim();
     if (ADDRESS_ROLES.has(text(target["role"])) && ADDRESS.test(label)) return label;
   }
@@ -168,8 +168,4 @@ export function text(value: unknown): string {
 
 export function finite(value: unknown): number | null {
   return isNumber(value) ? value : null;
-}
-
-function records(list: unknown): UnknownRecord[] {
-  return Array.isArray(list) ? list.filter(isRecord) : [];
 }

@@ -5,9 +5,16 @@
  *          runner checks every response.
  * NOTES    All money is in agent messages, also where a field is named `credits`.
  */
+import type { EditorId } from "#page/lib/video-lane/edit-rules.ts";
 import type { RateWire, RenderSpecWire } from "./render-spec-wire.ts";
 
-export { INSERT_ID, MAX_OPS, MAX_PROPOSALS, SET_HASH } from "#page/lib/video-lane/edit-rules.ts";
+export {
+  type EditorId,
+  INSERT_ID,
+  MAX_OPS,
+  MAX_PROPOSALS,
+  SET_HASH,
+} from "#page/lib/video-lane/edit-rules.ts";
 
 export const PLAN_HASH = /^(?:sha256:)?[0-9a-f]{64}$/;
 export const NEED_ID = /^[0-9a-f]{16,64}$/;
@@ -27,7 +34,6 @@ export const LEVEL_STEP_MS = 10;
 
 // ---- Plan
 
-export type EditorId = "finalcut" | "resolve" | "premiere";
 export type Via = "click" | "voice" | "typed" | "desk";
 
 /** `POST /v1/video/plan` */

@@ -1,6 +1,19 @@
 /**
- * NAME     edit-rules: the ids and limits that the Video edits page and the editing lane share
+ * NAME     edit-rules: the ids, limits and names that the pages and the editing lane share
  */
+export type EditorId = "finalcut" | "resolve" | "premiere";
+export const EDITOR_LABELS: Readonly<Record<EditorId, string>> = {
+  finalcut: "Final Cut Pro",
+  resolve: "DaVinci Resolve",
+  premiere: "Premiere Pro",
+};
+/** How captions can move, as a plan describes it. */
+export const CAPTION_ANIMATIONS: ReadonlyMap<string, string> = new Map([
+  ["highlight", "each word highlighted"],
+  ["fill", "each word filling in"],
+  ["scale", "each word growing"],
+  ["fade", "each word fading in"],
+]);
 /** Changes in one version. */
 export const MAX_OPS = 40;
 /** Characters of a cut's reason. */

@@ -1,6 +1,7 @@
 /**
  * NAME     helper-keys: which chords the input helper can press
  */
+import { KEYSPEC_RE } from "#main/editing/catalog/record/key-chords.ts";
 import { isRecord } from "#main/shared/values.ts";
 
 const list = (keys: string): ReadonlySet<string> => new Set(keys.split(" "));
@@ -17,8 +18,6 @@ export const HELPER_KEYS = {
   ),
 } as const;
 
-/** Modifiers in their one order, then the key. */
-export const KEYSPEC_RE = /^(?:cmd\+)?(?:ctrl\+)?(?:alt\+)?(?:shift\+)?[a-z\d]{1,16}$/;
 export const HELP_SEARCH_KEYS = "cmd+shift+slash";
 export const GO_TO_KEYS = "cmd+shift+g";
 

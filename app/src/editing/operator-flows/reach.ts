@@ -3,8 +3,9 @@
  * PURPOSE  Only a command that the live menus have shown is ever pressed.
  */
 import { menuSeenRecently } from "#main/editing/catalog/record/index.ts";
+import { KEYSPEC_RE } from "#main/editing/catalog/record/key-chords.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { HELP_SEARCH_KEYS, KEYSPEC_RE, keyPressable, slashProven } from "./helper-keys.ts";
+import { HELP_SEARCH_KEYS, keyPressable, slashProven } from "./helper-keys.ts";
 import {
   CTRL_RE,
   type FlowContext,

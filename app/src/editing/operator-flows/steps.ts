@@ -3,7 +3,7 @@
  * PURPOSE  A plan presses, types and waits. Each step says on the card what it does.
  */
 import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { KEYSPEC_RE } from "./helper-keys.ts";
+import { KEYSPEC_RE } from "#main/editing/catalog/record/key-chords.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
 export type FlowStep =

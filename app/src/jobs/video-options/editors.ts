@@ -3,15 +3,13 @@
  */
 import { holds } from "#main/shared/patterns.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
+import { EDITOR_LABELS } from "#page/lib/video-lane/edit-rules.ts";
 import type { NotDone } from "./types.ts";
 import { plainWords } from "./hints/words.ts";
 
+export { EDITOR_LABELS } from "#page/lib/video-lane/edit-rules.ts";
+
 export const JOB_EDITORS: readonly EditorId[] = ["finalcut", "resolve", "premiere"];
-export const EDITOR_LABELS: Readonly<Record<EditorId, string>> = {
-  finalcut: "Final Cut Pro",
-  resolve: "DaVinci Resolve",
-  premiere: "Premiere Pro",
-};
 /** The app's own editor. */
 export const STUDIO = "Edit Studio";
 

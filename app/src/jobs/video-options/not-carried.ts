@@ -3,6 +3,7 @@
  * PURPOSE  The plan card lists it as "Not yet"; the description of the edit never promises it.
  */
 import type { EditorId } from "#main/shared/video-wire.ts";
+import { CAPTION_ANIMATIONS } from "#page/lib/video-lane/edit-rules.ts";
 import type { OptionFlags } from "./hints/index.ts";
 import { languageName } from "./hints/languages-said.ts";
 import { HELD_MOVE_WHY } from "./hints/picture.ts";
@@ -11,13 +12,6 @@ import { numberWord } from "./hints/words.ts";
 
 /** These light every word as it is said. */
 const HIGHLIGHT_LOOKS: readonly string[] = ["bold-highlight", "karaoke", "word-box", "bold-pop"];
-
-const ANIMATIONS_SAID: ReadonlyMap<string, string> = new Map([
-  ["highlight", "each word highlighted"],
-  ["fill", "each word filling in"],
-  ["scale", "each word growing"],
-  ["fade", "each word fading in"],
-]);
 
 const NOT_YET_WHY = {
   moves: "words move one by one only in a Final Cut edit",
@@ -62,7 +56,7 @@ function addTitleAsks(
   add: Add,
 ): void {
   if (animate && animate !== "highlight") {
-    const ask = ANIMATIONS_SAID.get(animate) ?? animate;
+    const ask = CAPTION_ANIMATIONS.get(animate) ?? animate;
     add("caption-animation", ask, isStudio ? "moves" : "movesStill");
   } else if (captionTitle === "finalcut") {
     add("caption-title", "captions in Final Cut’s Subtitle title", "title");

@@ -9,6 +9,7 @@ import type { RagDocs } from "#main/moxel/walkthrough/index.ts";
 import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
 import { registerCursorIpc } from "#main/moxel/ipc/cursor.ts";
 import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
+import type { Steering } from "#main/moxel/routing/steps/walkthrough.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
@@ -26,7 +27,7 @@ import { endLostDrawings } from "./lost-drawing.ts";
 import { createObserve, type Observe } from "./observe.ts";
 import { createStepPainter } from "./paint-step.ts";
 import { createSpokenWalk, type SpokenWalk } from "./spoken-walk.ts";
-import { createGuide, type Guide, type Steering } from "./start-session.ts";
+import { createGuide, type Guide } from "./start-session.ts";
 import { createVisionLocate } from "./vision-locate.ts";
 import { createWorkflowTape } from "./workflow-tape.ts";
 

@@ -3,6 +3,7 @@
  * PURPOSE  "Show me how" becomes one fully wired session, which replaces the previous one.
  * SCOPE    createGuide, used by the session channels and by spoken commands.
  */
+import type { Steering } from "#main/moxel/routing/steps/walkthrough.ts";
 import {
   CompanionSession,
   firstAppOnly,
@@ -15,10 +16,6 @@ import { attempt } from "#main/shared/errors.ts";
 
 /** How long the first step waits for a screenshot, which takes seconds on a busy computer. */
 const GLANCE_MS = 10_000;
-
-/** The spoken commands of a walkthrough. */
-export const STEERINGS = ["next", "skip", "back", "undo", "repeat", "stop"] as const;
-export type Steering = (typeof STEERINGS)[number];
 
 export interface Guide {
   start(goal: string): Promise<CompanionSession>;

@@ -1,11 +1,11 @@
 /**
  * NAME     broll: cutaways from the user's own footage
  */
+import { EDITOR_LABELS } from "#page/lib/video-lane/edit-rules.ts";
 import { shorten } from "../text.ts";
 import type { Row, Section, Spec, StudioContext } from "./contract.ts";
 import {
   choices,
-  EDITOR_NAMES,
   editorOf,
   hasField,
   heldFor,
@@ -67,7 +67,7 @@ function phrase(spec: Spec, ctx: StudioContext): string {
 
 function rows(spec: Spec, ctx: StudioContext): Row[] {
   const editor = editorOf(spec, ctx);
-  const other = editor === "finalcut" ? null : EDITOR_NAMES[editor];
+  const other = editor === "finalcut" ? null : EDITOR_LABELS[editor];
   const from = textAt(spec, "broll.from");
   const captionsOnly = isCaptionsOnly(spec) && "Captions only adds no cutaways";
   const folders = namesOf(ctx.picked?.broll);

@@ -48,12 +48,6 @@ export const ANIMATIONS = choices([
   ["scale", "Grow"],
   ["fade", "Fade"],
 ]);
-export const ANIMATION_WORDS: ReadonlyMap<string, string> = new Map([
-  ["highlight", "each word highlighted"],
-  ["fill", "each word filling in"],
-  ["scale", "each word growing"],
-  ["fade", "each word fading in"],
-]);
 export const TITLES = choices([
   [null, "Ottervale’s own"],
   ["finalcut", "Final Cut’s Subtitle"],

@@ -3,13 +3,13 @@
  * PURPOSE  What this editor, this computer or this edit can't carry is held with the reason.
  */
 import { isRecord, type UnknownRecord, valueAt } from "#page/lib/common/records.ts";
+import { CAPTION_ANIMATIONS } from "#page/lib/video-lane/edit-rules.ts";
 import { CAPTION_STYLES } from "../looks/caption-styles.ts";
 import { EditStudioLookPreview } from "../looks/look-preview.ts";
 import type { PreviewLayer } from "../preview-layers.ts";
 import { shorten } from "../text.ts";
 import { EditStudioCaptionsMore } from "./captions-more.ts";
 import {
-  ANIMATION_WORDS,
   ANIMATIONS,
   AUDIENCES,
   GLOWS,
@@ -68,7 +68,7 @@ const isLit = (spec: Spec): boolean => Boolean(CAPTION_STYLES.get(lookOf(spec))?
 
 function summary(spec: Spec): string {
   if (lookOf(spec) === "none") return "Off";
-  const moving = ANIMATION_WORDS.get(textAt(spec, "captions.animate") ?? "");
+  const moving = CAPTION_ANIMATIONS.get(textAt(spec, "captions.animate") ?? "");
   return shorten([lookLabel(spec), moving].filter(Boolean).join(", "), SUMMARY_MAX);
 }
 

@@ -2,10 +2,10 @@
  * NAME     clips: what to make from the recording: the edit, short clips, and its shape
  */
 import { isRecord, valueAt } from "#page/lib/common/records.ts";
+import { EDITOR_LABELS } from "#page/lib/video-lane/edit-rules.ts";
 import type { Option, Row, Section, Spec, StudioContext } from "./contract.ts";
 import {
   choices,
-  EDITOR_NAMES,
   editorOf,
   hasField,
   heldFor,
@@ -221,14 +221,14 @@ function togetherWords(spec: Spec, ctx: StudioContext, noClips: string | false) 
       }
     : {
         why: "Final Cut Pro only",
-        more: `Only Final Cut Pro takes them in one event; ${EDITOR_NAMES[editor]} gets each clip as its own file.`,
+        more: `Only Final Cut Pro takes them in one event; ${EDITOR_LABELS[editor]} gets each clip as its own file.`,
       };
 }
 
 /** How the main edit sits in a shape other than the recording's. */
 function shapeRows(spec: Spec, ctx: StudioContext): Row[] {
   const editor = editorOf(spec, ctx);
-  const others = editor === "finalcut" ? null : EDITOR_NAMES[editor];
+  const others = editor === "finalcut" ? null : EDITOR_LABELS[editor];
   const layout = textAt(spec, "shape.layout") ?? "fill";
   const isKept = isCaptionsOnly(spec)
     ? "Captions only keeps the picture as it is"

@@ -4,6 +4,7 @@
  * SCOPE    Types only
  * NOTES    A page never writes the spec. A row names the field that a change of it sets.
  */
+import type { EditorId } from "#page/lib/video-lane/edit-rules.ts";
 import type { PreviewLayer } from "../preview-layers.ts";
 
 export type SectionId =
@@ -124,13 +125,11 @@ export interface Tile {
   isNew?: boolean;
 }
 
-export type Editor = "finalcut" | "resolve" | "premiere";
-
 /** What the main process knows of this computer, this edit and the account. */
 export interface StudioContext {
-  editor?: Editor;
+  editor?: EditorId;
   /** The editors that this computer takes. */
-  editors?: readonly Editor[];
+  editors?: readonly EditorId[];
   /** This system has no outside editor: the edit is the app's own. */
   editorOnly?: boolean;
   /** The fonts of caption looks that this computer lacks, each with the one drawn instead. */

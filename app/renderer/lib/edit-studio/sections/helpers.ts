@@ -2,16 +2,11 @@
  * NAME     helpers: what the section pages share
  */
 import { valueAt } from "#page/lib/common/records.ts";
-import type { Editor, Held, Option, Spec, StudioContext } from "./contract.ts";
+import type { EditorId } from "#page/lib/video-lane/edit-rules.ts";
+import type { Held, Option, Spec, StudioContext } from "./contract.ts";
 
 export const SUMMARY_MAX = 40;
 export const NOT_HERE = "not in this version";
-
-export const EDITOR_NAMES: Readonly<Record<Editor, string>> = {
-  finalcut: "Final Cut Pro",
-  resolve: "DaVinci Resolve",
-  premiere: "Premiere Pro",
-};
 
 /** A row whose field the spec doesn't have yet is left out. */
 export const hasField = (spec: Spec, path: string): boolean => valueAt(spec, path) !== undefined;
@@ -33,7 +28,7 @@ export function listAt(spec: Spec, path: string): unknown[] {
 export const isCaptionsOnly = (spec: Spec): boolean =>
   textAt(spec, "cut.scope") === "captions-only";
 
-export function editorOf(spec: Spec, { editor }: StudioContext = {}): Editor {
+export function editorOf(spec: Spec, { editor }: StudioContext = {}): EditorId {
   const said = editor ?? textAt(spec, "editor");
   return said === "resolve" || said === "premiere" ? said : "finalcut";
 }

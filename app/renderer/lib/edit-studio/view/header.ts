@@ -2,8 +2,8 @@
  * NAME     header: the Studio's toolbar, but for its actions
  */
 import { valueAt } from "#page/lib/common/records.ts";
-import type { Editor, Spec, StudioContext } from "../sections/contract.ts";
-import { EDITOR_NAMES } from "../sections/helpers.ts";
+import { EDITOR_LABELS, type EditorId } from "#page/lib/video-lane/edit-rules.ts";
+import type { Spec, StudioContext } from "../sections/contract.ts";
 import type { NamedPreset, StudioState, VersionsView } from "../studio-state.ts";
 import { rowOf } from "./rows.ts";
 import type {
@@ -19,7 +19,7 @@ import type {
 import { durationOf, isText, joined, lengthOf, positive, rateOf, versionOf } from "./values.ts";
 import { SHAPE_OPTIONS } from "./viewer.ts";
 
-const EDITORS: readonly Editor[] = ["finalcut", "resolve", "premiere"];
+const EDITORS: readonly EditorId[] = ["finalcut", "resolve", "premiere"];
 const NOT_THIS_EDITOR = "edits go to Final Cut Pro for now";
 
 /** An edit that was made has no menus: its choices change only through Moxel. */
@@ -67,7 +67,7 @@ function editorRow(spec: Spec, { editors }: StudioContext): ViewRow | null {
     value: valueAt(spec, "editor"),
     options: EDITORS.map((value) => ({
       value,
-      label: EDITOR_NAMES[value],
+      label: EDITOR_LABELS[value],
       held: allowed.includes(value) ? undefined : { why: NOT_THIS_EDITOR },
     })),
   });
@@ -108,7 +108,7 @@ export function fileMeta(source: StudioContext["source"], editor?: unknown): str
   return joined([
     duration && lengthOf(duration),
     [sizeName(source), fps].filter(Boolean).join(" "),
-    EDITORS.find((it) => it === editor) && EDITOR_NAMES[editor as Editor],
+    EDITORS.find((it) => it === editor) && EDITOR_LABELS[editor as EditorId],
   ]);
 }
 

@@ -6,6 +6,7 @@
  */
 import { abortError } from "#main/providers/human-error.ts";
 import type { Effort, ProviderHandle } from "#main/providers/types.ts";
+import { boundsOf } from "#main/screen/ax/reader/normalize.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isNumber, isRecord, toText } from "#main/shared/values.ts";
@@ -67,7 +68,7 @@ export function agentPlanInput(plan: PlanRequest | null): Record<string, unknown
   if (!plan) return null;
   const { observation, regionBox } = plan;
   const account = attempt(() => accountSource?.(observation ?? {}));
-  const region = boxFrom(regionBox);
+  const region = boundsOf(regionBox);
   return {
     task: toText(plan.task),
     targets: (observation?.targets ?? []).flatMap(targetFrom).slice(0, TARGETS_MAX),
@@ -80,14 +81,8 @@ export function agentPlanInput(plan: PlanRequest | null): Record<string, unknown
 function targetFrom(target: unknown): { label: string; bounds?: Box }[] {
   const { label: named, bounds } = isRecord(target) ? target : { label: target, bounds: null };
   const label = toText(named);
-  const box = boxFrom(bounds);
+  const box = boundsOf(bounds);
   return label === "" ? [] : [{ label, ...(box && { bounds: box }) }];
-}
-
-function boxFrom(value: unknown): Box | null {
-  if (!isRecord(value)) return null;
-  const { x, y, w, h } = value;
-  return isNumber(x) && isNumber(y) && isNumber(w) && isNumber(h) ? { x, y, w, h } : null;
 }
 
 // ---- the call -------------------------------------------------------------------------------------------------------

@@ -6,6 +6,7 @@ import { KEY_NAMES } from "#main/agents/cua/key-table.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { plain } from "./plain-text.ts";
 
+/** Modifiers in their one order, then the key. */
 export const KEYSPEC_RE = /^(?:cmd\+)?(?:ctrl\+)?(?:alt\+)?(?:shift\+)?[a-z\d]{1,16}$/;
 
 export interface Binding {

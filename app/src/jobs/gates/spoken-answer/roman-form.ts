@@ -2,6 +2,7 @@
  * NAME     roman-form: a spoken turn in Roman letters
  * PURPOSE  The recogniser writes a Hindi answer in Devanagari or in Roman letters, as it likes.
  */
+import { singleSpaced } from "#main/shared/patterns.ts";
 import { hasDevanagari, romanOf, saidKey } from "#main/shared/said-words/roman.ts";
 import { DEVANAGARI_WORDS } from "./answer-words.ts";
 
@@ -37,8 +38,4 @@ export function romanAnswer(transcript: string): string {
     (word, index) => !hasDevanagari(word) || DEVANAGARI_WORDS.has(saidKey(roman[index] ?? "")),
   );
   return isAnswer ? roman.join(" ") : "";
-}
-
-function singleSpaced(text: string): string {
-  return text.replace(/\s+/g, " ").trim();
 }

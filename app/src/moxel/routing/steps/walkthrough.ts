@@ -1,7 +1,7 @@
 /**
  * NAME     walkthrough: applies a turn's words to the walkthrough that is under way
  * PURPOSE  "Stop" ends it and "go back" steers it. Any other question is answered knowing how far the user got.
- * SCOPE    walkthroughStep
+ * SCOPE    walkthroughStep; STEERINGS, the commands of a walkthrough
  */
 import { parseCommand } from "#main/dictation/dictation-commands.ts";
 import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
@@ -9,10 +9,11 @@ import { whole } from "#main/shared/patterns.ts";
 import { normalize } from "../talk-intent/index.ts";
 import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
 
-const COMMANDS = ["next", "skip", "back", "undo", "repeat", "stop"] as const;
+export const STEERINGS = ["next", "skip", "back", "undo", "repeat", "stop"] as const;
+export type Steering = (typeof STEERINGS)[number];
 
 /** What people say in place of the commands, over normalised text. */
-const SAID: readonly { how: (typeof COMMANDS)[number]; re: RegExp }[] = [
+const SAID: readonly { how: Steering; re: RegExp }[] = [
   {
     how: "back",
     re: whole`(?:(?:wait|sorry|please|ok|okay|can (?:you|we)) )*go back(?: (?:one|a|step|again|please|to the (?:last|previous) (?:one|step)))*
@@ -36,7 +37,7 @@ const SAID: readonly { how: (typeof COMMANDS)[number]; re: RegExp }[] = [
 
 export interface WalkthroughDeps {
   /** Returns true if a guided session took the command. */
-  steerSession: (how: (typeof COMMANDS)[number]) => boolean;
+  steerSession: (how: Steering) => boolean;
   /** Returns true if the words stopped the steps of an answer. */
   walkStopTurn: (words: string) => boolean;
   /** The steps of an answer, while they are live. */
@@ -62,11 +63,11 @@ export function walkthroughStep(deps: WalkthroughDeps): Step {
   };
 }
 
-function commandIn(transcript: string): (typeof COMMANDS)[number] | undefined {
+function commandIn(transcript: string): Steering | undefined {
   if (isStopRequest(transcript)) return "stop";
   const { text } = normalize(transcript);
   const action = parseCommand(text)?.action;
   return (
-    COMMANDS.find((how) => action === `wt-${how}`) ?? SAID.find(({ re }) => re.test(text))?.how
+    STEERINGS.find((how) => action === `wt-${how}`) ?? SAID.find(({ re }) => re.test(text))?.how
   );
 }

@@ -37,12 +37,17 @@ export interface RunApprovals extends ApprovalTakers {
   keepFolder(task: string, documents: unknown): void;
   /** Whether a note still waits for its run. That of a request which failed does so too, until it is too old. */
   isWaiting(): boolean;
-  /** Returns the task whose note was still waiting for its run, or null. */
-  clear(): string | null;
+  /**
+   * Returns the task whose note was still waiting for its run, or null. `isStarting`: a run is being started, so a note
+   * that it has taken still counts.
+   */
+  clear(isStarting: boolean): string | null;
 }
 
 export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
   let note: (RunPlace & { at: number; job: JobTerms | undefined }) | null = null;
+  /** The latest note that a run has taken. */
+  let taken: typeof note = null;
   let withdrawn: { task: string; at: number } | null = null;
   let folder: { task: string; documents: unknown; at: number } | null = null;
   const isFresh = (kept: { at: number }): boolean =>
@@ -65,10 +70,10 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
       folder = { task: task.trim(), documents, at: clock.now() };
     },
     isWaiting: () => note !== null && isFresh(note),
-    clear() {
-      const waiting = note && isFresh(note) ? note : null;
+    clear(isStarting) {
+      const waiting = [note, isStarting ? taken : null].find((one) => one && isFresh(one));
       if (waiting) withdrawn = { task: waiting.task, at: clock.now() };
-      note = folder = null;
+      note = taken = folder = null;
       return waiting?.task ?? null;
     },
     takeWithdrawal({ task }) {
@@ -79,13 +84,13 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
     takeRunItApproval(run) {
       const found = noteFor(run);
       if (!found || found.job) return false;
-      note = null;
+      [taken, note] = [found, null];
       return true;
     },
     takeJobApproval(run) {
       const job = noteFor(run)?.job;
       if (!job || job.boxMs !== run.boxMs) return false;
-      note = null;
+      [taken, note] = [note, null];
       return { ok: true, permits: [...job.permits] };
     },
     takeRunFolder({ task }) {

@@ -189,9 +189,12 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       return { kind: "offered", line, lang };
     },
     withdraw() {
-      const task = approvals.clear() ?? starting?.task ?? null;
+      const agent = deps.agent();
+      const task = approvals.clear(agent?.isStarting() === true) ?? starting?.task ?? null;
       starting = null;
-      if (task !== null) deps.withdrawVoiceTask();
+      if (task === null) return null;
+      deps.withdrawVoiceTask();
+      agent?.cards.resolveAgentCardAsk(false); // it may ask about the task's plan
       return task;
     },
     isRunItTurn: (turnId) => runItTurns.includes(turnId),

@@ -353,6 +353,17 @@ describe("offers", () => {
 });
 
 describe("stops", () => {
+  test("a stop reaches a task whose run has taken the user’s yes but has not begun", async () => {
+    const it = setUp();
+    const run = { task: TASK, pid: 70, displayId: 2 };
+    it.deps.sendVoiceTask = () => void it.approvals.takeRunItApproval(run);
+    await it.hear(TASK);
+    it.agent.isStarting = () => true;
+    const isPlanApproved = it.agent.cards.askAgentCard("Run these steps?", 0);
+    expect(await it.type("stop")).toEqual(["withdraw", "shown Stopping."]);
+    expect([await isPlanApproved, it.approvals.takeWithdrawal(run)]).toEqual([false, true]);
+  });
+
   test("a stopped task takes a repeated stop, a question back and then the change", async () => {
     const it = setUp();
     await it.hear(TASK);
@@ -696,14 +707,14 @@ describe("approvals", () => {
   test("a task stopped before its run starts is withdrawn, until it is approved again", () => {
     const { approvals } = setUp();
     approvals.approve(run);
-    approvals.clear();
+    approvals.clear(false);
     expect([{ task: "other" }, run, run].map(approvals.takeWithdrawal)).toEqual([
       false,
       true,
       false,
     ]);
     approvals.approve(run);
-    approvals.clear();
+    approvals.clear(false);
     approvals.approve(run);
     expect(approvals.takeWithdrawal(run)).toBe(false);
   });

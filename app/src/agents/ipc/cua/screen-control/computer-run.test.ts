@@ -355,6 +355,18 @@ test("a run without Accessibility names the permission", async () => {
   expect(await ask()).toEqual({ ok: false, reason: "accessibility-off" });
 });
 
+test("a task that is stopped while the gateway opens its run does not start", async () => {
+  const { ask, runs, sessions, settled } = setUp();
+  let isStopped = false;
+  runs.open = async () => {
+    isStopped = true;
+    return "run-7";
+  };
+  const answer = await ask({}, { takeWithdrawal: () => isStopped });
+  expect(answer).toEqual({ ok: false, reason: "not-approved" });
+  expect([sessions.listSessions(), settled]).toEqual([[], ["rejected 0"]]);
+});
+
 test("a run that the gateway refuses does not start, and its sentence reaches the user", async () => {
   const { ask, runs, sessions } = setUp();
   const message = "You have used this month’s credits.";

@@ -97,6 +97,11 @@ export async function computerRun(
   } catch (error) {
     return runRefused(error);
   }
+  // The user can have stopped the task while the gateway was opening the run.
+  if (deps.takeWithdrawal({ task })) {
+    await meter.settle("rejected", 0);
+    return refuse("not-approved");
+  }
   const turnId = typeof asked.turnId === "string" ? asked.turnId : null;
   const start = { task, target, hid, caps, permit, runId, turnId, meter, job };
   const session = startRun(start, deps);

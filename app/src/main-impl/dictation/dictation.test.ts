@@ -69,7 +69,13 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const device = { isWanted: false, words: "heard on this computer", samples: [] as string[] };
   const front = { available: true, app: "com.apple.Notes" };
   const focused = { role: "AXTextArea", height: 400 };
-  const typing = { lineBreaks: true, keysHeldOnce: false, keysHeld: () => false, isRefused: false };
+  const typing = {
+    lineBreaks: true,
+    keysHeldOnce: false,
+    keysHeld: () => false,
+    isRefused: false,
+    refusal: "secure-desktop",
+  };
 
   function typeRaw(text: string, erase = 0) {
     const { value, cursor, selLength } = field;
@@ -78,7 +84,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     field.selLength = 0;
   }
   function type(words: string, erase: number, profile?: InsertProfile): InsertResult {
-    if (typing.isRefused) return { ok: false, reason: "secure-desktop" };
+    if (typing.isRefused) return { ok: false, reason: typing.refusal };
     if (typing.keysHeld()) return { ok: false, reason: "keys-held" };
     const isFlat = profile?.collapseNewlines || !typing.lineBreaks;
     const text = isFlat ? words.replaceAll("\n", " ") : words;
@@ -844,6 +850,28 @@ test("speech that a screen lock kept from the field is offered once, and typed i
   await it.typeKept();
   await it.clock.advance(0);
   expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
+});
+
+test("speech that ends up at the password field of a lock screen is kept until the user is back", async () => {
+  const it = desk(["ask pria today"], tidy);
+  const late = deferred<string>();
+  it.hearWith(() => late.promise);
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  Object.assign(it.typing, { isRefused: true, refusal: "secure-field" });
+  Object.assign(it.cards, { isAway: true, canAsk: false });
+  late.resolve("ask pria today");
+  await it.clock.advance(1000);
+  expect([it.offers, it.told]).toEqual([[], []]);
+
+  it.typing.isRefused = false;
+  Object.assign(it.cards, { isAway: false, canAsk: true });
+  it.userBack();
+  expect(it.offers).toEqual([expect.stringContaining("I kept your words.")]);
+  it.hearWith(async (words) => words);
+  await it.typeKept();
+  expect(it.field.value).toBe("Dear Ada, ask Priya today.");
 });
 
 test.each([

@@ -335,7 +335,8 @@ export function createDictation(
     });
     made.on("unwritten", ({ reason, pcm }) => {
       if (signal.aborted) return;
-      if (reason === "secure-field") return tell(WORDS.secure);
+      // The words were not meant for the password field of a lock screen.
+      if (reason === "secure-field" && !isUserAway()) return tell(WORDS.secure);
       const isDoubtful = reason === NO_CHANGE;
       const isKept = pcm && kept.keep(pcm, { owner: lanes(), run: made, isDoubtful });
       if (isKept) {

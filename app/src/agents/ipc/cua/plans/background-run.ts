@@ -81,8 +81,10 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
   if (deps.takeWithdrawal({ task })) return refuse("not-approved");
   const policy = deps.policy();
   const wasApproved = isApproved(task, read, deps); // spent here, also if a card asks again
-  if ((planNeedsConfirm(plan, policy) || !wasApproved) && !(await confirmed(task, plan, deps)))
-    return refuse("not-approved");
+  const asks = planNeedsConfirm(plan, policy) || !wasApproved;
+  const isYes = !asks || (await confirmed(task, plan, deps));
+  // A stop also takes the card down. Left unread, it would refuse the same task if it is asked for again.
+  if (deps.takeWithdrawal({ task }) || !isYes) return refuse("not-approved");
   deps.cuaSyncEnv();
   const app = read?.app ?? "";
   const allowed = new Set<unknown>();

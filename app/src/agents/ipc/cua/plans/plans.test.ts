@@ -391,6 +391,28 @@ test("a task that the user stops while it is planned asks nothing more", async (
   expect([answer, cards, events]).toEqual([{ ok: false, reason: "not-approved" }, [], []]);
 });
 
+test("a stop that takes down the card of the steps doesn’t refuse the same task later", async () => {
+  const { deps, finish } = setUp();
+  let isStopped = false;
+  const cards = {
+    ...deps.cards,
+    async confirmAgentPlan() {
+      isStopped = true;
+      return false;
+    },
+  };
+  const takeWithdrawal = () => {
+    const wasStopped = isStopped;
+    isStopped = false;
+    return wasStopped;
+  };
+  const takeRunItApproval = () => false;
+  const first = { ...deps, cards, takeWithdrawal, takeRunItApproval };
+  expect(await finish(execStart(TASK, true, null, first))).toMatchObject({ ok: false });
+  const again = execStart(TASK, true, null, { ...deps, takeWithdrawal });
+  expect(await finish(again)).toMatchObject({ ok: true });
+});
+
 test("a task whose account changes while it is planned is neither shown nor run", async () => {
   const { deps, finish, cards, events, settled } = setUp();
   let isCurrent = true;

@@ -44,10 +44,15 @@ export interface RunApprovals extends ApprovalTakers {
   clear(isStarting: boolean): string | null;
 }
 
+interface Note extends RunPlace {
+  at: number;
+  job: JobTerms | undefined;
+}
+
 export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
-  let note: (RunPlace & { at: number; job: JobTerms | undefined }) | null = null;
+  let note: Note | null = null;
   /** The latest note that a run has taken. */
-  let taken: typeof note = null;
+  let taken: Note | null = null;
   let withdrawn: { task: string; at: number } | null = null;
   let folder: { task: string; documents: unknown; at: number } | null = null;
   const isFresh = (kept: { at: number }): boolean =>

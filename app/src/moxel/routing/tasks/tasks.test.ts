@@ -359,7 +359,7 @@ describe("stops", () => {
     it.deps.sendVoiceTask = () => void it.approvals.takeRunItApproval(run);
     await it.hear(TASK);
     it.agent.isStarting = () => true;
-    const isPlanApproved = it.agent.cards.askAgentCard("Run these steps?", 0);
+    const isPlanApproved = it.agent.cards.askAgentCard("Run it?", 0, TASK_LINES.runItLabels);
     expect(await it.type("stop")).toEqual(["withdraw", "shown Stopping."]);
     expect([await isPlanApproved, it.approvals.takeWithdrawal(run)]).toEqual([false, true]);
   });

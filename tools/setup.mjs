@@ -9,7 +9,10 @@ import { findChromium } from "./find-chromium.mjs";
 
 export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)));
 const STAMP = join(ROOT, "node_modules/.for-lock");
-/** Each Debian package with a file that shows it is installed: a fallback font, text-to-speech, speech recognition, recorded speech, video tools. */
+/**
+ * Each Debian package with a file that shows it is installed: a fallback font, text-to-speech, speech recognition,
+ * recorded speech, video tools.
+ */
 const OPTIONAL_DEBIAN_PACKAGES = {
   "fonts-dejavu-core": "/usr/share/fonts/truetype/dejavu",
   "espeak-ng": "/usr/bin/espeak-ng",

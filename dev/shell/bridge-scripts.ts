@@ -1,7 +1,8 @@
 /**
  * NAME     bridge-scripts: the scripts that run at the start of each document, before the page's own
  * PURPOSE  Wraps a preload script so that it can `require("electron")` while staying isolated from the page.
- * SCOPE    Exports pageWorldScript and aacEncoderScript for the page's world, and bridgeWorldScript for the preload's isolated world.
+ * SCOPE    Exports pageWorldScript and aacEncoderScript for the page's world, and bridgeWorldScript for the preload's
+ *          isolated world.
  */
 import { join } from "node:path";
 import { build } from "esbuild";

@@ -42,7 +42,7 @@ export interface DurationSummary {
 }
 
 export interface DictationStats {
-  /** Of the main process, in MiB. */
+  /** Memory of the main process, in MiB. */
   memory: { rss: number; heapUsed: number; heapTotal: number };
   decode: DurationSummary;
   interimDecode: DurationSummary;

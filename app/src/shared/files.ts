@@ -1,7 +1,8 @@
 /**
  * NAME     files: atomic writes, and reads that tell a missing file from an unreadable one
  * PURPOSE  A crash, a full disk or a kill leaves the old file intact, never half of a new one.
- * SCOPE    Exports writeFileAtomic, writeFileAtomicSync, pathExists, namesIn and readTextIfExists, for every store in the user data folder.
+ * SCOPE    Exports writeFileAtomic, writeFileAtomicSync, pathExists, namesIn and readTextIfExists, for every store in
+ *          the user data folder.
  * NOTES    Writes a temporary file beside the target, flushes and renames it. Folders get 0700, files 0600.
  */
 import { randomBytes } from "node:crypto";

@@ -26,7 +26,7 @@ export const PILE_FACTS_MAX_BYTES = 1024 * 1024;
 export const MAX_UNMET = 64;
 export const MAX_REQUEST = 2000;
 export const MAX_RESULT_FILES = 256;
-/** Of one set of result files, unpacked. */
+/** Size of one set of result files, unpacked. */
 export const MAX_WRITE_BYTES = 64 * 1024 * 1024;
 /** Sound is measured in windows of this length. */
 export const WINDOW_S = 60;

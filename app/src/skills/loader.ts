@@ -14,7 +14,7 @@ import { parseSkillMarkdown, SKILL_SLUG_RE, type SkillMeta, textOf } from "./ski
 export interface SkillRecord {
   /** The folder's name. */
   slug: string;
-  /** Of its SKILL.md. */
+  /** Path of its SKILL.md. */
   path: string;
   meta?: SkillMeta;
   body?: string;

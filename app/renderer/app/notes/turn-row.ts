@@ -1,7 +1,8 @@
 /**
  * NAME     turn-row: one line of a transcript, with its speaker's name
  * PURPOSE  A double-click on another person's name gives that speaker a new one everywhere.
- * SCOPE    ntTurnRow for the live transcript and for a saved one; ntMarkRow; appendRow; nameField, shared with the speakers' chips
+ * SCOPE    ntTurnRow for the live transcript and for a saved one; ntMarkRow; appendRow; nameField, shared with the
+ *          speakers' chips
  */
 import type { LiveTurn, TranscriptTurn } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     records: reads objects whose fields may hold anything
  * PURPOSE  What comes from outside is rebuilt field by field.
- * SCOPE    isRecord, recordsIn, UnknownRecord and valueAt. The main process takes the first three from `shared/values.ts`.
+ * SCOPE    isRecord, recordsIn, UnknownRecord and valueAt. The main process takes all but valueAt from `shared/values.ts`.
  */
 export type UnknownRecord = Record<string, unknown>;
 

@@ -20,9 +20,9 @@ export const MAX_OPS = 40;
 export const MAX_WHY = 200;
 export const CUT_ID = /^[\w:-]{1,64}$/;
 export const RUN_ID = /^[\w-]{1,64}$/;
-/** A storyboard, or a set of proposed cutaways. */
+/** The hash of a storyboard, or of a set of proposed cutaways. */
 export const SET_HASH = /^sha256:[0-9a-f]{64}$/;
-/** Of a proposed cutaway. */
+/** The id of a proposed cutaway. */
 export const INSERT_ID = /^B\d{1,3}$/;
 export const MAX_PROPOSALS = 64;
 /** The length that a pause may keep. */

@@ -11,7 +11,7 @@ export interface NoteLayout {
   /** The inked area. */
   box: Box;
   lineBoxes: readonly { x: number; base: number; w: number }[];
-  /** Of the first line. */
+  /** Baseline of the first line. */
   baseline: number;
   strokes?: readonly { pts: readonly Pair[] }[];
 }

@@ -41,7 +41,7 @@ export interface ClipSummary {
   q?: Packed<Omit<QualityTrack, "v" | "n">, QualitySeries>;
   s?: Packed<SoundSummary, SoundSeries> & { level_rate: number };
   sig?: { dhash_rate: number; dhash: string; peaks: string };
-  /** Of the JSON text without this field. */
+  /** Size of the JSON text without this field. */
   bytes: number;
 }
 

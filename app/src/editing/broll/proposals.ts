@@ -14,7 +14,7 @@ export type BrollChoice = "all" | "none" | readonly string[];
 const CARD_ROWS = 4;
 const MAX_SAID = 40;
 const MAX_ROW = 120;
-/** Of the card's text. */
+/** Characters of the card's text. */
 const MAX_TEXT = 560;
 
 export interface ProposalRow {

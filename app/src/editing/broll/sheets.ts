@@ -12,7 +12,7 @@ const SHEET_TILES = 12;
 /** The engine holds the same bound. */
 const SHEET_BYTES = 90_000;
 const KEPT_JOBS = 4;
-/** Of one job. */
+/** Sheets kept for one job. */
 const KEPT_SHEETS = 32;
 const CLIP_ID = /^b\d{1,4}$/;
 

@@ -66,7 +66,7 @@ export function sequenceCard({ project }: { project?: Name }): LaneCard {
   });
 }
 
-/** `why`: the cause as a clause. Moxel also says it aloud, but without credits he has no voice. */
+/** `why`: the cause as a clause. Moxel also says it aloud, unless there are no credits left. */
 export function carryOnCard({ name, why = "" }: { name?: Name; why?: string }): LaneCard {
   const cause = capitalised(curl(why)) || "It stopped part-way";
   return sheet("carry-on", {

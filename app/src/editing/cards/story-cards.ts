@@ -274,7 +274,7 @@ export function storyboardCard(board: StoryboardInput): LaneCard {
   return { ...card, actions };
 }
 
-/** Never its tempo. */
+/** Names the music, but never its tempo. */
 function soundOf(kind: Text): string {
   if (kind === "song") return "cut to your song";
   return kind === "loops" ? "cut to a music bed" : "cut to its natural sound";

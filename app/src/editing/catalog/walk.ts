@@ -16,7 +16,7 @@ export interface WalkOptions {
   maxDepth?: number;
   /** Entries looked at. */
   max?: number;
-  /** Of the files' names. Null lists no files. */
+  /** Matches the files' names. Null lists no files. */
   match?: RegExp | null;
   /** Lists the folders too, or those with such a name. */
   dirs?: boolean | RegExp;

@@ -7,7 +7,7 @@ export type Box = [x: number, y: number, width: number, height: number];
 type Size = [width: number, height: number];
 
 export interface SheetShape {
-  /** Of the recording as shown. */
+  /** Size of the recording as shown. */
   width: number;
   height: number;
   tileLong?: number | undefined;

@@ -35,7 +35,7 @@ export interface Question {
   heard: boolean;
   heardAt: number | null;
   until: number;
-  /** Of the card it asks about. */
+  /** Hash of the card it asks about. */
   hash: string | null;
   /** It asks whether to change a finished edit. */
   isChange: boolean;
@@ -54,7 +54,7 @@ export interface QueuedCard {
 export interface Batch {
   id: string;
   runIds: readonly string[];
-  /** Of the card. */
+  /** Hash of the card. */
   hash: string;
   credits: number;
   approved: boolean;

@@ -75,7 +75,7 @@ export interface OperatorNeed {
   jobId: string | undefined;
   offerId: string;
   recipe: string;
-  /** Of the Final Cut Pro that holds the project. */
+  /** Bundle id of the Final Cut Pro that holds the project. */
   bundleId: string | undefined;
   args: UnknownRecord;
   /** How the steps' result is judged. */

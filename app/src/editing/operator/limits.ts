@@ -13,7 +13,7 @@ export const LIMITS = {
   recheckMs: 5000,
   /** Checks that may fail before the Operator gives up. */
   strikes: 3,
-  /** Of one need. */
+  /** Offers for one need. */
   offers: 3,
   /** For a movie to be written. */
   renderMs: 60 * 60_000,

@@ -20,7 +20,7 @@ export async function packedFrom(
     versionOf,
   }: {
     editor: "premiere" | "resolve";
-    /** Of the folder. */
+    /** Label of the folder. */
     label: string;
     at: number;
     lines: { tooLarge: string; invalid: string; read: string; notSeen: (folder: string) => string };

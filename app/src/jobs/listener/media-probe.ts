@@ -117,7 +117,7 @@ function textOf(value: unknown): string | null {
   return typeof value === "string" && value.trim() ? value.trim().slice(0, MAX_TEXT) : null;
 }
 
-/** Of a time given as value, timescale and flags. */
+/** Returns the seconds of a time given as value, timescale and flags. */
 function secondsOf(time: unknown): number | null {
   const { value, timescale } = frameLengthOf(time) ?? {};
   if (!value || !timescale) return null;

@@ -1,7 +1,8 @@
 /**
  * NAME     text-checks: tells text from binary data, and keeps credentials out of every prompt
  * PURPOSE  A folder of notes often holds a forgotten key file.
- * SCOPE    Exports looksSecret for file names, classifyBuffer and classifyExtracted for contents, decodeText, decodeUtf8 and decodeUtf16.
+ * SCOPE    Exports looksSecret for file names, classifyBuffer and classifyExtracted for contents, decodeText,
+ *          decodeUtf8 and decodeUtf16.
  */
 import { isUtf8 } from "node:buffer";
 import { fromWindows1252 } from "../ingest/plain-text.ts";

@@ -27,7 +27,7 @@ const OTHER_SCRIPTS: readonly Encoding[] = [
   { name: "windows-1256", languages: ["ar", "fa", "ur"] },
   { name: "windows-874", languages: ["th"] },
 ];
-/** Of the Latin alphabet, beside Western Europe's. */
+/** Encodings of the Latin alphabet, beside Western Europe's. */
 const LATIN: readonly Encoding[] = [
   { name: "windows-1250", languages: ["cs", "pl", "hu", "ro", "hr", "sk", "sl"] },
   { name: "windows-1254", languages: ["tr"] },

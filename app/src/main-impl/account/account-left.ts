@@ -1,6 +1,7 @@
 /**
  * NAME     account-left: tells features when the user's account is left
- * PURPOSE  Running work must not go on for the next person. The sign-in itself, after which the account's folder opens, ends none.
+ * PURPOSE  Running work must not go on for the next person. The sign-in itself, after which the account's folder
+ *          opens, ends none.
  * SCOPE    onAccountLeft, for every wire whose work runs on or shows the user's words
  */
 import { LOCAL } from "#main/services/settings/namespaces.ts";

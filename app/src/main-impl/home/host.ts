@@ -28,7 +28,7 @@ export interface HomeHost {
 
 interface Deps {
   notch: Pick<NotchHelper, "ensureHelper" | "setSkin" | "show" | "hide" | "stop">;
-  /** Moxel's colour, which the surface knows before it shows him. */
+  /** Moxel's colour, which the surface knows before it shows the character. */
   skin: () => string;
   clock: Pick<Clock, "after" | "monotonic">;
   quitting: () => boolean;

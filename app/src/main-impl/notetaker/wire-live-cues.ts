@@ -1,5 +1,5 @@
 /**
- * NAME     wire: sets up the live cues of a recording
+ * NAME     wire-live-cues: sets up the live cues of a recording
  * PURPOSE  A cue draws on the meeting, the user's documents and their past meetings.
  * SCOPE    The `liveCues` feature.
  */

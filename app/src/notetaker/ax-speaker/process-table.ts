@@ -6,7 +6,7 @@
 export interface ProcessRow {
   pid: number;
   ppid: number;
-  /** Of its program. */
+  /** Path of its program. */
   path: string;
 }
 

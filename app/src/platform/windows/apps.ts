@@ -26,7 +26,10 @@ const OPEN_MS = 10_000;
 const PROCESSES_MS = 1500;
 const FOLDER_MS = 5000;
 
-/** The harmless pages of Settings, by their breadcrumb titles in English, German, French, Spanish, Italian, Hindi and Japanese. */
+/**
+ * The harmless pages of Settings, by their breadcrumb titles in English, German, French, Spanish, Italian, Hindi and
+ * Japanese.
+ */
 const PANES: ReadonlyMap<string, string> = new Map(
   Object.entries({
     sound:

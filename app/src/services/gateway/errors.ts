@@ -1,7 +1,8 @@
 /**
  * NAME     errors: the typed error for every failed gateway call
  * PURPOSE  Callers read one code and offer one action, whatever the cause.
- * SCOPE    GatewayError, unreachable and fromResponse (for the client), refusalFor (for heartbeats), isTransient, actionFor, userMessage.
+ * SCOPE    GatewayError, unreachable and fromResponse (for the client), refusalFor (for heartbeats), isTransient,
+ *          actionFor, userMessage.
  * NOTES    Invalid details become null, because they are shown to users and stored.
  */
 import { errorCode, errorMessage } from "#main/shared/errors.ts";

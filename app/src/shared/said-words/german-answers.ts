@@ -1,6 +1,7 @@
 /**
  * NAME     german-answers: the German ways to say yes and no to any question of Moxel's
- * SCOPE    GERMAN_YES, GERMAN_NO, GERMAN_AROUND, GERMAN_REMARKS, refusesInGerman and withoutUmlauts. Words are in lower case, with "oe" for "ö".
+ * SCOPE    GERMAN_YES, GERMAN_NO, GERMAN_AROUND, GERMAN_REMARKS, refusesInGerman and withoutUmlauts. Words are in
+ *          lower case, with "oe" for "ö".
  */
 import { phrases } from "#main/shared/patterns.ts";
 

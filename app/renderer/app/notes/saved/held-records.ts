@@ -1,7 +1,8 @@
 /**
  * NAME     held-records: changes a saved discussion that the page still writes
  * PURPOSE  The next save rewrites such a record from the page's copy, so the copy changes too.
- * SCOPE    ntRenameHeld and ntDismissHeld, for the view of a saved discussion. Each resolves to true if the page wrote the record.
+ * SCOPE    ntRenameHeld and ntDismissHeld, for the view of a saved discussion. Each resolves to true if the page wrote
+ *          the record.
  */
 import type { SavedSession } from "#bridge/types/notes.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";

@@ -15,7 +15,7 @@ export interface Fps {
 
 export interface Tick {
   label: string;
-  /** Of the movie's length. */
+  /** Percent of the movie's length. */
   pct: number;
 }
 
@@ -71,7 +71,7 @@ export type LogoCorner = "top-left" | "top-right" | "bottom-left" | "bottom-righ
 
 export interface Logo {
   corner: LogoCorner;
-  /** Of the frame's shorter side. */
+  /** Percent of the frame's shorter side. */
   width_pct: number;
   opacity: number;
   /** In per cent of the frame. */

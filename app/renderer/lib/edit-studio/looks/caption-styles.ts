@@ -25,7 +25,7 @@ export interface CaptionStyle {
   strokePct: number;
   /** Behind the whole block. */
   background: string | null;
-  /** Of the word being said. */
+  /** Colour of the word being said. */
   highlight: string | null;
   /** The word being said stands in a box of the `highlight` colour. */
   hotBox: boolean;

@@ -147,7 +147,7 @@ export interface StudioContext {
   /** The values that each option of an edit takes. */
   sets?: Readonly<Record<string, readonly string[]>>;
   reduceMotion?: boolean;
-  /** The character's. */
+  /** The character's colour. */
   skin?: string;
   caps?: StudioCaps;
   /** Null without a signed-in account. */

@@ -1,7 +1,8 @@
 /**
  * NAME     player: draws the team's welcome on the overlay, in 2D
  * PURPOSE  Five figures play a planned scene with its recorded voices, then hand over to the resident.
- * SCOPE    Exports play, and perform for a player that draws the figures in another way. The page must load moxel.css and team-welcome.css.
+ * SCOPE    Exports play, and perform for a player that draws the figures in another way. The page must load moxel.css
+ *          and team-welcome.css.
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import { attempt } from "#page/lib/common/attempt.ts";

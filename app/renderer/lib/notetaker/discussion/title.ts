@@ -59,7 +59,7 @@ export function titleFromSummary(summary = ""): string {
       const section = words.toLowerCase().replace(/[:.]$/, "");
       return {
         words,
-        /** Of a heading, else 0. */
+        /** Level of a heading, else 0. */
         level: /^\s{0,3}(#{1,6})\s/.exec(raw)?.[1]?.length ?? 0,
         section: SECTION_NAMES.has(section) ? section : null,
       };

@@ -13,7 +13,7 @@ interface Level {
   perFrame: number;
 }
 
-/** Of H.264. */
+/** The levels of H.264. */
 const LEVELS: readonly Level[] = [
   { code: 30, perSecond: 40_500, perFrame: 1620 },
   { code: 31, perSecond: 108_000, perFrame: 3600 },

@@ -28,7 +28,7 @@ export interface TextStyle {
   glow: Colour | null;
   /** Behind the whole block. */
   box: Colour | null;
-  /** Of a lit word, and of the moving box. */
+  /** Colour of a lit word, and of the moving box. */
   highlight: Colour | null;
   lineHeight: number;
   align: "center" | "left";

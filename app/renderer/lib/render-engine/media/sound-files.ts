@@ -10,7 +10,7 @@ import type { PcmFormat } from "./pcm.ts";
 export interface PcmHeader extends PcmFormat {
   unsupported?: undefined;
   sampleRate: number;
-  /** Of the first sample, in the bytes given. */
+  /** Offset of the first sample in the bytes given. */
   dataOffset: number;
   /** Null when the file doesn't say. */
   dataBytes: number | null;

@@ -126,7 +126,7 @@ export class VideoOperatorBridge {
     return { ok: true, offerId: entry.offerId };
   }
 
-  /** Of the current offer, or of the named one. */
+  /** Stops the current offer, or the named one. */
   stop(message?: unknown): Answer {
     const offerId = isRecord(message) ? message["offerId"] : undefined;
     const isMalformed =

@@ -90,7 +90,7 @@ export interface Captures {
   }) => Reading<Picture | LookFailed>;
   /** The window under a point. */
   probe: (point: Point) => Reading<WindowUnderPoint>;
-  /** Of the display as it is now. */
+  /** Returns the fingerprint of the display as it is now. */
   fingerprint: (displayId: RunTarget["displayId"]) => Reading<string>;
   frontmost: () => Reading<FrontApp>;
   /** A fresh read of the front app. */

@@ -15,7 +15,7 @@ export interface Picture {
 
 export interface CommonColour {
   c: Rgb;
-  /** Of all colours given. */
+  /** Share of all colours given. */
   share: number;
 }
 

@@ -26,7 +26,7 @@ export type CaptionLook =
   | {
       v: typeof LOOK_VERSION;
       shown: true;
-      /** Of the frames. */
+      /** Share of the frames. */
       share: number;
       /** As shares of the picture's height. */
       band: { top: number; bottom: number };

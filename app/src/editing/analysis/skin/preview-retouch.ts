@@ -33,7 +33,7 @@ export interface PreviewRequest {
   sim: RetouchRecipe;
   /** The recording's size as shown. */
   source: Size;
-  /** Of the grain. */
+  /** Seed of the grain. */
   seed?: number;
 }
 export type RetouchPreview = typeof APPROXIMATION & {

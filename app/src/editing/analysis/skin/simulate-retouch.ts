@@ -31,7 +31,7 @@ export interface RetouchResult {
   roi: Region;
 }
 
-/** Of the face's smaller radius. */
+/** Sizes as shares of the face's smaller radius. */
 const PORE = 0.02;
 const SPOT = 0.07;
 const WIDE = 0.2;

@@ -50,7 +50,7 @@ export interface SkinFacts {
 }
 
 const MAX_PIXELS = 120_000;
-/** Of the face's smaller radius. */
+/** Sizes as shares of the face's smaller radius. */
 const PORE = 0.02;
 const WIDE = 0.16;
 /** A larger dark patch is the shadow of a nose or a lip. */

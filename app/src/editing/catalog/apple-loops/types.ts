@@ -29,7 +29,7 @@ export interface LoopParts {
   /** The tags of Apple's own loops. */
   tags: ReadonlyMap<string, string>;
   loopInfo?: string;
-  /** Of an AIFF loop. */
+  /** The "basc" chunk of an AIFF loop. */
   basc?: { beats: number; root: number; scale: number; num: number; den: number; type: number };
 }
 export interface LoopEntry {

@@ -23,7 +23,7 @@ export interface PublishedControl {
 export interface Channel {
   value?: number;
   default?: number;
-  /** Of a menu. */
+  /** The entries of a menu. */
   choices?: string[];
 }
 

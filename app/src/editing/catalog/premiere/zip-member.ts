@@ -29,7 +29,7 @@ interface Member {
   crc: number;
   packed: number;
   size: number;
-  /** Of its local header. */
+  /** Offset of its local header. */
   offset: number;
 }
 

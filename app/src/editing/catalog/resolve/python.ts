@@ -52,7 +52,7 @@ async function isProgram(path: string): Promise<boolean> {
 
 export interface ScriptingDeps extends PythonOptions {
   run: Runner;
-  /** Of the installed Resolve. */
+  /** Path of the installed Resolve. */
   appPath: string;
   /** The user's own, if absent. */
   home?: string | null;

@@ -29,7 +29,7 @@ const VERSION = /^[\w .()-]{1,40}$/;
 
 type Effects = Record<string, EffectProof>;
 export interface ProofEntry {
-  /** Of the last round trip. */
+  /** Time of the last round trip. */
   at: string;
   /** The round trip through the Scratch library ran. */
   ran: boolean;

@@ -21,7 +21,7 @@ import { brollGate } from "./gate.ts";
 export interface BrollAnswer {
   runId: string;
   via: Yes;
-  /** Of the set that was shown. */
+  /** Hash of the set that was shown. */
   set_hash: string | null;
   accept: BrollChoice;
   /** The spoken question was heard to its end. */

@@ -88,7 +88,7 @@ function readPremiere({ rate }: EditRun, delivery: Delivery, text: string): stri
   return null;
 }
 
-/** Of the same recording and version. */
+/** Returns the subtitle files of the same recording and version. */
 function subtitlesOf(run: EditRun, project: string, files: readonly string[]): string[] {
   const [stem = ""] = basename(project, extname(project)).split(" (Ottervale");
   const start = `${stem} ${versionTag(run) ?? "(Ottervale"}`;

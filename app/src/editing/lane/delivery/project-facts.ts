@@ -92,7 +92,7 @@ const SEQUENCE_LENGTH =
   /<sequence(?:\s[^>]*)?>\s*(?:<uuid>[^<]*<\/uuid>\s*)?<name>[^<]*<\/name>\s*<duration>(\d{1,9})<\/duration>/i;
 const RATE_REACH = 4000;
 
-/** Of an XMEML file. */
+/** Reads the facts of an XMEML file. */
 export function sequenceFacts(given: unknown): SequenceFacts | null {
   const text = typeof given === "string" ? given : "";
   const named = SEQUENCE_NAME.exec(text);

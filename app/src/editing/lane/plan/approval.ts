@@ -43,7 +43,7 @@ export function waitsForYes(
 interface PlanYes {
   runId: string;
   via: Yes;
-  /** Of the card. */
+  /** Hash of the card's plan. */
   plan_hash?: string | null;
 }
 

@@ -26,7 +26,7 @@ const filesOf = ({ music, cameras, broll }: UsedFiles = {}) => ({
   broll: allAbsolute(broll),
 });
 
-/** Of a plan that waits for its yes. */
+/** Returns the seed of a plan that waits for its yes. */
 export function studioSeed(lane: Lane, runId: string) {
   const run = lane.runs.get(runId);
   const isPlan = run?.state === "awaiting-approval" && !run.parent && isAbsolute(run.file ?? "");

@@ -47,14 +47,14 @@ export interface Delivery {
   project?: string;
   /** Tries the skin touch-up's effects in a project of its own. */
   check?: string;
-  /** Of a film. */
+  /** The projects of a film. */
   projects?: string[];
   /** A film's project for each kind of movie. */
   named?: Record<string, string>;
   footage?: { used_s: number; raw_s: number; ratio: number };
   /** The sorted clips, as they were counted. */
   organise?: { clips: number; raw_s: number; cameras: number; skipped: Record<string, number> };
-  /** Of a Final Cut project that passed the check. */
+  /** The verdict on a Final Cut project that passed the check. */
   verdict?: Extract<DtdVerdict, { ok: true }>;
   library?: string;
   event?: string;
@@ -76,7 +76,7 @@ export interface Delivery {
   native?: FeatureEnd[];
   /** Premiere Pro's own features. */
   own?: FeatureEnd[];
-  /** Of the file that goes into DaVinci Resolve. */
+  /** Format of the file that goes into DaVinci Resolve. */
   format?: TimelineFormat;
   /** That DaVinci Resolve sets on the edit. */
   luts?: EditLuts;
@@ -84,7 +84,7 @@ export interface Delivery {
   finish?: { ran: boolean; why: string | null; done: string[]; missed: string[] };
   export?: { status: string; offerId?: string; at?: number; why?: string | null; via?: string };
   movie?: Movie;
-  /** Of a film. */
+  /** The movies of a film. */
   movies?: Movie[];
   /** Names of the movie's checks. */
   checks?: { passed: number; failed: string[]; blocked: string[] };
@@ -108,7 +108,7 @@ export interface EditRun {
   v: 1;
   id: string;
   entry: Entry;
-  /** Of the run's lines. Absent for English. */
+  /** Language of the run's lines. Absent for English. */
   lang?: string;
   state: RunState;
   /** Where it was when it was interrupted. */
@@ -136,7 +136,7 @@ export interface EditRun {
   editor?: EditorId;
   studio?: boolean;
   asked?: { words: string; options: VideoOptions };
-  /** Of a request from the Edit Studio. */
+  /** The spec of a request from the Edit Studio. */
   spec?: EditSpec;
   specHash?: string;
   /** The user's own files that the edit uses, and the folders that they were picked from. */
@@ -223,7 +223,7 @@ export interface EditRun {
   storyId?: string;
   /** The request. */
   words?: string;
-  /** Of the clips on a camera card. */
+  /** Size of the clips on a camera card. */
   cardBytes?: number;
   /** The files by the ids that the engine knows them by. An id names the same clip after a restart. */
   pile?: Record<string, string>;

@@ -19,7 +19,7 @@ export interface StopOptions {
   via: "click" | "voice" | "setting";
   reason?: string;
   quiet?: boolean;
-  /** Of the words that stop it. */
+  /** Language of the words that stop it. */
   language?: string | null | undefined;
 }
 

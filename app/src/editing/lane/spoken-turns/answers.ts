@@ -66,7 +66,7 @@ const OVERLAP_MS = 2000;
 export interface Hold {
   /** When the hold began, in ms since 1970. */
   heldSince?: number | null;
-  /** Of the words. */
+  /** Language of the words. */
   language?: string | null;
 }
 

@@ -40,7 +40,7 @@ export interface RunWordOptions {
   isTyped?: boolean;
   /** "Stop editing" could mean something else. */
   mustName?: boolean;
-  /** Of the words. */
+  /** Language of the words. */
   language?: string | null | undefined;
 }
 

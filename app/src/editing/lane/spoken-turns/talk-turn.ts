@@ -51,7 +51,7 @@ export interface Front {
   front?: string | null;
   /** False over another app, where no delivered edit takes a change. */
   finalCutFront?: boolean;
-  /** Of the words. */
+  /** Language of the words. */
   language?: string | null;
 }
 

@@ -22,7 +22,7 @@ const refused = (error: string): Refused => ({ ok: false, error });
 export interface StoryYes {
   runId: string;
   via: Yes;
-  /** Of the card, or of the storyboard on the page. */
+  /** Hash of the plan on the card, or of the storyboard on the page. */
   plan_hash?: string | null;
   /** The spoken question was heard to its end. */
   heard?: boolean;

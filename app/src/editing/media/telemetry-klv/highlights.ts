@@ -1,4 +1,7 @@
-/** The highlight tags that a user set while filming, as the camera stores them in their own box. */
+/**
+ * NAME     highlights: the highlight tags that a user set while filming
+ * NOTES    The camera stores them in a box of their own.
+ */
 const MAX_HIGHLIGHTS = 64;
 const MAX_DECLARED = 10_000;
 

@@ -41,7 +41,7 @@ export interface ColourProofDeps {
   clock: Clock;
   operator: Pick<LaneOperator, "offer">;
   readSequence: PremiereReadback;
-  /** Of the Premiere Pro in front. */
+  /** Version of the Premiere Pro in front. */
   version: () => Promise<string | null>;
   /** By version: what was proven, or why not. */
   store: Pick<ProofFile, "read" | "write">;

@@ -18,7 +18,7 @@ const WAIT_MS = { ran: 120_000, notRun: 5000 };
 
 export interface PremiereReadbackDeps {
   clock: Clock;
-  /** Of the Premiere Pro in front. */
+  /** Catalog of the Premiere Pro in front. */
   catalog: () => Promise<unknown>;
   /** A fresh read of it, with its menus. */
   scene: () => Promise<unknown>;

@@ -32,7 +32,10 @@ afterAll(() => rmSync(built, { recursive: true }));
 
 const folder = testFolder();
 
-/** Three clips, and a reader that writes down each one. "slow" waits until it is stopped, "bad" fails, and the disk goes away with "last". */
+/**
+ * Three clips, and a reader that writes down each one. "slow" waits until it is stopped, "bad" fails, and the disk goes
+ * away with "last".
+ */
 function pile(...names: string[]): ReaderClip[] {
   mkdirSync(folder("story"), { recursive: true });
   writeFileSync(

@@ -1,4 +1,6 @@
-/** What Final Cut keeps of a story file, and the strict XML reader that finds it out. */
+/**
+ * NAME     harvest: what Final Cut keeps of a story file, and the strict XML reader that finds it out
+ */
 export {
   applyHarvest,
   type CustomLutHarvest,

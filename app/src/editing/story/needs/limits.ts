@@ -5,7 +5,7 @@
 
 export { PAGE_CLIPS, TRACK_MAX_S } from "#main/shared/story-wire.ts";
 
-/** Of a file's start, hashed into its key. */
+/** Bytes of a file's start that are hashed into its key. */
 export const HEAD_BYTES = 65_536;
 export const MAX_HIGHLIGHTS = 64;
 

@@ -11,7 +11,7 @@ import { isRecord, parseRecord } from "#main/shared/values.ts";
 /** As the engine checks it. */
 export interface Attestation {
   ref: string;
-  /** Of the decoded sound, with 12 hex digits. */
+  /** Fingerprint of the decoded sound, with 12 hex digits. */
   print: string;
   by: "storyboard";
   /** ISO 8601 */

@@ -35,7 +35,7 @@ export interface Picked {
   reference: string | null;
   cameras: string[];
   broll: string[];
-  /** Of the plan before this one. */
+  /** The subtitles of the plan before this one. */
   subtitles?: string | null;
 }
 

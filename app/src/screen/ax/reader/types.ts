@@ -146,7 +146,7 @@ export interface AxSelection extends Read {
   secure: boolean;
   secureBy?: (typeof SECURE_BY)[number];
   source: (typeof SELECTION_SOURCES)[number] | "none";
-  /** Of the focused element. */
+  /** Role of the focused element. */
   role: string;
   field?: { frame: Box | null; window: Box | null; id: string };
   /** The app reported its focused element only after its page was requested. */

@@ -1,7 +1,8 @@
 /**
  * NAME     parse: reads the drawing script out of a reply
  * PURPOSE  Splits a reply into the prose that the user reads and the beats that Moxel draws.
- * SCOPE    parseBeat, parseScript, extractBeats, groupBeatsIntoScenes, isWalkthrough; `dev/fixtures/lesson-reply.ts` shows every line
+ * SCOPE    parseBeat, parseScript, extractBeats, groupBeatsIntoScenes, isWalkthrough; `dev/fixtures/lesson-reply.ts`
+ *          shows every line
  * NOTES    Runs on each token of a streaming reply: every search here is linear in the text.
  */
 import {

@@ -158,7 +158,10 @@ export function actsVerb(rest: string): boolean {
 const TOGETHER_RE = opens`(?:${LEAD} ){0,8}(?:(?:can|could|shall|might) we|why don'?t (?:you|we)(?: just)?|(?:can|could|may) i(?= (?:see|hear) ))`;
 const SHOWN_RE = opens`(?:see|hear|look at|have a look at) (?!if|what|how|why|you(?: |$))[^ ]+`;
 
-/** The act after "can we", "why don't you" or "may I see", or null. It may be asked of Moxel, or be a question: the do-or-ask check decides. */
+/**
+ * The act after "can we", "why don't you" or "may I see", or null. It may be asked of Moxel, or be a question: the
+ * do-or-ask check decides.
+ */
 export function actTogether(text: string): string | null {
   if (!TOGETHER_RE.test(text)) return null;
   const act = past(TOGETHER_RE, text);

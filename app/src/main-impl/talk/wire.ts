@@ -104,6 +104,7 @@ export function wire(core: Core, features: Features): Talk {
       systemInput,
       attachedFor: async (question) =>
         attachedMaterial(question, await features.answer.parts.takeAttached()),
+      giveBackAttached: () => features.answer.parts.giveBackAttached(),
       splits: () => splits(core),
       afterPlan: parts.boardAfterPlan,
       endUnanswered(why) {

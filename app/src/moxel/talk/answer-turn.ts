@@ -37,6 +37,8 @@ interface Deps {
   view: Pick<TurnView, "settle">;
   /** Resolves what the files that were attached for this question say about it. */
   attachedFor: (question: string) => Promise<string>;
+  /** Attaches those files to the next question instead. */
+  giveBackAttached: () => void;
   systemInput: (scene: AxScene | null, question: string, attached: string) => UnknownRecord;
   splits: () => Pick<CommitOptions, "planSplit" | "guideSplit">;
   afterPlan: (lesson: {
@@ -56,24 +58,31 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
     const { scene, ledger } = await deps.view.settle();
     // A newer turn has its own open phase by now, which a commit would consume.
     signal.throwIfAborted();
-    const attached = await deps.attachedFor(transcript);
-    signal.throwIfAborted();
-    engine.systemInput = deps.systemInput(scene, transcript, attached);
-    return engine.commit(transcript, {
-      ...route,
-      ...deps.splits(),
-      signal,
-      turnId: turn.talkTurnId,
-      replyLanguage: turn.turnReply?.language ? turn.turnReply : null,
-      fallbackLanguage: turn.turnSpeakFallback,
-      axRead: scene,
-      ledger,
-      sceneBlock: ledger ? formatLedger(ledger, { said: transcript }) : "",
-      spaceBlock: turn.talkSpaceBlock,
-      // A folder's content is not on the screen, so there is nothing to mark.
-      noInk: route.source?.["folder"] !== undefined,
-      afterPlan: (plan) => deps.afterPlan({ transcript, plan, walkResume: !!route.walkResume }),
-    });
+    const gen = turn.talkTurnGen;
+    try {
+      const attached = await deps.attachedFor(transcript);
+      signal.throwIfAborted();
+      engine.systemInput = deps.systemInput(scene, transcript, attached);
+      return await engine.commit(transcript, {
+        ...route,
+        ...deps.splits(),
+        signal,
+        turnId: turn.talkTurnId,
+        replyLanguage: turn.turnReply?.language ? turn.turnReply : null,
+        fallbackLanguage: turn.turnSpeakFallback,
+        axRead: scene,
+        ledger,
+        sceneBlock: ledger ? formatLedger(ledger, { said: transcript }) : "",
+        spaceBlock: turn.talkSpaceBlock,
+        // A folder's content is not on the screen, so there is nothing to mark.
+        noInk: route.source?.["folder"] !== undefined,
+        afterPlan: (plan) => deps.afterPlan({ transcript, plan, walkResume: !!route.walkResume }),
+      });
+    } catch (error) {
+      // The user has asked again before the answer was there, and means the same files.
+      if (gen !== turn.talkTurnGen) attempt(() => deps.giveBackAttached());
+      throw error;
+    }
   }
 
   return {

@@ -178,6 +178,19 @@ test("a silent answer is written on the display where it was asked for, not wher
   await expect.poll(() => page?.evaluate(written)).toContain("All well here.");
 });
 
+test("Stop also ends 'thinking' between the lines of an answer that nobody hears", async () => {
+  const { core, features } = app();
+  core.settings.setSettings({ tts: { provider: "off" } });
+  onTestFinished(() => void core.settings.setSettings({ tts: { provider: "managed" } }));
+  features.talk.bargeInNewTurn();
+  features.talk.holdThinking();
+  features.talk.sayTurnLine("Here is a triangle.");
+  await expect.poll(() => core.status.narrationPending()).toBe(true);
+  await features.tts.speech.playTtsForText("Its sides are three, four and five.");
+  features.tts.speech.hush();
+  await goesIdle();
+});
+
 test("a typed question shows 'thinking' until its answer is heard, although a spoken one ends meanwhile", async () => {
   const { core, features } = app();
   features.talk.bargeInNewTurn();

@@ -138,8 +138,9 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     hush() {
       narration.supersede();
       if (pump.stopTts()) return;
-      // A lesson that is interrupted between two lines sends no end of its own.
+      // A lesson that is interrupted between two lines, or while nobody hears it, sends no end of its own.
       band.isVoice = false;
+      parts.releaseThinkingHold();
       sendToOverlays("overlay:speech-end", { gen: pump.state.gen });
     },
     silenceForCall() {

@@ -27,7 +27,7 @@ export { RELEASE_DEADLINE_MS, releaseDeadlineMs } from "./uploads.ts";
 export const MIN_HOLD_VOICED_MS = 300;
 
 const MAX_HOLD_BYTES = MAX_HOLD_S * 1000 * BYTES_PER_MS;
-/** A stream's text is checked only for a hold of at least this length. */
+/** A stream's words are counted only for a hold of at least this length. */
 const MIN_CHECKED_HOLD_MS = 1000;
 const MIN_WORDS_PER_S = 0.4;
 const MAX_WORDS_PER_S = 7;
@@ -217,11 +217,11 @@ class TalkSttFacade extends EventEmitter<PhraseEvents> implements TalkStt {
     return { ...NOTHING, text, engine: hasFailed && !text ? "on-device-failed" : this.tier };
   }
 
-  #doubtsStream({ text, isLate }: StreamFinal, voicedMs: number): boolean {
+  #doubtsStream({ text }: StreamFinal, voicedMs: number): boolean {
     if (this.tier !== "hosted-stream" || !this.#batchAllowed) return false;
     if (voicedMs < MIN_HOLD_VOICED_MS) return false;
-    // A quick "stop" is over before the socket is up.
-    if (this.#bytes < MIN_CHECKED_HOLD_MS * BYTES_PER_MS) return isLate && !text;
+    // A quick "stop" can be over before the recogniser has noticed it.
+    if (this.#bytes < MIN_CHECKED_HOLD_MS * BYTES_PER_MS) return !text;
     const wordsPerS = (text.match(/\S+/g)?.length ?? 0) / (voicedMs / 1000);
     return wordsPerS < MIN_WORDS_PER_S || wordsPerS > MAX_WORDS_PER_S;
   }

@@ -46,8 +46,6 @@ export interface StreamFinal {
   text: string;
   /** The socket failed after it had connected, so the text may lack the later words. */
   isCut: boolean;
-  /** It connected only after the release, so the recogniser had no time to answer. */
-  isLate: boolean;
 }
 
 export interface HoldStream {
@@ -143,15 +141,14 @@ export function openStream(deps: Deps): HoldStream {
   return {
     send,
     async flush() {
-      const isLate = state === "connecting";
-      if (isLate) await withTimeout(clock, RELEASE_DEADLINE_MS, connected);
+      if (state === "connecting") await withTimeout(clock, RELEASE_DEADLINE_MS, connected);
       if (!isLive()) {
         fail("the stream did not connect in time");
         return null;
       }
       state = "over"; // a late heartbeat must not start a fallback under the flush
       const text = (await socket?.flushAndClose().catch(() => "")) ?? "";
-      return { text: text.trim(), isCut, isLate };
+      return { text: text.trim(), isCut };
     },
     close() {
       isClosed = true;

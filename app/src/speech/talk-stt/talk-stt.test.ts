@@ -149,6 +149,7 @@ describe("stream", () => {
     { text: "ok", voiceMs: 10_000, expected: "phrase 1" },
     { text: "", voiceMs: 1500, expected: "phrase 1" },
     { text: "ok", voiceMs: 800, expected: "ok" },
+    { text: "", voiceMs: 800, expected: "phrase 1" },
   ])(
     "gives $expected for the final $text after $voiceMs ms",
     async ({ text, voiceMs, expected }) => {

@@ -2,6 +2,8 @@
  * NAME     plain-text: brings a text of the user's into one line
  * PURPOSE  Two texts that look the same compare equal, and have the same length.
  */
+import { clockTime } from "#page/lib/common/wording.ts";
+
 export function plainText(text: string): string {
   return text.normalize("NFC").replace(/\s+/gu, " ").trim();
 }
@@ -13,9 +15,5 @@ export function characterCount(text: string): number {
 
 /** "0:45", "12:30" or "1:02:05" */
 export function clockText(seconds: number): string {
-  const whole = Math.max(0, Math.round(seconds));
-  const two = (value: number) => String(value).padStart(2, "0");
-  const minutes = Math.floor(whole / 60);
-  if (minutes < 60) return `${minutes}:${two(whole % 60)}`;
-  return `${Math.floor(minutes / 60)}:${two(minutes % 60)}:${two(whole % 60)}`;
+  return clockTime(Math.max(0, Math.round(seconds)));
 }

@@ -5,6 +5,7 @@
  * NOTES    It stops drawing once the Notes page leaves the screen, so that a hidden window stays idle.
  */
 import type { Capture } from "#page/capture/index.ts";
+import { clockTime } from "#page/lib/common/wording.ts";
 
 const NT_WAVE_STEP_MS = 90;
 /** Under reduced motion every bar stays at this height. */
@@ -42,7 +43,7 @@ export function createWave({ getLevel, isShown, elapsedMs }: WaveDeps): Wave {
     for (const [at, bar] of bars.entries()) {
       bar.style.setProperty("--level", (scales[at] ?? QUIETEST).toFixed(2));
     }
-    const elapsed = formatElapsed(elapsedMs());
+    const elapsed = clockTime(elapsedMs() / 1000);
     if (time && time.textContent !== elapsed) time.textContent = elapsed;
   }
 
@@ -57,12 +58,4 @@ export function createWave({ getLevel, isShown, elapsedMs }: WaveDeps): Wave {
 /** The newest level enters at the right. */
 function ntWaveStep(scales: readonly number[], level: number): number[] {
   return [...scales.slice(1), Math.max(QUIETEST, level)];
-}
-
-/** Returns minutes and seconds, after the hours if there are any. */
-function formatElapsed(ms: number): string {
-  const total = Math.floor(ms / 1000);
-  const [hours, minutes] = [Math.floor(total / 3600), Math.floor(total / 60) % 60];
-  const two = (part: number) => String(part).padStart(2, "0");
-  return `${hours > 0 ? `${hours}:${two(minutes)}` : minutes}:${two(total % 60)}`;
 }

@@ -2,6 +2,14 @@
  * NAME     wording: small pieces of English sentences, for pages and the main process
  */
 
+/** "0:05", "12:30" or "1:02:05". Fractions of a second are dropped. */
+export function clockTime(seconds: number): string {
+  const whole = Math.floor(seconds);
+  const two = (part: number) => String(part).padStart(2, "0");
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
+  return `${hours > 0 ? `${hours}:${two(minutes)}` : minutes}:${two(whole % 60)}`;
+}
+
 /** "a, b and c" */
 export function listed(items: readonly string[]): string {
   const last = items.at(-1) ?? "";

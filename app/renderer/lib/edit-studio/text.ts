@@ -1,6 +1,7 @@
 /**
  * NAME     text: short texts of the Edit Studio, written the same way everywhere
  */
+import { clockTime } from "#page/lib/common/wording.ts";
 
 /** Keeps `max` characters, the last of them "…" when something is missing. */
 export function shorten(text: string, max: number): string {
@@ -14,10 +15,5 @@ export function shorten(text: string, max: number): string {
 
 /** "1:05" or "1:02:03", to the nearest second. */
 export function clock(seconds: unknown): string {
-  const whole = Math.max(0, Math.round(Number(seconds) || 0));
-  const two = (value: number) => String(value).padStart(2, "0");
-  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
-  return hours > 0
-    ? `${hours}:${two(minutes)}:${two(whole % 60)}`
-    : `${minutes}:${two(whole % 60)}`;
+  return clockTime(Math.max(0, Math.round(Number(seconds) || 0)));
 }

@@ -5,6 +5,7 @@
  */
 import { attempt } from "../common/attempt.ts";
 import { isRecord, type UnknownRecord } from "../common/records.ts";
+import { clockTime } from "../common/wording.ts";
 import type { TaskPatch } from "./sim/index.ts";
 import type { Sink, TeamOptions } from "./sink.ts";
 import { STOP_NOTES } from "./stop-notes.ts";
@@ -244,12 +245,8 @@ function endNoteOf(type: string, { reason }: UnknownRecord): string | null | und
 
 const notesTitle = (name: string) => (name ? `Taking notes: ${name}` : "Taking notes");
 
-/** Returns "1:02:05" or "12:40". */
 function clock(ms: number): string {
-  const seconds = Math.max(0, Math.floor(ms / 1000) || 0);
-  const [h, m, s] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
-  const two = (part: number) => String(part).padStart(2, "0");
-  return h > 0 ? `${h}:${two(m)}:${two(s)}` : `${m}:${two(s)}`;
+  return clockTime(Math.max(0, ms / 1000 || 0));
 }
 
 function shortTitle(text: string | null | undefined, fallback: string): string {

@@ -2,6 +2,7 @@
  * NAME     text: brings texts and numbers from the editing lane into the form that its views show
  */
 import { toText } from "../common/to-text.ts";
+import { clockTime } from "../common/wording.ts";
 
 const JPEG = /^data:image\/jpeg;base64,[A-Za-z0-9+/]+={0,2}$/;
 
@@ -17,11 +18,7 @@ export function oneLine(value: unknown, max: number): string {
 
 /** "0:05", "12:30" or "1:02:05". Fractions are dropped. */
 export function clockText(seconds: unknown): string {
-  const whole = typeof seconds === "number" && seconds > 0 ? Math.floor(seconds) : 0;
-  const two = (value: number) => String(value).padStart(2, "0");
-  const minutes = Math.floor(whole / 60);
-  if (minutes < 60) return `${minutes}:${two(whole % 60)}`;
-  return `${Math.floor(minutes / 60)}:${two(minutes % 60)}:${two(whole % 60)}`;
+  return clockTime(typeof seconds === "number" && seconds > 0 ? seconds : 0);
 }
 
 /** "1 cut" or "3 cuts" */

@@ -3,6 +3,8 @@
  * PURPOSE  A sheet within these limits reaches the vision model without being scaled down.
  * SCOPE    Pure
  */
+import { clamp } from "#page/lib/common/geometry.ts";
+
 export type Box = [x: number, y: number, width: number, height: number];
 type Size = [width: number, height: number];
 
@@ -108,8 +110,4 @@ function decodeSize([width, height]: Size, aspect: number): Size {
 
 function isPositive(value: number | undefined): value is number {
   return value !== undefined && Number.isSafeInteger(value) && value > 0;
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value));
 }

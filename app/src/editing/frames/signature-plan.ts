@@ -2,6 +2,7 @@
  * NAME     signature-plan: chooses the frames of a recording to sample
  * SCOPE    planSignatureFrames: a steady rate, and every frame near a cut. Pure.
  */
+import { clamp } from "#page/lib/common/geometry.ts";
 import { type FrameRateOptions, frameCountOf, frameDurationOf, steadyFrames } from "./timing.ts";
 
 export interface SignaturePlanOptions extends FrameRateOptions {
@@ -52,8 +53,4 @@ export function planSignatureFrames(options: SignaturePlanOptions): number[] {
 
 function wholeOr(value: number | undefined, fallback: number): number {
   return value !== undefined && Number.isSafeInteger(value) ? value : fallback;
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value));
 }

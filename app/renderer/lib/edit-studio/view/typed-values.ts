@@ -2,6 +2,7 @@
  * NAME     typed-values: turns what the user types into a field's new value
  */
 import { isRecord } from "#page/lib/common/records.ts";
+import { clockTime } from "#page/lib/common/wording.ts";
 import type { ViewRow } from "./types.ts";
 import { isText } from "./values.ts";
 
@@ -12,11 +13,7 @@ const WORD_MAX = 64;
 export function clock(seconds: unknown): string {
   if (typeof seconds !== "number" || !(seconds >= 0) || !Number.isFinite(seconds)) return "";
   const tenths = Math.round(seconds * 10);
-  const whole = Math.floor(tenths / 10);
-  const two = (value: number) => String(value).padStart(2, "0");
-  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
-  const text = hours > 0 ? `${hours}:${two(minutes)}` : String(minutes);
-  return `${text}:${two(whole % 60)}${tenths % 10 ? `.${tenths % 10}` : ""}`;
+  return `${clockTime(tenths / 10)}${tenths % 10 ? `.${tenths % 10}` : ""}`;
 }
 
 /** In seconds. NaN for a text that isn't a time. */

@@ -8,6 +8,12 @@ const MISSING = {
   "dtd-invalid": "Final Cut may not take the project file",
   "dtd-unchecked": "the project file wasn’t checked for Final Cut",
 };
+const STAGES = {
+  "recording-unheard": "I couldn’t hear the recording, so its words weren’t used",
+  "sound-unused": "your separate sound wasn’t used",
+  "camera-unused": "one of the other cameras wasn’t used",
+  "captions-failed": "the captions couldn’t be made",
+};
 const IMPORTS = {
   "import-refused": "the edit wasn’t let into the library",
   "import-failed": "adding the edit didn’t work",
@@ -59,7 +65,15 @@ const RESOLVE = {
 };
 
 export const GAP_WORDS: ReadonlyMap<string, string> = new Map(
-  Object.entries({ ...MISSING, ...IMPORTS, ...EXPORTS, ...CHECKS, ...OWN_FEATURES, ...RESOLVE }),
+  Object.entries({
+    ...MISSING,
+    ...STAGES,
+    ...IMPORTS,
+    ...EXPORTS,
+    ...CHECKS,
+    ...OWN_FEATURES,
+    ...RESOLVE,
+  }),
 );
 
 /** The gaps that are also said in the user's language, with their line's key. */

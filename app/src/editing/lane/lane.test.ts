@@ -235,6 +235,25 @@ test("a finished edit stays a file in its folder, which opens in its editor", as
   expect(opened).toEqual([file, "finalcut"]);
 });
 
+test("a finished edit says what of it failed", async () => {
+  const { lane, said, answers, asked, stateOf } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  const stages = ["listen", "draft", "captions"].map((id) => ({
+    id,
+    status: id === "draft" ? "done" : "failed",
+  }));
+  answers["status"] = {
+    ok: true,
+    job: { files: [folder("Edits", "Talk", "Talk.fcpxml")], stages },
+  };
+  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  await vi.waitFor(() => expect(stateOf(runId)).toBe("delivered-with-gaps"));
+  expect(said.at(-1)).toContain(
+    "I couldn’t hear the recording, so its words weren’t used; the captions couldn’t be made",
+  );
+});
+
 test("a finished edit whose job can't be read now is delivered once it is carried on", async () => {
   const { lane, answers, asked, said, stateOf } = setUp();
   const runId = await asked();

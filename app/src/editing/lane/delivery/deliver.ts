@@ -17,7 +17,7 @@ import { lookForMovie, movieOf, watchRender } from "../export/export.ts";
 import { addGap, finish } from "../export/finish.ts";
 import { deliverToEditor } from "./editor-delivery.ts";
 import { afterPremiereImport } from "./premiere-export.ts";
-import { finishedJob } from "./finished-job.ts";
+import { finishedJob, stageGaps } from "./finished-job.ts";
 import { projectFacts } from "./project-facts.ts";
 import { checkProject, mainProject } from "./project-file.ts";
 
@@ -49,7 +49,7 @@ async function deliverNow(lane: Lane, run: EditRun): Promise<void> {
   const files = (Array.isArray(job["files"]) ? job["files"] : []).filter(
     (file) => typeof file === "string",
   );
-  const delivery: Delivery = (run.delivery = { gaps: [] });
+  const delivery: Delivery = (run.delivery = { gaps: stageGaps(job) });
   if (job["noBroll"] === true && !run.parent) {
     delivery.noBroll = BROLL_LINES.none(run.brollSeen === true);
   }

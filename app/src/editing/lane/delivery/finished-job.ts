@@ -3,7 +3,7 @@
  * PURPOSE  A job that can't be read now has not lost its files. Its delivery waits until the user carries it on.
  */
 import { linesFor } from "#main/editing/cards/index.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { offerCarryOn } from "../cards/carry-on.ts";
 import { tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
@@ -21,4 +21,22 @@ export async function finishedJob(lane: Lane, run: EditRun): Promise<UnknownReco
   step(lane, run, { type: "interrupt" });
   offerCarryOn(lane, run);
   return null;
+}
+
+/** What an edit lacks without a stage, as a gap of its delivery. */
+const STAGE_GAPS: readonly (readonly [RegExp, string])[] = [
+  [/^listen(?:-|$)/, "recording-unheard"],
+  [/^sync-audio(?:-|$)/, "sound-unused"],
+  [/^cameras(?:-|$)/, "camera-unused"],
+  [/^(?:captions|subtitles|translate)(?:-|$)/, "captions-failed"],
+];
+
+/** A job ends well although a stage of it has failed, for example because the recording's disk was gone. */
+export function stageGaps({ stages }: UnknownRecord): string[] {
+  const failed = (Array.isArray(stages) ? stages : [])
+    .filter(isRecord)
+    .filter(({ status }) => status === "failed")
+    .map(({ id }) => toText(id));
+  const gaps = STAGE_GAPS.filter(([stage]) => failed.some((id) => stage.test(id)));
+  return gaps.map(([, gap]) => gap);
 }

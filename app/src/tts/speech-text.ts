@@ -11,7 +11,7 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 export const DEFAULT_MAX = 1200;
 export const CODE_MARKER = "code block omitted.";
 
-/** Placeholder for a code block until whitespace is normalized. Answers never contain NUL. */
+/** Placeholder for a code block until whitespace is normalised. Answers never contain NUL. */
 const CODE = "\0CODE\0";
 const SUPERSCRIPTS = "⁰¹²³⁴⁵⁶⁷⁸⁹";
 

@@ -185,7 +185,7 @@ function forgetDiscussion(): void {
   ntNewPageDiscussion(Date.now());
 }
 
-/** In the main process. */
+/** Clears the main process's copy. */
 function clearTranscript(): void {
   window.ov
     .speechClear()

@@ -55,7 +55,7 @@ function centred({ offsetWidth: w, offsetHeight: h }: HTMLElement, y: number): B
   return { x: (window.innerWidth - w) / 2, y, w, h };
 }
 
-/** From the bottom up. */
+/** The elements at the bottom edge, the lowest first. */
 function stack(): HTMLElement[] {
   return [".moxel-walk-controls", ".moxel-overlay-narrate.is-subtitle"].flatMap(
     (selector) => document.querySelector<HTMLElement>(selector) ?? [],

@@ -59,7 +59,7 @@ export function residentSummon(): void {
   }, POP_OUT_MS);
 }
 
-/** For a box that leaves the page. */
+/** Forgets the docked state when the resident's box leaves the page. */
 export function resetDock(): void {
   clearTimeout(flightTimer);
   resident.docked = false;

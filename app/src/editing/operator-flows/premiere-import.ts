@@ -39,7 +39,7 @@ export const PROJECT_EXT: ReadonlyMap<string, string> = new Map([
   [".otio", "otio"],
 ]);
 export const CAPTION_EXT: ReadonlyMap<string, string> = new Map([[".srt", "srt"]]);
-/** Of the Import window. */
+/** A button of the Import window. */
 const IMPORT_PANEL_LABEL = "Cancel";
 export const FILES_PER_RUN = 2;
 const IMPORT_SETTLE_MS = 3000;

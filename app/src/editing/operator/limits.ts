@@ -39,7 +39,7 @@ export const NOT_RUN: ReadonlyMap<unknown, OfferStatus> = new Map([
   ["withdrawn", "stopped"],
 ]);
 
-/** Of Final Cut Pro only. */
+/** Used for Final Cut Pro only. */
 export const LINES = {
   agentOff: "Exporting needs Agent Mode. I'll walk you through it instead.",
   blocked: "I can't do that step in Final Cut from here, so I'll show you how.",

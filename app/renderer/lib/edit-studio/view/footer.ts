@@ -9,7 +9,7 @@ import { isText } from "./values.ts";
 const PROMISE = "nothing starts from this window";
 const ON_THE_CARD = ". You start the edit on Moxel’s card";
 
-/** For a plan. */
+/** Returns the footer of a plan: its price and two buttons. */
 export function footer(price: Partial<Price> | null | undefined): Footer {
   const line = isText(price?.line) ? price.line : null;
   const asked = price?.state ?? "none";

@@ -117,14 +117,14 @@ export function titleLayout({ text, sub, style }: Omit<Title, "seq">, height: nu
 }
 
 export interface BlockGeometry {
-  /** The first line's. */
+  /** Letter size of the first line. */
   size: number;
   pad: number;
   strokeWidth: number;
   /** One for each line. */
   widths: number[];
   lineHeights: number[];
-  /** Of the widest line. */
+  /** Width of the widest line. */
   content: number;
   width: number;
   height: number;
@@ -178,7 +178,7 @@ export const SAFE_AREA = {
   standard: { side: 0.05, top: 0.05, bottom: 0.05 },
   vertical: { side: 0.06, top: 0.14, bottom: 0.35 },
 } as const;
-/** Of a frame's height to its width. */
+/** The ratio of height to width from which a frame is vertical. */
 export const VERTICAL_RATIO = 1.7;
 
 export const safeAreaOf = (width: number, height: number) =>

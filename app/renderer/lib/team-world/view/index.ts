@@ -405,7 +405,7 @@ class Headquarters implements Hq {
   }
 }
 
-/** Beside the Moxel's head. */
+/** Places a balloon's tail beside the Moxel's head. */
 function tailOf({ feet, crown, width }: Standing): Omit<Say, "size"> {
   return { tail: { x: feet.x + 0.18 * width, y: crown.y - 8 }, feetY: feet.y };
 }

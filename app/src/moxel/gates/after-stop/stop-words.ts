@@ -1,5 +1,5 @@
 /**
- * NAME     stop-words: recognizes words that ask to stop
+ * NAME     stop-words: recognises words that ask to stop
  * PURPOSE  "stop" ends the current activity; "stop the music in the film" is a separate request.
  * SCOPE    isStopRequest; the wider tests isStopDuringRun, isBrakeDuringRun and isTypedStop; foldWords
  */

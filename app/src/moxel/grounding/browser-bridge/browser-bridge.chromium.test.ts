@@ -93,7 +93,7 @@ test.each([
   expect(normalizeBounds(given)).toEqual(is);
 });
 
-test("recognizes browsers by name", () => {
+test("recognises browsers by name", () => {
   const ids = ["com.google.Chrome", "com.microsoft.edgemac", "com.apple.Safari", ""];
   expect(ids.map(isChromiumApp)).toEqual([true, true, false, false]);
 });

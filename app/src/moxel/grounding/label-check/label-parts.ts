@@ -32,7 +32,7 @@ export function labelParts(label: string): LabelParts {
   };
 }
 
-/** Normalizes case, spaces and punctuation. */
+/** Normalises case, spaces and punctuation. */
 function labelNorm(text: string): string {
   return wordsOf(text.normalize("NFKC").toLowerCase()).join(" ");
 }

@@ -4,6 +4,7 @@
  * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { Box } from "#page/lib/common/geometry.ts";
+import type { ExpressionWire } from "#page/lib/moxel/expression.ts";
 import type { BoardMessage, GuidedSession, OverlayShow, WorkAreaInsets } from "../types/overlay.ts";
 import type { PanelEvent, PanelState } from "../types/panel.ts";
 import type {
@@ -80,6 +81,8 @@ export const overlayPushes = {
   "overlay:say-clear": toOverlays<SayClear>(),
   "overlay:rest": toOverlays<RestMessage>(),
   "overlay:envelope": toOverlays<TtsEnvelope>(),
+  /** The body language of a line that is about to be spoken. */
+  "overlay:expression": toOverlays<ExpressionWire>(),
   "overlay:turn": toOverlays<TurnMessage>(),
   "overlay:user-level": toOverlays<UserLevelMessage>(),
   "overlay:job": toOverlays<JobMessage>(),

@@ -21,6 +21,7 @@ function feed(change: Partial<ResidentFeedDeps> = {}) {
     meter: () => ({ push: () => ({ level: 1.234, speaking: true }), reset() {} }),
     kindOf: (words) => (words === "thanks" ? "thanks" : null),
     leadOf: (words) => (words.startsWith("hello") ? "greet" : null),
+    expressionOf: () => null,
     ...change,
   });
   const phases = () =>

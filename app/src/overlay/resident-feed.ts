@@ -11,6 +11,7 @@ import type { PayloadOf } from "#bridge/channels.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
+import type { ExpressionWire } from "#page/lib/moxel/expression.ts";
 import { type JobStream, readJobSignal } from "./job-signal.ts";
 
 const PRIMARY_CACHE_MS = 1_000;
@@ -19,6 +20,7 @@ const KIND = /^[a-z][a-z-]{0,23}$/;
 
 export const RESIDENT_CHANNELS = {
   envelope: "overlay:envelope",
+  expression: "overlay:expression",
   turn: "overlay:turn",
   userLevel: "overlay:user-level",
   job: "overlay:job",
@@ -36,6 +38,8 @@ export interface ResidentFeed {
   job: (stream: JobStream, event: unknown) => boolean;
   /** Forwards a validated message with the loudness of Moxel's voice. */
   envelope: (message: TtsEnvelope) => boolean;
+  /** Sends the body language of a line that is about to be spoken. The words themselves are not sent. */
+  says: (line: string, gen: number) => boolean;
 }
 
 export interface VoiceMeter {
@@ -54,6 +58,8 @@ export interface ResidentFeedDeps {
   kindOf: (words: string) => string | null;
   /** Returns "greet" if the words open with a greeting. */
   leadOf: (words: string) => string | null;
+  /** Reads a line's words into gestures and a tone. */
+  expressionOf: (line: string, gen: number) => ExpressionWire | null;
 }
 export type ResidentWindow = Pick<ShellWindow, "isDestroyed"> & {
   readonly webContents: Pick<ShellWindow["webContents"], "isDestroyed" | "isLoading" | "send">;
@@ -149,6 +155,12 @@ export function createResidentFeed(deps: ResidentFeedDeps): ResidentFeed {
     },
 
     envelope: (message) => send("overlay:envelope", message),
+
+    says(line, gen) {
+      if (attempt(deps.enabled) === false) return false;
+      const expression = attempt(() => deps.expressionOf(line, gen));
+      return expression ? send("overlay:expression", expression) : false;
+    },
   };
 }
 

@@ -96,6 +96,7 @@ function followSignals(ov: Ov): void {
     resident.director?.turn(turn);
   });
   ov.on("overlay:envelope", (voice) => resident.director?.onEnvelope(voice));
+  ov.on("overlay:expression", (line) => resident.director?.onExpression(line));
   ov.on("overlay:user-level", (level) => resident.director?.onUserLevel(level));
   ov.on("overlay:job", (job) => resident.director?.onJob(job));
 }

@@ -4,6 +4,8 @@
  * SCOPE    wireResident, for overlay/wire.ts.
  */
 import { createVoiceMeter } from "#main/audio/voice-meter.ts";
+import { expressionOfLine } from "#main/moxel/talk/expression/index.ts";
+import { registerLineMoods } from "#main/moxel/talk/spoken-lines/moods.ts";
 import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import { createResidentFeed, type ResidentFeed } from "#main/overlay/resident-feed.ts";
 import { createRestSignal } from "#main/overlay/rest-signal.ts";
@@ -47,6 +49,7 @@ export function wireResident(
     );
     await withTimeout(clock, HEAD_START_MS, loaded);
   });
+  registerLineMoods();
   return createResidentFeed({
     clock,
     primary: () => fleet.primaryOverlay(),
@@ -54,5 +57,6 @@ export function wireResident(
     meter: () => createVoiceMeter({ now: () => clock.now() }),
     kindOf: parts.smallTalkKind,
     leadOf: parts.smallTalkLead,
+    expressionOf: expressionOfLine,
   });
 }

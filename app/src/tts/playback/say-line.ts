@@ -58,6 +58,8 @@ export interface LineDeps {
   clock: Pick<Clock, "after">;
   report: VoiceReport;
   overlaySpeech: OverlaySpeech;
+  /** Prepares the body language of a line that is about to be heard. */
+  express: (text: string, gen: number) => void;
   /** The sound of a replaced line has ended, and the newer line is not audible yet. */
   fellSilent: () => void;
   /** True while a call is being recorded, where the microphone would pick up the speech. */
@@ -148,6 +150,7 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
     if (deps.inMeeting()) return unheard("meeting-live"); // it began while the voice was working
     const rate = settings.tts?.rate;
     if (sink.gen()) deps.fellSilent(); // the announcement halts the replaced line
+    attempt(() => deps.express(text, gen));
     sink.playing({ gen, mime, ...(rate !== undefined && { rate }) });
     deps.overlaySpeech("overlay:speech-start", gen, false);
     deps.report(gen, "sending");
@@ -180,6 +183,7 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
     if (deps.inMeeting()) return unheard("meeting-live");
     sink.clear();
     deps.report(gen, "playing");
+    attempt(() => deps.express(text, gen));
     const isSpoken = await deps.speakNative(text, gen, signal);
     return isSpoken ? { kind: "native" } : unheard(ifSilent);
   }

@@ -61,6 +61,7 @@ function start(more: Partial<PumpDeps> = {}): void {
     clock,
     door,
     overlaySpeech,
+    express: () => {},
     fellSilent() {
       if (band.isVoice) band.set("thinking");
     },

@@ -1,7 +1,8 @@
 /**
  * NAME     index: Moxel's body language for a reply
  * PURPOSE  Each sentence gets a gesture that can be timed with the voice, and the reply a tone and an energy.
- * SCOPE    The folder's public names; the presets of fixed lines; the record for the overlay. No caller at present.
+ * SCOPE    The folder's public names; the presets of fixed lines; the record for the overlay
+ * NOTES    Nothing asks the router model for labels at present, so mergeExpression has no caller.
  */
 import { isRecord } from "#main/shared/values.ts";
 import { ruleExpression } from "./rules.ts";
@@ -44,6 +45,11 @@ export function fixedExpression(text: string): ExpressionRecord | null {
     index === 0 ? { ...sentence, gesture, strong: true } : sentence,
   );
   return { ...ruled, source: "fixed", tone, energy, veto: false, sentences };
+}
+
+/** Reads a line that is about to be spoken. */
+export function expressionOfLine(text: string, gen: number): ExpressionWire | null {
+  return wireExpression(fixedExpression(text) ?? ruleExpression(text), { gen });
 }
 
 export function wireExpression(

@@ -1,75 +1,18 @@
 /**
- * NAME     types: the vocabulary of Moxel's body language
- * PURPOSE  The rules, the fixed lines and the router model's labels share closed sets.
- * SCOPE    TONES, ENERGIES, GESTURES and the expression records
+ * NAME     types: what Moxel's body language is read into
+ * PURPOSE  The rules, the fixed lines and the router model's labels build the same record.
+ * SCOPE    the expression record, and the vocabulary that it shares with the overlay
  */
-export const TONES = [
-  "apologetic",
-  "concerned",
-  "neutral",
-  "playful",
-  "surprised",
-  "excited",
-  "happy",
-  "curious",
-  "thoughtful",
-  "confident",
-  "warm",
-] as const;
-export const ENERGIES = ["normal", "lively"] as const;
-export const GESTURES = [
-  "greet",
-  "apologize",
-  "farewell",
-  "celebrate",
-  "agree",
-  "unsure",
-  "offer",
-  "think",
-  "disagree",
-  "emphasize",
-  "look",
-  "list",
-  "explain",
-  "beat",
-] as const;
+import type { ExpressionWire, WireSentence } from "#page/lib/moxel/expression.ts";
 
-export type Tone = (typeof TONES)[number];
-export type Energy = (typeof ENERGIES)[number];
-export type Gesture = (typeof GESTURES)[number];
+export * from "#page/lib/moxel/expression.ts";
 
-/** Offsets are UTF-16 units of the reply. */
-export interface Sentence {
+export interface Sentence extends Pick<WireSentence, "c0" | "c1"> {
   text: string;
-  c0: number;
-  c1: number;
 }
-
-export interface SentenceAct {
-  gesture: Gesture;
-  /** The cue opens the sentence. The router model never overrides a strong gesture. */
-  strong: boolean;
-  /** Where the cue begins in the reply. */
-  at: number;
-  question: boolean;
-}
-
+export type SentenceAct = Omit<WireSentence, "c0" | "c1">;
 export type ExpressionSentence = Sentence & SentenceAct;
 
-export interface ExpressionRecord {
-  v: 1;
-  source: "rules" | "fixed" | "ixo";
-  tone: Tone;
-  energy: Energy;
-  /** The reply holds an apology or bad news, so nothing in it may look cheerful. */
-  veto: boolean;
-  n: number;
+export interface ExpressionRecord extends Omit<ExpressionWire, "sentences" | "gen"> {
   sentences: ExpressionSentence[];
-}
-
-/** What the overlay gets: spans and labels, never the words. */
-export interface ExpressionWire extends Omit<ExpressionRecord, "sentences"> {
-  sentences: Omit<ExpressionSentence, "text">[];
-  /** The generation of the spoken line. */
-  gen?: number;
 }

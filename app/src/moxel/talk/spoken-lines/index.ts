@@ -66,6 +66,7 @@ function column<T>(read: (lines: LanguageLines) => T | undefined): ByLanguage<T>
   return Object.freeze(table);
 }
 
-function textsIn(entry: object | string): string[] {
+/** Every text of an entry, however it is grouped. */
+export function textsIn(entry: object | string): string[] {
   return typeof entry === "string" ? [entry] : Object.values(entry).flatMap(textsIn);
 }

@@ -6,6 +6,7 @@
  */
 import type { JobMessage, TurnMessage, UserLevelMessage } from "#bridge/types/resident.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
+import type { ExpressionWire } from "../../expression.ts";
 import type { Mode } from "../life/index.ts";
 import { type DirectorOptions, Presence } from "./presence.ts";
 import { KINDS, TIMING, WATCHDOG } from "./tables.ts";
@@ -28,6 +29,8 @@ export interface DirectorState {
 export interface Director {
   turn(message: TurnMessage): boolean;
   onEnvelope(message: unknown): boolean;
+  /** The body language of the line that is spoken next. */
+  onExpression(line: ExpressionWire): boolean;
   onUserLevel(message: UserLevelMessage): boolean;
   onJob(message: JobMessage): boolean;
   /** A lesson or the dock takes Moxel, or gives the character back. */
@@ -77,6 +80,7 @@ function create(options: DirectorOptions): Director {
   return {
     turn: (message) => take(() => turns.take(message)),
     onEnvelope: (message) => take(() => turns.voice.take(message)),
+    onExpression: (line) => take(() => (turns.voice.body.take(line), true)),
     onUserLevel: (message) => take(() => turns.takeLevel(message)),
     onJob: (message) =>
       take(() => {

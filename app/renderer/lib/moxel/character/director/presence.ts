@@ -6,7 +6,7 @@
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { DAY_IDS } from "../activity-ids.ts";
-import type { GestureId, LifeControls, Mode, Ownership } from "../life/index.ts";
+import type { GestureId, GestureOptions, LifeControls, Mode, Ownership } from "../life/index.ts";
 import { createWatchdog, type Watchdog } from "../life/watchdog.ts";
 import { NamedTimers, pageClock, type TimerClock } from "../named-timers.ts";
 import type { Stage, StageDay } from "../perform/stage.ts";
@@ -18,6 +18,7 @@ export interface DirectorOptions {
     LifeControls,
     | "mode"
     | "gesture"
+    | "cancel"
     | "expr"
     | "own"
     | "user"
@@ -33,10 +34,15 @@ export interface DirectorOptions {
   onFail?: ((reason: "errors") => void) | undefined;
   /** The states that a moment may hand Moxel back to. The plain day's by default. */
   days?: readonly string[] | null | undefined;
-  clock?: TimerClock;
+  clock?: DirectorClock;
 }
 
-type TimerName = "day" | "click" | "arms" | "mode" | "close" | "watch" | "poll" | "reply";
+interface DirectorClock extends TimerClock {
+  /** The wall clock, in which voice messages are stamped. */
+  now(): number;
+}
+
+type TimerName = "day" | "click" | "arms" | "mode" | "close" | "watch" | "poll" | "reply" | "cue";
 
 const BODY_ONLY = { arms: false, blinks: false, body: true };
 
@@ -52,7 +58,9 @@ export class Presence {
   /** The day state to return to. Null if Moxel was resting. */
   back: string | null = null;
   readonly timers: NamedTimers<TimerName>;
-  readonly clock: TimerClock;
+  readonly clock: DirectorClock;
+  /** When the latest gesture began, on the monotonic clock. */
+  gesturedAt = -Infinity;
 
   readonly #options: DirectorOptions;
   readonly #watchdog: Watchdog;
@@ -65,7 +73,7 @@ export class Presence {
   constructor(options: DirectorOptions, onTrip: () => void) {
     this.#options = options;
     this.#onTrip = onTrip;
-    this.clock = options.clock ?? pageClock;
+    this.clock = options.clock ?? { ...pageClock, now: () => Date.now() };
     this.timers = new NamedTimers(this.clock);
     this.#watchdog = createWatchdog(
       () => this.clock.monotonic(),
@@ -110,7 +118,19 @@ export class Presence {
 
   play(gesture: GestureId): void {
     if (this.social && !this.#armsFree && !HEAD_GESTURES.has(gesture)) this.#queued = gesture;
-    else this.life((life) => life.gesture(gesture));
+    else this.gesture(gesture);
+  }
+
+  /** Returns the gesture's token, or null if life refuses it. */
+  gesture(id: GestureId, options?: GestureOptions): number | null {
+    const token = this.life((life) => life.gesture(id, options)) ?? null;
+    if (token !== null) this.gesturedAt = this.clock.monotonic();
+    return token;
+  }
+
+  /** False while Moxel talks over the day, whose activity may hold something. */
+  get hasArms(): boolean {
+    return this.#armsFree;
   }
 
   turnToUser(): void {

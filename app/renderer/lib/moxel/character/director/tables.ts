@@ -1,8 +1,9 @@
 /**
- * NAME     tables: the director's timings, and the reactions to small talk
+ * NAME     tables: the director's timings, the reactions to small talk, and the gestures of speech
  * PURPOSE  Keeps what is tuned by eye apart from the state machine.
  * SCOPE    Data only.
  */
+import type { Gesture, Tone } from "../../expression.ts";
 import type { Feeling, GestureId } from "../life/index.ts";
 
 export const TIMING = Object.freeze({
@@ -55,5 +56,63 @@ export const KINDS: ReadonlyMap<string, Reaction> = new Map<string, Reaction>([
 
 /** These mostly move the head, so they need not wait for the day to let go of the arms. */
 export const HEAD_GESTURES: ReadonlySet<GestureId> = new Set(["perk", "startle", "nod", "tilt"]);
+
+/** How a line's labels are timed with the voice. */
+export const BODY = Object.freeze({
+  /** A gesture begins before its word. */
+  leadMs: 250,
+  /** A cue that was missed by more is dropped. */
+  lateMs: 600,
+  /** The pace of a voice whose line has no known length. */
+  msPerChar: 66,
+  /** The pause between two sentences, in characters. */
+  pauseChars: 6,
+  /** Levels this far below a line's loudest are silence. */
+  quietDb: 40,
+  /** The strength of a lively line's gestures. */
+  lively: 1.25,
+  /** Milliseconds per loudness level at the normal playback rate. */
+  hopMs: 10,
+});
+
+export interface Cue {
+  gesture: GestureId;
+  /** Played instead while the arms are busy, or the voice will end too soon. */
+  head: GestureId;
+  /** The least time since the last gesture. A person gestures only now and then. */
+  gapMs: number;
+  strength?: number;
+  /** Never mirrored. */
+  isOneHanded?: true;
+}
+
+/** Null leaves the sentence to the motion that follows every syllable. */
+export const CUES: Readonly<Record<Gesture, Cue | null>> = {
+  greet: { gesture: "wave-small", head: "nod", gapMs: 5000, isOneHanded: true },
+  farewell: { gesture: "wave-small", head: "nod", gapMs: 5000, isOneHanded: true },
+  apologize: { gesture: "bow", head: "nod", gapMs: 2500 },
+  celebrate: { gesture: "hop", head: "perk", gapMs: 2500 },
+  agree: { gesture: "nod", head: "nod", gapMs: 2500 },
+  emphasize: { gesture: "nod", head: "nod", gapMs: 2500 },
+  unsure: { gesture: "shrug", head: "tilt", gapMs: 4000 },
+  offer: { gesture: "open", head: "nod", gapMs: 4000, strength: 0.8 },
+  think: { gesture: "tilt", head: "tilt", gapMs: 4000 },
+  disagree: { gesture: "tilt", head: "tilt", gapMs: 4000 },
+  look: { gesture: "perk", head: "perk", gapMs: 5000 },
+  list: { gesture: "open", head: "nod", gapMs: 5000, strength: 0.6 },
+  explain: { gesture: "open", head: "nod", gapMs: 5000, strength: 0.6 },
+  beat: null,
+};
+
+/** The other tones leave the face to the voice. */
+export const TONE_FEELINGS: Readonly<Partial<Record<Tone, { name: Feeling; holdMs: number }>>> = {
+  apologetic: { name: "sorry", holdMs: 4000 },
+  concerned: { name: "sorry", holdMs: 4000 },
+  happy: { name: "happy", holdMs: 4000 },
+  excited: { name: "excited", holdMs: 4000 },
+  playful: { name: "happy", holdMs: 4000 },
+  surprised: { name: "surprised", holdMs: 1200 },
+  curious: { name: "curious", holdMs: 3000 },
+};
 
 export const WATCHDOG = Object.freeze({ errors: 3, windowMs: 60_000 });

@@ -4,6 +4,7 @@
  * SCOPE    Exports VoiceWatch, for this folder only.
  */
 import { isVoiceMsg } from "../../audio/voice-envelope/messages.ts";
+import { BodyLanguage } from "./body-language.ts";
 import type { Presence } from "./presence.ts";
 import { TIMING } from "./tables.ts";
 
@@ -14,6 +15,7 @@ interface VoiceListener {
 
 export class VoiceWatch {
   speaking = false;
+  readonly body: BodyLanguage;
   readonly #presence: Presence;
   readonly #listener: VoiceListener;
   #gen: number | null = null;
@@ -21,6 +23,7 @@ export class VoiceWatch {
 
   constructor(presence: Presence, listener: VoiceListener) {
     this.#presence = presence;
+    this.body = new BodyLanguage(presence);
     this.#listener = listener;
   }
 
@@ -37,6 +40,7 @@ export class VoiceWatch {
     } else if (message.kind === "end" && (isPlaying || (this.speaking && this.#gen === null))) {
       this.#end();
     }
+    this.body.hear(message);
     return true;
   }
 
@@ -45,6 +49,7 @@ export class VoiceWatch {
     this.speaking = false;
     this.#gen = null;
     this.#presence.timers.cancel("poll");
+    this.body.stop();
   }
 
   poll(): void {

@@ -54,9 +54,22 @@ test.each(["system", "managed"])(
   "a line of the %s voice is played, and Speaking ends with it",
   async (voice) => {
     await useVoice(voice);
-    expect(await say("Press **Share**, at the top right.")).toEqual({ ok: true });
+    const { person } = app();
+    const RECORD = `window.labels = []; ov.on("overlay:expression", (it) => labels.push(it)), 0`;
+    await person.evaluate("overlay.html", RECORD);
+    expect(await say("Sorry, press **Share** first.")).toEqual({ ok: true });
     await playerReports("playing", "ended");
     await bandShows("idle");
+    // Moxel's body gets the line's gesture, but not its words.
+    const [labels] = (await person.waitFor(
+      "overlay.html",
+      "labels.length > 0 && labels",
+    )) as object[];
+    expect(labels).toMatchObject({
+      gen: speech().state.gen,
+      sentences: [{ gesture: "apologize" }],
+    });
+    expect(JSON.stringify(labels)).not.toContain("Share");
   },
 );
 

@@ -11,6 +11,8 @@ import {
   residentNode,
   useResidentPage,
 } from "#dev/test-kit/page/resident-page.chromium.ts";
+import { expressionOfLine } from "#main/moxel/talk/expression/index.ts";
+import { endMsg, startMsg } from "../../lib/moxel/audio/voice-envelope/messages.ts";
 import { Moxel3DMind } from "../../lib/moxel3d/mind/index.ts";
 import { personalityFor } from "../../lib/moxel3d/personalities.ts";
 import { residentAway, residentShow } from "./index.ts";
@@ -116,6 +118,21 @@ test.each([
   dragResident(dx, 0);
   await elapse(1_200);
   expect(resident.life?.state().gestures.includes("wave")).toBe(waves);
+});
+
+test("Moxel looks sorry and nods at a spoken apology, until the line is cut off", async () => {
+  setLife(true);
+  await elapse(20_000);
+  const life = () => {
+    const { feeling, gestures } = resident.life?.state() ?? expect.fail("no life");
+    return [feeling, ...gestures];
+  };
+  main.push("overlay:expression", expressionOfLine("Sorry, I can’t find it.", 1));
+  main.push("overlay:envelope", startMsg({ gen: 1, lane: "native", at: Date.now() }));
+  await elapse(100);
+  expect(life()).toEqual(["sorry", "nod"]);
+  main.push("overlay:envelope", endMsg({ gen: 1, reason: "stopped" }));
+  expect(life()).toEqual([null]);
 });
 
 test("reduced motion ends the day and life, and both return with motion", async () => {

@@ -29,7 +29,7 @@ function setUp() {
     platform: () => "mac",
     createSession: () => new ConversationSession({ ...kit.sessionOptions, send() {}, sink, clock }),
     talkSupport: { noteRefusal: isTalkUnsupportedRefusal },
-    residentFeed: { heard: () => true, turn: () => true },
+    residentFeed: { heard: () => true, turn: () => true, says: () => true },
     stopRuns: (words) => facts.isRunning && words === "stop",
     notice: (text) => told.push(text),
     showMicrophone: (isOpen) => void (facts.isMicShown = isOpen),

@@ -14,13 +14,14 @@ import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { TalkSupport } from "#main/speech/talk-support.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
-import type { ConversationSession } from "./session.ts";
+import { type ConversationSession, GEN_BASE } from "./session.ts";
 import { CONVERSATION_WORDS as WORDS, voiceChordResultLine } from "./words.ts";
 
 const log = createLog("conversation");
 
 const WARNING_ICON = "exclamationmark.triangle";
 const FROM = { src: "conversation" } as const;
+const SENTENCE_END = /[.!?…。！？]["'”’)]*\s*$/;
 
 export interface VoiceConversation {
   /** Replaces a conversation that is still live, whose page has forgotten it. */
@@ -45,7 +46,7 @@ export interface ConversationDeps {
   /** Null without a credential to listen with. */
   createSession: () => ConversationSession | null;
   talkSupport: Pick<TalkSupport, "noteRefusal">;
-  residentFeed: Pick<ResidentFeed, "heard" | "turn">;
+  residentFeed: Pick<ResidentFeed, "heard" | "turn" | "says">;
   /** Stops the running tasks if the words ask for it. Returns whether it stopped any. */
   stopRuns: (words: string) => boolean;
   notice: (text: string, icon: string) => void;
@@ -119,6 +120,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   }
 
   function follow(session: ConversationSession): void {
+    let reply = "";
     session.on("microphone", () => deps.showMicrophone(true));
     session.on("close", () => {
       if (live !== session) return;
@@ -128,11 +130,16 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     });
     session.on("turn:failed", ({ error }) => deps.tellSpokenFailure(error, WORDS.unheard));
     session.on("reply:start", ({ userText }) => {
+      reply = "";
       residentFeed.heard(FROM.src, userText);
       // The run reports its own end. The model, which knows of no run, could only claim to have stopped it.
       if (attempt(() => deps.stopRuns(userText))) session.cancelResponse();
     });
-    session.on("reply:text", () => residentFeed.turn("composing", FROM));
+    session.on("reply:text", ({ gen, delta }) => {
+      residentFeed.turn("composing", FROM);
+      reply += delta;
+      if (SENTENCE_END.test(reply)) residentFeed.says(reply, GEN_BASE + gen);
+    });
     session.on("reply:error", (error) => {
       residentFeed.turn("error", FROM);
       deps.tellSpokenFailure(error, WORDS.unanswered);

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { toSpeech } from "#main/tts/speech-text.ts";
+import { fixedExpression } from "../expression/index.ts";
 import { acksFor, ALL_FIXED_TEXTS, lineFor, SPOKEN_LINES } from "./index.ts";
+import { registerLineMoods } from "./moods.ts";
 
 test.each([
   ["ko", "teach"],
@@ -33,6 +35,12 @@ test("greetings and acknowledgements may be cached, the running-edit line may no
     lineFor("editStillRunning", "en"),
   ];
   expect(lines.map((line) => line && ALL_FIXED_TEXTS.has(line))).toEqual([true, true, false]);
+});
+
+test("Moxel greets in every language, although body language is read from English words", () => {
+  registerLineMoods();
+  const hellos = Object.values(SPOKEN_LINES.greetFirst).map((line) => fixedExpression(line));
+  expect(new Set(hellos.map((it) => it?.sentences[0]?.gesture))).toEqual(new Set(["greet"]));
 });
 
 test("every fixed line is already speakable, so its cached audio can be found", () => {

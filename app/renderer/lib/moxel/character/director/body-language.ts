@@ -105,14 +105,18 @@ export class BodyLanguage {
     const cue = CUES[label];
     const sinceMs = presence.clock.monotonic() - presence.gesturedAt;
     if (!cue || presence.away || sinceMs < cue.gapMs) return;
+    const { energy, veto } = this.#heard ?? {};
+    const isCalm = veto === true && label !== "apologize"; // open arms would look cheerful
     const leftMs = this.#leftMs();
     const fits = (id: keyof typeof GESTURES) => GESTURES[id].dur <= leftMs;
-    const gesture = presence.hasArms && fits(cue.gesture) ? cue.gesture : cue.head;
+    const gesture = presence.hasArms && !isCalm && fits(cue.gesture) ? cue.gesture : cue.head;
     if (!fits(gesture)) return;
-    const strength = (cue.strength ?? 1) * (this.#heard?.energy === "lively" ? BODY.lively : 1);
+    const strength = (cue.strength ?? 1) * (energy === "lively" ? BODY.lively : 1);
     this.#side = -this.#side;
     const dir = cue.isOneHanded ? 1 : this.#side;
-    this.#gesture = presence.gesture(gesture, { strength, dir, noFeel: true });
+    const options = { strength, dir, noFeel: true };
+    this.#gesture = presence.life((life) => life.gesture(gesture, options)) ?? null;
+    if (this.#gesture !== null) presence.gesturedAt = presence.clock.monotonic();
   }
 
   #leftMs(): number {

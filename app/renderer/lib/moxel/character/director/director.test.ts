@@ -1,7 +1,8 @@
 import { describe, expect, test, vi } from "vitest";
 import type { JobSignal, TurnMessage, TurnPhase } from "#bridge/types/resident.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { endMsg, startMsg } from "../../audio/voice-envelope/messages.ts";
+import { expressionOfLine } from "#main/moxel/talk/expression/index.ts";
+import { endMsg, envMsg, startMsg } from "../../audio/voice-envelope/messages.ts";
 import { createCore } from "../life/core.ts";
 import { createStage } from "../perform/stage.ts";
 import { MIN_MS, VARIANT } from "../perform/tables.ts";
@@ -41,6 +42,7 @@ function open() {
   return {
     director,
     core,
+    stamp,
     hears,
     onFail,
     job,
@@ -168,6 +170,56 @@ describe("a turn", () => {
     turn("heard", { empty: true, seq: 2 });
     await wait(10_000);
     expect(seen()).toMatch(/tilt!, rest, day coffee$/);
+  });
+});
+
+describe("the words of a spoken line", () => {
+  const LINE = "Sorry, that is gone. It was moved last week. Shall I look for it in the archive?";
+  const SOUND = { fromMs: 500, toMs: 8500, lengthMs: 9000 };
+
+  /** Begins to speak the line. `labelled` is the line that the labels belong to. */
+  async function speakLine({ inTurn = true, labelled = 1, sound = false }) {
+    const moxel = open();
+    if (inTurn) moxel.turn("heard");
+    await moxel.wait(3000);
+    const labels = expressionOfLine(LINE, labelled) ?? expect.fail("no labels");
+    moxel.director.onExpression(labels);
+    moxel.speak();
+    const env = new Uint8Array(SOUND.lengthMs / 10).fill(80, SOUND.fromMs / 10, SOUND.toMs / 10);
+    if (sound) moxel.director.onEnvelope(envMsg({ ...moxel.stamp(1), lane: "blob", env }));
+    moxel.seen();
+    return moxel;
+  }
+
+  /** The gestures of the next 12 seconds, each with its time to a tenth of a second. */
+  async function gestures({ wait, seen }: ReturnType<typeof open>): Promise<string[]> {
+    const found: string[] = [];
+    for (let ms = 0; ms < 12_000; ms += 100) {
+      await wait(100);
+      for (const [id] of seen().matchAll(/[\w-]+(?=!)/g)) found.push(`${id} ${ms}`);
+    }
+    return found;
+  }
+
+  test.each([
+    {
+      name: "at their share of its sound",
+      given: { sound: true },
+      expected: ["bow 200", "open 5200"],
+    },
+    { name: "at a usual pace without its sound", given: {}, expected: ["bow 0", "open 3500"] },
+    { name: "by the head over the day", given: { inTurn: false }, expected: ["nod 0", "nod 3500"] },
+    { name: "not at all by another line's", given: { labelled: 2 }, expected: [] },
+  ])("move Moxel $name", async ({ given, expected }) => {
+    expect(await gestures(await speakLine(given))).toEqual(expected);
+  });
+
+  test("move nothing once the line is cut off", async () => {
+    const moxel = await speakLine({});
+    await moxel.wait(1000);
+    moxel.hush();
+    expect(moxel.seen()).toBe("bow!, linger");
+    expect(await gestures(moxel)).toEqual([]);
   });
 });
 

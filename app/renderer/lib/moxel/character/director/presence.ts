@@ -6,7 +6,7 @@
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { DAY_IDS } from "../activity-ids.ts";
-import type { GestureId, GestureOptions, LifeControls, Mode, Ownership } from "../life/index.ts";
+import type { GestureId, LifeControls, Mode, Ownership } from "../life/index.ts";
 import { createWatchdog, type Watchdog } from "../life/watchdog.ts";
 import { NamedTimers, pageClock, type TimerClock } from "../named-timers.ts";
 import type { Stage, StageDay } from "../perform/stage.ts";
@@ -59,7 +59,7 @@ export class Presence {
   back: string | null = null;
   readonly timers: NamedTimers<TimerName>;
   readonly clock: DirectorClock;
-  /** When the latest gesture began, on the monotonic clock. */
+  /** When Moxel last gestured, on the monotonic clock. A reaction of the head alone does not count. */
   gesturedAt = -Infinity;
 
   readonly #options: DirectorOptions;
@@ -118,14 +118,10 @@ export class Presence {
 
   play(gesture: GestureId): void {
     if (this.social && !this.#armsFree && !HEAD_GESTURES.has(gesture)) this.#queued = gesture;
-    else this.gesture(gesture);
-  }
-
-  /** Returns the gesture's token, or null if life refuses it. */
-  gesture(id: GestureId, options?: GestureOptions): number | null {
-    const token = this.life((life) => life.gesture(id, options)) ?? null;
-    if (token !== null) this.gesturedAt = this.clock.monotonic();
-    return token;
+    else {
+      if (!HEAD_GESTURES.has(gesture)) this.gesturedAt = this.clock.monotonic();
+      this.life((life) => life.gesture(gesture));
+    }
   }
 
   /** False while Moxel talks over the day, whose activity may hold something. */

@@ -88,14 +88,14 @@ export interface Cue {
 
 /** Null leaves the sentence to the motion that follows every syllable. */
 export const CUES: Readonly<Record<Gesture, Cue | null>> = {
-  greet: { gesture: "wave-small", head: "nod", gapMs: 5000, isOneHanded: true },
-  farewell: { gesture: "wave-small", head: "nod", gapMs: 5000, isOneHanded: true },
-  apologize: { gesture: "bow", head: "nod", gapMs: 2500 },
-  celebrate: { gesture: "hop", head: "perk", gapMs: 2500 },
-  agree: { gesture: "nod", head: "nod", gapMs: 2500 },
+  greet: { gesture: "wave-small", head: "nod", gapMs: 4000, isOneHanded: true },
+  farewell: { gesture: "wave-small", head: "nod", gapMs: 4000, isOneHanded: true },
+  apologize: { gesture: "bashful", head: "nod", gapMs: 2000 },
+  celebrate: { gesture: "hop", head: "perk", gapMs: 2000 },
+  agree: { gesture: "nod", head: "nod", gapMs: 2000 },
   emphasize: { gesture: "nod", head: "nod", gapMs: 2500 },
-  unsure: { gesture: "shrug", head: "tilt", gapMs: 4000 },
-  offer: { gesture: "open", head: "nod", gapMs: 4000, strength: 0.8 },
+  unsure: { gesture: "shrug", head: "tilt", gapMs: 3000 },
+  offer: { gesture: "open", head: "nod", gapMs: 2000, strength: 0.8 },
   think: { gesture: "tilt", head: "tilt", gapMs: 4000 },
   disagree: { gesture: "tilt", head: "tilt", gapMs: 4000 },
   look: { gesture: "perk", head: "perk", gapMs: 5000 },

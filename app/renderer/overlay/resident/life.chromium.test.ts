@@ -127,7 +127,8 @@ test("Moxel looks sorry and nods at a spoken apology, until the line is cut off"
     const { feeling, gestures } = resident.life?.state() ?? expect.fail("no life");
     return [feeling, ...gestures];
   };
-  main.push("overlay:expression", expressionOfLine("Sorry, I can’t find it.", 1));
+  const labels = expressionOfLine("Sorry, I can’t find it.", 1) ?? expect.fail("no labels");
+  main.push("overlay:expression", labels);
   main.push("overlay:envelope", startMsg({ gen: 1, lane: "native", at: Date.now() }));
   await elapse(100);
   expect(life()).toEqual(["sorry", "nod"]);

@@ -60,7 +60,14 @@ export function residentLifeStart(): boolean {
       });
     }
     const days = body3d ? ["idle", ...(pieces.resident3d?.MOMENTS ?? [])] : residentDayIds();
-    resident.director = MoxelDirector.create({ world, life, stage, onFail, days });
+    resident.director = MoxelDirector.create({
+      world,
+      life,
+      stage,
+      isIn3d: body3d !== null,
+      onFail,
+      days,
+    });
   } catch (error) {
     log.error("failed to start:", error);
     residentLifeStop(false);

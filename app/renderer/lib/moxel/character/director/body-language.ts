@@ -107,9 +107,10 @@ export class BodyLanguage {
     if (!cue || presence.away || sinceMs < cue.gapMs) return;
     const { energy, veto } = this.#heard ?? {};
     const isCalm = veto === true && label !== "apologize"; // open arms would look cheerful
+    const whole = (presence.isIn3d && cue.in3d) || cue.gesture;
     const leftMs = this.#leftMs();
     const fits = (id: keyof typeof GESTURES) => GESTURES[id].dur <= leftMs;
-    const gesture = presence.hasArms && !isCalm && fits(cue.gesture) ? cue.gesture : cue.head;
+    const gesture = presence.hasArms && !isCalm && fits(whole) ? whole : cue.head;
     if (!fits(gesture)) return;
     const strength = (cue.strength ?? 1) * (energy === "lively" ? BODY.lively : 1);
     this.#side = -this.#side;

@@ -174,7 +174,7 @@ describe("a turn", () => {
 });
 
 describe("the words of a spoken line", () => {
-  const LINE = "Sorry, that is gone. It was moved last week. Shall I look for it in the archive?";
+  const LINE = "Hello, you are back. It was moved last week. Shall I look for it in the archive?";
   const SOUND = { fromMs: 500, toMs: 8500, lengthMs: 9000 };
 
   /** Begins to speak the line. `labelled` is the line that the labels belong to. */
@@ -205,9 +205,13 @@ describe("the words of a spoken line", () => {
     {
       name: "at their share of its sound",
       given: { sound: true },
-      expected: ["bow 200", "open 5200"],
+      expected: ["wave-small 200", "open 5200"],
     },
-    { name: "at a usual pace without its sound", given: {}, expected: ["bow 0", "open 3500"] },
+    {
+      name: "at a usual pace without its sound",
+      given: {},
+      expected: ["wave-small 0", "open 3500"],
+    },
     { name: "by the head over the day", given: { inTurn: false }, expected: ["nod 0", "nod 3500"] },
     { name: "not at all by another line's", given: { labelled: 2 }, expected: [] },
   ])("move Moxel $name", async ({ given, expected }) => {
@@ -218,7 +222,7 @@ describe("the words of a spoken line", () => {
     const moxel = await speakLine({});
     await moxel.wait(1000);
     moxel.hush();
-    expect(moxel.seen()).toBe("bow!, linger");
+    expect(moxel.seen()).toBe("wave-small!, linger");
     expect(await gestures(moxel)).toEqual([]);
   });
 });

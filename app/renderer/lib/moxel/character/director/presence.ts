@@ -30,6 +30,8 @@ export interface DirectorOptions {
     | "state"
   >;
   stage?: Stage | null | undefined;
+  /** Life belongs to the 3D figure, which plays whole clips. */
+  isIn3d?: boolean;
   /** Called once, just before the watchdog stops the director. */
   onFail?: ((reason: "errors") => void) | undefined;
   /** The states that a moment may hand Moxel back to. The plain day's by default. */
@@ -122,6 +124,10 @@ export class Presence {
       if (!HEAD_GESTURES.has(gesture)) this.gesturedAt = this.clock.monotonic();
       this.life((life) => life.gesture(gesture));
     }
+  }
+
+  get isIn3d(): boolean {
+    return this.#options.isIn3d === true;
   }
 
   /** False while Moxel talks over the day, whose activity may hold something. */

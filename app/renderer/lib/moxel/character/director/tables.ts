@@ -77,6 +77,8 @@ export const BODY = Object.freeze({
 
 export interface Cue {
   gesture: GestureId;
+  /** Replaces it in 3D, where it would be too big to talk over. */
+  in3d?: GestureId;
   /** Played instead while the arms are busy, or the voice will end too soon. */
   head: GestureId;
   /** The least time since the last gesture. A person gestures only now and then. */
@@ -90,7 +92,7 @@ export interface Cue {
 export const CUES: Readonly<Record<Gesture, Cue | null>> = {
   greet: { gesture: "wave-small", head: "nod", gapMs: 4000, isOneHanded: true },
   farewell: { gesture: "wave-small", head: "nod", gapMs: 4000, isOneHanded: true },
-  apologize: { gesture: "bashful", head: "nod", gapMs: 2000 },
+  apologize: { gesture: "bow", in3d: "nod", head: "nod", gapMs: 2000 },
   celebrate: { gesture: "hop", head: "perk", gapMs: 2000 },
   agree: { gesture: "nod", head: "nod", gapMs: 2000 },
   emphasize: { gesture: "nod", head: "nod", gapMs: 2500 },

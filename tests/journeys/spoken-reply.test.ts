@@ -56,6 +56,7 @@ test.each(["system", "managed"])(
     await useVoice(voice);
     const { person } = app();
     const RECORD = `window.labels = []; ov.on("overlay:expression", (it) => labels.push(it)), 0`;
+    await person.waitFor("overlay.html", "document.readyState === 'complete'");
     await person.evaluate("overlay.html", RECORD);
     expect(await say("Sorry, press **Share** first.")).toEqual({ ok: true });
     await playerReports("playing", "ended");

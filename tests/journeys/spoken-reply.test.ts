@@ -62,14 +62,9 @@ test.each(["system", "managed"])(
     await playerReports("playing", "ended");
     await bandShows("idle");
     // Moxel's body gets the line's gesture, but not its words.
-    const [labels] = (await person.waitFor(
-      "overlay.html",
-      "labels.length > 0 && labels",
-    )) as object[];
-    expect(labels).toMatchObject({
-      gen: speech().state.gen,
-      sentences: [{ gesture: "apologize" }],
-    });
+    const labels = await person.waitFor("overlay.html", "labels[0]");
+    const { gen } = speech().state;
+    expect(labels).toMatchObject({ gen, sentences: [{ gesture: "apologize" }] });
     expect(JSON.stringify(labels)).not.toContain("Share");
   },
 );

@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { expressionOfLine } from "#main/moxel/talk/expression/index.ts";
 import { createResidentFeed, type ResidentFeedDeps } from "./resident-feed.ts";
 
 function feed(change: Partial<ResidentFeedDeps> = {}) {
@@ -134,4 +135,17 @@ test("repeats the same job signal at most once a second", async () => {
   ]);
   await clock.advance(1_200);
   expect(job(stream, event)).toBe(true);
+});
+
+test("a spoken line is read for body language only with Moxel Life on, and its words stay here", () => {
+  const settings = { moxelLife: false };
+  const expressionOf = vi.fn(expressionOfLine);
+  const { says, sent } = feed({ enabled: () => settings.moxelLife, expressionOf });
+  expect([says("Hello, Ada.", 1), expressionOf.mock.calls]).toEqual([false, []]);
+  settings.moxelLife = true;
+  expect(says("Hello, Ada.", 2)).toBe(true);
+  expect(sent).toMatchObject([
+    ["overlay:expression", { gen: 2, sentences: [{ gesture: "greet" }] }],
+  ]);
+  expect(JSON.stringify(sent)).not.toContain("Ada");
 });

@@ -1,7 +1,7 @@
 /**
  * NAME     body-language: plays the gestures of a spoken line as the voice reaches their words
  * PURPOSE  Moxel waves at a hello and bows at an apology, beside the small motion that follows every syllable.
- * SCOPE    Exports BodyLanguage, for this folder only, and timeOf.
+ * SCOPE    Exports BodyLanguage, for this folder only.
  * NOTES    A gesture is left out if it follows another too soon, or would outlast the voice.
  */
 import type { TtsEnvelope } from "#bridge/types/speech.ts";
@@ -11,7 +11,7 @@ import type { Presence } from "./presence.ts";
 import { BODY, CUES, TONE_FEELINGS } from "./tables.ts";
 
 /** When the words of a line are heard, in ms after its first sample. */
-export interface Pace {
+interface Pace {
   fromMs: number;
   /** Null while the line's length is unknown. */
   toMs: number | null;
@@ -130,7 +130,7 @@ export class BodyLanguage {
 }
 
 /** Returns when the voice reaches an offset of the line. It pauses between sentences. */
-export function timeOf(offset: number, sentences: readonly Span[], pace: Pace): number {
+function timeOf(offset: number, sentences: readonly Span[], pace: Pace): number {
   const first = sentences[0]?.c0 ?? 0;
   const last = sentences.at(-1)?.c1 ?? 0;
   const unitsTo = (place: number) => {

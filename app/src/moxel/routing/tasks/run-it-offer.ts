@@ -122,7 +122,9 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
   async function offerRunIt(agent: ComputerAgent, payload: VoiceTask, options: OfferOptions) {
     const { task } = payload;
     // The user has asked for something else since. Only one question can be open, and a yes would start the old task.
-    if (asking) agent.cards.resolveAgentCardAsk(false);
+    const isOldStarting = agent.isStarting();
+    if (isOldStarting) withdraw();
+    if (asking || isOldStarting) agent.cards.resolveAgentCardAsk(false);
     if (agent.needsYouWait.waiting()) {
       // The waiting job holds the input, and its card would keep this task's card off the screen.
       starting = payload;
@@ -154,6 +156,16 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       ...(regionBox && { regionBox }),
       ...(turnId && { turnId }),
     });
+  }
+
+  function withdraw(): string | null {
+    const agent = deps.agent();
+    const task = approvals.clear(agent?.isStarting() === true) ?? starting?.task ?? null;
+    starting = null;
+    if (task === null) return null;
+    deps.withdrawVoiceTask();
+    agent?.cards.resolveAgentCardAsk(false); // it may ask about the task's plan
+    return task;
   }
 
   return {
@@ -188,15 +200,7 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       const line = lineFor(alwaysCard ? "runItOffer" : "taskStart", lang) ?? "";
       return { kind: "offered", line, lang };
     },
-    withdraw() {
-      const agent = deps.agent();
-      const task = approvals.clear(agent?.isStarting() === true) ?? starting?.task ?? null;
-      starting = null;
-      if (task === null) return null;
-      deps.withdrawVoiceTask();
-      agent?.cards.resolveAgentCardAsk(false); // it may ask about the task's plan
-      return task;
-    },
+    withdraw,
     isRunItTurn: (turnId) => runItTurns.includes(turnId),
   };
 }

@@ -256,8 +256,12 @@ describe("offers", () => {
     expect(it.approvals.takeWithdrawal({ task: TASK })).toBe(true); // so that its plan doesn't ask
 
     // The plan of the second one asks first, and the user wants it done otherwise.
-    it.approvals.takeRunItApproval({ task: "Rename this file to costs", pid: 70, displayId: 2 });
-    expect(await it.hear("Rename this file to rent")).toEqual(["say On it."]);
+    const second = { task: "Rename this file to costs", pid: 70, displayId: 2 };
+    it.approvals.takeRunItApproval(second);
+    const isPlanApproved = it.agent.cards.askAgentCard("Run it?", 0, TASK_LINES.runItLabels);
+    expect(await it.hear("Rename this file to rent")).toEqual(["withdraw", "say On it."]);
+    expect([await isPlanApproved, it.approvals.takeWithdrawal(second)]).toEqual([false, true]);
+    expect(it.agent.cards.isOpen()).toBe(false); // or the new task could ask nothing
   });
 
   test("a switch that is off gets one card, and a spoken line only for a spoken turn", async () => {

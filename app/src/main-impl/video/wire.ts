@@ -25,6 +25,7 @@ import { unpackFact } from "#main/editing/readback/index.ts";
 import { canExport } from "#main/editing/render/can-export.ts";
 import { createStudioAvailability } from "#main/editing/studio/availability.ts";
 import type { PickerRequest } from "#main/editing/locate/index.ts";
+import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { createDevEngine } from "#main/jobs/dev-engine.ts";
 import { findEditorApp, openWithApp } from "#main/jobs/editor-app.ts";
 import { type FilePanels, pickerOptions } from "#main/jobs/file-panels.ts";
@@ -303,9 +304,11 @@ export function wire(
   });
   routing.steps.contribute({
     async editCommand({ transcript, heldSince }) {
-      const { live, pending, editor } = editing.context({ front: null, heldSince });
+      const { live, pending, editor, turnGate } = editing.context({ front: null, heldSince });
       const isOther = liveRuns(agent.sessions).length > 0; // "the edit" may be what Moxel does in an app
       if (live.length > 0 || pending || editor || isOther) return null;
+      // This lane doesn't know the finished edits of the other one, and would say that there are none.
+      if (turnGate && ["status", "open"].includes(spokenCommand(transcript) ?? "")) return null;
       const answer = await byVoice?.command(transcript);
       return answer?.handled ? { route: "lane", reason: "edit-command" } : null;
     },

@@ -76,7 +76,8 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
     },
     isWaiting: () => note !== null && isFresh(note),
     clear(isStarting) {
-      const waiting = [note, isStarting ? taken : null].find((one) => one && isFresh(one));
+      // A card about the run can stay up for longer than a note waits.
+      const waiting = note && isFresh(note) ? note : isStarting ? taken : null;
       if (waiting) withdrawn = { task: waiting.task, at: clock.now() };
       note = taken = folder = null;
       return waiting?.task ?? null;

@@ -364,6 +364,7 @@ describe("stops", () => {
     await it.hear(TASK);
     it.agent.isStarting = () => true;
     const isPlanApproved = it.agent.cards.askAgentCard("Run it?", 0, TASK_LINES.runItLabels);
+    await it.clock.advance(35_000);
     expect(await it.type("stop")).toEqual(["withdraw", "shown Stopping."]);
     expect([await isPlanApproved, it.approvals.takeWithdrawal(run)]).toEqual([false, true]);
   });

@@ -367,6 +367,16 @@ test("a task that is stopped while the gateway opens its run does not start", as
   expect([sessions.listSessions(), settled]).toEqual([[], ["rejected 0"]]);
 });
 
+test("a stop at the consent card doesn't refuse the task the next time", async () => {
+  const { ask } = setUp({ approved: false });
+  let withdrawn = false;
+  const takeWithdrawal = () => withdrawn && !(withdrawn = false);
+  const stopped = { askConsent: async () => !(withdrawn = true), takeWithdrawal };
+  expect(await ask({}, stopped)).toEqual({ ok: false, reason: "not-approved" });
+  const again = { askConsent: async () => true, takeWithdrawal };
+  expect(await ask({}, again)).toMatchObject({ ok: true });
+});
+
 test("a run that the gateway refuses does not start, and its sentence reaches the user", async () => {
   const { ask, runs, sessions } = setUp();
   const message = "You have used this month’s credits.";

@@ -83,8 +83,10 @@ export async function computerRun(
   const { pid, displayId } = target;
   const isApproved = deps.takeRunItApproval({ task, pid, displayId });
   const job = spec && (await consentToJob({ task, target, spec }, deps, () => clock.now()));
-  if (spec ? !job : !isApproved && !(await askConsent(task, target, deps)))
+  if (spec ? !job : !isApproved && !(await askConsent(task, target, deps))) {
+    deps.takeWithdrawal({ task }); // a stop took the card down, and the same task may be asked for again
     return refuse("not-approved");
+  }
   // The user can have switched the agent off, or started something else, while the card was up.
   const again = gate();
   if ("ok" in again) return again;

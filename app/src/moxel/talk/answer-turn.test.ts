@@ -31,3 +31,25 @@ test.each([
   expect(await answerTurn("When does it end?", { intent: "general" })).toBeNull();
   expect(giveBackAttached).toHaveBeenCalledTimes(row.givenBack);
 });
+
+test("a question that is cut off stops waiting for its file at once", async () => {
+  const turn = createTurnState();
+  const giveBackAttached = vi.fn();
+  const { answerTurn, cancelTurn } = createTurnAnswerer({
+    turn,
+    giveBackAttached,
+    engine: {} as TalkEngine,
+    view: { settle: async () => ({ scene: null, ledger: null }) },
+    attachedFor() {
+      turn.talkTurnGen += 1; // the user asks again
+      setImmediate(cancelTurn);
+      return new Promise(() => {}); // a slow file
+    },
+    systemInput: () => ({}),
+    splits: () => ({}),
+    afterPlan: () => null,
+    endUnanswered() {},
+  });
+  expect(await answerTurn("When does it end?", { intent: "general" })).toBeNull();
+  expect(giveBackAttached).toHaveBeenCalledOnce();
+});

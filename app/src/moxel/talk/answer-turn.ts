@@ -3,6 +3,7 @@
  * PURPOSE  Every caller gets the same screen context, cancellation and clean-up after a failure.
  * SCOPE    createTurnAnswerer, for the routing and for a question about a marked area
  */
+import { raceAbort } from "#main/agents/cua/computer-loop/race-abort.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -60,8 +61,10 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
     signal.throwIfAborted();
     const gen = turn.talkTurnGen;
     try {
-      const attached = await deps.attachedFor(transcript);
+      const reading = deps.attachedFor(transcript);
+      await raceAbort(reading, signal, null); // the next question waits for a slow file instead
       signal.throwIfAborted();
+      const attached = await reading;
       engine.systemInput = deps.systemInput(scene, transcript, attached);
       return await engine.commit(transcript, {
         ...route,

@@ -5,6 +5,7 @@
  */
 import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
+import { ruleExpression } from "#main/moxel/talk/expression/index.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -82,6 +83,6 @@ export async function warmUpRules(clock: Clock, signal?: AbortSignal): Promise<v
     await sleep(clock, WARM_UP_PAUSE_MS, signal);
     doOrAskEligible(classifyTalkIntent(transcript), { transcript });
     const others = [saysSecret, redactSecrets, notesCommand, smallTalkKind, isHowTo, folderSource];
-    for (const read of others) read(transcript);
+    for (const read of [...others, ruleExpression]) read(transcript); // Moxel's gestures are read just before he speaks
   }
 }

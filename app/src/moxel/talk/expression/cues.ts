@@ -15,15 +15,20 @@ export const SHOWING_LANES: ReadonlySet<string> = new Set(["point", "guide", "te
 const LEAD = String.raw`^[^\p{L}\p{N}]*(?:(?:oh|ah|well|so|and|but|okay|ok),? +)*`;
 const LEAD_RE = new RegExp(LEAD, "u");
 
-const anywhere = (words: string) => new RegExp(String.raw`\b(?:${words})\b`, "u");
+/** `\b` knows only unaccented letters: it would find "hi" in "Hiện". */
+const START = String.raw`(?<![\p{L}\p{M}\p{N}_])`;
+const END = String.raw`(?![\p{L}\p{M}\p{N}_])`;
+const anywhere = (words: string) => new RegExp(`${START}(?:${words})${END}`, "u");
 /** The lead is a look-behind, so that the match begins at the cue. */
-const opening = (words: string) => new RegExp(String.raw`(?<=${LEAD})(?:${words})\b`, "u");
+const opening = (words: string) => new RegExp(`(?<=${LEAD})(?:${words})${END}`, "u");
 /** Only where the words end their clause: "Right, …", but not "Right click it". */
 const alone = (words: string) => `(?:${words})(?= *(?:[,.!;:—–]|$))`;
 
 export const GREET_RE = opening(
   "hi|hello|hey|good (?:morning|afternoon|evening)|welcome|nice to (?:meet|see) you",
 );
+/** A Latin letter that English lacks. The small-talk rules cut a word there, and read "Hiển" as "hi". */
+export const FOREIGN_RE = /(?![a-z])\p{Script=Latin}/u;
 export const APOLOGY_RE = anywhere(
   "sorry|i apologi[sz]e|apologies|my (?:mistake|bad|fault)|forgive me",
 );

@@ -14,6 +14,7 @@ const sure = (value: string) => ({ value, confidence: 0.9 });
 test.each([
   { text: "Oh, hello there.", gesture: "greet", cue: "hello", strong: true },
   { text: "Namaste!", gesture: "greet", cue: "Namaste", strong: true },
+  { text: "Hiçbir şey bulunamadı.", gesture: "beat", cue: "Hiç", strong: false },
   { text: "That was my mistake.", gesture: "apologize", cue: "my", strong: false },
   { text: "See you soon.", gesture: "farewell", cue: "See", strong: true },
   { text: "Perfect!", gesture: "celebrate", cue: "Perfect", strong: true },

@@ -104,7 +104,11 @@ export function sentenceAct(
 
   return (
     (index === 0 && cue("greet", cues.GREET_RE)) ||
-    (index === 0 && isShort && smallTalkKind(text) === "greeting" && act("greet", lead, true)) ||
+    (index === 0 &&
+      isShort &&
+      !cues.FOREIGN_RE.test(folded) &&
+      smallTalkKind(text) === "greeting" &&
+      act("greet", lead, true)) ||
     cue("apologize", cues.APOLOGY_RE) ||
     cue("farewell", cues.FAREWELL_RE) ||
     (mayCelebrate && cue("celebrate", cues.CELEBRATE_START_RE)) ||

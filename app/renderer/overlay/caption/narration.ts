@@ -1,7 +1,8 @@
 /**
  * NAME     narration: requests speech for a scene's lines
  * PURPOSE  A line is spoken while its ink is drawn, and missing audio never blocks the drawing.
- * SCOPE    speakNarrate, prefetchNarrate, flushNarrateWaiters, isNarrating, showTalking, startNarration
+ * SCOPE    speakNarrate, lastLineSaid, prefetchNarrate, flushNarrateWaiters, isNarrating, showTalking,
+ *          startNarration
  */
 import { latinLength } from "#page/lib/common/latin-length.ts";
 import { api, sendToMain } from "../bridge.ts";
@@ -13,11 +14,14 @@ const LANGUAGE_TAG = /^[a-z]{2,3}(-[a-z0-9]{2,8}){0,2}$/i;
 
 let lastId = 0;
 /** Ends the line with that id. */
-const waiting = new Map<unknown, () => void>();
+const saying = new Map<unknown, () => void>();
+let lastSaid = Promise.resolve();
+/** Each lets a scene go on, whose line is being said. */
+const waiting = new Set<() => void>();
 
 export function startNarration(): void {
   pieces.placeSubtitle = placeBottomStack;
-  api()?.on("overlay:narrate-done", ({ id }) => waiting.get(id)?.());
+  api()?.on("overlay:narrate-done", ({ id }) => saying.get(id)?.());
   window.addEventListener("resize", () => {
     placeBottomStack();
     pieces.reportControls?.();
@@ -32,22 +36,36 @@ export async function speakNarrate(text: string, sceneId: number, lang?: string)
   setCaption(line, sceneId, !(page.spokenTurn && ov));
   if (!ov) return;
   const id = ++lastId;
-  await new Promise<void>((done) => {
+  const said = new Promise<void>((done) => {
     const end = () => {
       clearTimeout(deadline);
-      waiting.delete(id);
-      showTalking();
+      saying.delete(id);
       done();
     };
     const deadline = setTimeout(end, Math.max(8000, 2000 + 130 * latinLength(line)));
-    waiting.set(id, end);
-    showTalking();
+    saying.set(id, end);
     try {
       ov.overlayNarrate({ id, text: line, ...languageOf(lang) });
     } catch {
       end();
     }
   });
+  lastSaid = said;
+  await new Promise<void>((done) => {
+    const end = () => {
+      waiting.delete(end);
+      showTalking();
+      done();
+    };
+    waiting.add(end);
+    showTalking();
+    void said.then(end);
+  });
+}
+
+/** Resolves when the latest line has been said, even if its scene has been replaced. */
+export function lastLineSaid(): Promise<void> {
+  return lastSaid;
 }
 
 /** Synthesizes the next line while the current one plays. */
@@ -64,7 +82,7 @@ function languageOf(lang = ""): { lang?: string } {
 }
 
 export function flushNarrateWaiters(): void {
-  for (const end of waiting.values()) end();
+  for (const end of waiting) end();
 }
 
 export function isNarrating(): boolean {

@@ -12,6 +12,7 @@ import { moveBeat } from "#page/lib/moxel/script/beats/index.ts";
 import { sleep } from "#page/lib/dom/sleep.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { shownCaption } from "../caption/captions.ts";
+import { lastLineSaid } from "../caption/narration.ts";
 import { draws, type ScriptBeat } from "../intake/map-beats.ts";
 import { followTarget, lookForTarget, refreshTarget } from "../intake/refresh-targets.ts";
 import { isMark, type Playing, playBeats, startPlaying } from "../intake/scene-queue.ts";
@@ -204,7 +205,8 @@ async function _walkPaintCurrent(
 
 /** Resolves once the step's drawing has begun. A control that takes long to find is marked later. */
 async function playStep(of: Walk, isFresh: boolean): Promise<void> {
-  const step = of.steps[of.index]?.beats ?? [];
+  const sent = of.steps[of.index]?.beats ?? [];
+  const step = isFresh ? sent : sent.map(unpainted);
   const searches = step.map((beat) => found(beat, of.viewBox, isFresh));
   const late = pause(WALK_LOOK_MS, of.sceneId);
   const beats = await Promise.all(
@@ -220,6 +222,8 @@ async function playStep(of: Walk, isFresh: boolean): Promise<void> {
   if (marked < 0 && of.pending.length > 0) of.notes = beats.filter(isNote);
   const playing = startPlaying(of.sceneId, of.viewBox);
   playing.isGuide = true;
+  // A line that streamed ahead of the steps is still being said.
+  if (step.some((beat) => isLine(beat) && beat.__prePainted)) playing.line = lastLineSaid();
   playing.ended = () => void _spokenStepDone(of, playing);
   for (const [at, beat] of beats.entries()) {
     const asSent = step[at];
@@ -280,6 +284,13 @@ async function found(beat: ScriptBeat, viewBox: Size, isPlaced: boolean): Promis
   const isKept = beat.kind === "point" || (isPlaced && !isMissing(beat));
   const now = await (isKept ? followTarget(beat, viewBox) : refreshTarget(beat, viewBox));
   return now ?? missing(beat);
+}
+
+/** What streamed was on the screen only when the steps began. The user may come back to it. */
+function unpainted(beat: ScriptBeat): ScriptBeat {
+  const again = { ...beat };
+  delete again.__prePainted;
+  return again;
 }
 
 /** The beat while its search goes on. A recent position is used, and any other mark waits. */

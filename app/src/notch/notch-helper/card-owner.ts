@@ -91,6 +91,8 @@ export function createCardDesk(surface: () => CardTaker | null): CardDesk {
     },
     onCardGone: (heard) => void listeners.push(heard),
     surfaceEvent(event) {
+      // An offer that waited behind another card
+      if (event.event === "cardPainted" && up.owner === null) up = { owner: null, ids: event.ids };
       if (event.event === "cardDismiss") hold({ owner: null, ids: [] }, "dismissed");
       if (event.event === "cardLost") hold({ owner: null, ids: [] }, "surface-lost");
       if (event.event === "cardAction" && up.ids.includes(event.id)) up = { owner: null, ids: [] };

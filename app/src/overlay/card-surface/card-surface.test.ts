@@ -248,6 +248,20 @@ test("an offer that another card takes off the screen is reported as lost, unles
   expect(events).toHaveLength(2);
 });
 
+test("an offer that waited behind a question is reported as lost, too", async () => {
+  const { clock, desk, events, layOut, pressAfter, text } = setUp();
+  desk.card(question);
+  layOut();
+  const actions = [{ id: "refusal-type-kept", label: "Type them now" }];
+  desk.card({ kind: "warning", text: "I kept your words.", actions, stays: true });
+  await pressAfter(500, SECOND);
+  await clock.advance(0);
+  expect(text()).toBe("I kept your words.");
+  layOut();
+  desk.card(question);
+  expect(events.at(-1)).toEqual({ event: "cardLost", ids: ["refusal-type-kept"] });
+});
+
 test("a notice for the account that was left never shows", async () => {
   const { desk, surface, text, clock } = setUp();
   desk.card({ text: "Added payslip.pdf." });

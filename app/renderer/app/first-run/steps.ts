@@ -40,6 +40,8 @@ const ANY_LANGUAGE = "auto";
 const HAPPY = { lo: 0.34, bend: 0.8 };
 /** The account for which the About step was built. */
 let aboutEpoch: number | undefined;
+/** What its fields showed then, or what was last saved from them. The account's own values can arrive later. */
+let aboutSaved = { userName: "", role: "", sttLanguage: ANY_LANGUAGE };
 const SKINS: Record<MoxelSkin, string> = {
   turquoise: "Turquoise",
   coral: "Coral",
@@ -131,17 +133,20 @@ export function frBack(): void {
 
 /** Does nothing on other steps. A failure is only logged: Settings has the same fields. */
 export async function frSaveAbout(): Promise<void> {
-  const { settings } = pageState;
-  if (!isAt("about") || !settings) return;
+  if (!isAt("about") || !pageState.settings) return;
   const text = (id: string, max: number) => cutText(field(id).value.trim(), max);
   const [userName, role] = [text("fr-name", MAX_NAME), text("fr-role", MAX_ROLE)];
   const sttLanguage = field("fr-lang").value;
-  const isNewLanguage = sttLanguage !== settings.sttLanguage;
-  const isNewText = userName !== settings.userName || role !== (settings.account.role ?? "");
-  if (!isNewLanguage && !isNewText) return;
+  const patch = {
+    ...(userName !== aboutSaved.userName && { userName }),
+    ...(role !== aboutSaved.role && { account: { role } }),
+    ...(sttLanguage !== aboutSaved.sttLanguage && { sttLanguage }),
+  };
+  if (Object.keys(patch).length === 0) return;
   try {
-    const patch = { userName, account: { role }, ...(isNewLanguage && { sttLanguage }) };
-    adoptSettings(await window.ov.settingsSet(patch, aboutEpoch));
+    const answer = await window.ov.settingsSet(patch, aboutEpoch);
+    adoptSettings(answer);
+    if (!answer._writeError) aboutSaved = { userName, role, sttLanguage };
   } catch (error) {
     log.warn("About you was not saved:", error);
   }
@@ -233,6 +238,11 @@ function buildAbout(): Node[] {
   );
   enhanceSelect(language);
   language.value = settings?.sttLanguage ?? ANY_LANGUAGE;
+  aboutSaved = {
+    userName: settings?.userName ?? "",
+    role: settings?.account.role ?? "",
+    sttLanguage: language.value,
+  };
   return [...heading("About you", "You can change any of this later in Settings."), card];
 }
 

@@ -4,7 +4,9 @@ import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
+import { GatewayError, isTransient } from "#main/services/gateway/errors.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
+import { signInErrorText } from "#page/lib/settings/settings-nav/sign-in-words.ts";
 import { type AccountSessionDeps, configureManagedAuth } from "./session.ts";
 import { createSessionStore } from "./session-store.ts";
 
@@ -166,7 +168,9 @@ test("a session that a full disk kept from being written goes on, and is written
   const write = vi.spyOn(secureStore, "encryptString").mockImplementation(() => {
     throw new Error("ENOSPC");
   });
-  await expect(auth.getAccessToken()).rejects.toThrow("Make room on the disk");
+  const failure = await auth.getAccessToken().catch((error: unknown) => error);
+  expect(failure).toBeInstanceOf(GatewayError); // or its text would not be shown
+  expect(isTransient(failure)).toBe(true); // or a call's notes would end
   await clock.advance(20 * MINUTE);
   await expect(auth.getAccessToken()).rejects.toThrow("Make room on the disk");
   expect([auth.status().signedIn, ended]).toEqual([true, []]);
@@ -174,6 +178,17 @@ test("a session that a full disk kept from being written goes on, and is written
   await auth.close();
   await clock.advance(20 * MINUTE);
   expect(await start().auth.getAccessToken()).toEqual(expect.any(String));
+});
+
+test("a first sign-in on a full disk says why it failed", async () => {
+  const secureStore = createTestSecureStore("ada");
+  vi.spyOn(secureStore, "encryptString").mockImplementation(() => {
+    throw new Error("ENOSPC");
+  });
+  const { auth } = start({}, secureStore);
+  const answer = await auth.signIn();
+  expect(answer).toEqual({ ok: false, error: "session_unsaved" });
+  expect(signInErrorText("session_unsaved")).toContain("Make room on the disk");
 });
 
 test("a quit during a refresh waits for the new token, because the stored one is spent", async () => {

@@ -49,7 +49,14 @@ const REFRESH_AGAIN_MS = 500;
 const RESTORE_WAITS_MS = [1_000, 5_000, 30_000, 120_000, 600_000];
 /** A user who has gone to the browser or the mailbox to sign in is expected back for this long. */
 const EXPECTED_BACK_MS = 300_000;
-const UNWRITTEN = "Your sign-in couldn’t be saved. Make room on the disk, then try again.";
+/**
+ * Sent as a `GatewayError` without a status: its text is shown to the user, and a running call or dictation waits for
+ * it to pass.
+ */
+const UNWRITTEN = {
+  code: "session_unsaved",
+  message: "Your sign-in couldn’t be saved. Make room on the disk, then try again.",
+} as const;
 const TOKEN_LIFE_S = 900;
 const FIRST_EPOCH = 1;
 const MIN_TOKEN_LIFE_S = 60;
@@ -187,7 +194,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
       try {
         isStored = store.save({ refreshToken, email });
       } catch (cause) {
-        throw new Error(UNWRITTEN, { cause });
+        throw Object.assign(new GatewayError(0, UNWRITTEN.code, UNWRITTEN.message), { cause });
       }
       unwritten = null;
       if (!isStored) store.clear();

@@ -24,6 +24,7 @@ const ERROR_TEXTS = new Map<Code, string>([
   ["service_unavailable", UNAVAILABLE],
   ["network_error", UNAVAILABLE],
   ["client_update_required", "Update Ottervale to sign in."],
+  ["session_unsaved", "Your sign-in couldn’t be saved. Make room on the disk, then try again."],
   ["region_unavailable", "Ottervale isn’t available in your country yet."],
   ["account_suspended", `This account is suspended. Write to ${SUPPORT_CONTACT}.`],
   ["account_closed", `This account is being deleted. Write to ${PRIVACY_CONTACT} to keep it.`],

@@ -41,6 +41,8 @@ export interface CaptureDeps {
 
 interface Lane {
   segmenter: Segmenter;
+  /** When its latest utterance began. */
+  startedAt: number;
   merge: MergeQueue;
   finals: TranscribeQueue;
   /** Voice reads run in utterance order. */
@@ -135,22 +137,29 @@ export class Capture {
 
   #createLane(channel: Channel): Lane {
     const { tier, clock, onTurn, onInterim, onSpeech } = this.#deps;
-    let startedAt = 0;
+    const otherLane = () => this.#lanes[channel === "you" ? "them" : "you"];
     const lane: Lane = {
+      startedAt: 0,
       voiceReads: Promise.resolve(),
       segmenter: new Segmenter(channel, {
         opened: () => {
           // Keeps the back-and-forth of the conversation in the transcript.
-          this.#lanes[channel === "you" ? "them" : "you"].merge.flush();
-          startedAt = clock.now();
+          otherLane().merge.flush();
+          lane.startedAt = clock.now();
           lane.stopInterims = tier.startInterims?.(channel, () => lane.segmenter.frames);
         },
         closed: (pcm) => {
           lane.stopInterims?.();
           onInterim(channel, "");
           if (!pcm) return;
+          const { startedAt } = lane;
           const utterance = { pcm, startedAt, endedAt: clock.now(), voice: null };
-          lane.voiceReads = lane.voiceReads.then(() => this.#enqueue(channel, utterance));
+          // Most answers come before the pause has closed the question. What follows the answer is another piece.
+          const isAnswered = otherLane().segmenter.isSpeaking && otherLane().startedAt > startedAt;
+          lane.voiceReads = lane.voiceReads.then(async () => {
+            await this.#enqueue(channel, utterance);
+            if (isAnswered) lane.merge.flush();
+          });
         },
         speaking: (isSpeaking) => onSpeech(channel, isSpeaking),
       }),

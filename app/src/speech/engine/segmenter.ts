@@ -41,6 +41,10 @@ export class Segmenter {
     });
   }
 
+  get isSpeaking(): boolean {
+    return this.#vad.speaking;
+  }
+
   push(bytes: Uint8Array): void {
     if (bytes.length < 2 || bytes.length % 2 !== 0) return;
     const frame = Buffer.from(bytes.subarray(0, MAX_FRAME_BYTES));

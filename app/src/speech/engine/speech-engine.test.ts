@@ -83,6 +83,21 @@ describe("the hosted tier", () => {
     expect(transcribe.mock.calls.every(([pcm]) => pcm.every((byte) => byte === 0))).toBe(true);
   });
 
+  test("an answer that comes at once stands between the sentences around it, and is no echo", async () => {
+    const { engine, start, play, turns } = createMeeting({ mergeUtterancesMs: 75_000 });
+    start();
+    const [question, answer] = ["could you send it by friday", "I will send it by friday"];
+    // Each side begins 150 ms after the other's last word, before the pause has closed that utterance.
+    await play([2250, answer, 2000], [300, question, 2100, "great thanks", 900]);
+    await engine.finish();
+
+    const filter = new EchoFilter();
+    const kept = turns
+      .sort((a, b) => a.startedAt - b.startedAt)
+      .filter((turn) => filter.keep(turn));
+    expect(kept.map(({ text }) => text)).toEqual([question, answer, "great thanks"]);
+  });
+
   test("sends a waiting piece after the idle time, and never one over the ceiling", async () => {
     const { start, play, texts, clock, transcribe } = createMeeting({ mergeUtterancesMs: 2000 });
     start();

@@ -57,6 +57,7 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
     cpSync(storage, join(profile, LOCAL_STORAGE), { recursive: true });
   const child = spawn(program, [...flags(options), `--user-data-dir=${profile}`], {
     stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    env: { ...process.env, DISPLAY: undefined }, // WebGL fails when it names an X server that does not run
   });
   const pipe = new Pipe(child);
   const clean = () =>

@@ -4,6 +4,7 @@
  *          app.
  * SCOPE    createInput, used by createDesktop.
  */
+import type { Actions } from "./actions.ts";
 import type {
   By,
   Desktop,
@@ -18,8 +19,10 @@ import type { Terminals } from "./apps/terminal-session.ts";
 import type { DesktopState, LaidDesktop, LaidWindow } from "./frame.ts";
 import { isModifier, typedBy, type Modifier } from "./keys.ts";
 import { placeInField } from "./layout.ts";
-import type { AppData, Command, Effect, MenuItemData, Node, Point, WindowData } from "./scene.ts";
+import type { AppData, Command, MenuItemData, Node, Point, WindowData } from "./scene.ts";
 import { within, type Element } from "./layout-result.ts";
+import type { Typing } from "./typing.ts";
+import type { Windows } from "./windows.ts";
 
 /** What input handling needs from the desktop. */
 export interface InputDeps {
@@ -29,15 +32,10 @@ export interface InputDeps {
   tell: (event: DesktopEvent) => void;
   isLocked: () => boolean;
   node: (id: string) => Node | undefined;
-  appOf: (pid: number | undefined) => AppData | null;
-  frontWindowOf: (app: AppData | null) => WindowData | undefined;
-  raise: (window: WindowData, app: AppData) => void;
   bringToFront: (pid: number) => boolean;
-  apply: (effect: Effect, app: AppData) => void;
-  go: (address: string, app: AppData) => boolean;
-  activate: (element: Element, app: AppData) => void;
-  focusedField: (pid?: number) => FocusedField | null;
-  edit: (change: (text: Editing) => Editing, pid?: number) => void;
+  windows: Pick<Windows, "appOf" | "frontWindowOf" | "raise">;
+  actions: Actions;
+  typing: Pick<Typing, "focusedField" | "edit">;
   terminals: Pick<Terminals, "press">;
 }
 
@@ -58,8 +56,10 @@ type Input = Pick<
 >;
 
 export function createInput(deps: InputDeps, start: Point): Input {
-  const { state, lay, redraw, tell, frontWindowOf, raise, apply, activate, focusedField, edit } =
-    deps;
+  const { state, lay, redraw, tell } = deps;
+  const { appOf, frontWindowOf, raise } = deps.windows;
+  const { apply, activate, go } = deps.actions;
+  const { focusedField, edit } = deps.typing;
   const takers = new Set<(key: string, held: ReadonlySet<string>) => boolean>();
   const heldKeys = new Set<string>();
   let pointer = start;
@@ -232,7 +232,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
     tell({ is: "key", key, down: true, by });
     if (isModifier(key) || taken || (deps.isLocked() && by === "person")) return;
     const { notch } = state;
-    const app = pid === undefined && notch?.hasKeys ? notch.app : deps.appOf(pid);
+    const app = pid === undefined && notch?.hasKeys ? notch.app : appOf(pid);
     if (app) pressKey(app, key);
     redraw();
     keepCaretInView();
@@ -260,7 +260,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
         else tell({ is: "notch", what: "sent", id: "", text: focused?.text.value ?? "" });
         return;
       }
-      if (key === "return" && focused?.field.address && deps.go(focused.text.value, app)) return;
+      if (key === "return" && focused?.field.address && go(focused.text.value, app)) return;
       return pressDefault(app, key);
     }
     const way = wayOf(key);
@@ -373,7 +373,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
     },
     held: () => heldKeys,
     type(text, pid = state.notch?.hasKeys ? state.notch.app.pid : undefined) {
-      const app = deps.appOf(pid);
+      const app = appOf(pid);
       for (const part of text.replaceAll("\r\n", "\n").split(/(\n)/))
         if (part === "\n" && app) pressKey(app, "return");
         else if (part) edit((before) => insert(before, part), pid);

@@ -5,9 +5,9 @@
  */
 import type { Desktop } from "./contract.ts";
 import { spanOf } from "./edit-text.ts";
-import type { LaidWindow } from "./frame.ts";
+import type { LaidWindow } from "./drawing/frame.ts";
 import type { AppData, MenuItemData, Rect, WindowData } from "./scene.ts";
-import { intersect, type Element } from "./layout-result.ts";
+import { intersect, type Element } from "./drawing/layout-result.ts";
 
 export interface AppReading {
   pid: number;

@@ -6,8 +6,8 @@
 import { itemsOf } from "./apps/menus.ts";
 import type { Clip, DesktopEvent } from "./contract.ts";
 import { insert, spanOf, type Editing } from "./edit-text.ts";
-import type { DesktopState } from "./frame.ts";
-import type { Element } from "./layout-result.ts";
+import type { DesktopState } from "./drawing/frame.ts";
+import type { Element } from "./drawing/layout-result.ts";
 import type { AppData, Command, Effect, Node, WindowData } from "./scene.ts";
 import type { Typing } from "./typing.ts";
 import type { Windows } from "./windows.ts";

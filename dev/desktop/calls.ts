@@ -9,7 +9,7 @@ import { isModifier } from "./keys.ts";
 import type { Painter } from "./picture.ts";
 import { readApp, readField, readWindows, windowByNumber } from "./accessibility.ts";
 import type { DisplayData, Node, Point, Rect } from "./scene.ts";
-import { within } from "./layout-result.ts";
+import { within } from "./drawing/layout-result.ts";
 
 /**
  * A fault that a test injects into a helper: exit, hang, print garbage, respond late by the given

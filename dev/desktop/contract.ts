@@ -5,9 +5,9 @@
  */
 import type { OwnWindows } from "#dev/shell/desktop-port.ts";
 import type { Editing } from "./edit-text.ts";
-import type { DesktopState, LaidDesktop } from "./frame.ts";
+import type { DesktopState, LaidDesktop } from "./drawing/frame.ts";
 import type { AppData, DisplayData, Field, Node, Point, WindowData } from "./scene.ts";
-import type { Element, Word } from "./layout-result.ts";
+import type { Element, Word } from "./drawing/layout-result.ts";
 
 /** The source of an input event. Events that helpers post must not look like the user's. */
 export type By = "person" | "helper";

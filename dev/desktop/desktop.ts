@@ -7,9 +7,9 @@
 import { createActions, setText, textOf, type Placed } from "./actions.ts";
 import { createTerminals } from "./apps/terminal-session.ts";
 import type { Clip, Desktop, DesktopEvent, SystemFacts } from "./contract.ts";
-import { layDesktop, type DesktopState, type LaidDesktop } from "./frame.ts";
+import { layDesktop, type DesktopState, type LaidDesktop } from "./drawing/frame.ts";
 import { createInput, isUsable } from "./input.ts";
-import { intersect, within } from "./layout-result.ts";
+import { intersect, within } from "./drawing/layout-result.ts";
 import type { AppData, Field, Node, Rect, Scene, System, WindowData } from "./scene.ts";
 import { createTyping } from "./typing.ts";
 import { createWindows } from "./windows.ts";

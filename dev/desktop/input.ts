@@ -16,11 +16,11 @@ import type {
 import { eraseBack, eraseForward, insert, move, type Editing, type Way } from "./edit-text.ts";
 import { itemsOf } from "./apps/menus.ts";
 import type { Terminals } from "./apps/terminal-session.ts";
-import type { DesktopState, LaidDesktop, LaidWindow } from "./frame.ts";
+import type { DesktopState, LaidDesktop, LaidWindow } from "./drawing/frame.ts";
 import { isModifier, typedBy, type Modifier } from "./keys.ts";
-import { placeInField } from "./layout.ts";
+import { placeInField } from "./drawing/layout.ts";
 import type { AppData, Command, MenuItemData, Node, Point, WindowData } from "./scene.ts";
-import { within, type Element } from "./layout-result.ts";
+import { within, type Element } from "./drawing/layout-result.ts";
 import type { Typing } from "./typing.ts";
 import type { Windows } from "./windows.ts";
 

@@ -9,7 +9,7 @@ import { join } from "node:path";
 import { startBrowser, type Browser, type CdpSession } from "#dev/shell/browser.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import type { Desktop } from "./contract.ts";
-import { pageHtml, paintDisplay } from "./paint.ts";
+import { pageHtml, paintDisplay } from "./drawing/paint.ts";
 import type { DisplayData } from "./scene.ts";
 
 export interface Painter {

@@ -14,7 +14,7 @@ import type { DesktopInput, DesktopPort, Picture } from "#dev/shell/desktop-port
 import { ensureHelpers } from "#dev/stand-ins/native-helpers/install.ts";
 import type { Desktop } from "./contract.ts";
 import { createDesktop } from "./desktop.ts";
-import { workAreaOf } from "./frame.ts";
+import { workAreaOf } from "./drawing/frame.ts";
 import { isModifier, keyName } from "./keys.ts";
 import { DESKTOP_ADDRESS_ENV } from "./protocol.ts";
 import { createPainter, type Painter } from "./picture.ts";

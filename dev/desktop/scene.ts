@@ -4,8 +4,8 @@
  * SCOPE    Types and node builders. scenes.ts has the ready-made scenes, apps/ their apps.
  * NOTES    Lengths are device-independent points. A display's `at` is in global coordinates.
  */
-import type { IconName } from "./icons.ts";
-import type { TextStyleName } from "./text-metrics.ts";
+import type { IconName } from "./drawing/icons.ts";
+import type { TextStyleName } from "./drawing/text-metrics.ts";
 
 export interface Rect {
   x: number;

@@ -6,7 +6,7 @@
 import type { Terminals } from "./apps/terminal-session.ts";
 import type { DesktopEvent, FocusedField } from "./contract.ts";
 import type { Editing } from "./edit-text.ts";
-import type { DesktopState, FieldFocus } from "./frame.ts";
+import type { DesktopState, FieldFocus } from "./drawing/frame.ts";
 import type { Field, Node } from "./scene.ts";
 import type { Windows } from "./windows.ts";
 

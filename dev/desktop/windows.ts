@@ -4,7 +4,7 @@
  * SCOPE    createWindows, used by createDesktop. It changes `order`, `minimised`, `front` and `menu` of the state.
  */
 import type { DesktopEvent } from "./contract.ts";
-import type { DesktopState } from "./frame.ts";
+import type { DesktopState } from "./drawing/frame.ts";
 import type { AppData, WindowData } from "./scene.ts";
 
 export type Windows = ReturnType<typeof createWindows>;

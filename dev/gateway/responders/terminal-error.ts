@@ -6,7 +6,7 @@
  */
 import { readPicture } from "#dev/shell/pixels.ts";
 import type { DisplayData, Rect } from "#dev/desktop/scene.ts";
-import { within, type Word } from "#dev/desktop/layout-result.ts";
+import { within, type Word } from "#dev/desktop/drawing/layout-result.ts";
 import { type Lesson, shape, write } from "./lesson.ts";
 
 export interface WordSight {

@@ -5,7 +5,7 @@
  * NOTES    It queries the desktop's layout and reads no pixels.
  */
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
-import type { Word } from "#dev/desktop/layout-result.ts";
+import type { Word } from "#dev/desktop/drawing/layout-result.ts";
 import type { DisplayData, Rect } from "#dev/desktop/scene.ts";
 import type { Fields } from "../exchange.ts";
 

@@ -5,8 +5,8 @@
  */
 import type { ServerResponse } from "node:http";
 import { setTimeout as sleep } from "node:timers/promises";
-import { trayIconRect } from "#dev/desktop/frame.ts";
-import { paintDisplay } from "#dev/desktop/paint.ts";
+import { trayIconRect } from "#dev/desktop/drawing/frame.ts";
+import { paintDisplay } from "#dev/desktop/drawing/paint.ts";
 import type { ShellImage } from "#main/shell/contract.ts";
 import { frontFirst } from "../electron-api/window.ts";
 import type { Actions, ViewerDeps } from "./actions.ts";

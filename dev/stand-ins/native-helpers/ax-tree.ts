@@ -6,8 +6,8 @@
 import { pathToFileURL } from "node:url";
 import type { AppReading, FieldReading, WindowReading } from "#dev/desktop/accessibility.ts";
 import type { Rect, System } from "#dev/desktop/scene.ts";
-import type { Element, ElementKind } from "#dev/desktop/layout-result.ts";
-import { keysText } from "#dev/desktop/frame.ts";
+import type { Element, ElementKind } from "#dev/desktop/drawing/layout-result.ts";
+import { keysText } from "#dev/desktop/drawing/frame.ts";
 import { READ_VALUE_MAX } from "#main/screen/ax/reader/types.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 

@@ -7,7 +7,7 @@ import { text } from "node:stream/consumers";
 import type { RemoteDesktop } from "#dev/desktop/connect.ts";
 import { isModifier, keyName } from "#dev/desktop/keys.ts";
 import type { Point } from "#dev/desktop/scene.ts";
-import { within } from "#dev/desktop/layout-result.ts";
+import { within } from "#dev/desktop/drawing/layout-result.ts";
 import { HELPER_CAPS } from "#main/agents/cua/input-helper/caps.ts";
 import { ACT_REFUSALS } from "#main/platform/windows/helpers/helper-verbs.ts";
 import { bounds, roleOf } from "./ax-tree.ts";

@@ -3,10 +3,10 @@
  * PURPOSE  Builds the UI Automation reader's replies.
  * SCOPE    sceneOf, selectionOf; pure
  */
-import { keysText } from "#dev/desktop/frame.ts";
+import { keysText } from "#dev/desktop/drawing/frame.ts";
 import type { AppReading, FieldReading, WindowReading } from "#dev/desktop/accessibility.ts";
 import type { Rect } from "#dev/desktop/scene.ts";
-import type { Element, ElementKind } from "#dev/desktop/layout-result.ts";
+import type { Element, ElementKind } from "#dev/desktop/drawing/layout-result.ts";
 import type { HelperElement } from "#main/platform/windows/helpers/helper-verbs.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { READ_VALUE_MAX } from "#main/screen/ax/reader/types.ts";

@@ -3,7 +3,7 @@
  * PURPOSE  Lays out rows and columns on whole points, so that edges are sharp at any scale.
  * SCOPE    layWindowContent
  */
-import type { Box, Chart, Field, Node, Pick, Point, Rect, Text, Tone } from "./scene.ts";
+import type { Box, Chart, Field, Node, Pick, Point, Rect, Text, Tone } from "../scene.ts";
 import {
   addElement,
   colour,

@@ -4,7 +4,7 @@
  * SCOPE    pageHtml (once per display), paintDisplay (on every change).
  */
 import type { LaidDesktop } from "./frame.ts";
-import type { Rect } from "./scene.ts";
+import type { Rect } from "../scene.ts";
 import type { Paint } from "./layout-result.ts";
 import { hasKnownWidths, textStyles } from "./text-metrics.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  The picture and the accessibility reads come from the same boxes, so they cannot disagree.
  * SCOPE    LayoutResult and its parts, the theme colours, addElement and writeText.
  */
-import type { BoxRole, Point, Rect, Tone, ToneName } from "./scene.ts";
+import type { BoxRole, Point, Rect, Tone, ToneName } from "../scene.ts";
 import { inkSpan, stops, textStyles, type TextStyleName } from "./text-metrics.ts";
 
 export type Paint =

@@ -1,10 +1,11 @@
 // Writes font-widths.ts: how wide each character of the desktop's typeface is, so that a text can be laid out without
-// a browser exactly where a browser will draw it. Run `node dev/desktop/measure-font.mjs` when the font files change.
+// a browser exactly where a browser will draw it. When the font files change, run
+// `node dev/desktop/drawing/measure-font.mjs`.
 import { readFile, writeFile } from "node:fs/promises";
 import { chromium } from "playwright";
-import { findChromium } from "../../tools/find-chromium.mjs";
+import { findChromium } from "../../../tools/find-chromium.mjs";
 
-const fonts = new URL("../../app/renderer/fonts/", import.meta.url);
+const fonts = new URL("../../../app/renderer/fonts/", import.meta.url);
 const face = async (file, range) =>
   `@font-face { font-family: U; font-weight: 100 900; unicode-range: ${range};
      src: url(data:font/woff2;base64,${(await readFile(new URL(file, fonts))).toString("base64")}); }`;

@@ -15,7 +15,7 @@ import type {
   System,
   Tone,
   WindowData,
-} from "./scene.ts";
+} from "../scene.ts";
 import {
   addElement,
   colour,

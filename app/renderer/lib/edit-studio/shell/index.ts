@@ -5,35 +5,25 @@
  * NOTES    A redraw replaces everything. Focus, scroll positions and unsent words are carried over by key.
  */
 import type { Studio } from "#bridge/studio/studio.ts";
-import { isRecord, valueAt } from "#page/lib/common/records.ts";
 import { pressAsked } from "../ask/press.ts";
-import { readThread, threadVersion } from "../ask/thread.ts";
-import { EditStudioEdited, type EditLayout } from "../edited/index.ts";
+import { readThread } from "../ask/thread.ts";
 import { watchExport } from "../export-sheet.ts";
-import { EditStudioHandEdits, type HandEditModel } from "../hand-edits/index.ts";
 import { handlePageKey, leaveField } from "../keyboard.ts";
-import { EditStudioSections } from "../sections/index.ts";
 import { takeWords } from "../timeline/hand-card.ts";
-import { type EditorModel, EditStudioView, type HandInput } from "../view/index.ts";
+import type { EditorModel } from "../view/index.ts";
 import { createPlayer, type Player } from "../viewer/player.ts";
-import { isClosed, isOk, isState, pictureIn, stillsIn, takeState } from "./answers.ts";
+import { isClosed, takeState } from "./answers.ts";
 import { el } from "./elements.ts";
-import type { MadeEditView } from "../studio-state.ts";
+import { createFieldChanges } from "./field-changes.ts";
+import { createModels } from "./models.ts";
 import { newPageState, type StudioPage } from "./page-state.ts";
+import { createReader } from "./reader.ts";
 import { closedScreen, drawEditor, unreadLines, unreadScreen } from "./render.ts";
 import { steady } from "./steady.ts";
 
 const CHAT_END_PX = 8;
 /** How long a line stays on the screen. */
 const LINE_MS = 6000;
-
-interface FieldChange {
-  path: string;
-  /** Works the new value out from the one before. */
-  change: (value: unknown) => unknown;
-  /** Null until it is sent. */
-  answer: Promise<unknown> | null;
-}
 
 function start(mount: Element, studio: Studio): StudioPage {
   const state = newPageState();
@@ -44,23 +34,8 @@ function start(mount: Element, studio: Studio): StudioPage {
   readThread(state);
   const motion = matchMedia("(prefers-reduced-motion: reduce)");
   const seen = new Set<string>();
-  let laid: { spec: object; pictureKey: string; layout: EditLayout } | null = null;
-  let signature = "";
-  let hand: { layout: EditLayout; handles: object | null; model: HandEditModel | null } | null =
-    null;
-  /** The items that the waiting changes were made on. */
-  let handShown: { edit: MadeEditView; model: HandEditModel | null } | null = null;
   let lineTimer = 0;
-  let reading: Promise<void> | null = null;
-  let readAgain = false;
-  let isReadingStills = false;
-  let bedFor: object | null = null;
   let said = "";
-  let lastChange: Promise<unknown> = Promise.resolve();
-  /** Changes that wait for the answer to the one before. */
-  const waiting = new Set<FieldChange>();
-  /** By path: what was sent, until it is answered. */
-  const unanswered = new Map<string, unknown>();
 
   const render = steady(draw);
   const page: StudioPage = {
@@ -79,218 +54,40 @@ function start(mount: Element, studio: Studio): StudioPage {
       render();
       showLine(state.shown?.header.ask?.why ?? "");
     },
-    async setField(path, value) {
-      unanswered.set(path, value);
-      const answer = await send(studio.set(path, value));
-      if (unanswered.get(path) === value) unanswered.delete(path);
-      if (state.st && !isOk(answer)) page.say("I couldn’t keep that choice");
-      return answer;
-    },
-    changeField(path, change) {
-      const field: FieldChange = { path, change, answer: null };
-      waiting.add(field);
-      const sent = lastChange.then(() => sendOnce(field));
-      lastChange = sent.catch(() => null); // one that fails holds up neither the next one nor the window
-      return sent;
-    },
-    changesSent: () => lastChange,
+    setField: (path, value) => fields.setField(path, value),
+    changeField: (path, change) => fields.changeField(path, change),
+    changesSent: () => fields.changesSent(),
     focusKey,
     returnTo(key, caretEnd) {
       const { activeElement: at } = document;
       const isElsewhere = at instanceof HTMLElement && at !== document.body;
       if (!isElsewhere || at.dataset["key"] === key) focusKey(key, caretEnd);
     },
-    edit: layoutOf,
-    handModel,
+    edit: () => models.editLayout(),
+    handModel: () => models.handModel(),
     reduceMotion: () => motion.matches,
   };
   const player: Player = createPlayer(page, root);
-
-  function sendOnce(field: FieldChange): Promise<unknown> {
-    if (field.answer) return field.answer;
-    waiting.delete(field);
-    const { path, change } = field;
-    const before = unanswered.has(path)
-      ? unanswered.get(path)
-      : state.st && valueAt(state.st.spec, path);
-    return (field.answer = page.setField(path, change(before)));
-  }
+  const fields = createFieldChanges(page);
+  const reader = createReader(page, player);
+  const models = createModels(page, player);
 
   /** Sends all that was typed at once: the page has no time left for an answer. */
   function leavePage(): void {
     leaveField(document.activeElement);
     takeWords(page);
-    for (const field of waiting) void sendOnce(field);
+    fields.sendAll();
   }
 
   async function send(asked: Promise<unknown>): Promise<unknown> {
     const answer = await asked.catch(() => null);
     // Another version may have taken the place of the edit that this was asked of.
-    if (isClosed(answer)) await refresh();
+    if (isClosed(answer)) await reader.refresh();
     else takeState(state, answer);
     state.flash = "";
-    void loadLogo();
+    void reader.loadLogo();
     render();
     return answer;
-  }
-
-  /** The main process only says that something changed. Several changes during one read need one more. */
-  function refresh(): Promise<void> {
-    readAgain = true;
-    reading ??= readState();
-    return reading;
-  }
-
-  async function readState(): Promise<void> {
-    try {
-      while (readAgain) {
-        readAgain = false;
-        const answer = await studio.state().catch(() => null);
-        if (isState(answer)) {
-          state.st = answer;
-          void loadLogo();
-          render();
-          void loadBed();
-        } else if (isClosed(answer)) {
-          state.st = null;
-          render();
-        }
-      }
-    } finally {
-      reading = null; // in the same turn, or a change could be missed
-    }
-  }
-
-  async function loadStills(): Promise<void> {
-    if (isReadingStills) return;
-    isReadingStills = true;
-    if (state.stills === false) {
-      state.stills = null;
-      if (state.st) render();
-    }
-    state.stills = stillsIn(await studio.stills().catch(() => null));
-    isReadingStills = false;
-    if (state.st) render();
-  }
-
-  async function loadLogo(): Promise<void> {
-    const edit = state.st?.edit;
-    const hasLogo = edit?.logo && "has" in edit.logo;
-    const key = hasLogo ? `version ${edit.revision}` : "";
-    if (key === state.logo.key) return;
-    state.logo = { key, picture: null };
-    if (!key) return;
-    const picture = pictureIn(await studio.logo().catch(() => null));
-    if (state.logo.key !== key || !picture) return;
-    state.logo.picture = picture;
-    if (state.st) render();
-  }
-
-  /** The preview of an edit's music loops is made while the edit is already shown. */
-  async function loadBed(): Promise<void> {
-    const edit = state.st?.edit;
-    if (!edit || state.st?.bed?.state !== "making" || bedFor === edit.spec) return;
-    bedFor = edit.spec;
-    const answer = await studio.bed().catch(() => null);
-    if (!isState(answer) || answer.edit?.revision !== state.st?.edit?.revision) return;
-    state.st = answer;
-    render();
-    player.syncMusic();
-  }
-
-  function layoutOf(): EditLayout | null {
-    const edit = state.st?.mode === "editor" ? state.st.edit : null;
-    if (!edit) return null;
-    const { picture } = state.logo;
-    const pictureKey = picture ? `${picture.width}x${picture.height}` : "";
-    if (laid?.spec !== edit.spec || laid.pictureKey !== pictureKey) {
-      const media: unknown = Reflect.get(edit.spec, "media");
-      const next = JSON.stringify([edit.revision, media]);
-      if (next !== signature) player.reset();
-      signature = next;
-      const held = edit.held.flatMap((it) => {
-        const { what, why } = isRecord(it) ? it : {};
-        return typeof what === "string" ? [{ what, why: typeof why === "string" ? why : "" }] : [];
-      });
-      const layout = EditStudioEdited.fromSpec(edit.spec, { held, picture });
-      laid = { spec: edit.spec, pictureKey, layout };
-    }
-    return laid.layout.ok ? laid.layout : null;
-  }
-
-  function handModel(): HandEditModel | null {
-    const layout = layoutOf();
-    const handles = state.st?.edit?.handles ?? null;
-    if (!layout) return null;
-    if (hand?.layout !== layout || hand.handles !== handles)
-      hand = { layout, handles, model: EditStudioHandEdits.model(layout, handles) };
-    return hand.model;
-  }
-
-  function followVersion(edit: MadeEditView): void {
-    const model = handModel();
-    threadVersion(state, edit, (hands) => {
-      const { edit: before, model: items } = handShown ?? {};
-      const isTheirs = before?.id === edit.id && before.revision === hands.base;
-      if (!isTheirs || !items || !model) return { pending: [], typed: null };
-      return EditStudioHandEdits.carry(items, model, hands);
-    });
-    handShown = { edit, model };
-  }
-
-  function handsOf(): HandInput | null {
-    const model = handModel();
-    const { pending, chosen, roving, sending, typed } = state.hands;
-    const isTyped = typed !== null && typed.id === chosen;
-    return (
-      model && {
-        model,
-        stateOf: (id) => EditStudioHandEdits.stateOf(model, pending, id),
-        count: EditStudioHandEdits.count(pending),
-        full: EditStudioHandEdits.isFull(model, pending),
-        omitted: state.st?.edit?.handlesOmitted ?? null,
-        select: chosen,
-        roving,
-        sending,
-        ...(isTyped && { words: typed.text, refused: typed.refused }),
-      }
-    );
-  }
-
-  function modelOf(layout: EditLayout | null): EditorModel | null {
-    const { st, busy } = state;
-    if (!st) return null;
-    const version = st.edit?.revision ?? null;
-    if (layout && st.edit) followVersion(st.edit);
-    return EditStudioView.build({
-      sections: EditStudioSections.list(),
-      spec: st.spec,
-      ctx: st.ctx,
-      part: state.part,
-      more: [...state.moreOpen],
-      presets: st.presets,
-      preset: st.preset,
-      price: busy ? { state: "pricing" } : st.price,
-      stills: state.stills,
-      moment: state.moment,
-      reduceMotion: motion.matches,
-      made: layout && {
-        edit: layout,
-        version,
-        finalCut: st.finalCut ?? null,
-        opening: busy,
-        sheet: state.sheet,
-        exporting: st.export ?? null,
-        ask: st.ask ?? null,
-        plan: st.plan,
-        frame: player.frame(),
-        ...(player.canPlay() && { player: { playing: player.isPlaying() } }),
-        hands: handsOf(),
-        history: st.history ?? null,
-        travelling: state.travelling,
-        thread: state.thread,
-      },
-    });
   }
 
   function draw(): void {
@@ -328,7 +125,7 @@ function start(mount: Element, studio: Studio): StudioPage {
     const field = document.activeElement;
     if (selectionStart !== undefined && hasCaret(field))
       field.setSelectionRange(selectionStart, selectionEnd ?? null);
-    watchExport(page, refresh);
+    watchExport(page, reader.refresh);
   }
 
   const hiddenAbove = ({ scrollTop, scrollHeight, clientHeight }: HTMLElement) =>
@@ -343,19 +140,19 @@ function start(mount: Element, studio: Studio): StudioPage {
       player.stop();
       return closedScreen(page);
     }
-    const layout = layoutOf();
+    const layout = models.editLayout();
     if (st.mode === "editor" && !layout) {
       player.stop();
-      return unreadScreen(page, refresh);
+      return unreadScreen(page, reader.refresh);
     }
-    let model = modelOf(layout);
+    let model = models.editorModel(layout);
     if (model && !model.parts.some(({ id }) => id === state.part)) {
       state.part = "overview";
-      model = modelOf(layout);
+      model = models.editorModel(layout);
     }
     if (model && focused && isFolded(model, focused)) {
       state.moreOpen.add(state.part);
-      model = modelOf(layout);
+      model = models.editorModel(layout);
     }
     state.shown = model;
     return model ? drawEditor(page, player, model) : closedScreen(page);
@@ -410,10 +207,10 @@ function start(mount: Element, studio: Studio): StudioPage {
   // The title bar's close button takes no focus. Before another edit's load, the main process refuses the change.
   window.addEventListener("beforeunload", leavePage);
   motion.addEventListener("change", render);
-  window.addEventListener("focus", () => void loadStills());
-  studio.onChanged(() => void refresh());
+  window.addEventListener("focus", () => void reader.loadStills());
+  studio.onChanged(() => void reader.refresh());
   studio.onStep((step) => page.press(step));
-  void refresh().then(loadStills);
+  void reader.refresh().then(reader.loadStills);
   return page;
 }
 

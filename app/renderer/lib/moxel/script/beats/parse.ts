@@ -208,13 +208,14 @@ function labelAndColor(fields: string[]): { label: string; color?: ColorWord } {
 function readPoints(text = ""): Point[] {
   const points: Point[] = [];
   for (const pair of text.split(";")) {
-    const [x, y, more] = pair.split(",").map(readNumber);
-    if (x !== undefined && y !== undefined && more === undefined) points.push([x, y]);
+    const [first, second, third] = pair.split(",", 3);
+    const [x, y] = [readNumber(first), readNumber(second)];
+    if (x !== undefined && y !== undefined && readNumber(third) === undefined) points.push([x, y]);
   }
   return points;
 }
 
-function readNumber(text: string): number | undefined {
+function readNumber(text = ""): number | undefined {
   const value = text.trim() ? Number(text) : NaN;
   return Math.abs(value) <= COORDINATE_MAX ? value : undefined;
 }
@@ -281,16 +282,21 @@ function unclosedRegion(text: string): Region | null {
   if (!opener) return null;
   const from = opener.index + opener[0].length;
   if (text.includes("```", from)) return null;
-  let end = 0;
-  let at = from;
-  for (const line of text.slice(from).split("\n")) {
-    at += line.length + 1;
-    const beat = parseBeat(line);
-    if (beat && beat.kind !== "point") end = Math.min(at, text.length);
-  }
-  if (end === 0) return null;
+  const end = endOfLastBeat(text, from);
+  if (end === null) return null;
   const isCutOff = /^\s*\[[^\]]*$/.test(text.slice(end));
   return { start: opener.index, end: isCutOff ? text.length : end, body: text.slice(from, end) };
+}
+
+/** Searches backwards, because nearly every line of a script holds a beat. `from` is the start of a line. */
+function endOfLastBeat(text: string, from: number): number | null {
+  for (let end = text.length; end >= from;) {
+    const start = text.lastIndexOf("\n", end - 1) + 1;
+    const beat = parseBeat(text.slice(start, end));
+    if (beat && beat.kind !== "point") return Math.min(end + 1, text.length);
+    end = start - 1;
+  }
+  return null;
 }
 
 function headedRegion(text: string): Region | null {

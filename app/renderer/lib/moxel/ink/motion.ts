@@ -170,8 +170,10 @@ export function strokeTiming(path: PathLike, pace?: number): StrokeTiming {
       const i = intervalAt(times, time);
       const t0 = times[i] ?? 0;
       const part = (time - t0) / ((times[i + 1] ?? T) - t0 || 1);
-      const [ax, ay] = [xs[i] ?? x0, ys[i] ?? y0];
-      const [dx, dy] = [(xs[i + 1] ?? ax) - ax, (ys[i + 1] ?? ay) - ay];
+      const ax = xs[i] ?? x0;
+      const ay = ys[i] ?? y0;
+      const dx = (xs[i + 1] ?? ax) - ax;
+      const dy = (ys[i + 1] ?? ay) - ay;
       const step = lengthOf(dx, dy) || 1;
       const aside = tremor(time);
       return {
@@ -239,7 +241,8 @@ function cumulativeMs(curvature: Float64Array, ds: number, L: number, pace: numb
 
 /** The sample interval that holds a time. */
 function intervalAt(times: Float64Array, time: number): number {
-  let [low, high] = [0, times.length - 1];
+  let low = 0;
+  let high = times.length - 1;
   while (high - low > 1) {
     const middle = (low + high) >> 1;
     if ((times[middle] ?? 0) <= time) low = middle;
@@ -288,7 +291,8 @@ export function pathOfPoints(points: readonly unknown[], k = 1): PathLike {
       const s = Math.min(total, Math.max(0, finite(length, 0)));
       const i = intervalAt(lengths, s);
       const next = Math.min(i + 1, count - 1);
-      const [x, y] = [xs[i] ?? 0, ys[i] ?? 0];
+      const x = xs[i] ?? 0;
+      const y = ys[i] ?? 0;
       const from = lengths[i] ?? 0;
       const piece = (lengths[next] ?? from) - from;
       const part = piece > 0 ? (s - from) / piece : 0;
@@ -299,9 +303,9 @@ export function pathOfPoints(points: readonly unknown[], k = 1): PathLike {
 
 function placeOf(point: unknown): Place | null {
   if (typeof point !== "object" || point === null) return null;
-  const [x, y] = Array.isArray(point)
-    ? [numberOf(point[0]), numberOf(point[1])]
-    : ["x" in point ? numberOf(point.x) : NaN, "y" in point ? numberOf(point.y) : NaN];
+  const isPair = Array.isArray(point);
+  const x = numberOf(isPair ? point[0] : "x" in point ? point.x : NaN);
+  const y = numberOf(isPair ? point[1] : "y" in point ? point.y : NaN);
   return Number.isFinite(x) && Number.isFinite(y) ? { x, y } : null;
 }
 

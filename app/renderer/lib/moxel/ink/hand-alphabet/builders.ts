@@ -71,7 +71,10 @@ export function cb(
   return dense(
     Array.from({ length: n + 1 }, (_, i) => {
       const t = i / n;
-      const [a, b, c, d] = [(1 - t) ** 3, 3 * t * (1 - t) ** 2, 3 * t * t * (1 - t), t ** 3];
+      const a = (1 - t) ** 3;
+      const b = 3 * t * (1 - t) ** 2;
+      const c = 3 * t * t * (1 - t);
+      const d = t ** 3;
       return [a * x0 + b * x1 + c * x2 + d * x3, a * y0 + b * y1 + c * y2 + d * y3];
     }),
   );

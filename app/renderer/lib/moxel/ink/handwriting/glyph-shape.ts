@@ -5,7 +5,8 @@
  * SCOPE    shapeGlyph, Shape and its profiles, for building words
  * NOTES    The order of the random draws is part of the result: change it and every note changes
  *          its ink. Loops over a note's ten thousand points read them by index, since destructuring
- *          takes longer.
+ *          takes longer. They collect with `push`: once compiled, `map` returns another internal
+ *          kind of array, and whatever reads it is compiled again.
  */
 import type { Point } from "../../script/beats/beat.ts";
 import { lengthOf } from "#page/lib/common/geometry.ts";
@@ -60,10 +61,11 @@ export function shapeGlyph(item: GlyphItem, glyphs: GlyphTable, hand: Hand, rand
     return [x * scale - down * slant, down];
   };
   const late = skeleton.late ?? [];
-  const strokes = skeleton.s.map((pts, i): InkStroke => ({
-    pts: waved(pts, hand, random, place),
-    late: hand.late && late.includes(i),
-  }));
+  const strokes: InkStroke[] = [];
+  for (const pts of skeleton.s) {
+    const isLate = hand.late && late.includes(strokes.length);
+    strokes.push({ pts: waved(pts, hand, random, place), late: isLate });
+  }
   for (const pts of accents(item.marks, skeleton.s, hand)) {
     strokes.push({ pts: waved(pts, hand, random, place), late: false, accent: true });
   }
@@ -101,20 +103,23 @@ function waved(
   const [p1, p2] = [random() * turn, random() * turn];
   const wavelength = 26 + random() * 18;
   let along = 0;
-  return pts.map((point, i) => {
+  const bent: Stroke = [];
+  for (let i = 0; i < pts.length; i++) {
+    const point = pts[i];
+    if (!point) break;
     const before = pts[i - 1] ?? point;
     const after = pts[i + 1] ?? point;
     along += lengthOf(point[0] - before[0], point[1] - before[1]);
     const dx = after[0] - before[0];
     const dy = after[1] - before[1];
     const chord = lengthOf(dx, dy);
-    if (chord === 0) return place(point[0], point[1]);
     const wave =
       0.7 * Math.sin((turn * along) / wavelength + p1) +
       0.3 * Math.sin((turn * along) / (0.47 * wavelength) + p2);
-    const aside = (amplitude * wave) / chord;
-    return place(point[0] - dy * aside, point[1] + dx * aside);
-  });
+    const aside = chord === 0 ? 0 : (amplitude * wave) / chord;
+    bent.push(place(point[0] - dy * aside, point[1] + dx * aside));
+  }
+  return bent;
 }
 
 export function extentOf(strokes: readonly Stroke[]): { x0: number; x1: number } {
@@ -131,15 +136,19 @@ export function extentOf(strokes: readonly Stroke[]): { x0: number; x1: number }
 function profiled(ch: string, lv: Level, strokes: InkStroke[]): Shape {
   const left = new Float64Array(BANDS).fill(NaN);
   const right = new Float64Array(BANDS).fill(NaN);
+  let [x0, x1] = [Infinity, -Infinity];
   for (const { pts } of strokes) {
     for (const point of pts) {
       const x = point[0];
       const band = Math.min(BANDS - 1, Math.max(0, Math.floor((point[1] - BAND_TOP) / BAND)));
       if (!((left[band] ?? NaN) <= x)) left[band] = x;
       if (!((right[band] ?? NaN) >= x)) right[band] = x;
+      if (x < x0) x0 = x;
+      if (x > x1) x1 = x;
     }
   }
-  return { ch, lv, strokes, left, right, ...extentOf(strokes.map(({ pts }) => pts)) };
+  if (x0 > x1) [x0, x1] = [0, 0];
+  return { ch, lv, strokes, left, right, x0, x1 };
 }
 
 /** How far the next letter must move right for their inks to be `gap` apart wherever they face each other. */
@@ -156,8 +165,11 @@ export function nestingShift(before: Shape, next: Shape, gap: number): number {
 }
 
 export function moveShape(shape: Shape, dx: number): void {
-  for (const stroke of shape.strokes)
-    stroke.pts = stroke.pts.map((point) => [point[0] + dx, point[1]]);
+  for (const stroke of shape.strokes) {
+    const moved: Stroke = [];
+    for (const point of stroke.pts) moved.push([point[0] + dx, point[1]]);
+    stroke.pts = moved;
+  }
   shape.x0 += dx;
   shape.x1 += dx;
   shape.left = shape.left.map((x) => x + dx);

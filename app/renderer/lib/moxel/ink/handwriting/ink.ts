@@ -3,6 +3,7 @@
  * PURPOSE  The line swells where the pen slows and thins where it hurries, in a colour that reads
  *          on what lies beneath.
  * SCOPE    inkWidths and inkPath for a stroke; sizeFor, inkFor and contrast for a note
+ * NOTES    Loops over points neither destructure nor use `map`, as in glyph-shape.
  */
 import type { Point } from "../../script/beats/beat.ts";
 import { clamp, lengthOf, scaleOf } from "#page/lib/common/geometry.ts";
@@ -20,11 +21,13 @@ export function inkWidths(pts: readonly Point[], pen: number, k = 1): number[] {
   const top = (PEN.VMAX * scale) / 1000;
   const head = Math.min(0.3 * L, 3.2 * pen);
   const tail = Math.min(0.3 * L, 2.6 * pen);
-  return lengths.map((a, i) => {
-    const speed = Math.min(1, (speeds[i] ?? 0) / top);
+  const widths: number[] = [];
+  for (const a of lengths) {
+    const speed = Math.min(1, (speeds[widths.length] ?? 0) / top);
     const width = pen * (1.16 - 0.36 * Math.sqrt(speed));
-    return width * softEnd(a, head, 0.62) * softEnd(L - a, tail, 0.74);
-  });
+    widths.push(width * softEnd(a, head, 0.62) * softEnd(L - a, tail, 0.74));
+  }
+  return widths;
 }
 
 /** The pen touches down and lifts softly. */
@@ -51,11 +54,15 @@ function speedsAlong(pts: readonly Point[], lengths: readonly number[], k: numbe
 }
 
 function runningLengths(pts: readonly Point[]): number[] {
+  const lengths: number[] = [];
   let length = 0;
-  return pts.map((point, i) => {
-    const before = pts[i - 1] ?? point;
-    return (length += lengthOf(point[0] - before[0], point[1] - before[1]));
-  });
+  let before = pts[0];
+  for (const point of pts) {
+    if (before) length += lengthOf(point[0] - before[0], point[1] - before[1]);
+    lengths.push(length);
+    before = point;
+  }
+  return lengths;
 }
 
 /**
@@ -67,13 +74,20 @@ export function inkPath(pts: readonly Point[], widths: readonly number[], upto =
     ? laidUpTo(pts, widths, upto)
     : { whole: pts.length, tip: null };
   writer.start(whole + 1);
-  let [x0, y0, w0] = [0, 0, 0];
+  let x0 = 0;
+  let y0 = 0;
+  let w0 = 0;
   for (let i = 0; i < whole; i++) {
-    const [x, y] = pts[i] ?? [x0, y0];
+    const point = pts[i];
+    if (!point) break;
+    const x = point[0];
+    const y = point[1];
     const w = widths[i] ?? 0;
     if (i > 0) band(x0, y0, w0, x, y, w);
     disc(x, y, w);
-    [x0, y0, w0] = [x, y, w];
+    x0 = x;
+    y0 = y;
+    w0 = w;
   }
   if (tip) {
     band(x0, y0, w0, tip.x, tip.y, tip.w);
@@ -103,7 +117,9 @@ function laidUpTo(pts: readonly Point[], widths: readonly number[], upto: number
 
 function disc(x: number, y: number, w: number): void {
   // rounded first: two half circles whose radius is not half their span would bulge
-  const [cx, cy, r] = [tenths(x), tenths(y), tenths(w / 2)];
+  const cx = tenths(x);
+  const cy = tenths(y);
+  const r = tenths(w / 2);
   writer.place(MOVE, cx + r, cy);
   writer.halfCircle(r, cx - r, cy);
   writer.halfCircle(r, cx + r, cy);
@@ -117,7 +133,8 @@ const BAND_MIN = 0.05;
 function band(xa: number, ya: number, wa: number, xb: number, yb: number, wb: number): void {
   const length = lengthOf(xb - xa, yb - ya);
   if (length < BAND_MIN) return;
-  const [nx, ny] = [(ya - yb) / length / 2, (xb - xa) / length / 2];
+  const nx = (ya - yb) / length / 2;
+  const ny = (xb - xa) / length / 2;
   writer.place(MOVE, tenths(xa - nx * wa), tenths(ya - ny * wa));
   writer.place(LINE, tenths(xb - nx * wb), tenths(yb - ny * wb));
   writer.place(LINE, tenths(xb + nx * wb), tenths(yb + ny * wb));

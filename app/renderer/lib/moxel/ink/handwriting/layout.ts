@@ -197,7 +197,9 @@ function place(lines: Entry[][], words: readonly Entry[], placing: Placing): Not
         return [x + along, base + point[1] * k + along * tilt];
       };
       for (const { pts, late, g } of word.strokes) {
-        strokes.push({ pts: pts.map(placed), word: index, line, g, late });
+        const inPlace: Stroke = [];
+        for (const point of pts) inPlace.push(placed(point));
+        strokes.push({ pts: inPlace, word: index, line, g, late });
       }
       at += widthOf(word);
     });

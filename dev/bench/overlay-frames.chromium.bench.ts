@@ -1,7 +1,7 @@
 /**
  * NAME     overlay-frames.bench: the script time of one frame while Moxel flies and draws
  * PURPOSE  A frame's script may take at most 1 ms.
- * SCOPE    npm run bench -- overlay-frames. `dev/previews/films.ts cost` measures the running app.
+ * SCOPE    npm run bench -- overlay-frames. `dev/previews/drawing/films.ts cost` measures the running app.
  */
 import { bench, describe } from "vitest";
 import "#page/lib/moxel/character/moxel.css";

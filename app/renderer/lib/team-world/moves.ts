@@ -2,7 +2,7 @@
  * NAME     moves: what the Moxels do only in their office
  * PURPOSE  They join the day's activities in the 2D world, with their props and choreography.
  * SCOPE    TeamWorldMoves. The track notation is described in `moxel/character/art/motion.ts`.
- * NOTES    Judge a change on the office sheet of `dev/previews/day.ts`. The office itself stands around them, so
+ * NOTES    Judge a change on the office sheet of `dev/previews/moxel/day.ts`. The office itself stands around them, so
  *          furniture is never a prop.
  */
 import { type Activity, type DayState, enlarged, prop } from "../moxel/character/art/activity.ts";

@@ -2,7 +2,7 @@
  * NAME     activities: the props and choreography of each state of Moxel's day
  * PURPOSE  A prop and the motion that handles it are tuned together, so they stand together.
  * SCOPE    Data only. The track notation is described in `art/motion.ts`.
- * NOTES    Judge a change on the sheets of `dev/previews/day.ts`.
+ * NOTES    Judge a change on the sheets of `dev/previews/moxel/day.ts`.
  */
 import type { DayId } from "../activity-ids.ts";
 import { type Activity, type HeldPart, enlarged, prop } from "../art/activity.ts";

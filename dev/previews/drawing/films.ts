@@ -1,7 +1,7 @@
 /**
  * NAME     films: rows of pictures of scenes playing in the running app, and what they cost
  * PURPOSE  For judging Moxel's flights, traces, labels and captions moment by moment.
- * SCOPE    node dist/dev/previews/films.js FOLDER [name … | cost]. Without a name, all films below.
+ * SCOPE    node dist/dev/previews/drawing/films.js FOLDER [name … | cost]. Without a name, all films below.
  * NOTES    The overlay's clock is replaced, so a picture shows an exact moment on a busy machine too.
  */
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
@@ -28,7 +28,7 @@ import { boardPage, closeRect, copySlot } from "#main/moxel/talk/teaching-board/
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
-import { readPage } from "./read-page.ts";
+import { readPage } from "../read-page.ts";
 
 interface Film {
   desktop: SceneName;
@@ -337,7 +337,7 @@ const films: Record<string, Film> = {
 };
 
 const PAGE = "overlay.html";
-const HELPERS = fileURLToPath(new URL("../../native/bin", import.meta.url));
+const HELPERS = fileURLToPath(new URL("../../../native/bin", import.meta.url));
 const COLUMNS = 3;
 const CELL_WIDTH = 900;
 

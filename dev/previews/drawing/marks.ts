@@ -1,14 +1,14 @@
 /**
  * NAME     marks: pictures of pages with Moxel's marks and notes
  * PURPOSE  Whether a mark looks hand-drawn can only be judged by eye.
- * SCOPE    node dist/dev/previews/marks.js FOLDER [page …]
+ * SCOPE    node dist/dev/previews/drawing/marks.js FOLDER [page …]
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pageInk } from "#page/lib/moxel/ink/ink-fit/index.ts";
-import { luminanceSampler, markMarkup, noteMarkup, openEasel, pictureMarkup } from "./easel.ts";
+import { luminanceSampler, markMarkup, noteMarkup, openEasel, pictureMarkup } from "../easel.ts";
 import { desktopOf, inkOnWords, markedPages, markPage } from "#dev/fixtures/marked-pages.ts";
-import { readPage } from "./read-page.ts";
+import { readPage } from "../read-page.ts";
 
 const [folder = "sheets", ...names] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });

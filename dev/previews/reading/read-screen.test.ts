@@ -6,7 +6,7 @@ import { createMacAdapter } from "#main/platform/mac/index.ts";
 import { createAxReader } from "#main/screen/ax/reader/index.ts";
 import { dipBoundsToImagePx, makeFrame } from "#main/screen/capture/coord-transform.ts";
 import { intersectBoxes, type Box } from "#page/lib/common/geometry.ts";
-import { readPage } from "./read-page.ts";
+import { readPage } from "../read-page.ts";
 
 const simulate = simulatedSystem("mac");
 

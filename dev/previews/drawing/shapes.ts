@@ -1,7 +1,7 @@
 /**
  * NAME     shapes: screenshots of the overlay's marks, free shapes and labels in the running app
  * PURPOSE  Whether a ring hugs its words and a label stands well can only be judged by eye.
- * SCOPE    node dist/dev/previews/shapes.js FOLDER PAGE [asks | clean | hand | lesson | boxes …]
+ * SCOPE    node dist/dev/previews/drawing/shapes.js FOLDER PAGE [asks | clean | hand | lesson | boxes …]
  * NOTES    PAGE is one of the marked pages. "boxes" is "asks" with the page's words and edges outlined.
  */
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
@@ -18,7 +18,7 @@ import { boot } from "#main/main-impl/index.ts";
 import { growBox } from "#page/lib/common/geometry.ts";
 import { KINDS, markFor } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
-import { readPage } from "./read-page.ts";
+import { readPage } from "../read-page.ts";
 
 const LABELS = ["Start here", "The key point", "Check this", "Then this"];
 const LESSON = [

@@ -1,9 +1,10 @@
 /**
  * NAME     screen-control: carries out a task from screenshots, in an app of the simulated desktop
  * PURPOSE  For seeing a whole run: its pictures, its input through the real helper's stand-in, its questions and its end.
- * SCOPE    node dist/dev/previews/screen-control.js FOLDER ["a task"] [app] [scene] [mac or windows], after a build.
- *          The task quotes its steps, as screen-worker.ts describes. With NO=1 every question is answered with a no, with
- *          POINTER=1 the run takes the real pointer, and STOP="Click" presses Stop as soon as that step is done.
+ * SCOPE    node dist/dev/previews/agent/screen-control.js FOLDER ["a task"] [app] [scene] [mac or windows],
+ *          after a build. The task quotes its steps, as screen-worker.ts describes. With NO=1 every question is answered
+ *          with a no, with POINTER=1 the run takes the real pointer, and STOP="Click" presses Stop as soon as that step
+ *          is done.
  * NOTES    The model is the development gateway's. Prints the time that the loop itself took for a step.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
@@ -25,7 +26,7 @@ import { keptReading } from "#main/screen/capture/cu-mask.ts";
 import { createAgentRuns } from "#main/services/gateway/agent-runs.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { systemClock } from "#main/shared/clock.ts";
-import { bootOnDesktop } from "./on-desktop.ts";
+import { bootOnDesktop } from "../on-desktop.ts";
 
 const MAIL = 'click "Reply", type "See you on Friday" into "Message", click "Send"';
 const [folder = "sheets", task = MAIL, appName = "Mail", scene = "morning", system] =

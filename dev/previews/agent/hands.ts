@@ -1,7 +1,7 @@
 /**
- * NAME     agent-hands: works in a simulated app through the input helper, and interrupts it in every way
+ * NAME     hands: works in a simulated app through the input helper, and interrupts it in every way
  * PURPOSE  For checking the agent's input and its stops by eye, without a model.
- * SCOPE    node dist/dev/previews/agent-hands.js [FOLDER] [mac or windows], after a build
+ * SCOPE    node dist/dev/previews/agent/hands.js [FOLDER] [mac or windows], after a build
  * NOTES    Prints each verb's result, then for each interruption how the session ended, and how long after it the last input
  *          came. Saves a picture of the filled form.
  */
@@ -10,7 +10,7 @@ import { join } from "node:path";
 import type { RunControls, RunResult } from "#main/agents/cua/exec-session/index.ts";
 import { ARM_ENV, type VerbResult } from "#main/agents/cua/input-helper/index.ts";
 import { isSameData } from "#main/shared/values.ts";
-import { bootOnDesktop } from "./on-desktop.ts";
+import { bootOnDesktop } from "../on-desktop.ts";
 
 const ACCOUNTS = 655;
 const [folder = "sheets", system = "mac"] = process.argv.slice(2);

@@ -1,7 +1,7 @@
 /**
  * NAME     screen: shows what the app reads from a simulated desktop, and how it types into it
  * PURPOSE  For checking a change to a reader, a capture or the inserter by eye.
- * SCOPE    node dist/dev/previews/screen.js FOLDER [scene] [mac or windows], after a build.
+ * SCOPE    node dist/dev/previews/reading/screen.js FOLDER [scene] [mac or windows], after a build.
  * NOTES    Saves each display with its element boxes (orange) and word boxes (blue), and what a screen-control
  *          run in the front app would see.
  */
@@ -17,9 +17,9 @@ import { imagePxToDip } from "#main/screen/capture/coord-transform.ts";
 import { keptReading } from "#main/screen/capture/cu-mask.ts";
 import type { CaptureMeta } from "#main/screen/capture/screen.ts";
 import { intersectBoxes, type Box } from "#page/lib/common/geometry.ts";
-import { bootOnDesktop } from "./on-desktop.ts";
+import { bootOnDesktop } from "../on-desktop.ts";
 import { type Colour, outline } from "./outline.ts";
-import { readPage } from "./read-page.ts";
+import { readPage } from "../read-page.ts";
 
 const ORANGE: Colour = [232, 93, 4];
 const BLUE: Colour = [0, 92, 230];

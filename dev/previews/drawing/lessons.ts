@@ -1,7 +1,7 @@
 /**
  * NAME     lessons: types questions into the running app and saves a screenshot of each drawn step
  * PURPOSE  For reviewing ink as users see it, after the whole path from the panel to the overlay.
- * SCOPE    node dist/dev/previews/lessons.js FOLDER [scene …]
+ * SCOPE    node dist/dev/previews/drawing/lessons.js FOLDER [scene …]
  */
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";

@@ -1,7 +1,7 @@
 /**
  * NAME     office: pictures of the Moxels' office by the hour
  * PURPOSE  Whether the office is a place one likes to look at can only be judged by eye.
- * SCOPE    node dist/dev/previews/office.js FOLDER [picture …], after a build.
+ * SCOPE    node dist/dev/previews/moxel/office.js FOLDER [picture …], after a build.
  * NOTES    It also writes office.html, which lives in any browser.
  */
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
@@ -42,7 +42,7 @@ const SETTLE_3D_MS = 20_000;
 const [folder = "sheets", ...wanted] = process.argv.slice(2);
 const root = projectRoot();
 const { outputFiles } = await build({
-  entryPoints: [join(root, "dev/previews/office-page.ts")],
+  entryPoints: [join(root, "dev/previews/moxel/office-page.ts")],
   bundle: true,
   write: false,
 });

@@ -1,7 +1,7 @@
 /**
  * NAME     tray-icon: draws the tray icon
  * PURPOSE  One file holds an image per display scale, with a bolder face at small sizes.
- * SCOPE    node dist/dev/previews/tray-icon.js FILE.ico. Run it again when Moxel's look changes.
+ * SCOPE    node dist/dev/previews/moxel/tray-icon.js FILE.ico. Run it again when Moxel's look changes.
  */
 import { writeFileSync } from "node:fs";
 import { chromium } from "playwright";

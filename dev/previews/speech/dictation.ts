@@ -1,13 +1,13 @@
 /**
  * NAME     dictation: screenshots of a minute of dictation
  * PURPOSE  For checking a change to the engine or an inserter by eye.
- * SCOPE    node dist/dev/previews/dictation.js FOLDER [mac or windows], after a build.
+ * SCOPE    node dist/dev/previews/speech/dictation.js FOLDER [mac or windows], after a build.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { espeak } from "#dev/test-kit/spoken.ts";
 import { dictateMinute, NOTES, recordMinute } from "./dictated-minute.ts";
-import { bootOnDesktop } from "./on-desktop.ts";
+import { bootOnDesktop } from "../on-desktop.ts";
 
 const [folder = "sheets", system] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });

@@ -1,7 +1,7 @@
 /**
- * NAME     agent-texts: prints what a screen-control run says, to the model and to the user, and sends one plan request
+ * NAME     texts: prints what a screen-control run says, to the model and to the user, and sends one plan request
  * PURPOSE  For reviewing the wording and the metering without running a task.
- * SCOPE    node dist/dev/previews/agent-texts.js ["a task"], after a build. Needs no account and no network.
+ * SCOPE    node dist/dev/previews/agent/texts.js ["a task"], after a build. Needs no account and no network.
  */
 import { createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
@@ -20,8 +20,8 @@ import { prompt, specOf, text } from "#main/agents/cua/screen-control/said.ts";
 import { createProviders, type ModelAccount } from "#main/providers/index.ts";
 import { createAgentRuns } from "#main/services/gateway/agent-runs.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
-import { startGateway } from "../gateway/server.ts";
-import { signedIn } from "../gateway/signed-in.ts";
+import { startGateway } from "../../gateway/server.ts";
+import { signedIn } from "../../gateway/signed-in.ts";
 
 const task = process.argv[2] ?? "save this note";
 const app = "com.apple.Notes";

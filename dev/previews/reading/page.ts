@@ -1,7 +1,7 @@
 /**
  * NAME     page: draws what the app extracts from a screenshot
  * PURPOSE  For reviewing free areas, words, rows and edges over the page.
- * SCOPE    node dist/dev/previews/page.js FOLDER [scene or picture …], after a build.
+ * SCOPE    node dist/dev/previews/reading/page.js FOLDER [scene or picture …], after a build.
  * NOTES    Busy cells are grey, free regions green, words blue, horizontal edges red, vertical edges orange,
  *          colour steps and list rows violet.
  */
@@ -13,7 +13,7 @@ import { readPicture } from "#dev/shell/pixels.ts";
 import { writePng } from "#dev/shell/png.ts";
 import { freeRegions } from "#main/screen/capture/occupancy/free-regions.ts";
 import { type Colour, fill, outline } from "./outline.ts";
-import { readPage } from "./read-page.ts";
+import { readPage } from "../read-page.ts";
 
 const GREY: Colour = [90, 90, 90];
 const GREEN: Colour = [0, 150, 70];

@@ -1,7 +1,7 @@
 /**
  * NAME     handwriting: prints a specimen of Moxel's three handwriting styles as SVG
  * PURPOSE  For reviewing letter forms, enlarged and at reading size.
- * SCOPE    node dist/dev/previews/handwriting.js > sheet.svg ["a line of your own" …]
+ * SCOPE    node dist/dev/previews/drawing/handwriting.js > sheet.svg ["a line of your own" …]
  */
 import { glyphs, type HandId, HANDS } from "#page/lib/moxel/ink/hand-alphabet/index.ts";
 import { inkFor, inkPath, inkWidths, layout } from "#page/lib/moxel/ink/handwriting/index.ts";

@@ -1,14 +1,14 @@
 /**
  * NAME     day: contact sheets of Moxel's day, week and job performances
  * PURPOSE  Whether a stranger can name an activity can only be judged by eye.
- * SCOPE    node dist/dev/previews/day.js FOLDER [sheet …]
+ * SCOPE    node dist/dev/previews/moxel/day.js FOLDER [sheet …]
  * NOTES    It also writes day.html, which plays every activity in any browser.
  */
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { projectRoot } from "#dev/shell/project-root.ts";
-import { openEasel } from "./easel.ts";
+import { openEasel } from "../easel.ts";
 
 const SHEET_HEIGHTS = {
   small: 940,
@@ -30,7 +30,7 @@ const STYLE = `
 const [folder = "sheets", ...wanted] = process.argv.slice(2);
 const root = projectRoot();
 const { outputFiles } = await build({
-  entryPoints: [join(root, "dev/previews/day-page.ts")],
+  entryPoints: [join(root, "dev/previews/moxel/day-page.ts")],
   bundle: true,
   write: false,
 });

@@ -1,8 +1,8 @@
 /**
- * NAME     agent-evidence: prints what the agent learns about a control before it acts there
+ * NAME     evidence: prints what the agent learns about a control before it acts there
  * PURPOSE  For checking the evidence behind a question or a refusal, without a run.
- * SCOPE    node dist/dev/previews/agent-evidence.js [APP] [CONTROL], for a simulated app, such as Mail Send
- *          node dist/dev/previews/agent-evidence.js FILE X Y, for a saved {target, scene, windows}
+ * SCOPE    node dist/dev/previews/agent/evidence.js [APP] [CONTROL], for a simulated app, such as Mail Send
+ *          node dist/dev/previews/agent/evidence.js FILE X Y, for a saved {target, scene, windows}
  * NOTES    Also writes one action to a log and one job to a record, and reads both back.
  */
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";

@@ -1,8 +1,8 @@
 /**
  * NAME     edit-studio: prints what the Edit Studio shows of an edit, without its window
- * SCOPE    node dist/dev/previews/edit-studio.js SPEC.json [FRAME …] lays a render spec out, and says what
+ * SCOPE    node dist/dev/previews/video/edit-studio.js SPEC.json [FRAME …] lays a render spec out, and says what
  *          plays, shows and is zoomed at those frames, or at every cut.
- *          node dist/dev/previews/edit-studio.js plan [FIELD=VALUE …] prints every page of a plan and its
+ *          node dist/dev/previews/video/edit-studio.js plan [FIELD=VALUE …] prints every page of a plan and its
  *          preview card, such as `plan editor=premiere captions.look=karaoke`.
  *          Both end with the window's toolbar, timeline, inspector, conversation and Export sheet.
  */

@@ -1,7 +1,7 @@
 /**
  * NAME     teaching: a strip of frames in which Moxel flies to a control, points at it and writes two lines
  * PURPOSE  The character's position, pencil and motion can only be judged by eye.
- * SCOPE    node dist/dev/previews/teaching.js FILE.png [a note of your own]
+ * SCOPE    node dist/dev/previews/drawing/teaching.js FILE.png [a note of your own]
  * NOTES    Time is injected, so the strip is the same on every run.
  */
 import { readFileSync, writeFileSync } from "node:fs";
@@ -15,7 +15,7 @@ import type { Place } from "#page/lib/moxel/ink/motion.ts";
 import { fly, PEN_W_PT, showMark } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { cursorBox } from "#page/lib/moxel/ink/teach-style.ts";
 import { body, plan, play } from "#page/lib/moxel/ink/writer/index.ts";
-import { luminanceSampler, markMarkup, noteMarkup, openEasel, pictureMarkup } from "./easel.ts";
+import { luminanceSampler, markMarkup, noteMarkup, openEasel, pictureMarkup } from "../easel.ts";
 import { markedPages, markPage } from "#dev/fixtures/marked-pages.ts";
 
 const [file = "teaching.png", said = "share it here\nwith everyone"] = process.argv.slice(2);

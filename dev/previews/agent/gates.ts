@@ -1,10 +1,10 @@
 /**
- * NAME     agent-gates: prints the agent gates' verdicts on tasks, addresses and recorded actions
+ * NAME     gates: prints the agent gates' verdicts on tasks, addresses and recorded actions
  * PURPOSE  For reviewing what a run would open and do, without running it.
- * SCOPE    node dist/dev/previews/agent-gates.js [--front APP] "a task" https://an.address/for/it "another task" …
- *          node dist/dev/previews/agent-gates.js --actions [FILE]
- *          node dist/dev/previews/agent-gates.js --surfaces | --names | --reply "a text" | --plan [PLAN]
- *          node dist/dev/previews/agent-gates.js --ask "a question of the run" …
+ * SCOPE    node dist/dev/previews/agent/gates.js [--front APP] "a task" https://an.address/for/it "another task" …
+ *          node dist/dev/previews/agent/gates.js --actions [FILE]
+ *          node dist/dev/previews/agent/gates.js --surfaces | --names | --reply "a text" | --plan [PLAN]
+ *          node dist/dev/previews/agent/gates.js --ask "a question of the run" …
  * NOTES    FILE holds one action's context as JSON per line; the default is the recorded actions. Each line shows the
  *          verdict of all gates, then that of the tier alone. PLAN holds {task, observation, steps}.
  */

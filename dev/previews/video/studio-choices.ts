@@ -1,6 +1,6 @@
 /**
  * NAME     studio-choices: lays a preset and the brand kit on an edit, and prints what the Studio holds back
- * SCOPE    node dist/dev/previews/studio-choices.js FOLDER [preset=ID] [FIELD=VALUE …] [kit.FIELD=VALUE …]
+ * SCOPE    node dist/dev/previews/video/studio-choices.js FOLDER [preset=ID] [FIELD=VALUE …] [kit.FIELD=VALUE …]
  *          FOLDER stands for the account's own. The next run starts from what this one kept there.
  */
 import { resolve } from "node:path";

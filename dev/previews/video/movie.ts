@@ -2,7 +2,7 @@
  * NAME     movie: exports sample movies, and saves frames of them beside the Edit Studio's player
  * PURPOSE  Shows each caption look, titles, the logo, cutaways and transitions as an export draws them,
  *          at the left, and what the user sees of them before, at the right.
- * SCOPE    node dist/dev/previews/movie.js FOLDER [LOOK …], after a build
+ * SCOPE    node dist/dev/previews/video/movie.js FOLDER [LOOK …], after a build
  */
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";

@@ -1,7 +1,7 @@
 /**
  * NAME     life: contact sheets of Moxel's skins, feelings, gestures and speech
  * PURPOSE  Poses and timing can only be judged by eye, against the audio.
- * SCOPE    node dist/dev/previews/life.js FOLDER [a line of your own]. Needs espeak-ng.
+ * SCOPE    node dist/dev/previews/moxel/life.js FOLDER [a line of your own]. Needs espeak-ng.
  * NOTES    It also writes life.html, which plays the same things on buttons in any browser.
  */
 import { execFileSync } from "node:child_process";
@@ -9,7 +9,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { projectRoot } from "#dev/shell/project-root.ts";
-import { openEasel } from "./easel.ts";
+import { openEasel } from "../easel.ts";
 
 const LINE = "Click the Share button. Then pick a name, and I will send it.";
 const SHEET_HEIGHTS = { figure: 1000, attention: 900, gestures: 1450, speech: 1150 };
@@ -25,7 +25,7 @@ const [folder = "sheets", line = LINE] = process.argv.slice(2);
 const root = projectRoot();
 const wav = execFileSync("espeak-ng", ["-v", "en-us", "-s", "150", "--stdout", line]);
 const { outputFiles } = await build({
-  entryPoints: [join(root, "dev/previews/life-page.ts")],
+  entryPoints: [join(root, "dev/previews/moxel/life-page.ts")],
   bundle: true,
   write: false,
 });

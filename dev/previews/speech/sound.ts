@@ -1,7 +1,7 @@
 /**
  * NAME     sound: prints what the speech modules find in a recording
  * PURPOSE  Speech spans, levels, speakers and cut points can be compared with what you hear.
- * SCOPE    node dist/dev/previews/sound.js FILE.wav. Takes 16-bit PCM at any rate.
+ * SCOPE    node dist/dev/previews/speech/sound.js FILE.wav. Takes 16-bit PCM at any rate.
  */
 import { readFileSync } from "node:fs";
 import { refineCuts } from "#main/audio/cut-refine.ts";

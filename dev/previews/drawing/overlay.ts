@@ -1,7 +1,7 @@
 /**
  * NAME     overlay: screenshots of the overlay over a simulated desktop
  * PURPOSE  For reviewing marks, notes, captions and cards over other apps.
- * SCOPE    node dist/dev/previews/overlay.js FOLDER [name …]. Without a name, all previews below.
+ * SCOPE    node dist/dev/previews/drawing/overlay.js FOLDER [name …]. Without a name, all previews below.
  */
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -19,7 +19,7 @@ import { createPerson } from "#dev/driver/person.ts";
 import { writePng } from "#dev/shell/png.ts";
 import { boot } from "#main/main-impl/index.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
-import { readPage } from "./read-page.ts";
+import { readPage } from "../read-page.ts";
 
 interface Preview {
   desktop: SceneName;

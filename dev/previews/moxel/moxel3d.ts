@@ -1,7 +1,7 @@
 /**
  * NAME     moxel3d: contact sheets of Moxel in 3D
  * PURPOSE  Shapes, light and timing can only be judged by eye.
- * SCOPE    node dist/dev/previews/moxel3d.js FOLDER [figure | FAMILY | CLIP | CLIP@SECONDS,… | nameless …],
+ * SCOPE    node dist/dev/previews/moxel/moxel3d.js FOLDER [figure | FAMILY | CLIP | CLIP@SECONDS,… | nameless …],
  *          after a build. By default it draws the figure and every family, six frames a clip. A clip by
  *          itself is drawn larger, and from the side too. "nameless" draws all clips by number in a mixed
  *          order, for someone who is to say what each shows; nameless.txt has the answers.
@@ -14,7 +14,7 @@ import { build } from "esbuild";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import { needsWide } from "#page/lib/moxel3d/resident3d/placing.ts";
 import type { Clip } from "#page/lib/moxel3d/rig/index.ts";
-import { openEasel } from "./easel.ts";
+import { openEasel } from "../easel.ts";
 import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
 
 const CLIPS: Readonly<Record<string, readonly Clip[]>> = Moxel3DClips;
@@ -37,7 +37,7 @@ const STYLE = `
 
 const [folder = "sheets", ...wanted] = process.argv.slice(2);
 const { outputFiles } = await build({
-  entryPoints: [join(projectRoot(), "dev/previews/moxel3d-page.ts")],
+  entryPoints: [join(projectRoot(), "dev/previews/moxel/moxel3d-page.ts")],
   bundle: true,
   write: false,
 });

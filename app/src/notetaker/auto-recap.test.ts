@@ -139,6 +139,20 @@ test("a failure is reported once, and only to a user who asked for the summary",
   expect(failed[1]).toMatchObject({ code: "auth_required" });
 });
 
+test("a user who asks for a summary of very little is told so", async () => {
+  const { recap, requests, pushed, answered, failed, state } = rig();
+  for (let ts = 1; ts <= 5; ts++) state.current.transcript.add({ ts, text: "Yes." }); // one line
+  await recap.maybeAutoRecap(state.current);
+  expect(pushed).toEqual([]);
+  recap.requestRecap(state.current);
+  const told = { message: "No new summary. Too little has been said for one." };
+  await vi.waitFor(() => expect(pushed).toEqual([told]));
+  talk(state.current, 5);
+  recap.requestRecap(state.current);
+  await requests[0]?.reply("[NO_NOTES]");
+  expect([pushed, answered, failed]).toEqual([[told, told], ["", "", ""], []]);
+});
+
 test("an account change drops the summary and the one that was owed", async () => {
   const { recap, requests, filed, pushed, state } = rig();
   talk(state.current, 5);

@@ -16,6 +16,7 @@ import type { Discussion } from "./recording/discussion.ts";
 import type { SessionFiles } from "./session-files.ts";
 import type { SpeakerRenames } from "./speaker-renames.ts";
 import { readSuggestions } from "./speaker-suggest.ts";
+import { NOTES_LINES } from "./words.ts";
 
 interface Deps {
   clock: Pick<Clock, "after">;
@@ -79,14 +80,13 @@ export function createAutoRecap(deps: Deps): AutoRecap {
 
   function requestRecap(discussion: Discussion): void {
     requested.add(discussion);
-    if (!maybeAutoRecap(discussion))
-      settleRequest(discussion, new GatewayError(401, "auth_required", "Sign in to continue."));
+    if (!maybeAutoRecap(discussion) && settleRequest(discussion))
+      deps.failed(new GatewayError(401, "auth_required", "Sign in to continue."));
   }
 
-  /** Does nothing while the summary is owed: the next run may write it. */
-  function settleRequest(discussion: Discussion, error?: unknown): void {
-    const isLast = !owed.has(discussion) && requested.delete(discussion);
-    if (isLast && error !== undefined) deps.failed(error);
+  /** Returns whether the user waits for this result. While the summary is owed, the next run may write it. */
+  function settleRequest(discussion: Discussion): boolean {
+    return !owed.has(discussion) && requested.delete(discussion);
   }
 
   /** The caller of the run that has settled waits for the next one too. */
@@ -122,7 +122,9 @@ export function createAutoRecap(deps: Deps): AutoRecap {
         void (speakers = readSuggestions(line, { labels, invited, said: text, userName })),
       onFailure: (error) => void (failure = error),
     });
-    settleRequest(discussion, notes === null ? failure : undefined);
+    const isAwaited = settleRequest(discussion);
+    if (isAwaited && notes === null) deps.failed(failure);
+    if (isAwaited && notes === "") deps.send("notice", { message: NOTES_LINES.tooLittle });
     if (notes === null || signal.aborted) return;
     if (!notes) return deps.answered(discussion, notes);
     const isCurrent = deps.isCurrent(discussion);

@@ -35,7 +35,7 @@ export interface NotesRequest {
 }
 
 /**
- * Returns null on any failure, and for a discussion that is too short. Returns an empty text if the model found nothing
+ * Returns null on any failure. Returns an empty text for a discussion that is too short, and if the model found nothing
  * to note: asking again would bring the same answer.
  */
 export async function generateMeetingNotes(
@@ -44,7 +44,8 @@ export async function generateMeetingNotes(
 ): Promise<string | null> {
   const { provider, userName = "", digest = "", sessionId = null, signal, invited = [] } = request;
   const lines = transcriptText.split("\n").filter((line) => line.trim() !== "");
-  if (!provider?.ready || lines.length < MIN_TURNS) return null;
+  if (!provider?.ready) return null;
+  if (lines.length < MIN_TURNS) return "";
 
   const deadline = new AbortController();
   const cancel = (request.clock ?? systemClock).after(TIMEOUT_MS, () => deadline.abort());

@@ -18,6 +18,7 @@ export const NOTES_LINES = {
   letThemKnow: "I’m taking notes. Let everyone on the call know.",
   noticeCopied: "Notice copied. Paste it into the meeting chat.",
   noticeNotCopied: "Couldn’t copy the notice. Let everyone on the call know yourself.",
+  tooLittle: "No new summary. Too little has been said for one.",
   beforeQuit: "Ottervale quits once the last words are in your notes.",
   missedByQuit:
     "Ottervale quit before the last words of your call were written down, so your notes miss them.",

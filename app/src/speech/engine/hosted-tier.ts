@@ -14,7 +14,7 @@ import type { Tier, TierHost, TranscribeRequest } from "./types.ts";
 export const HOSTED_BACKOFF_MS: readonly number[] = [1000, 3000, 8000, 15_000];
 /** For failures that may be this audio's fault, because it holds up the utterances behind it. */
 export const MAX_HOSTED_RETRIES = 6;
-/** While the gateway can't be reached, or opens no session: about eight hours, with the steps above. */
+/** While nothing can be sent, or the gateway opens no session: about eight hours, with the steps above. */
 const MAX_OFFLINE_RETRIES = 1920;
 /**
  * For a request without an answer, as over a dead network, or one that a service refuses while it is down or busy. More
@@ -24,6 +24,8 @@ const MAX_UNANSWERED_RETRIES = 20;
 
 /** The audio itself was refused, so sending it again cannot help. */
 const BAD_AUDIO = new Set([400, 413, 415]);
+/** The sign-in was renewed, but the disk is too full to store it. Nothing is sent until there is room. */
+const DISK_FULL = "session_unsaved";
 /** The service is busy, down or too slow, whatever the audio. */
 const UNAVAILABLE = new Set([429, 502, 503, 504]);
 
@@ -36,29 +38,36 @@ export function createHostedTier(
   host: TierHost,
   backoffMs: readonly number[],
 ): Tier {
-  let troubleTold = false;
-  let lossTold = false;
+  /** The lines said since the last success. */
+  const told = new Set<string>();
   let offline = false;
+  let isDiskFull = false;
+  function sayOnce(line: string): void {
+    if (!told.has(line)) host.say(line);
+    told.add(line);
+  }
   return {
     mode: "hosted",
     async transcribe(pcm, request) {
       const { text } = await seam.transcribe(pcm, request);
-      troubleTold = false;
-      lossTold = false;
+      told.clear();
       offline = false;
       return text;
     },
     failed(error, earlier) {
       offline = isOffline(error);
+      isDiskFull = errorCode(error) === DISK_FULL;
       const status = statusOf(error);
       const refusal = refusalLine(status, errorCode(error));
       if (refusal) {
         host.disable(refusal);
         return null;
       }
-      if (!troubleTold)
-        host.say("The Notetaker is having trouble reaching Ottervale. Trying again.");
-      troubleTold = true;
+      sayOnce(
+        isDiskFull
+          ? "Your notes are waiting, because your sign-in couldn’t be saved. Make room on the disk, and they go on by themselves."
+          : "The Notetaker is having trouble reaching Ottervale. Trying again.",
+      );
       const online = earlier.filter((one) => !isOffline(one));
       const answered = online.filter((one) => !isUnanswered(one));
       const isSpent =
@@ -67,19 +76,19 @@ export function createHostedTier(
         answered.length >= MAX_HOSTED_RETRIES;
       if (BAD_AUDIO.has(status)) return null;
       if (isSpent) {
-        if (!lossTold)
-          host.say("Ottervale couldn’t be reached for too long, so your notes miss some words.");
-        lossTold = true;
+        sayOnce("Ottervale couldn’t be reached for too long, so your notes miss some words.");
         return null;
       }
       return backoffMs[earlier.length] ?? backoffMs.at(-1) ?? null;
     },
     isOffline: () => offline,
     ending() {
-      if (troubleTold)
-        host.say(
-          "Ottervale can’t be reached right now. The rest of your notes follows once it can.",
-        );
+      if (told.size === 0) return;
+      host.say(
+        isDiskFull
+          ? "The rest of your notes follows once there is room on the disk."
+          : "Ottervale can’t be reached right now. The rest of your notes follows once it can.",
+      );
     },
   };
 }
@@ -89,7 +98,7 @@ const statusOf = (error: unknown): number =>
 
 /** The audio was not sent, or there was no response. */
 const isOffline = (error: unknown): boolean =>
-  errorCode(error) === "network_error" || errorCode(error) === "session_pending";
+  ["network_error", "session_pending", DISK_FULL].includes(errorCode(error));
 
 const isUnanswered = (error: unknown): boolean =>
   errorCode(error) === "timeout" || UNAVAILABLE.has(statusOf(error));

@@ -121,6 +121,7 @@ describe("the hosted tier", () => {
   test.each([
     { status: 0, code: "network_error", awayMs: 600_000 },
     { status: 503, code: "session_pending", awayMs: 7_200_000 },
+    { status: 0, code: "session_unsaved", awayMs: 7_200_000 },
     { status: 0, code: "timeout", awayMs: 240_000 },
     { status: 503, code: "provider_outage", awayMs: 240_000 },
     { status: 502, code: "http_502", awayMs: 240_000 },
@@ -163,6 +164,26 @@ describe("the hosted tier", () => {
     await clock.advance(15_000);
     await finished;
     expect([texts(), said.at(-1)]).toEqual([text, expect.stringContaining(line)]);
+  });
+
+  test("names the full disk, also after trouble with the network", async () => {
+    const { engine, start, play, texts, said, transcribe, clock } = createMeeting();
+    transcribe.mockRejectedValueOnce(failure(0, "network_error"));
+    transcribe.mockRejectedValue(failure(0, "session_unsaved"));
+    start();
+    await play([300, "last", 900]);
+    await clock.advance(60_000);
+    const finished = engine.finish();
+    await clock.advance(0);
+    expect(said).toEqual([
+      expect.stringContaining("trouble reaching Ottervale"),
+      expect.stringContaining("Make room on the disk"),
+      expect.stringContaining("once there is room on the disk"),
+    ]);
+    transcribe.mockReset();
+    await clock.advance(15_000);
+    await finished;
+    expect(texts()).toEqual(["last"]);
   });
 
   test("a gateway that is slow to return after an outage costs no words", async () => {

@@ -86,6 +86,12 @@ test.each([
 test.each([
   { name: "a reply in the same words", startedAt: 4000, endedAt: 7000, isKept: true },
   { name: "what the far side then repeats", startedAt: -3000, endedAt: 900, isKept: true },
+  {
+    name: "a reply that begins before the last word ends",
+    startedAt: 3300,
+    endedAt: 7000,
+    isKept: true,
+  },
   { name: "a copy", startedAt: 1200, endedAt: 4200, isKept: false },
 ])("$name is kept: $isKept", ({ isKept, ...times }) => {
   const filter = new EchoFilter();

@@ -19,6 +19,8 @@ const MAX_RECENT = 40;
 const MIN_SHARED_GRAMS = 2;
 /** Unless a far-side turn begins right after it, a shorter stretch of unknown words is more likely misheard echo. */
 const MIN_INNER_WORDS = 2 * MIN_WORDS;
+/** People often answer this long before the last word ends. An echo that begins so late has no four words left. */
+const OVERLAP_MS = 300;
 const CUE = /[([][^)\]]*[)\]]/g;
 const WORD = /[\p{L}\p{M}\p{N}']+/gu;
 
@@ -81,8 +83,10 @@ export class EchoFilter {
     const lastWord = lastWordOf(turn);
     const near = this.#recent.filter((far) => {
       // "I'll send it by Friday" repeats "Could you send it by Friday", but it is not heard while that is being said.
-      const isReply = lastWord !== null && far.lastWord !== null && from > far.lastWord;
-      const isAnswered = lastWord !== null && far.lastWord !== null && far.from > lastWord;
+      const isReply =
+        lastWord !== null && far.lastWord !== null && from > far.lastWord - OVERLAP_MS;
+      const isAnswered =
+        lastWord !== null && far.lastWord !== null && far.from > lastWord - OVERLAP_MS;
       const isNear = far.from <= to + WINDOW_MS && far.to >= from - WINDOW_MS;
       return isNear && !isReply && !isAnswered;
     });

@@ -22,7 +22,8 @@ const ROSTER = JSON.stringify({
     h: 1,
   })),
 });
-const CAPTIONS = "Ana Ruiz: we can ship the new release on Friday";
+const CAPTIONS = `Ana Ruiz: we can ship the new release on Friday
+Ada Keller: could you also send the price list by Monday`;
 
 function createCall() {
   const clock = createTestClock();
@@ -91,6 +92,8 @@ test("one picture serves both reads, and none is taken until the next is due", a
   expect([asked, counts]).toEqual([["roster", "captions"], { shots: 1, notices: 0, rosters: 1 }]);
   expect(watch.stage.selfName()).toBe("Ada Keller");
   expect(captions.nameFor({ text: "ship the new release" })?.name).toBe("Ana Ruiz");
+  // Said by someone else, in answer to the user.
+  expect(captions.nameFor({ text: "I will send the price list by Monday" })).toBeNull();
   await clock.advance(CAPTION_INTERVAL_MS - 2 * STAGE_TICK_MS);
   expect(counts.shots).toBe(1);
   watch.stopStage();

@@ -139,7 +139,9 @@ export function startStage(deps: StageDeps, call: Call): StageWatch {
       if (!shot || signal.aborted) return;
       if (shot.scope === "screen") call.screenUsed();
       const reply = await read(shot.image).finally(() => (captionAt = clock.monotonic()));
-      const added = call.captions.ingest(parseCaptions(reply));
+      // An answer often repeats the words of the user's question, and would get the user's name.
+      const theirs = parseCaptions(reply).filter(({ name }) => name !== stage.selfName());
+      const added = call.captions.ingest(theirs);
       if (added) log.debug(`+${added} captions by ${call.captions.participants().join(", ")}`);
     } catch (error) {
       log.debug("the captions were not read:", error);

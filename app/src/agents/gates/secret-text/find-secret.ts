@@ -85,9 +85,10 @@ function isDigitAt(text: string, at: number): boolean {
 
 export function secretText(text: unknown): SecretVerdict {
   const read = toText(text).normalize("NFKC");
-  for (const [run] of read.matchAll(DIGIT_RUN_RE)) {
-    if (cardsIn(run).length > 0) return { secret: true, why: "card-number" };
-  }
+  if (read.match(DIGIT_RUN_RE)?.some((run) => cardsIn(run).length > 0))
+    return { secret: true, why: "card-number" };
+  // Most labels end here: no key or token has a shorter run of characters.
+  if (!/\S{10}/u.test(read)) return { secret: false, why: null };
   if (KEY_PREFIX_RES.some((re) => read.search(re) !== -1))
     return { secret: true, why: "key-prefix" };
   for (const [run] of read.matchAll(TOKEN_RE)) {

@@ -23,7 +23,8 @@ export interface PhraseMatcher {
 interface Phrase {
   text: string;
   words: string[];
-  re?: RegExp;
+  /** compiled on first use */
+  re: RegExp | null;
 }
 
 /** Scripts written without spaces between words. */
@@ -92,7 +93,7 @@ function byFirstLetter(phrases: readonly string[]): ReadonlyMap<string, Phrase[]
   for (const text of phrases.toSorted((a, b) => b.length - a.length)) {
     const letter = String.fromCodePoint(text.codePointAt(0) ?? 0);
     const list = index.get(letter) ?? [];
-    list.push({ text, words: text.split(" ") });
+    list.push({ text, words: text.split(" "), re: null });
     index.set(letter, list);
   }
   return index;
@@ -114,9 +115,10 @@ function letterAt(text: string, at: number): string {
 }
 
 function startsWord(text: string, at: number): boolean {
+  if (at === 0) return true;
   const before = text.charAt(at - 1);
   if (before >= "a" && before <= "z") return false;
-  return before === "" || before === " " || !WORD_CHAR_RE.test(charBefore(text, at));
+  return before === " " || !WORD_CHAR_RE.test(charBefore(text, at));
 }
 
 function charBefore(text: string, at: number): string {

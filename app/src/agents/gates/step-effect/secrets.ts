@@ -61,8 +61,9 @@ const CREDENTIAL_RE = phrasesRe([
 ]);
 
 /** Returns the credential phrase in a field's label, or null. */
-export function credentialWord(words: string): string | null {
-  const said = spoken(words);
+export const credentialWord = (words: string): string | null => credentialIn(spoken(words));
+
+function credentialIn(said: string): string | null {
   const word = CREDENTIAL_RE.exec(said)?.text ?? null;
   return word !== null && / pin$|^pin code$/u.test(word) && isPlacePin(said) ? null : word;
 }
@@ -83,9 +84,10 @@ export function fieldSecret(field: FieldRecord | null | undefined): FieldVerdict
     .map(toText)
     .filter(Boolean)
     .join(" ");
-  const word = credentialWord(names);
+  const said = spoken(names);
+  const word = credentialIn(said);
   if (word !== null) return { secret: true, why: "credential-field", word };
-  return codeContext([spoken(names)])
+  return codeContext([said])
     ? { secret: true, why: "one-time-code", word: "code" }
     : { secret: false, why: null, word: null };
 }

@@ -45,6 +45,8 @@ export interface Figure {
   readonly layer: SceneLayer;
   /** Returns null for a beat that is not part of the figure, such as the working beside it. */
   arrive(beat: InkBeat | TextBeat): FitHooks | null;
+  /** Returns the points that a moved beat had before the first fit, or null if it is not part of the figure. */
+  arrivedPoints(beat: unknown): readonly Pair[] | null;
 }
 
 interface Member {
@@ -117,7 +119,11 @@ export function createFigure(layer: SceneLayer, board: Box): Figure {
     };
   }
 
-  return { layer, arrive };
+  return {
+    layer,
+    arrive,
+    arrivedPoints: (beat) => members.find((member) => member.beat === beat)?.arrived ?? null,
+  };
 }
 
 function spanOf(beat: InkBeat | TextBeat, points: readonly Pair[]): Box | null {

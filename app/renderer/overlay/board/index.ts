@@ -1,7 +1,7 @@
 /**
  * NAME     board: the teaching board, a sheet under the ink
  * PURPOSE  Carries a lesson for which the screen has no free room.
- * SCOPE    startBoard; boardRect and boardFitArrive for the painters. Native pixels.
+ * SCOPE    startBoard; boardRect, boardFitArrive and asArrived for the painters. Native pixels.
  * NOTES    The main process decides where the board lies. It is told only of closes that it did not request.
  */
 import type { BoardMessage } from "#bridge/types/overlay.ts";
@@ -99,4 +99,10 @@ export function boardFitArrive(beat: InkBeat | TextBeat, layer: SceneLayer): Fit
   if (!board) return null;
   if (board.figure?.layer !== layer) board.figure = createFigure(layer, board.sheet.rect);
   return board.figure.arrive(beat);
+}
+
+/** Returns a shape where the model placed it, which is where the model also expects it to be. */
+export function asArrived<Beat extends { kind: string }>(beat: Beat): Beat {
+  const coords = beat.kind === "shape" && board?.figure?.arrivedPoints(beat);
+  return coords ? { ...beat, coords } : beat;
 }

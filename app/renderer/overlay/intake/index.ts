@@ -6,6 +6,7 @@
 import type { OverlayShow } from "#bridge/types/overlay.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
+import { asArrived } from "../board/index.ts";
 import { api } from "../bridge.ts";
 import { applyCaption, shownCaption } from "../caption/captions.ts";
 import { cursorPivot } from "../cursor/node.ts";
@@ -113,7 +114,7 @@ function showScene(sent: OverlayShow): void {
   received.push(...beats.map(beatContentKey));
   disarmSceneEnd();
   if (playing) {
-    const prior = [...playing.played, ...playing.waiting];
+    const prior = [...playing.played, ...playing.waiting].map(asArrived);
     playing.waiting.push(
       ...filterDuplicateBeats(orientLessonSquares(beats, prior, show.viewBox), dedup),
     );

@@ -258,6 +258,28 @@ describe("the board", () => {
     expect(Math.max(...gaps.map(Math.abs))).toBeLessThan(6);
   });
 
+  test("a square that arrives after its figure has moved onto the board still lies outside it", async () => {
+    open();
+    const built = (kind: "polygon" | "line", ...coords: Pair[]): SceneBeat => ({
+      kind: "shape",
+      shape: kind === "line" ? "path" : kind,
+      square: kind === "line",
+      coords,
+      label: "",
+    });
+    const [a, b, c]: Pair[] = [
+      [800, 800],
+      [800, 1100],
+      [1100, 1100],
+    ];
+    show(false, [built("polygon", a, b, c), built("line", b, [800, 1400], [1100, 1400], c)]);
+    await watch();
+    show(false, [built("line", a, [1100, 800], c, b)], { append: true });
+    await watch();
+    const square = all(".moxel-pen-line").map(boxOf).at(-1);
+    expect((square?.x ?? 0) + (square?.w ?? 0)).toBeLessThan(410);
+  });
+
   test("a streamed figure that is repainted stays on the board", () => {
     open();
     show(false, [shape("line", [600, 600], [1400, 1500])], { paintedCount: 1 });

@@ -260,21 +260,20 @@ describe("the board", () => {
 
   test("a square that arrives after its figure has moved onto the board still lies outside it", async () => {
     open();
-    const built = (kind: "polygon" | "line", ...coords: Pair[]): SceneBeat => ({
+    const built = (coords: Pair[], square: boolean): SceneBeat => ({
       kind: "shape",
-      shape: kind === "line" ? "path" : kind,
-      square: kind === "line",
+      shape: square ? "path" : "polygon",
+      ...(square && { square }),
       coords,
       label: "",
     });
-    const [a, b, c]: Pair[] = [
-      [800, 800],
-      [800, 1100],
-      [1100, 1100],
-    ];
-    show(false, [built("polygon", a, b, c), built("line", b, [800, 1400], [1100, 1400], c)]);
+    const top: Pair = [800, 800];
+    const corner: Pair = [800, 1100];
+    const right: Pair = [1100, 1100];
+    const under = built([corner, [800, 1400], [1100, 1400], right], true);
+    show(false, [built([top, corner, right], false), under]);
     await watch();
-    show(false, [built("line", a, [1100, 800], c, b)], { append: true });
+    show(false, [built([top, [1100, 800], right, corner], true)], { append: true });
     await watch();
     const square = all(".moxel-pen-line").map(boxOf).at(-1);
     expect((square?.x ?? 0) + (square?.w ?? 0)).toBeLessThan(410);

@@ -11,6 +11,7 @@ import {
   containsBox,
   growBox,
   type Pair,
+  type Point,
   unionOf,
 } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
@@ -47,6 +48,8 @@ export interface Figure {
   arrive(beat: InkBeat | TextBeat): FitHooks | null;
   /** Returns the points that a moved beat had before the first fit, or null if it is not part of the figure. */
   arrivedPoints(beat: unknown): readonly Pair[] | null;
+  /** Moves a point that the model placed on the figure, or near it, to where the figure lies now. */
+  movedPoint(at: Point): Point;
 }
 
 interface Member {
@@ -123,6 +126,10 @@ export function createFigure(layer: SceneLayer, board: Box): Figure {
     layer,
     arrive,
     arrivedPoints: (beat) => members.find((member) => member.beat === beat)?.arrived ?? null,
+    movedPoint({ x, y }) {
+      const isNear = belongs({ kind: "text" }, { x, y, w: 0, h: 0 }, box, layer.k);
+      return isNear ? { x: fit.a * x + fit.bx, y: fit.a * y + fit.by } : { x, y };
+    },
   };
 }
 
@@ -136,7 +143,12 @@ function spanOf(beat: InkBeat | TextBeat, points: readonly Pair[]): Box | null {
 }
 
 /** The first shape starts the figure. A label never does. */
-function belongs(beat: InkBeat | TextBeat, own: Box, figure: Box | null, k: number): boolean {
+function belongs(
+  beat: Pick<InkBeat | TextBeat, "kind">,
+  own: Box,
+  figure: Box | null,
+  k: number,
+): boolean {
   if (!figure) return beat.kind === "shape";
   const reach =
     beat.kind === "shape"

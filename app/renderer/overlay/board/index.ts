@@ -1,11 +1,11 @@
 /**
  * NAME     board: the teaching board, a sheet under the ink
  * PURPOSE  Carries a lesson for which the screen has no free room.
- * SCOPE    startBoard; boardRect, boardFitArrive and asArrived for the painters. Native pixels.
+ * SCOPE    startBoard; boardRect, boardFitArrive, asArrived and onFigure for the painters. Native pixels.
  * NOTES    The main process decides where the board lies. It is told only of closes that it did not request.
  */
 import type { BoardMessage } from "#bridge/types/overlay.ts";
-import type { Box } from "#page/lib/common/geometry.ts";
+import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { api, sendToMain } from "../bridge.ts";
@@ -105,4 +105,10 @@ export function boardFitArrive(beat: InkBeat | TextBeat, layer: SceneLayer): Fit
 export function asArrived<Beat extends { kind: string }>(beat: Beat): Beat {
   const coords = beat.kind === "shape" && board?.figure?.arrivedPoints(beat);
   return coords ? { ...beat, coords } : beat;
+}
+
+/** Returns a point beat moved along with the figure that it shows. */
+export function onFigure<Beat extends Point>(beat: Beat, layer: SceneLayer): Beat {
+  const figure = board?.figure;
+  return figure?.layer === layer ? { ...beat, ...figure.movedPoint(beat) } : beat;
 }

@@ -11,6 +11,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
 import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import { onFigure } from "../board/index.ts";
 import { seedCaptionContext } from "../caption/captions.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
 import { NOT_ON_SCREEN } from "../caption/words.ts";
@@ -245,7 +246,7 @@ function playPoint(playing: Playing, asked: ScriptPoint): void {
   showMsg(playing);
   queueTeachJob(
     layer.id,
-    () => isLiveLayer(layer) && point(beat, { layer, cursorPos, afterTeach }),
+    () => isLiveLayer(layer) && point(onFigure(beat, layer), { layer, cursorPos, afterTeach }),
   );
 }
 

@@ -10,6 +10,7 @@ import { boxesIntersect, containsBox, type Pair, rectToBox } from "#page/lib/com
 import { MoxelLife } from "#page/lib/moxel/character/life/index.ts";
 import { boardFitTransform } from "../board/figure-fit.ts";
 import { startBoard } from "../board/index.ts";
+import { cursorPivot } from "../cursor/node.ts";
 import { startScenes } from "../intake/index.ts";
 import { page } from "../page-state.ts";
 import { startPen } from "../pen/index.ts";
@@ -17,6 +18,7 @@ import { startLifeTeaching } from "./index.ts";
 import { lifePointLine } from "./life-point.ts";
 
 const VIEW = { w: 2400, h: 1600 };
+const unplaced = document.createElementNS("http://www.w3.org/2000/svg", "g");
 let main: OverlayBridge;
 
 useFakePageTime();
@@ -277,6 +279,21 @@ describe("the board", () => {
     await watch();
     const square = all(".moxel-pen-line").map(boxOf).at(-1);
     expect((square?.x ?? 0) + (square?.w ?? 0)).toBeLessThan(410);
+  });
+
+  test("Moxel points at a figure where it lies after it has moved onto the board", async () => {
+    open();
+    const point: SceneBeat = { kind: "point", x: 1000, y: 1400, label: "" };
+    show(false, [shape("line", [600, 800], [1000, 1400]), point]);
+    const away: number[] = [];
+    await watch(() => {
+      const [line] = all(".moxel-pen-line").map(boxOf);
+      const nib = cursorPivot(document.querySelector(".moxel-point-cursor--landed") ?? unplaced);
+      if (line && nib)
+        away.push(Math.hypot(nib.x / 2 - line.x - line.w, nib.y / 2 - line.y - line.h));
+    });
+    expect(Math.max(...away)).toBeLessThan(12);
+    expect(away.length).toBeGreaterThan(5);
   });
 
   test("a streamed figure that is repainted stays on the board", () => {

@@ -17,6 +17,8 @@ import { pageLumUnder } from "../paint/page-words.ts";
 import type { SceneLayer } from "../scene/layer.ts";
 import { type HandNote, paintHandText } from "./hand-note.ts";
 import { noteToBalloon } from "./note-balloon.ts";
+import { textDirection } from "./measure.ts";
+import type { NoteLayout } from "./note-layout.ts";
 import { leadToSubject, noteBounds, placeLayout } from "./note-place.ts";
 import { TYPED_NOTE_PT, typedLayout, typedNoteInk } from "./typed-note.ts";
 
@@ -66,17 +68,15 @@ function paintTypedNote(layer: SceneLayer, beat: TextBeat, text: string): TypedN
   const { layout, clear, subject } = placeLayout(layer, request);
   if (!clear && noteToBalloon(layer, text)) return null;
 
-  const { box } = layout;
-  const lines = layout.lineBoxes.map((line, i) =>
-    makeSvg(document, "text", { x: line.x, y: line.base }, layout.lines[i]),
+  const { box, lineBoxes } = layout;
+  const direction = textDirection(text);
+  const x0 = startOf(lineBoxes, direction);
+  const lines = lineBoxes.map(({ base }, i) =>
+    makeSvg(document, "text", { x: x0, y: base }, layout.lines[i]),
   );
   const fill = typedNoteInk(pageLumUnder(box)).hex;
-  const el = makeSvg(
-    document,
-    "g",
-    { class: "moxel-typed-note", "font-size": size, fill },
-    ...lines,
-  );
+  const look = { class: "moxel-typed-note", "font-size": size, fill, direction };
+  const el = makeSvg(document, "g", look, ...lines);
   layer.svg.append(el);
   leadToSubject(layer, box, subject, color);
   return { kind: "typed", el, box };
@@ -100,9 +100,18 @@ function paintGlyphRun(layer: SceneLayer, beat: TextBeat, text: string): GlyphRu
   const { box, baseline, lines, lineBoxes } = layout;
   const line = lines.join(" ");
   const fill = inkFor(skinOfColor(color), pageLumUnder(box)).hex;
-  const look = { class: "moxel-glyph-run", "font-size": size, fill };
-  const el = makeSvg(document, "text", { ...look, x: lineBoxes[0]?.x, y: baseline }, line);
+  const direction = textDirection(text);
+  const look = { class: "moxel-glyph-run", "font-size": size, fill, direction };
+  const start = { x: startOf(lineBoxes, direction), y: baseline };
+  const el = makeSvg(document, "text", { ...look, ...start }, line);
   layer.svg.append(el);
   leadToSubject(layer, box, subject, color);
   return { kind: "glyphs", el, box, text: line, baseline };
+}
+
+/** Returns the edge at which every line begins. */
+function startOf(lines: NoteLayout["lineBoxes"], direction: "rtl" | "ltr"): number {
+  return direction === "rtl"
+    ? Math.max(...lines.map(({ x, w }) => x + w))
+    : Math.min(...lines.map(({ x }) => x));
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
-import { type Box, boxesIntersect, containsBox } from "#page/lib/common/geometry.ts";
+import { type Box, boxesIntersect, containsBox, rectToBox } from "#page/lib/common/geometry.ts";
 import { apartOf } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { page, sceneRoot } from "../page-state.ts";
@@ -82,6 +82,19 @@ test.each([
   expect(box.w).toBeLessThanOrEqual(wide[1] ?? 0);
   expect(containsBox({ x: 8, y: 0, w: 1184, h: 800 }, box, 0.1)).toBe(true);
 });
+
+test.each(["point", "teach"])(
+  "a Hebrew note with other letters reads from the right (%s)",
+  (lane) => {
+    page.occupancy = pageMapOf({ words: [{ x: 20, y: 700, w: 90, h: 14 }] });
+    const [written] = paint(lane, [note(300, 300, "לחצו (PDF) כאן!")]);
+    const line = written?.el.querySelector("text") ?? written?.el;
+    if (!(line instanceof SVGTextElement)) throw new Error("nothing was written");
+    const places = [0, 6, 11, 14].map((at) => line.getExtentOfChar(at).x);
+    expect(places).toEqual(places.toSorted((a, b) => b - a));
+    expect(containsBox(written?.box ?? expect.fail(), rectToBox(line.getBBox()), 8)).toBe(true);
+  },
+);
 
 test("a long note at the right edge is written at full size, with all of its words", () => {
   const text = "momentum measurements summed between two moments, when nothing moves them much";

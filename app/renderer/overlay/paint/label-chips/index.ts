@@ -9,7 +9,7 @@ import { makeSvg } from "#page/lib/dom/make.ts";
 import { pointsToPath } from "#page/lib/moxel/ink/hand-drawn.ts";
 import { page } from "../../page-state.ts";
 import type { InkBeat, SceneLayer } from "../../scene/layer.ts";
-import { textWidth } from "../../text/measure.ts";
+import { textDirection, textWidth } from "../../text/measure.ts";
 import { inkTextColor } from "../ink-palette.ts";
 import { placeChip } from "./place.ts";
 
@@ -39,6 +39,7 @@ export function paintLabelChip(layer: SceneLayer, beat: InkBeat, fill: string): 
     "font-size": CHIP.size * k,
     dy: "0.35em",
     "text-anchor": "middle",
+    direction: textDirection(label),
     fill: inkTextColor(fill),
   };
   const words = makeSvg(document, "text", { ...boxCenter(box), ...face }, label);

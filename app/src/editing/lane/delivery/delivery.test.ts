@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
@@ -367,4 +367,25 @@ test("an edit for Premiere Pro is brought in and its movie exported, each after 
   expect(rig.lane.status(entered.runId)).toMatchObject({
     delivery: { movie: `${PROJECT}.mp4`, checks: { passed: 4 } },
   });
+});
+
+test("of an earlier edit's movie, the newest version goes into Premiere Pro with its subtitles", async () => {
+  const rig = scriptLane(folder);
+  const { operator, offers } = scriptOperator();
+  const found = await rig.deps.intake({ text: "" });
+  const clip = "Talk (Ottervale r2)";
+  Object.assign(rig.deps, { operator, intake: async () => ({ ...found, clip }) });
+  const written = (name: string) => folder("Edits", clip, `${clip} ${name}`);
+  mkdirSync(folder("Edits", clip), { recursive: true });
+  writeFileSync(written("(Ottervale r1).xml"), "");
+  await rig.lane.enter({ entry: "typed", text: "edit this for Premiere with captions" });
+  await rig.lane.cardAction("video-start");
+  const rate = "<rate><timebase>25</timebase><ntsc>FALSE</ntsc></rate>";
+  const [project, subtitles] = [written("(Ottervale r2).xml"), written("(Ottervale r2).srt")];
+  writeFileSync(project, `<sequence><name>New</name><duration>225</duration>${rate}</sequence>`);
+  const files = [written("(Ottervale r1).xml"), written("(Ottervale r1).srt"), project, subtitles];
+  rig.answers["status"] = { ok: true, job: { files } };
+  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  await vi.waitFor(() => expect(offers).toHaveLength(1));
+  expect(offers[0]?.need.args).toMatchObject({ project, captions: [subtitles] });
 });

@@ -20,7 +20,7 @@ import { expectedMovie } from "../export/movie-checks.ts";
 import { projectFacts, sequenceExpect, sequenceFacts } from "./project-facts.ts";
 import { afterPremiereImport, VERIFIED_CHECKS } from "./premiere-export.ts";
 import { untilProjectOpen } from "./premiere-open.ts";
-import { mainProject, versionTag } from "./project-file.ts";
+import { mainProject, tagStart, versionTag } from "./project-file.ts";
 import { noteFinish, unrunFinish } from "./resolve-finish.ts";
 import { refusedByResolve, resolveArgs, resolveLuts, untilResolveOpen } from "./resolve-import.ts";
 
@@ -90,8 +90,8 @@ function readPremiere({ rate }: EditRun, delivery: Delivery, text: string): stri
 
 /** Returns the subtitle files of the same recording and version. */
 function subtitlesOf(run: EditRun, project: string, files: readonly string[]): string[] {
-  const [stem = ""] = basename(project, extname(project)).split(" (Ottervale");
-  const start = `${stem} ${versionTag(run) ?? "(Ottervale"}`;
+  const name = basename(project, extname(project));
+  const start = `${name.slice(0, Math.max(0, tagStart(name)))}${versionTag(run) ?? "(Ottervale"}`;
   return files
     .filter((file) => /\.srt$/i.test(file) && basename(file).startsWith(start))
     .toSorted();

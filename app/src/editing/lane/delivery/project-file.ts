@@ -21,7 +21,7 @@ export function mainProject(run: EditRun, files: readonly string[]): string | nu
     (file) => dirname(file) === outDir && MAIN_PROJECT[editor].test(file),
   );
   const tag = versionTag(run);
-  const own = tag ? projects.filter((file) => basename(file).includes(tag)) : [];
+  const own = tag ? projects.filter((file) => isTagged(file, tag)) : [];
   const [shortest] = (own.length > 0 ? own : projects).toSorted(
     (a, b) => basename(a).length - basename(b).length,
   );
@@ -40,7 +40,7 @@ export async function checkProject(
       file !== main &&
       dirname(file) === run.outDir &&
       MAIN_PROJECT.finalcut.test(file) &&
-      (!tag || basename(file).includes(tag)),
+      (!tag || isTagged(file, tag)),
   );
   for (const file of others) {
     const text = await readFile(file, "utf8").catch(() => "");
@@ -52,4 +52,12 @@ export async function checkProject(
 /** "(Ottervale r2)" */
 export function versionTag({ revision }: EditRun): string | null {
   return Number.isInteger(revision) ? `(Ottervale r${revision})` : null;
+}
+
+/** Where the tag begins. The recording can be the movie of an earlier edit, with a tag in its own name. */
+export const tagStart = (name: string): number => name.lastIndexOf("(Ottervale");
+
+function isTagged(file: string, tag: string): boolean {
+  const name = basename(file);
+  return name.startsWith(tag, tagStart(name));
 }

@@ -301,8 +301,9 @@ export async function nextRevision(lane: Lane, run: EditRun): Promise<number> {
 /** The highest revision among an edit's files, which outlast its runs. 0 when there is none. */
 async function highestWritten(dir: string, name: string): Promise<number> {
   const files = (await readdir(dir).catch(() => [])).map((file) => file.normalize("NFC"));
-  const own = files.filter((file) => file.startsWith(`${name.normalize("NFC")} (Ottervale r`));
-  return Math.max(0, ...own.map((file) => projectRevision(file) ?? 0));
+  const recording = name.normalize("NFC"); // can be the movie of an earlier edit, with its revision
+  const own = files.filter((file) => file.startsWith(`${recording} (Ottervale r`));
+  return Math.max(0, ...own.map((file) => projectRevision(file.slice(recording.length)) ?? 0));
 }
 
 async function macFonts({ deps: { fonts, clock } }: Lane): Promise<string[] | null> {

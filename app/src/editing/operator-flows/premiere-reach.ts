@@ -75,23 +75,26 @@ export function premiereReady(ctx: FlowContext): FlowRefusal | null {
   if (editor !== "premiere" || installed !== true) {
     return refuse("not-installed", NOT_INSTALLED_LINE);
   }
-  if (typeof lang !== "string" || !RECIPE_LANGS.has(lang) || hasForeignMenus(ctx.scene)) {
+  const menus = menusShown(ctx.scene);
+  const isForeign = menus.size > 2 && !menus.has("File");
+  if (typeof lang !== "string" || !RECIPE_LANGS.has(lang) || isForeign) {
     return refuse("language", "I can only run Premiere Pro's steps in English for now.");
   }
-  // A menu that was not read is not one without the command.
-  return isRecord(ctx.scene) && ctx.scene["app"] === bundle ? null : notInFront();
+  // A menu that was not read is not one without the command. Premiere Pro shows its menus late while it starts.
+  const isUp = isRecord(ctx.scene) && ctx.scene["app"] === bundle && menus.has("File");
+  return isUp ? null : notInFront();
 }
 
 export const notInFront = () =>
   refuse("not-frontmost", "Premiere Pro needs to be the app in front.");
 
-/** Menus were read, and none of them is called File. */
-function hasForeignMenus(scene: unknown): boolean {
+/** The titles in the menu bar. */
+function menusShown(scene: unknown): ReadonlySet<string | undefined> {
   const menus = isRecord(scene) && Array.isArray(scene["menus"]) ? scene["menus"] : [];
   const paths = menus.flatMap((item) =>
     isRecord(item) && typeof item["path"] === "string" ? [item["path"]] : [],
   );
-  return paths.length > 0 && !paths.some((path) => /^File(?: > |$)/.test(path));
+  return new Set(paths.map((path) => path.split(" > ")[0]));
 }
 
 export function premiereReach(

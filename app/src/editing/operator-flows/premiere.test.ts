@@ -145,6 +145,16 @@ test.each([
   },
 );
 
+test.each([
+  ["no menus yet", [], "not-frontmost"],
+  ["its own menu only", ["Premiere Pro > About Premiere Pro"], "not-frontmost"],
+  ["German menus", ["Premiere Pro > Info", "Datei > Importieren…", "Bearbeiten"], "language"],
+])("a Premiere Pro with %s takes no import", (_, paths, why) => {
+  const menus = paths.map((path) => ({ path, shortcut: "", enabled: true }));
+  const ctx = context({}, { scene: { app: PREMIERE, menus, targets: [] } });
+  expect(compile("premiere.import-files", args, ctx)).toMatchObject({ ok: false, why });
+});
+
 test("a feature that works on clips selects them all first, and one with a dialog starts it", () => {
   const keysOf = (recipe: string) =>
     planOf(recipe, args, context()).steps.map((step) => "keys" in step && step.keys);

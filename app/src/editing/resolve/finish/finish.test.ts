@@ -1,4 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { basename, join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { createResolve, type ResolveState } from "#dev/editors/resolve.ts";
@@ -12,6 +19,7 @@ import { shortEdit } from "#dev/test-kit/video/short-edit.ts";
 import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { cubeText } from "#main/editing/analysis/colour/cube.ts";
+import { MODULE_FILE, MODULES, scriptingFolder } from "#main/editing/catalog/resolve/places.ts";
 import { systemIo } from "#main/platform/io.ts";
 import { composeLuts, finishArgs, finishLuts, parseFinish, runFinish } from "./index.ts";
 
@@ -118,6 +126,24 @@ test.each<[string, Partial<ResolveState>, string]>([
   });
   expect(resolve.state.timelines).toMatchObject([{ tools: [] }]);
   expect(existsSync(join(dir, `${NAME}.mov`))).toBe(false);
+});
+
+test("a tool that takes too long for the whole timeline leaves time for the render", async () => {
+  const { root, resolve, put, finish } = await setUp();
+  resolve.importTimeline(put("edit.fcpxml", shortEdit(folder(), NAME)));
+  // Between its two clips, ten minutes pass.
+  appendFileSync(
+    join(scriptingFolder(root), MODULES, MODULE_FILE),
+    "\nleaps, real = [0, 600], time.monotonic\ntime.monotonic = lambda: real() + leaps.pop(0)\n",
+  );
+  expect(await finish(["stabilization", "render"])).toMatchObject({
+    outcome: {
+      stabilization: { status: "failed", why: "partly-done" },
+      render: { status: "done" },
+    },
+  });
+  expect(resolve.open()?.tools).toEqual(["stabilize"]);
+  await resolve.rendered();
 });
 
 test("a movie that is there already is never rendered over", async () => {

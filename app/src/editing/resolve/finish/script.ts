@@ -8,6 +8,8 @@ import json, os, sys, time, unicodedata
 
 modules, given = sys.argv[1], json.loads(sys.argv[2])
 MOVIES = (".mov", ".mp4", ".m4v", ".mxf", ".avi")
+# The app waits for ten minutes. What is left then would be the render, and the answer.
+late = time.monotonic() + 8 * 60
 
 
 class Refused(Exception):
@@ -43,7 +45,7 @@ def each_item(timeline, act):
         for item in timeline.GetItemListInTrack("video", track) or []
         if item.GetMediaPoolItem()  # titles have no footage to work on
     ]
-    done = sum(1 for item in items if act(item))
+    done = sum(1 for item in items if time.monotonic() < late and act(item))
     if not done or done < len(items):
         raise Refused("partly-done" if done else "refused")
     return done

@@ -11,6 +11,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
 import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import { moveBeat } from "#page/lib/moxel/script/beats/index.ts";
 import { onFigure } from "../board/index.ts";
 import { seedCaptionContext } from "../caption/captions.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
@@ -66,6 +67,8 @@ export interface Playing {
   readonly located: WeakSet<ScriptBeat>;
   /** Call it for every mark that was located again. */
   readonly followWindow: ReturnType<typeof createWindowFollower>;
+  /** How far the window beneath has moved since the capture, in native pixels. */
+  moved: Point;
   /** Marks whose elements are still searched for, while the scene continues. */
   searches: number;
   /** Where the user is looking: at the pointer, then at the previous step's target. */
@@ -96,6 +99,7 @@ export function startPlaying(id: number, viewBox: Size, cursorPos: Point | null 
     prefetched: new WeakSet(),
     located: new WeakSet(),
     followWindow: createWindowFollower(),
+    moved: { x: 0, y: 0 },
     searches: 0,
     gaze: cursorPos,
     heldMsg: null,
@@ -118,7 +122,8 @@ export async function playBeats(playing: Playing): Promise<void> {
   if (playing.isBusy) return prefetchNextLine(playing);
   playing.isBusy = true;
   const { waiting, played } = playing;
-  for (let beat = waiting[0]; beat && isLive(playing); beat = waiting[0]) {
+  for (let next = waiting[0]; next && isLive(playing); next = waiting[0]) {
+    let beat = next;
     // What is already on screen is repainted before the next frame, so that nothing blinks.
     if (!beat.__prePainted) {
       await turnOf(playing, beat);
@@ -126,6 +131,7 @@ export async function playBeats(playing: Playing): Promise<void> {
     }
     if (!isLive(playing)) break;
     if (waiting[0] !== beat) continue; // its element has moved, or is gone
+    beat = onMovedWindow(playing, beat);
     waiting.shift();
     if (beat.kind !== "step") played.push(beat);
     try {
@@ -296,6 +302,17 @@ function isGuiding({ isGuide }: Playing): boolean {
   return isGuide || page.showLane.startsWith("guide");
 }
 
+/** Moves ink that was placed on the capture, and belongs to no element, along with the window beneath. */
+function onMovedWindow(playing: Playing, beat: ScriptBeat): ScriptBeat {
+  const { moved } = playing;
+  const isFree = draws(beat) && !isMark(beat) && !beat.__prePainted;
+  if (!isFree || (moved.x === 0 && moved.y === 0)) return beat;
+  const there = moveBeat(beat, moved);
+  replaceWaiting(playing, beat, there);
+  planStep(playing);
+  return there;
+}
+
 /** Updates the waiting mark, or removes it while its element is not on the screen. */
 async function locate(playing: Playing, mark: Mark, line: ScriptBeat | null): Promise<void> {
   const { id, viewBox, located } = playing;
@@ -304,7 +321,8 @@ async function locate(playing: Playing, mark: Mark, line: ScriptBeat | null): Pr
   const found = await Promise.race([looking, pause(LOOK_MS, id).then(() => undefined)]);
   if (found !== undefined) {
     playing.hasLostMark ||= found === null;
-    if (found && !isSearch && isLive(playing)) playing.followWindow(playing.layer, mark, found);
+    if (found && !isSearch && isLive(playing))
+      playing.moved = playing.followWindow(playing.layer, mark, found);
     replaceWaiting(playing, mark, found);
     // Later marks of a line are looked for again when it is their turn.
     if (found && (!line || playing.waiting[1] === found)) located.add(found);

@@ -425,6 +425,13 @@ describe("marks on elements that may have moved since the answer was generated",
     expect(centres).toEqual([500, 1000]);
   });
 
+  test("ink that was placed on the capture is drawn where the window has moved to", async () => {
+    Object.assign(window.ov, { moxelRefreshTarget: async () => moved });
+    show([{ ...share, label: "" }, ring(900)], { lane: "point" });
+    await elapse(2 * DRAW_MS);
+    expect(rings()).toEqual([1100, 1700]);
+  });
+
   test("an answer with nothing else to show says so, and a late find is still played", async () => {
     Object.assign(window.ov, { moxelRefreshTarget: async () => gone });
     show([line("Here."), share], { lane: "point" });

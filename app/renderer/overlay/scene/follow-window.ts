@@ -14,8 +14,8 @@ const MOVED_PT = 4;
 /** An element that also changed its size says nothing about its window. */
 const SAME_SIZE_PT = 2;
 
-/** Call the result for every mark whose element was looked for again. */
-export function createWindowFollower(): (layer: SceneLayer, was: Mark, now: Mark) => void {
+/** Call the result for every mark whose element was looked for again. It returns how far the window has moved. */
+export function createWindowFollower(): (layer: SceneLayer, was: Mark, now: Mark) => Point {
   /** How far the window has moved since the capture. */
   let moved: Point = { x: 0, y: 0 };
   /** For marks that were placed after a move. */
@@ -35,6 +35,7 @@ export function createWindowFollower(): (layer: SceneLayer, was: Mark, now: Mark
       }
     }
     movedBefore.set(now, moved);
+    return moved;
   };
 }
 

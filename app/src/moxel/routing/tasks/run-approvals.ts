@@ -38,8 +38,8 @@ export interface RunApprovals extends ApprovalTakers {
   /** Whether a note still waits for its run. That of a request which failed does so too, until it is too old. */
   isWaiting(): boolean;
   /**
-   * Returns the task whose note was still waiting for its run, or null. `isStarting`: a run is being started, so a note
-   * that it has taken still counts.
+   * Returns the task whose note was still waiting for its run, or null. `isStarting`: a run is being started, so the
+   * latest note counts even if the run has taken it, or it is too old.
    */
   clear(isStarting: boolean): string | null;
 }
@@ -51,8 +51,8 @@ interface Note extends RunPlace {
 
 export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
   let note: Note | null = null;
-  /** The latest note that a run has taken. */
-  let taken: Note | null = null;
+  /** The note that was written last, also once it is taken or too old. */
+  let latest: Note | null = null;
   let withdrawn: { task: string; at: number } | null = null;
   let folder: { task: string; documents: unknown; at: number } | null = null;
   const isFresh = (kept: { at: number }): boolean =>
@@ -68,7 +68,7 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
 
   return {
     approve(run, job) {
-      note = { ...run, task: run.task.trim(), job, at: clock.now() };
+      note = latest = { ...run, task: run.task.trim(), job, at: clock.now() };
       if (withdrawn?.task === note.task) withdrawn = null; // another one may still be in planning
     },
     keepFolder(task, documents) {
@@ -76,10 +76,10 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
     },
     isWaiting: () => note !== null && isFresh(note),
     clear(isStarting) {
-      // A card about the run can stay up for longer than a note waits.
-      const waiting = note && isFresh(note) ? note : isStarting ? taken : null;
+      // A slow plan, or a card about the run, can take longer than a note waits.
+      const waiting = isStarting || (note && isFresh(note)) ? latest : null;
       if (waiting) withdrawn = { task: waiting.task, at: clock.now() };
-      note = taken = folder = null;
+      note = latest = folder = null;
       return waiting?.task ?? null;
     },
     takeWithdrawal({ task }) {
@@ -90,13 +90,13 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
     takeRunItApproval(run) {
       const found = noteFor(run);
       if (!found || found.job) return false;
-      [taken, note] = [found, null];
+      note = null;
       return true;
     },
     takeJobApproval(run) {
       const job = noteFor(run)?.job;
       if (!job || job.boxMs !== run.boxMs) return false;
-      [taken, note] = [note, null];
+      note = null;
       return { ok: true, permits: [...job.permits] };
     },
     takeRunFolder({ task }) {

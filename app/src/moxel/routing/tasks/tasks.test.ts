@@ -709,6 +709,17 @@ describe("approvals", () => {
     expect(approvals.takeRunItApproval(run)).toBe(false);
   });
 
+  test("a stop withdraws the task that is slow to start, not the one before it", async () => {
+    const { approvals, clock } = setUp();
+    const slow = { ...run, task: "Rename this file to costs" };
+    approvals.approve(run);
+    approvals.takeRunItApproval(run);
+    approvals.approve(slow);
+    await clock.advance(RUN_IT_APPROVAL_MS + 1);
+    expect(approvals.takeRunItApproval(slow)).toBe(false); // its run asks the user instead
+    expect([approvals.clear(true), approvals.takeWithdrawal(slow)]).toEqual([slow.task, true]);
+  });
+
   test("a task stopped before its run starts is withdrawn, until it is approved again", () => {
     const { approvals } = setUp();
     approvals.approve(run);

@@ -29,6 +29,8 @@ const READ_WAIT_MS = 10_000;
 export function createAttachedFiles({ ingest, getSession, clock }: Deps): AttachedFiles {
   let files: Reading[] = [];
   let taken: Reading[] = [];
+  /** For each file, what was taken together with it the last time. */
+  const lastTaken = new WeakMap<Reading, Reading[]>();
 
   function attachAgain(earlier: readonly Reading[]): void {
     files = [...new Set([...earlier, ...files])];
@@ -50,8 +52,10 @@ export function createAttachedFiles({ ingest, getSession, clock }: Deps): Attach
       const mine = files;
       taken = mine;
       files = [];
+      for (const file of mine) lastTaken.set(file, mine);
       const ids = await Promise.all(mine.map((file) => withTimeout(clock, READ_WAIT_MS, file)));
-      attachAgain(mine.filter((_file, at) => ids[at] === null)); // they go with the next question
+      // They go with the next question, unless this one was given up and a later one already has them.
+      attachAgain(mine.filter((file, at) => ids[at] === null && lastTaken.get(file) === mine));
       return ids.flatMap((id) => getSession(id)?.chunks ?? []);
     },
     giveBack() {

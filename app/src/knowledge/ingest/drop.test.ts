@@ -90,6 +90,15 @@ describe("attached files", () => {
     const second = files.take();
     reads.get("atlas")?.resolve();
     expect(await second).toEqual(["atlas"]);
+
+    drop("novel");
+    const givenUp = files.take();
+    files.giveBack();
+    await clock.advance(5000);
+    const instead = files.take();
+    await clock.advance(5000);
+    reads.get("novel")?.resolve();
+    expect([await givenUp, await instead, await files.take()]).toEqual([[], ["novel"], []]);
   });
 });
 

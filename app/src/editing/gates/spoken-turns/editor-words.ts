@@ -3,7 +3,8 @@
  * PURPOSE  "Open the editor" means the Edit Studio while it has an edit to show, and otherwise the user's own app.
  * SCOPE    isShowEditorWords, isEditorAppWords
  */
-const EDIT = "(?:last |latest |previous )?(?:video )?edit(?: in the (?:edit )?(?:editor|studio))?";
+const EDIT =
+  "(?:last |latest |previous |finished )?(?:video )?edit(?: in the (?:edit )?(?:editor|studio))?";
 /** "Open it in the Edit Studio". A plain "studio" could be another app's. */
 const NAMED_STUDIO = "(?:it|this|that|video|film|movie|recording) in the edit studio";
 const EDITOR = "(?:video )?editor";
@@ -21,7 +22,7 @@ export const isEditorAppWords = (transcript: unknown): boolean =>
 function opening(thing: string): RegExp {
   return new RegExp(
     "^(?:(?:hey|hi|ok|okay|moxel|please|can you|could you) )*" +
-      "(?:(?:re ?)?open|show me|show|bring (?:up|back)|go (?:back )?to) (?:(?:my|the) )?" +
+      "(?:(?:re ?)?open|show me|show|bring (?:up|back)|go (?:back )?to) (?:(?:my|the|this|that) )?" +
       `(?:${thing})(?: again)?(?: (?:please|thanks))?$`,
   );
 }

@@ -10,6 +10,8 @@ test.each([
   ["open my last edit", { editor: true }, "show"],
   ["open my last edit", {}, "none"],
   ["Open my edit in the studio again, please", { editor: true }, "show"],
+  ["Open the finished edit", { editor: true }, "show"],
+  ["Show me that edit", { editor: true }, "show"],
   ["Open it in the Edit Studio", { editor: true }, "show"],
   ["Open the editor", { editor: true }, "show"],
   ["Open the text editor", { editor: true }, "none"],

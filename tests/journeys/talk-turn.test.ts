@@ -151,6 +151,23 @@ test("a guide outlines its first step from the plan, then leads step by step", a
   });
 });
 
+test("steps that the user has left are not spoken, although their lines were waiting", async () => {
+  const { core, person } = app();
+  const inPage = (code: string) => person.evaluate("overlay.html", code);
+  const say = (text: string) => `ov.overlayNarrate({ id: "${text}", text: "${text}" });`;
+  const long = (text: string) => text + " There is more to say about it.".repeat(10);
+  await inPage(say(long("Two steps.")) + say("Press Share."));
+  await expect.poll(() => spoken).toHaveLength(1);
+  await inPage(
+    `ov.overlayWalkStep({ live: true, index: 1 }); ${say(long("Choose Mail."))} ${say("Press Send.")}`,
+  );
+  await expect.poll(() => spoken).toHaveLength(2);
+  await expect.poll(() => core.notchHelper.activity()).toBe("speaking");
+  await inPage("ov.overlayWalkStep({ live: false, done: true })");
+  await goesIdle();
+  expect(spoken.map((line) => line.slice(0, 12))).toEqual(["Two steps. T", "Choose Mail."]);
+});
+
 test("a new turn ends the old one and clears its ink", async () => {
   const { talk } = app().features;
   const inked = () => onOverlay(`!document.querySelector(".moxel-walk-controls") && ${MARKS} > 0`);

@@ -90,9 +90,10 @@ export function guideOnScreen(core: Core, deps: Deps): OnScreen {
   };
 }
 
-/** Stops the speech of a step that the user has left. */
+/** Stops the speech of a step that the user has left. Its line may still be waiting behind an earlier one. */
 function hush({ speech }: Deps): void {
-  speech.stopTts("superseded");
+  if (speech.isNarrating()) speech.hush();
+  else speech.stopTts("superseded");
 }
 
 function clearStep({ overlays: { fleet } }: Core, deps: Deps): void {
@@ -198,7 +199,10 @@ function followAnswers(core: Core, deps: Deps): SpokenWalk {
     say: (line) => deps.speech.playTtsForText(line),
   });
   deps.answer.parts.contribute({ stopWalk: (words) => spokenWalk.walkStopTurn(words) });
-  overlays.onWalkSeenThrough(() => spokenWalk.over());
+  overlays.onWalkSeenThrough(() => {
+    hush(deps);
+    spokenWalk.over();
+  });
   let shownStep = 0;
   overlays.onStepReached((index, at) => {
     if (index !== shownStep) hush(deps);

@@ -79,6 +79,16 @@ test("the page leads with signing in, and with the profile once that is done", a
   expect([shownRows(), leads()]).toEqual([["signed-out", "email-row"], "profile-row"]);
 });
 
+test("Delete account appears on the first visit, although only the usage tells that it is offered", async () => {
+  ov.authStatus.mockResolvedValue(BEA);
+  ov.authUsage.mockImplementationOnce(async () => {
+    ov.authStatus.mockResolvedValue({ ...BEA, canDelete: true });
+    return { ok: true };
+  });
+  await refreshAccount();
+  expect(shownRows()).toEqual(["signed-in", "delete-row"]);
+});
+
 test("the page begins at its top when its order changes, and no other page moves", async () => {
   const scrolledTo = async (auth: AccountStatus) => {
     byId("set-body").scrollTop = 240;

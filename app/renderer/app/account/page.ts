@@ -35,7 +35,9 @@ export async function refreshAccount(): Promise<void> {
   if (mine !== reading) return;
   accountView.usage = usage;
   renderUsagePage();
-  void readGate(); // the same answer can change the offer
+  // The same answer can change what is offered.
+  void readGate();
+  if (!pageState.auth.canDelete) await readStatus();
 }
 
 /** Reads who is signed in. Returns this read's number; null if it failed or a later one has begun. */

@@ -39,7 +39,7 @@ export interface ResidentFeed {
   /** Forwards a validated message with the loudness of Moxel's voice. */
   envelope: (message: TtsEnvelope) => boolean;
   /** Sends the body language of a line that is about to be spoken. The words themselves are not sent. */
-  says: (line: string, gen: number) => boolean;
+  says: (line: string, gen: number, language?: string | null) => boolean;
 }
 
 export interface VoiceMeter {
@@ -59,7 +59,7 @@ export interface ResidentFeedDeps {
   /** Returns "greet" if the words open with a greeting. */
   leadOf: (words: string) => string | null;
   /** Reads a line's words into gestures and a tone. */
-  expressionOf: (line: string, gen: number) => ExpressionWire | null;
+  expressionOf: (line: string, gen: number, language?: string | null) => ExpressionWire | null;
 }
 export type ResidentWindow = Pick<ShellWindow, "isDestroyed"> & {
   readonly webContents: Pick<ShellWindow["webContents"], "isDestroyed" | "isLoading" | "send">;
@@ -156,9 +156,9 @@ export function createResidentFeed(deps: ResidentFeedDeps): ResidentFeed {
 
     envelope: (message) => send("overlay:envelope", message),
 
-    says(line, gen) {
+    says(line, gen, language) {
       if (attempt(deps.enabled) === false) return false;
-      const expression = attempt(() => deps.expressionOf(line, gen));
+      const expression = attempt(() => deps.expressionOf(line, gen, language));
       return expression ? send("overlay:expression", expression) : false;
     },
   };

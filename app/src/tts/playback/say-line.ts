@@ -58,8 +58,8 @@ export interface LineDeps {
   clock: Pick<Clock, "after">;
   report: VoiceReport;
   overlaySpeech: OverlaySpeech;
-  /** Prepares the body language of a line that is about to be heard. */
-  express: (text: string, gen: number) => void;
+  /** Prepares the body language of a line that is about to be heard. The language is null if nobody has asked for it. */
+  express: (text: string, gen: number, language: string | null) => void;
   /** The sound of a replaced line has ended, and the newer line is not audible yet. */
   fellSilent: () => void;
   /** True while a call is being recorded, where the microphone would pick up the speech. */
@@ -88,6 +88,7 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
   if (deps.inMeeting()) return unheard("meeting-live");
   if (await deps.isMuted()) return unheard("muted-output");
   signal.throwIfAborted();
+  let language: string | null = null;
   if (deps.forceNative) return sayNatively("speak-failed");
 
   const settings = deps.settings();
@@ -103,7 +104,7 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
   signal.throwIfAborted();
   if (!isPageThere) return sayNatively("speak-failed");
 
-  const language = await deps.languageOf(text, line.language ?? extractLeadingLang(line.text).lang);
+  language = await deps.languageOf(text, line.language ?? extractLeadingLang(line.text).lang);
   const voice: VoiceChoice = { handle, settings, language };
   const isFixed = ALL_FIXED_TEXTS.has(text);
   const ready =
@@ -150,7 +151,7 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
     if (deps.inMeeting()) return unheard("meeting-live"); // it began while the voice was working
     const rate = settings.tts?.rate;
     if (sink.gen()) deps.fellSilent(); // the announcement halts the replaced line
-    attempt(() => deps.express(text, gen));
+    attempt(() => deps.express(text, gen, language));
     sink.playing({ gen, mime, ...(rate !== undefined && { rate }) });
     deps.overlaySpeech("overlay:speech-start", gen, false);
     deps.report(gen, "sending");
@@ -183,7 +184,7 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
     if (deps.inMeeting()) return unheard("meeting-live");
     sink.clear();
     deps.report(gen, "playing");
-    attempt(() => deps.express(text, gen));
+    attempt(() => deps.express(text, gen, language));
     const isSpoken = await deps.speakNative(text, gen, signal);
     return isSpoken ? { kind: "native" } : unheard(ifSilent);
   }

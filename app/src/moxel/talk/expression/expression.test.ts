@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import {
+  expressionOfLine,
   fixedExpression,
   mergeExpression,
   registerFixedLine,
@@ -53,6 +54,14 @@ test.each([
   { text: "It ran away.", smallTalk: "joke", tone: "playful", energy: "lively" },
 ])("“$text” sounds $tone", ({ text, smallTalk = null, tone, energy }) => {
   expect(ruleExpression(text, { smallTalk })).toMatchObject({ tone, energy });
+});
+
+test.each([
+  { language: "en", text: "No, June was higher.", gesture: "disagree" },
+  { language: "pt", text: "No menu, escolha Salvar.", gesture: "beat" },
+  { language: "de", text: "In der Not hilft ein Neustart.", gesture: "beat" },
+])("$text is read in its own language", ({ language, text, gesture }) => {
+  expect(expressionOfLine(text, 1, language)?.sentences).toMatchObject([{ gesture }]);
 });
 
 test("nothing cheerful is taken over an apology, from the rules or the router model", () => {

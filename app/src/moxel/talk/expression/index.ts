@@ -47,9 +47,23 @@ export function fixedExpression(text: string): ExpressionRecord | null {
   return { ...ruled, source: "fixed", tone, energy, veto: false, sentences };
 }
 
-/** Reads a line that is about to be spoken. */
-export function expressionOfLine(text: string, gen: number): ExpressionWire | null {
-  return wireExpression(fixedExpression(text) ?? ruleExpression(text), { gen });
+/** Reads a line that is about to be spoken. Without a `language`, it is read as English. */
+export function expressionOfLine(
+  text: string,
+  gen: number,
+  language?: string | null,
+): ExpressionWire | null {
+  const isEnglish = (language ?? "en") === "en";
+  const ruled = () => (isEnglish ? ruleExpression(text) : withoutDenials(ruleExpression(text)));
+  return wireExpression(fixedExpression(text) ?? ruled(), { gen });
+}
+
+/** English negations are other words elsewhere. "No" is "in the" in Portuguese. */
+function withoutDenials(record: ExpressionRecord): ExpressionRecord {
+  const sentences = record.sentences.map((sentence) =>
+    sentence.gesture === "disagree" ? { ...sentence, gesture: "beat" as const } : sentence,
+  );
+  return { ...record, sentences };
 }
 
 export function wireExpression(

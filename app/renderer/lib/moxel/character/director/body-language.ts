@@ -110,8 +110,10 @@ export class BodyLanguage {
     const whole = (presence.isIn3d && cue.in3d) || cue.gesture;
     const leftMs = this.#leftMs();
     const fits = (id: keyof typeof GESTURES) => GESTURES[id].dur <= leftMs;
-    const gesture = presence.hasArms && !isCalm && fits(whole) ? whole : cue.head;
-    if (!fits(gesture)) return;
+    const isShort = cue.head === "nod" && !fits("nod");
+    const head = isShort ? "nod-small" : cue.head;
+    const gesture = presence.hasArms && !isCalm && fits(whole) ? whole : head;
+    if (isShort ? leftMs < BODY.shortNodMs : !fits(gesture)) return;
     const strength = (cue.strength ?? 1) * (energy === "lively" ? BODY.lively : 1);
     this.#side = -this.#side;
     const dir = cue.isOneHanded ? 1 : this.#side;

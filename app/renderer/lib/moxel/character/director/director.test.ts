@@ -178,11 +178,11 @@ describe("the words of a spoken line", () => {
   const SOUND = { fromMs: 500, toMs: 8500, lengthMs: 9000 };
 
   /** Begins to speak the line. `labelled` is the line that the labels belong to. */
-  async function speakLine({ inTurn = true, labelled = 1, sound = false }) {
+  async function speakLine({ line = LINE, inTurn = true, labelled = 1, sound = false }) {
     const moxel = open();
     if (inTurn) moxel.turn("heard");
     await moxel.wait(3000);
-    const labels = expressionOfLine(LINE, labelled) ?? expect.fail("no labels");
+    const labels = expressionOfLine(line, labelled) ?? expect.fail("no labels");
     moxel.director.onExpression(labels);
     moxel.speak();
     const env = new Uint8Array(SOUND.lengthMs / 10).fill(80, SOUND.fromMs / 10, SOUND.toMs / 10);
@@ -216,6 +216,13 @@ describe("the words of a spoken line", () => {
     { name: "not at all by another line's", given: { labelled: 2 }, expected: [] },
   ])("move Moxel $name", async ({ given, expected }) => {
     expect(await gestures(await speakLine(given))).toEqual(expected);
+  });
+
+  test.each([
+    { line: "Sorry.", expected: ["nod-small 0"] },
+    { line: "Nope, not there.", expected: [] }, // no nod
+  ])("move Moxel only a little in a short line: $line", async ({ line, expected }) => {
+    expect(await gestures(await speakLine({ line }))).toEqual(expected);
   });
 
   test("move nothing once the line is cut off", async () => {

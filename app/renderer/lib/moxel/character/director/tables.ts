@@ -69,6 +69,8 @@ export const BODY = Object.freeze({
   pauseChars: 6,
   /** Levels this far below a line's loudest are silence. */
   quietDb: 40,
+  /** The least time for a small nod, as at a lone "Sorry." The end of the line eases the rest of it out. */
+  shortNodMs: 250,
   /** The strength of a lively line's gestures. */
   lively: 1.25,
   /** Milliseconds per loudness level at the normal playback rate. */

@@ -11,11 +11,17 @@ interface App {
   features: Pick<Features, "talk" | "routing">;
 }
 
-export async function hear({ core, features }: App, transcript: string): Promise<void> {
+/** `speak` resolves when the user has said the words. */
+export async function hear(
+  { core, features }: App,
+  transcript: string,
+  speak?: () => Promise<unknown>,
+): Promise<void> {
   const { talk, routing } = features;
   const heldSince = core.clock.now();
   talk.bargeInNewTurn();
   talk.openTurn();
+  await speak?.();
   talk.armTurn();
   const gen = talk.turn.talkTurnGen;
   await routing.routeTurn({
@@ -25,7 +31,7 @@ export async function hear({ core, features }: App, transcript: string): Promise
     turnId: talk.turn.talkTurnId ?? "",
     isStale: () => gen !== talk.turn.talkTurnGen,
     heldSince,
-    releasedAt: heldSince,
+    releasedAt: core.clock.now(),
     durationMs: 1500,
     overApp: null,
     language: "en",

@@ -3,6 +3,7 @@ import type { Question } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
+import { hear as hearWords } from "#dev/driver/hear.ts";
 import { DO_OR_ASK_TIMEOUT_MS } from "#main/moxel/routing/do-or-ask.ts";
 import { IXO_INTENT_TIMEOUT_MS } from "#main/moxel/routing/ixo-routes/index.ts";
 import { startHere } from "./app-here.ts";
@@ -29,32 +30,14 @@ beforeAll(async () => {
 beforeEach(() => void (questions = []));
 
 async function hear(transcript: string): Promise<void> {
-  const { core, features } = app();
-  const { talk, routing } = features;
-  talk.bargeInNewTurn();
-  talk.openTurn();
-  const heldSince = core.clock.now();
-  await core.screen.sceneReads.read({ force: true }); // the time that the user takes to speak
-  talk.armTurn();
-  const gen = talk.turn.talkTurnGen;
-  // A busy computer would miss the time limits of the model checks.
+  const { core } = app();
   const after = core.clock.after.bind(core.clock);
-  const limits = [IXO_INTENT_TIMEOUT_MS, DO_OR_ASK_TIMEOUT_MS];
-  const patient = vi
-    .spyOn(core.clock, "after")
-    .mockImplementation((ms, task) => after(limits.includes(ms) ? PATIENT_MS : ms, task));
-  await routing.routeTurn({
-    transcript,
-    gen,
-    heldSince,
-    heardWords: true,
-    turnId: talk.turn.talkTurnId ?? "",
-    isStale: () => gen !== talk.turn.talkTurnGen,
-    releasedAt: core.clock.now(),
-    durationMs: 1500,
-    overApp: null,
-    language: "en",
-    logTurn: null,
+  const patient = vi.spyOn(core.clock, "after");
+  await hearWords(app(), transcript, async () => {
+    await core.screen.sceneReads.read({ force: true });
+    // A busy computer would miss the time limits of the model checks.
+    const limits = [IXO_INTENT_TIMEOUT_MS, DO_OR_ASK_TIMEOUT_MS];
+    patient.mockImplementation((ms, task) => after(limits.includes(ms) ? PATIENT_MS : ms, task));
   });
   patient.mockRestore();
 }

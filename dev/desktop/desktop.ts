@@ -8,7 +8,8 @@ import { createActions, setText, textOf, type Placed } from "./actions.ts";
 import { createTerminals } from "./apps/terminal-session.ts";
 import type { Clip, Desktop, DesktopEvent, SystemFacts } from "./contract.ts";
 import { layDesktop, type DesktopState, type LaidDesktop } from "./drawing/frame.ts";
-import { createInput, isUsable } from "./input.ts";
+import { createKeyboard } from "./keyboard.ts";
+import { createPointer, isUsable } from "./pointer.ts";
 import { intersect, within } from "./drawing/layout-result.ts";
 import type { AppData, Field, Node, Rect, Scene, System, WindowData } from "./scene.ts";
 import { createTyping } from "./typing.ts";
@@ -30,6 +31,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     composing: false,
   };
   const firstDisplay = scene.displays[0]?.at ?? { x: 0, y: 0, width: 1280, height: 800 };
+  const held = new Set<string>();
   let clipboard: Clip = new Map();
   let clipboardCount = 1;
   let laid: LaidDesktop | null = null;
@@ -69,22 +71,25 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     writeClipboard,
     useMicrophone,
   });
-  const input = createInput(
-    {
-      state,
-      lay,
-      redraw,
-      tell,
-      isLocked: () => facts.locked,
-      node,
-      bringToFront,
-      windows,
-      actions,
-      typing,
-      terminals,
-    },
+  const { leaveNotch, ...pointer } = createPointer(
+    { state, held, node, lay, redraw, tell, bringToFront, windows, actions },
     { x: firstDisplay.x + firstDisplay.width - 180, y: firstDisplay.y + firstDisplay.height - 160 },
   );
+  const keyboard = createKeyboard({
+    state,
+    held,
+    node,
+    lay,
+    redraw,
+    tell,
+    isLocked: () => facts.locked,
+    scroll: pointer.scroll,
+    leaveNotch,
+    windows,
+    actions,
+    typing,
+    terminals,
+  });
 
   for (const app of scene.apps)
     for (const window of app.windows) {
@@ -190,10 +195,11 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       const named = all.filter((one) => one.name === name);
       return named.find((one) => isUsable(one)) ?? named[0];
     },
-    ...input,
+    ...pointer,
+    ...keyboard,
     click(at, how) {
-      input.press(at, how);
-      input.release(at, how);
+      pointer.press(at, how);
+      pointer.release(at, how);
     },
     bringToFront,
     ownWindowInFront(pid) {

@@ -8,7 +8,8 @@ import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { deferred } from "#main/shared/async.ts";
 import { createTaskTagHold } from "#page/lib/moxel/script/task-tag-hold.ts";
 import { cutShort } from "./cut-short.ts";
-import { type AskPicture, createAnswerLane, type TypedTurnParts } from "./lane.ts";
+import { createAnswerLane, type TypedTurnParts } from "./lane.ts";
+import type { AskPicture } from "./question-context.ts";
 import { createState } from "#main/main-impl/state.ts";
 
 type Stream = (params: StreamParams) => Promise<string>;

@@ -16,18 +16,23 @@ import { ASK_EFFORT } from "./gates/warm-target.ts";
 import { answerPrompt, type PromptMaterial, type PromptTurn } from "./prompt.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
-import { helperDeadline } from "#main/platform/io.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers/index.ts";
-import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
 import type { Settings } from "#main/services/settings/types.ts";
-import { attachedMaterial } from "#main/knowledge/ingest/drop-passages.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/index.ts";
+import {
+  type ContextParts,
+  type DrawnOn,
+  gatherContext,
+  noPicture,
+  scheduleAnalysis,
+  type TypedOver,
+} from "./question-context.ts";
 import { ANSWER_FAILED, errorPayload } from "./refusal-payload.ts";
 
 const log = createLog("ask");
@@ -46,27 +51,11 @@ export interface AskOptions {
   typedOver?: (() => TypedOver | null) | undefined;
 }
 
-export interface TypedOver {
-  picture: Promise<AskPicture | null>;
-  inventory: TypedTurnParts["screenInventory"];
-  /** The app's id. A task starts there. */
-  app: string | null;
-}
-
 export type AnswerLane = (
   feature: string,
   userText: string | null | undefined,
   options?: AskOptions,
 ) => Promise<void>;
-
-/** Screenshot of the display under the pointer, as sent to the model. */
-export interface AskPicture {
-  /** A data URL. */
-  image: string;
-  /** Native pixels per image pixel. */
-  resizeScale: number;
-  displayId: number;
-}
 
 /**
  * Context for drawing a typed answer: the screenshot that the model saw, and the question's intent.
@@ -87,21 +76,7 @@ export type AnswerEvent = "first-word" | "failed" | "ended";
 /**
  * Each hook is supplied by the domain that owns it. A missing hook means that the feature is off.
  */
-export interface TypedTurnParts {
-  /** Rejects when the screen may not be recorded. */
-  captureAskPicture(): Promise<AskPicture | null>;
-  noticeScreenPermissionOnce(): void;
-  /**
-   * Reads the frontmost app, to name its elements and to place the answer's marks. The returned
-   * function lists the elements, one per line, in image pixels at the given scale. With `begun`, the
-   * previous answer may still be drawn, so its marks keep their own read until that resolves.
-   */
-  screenInventory(words: string, begun?: Promise<void>): Promise<(imageScale: number) => string>;
-  frameLight(image: string): boolean | null;
-  framePage(image: string, resizeScale: number): PageMap | null;
-
-  /** Returns the passages of the user's documents that are relevant to the question. */
-  knowledgeExcerpts(words: string): Promise<string>;
+export interface TypedTurnParts extends ContextParts {
   account(): Pick<PromptTurn, "knowledgeText" | "transcript"> &
     Pick<PromptMaterial, "persona" | "meetingContext">;
 
@@ -178,17 +153,6 @@ interface Turn extends AskOptions {
   drawnOn: DrawnOn;
 }
 
-/**
- * Per-turn state, so that a screenshot arriving after a cancel does not affect the next question.
- */
-interface DrawnOn {
-  scale: number;
-  display: number | null;
-  light: boolean | null;
-  page: PageMap | null;
-  mark: string | null;
-}
-
 type Outcome =
   /** The question was a task, which produced its own reply. */
   | { kind: "taken" }
@@ -203,15 +167,6 @@ interface Plan {
   lessonPlan: string | null;
 }
 
-/** Context that has not arrived by then is left out. */
-const GATHER_MS = 3_000;
-/**
- * Longer than GATHER_MS: the answer needs the screenshot, and a busy computer takes seconds to
- * capture one.
- */
-const PICTURE_MS = 10_000;
-/** Analysing the screenshot blocks the event loop, so it waits until the request has been written. */
-const ANALYSE_AFTER_MS = 200;
 /** Lanes that change how an answer is drawn. */
 const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 
@@ -344,7 +299,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   ): Promise<string | null> {
     const { feature, words, signal, settings, id: turnId, folder } = turn;
     const provider = deps.createProvider(settings);
-    const { picture, context } = await raceAbort(look(turn, begun), signal);
+    const { picture, context } = await raceAbort(gatherContext(parts, turn, begun), signal);
     const image = (provider.supportsImages && picture?.image) || null;
     const plan = await raceAbort(planAnswer(turn, provider, image, context), signal);
     const material = parts.account?.() ?? {};
@@ -358,7 +313,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     let answer = "";
     let isCut = false;
     let outcome = "failed";
-    const analysis = scheduleAnalysis(picture, turn.drawnOn);
+    const analysis = scheduleAnalysis(parts, deps.clock, picture, turn.drawnOn);
     try {
       const streamed = provider.stream({
         feature,
@@ -390,65 +345,6 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       lookupLog.debug(formatSearchEntry(entry));
     }
     return plan.intent && DRAWING_LANES.has(plan.intent) ? plan.intent : null;
-  }
-
-  async function capture(on: DrawnOn, over: TypedOver | null): Promise<AskPicture | null> {
-    const taken = over?.picture ?? parts.captureAskPicture?.();
-    const pending = taken?.catch(() => {
-      attempt(() => parts.noticeScreenPermissionOnce?.());
-      return null;
-    });
-    const picture = pending ? await settleWithin(pending, helperDeadline(PICTURE_MS)) : null;
-    if (picture) {
-      on.scale = picture.resizeScale;
-      on.display = picture.displayId;
-    }
-    return picture;
-  }
-
-  /** Analyses the screenshot once, while the model thinks. */
-  function scheduleAnalysis(picture: AskPicture | null, on: DrawnOn) {
-    let waiting = picture;
-    const stopTimer = deps.clock.after(ANALYSE_AFTER_MS, runNow);
-    function cancel(): void {
-      waiting = null;
-      stopTimer();
-    }
-    function runNow(): void {
-      if (waiting) readPicture(waiting, on);
-      cancel();
-    }
-    return { runNow, cancel };
-  }
-
-  function readPicture({ image, resizeScale }: AskPicture, on: DrawnOn): void {
-    attempt(() => {
-      on.light = parts.frameLight?.(image) ?? null;
-      on.page = parts.framePage?.(image, resizeScale) ?? null;
-    });
-  }
-
-  /**
-   * Gathers the screenshot and context, in order: a dropped document, the user's documents, the
-   * screen's elements.
-   */
-  async function look(
-    turn: Turn,
-    begun: Promise<void>,
-  ): Promise<{ picture: AskPicture | null; context: string }> {
-    const { words, waited, dropChunks = [] } = turn;
-    const over = turn.typedOver?.() ?? null;
-    const inventoryOf = over?.inventory ?? parts.screenInventory;
-    const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
-      pending ? settleWithin(pending, GATHER_MS) : null;
-    const [picture, dropped, excerpts, inventory] = await Promise.all([
-      capture(turn.drawnOn, over),
-      Promise.resolve(dropChunks).then((chunks) => attachedMaterial(words, chunks)),
-      inTime(parts.knowledgeExcerpts?.(words)),
-      inTime(inventoryOf?.(words, waited && begun)),
-    ]);
-    const onScreen = inventory?.(picture?.resizeScale ?? 1);
-    return { picture, context: [dropped, excerpts, onScreen].filter(Boolean).join("\n\n") };
   }
 
   async function planAnswer(
@@ -517,14 +413,6 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     },
   };
 }
-
-const noPicture = (): DrawnOn => ({
-  scale: 1,
-  display: null,
-  light: null,
-  page: null,
-  mark: null,
-});
 
 /** Rejects as soon as the signal aborts, without waiting for `work` to settle. */
 function raceAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {

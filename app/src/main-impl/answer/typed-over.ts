@@ -3,7 +3,8 @@
  * PURPOSE  The question is about the app that the user was in, even if another is in front once its turn comes.
  * SCOPE    keepTypedOver, for answer/wire.ts.
  */
-import type { AskOptions, AskPicture } from "#main/answer/lane.ts";
+import type { AskOptions } from "#main/answer/lane.ts";
+import type { AskPicture } from "#main/answer/question-context.ts";
 import type { Core } from "../core/contract.ts";
 import { readScreenInventory } from "./screen-inventory.ts";
 

@@ -4,12 +4,8 @@
  * SCOPE    The `answer` feature.
  */
 import { registerAnswerIpc } from "#main/answer/ipc/answer.ts";
-import {
-  type AnswerLane,
-  type AskPicture,
-  createAnswerLane,
-  type TypedTurnParts,
-} from "#main/answer/lane.ts";
+import { type AnswerLane, createAnswerLane, type TypedTurnParts } from "#main/answer/lane.ts";
+import type { AskPicture } from "#main/answer/question-context.ts";
 import { TALK_CAPTURE_EDGE } from "#main/moxel/talk/turn-view.ts";
 import { platform } from "#main/platform/index.ts";
 import { withFailover } from "#main/providers/provider-failover.ts";

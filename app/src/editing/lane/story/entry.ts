@@ -76,7 +76,9 @@ export async function enterStory(
   }
 
   const root = lane.deps.storiesFolder();
-  const { dir } = laneResultFolder("", { root, clip: name });
+  const folderNamed = (clip: string) => laneResultFolder("", { root, clip }).dir;
+  // Nothing is written to a folder that is named like a memory card's own, such as "DCIM".
+  const dir = folderNamed(name) ?? folderNamed(`${name} clips`);
   if (!dir) {
     const { storyFailed, organiseFailed } = STORY_LINES;
     const line = mode === "film" ? storyFailed : organiseFailed;

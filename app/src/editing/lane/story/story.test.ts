@@ -123,6 +123,16 @@ test("a film of the folder “24/12 Oslo” has a name that its movie can have, 
   expect(namesOf("plan")).toMatchObject([{ story: "24-12 Oslo" }]);
 });
 
+test.each(["DCIM", "Holiday.app"])("a film can be made of the folder “%s”", async (label) => {
+  const { script, priced, saved } = setUp();
+  script.source.label = label;
+  const runId = await priced();
+  expect(saved.get(runId)).toMatchObject({
+    name: label,
+    outDir: expect.stringContaining(`${label} clips`),
+  });
+});
+
 test("each movie of a film is exported on a tap of its own, and held to its project", async () => {
   const kit = setUp();
   const offers: { need: OperatorNeed; end: (answer: unknown) => void }[] = [];

@@ -14,6 +14,8 @@ import { answered } from "./errors.ts";
 /** The lane answers with the pictures of so many shots at a time. */
 const SHOTS_PER_READ = 80;
 const FAILED = "That didn't go through. Try again in a moment.";
+const TOO_LONG =
+  "This storyboard is too long to show here. Its card still makes the film, or ask Moxel for a shorter one.";
 
 let model: StoryboardModel | null = null;
 /** The run that the pane shows, or is about to show. */
@@ -21,6 +23,12 @@ let shownRun: string | null = null;
 let reads = 0;
 
 const sbSay = (line: string) => (byId("sb-status").textContent = line);
+/** The pane is hidden without a storyboard, so the page's own line tells why. */
+function sbTooLong(isTooLong: boolean): void {
+  const status = byId("vt-status");
+  if (isTooLong) status.textContent = TOO_LONG;
+  else if (status.textContent === TOO_LONG) status.textContent = "";
+}
 
 export async function sbOpen(runId: string): Promise<void> {
   const read = ++reads;
@@ -33,7 +41,12 @@ export async function sbOpen(runId: string): Promise<void> {
     return void sbSay(FAILED); // the pane stays as it was
   }
   const board = View.readBoard(answer);
-  if (!board) return sbClear();
+  if (!board) {
+    sbClear();
+    if (toRecord(answer)["ok"] !== true) return;
+    shownRun = runId; // a shorter one is shown as soon as it comes
+    return sbTooLong(true);
+  }
   const tiles = board.rows.flatMap((row) => row.tiles);
   const shots = new Set([
     ...tiles.map(({ shot }) => shot),
@@ -42,6 +55,7 @@ export async function sbOpen(runId: string): Promise<void> {
   const thumbs = await readThumbs(runId, [...shots]);
   if (read !== reads) return;
   const isHeld = model?.hold === true;
+  sbTooLong(false);
   model = View.modelOf(board, thumbs);
   if (model) model.hold = isHeld;
   sbPaint();
@@ -70,6 +84,7 @@ export function sbClear(): void {
   reads += 1;
   model = null;
   shownRun = null;
+  sbTooLong(false);
   sbPaint();
 }
 

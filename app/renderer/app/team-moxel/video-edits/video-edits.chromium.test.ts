@@ -376,6 +376,21 @@ test("why a change to the storyboard was refused stays on screen", async () => {
   push({ type: "state", runId: "film-1", state: "running" });
 });
 
+test("a storyboard that is too long for the page says so, and a shorter one is shown", async () => {
+  editing.storyThumbs.mockResolvedValue({ ok: false });
+  const long = board(hashOf("a"));
+  const tiles = Array.from({ length: 121 }, (_, at) => shot(`L${at}`));
+  long.board.rows = [{ chapter: "c1", title: "Morning", tiles }];
+  editing.storyBoard.mockResolvedValue(long);
+  push({ type: "storyboard-open", runId: "film-1" });
+  await vi.waitUntil(() => status()?.startsWith("This storyboard is too long to show here."));
+  editing.storyBoard.mockResolvedValue(board(hashOf("b")));
+  push({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
+  await expect.element(button("Make it: the film from this storyboard")).toBeEnabled();
+  expect(status()).toBe("");
+  push({ type: "state", runId: "film-1", state: "running" });
+});
+
 test("a changed storyboard keeps the focus, and the list of what was left out open", async () => {
   editing.storyThumbs.mockResolvedValue({ ok: false });
   editing.storyBoard.mockResolvedValue(board(hashOf("a")));

@@ -16,6 +16,7 @@ import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
 import { reply } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
+import type { Yes } from "../deps.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
 import { leftFor, openMovie, projectFileAction } from "../export/result-actions.ts";
 import { revise } from "../revision/revise.ts";
@@ -92,7 +93,7 @@ export async function turn(
     interrupted: newestParked(lane) !== undefined,
     delivered: isChangeable,
     movie: runs.some(({ delivery }) => delivery?.movie !== undefined),
-    board: runs.some(({ state }) => state === "awaiting-storyboard"),
+    board: runs.some(hasBoard),
     editor: editorTarget(lane) !== null,
   });
   // While something else drives the input, a bare "stop" is for that.
@@ -120,7 +121,7 @@ export async function turn(
     const delivered = recentEdits(lane, transcript, where);
     return change(lane, transcript, { ...where, delivered });
   }
-  if (kind === "board") return { handled: await changeBoard(lane, transcript), kind };
+  if (kind === "board") return { handled: await changeBoard(lane, transcript, "voice"), kind };
   if (kind === "none") return { handled: false, kind };
   const handled =
     kind === "answer"
@@ -167,10 +168,12 @@ async function carryOut(lane: Lane, { kind }: LaneTurn, language: string | null)
   return true;
 }
 
+const hasBoard = ({ state }: EditRun): boolean => state === "awaiting-storyboard";
+
 /** Nothing is approved by it. */
-async function changeBoard(lane: Lane, request: string): Promise<boolean> {
-  const run = newest(lane, ({ state }) => state === "awaiting-storyboard");
-  if (run) await storyChange(lane, run.id, { request, via: "voice" });
+async function changeBoard(lane: Lane, request: string, via: Yes): Promise<boolean> {
+  const run = newest(lane, hasBoard);
+  if (run) await storyChange(lane, run.id, { request, via });
   return run !== undefined;
 }
 
@@ -258,12 +261,23 @@ export async function typedCommand(
   return { handled: true };
 }
 
-/** A typed line changes an edit as a spoken one does. A typed yes approves nothing. */
+/**
+ * A typed line changes an edit, or a storyboard that waits, as a spoken one does. A typed yes approves nothing. An empty
+ * `line`: the lane has said what it did.
+ */
 export async function typedChange(
   lane: Lane,
   text: string,
   where: Front,
-): Promise<{ handled: false } | { handled: true; kind: "revise"; ok: boolean; line?: string }> {
+): Promise<
+  { handled: false } | { handled: true; kind: "revise" | "board"; ok: boolean; line?: string }
+> {
+  const board = newest(lane, hasBoard) !== undefined;
+  const isForBoard = board && laneTurn({ transcript: text, board }).kind === "board";
+  if (isForBoard && where.finalCutFront !== false) {
+    await changeBoard(lane, text, "click");
+    return { handled: true, kind: "board", ok: true, line: "" };
+  }
   if (!hasEdits(lane, text, where) || !isChangeRequest(text)) return { handled: false };
   await endWaitingExports(lane);
   const delivered = recentEdits(lane, text, where);

@@ -303,6 +303,18 @@ describe("a storyboard", () => {
     expect(namesOf("start")).toHaveLength(2);
   });
 
+  test("is changed by typed words, too, but not over another app", async () => {
+    const { lane, boarded, namesOf } = setUp();
+    await boarded();
+    const typed = (finalCutFront: boolean) =>
+      lane.typedChange("make it shorter", { finalCutFront });
+    expect(await typed(false)).toEqual({ handled: false });
+    expect(namesOf("storyOps")).toEqual([]);
+    expect(await typed(true)).toMatchObject({ handled: true, ok: true, line: "" });
+    const change = { jobId: "job-1", request: "make it shorter", via: "click" };
+    expect(namesOf("storyOps")).toEqual([change]);
+  });
+
   test("is neither changed nor approved while the other is being answered", async () => {
     const { lane, deps, boarded } = setUp();
     const runId = await boarded();

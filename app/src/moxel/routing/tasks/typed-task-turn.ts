@@ -153,7 +153,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const editing = turn.makeFrom ? null : deps.neighbours.editing;
     const change = await editing?.typedChange(words, deps.peekScene());
     if (change?.handled) {
-      const line = change.ok ? editing?.linesOf(words).typed : change.line;
+      const line = change.line ?? (change.ok ? editing?.linesOf(words).typed : "");
       return { line: line ?? "", card: true };
     }
     if (!turn.makeFrom && deps.video.isVideoTurn(words, { app })) {

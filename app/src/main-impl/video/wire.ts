@@ -47,6 +47,7 @@ import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
+import { createAnswerPage } from "./answer-page.ts";
 import { createBackend, createRunner } from "./backend.ts";
 import { createCatalogs } from "./catalogs.ts";
 import type { Video } from "./contract.ts";
@@ -171,6 +172,10 @@ export function wire(
     repaint: () => lane?.repaint(),
   });
   agent.parts.contribute({ freeLaneCards: () => cardSurface.freed() });
+  const showAnswerPage = createAnswerPage({
+    window: core.window,
+    repaint: () => lane?.repaint(),
+  });
   /** The folder that the user chose in Settings, or the one that Settings names instead. */
   const videos = attempt(() => core.shell.app.getPath("videos")) ?? join(homedir(), "Videos");
   const resultsFolder = () => settings.getSettings().video.outDir ?? join(videos, "Ottervale");
@@ -228,9 +233,9 @@ export function wire(
     story,
     storiesFolder: () => join(resultsFolder(), "Stories"),
     choose: (question) => choose(core, question),
-    openStoryboard: () => core.window.present("edits"),
+    openStoryboard: showAnswerPage,
     broll: createBrollNeeds({ platform: platform() }),
-    openBrollChooser: () => core.window.present("edits"),
+    openBrollChooser: showAnswerPage,
     fonts: isMac ? async () => [...(await listFonts({}))] : null,
     soundEffects: (wish) =>
       effectsForPlan(wish, { probe: (file) => probeSound(file, { platform: platform() }) }),

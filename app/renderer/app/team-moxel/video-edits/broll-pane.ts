@@ -23,7 +23,10 @@ async function brLoad(runId: string): Promise<void> {
   shownRun = runId;
   const answer = await answered(window.editing.brollView({ runId }));
   if (read !== reads) return; // a newer read, or the run has moved on
-  model = View.modelOf(View.readView(answer));
+  const next = View.modelOf(View.readView(answer));
+  const { runId: run, hash } = model?.view ?? {};
+  // Opened again, the same cutaways keep what was turned on.
+  if (next?.view.runId !== run || next?.view.hash !== hash) model = next;
   brPaint();
 }
 

@@ -15,7 +15,7 @@ import { answered } from "./errors.ts";
 const SHOTS_PER_READ = 80;
 const FAILED = "That didn't go through. Try again in a moment.";
 const TOO_LONG =
-  "This storyboard is too long to show here. Its card still makes the film, or ask Moxel for a shorter one.";
+  "This storyboard is too long to show here. Close this window, and answer on its card.";
 
 let model: StoryboardModel | null = null;
 /** The run that the pane shows, or is about to show. */

@@ -433,7 +433,11 @@ test("no cutaway is placed that was not turned on", async () => {
   editing.brollAnswer.mockResolvedValue({ ok: true });
   push({ type: "broll-open", runId: "run-1" });
   await expect.element(button("Use selected")).toBeDisabled();
+  const reads = editing.brollView.mock.calls.length;
   for (const id of ["B3", "B1"]) await button(`Use ${id}, “the old boat”`).click();
+  push({ type: "broll-open", runId: "run-1" }); // “Choose…” was tapped again
+  await vi.waitUntil(() => editing.brollView.mock.calls.length > reads);
+  await new Promise((resolve) => setTimeout(resolve));
   await button("Use these 2").click();
   expect(editing.brollAnswer.mock.calls).toEqual([
     [{ runId: "run-1", hash: hashOf("c"), accept: ["B1", "B3"] }],

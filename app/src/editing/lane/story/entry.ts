@@ -12,6 +12,7 @@ import type { PileClip } from "#main/editing/story/ingest/index.ts";
 import type { StorySource } from "#main/editing/story/services.ts";
 import { jobEditor } from "#main/jobs/video-options/index.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { namesIn } from "#main/shared/files.ts";
 import { sha256 } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
@@ -44,6 +45,8 @@ const LONG_S = 600;
 const SHORT_S = 60;
 const MAX_BESIDE = 3;
 const MAX_STORY_NAME = 60;
+/** Of one name. Further films share the last one. */
+const MAX_FOLDERS = 99;
 
 export async function enterStory(
   lane: Lane,
@@ -75,10 +78,8 @@ export async function enterStory(
     return { edit: run, file };
   }
 
-  const root = lane.deps.storiesFolder();
-  const folderNamed = (clip: string) => laneResultFolder("", { root, clip }).dir;
   // Nothing is written to a folder that is named like a memory card's own, such as "DCIM".
-  const dir = folderNamed(name) ?? folderNamed(`${name} clips`);
+  const dir = resultFolder(lane, name) ?? resultFolder(lane, `${name} clips`);
   if (!dir) {
     const { storyFailed, organiseFailed } = STORY_LINES;
     const line = mode === "film" ? storyFailed : organiseFailed;
@@ -102,6 +103,19 @@ export async function enterStory(
   const line = STORY_LINES.readingTyped;
   attempt(() => say(line, { noticeOnly: true }));
   return { ok: true, runId: run.id, line };
+}
+
+/** Each film's own: Final Cut saves no movie beside another of its name. */
+function resultFolder(lane: Lane, name: string): string | null {
+  const root = lane.deps.storiesFolder();
+  const live = [...lane.runs.values()].filter(({ state }) => isLive(state));
+  const taken = new Set(live.map(({ outDir }) => outDir));
+  for (let count = 1; ; count += 1) {
+    const clip = count === 1 ? name : `${name} ${count}`;
+    const { dir } = laneResultFolder("", { root, clip });
+    const isFree = dir === null || (!taken.has(dir) && namesIn(dir).length === 0);
+    if (isFree || count === MAX_FOLDERS) return dir;
+  }
 }
 
 /** The one recording that the pick stands for, or null for a pile of clips. */

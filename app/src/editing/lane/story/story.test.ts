@@ -1,4 +1,5 @@
 import { mkdirSync, writeFileSync } from "node:fs";
+import { basename } from "node:path";
 import { describe, expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -131,6 +132,15 @@ test.each(["DCIM", "Holiday.app"])("a film can be made of the folder “%s”", 
     name: label,
     outDir: expect.stringContaining(`${label} clips`),
   });
+});
+
+test("a further film of the same clips has a folder of its own, where its movie's name is free", async () => {
+  const { lane, saved, ask } = setUp();
+  const first = await ask();
+  const second = await lane.enter(ASKED);
+  expect(second.ok && second.runId).toBeTruthy();
+  const folders = [...saved.values()].map((run) => basename(String(run["outDir"])));
+  expect([first !== "", folders]).toEqual([true, ["Oslo", "Oslo 2"]]);
 });
 
 test("each movie of a film is exported on a tap of its own, and held to its project", async () => {

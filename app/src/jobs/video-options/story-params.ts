@@ -18,6 +18,8 @@ const STORY_MAX_S = 600;
 
 const LENGTH = holds`(${NUMBER_ITEM}|an?|half an?)( and a half)? ?(minutes?|mins?|seconds?|secs?)( and a half)?
   (?: (?:and )?(${NUMBER_ITEM}) (?:seconds?|secs?))?`;
+/** "1.25 minutes" */
+const DECIMAL_MINUTES = /(?<![\d.])\d+\.\d+(?=[ -]?min)/g;
 const VERTICAL = holds`vertical|portrait|9 16|reels?|tik ?tok|shorts`;
 const WIDE = holds`widescreen|landscape|horizontal|16 9|youtube`;
 const BOTH = holds`also|too|as well|both`;
@@ -36,7 +38,10 @@ type StoryChoices = Pick<
 > & { song?: true; hero_words?: string };
 
 export function storyParamsFromWords(text: string): StoryChoices {
-  const words = plainWords(text.replace(/(\d)\.5(?!\d)/g, "$1 and a half"));
+  const said = text
+    .replace(/(\d)\.5(?!\d)/g, "$1 and a half")
+    .replace(DECIMAL_MINUTES, (minutes) => `${Math.round(Number(minutes) * 60)} seconds`);
+  const words = plainWords(said);
   const length = lengthOf(words);
   const aspect = aspectOf(words);
   const style = firstHint(PACES, words);

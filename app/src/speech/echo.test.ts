@@ -93,6 +93,7 @@ test.each([
     isKept: true,
   },
   { name: "a copy", startedAt: 1200, endedAt: 4200, isKept: false },
+  { name: "a copy that is loud only at its end", startedAt: 3300, endedAt: 4200, isKept: false },
 ])("$name is kept: $isKept", ({ isKept, ...times }) => {
   const filter = new EchoFilter();
   const far = "Could you send the report by Friday?";

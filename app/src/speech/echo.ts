@@ -84,7 +84,10 @@ export class EchoFilter {
     const near = this.#recent.filter((far) => {
       // "I'll send it by Friday" repeats "Could you send it by Friday", but it is not heard while that is being said.
       const isReply =
-        lastWord !== null && far.lastWord !== null && from > far.lastWord - OVERLAP_MS;
+        lastWord !== null &&
+        far.lastWord !== null &&
+        from > far.lastWord - OVERLAP_MS &&
+        lastWord > far.lastWord + OVERLAP_MS; // an echo ends with what it copies
       const isAnswered =
         lastWord !== null && far.lastWord !== null && far.from > lastWord - OVERLAP_MS;
       const isNear = far.from <= to + WINDOW_MS && far.to >= from - WINDOW_MS;

@@ -369,11 +369,13 @@ test("an edit for Premiere Pro is brought in and its movie exported, each after 
   });
 });
 
-test("of an earlier edit's movie, the newest version goes into Premiere Pro with its subtitles", async () => {
+test.each([
+  { of: "an earlier edit's movie", clip: "Talk (Ottervale r2)", tag: " (Ottervale r2)" },
+  { of: "a project that is named without its version", clip: "Talk", tag: "" },
+])("$of: the newest version goes into Premiere Pro with its subtitles", async ({ clip, tag }) => {
   const rig = scriptLane(folder);
   const { operator, offers } = scriptOperator();
   const found = await rig.deps.intake({ text: "" });
-  const clip = "Talk (Ottervale r2)";
   Object.assign(rig.deps, { operator, intake: async () => ({ ...found, clip }) });
   const written = (name: string) => folder("Edits", clip, `${clip} ${name}`);
   mkdirSync(folder("Edits", clip), { recursive: true });
@@ -381,7 +383,8 @@ test("of an earlier edit's movie, the newest version goes into Premiere Pro with
   await rig.lane.enter({ entry: "typed", text: "edit this for Premiere with captions" });
   await rig.lane.cardAction("video-start");
   const rate = "<rate><timebase>25</timebase><ntsc>FALSE</ntsc></rate>";
-  const [project, subtitles] = [written("(Ottervale r2).xml"), written("(Ottervale r2).srt")];
+  const project = folder("Edits", clip, `${clip}${tag}.xml`);
+  const subtitles = written("(Ottervale r2).srt");
   writeFileSync(project, `<sequence><name>New</name><duration>225</duration>${rate}</sequence>`);
   const files = [written("(Ottervale r1).xml"), written("(Ottervale r1).srt"), project, subtitles];
   rig.answers["status"] = { ok: true, job: { files } };

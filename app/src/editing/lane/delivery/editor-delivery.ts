@@ -91,7 +91,9 @@ function readPremiere({ rate }: EditRun, delivery: Delivery, text: string): stri
 /** Returns the subtitle files of the same recording and version. */
 function subtitlesOf(run: EditRun, project: string, files: readonly string[]): string[] {
   const name = basename(project, extname(project));
-  const start = `${name.slice(0, Math.max(0, tagStart(name)))}${versionTag(run) ?? "(Ottervale"}`;
+  const tagAt = tagStart(name);
+  const stem = tagAt < 0 ? `${name} ` : name.slice(0, tagAt);
+  const start = `${stem}${versionTag(run) ?? "(Ottervale"}`;
   return files
     .filter((file) => /\.srt$/i.test(file) && basename(file).startsWith(start))
     .toSorted();

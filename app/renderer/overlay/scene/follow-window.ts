@@ -22,6 +22,8 @@ export function createWindowFollower(): (layer: SceneLayer, was: Mark, now: Mark
   const movedBefore = new WeakMap<Mark, Point>();
 
   return (layer, was, now) => {
+    // An element that could not be read, or that belongs to a menu, says nothing about the window.
+    if (now === was || (now.kind === "shape" && now.__menu)) return moved;
     const { k } = layer;
     const [from, to] = [placeOf(was), placeOf(now)];
     const base = movedBefore.get(was) ?? { x: 0, y: 0 };

@@ -18,8 +18,8 @@ const STORY_MAX_S = 600;
 
 const LENGTH = holds`(${NUMBER_ITEM}|an?|half an?)( and a half)? ?(minutes?|mins?|seconds?|secs?)( and a half)?
   (?: (?:and )?(${NUMBER_ITEM}) (?:seconds?|secs?))?`;
-/** "1.25 minutes" */
-const DECIMAL_MINUTES = /(?<![\d.])\d+\.\d+(?=[ -]?min)/g;
+/** "1.25 minutes", ".75 min" */
+const DECIMAL_MINUTES = /(?<![\d.])\d*\.\d+(?=[ -]?min(?:ute)?s?\b)/gi;
 const VERTICAL = holds`vertical|portrait|9 16|reels?|tik ?tok|shorts`;
 const WIDE = holds`widescreen|landscape|horizontal|16 9|youtube`;
 const BOTH = holds`also|too|as well|both`;

@@ -4,22 +4,33 @@
  */
 import type { MainWindow } from "../window/contract.ts";
 
+interface FrontCard {
+  runId: string;
+  kind: string;
+}
+
 export function createAnswerPage({
   window,
+  frontCard,
   repaint,
 }: {
   window: Pick<MainWindow, "present" | "settingsShown">;
+  /** The lane's first card, painted or not. */
+  frontCard: () => FrontCard | null;
   /** Paints the lane's first card, if it has one. */
   repaint: () => void;
 }): () => void {
-  let isOpen = false;
+  let left: FrontCard | null = null;
   window.settingsShown.on((isShown) => {
-    if (isShown || !isOpen) return;
-    isOpen = false;
-    repaint();
+    if (isShown || !left) return;
+    const { runId, kind } = left;
+    left = null;
+    // Any other card has come since, and the user may have closed it.
+    const front = frontCard();
+    if (front?.runId === runId && front.kind === kind) repaint();
   });
   return () => {
-    isOpen = true;
+    left = frontCard();
     window.present("edits");
   };
 }

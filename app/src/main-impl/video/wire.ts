@@ -174,6 +174,7 @@ export function wire(
   agent.parts.contribute({ freeLaneCards: () => cardSurface.freed() });
   const showAnswerPage = createAnswerPage({
     window: core.window,
+    frontCard: () => lane?.frontCard() ?? null,
     repaint: () => lane?.repaint(),
   });
   /** The folder that the user chose in Settings, or the one that Settings names instead. */

@@ -6,7 +6,7 @@ import { studioStep } from "#page/lib/common/studio-words.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
-import { revisionTarget } from "#main/editing/gates/run/revision-target.ts";
+import { namesProject, revisionTarget } from "#main/editing/gates/run/revision-target.ts";
 import {
   isChangeRequest,
   laneTurn,
@@ -205,6 +205,14 @@ async function endWaitingExports(lane: Lane): Promise<void> {
   }
 }
 
+/** Final Cut shows an edit of ours. A storyboard can wait for days, and isn't meant then. */
+function isEditInFront(lane: Lane, { front }: Front): boolean {
+  return [...lane.runs.values()].some(({ delivery, undone }) => {
+    const project = delivery?.project;
+    return !undone && Boolean(front && project && namesProject(front, project));
+  });
+}
+
 function targetOf(lane: Lane, words: string, front: string | null, runs: readonly EditRun[]) {
   return revisionTarget({
     words,
@@ -272,7 +280,7 @@ export async function typedChange(
 ): Promise<
   { handled: false } | { handled: true; kind: "revise" | "board"; ok: boolean; line?: string }
 > {
-  const board = newest(lane, hasBoard) !== undefined;
+  const board = newest(lane, hasBoard) !== undefined && !isEditInFront(lane, where);
   const isForBoard = board && laneTurn({ transcript: text, board }).kind === "board";
   if (isForBoard && where.finalCutFront !== false) {
     await changeBoard(lane, text, "click");

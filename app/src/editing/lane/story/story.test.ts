@@ -325,6 +325,17 @@ describe("a storyboard", () => {
     expect(namesOf("storyOps")).toEqual([change]);
   });
 
+  test("is left alone by words that are typed over an edit", async () => {
+    const { lane, saved, clock, boarded, namesOf } = setUp();
+    const project = "Talk (Ottervale r1)";
+    const edit = { state: "delivered", jobId: "job-0", deliveredAt: clock.now(), lang: "en" };
+    saved.set("edit-1-1", { id: "edit-1-1", ...edit, delivery: { gaps: [], project } });
+    await lane.recoverOnLaunch();
+    await boarded();
+    await lane.typedChange("remove the captions", { front: project, finalCutFront: true });
+    expect([namesOf("storyOps"), namesOf("revise")]).toMatchObject([[], [{ jobId: "job-0" }]]);
+  });
+
   test("is neither changed nor approved while the other is being answered", async () => {
     const { lane, deps, boarded } = setUp();
     const runId = await boarded();

@@ -27,6 +27,5 @@ async function start(side: "mac" | "windows" | "empty"): Promise<number> {
 describe("start-up, in wall time", () => {
   measured("limit: an empty page", () => start("empty"));
   measured("until Moxel appears on a Mac, within 1.5 ×", () => start("mac"));
-  // Start-up blocks on the helper that reads the machine id, and its stand-in is slower than the real one.
   measured("until Moxel appears on Windows, within 1.5 ×", () => start("windows"));
 });

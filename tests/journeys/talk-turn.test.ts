@@ -152,17 +152,22 @@ test("a guide outlines its first step from the plan, then leads step by step", a
 });
 
 test("steps that the user has left are not spoken, although their lines were waiting", async () => {
-  const { core, person } = app();
+  const { core, features, person } = app();
+  features.talk.bargeInNewTurn(); // the steps of the test before would report themselves, too
+  await goesIdle();
   const inPage = (code: string) => person.evaluate("overlay.html", code);
   const say = (text: string) => `ov.overlayNarrate({ id: "${text}", text: "${text}" });`;
   const long = (text: string) => text + " There is more to say about it.".repeat(10);
   await inPage(say(long("Two steps.")) + say("Press Share."));
-  await expect.poll(() => spoken).toHaveLength(1);
+  await expect.poll(() => core.notchHelper.activity()).toBe("speaking");
+  const phases: string[] = [];
+  onTestFinished(features.tts.onBandChanged((phase) => void phases.push(phase)));
   await inPage(
     `ov.overlayWalkStep({ live: true, index: 1 }); ${say(long("Choose Mail."))} ${say("Press Send.")}`,
   );
   await expect.poll(() => spoken).toHaveLength(2);
-  await expect.poll(() => core.notchHelper.activity()).toBe("speaking");
+  await expect.poll(() => phases.at(-1)).toBe("speaking");
+  expect(phases).not.toContain("idle"); // the notch would close and open again at every step
   await inPage("ov.overlayWalkStep({ live: false, done: true })");
   await goesIdle();
   expect(spoken.map((line) => line.slice(0, 12))).toEqual(["Two steps. T", "Choose Mail."]);

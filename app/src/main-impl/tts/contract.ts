@@ -32,7 +32,8 @@ export interface Tts {
   readonly parts: Parts<TtsParts>;
 }
 
-export interface Speech extends Pump, Pick<Narration, "isNarrating" | "sayClosingLine"> {
+export interface Speech
+  extends Pump, Pick<Narration, "isNarrating" | "sayClosingLine" | "skipLines"> {
   overlaySpeech: OverlaySpeech;
   /** Drops the queued lines of a lesson. */
   supersedeNarration: Narration["supersede"];

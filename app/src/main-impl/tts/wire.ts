@@ -131,6 +131,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     overlaySpeech,
     isNarrating: narration.isNarrating,
     sayClosingLine: narration.sayClosingLine,
+    skipLines: narration.skipLines,
     supersedeNarration: narration.supersede,
     readOutputSilent: output.isMuted,
     warmUp() {

@@ -92,8 +92,8 @@ export function guideOnScreen(core: Core, deps: Deps): OnScreen {
 
 /** Stops the speech of a step that the user has left. Its line may still be waiting behind an earlier one. */
 function hush({ speech }: Deps): void {
-  if (speech.isNarrating()) speech.hush();
-  else speech.stopTts("superseded");
+  speech.stopTts("superseded");
+  speech.skipLines();
 }
 
 function clearStep({ overlays: { fleet } }: Core, deps: Deps): void {

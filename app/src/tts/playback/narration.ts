@@ -53,6 +53,8 @@ export interface Narration extends Narrator {
   readonly isNarrating: () => boolean;
   /** Drops the queued lines when a new turn begins. */
   readonly supersede: () => void;
+  /** Drops the queued lines, but keeps the speech session open for a moment, since the next step's line may follow. */
+  readonly skipLines: () => void;
   /** Queues a run's closing line, which a new turn does not drop. `turnId`: the turn that asked for the run. */
   readonly sayClosingLine: (text: string, turnId: string | null) => Promise<void>;
 }
@@ -60,7 +62,7 @@ export interface Narration extends Narrator {
 export function createNarration(deps: Deps): Narration {
   const { clock, pump, band, prefetcher } = deps;
   let queue = Promise.resolve();
-  /** Raised by every new turn. Queued lines of an older one are skipped. */
+  /** Raised by every new turn, and when a step is left. Queued lines of an older one are skipped. */
   let narrateGen = 0;
   /** The line in flight. */
   let live: { generation: number; isAck: boolean; skipDwell: AbortController } | null = null;
@@ -95,6 +97,11 @@ export function createNarration(deps: Deps): Narration {
         band.isVoice = false;
         band.set("idle");
       }
+    },
+    skipLines() {
+      narrateGen += 1;
+      live?.skipDwell.abort();
+      if (live) armEnd();
     },
     lesson: {
       isOpen,

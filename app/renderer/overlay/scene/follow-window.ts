@@ -23,7 +23,7 @@ export function createWindowFollower(): (layer: SceneLayer, was: Mark, now: Mark
 
   return (layer, was, now) => {
     // An element that could not be read, or that belongs to a menu, says nothing about the window.
-    if (now === was || (now.kind === "shape" && now.__menu)) return moved;
+    if (now === was || isInMenu(now)) return moved;
     const { k } = layer;
     const [from, to] = [placeOf(was), placeOf(now)];
     const base = movedBefore.get(was) ?? { x: 0, y: 0 };
@@ -39,6 +39,11 @@ export function createWindowFollower(): (layer: SceneLayer, was: Mark, now: Mark
     movedBefore.set(now, moved);
     return moved;
   };
+}
+
+function isInMenu(mark: Mark): boolean {
+  if (mark.kind === "shape") return mark.__menu === true;
+  return /^AXMenu(?:Bar)?Item$/.test(mark.groundRole ?? "");
 }
 
 function placeOf(mark: Mark): Box | null {

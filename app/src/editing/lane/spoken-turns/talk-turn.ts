@@ -205,7 +205,14 @@ async function endWaitingExports(lane: Lane): Promise<void> {
   }
 }
 
-/** Final Cut shows an edit of ours. A storyboard can wait for days, and isn't meant then. */
+/** A storyboard can wait for days. Once an edit has been delivered after it, typed words are about that edit. */
+function isBoardMeant(lane: Lane, where: Front): boolean {
+  const edits = deliveredRuns(lane, where.front);
+  const latest = newest(lane, (run) => hasBoard(run) || exportWaits(run) || edits.includes(run));
+  return latest !== undefined && hasBoard(latest) && !isEditInFront(lane, where);
+}
+
+/** The title in front names an edit of ours. */
 function isEditInFront(lane: Lane, { front }: Front): boolean {
   return [...lane.runs.values()].some(({ delivery, undone }) => {
     const project = delivery?.project;
@@ -280,7 +287,7 @@ export async function typedChange(
 ): Promise<
   { handled: false } | { handled: true; kind: "revise" | "board"; ok: boolean; line?: string }
 > {
-  const board = newest(lane, hasBoard) !== undefined && !isEditInFront(lane, where);
+  const board = isBoardMeant(lane, where);
   const isForBoard = board && laneTurn({ transcript: text, board }).kind === "board";
   if (isForBoard && where.finalCutFront !== false) {
     await changeBoard(lane, text, "click");

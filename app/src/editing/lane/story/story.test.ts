@@ -325,6 +325,19 @@ describe("a storyboard", () => {
     expect(namesOf("storyOps")).toEqual([change]);
   });
 
+  test("is left alone by words that are typed once an edit was delivered after it", async () => {
+    const { lane, saved, clock, boarded, namesOf } = setUp();
+    await boarded();
+    await clock.advance(60_000);
+    const times = { deliveredAt: clock.now(), updatedAt: clock.now() };
+    const delivery = { gaps: [], project: "Talk (Ottervale r1)" };
+    const edit = { state: "delivered", jobId: "job-0", lang: "en", ...times, delivery };
+    saved.set("edit-1-1", { id: "edit-1-1", ...edit });
+    await lane.recoverOnLaunch();
+    await lane.typedChange("make it shorter", { front: "Final Cut Pro", finalCutFront: true });
+    expect([namesOf("storyOps"), namesOf("revise")]).toMatchObject([[], [{ jobId: "job-0" }]]);
+  });
+
   test("is left alone by words that are typed over an edit", async () => {
     const { lane, saved, clock, boarded, namesOf } = setUp();
     const project = "Talk (Ottervale r1)";

@@ -117,6 +117,20 @@ describe("the registry", () => {
     expect(readdirSync(folder("projects", id))).toHaveLength(2);
   });
 
+  test("documents of the same name are told apart, and a null character hides none", async () => {
+    const registry = openRegistry();
+    const { id } = registry.create({ name: "Flat" });
+    for (const month of ["March", "April"]) {
+      mkdirSync(folder(month));
+      await registry.addFiles(id, [write(`${month}/invoice.md`, `${month}\0`)], plain);
+    }
+    registry.activate(id);
+    expect(await registry.active()?.readDocuments()).toEqual([
+      { rel: "invoice.md", text: "March " },
+      { rel: "invoice (2).md", text: "April " },
+    ]);
+  });
+
   test("takes 200 documents", async () => {
     const registry = openRegistry();
     const { id } = registry.create({ name: "" });

@@ -16,7 +16,7 @@ import { buildIndexAsync, type SearchIndex } from "../retrieval/index.ts";
 import type { FolderSource } from "./excerpts.ts";
 import { below, inCloudDrive, placesFor, type PlacesOptions } from "./places.ts";
 
-export { excerptsFor, type FolderSource, taskPassages } from "./excerpts.ts";
+export { documentsFor, excerptsFor, type FolderSource, taskPassages } from "./excerpts.ts";
 export { findFolders } from "./find-folders.ts";
 
 export interface FolderSourceOptions extends PlacesOptions {

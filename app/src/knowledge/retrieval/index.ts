@@ -11,7 +11,7 @@ export {
   type SearchIndex,
   type SourceDoc,
 } from "./build.ts";
-export { chunk, type Chunk } from "./chunk.ts";
+export { chunk, type Chunk, joinRun } from "./chunk.ts";
 export { namedDocs } from "./named.ts";
 export {
   EXCERPTS_HEADER,

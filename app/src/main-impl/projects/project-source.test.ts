@@ -40,6 +40,18 @@ test("a document of the project is found by its name", async () => {
   });
 });
 
+test("a question that shares no word with the documents comes with their beginnings", async () => {
+  const readDocuments = async () => [
+    { rel: "offer.pdf", text: "Cabinets: 4,200 euros." },
+    { rel: "log.txt", text: "Measured the walls. ".repeat(5000) },
+  ];
+  const source = createProjectSource({ active: () => ({ ...film, readDocuments }) });
+  await source.refresh();
+  const { text } = source.current()?.search("What does it cost?") ?? {};
+  expect(text).toMatch(/4,200[^]*Measured/);
+  expect(text?.length).toBeLessThan(13_000);
+});
+
 test("a renamed project keeps its index, and a new one applies before its documents are read", async () => {
   const slow = deferred<{ rel: string; text: string }[]>();
   const readDocuments = vi.fn(film.readDocuments);

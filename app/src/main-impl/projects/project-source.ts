@@ -4,10 +4,12 @@
  * SCOPE    createProjectSource, for the `projects` wire
  * NOTES    The documents are indexed in the background after every change.
  */
+import { documentsFor } from "#main/knowledge/folder-source/index.ts";
 import {
   buildIndex,
   buildIndexAsync,
   EXCERPTS_HEADER,
+  joinRun,
   namedDocs,
   search,
   type SearchIndex,
@@ -20,6 +22,8 @@ import type { ProjectMaterial } from "../knowledge/contract.ts";
 
 const log = createLog("projects");
 const MAX_NAMES = 50;
+/** The limits of what a question brings along that matches nothing. */
+const OPENINGS = { docs: 12, chunks: 12, bytes: 12 * 1024 } as const;
 
 export interface ProjectSource {
   current(): ProjectMaterial | null;
@@ -107,13 +111,25 @@ function toMaterial(project: ActiveProject, index: SearchIndex): ProjectMaterial
     search(question) {
       const found = search(index, question);
       const named = namedDocs(index, question, found.sources);
-      const header = `Relevant excerpts from the documents of ${title}.`;
       const excerpts = [found.text.replace(EXCERPTS_HEADER, ""), ...named.map(toExcerpt)];
-      const text = excerpts.join("\n\n").trim();
+      const matching = excerpts.join("\n\n").trim();
+      const text = matching || (question.trim() && openingsOf(index));
+      const header = matching ? "Relevant excerpts from" : "The beginnings of";
       return {
-        text: text && `${header}\n\n${text}`,
+        text: text && `${header} the documents of ${title}.\n\n${text}`,
         sources: [...found.sources, ...named.map(({ source }) => source)],
       };
     },
   };
+}
+
+/** "What does it cost?" shares no word with an offer, and is about it all the same. */
+function openingsOf({ chunks }: SearchIndex): string {
+  const names = [...new Set(chunks.map(({ source }) => source))].slice(0, OPENINGS.docs);
+  const heads = names.map((rel) => {
+    const own = chunks.filter(({ source }) => source === rel).slice(0, OPENINGS.chunks);
+    return { rel, text: joinRun(own), cut: false };
+  });
+  const { documents } = documentsFor(heads, [], OPENINGS.bytes);
+  return documents.map(({ source, content }) => toExcerpt({ source, text: content })).join("\n\n");
 }

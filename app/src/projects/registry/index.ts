@@ -7,7 +7,7 @@
 import { randomUUID } from "node:crypto";
 import { rmSync } from "node:fs";
 import { stat } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, join, parse } from "node:path";
 import type {
   AddedFiles,
   ProjectFile,
@@ -173,7 +173,8 @@ export function createProjectsRegistry({
         const origin = bornMs > 0 ? `${path}|${Math.round(bornMs)}` : "";
         const read = await readText(path);
         const text = textPath(folder, id, fileId);
-        if (read.ok) await writeFileAtomic(text, read.text);
+        // Some PDFs have null characters in their text, which mark a binary file when it is read again.
+        if (read.ok) await writeFileAtomic(text, read.text.replaceAll("\0", " "));
         const extract = read.ok ? { ok: true as const } : read;
         // The project may have been filled or deleted while the document was read.
         const replaced = changeProject(folder, id, (current) => {
@@ -202,9 +203,9 @@ export function createProjectsRegistry({
       const project = projects.find(({ id }) => id === activeId);
       if (!project) return null;
       const { id, name, instructions, searchGeneral, files } = project;
-      const documents = files
-        .filter(({ extract }) => extract.ok)
-        .map((file) => ({ id: file.id, rel: file.name }));
+      const readable = files.filter(({ extract }) => extract.ok);
+      const names = distinctNames(readable.map((file) => file.name));
+      const documents = readable.map((file, at) => ({ id: file.id, rel: names[at] ?? file.name }));
       return {
         id,
         name,
@@ -228,6 +229,18 @@ export function createProjectsRegistry({
       };
     },
   };
+}
+
+/** A search takes documents of the same name, such as each month's "invoice.pdf", for one. */
+function distinctNames(names: readonly string[]): string[] {
+  const taken = new Set<string>();
+  return names.map((name) => {
+    const { name: stem, ext } = parse(name);
+    let own = name;
+    for (let copy = 2; taken.has(own); copy++) own = `${stem} (${copy})${ext}`;
+    taken.add(own);
+    return own;
+  });
 }
 
 async function statusOf(path: string) {

@@ -317,6 +317,8 @@ describe("what a plan asks of this computer", () => {
   test.each([
     { said: "Teal-Night", known: ["Teal Night v2", "Warm"], found: "Teal Night v2" },
     { said: "night", known: ["Teal Night", "Night walk"], why: "more than one of your LUTs" },
+    { said: "Teal", known: ["Teal Night", "Teal"], found: "Teal" },
+    { said: "Teal Night", known: ["Teal"], why: "not a custom LUT" },
     { said: null, known: ["Warm"], found: "Warm" },
     { said: "—", known: ["रात", "Warm"], why: "not a custom LUT" },
     { said: "रात", known: ["रात", "Warm"], found: "रात" },

@@ -38,13 +38,18 @@ export async function lutOf(
   let known = await deps?.read().catch(() => null);
   if (!deps || !known) return not("this app cannot read your LUTs here");
 
-  const isNamed = (lut: Named) => name === "" || matches(lut, name);
-  if (name && ![...known.luts, ...known.missing].some(isNamed)) {
+  // "Teal Night" is another LUT than "Teal", although the names match.
+  const likeness = (lut: Named) => (name === "" ? "same" : likenessOf(lut, name));
+  const isSame = (lut: Named) => likeness(lut) === "same";
+  const isNamed = (lut: Named) => likeness(lut) !== null;
+  const likes = [...known.luts, ...known.missing].map(likeness);
+  if (name && likes.every((like) => like === null || like === "shorter")) {
     const added = await deps.register(name);
     if (added.ok) known = await deps.read();
     else if (added.why !== null) return not(added.why);
   }
-  const found = known.luts.filter(isNamed);
+  const isMeant = [...known.luts, ...known.missing].some(isSame) ? isSame : isNamed;
+  const found = known.luts.filter(isMeant);
   const [lut] = found;
   if (lut && found.length === 1) {
     const { id, sha256, input } = lut;
@@ -54,16 +59,20 @@ export async function lutOf(
     };
   }
   if (found.length > 1) return not("more than one of your LUTs has that name");
-  const missing = known.missing.find(isNamed);
+  const missing = known.missing.find(isMeant);
   if (missing) return not(`refused: ${missing.why}`, missing.label || missing.id);
   if (known.luts.length > 0) return not("none of your registered LUTs has that name");
   return not(`no LUT is registered on this ${deps.isWindows ? "PC" : "Mac"} yet`);
 }
 
-function matches({ id, label }: Named, name: string): boolean {
+/** Compares the LUT's name with the one that was said. Returns null when neither contains the other. */
+function likenessOf({ id, label }: Named, name: string): "same" | "longer" | "shorter" | null {
   const [said, known] = [plain(name), plain(label ?? "")];
-  if (id === name) return true;
-  return said !== "" && known !== "" && (known.includes(said) || said.includes(known));
+  if (id === name) return "same";
+  if (said === "" || known === "") return null;
+  if (said === known) return "same";
+  if (known.includes(said)) return "longer";
+  return said.includes(known) ? "shorter" : null;
 }
 
 const plain = (text: string): string =>

@@ -49,11 +49,6 @@ test("the button shows a start that waits, until notes run or the user has taken
   open();
   await vi.waitFor(() => expect(shown()).toEqual(["Stop", "idle"]));
   expect(byId("nt-start").getAttribute("aria-label")).toBe("Stop taking notes");
-
-  await click();
-  setListening(false);
-  await click(); // too late for a double-click
-  expect(shown()).toEqual(["Start notes", "idle"]);
 });
 
 test("a lost side of the call stands in the window until both are back or notes end", () => {

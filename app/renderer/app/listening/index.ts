@@ -36,8 +36,6 @@ const TIER_MSG: ReadonlyMap<string, string> = new Map([
 const START_FAILED =
   "Capturing couldn’t start. Check that Ottervale can use the microphone, then try again.";
 
-const AFTER_STOP_MS = 1500;
-
 interface Parts {
   capture: Capture;
   toggle: CaptureToggle;
@@ -55,14 +53,8 @@ export function capture(): Capture {
 }
 
 export function startListening(): void {
-  let stoppedAt = Number.NEGATIVE_INFINITY;
   // The second click of a double-click would take the start back.
-  onSinglePress(byId("nt-start"), () => {
-    // An impatient second click on Stop would record again.
-    if (performance.now() - stoppedAt < AFTER_STOP_MS) return;
-    if (pageState.listening) stoppedAt = performance.now();
-    void toggleCapture();
-  });
+  onSinglePress(byId("nt-start"), () => void toggleCapture());
 }
 
 /** Every way to start or stop notes comes through here. */

@@ -69,36 +69,19 @@ export function createTypingRuns(deps: Deps): TypingRuns {
       if (typed) deps.tellPartTyped();
       return { ok: false, reason };
     };
-    const parts = typeChunks(payload.text);
-    for (const [at, part] of parts.entries()) {
+    for (const [at, part] of typeChunks(payload.text).entries()) {
       onStep(at, "running");
       const now = typed ? await backInField(payload, typed, signal) : await deps.readSelection();
       if (!deps.isAllowed()) stop();
       if (signal.aborted) return { ok: false, reason: "aborted" };
-      if (typed && now && !sameSelection(payload, now)) {
-        typed = ""; // the first part went elsewhere
-        return fail("not-typeable");
-      }
       // After the first part there is only a caret. Anything selected now is the user's own doing.
       if (!now || (typed ? now.text : sameSelection(payload, now)))
         return fail("selection-changed");
       if (!(await deps.replaceSelection(part, now.text)).ok) return fail("not-typeable");
-      if (parts.length === 1 && (await isUntouched(payload, signal))) return fail("not-typeable");
       typed = part;
       onStep(at, "done");
     }
     return { ok: true };
-  }
-
-  /** The focus can move to another app just before the text is typed. The old text is then still selected. */
-  async function isUntouched(payload: TypePayload, signal: AbortSignal): Promise<boolean> {
-    const end = deps.clock.monotonic() + AWAY_WAIT_MS;
-    while (!signal.aborted) {
-      const moved = sameSelection(payload, await deps.readSelection());
-      if (moved !== "app" || deps.clock.monotonic() >= end) return moved === null;
-      await sleep(deps.clock, LOOK_AGAIN_MS);
-    }
-    return false;
   }
 
   /** Returns null if the user stays away, or comes back to another place in the text. */

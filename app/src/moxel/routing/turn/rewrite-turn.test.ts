@@ -246,17 +246,6 @@ test.each([
   expect([it.typed.length, it.did.includes("notice part")]).toEqual([parts, parts === 1]);
 });
 
-test("a rewrite that was typed elsewhere, because the focus had moved, is read aloud", async () => {
-  const it = setUp();
-  const { text } = it.selection;
-  it.hooks.afterInsert = () => void Object.assign(it.selection, { text, pid: 71 });
-  await it.hear(ASKED);
-  await it.request(ASKED);
-  it.selection.pid = 70;
-  await it.clock.advance(1000);
-  expect(it.did).toContain(NOT_TYPED);
-});
-
 test.each([
   { words: ASKED, reply: "It is short already.", first: "say It is short already." },
   { words: ASKED, reply: null, first: `notice ${TASK_LINES.noRewrite}` },

@@ -49,6 +49,18 @@ test("the button shows a start that waits, until notes run or the user has taken
   open();
   await vi.waitFor(() => expect(shown()).toEqual(["Stop", "idle"]));
   expect(byId("nt-start").getAttribute("aria-label")).toBe("Stop taking notes");
+
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  byId("nt-start").click();
+  setListening(false);
+  await vi.advanceTimersByTimeAsync(900);
+  byId("nt-start").click(); // impatient, and too late for a double-click
+  expect(shown()).toEqual(["Stopping", "busy"]);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(shown()).toEqual(["Start notes", "idle"]);
+  byId("nt-start").click();
+  expect(shown()).toEqual(["Starting", "busy"]);
+  vi.useRealTimers();
 });
 
 test("a lost side of the call stands in the window until both are back or notes end", () => {

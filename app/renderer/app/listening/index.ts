@@ -12,6 +12,7 @@ import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { onSinglePress } from "#page/lib/dom/single-press.ts";
+import { sleep } from "#page/lib/dom/sleep.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { whileBusy } from "../controls/busy.ts";
@@ -35,6 +36,8 @@ const TIER_MSG: ReadonlyMap<string, string> = new Map([
 ]);
 const START_FAILED =
   "Capturing couldn’t start. Check that Ottervale can use the microphone, then try again.";
+/** A stop shows for at least this long, so that an impatient second press on Stop does not record again. */
+const STOP_SHOWN_MS = 1000;
 
 interface Parts {
   capture: Capture;
@@ -45,6 +48,7 @@ interface Parts {
 let parts: Parts | null = null;
 let listenStart = 0;
 let lost: LostSides = {};
+let isStopShown = false;
 /** Called when the user takes back the start that is waiting. */
 let onTakenBack = () => {};
 
@@ -59,8 +63,10 @@ export function startListening(): void {
 
 /** Every way to start or stop notes comes through here. */
 export async function toggleCapture(): Promise<void> {
+  if (isStopShown) return;
   const { toggle } = made();
-  const isStart = !pageState.listening && !toggle.busy();
+  if (pageState.listening) return showStop(toggle.toggle());
+  const isStart = !toggle.busy();
   if (isStart) markStartAsked();
   const pressed = toggle.toggle();
   if (isStart) {
@@ -80,6 +86,18 @@ async function showStart(start: Promise<unknown>): Promise<void> {
     button.setAttribute("aria-label", "Stopping");
     await whileBusy(button, "Stopping", () => start);
   } finally {
+    paintButtons(pageState.listening);
+  }
+}
+
+async function showStop(stop: Promise<unknown>): Promise<void> {
+  const button = byId("nt-start");
+  isStopShown = true;
+  try {
+    button.setAttribute("aria-label", "Stopping");
+    await whileBusy(button, "Stopping", () => Promise.all([stop, sleep(STOP_SHOWN_MS)]));
+  } finally {
+    isStopShown = false;
     paintButtons(pageState.listening);
   }
 }
@@ -162,7 +180,7 @@ export function tellCapture(line: string, change?: LostSides): void {
 
 function paintButtons(active: boolean): void {
   const start = document.querySelector("#nt-start");
-  if (start) {
+  if (start && !isStopShown) {
     start.textContent = active ? "Stop" : "Start notes";
     start.setAttribute("aria-label", active ? "Stop taking notes" : "Start notes");
     start.classList.toggle("is-primary", !active);

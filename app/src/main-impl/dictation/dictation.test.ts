@@ -907,7 +907,7 @@ test.each(["typed", "transcribed"])(
     expect([it.offers, it.told]).toEqual([[], [expect.stringMatching(/I kept your words/)]]);
     it.cards.canAsk = true;
     await it.clock.advance(3000);
-    expect(it.offers).toEqual(["I still have the words from before."]);
+    expect(it.offers).toEqual(["I still have the words you dictated earlier."]);
   },
 );
 
@@ -964,7 +964,7 @@ test("words whose card a lock screen took away are offered again, once", async (
   it.userBack();
   expect(it.offers).toEqual([
     "No connection. I kept your words.",
-    "I still have the words from before.",
+    "I still have the words you dictated earlier.",
   ]);
 });
 

@@ -49,7 +49,7 @@ const OFFER_WAIT_MS = 9000;
 const OFFER_RETRY_MS = 3000;
 
 const INTERRUPTED = "That was interrupted. I kept your words.";
-const KEPT_BEFORE = "I still have the words from before.";
+const KEPT_BEFORE = "I still have the words you dictated earlier.";
 
 export function createKeptOffers(deps: Deps): KeptOffers {
   const { clock, isKeptOffered, isUserAway, hasKept } = deps;

@@ -238,7 +238,7 @@ test("an offer that another card takes off the screen is reported as lost, unles
     stays: true,
   };
   desk.card(offer);
-  desk.card({ ...offer, text: "I still have the words from before." });
+  desk.card({ ...offer, text: "I still have the words you dictated earlier." });
   expect(events).toEqual([]);
   desk.card(question);
   expect([up()?.text, events]).toEqual([question.text, [{ event: "cardLost", ids }]]);

@@ -187,7 +187,7 @@ class Form {
       class: classes.input,
       placeholder: labels.emailPlaceholder,
     });
-    input.value = this.state.address;
+    this.#fillKept(input, this.state.address);
     const button = this.#button("email-send", classes.primary, labels.send, send);
     this.#field(
       labels.email,
@@ -198,6 +198,18 @@ class Form {
     this.#tail([]);
     this.#waiting = { button, label: labels.send };
     return input;
+  }
+
+  /** Getting the focus selects the address, so that typing another one replaces it. */
+  #fillKept(input: HTMLInputElement, address: string): void {
+    input.value = address;
+    const isKept = () => address !== "" && input.value === address;
+    input.addEventListener("focus", () => isKept() && input.select());
+    input.addEventListener("mousedown", (event) => {
+      if (!isKept() || this.#options.doc.activeElement === input) return;
+      event.preventDefault(); // it would place the caret
+      input.focus();
+    });
   }
 
   #codeStep(): HTMLInputElement {

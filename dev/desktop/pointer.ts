@@ -1,13 +1,13 @@
 /**
  * NAME     pointer: what clicks, drags and the wheel do on the simulated desktop
  * PURPOSE  A click activates a window and places the caret, and buttons act on release.
- * SCOPE    createPointer, used by createDesktop; isUsable
+ * SCOPE    createPointer, used by createDesktop
  */
 import type { Actions } from "./actions.ts";
 import type { By, Desktop, DesktopEvent, PointerButton, PressOptions } from "./contract.ts";
 import type { DesktopState, LaidDesktop, LaidWindow } from "./drawing/frame.ts";
 import { placeInField } from "./drawing/layout.ts";
-import { within, type Element } from "./drawing/layout-result.ts";
+import { isUsable, within, type Element } from "./drawing/layout-result.ts";
 import { move, type Editing } from "./edit-text.ts";
 import type { MenuItemData, Node, Point, WindowData } from "./scene.ts";
 import type { Windows } from "./windows.ts";
@@ -213,23 +213,6 @@ const editItems: MenuItemData[] = [
   { name: "Paste", does: [{ run: "paste" }] },
   { name: "Select All", does: [{ run: "select-all" }] },
 ];
-
-const usable = new Set([
-  "button",
-  "tab",
-  "check",
-  "radio",
-  "switch",
-  "pick",
-  "field",
-  "document",
-  "terminal",
-  "link",
-  "row",
-  "menu-title",
-  "menu-item",
-]);
-export const isUsable = (element: Element) => usable.has(element.kind);
 
 /** Returns the innermost usable element at the point. */
 function elementAt(elements: Element[], at: Point): Element | undefined {

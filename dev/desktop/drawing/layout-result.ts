@@ -55,6 +55,25 @@ export type ElementKind =
   | "menu"
   | "menu-item";
 
+const usable = new Set<ElementKind>([
+  "tab",
+  "link",
+  "button",
+  "check",
+  "radio",
+  "switch",
+  "pick",
+  "field",
+  "document",
+  "terminal",
+  "row",
+  "menu-title",
+  "menu-item",
+]);
+
+/** True for an element that a person can click or type in. */
+export const isUsable = ({ kind }: Pick<Element, "kind">) => usable.has(kind);
+
 /** A platform-neutral element. The helpers convert it to their system's format. */
 export interface Element {
   /** The node's id, or a menu item's path. */

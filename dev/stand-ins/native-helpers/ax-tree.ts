@@ -6,7 +6,7 @@
 import { pathToFileURL } from "node:url";
 import type { AppReading, FieldReading, WindowReading } from "#dev/desktop/accessibility.ts";
 import type { Rect, System } from "#dev/desktop/scene.ts";
-import type { Element, ElementKind } from "#dev/desktop/drawing/layout-result.ts";
+import { isUsable, type Element, type ElementKind } from "#dev/desktop/drawing/layout-result.ts";
 import { keysText } from "#dev/desktop/drawing/frame.ts";
 import { READ_VALUE_MAX } from "#main/screen/ax/reader/types.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -41,19 +41,6 @@ const roles: Record<ElementKind, readonly [role: string, described: string, subr
   menu: ["AXMenu", "menu"],
   "menu-item": ["AXMenuItem", "menu item"],
 };
-const interactive = new Set<ElementKind>([
-  "tab",
-  "link",
-  "button",
-  "check",
-  "radio",
-  "switch",
-  "pick",
-  "field",
-  "document",
-  "terminal",
-  "row",
-]);
 const windowButtons: Record<string, string> = {
   Close: "AXCloseButton",
   Minimise: "AXMinimizeButton",
@@ -68,7 +55,9 @@ export function frontDocument(app: AppReading) {
 
 export function frontmostDocument(app: AppReading, woken: boolean) {
   const window = app.windows[0];
-  const targets = (window?.elements ?? []).filter((one) => interactive.has(one.kind) && one.name);
+  const targets = (window?.elements ?? []).filter(
+    (one) => one.name && isUsable(one) && !isOfMenu(one),
+  );
   return {
     ...frontDocument(app),
     scale: window?.scale ?? 1,
@@ -133,6 +122,8 @@ export function sceneDocument(
   };
 }
 
+const isOfMenu = ({ kind }: Element) => kind.startsWith("menu");
+
 /** Returns the menu bar's titles and the open menu's entries. Neither belongs to a window. */
 function menuTargets({ bar, menus }: AppReading, before: number) {
   const titles = bar.map(({ name, at }) => ({ role: "AXMenuBarItem", label: name, path: "", at }));
@@ -155,7 +146,7 @@ function menuTargets({ bar, menus }: AppReading, before: number) {
 /** Returns the elements that a read keeps, each with its ancestors, nearest first. */
 function elementsOf({ elements }: WindowReading, win: number, allRoles: boolean) {
   return elements
-    .filter((one) => allRoles || (one.name && !/^(window|menu)/.test(one.kind)))
+    .filter((one) => allRoles || (one.name && one.kind !== "window" && !isOfMenu(one)))
     .map((element) => {
       const above: Element[] = [];
       for (let at = elements[element.parent]; at; at = elements[at.parent]) above.push(at);

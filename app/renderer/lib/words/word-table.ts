@@ -179,7 +179,7 @@ export const WORDS = deepFreeze({
     "Moxel’s panel couldn’t open, so this window stays open.",
   ),
   "notice.screen-off": main(
-    "I couldn’t see your screen. Turn on Ottervale under Screen Recording in System Settings.",
+    "I couldn’t see your screen. Turn on Ottervale under Screen & System Audio Recording in System Settings.",
     "I couldn’t see your screen.",
   ),
   "notice.voice-listening": main(

@@ -2,8 +2,10 @@
  * NAME     readme: crops screenshots of the running app for the README
  * PURPOSE  All its pictures show the product as it is, in one shape.
  * SCOPE    node dist/dev/previews/readme.js, after the journeys that take the screenshots:
- *          npx vitest run journeys/first-run journeys/talk-turn journeys/guided-walk journeys/dictation-road
- *          journeys/meeting journeys/agent.test journeys/own-export journeys/team-moxel journeys/moxel-3d
+ *          npx vitest run journeys/first-run journeys/guided-walk journeys/dictation-road journeys/meeting
+ *          journeys/agent.test journeys/own-export journeys/team-moxel journeys/moxel-3d
+ * NOTES    The large picture, ottervale.webp, is taken by hand: `npm start -- --platform=darwin`, then type
+ *          "Moxel, explain Pythagoras" in the notch, and wait until the formula is written. It is 1600 pixels wide.
  */
 import { join } from "node:path";
 import sharp from "sharp";
@@ -13,7 +15,6 @@ type Crop = readonly [journey: string, left: number, top: number, width: number,
 
 /** Each picture's screenshot, and the part of it to show, in pixels. */
 const PICTURES: Readonly<Record<string, Crop>> = {
-  ottervale: ["talk-turn-lesson", 0, 0, 2560, 1600],
   welcome: ["first-run-welcome-light", 0, 0, 1920, 1200],
   steps: ["guided-walk-2-moved", 0, 0, 2880, 1800],
   dictation: ["dictation-road", 0, 0, 1520, 950],
@@ -25,11 +26,10 @@ const PICTURES: Readonly<Record<string, Crop>> = {
 };
 /** Twice the width at which the README shows them. */
 const WIDTH_PX = 960;
-const WIDE_PX = 1600;
 
 for (const [name, [journey, left, top, width, height]] of Object.entries(PICTURES))
   await sharp(join(projectRoot(), ".cache/journeys", `${journey}.png`))
     .extract({ left, top, width, height })
-    .resize(name === "ottervale" ? WIDE_PX : WIDTH_PX, null, { withoutEnlargement: true })
+    .resize(WIDTH_PX, null, { withoutEnlargement: true })
     .webp({ quality: 86 })
     .toFile(join(projectRoot(), "docs", `${name}.webp`));

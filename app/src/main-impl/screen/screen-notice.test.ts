@@ -13,6 +13,9 @@ test("a hold that is tried during setup leaves the notice for the first question
   notice();
   notice();
   expect(send.mock.calls).toEqual([
-    ["notice", { message: expect.stringContaining("Screen Recording"), kind: "warning" }],
+    [
+      "notice",
+      { message: expect.stringContaining("Screen & System Audio Recording"), kind: "warning" },
+    ],
   ]);
 });

@@ -131,7 +131,7 @@ describe("the registry", () => {
     ]);
   });
 
-  test("takes 200 documents", async () => {
+  test("takes 200 documents, and then only newer versions of them", async () => {
     const registry = openRegistry();
     const { id } = registry.create({ name: "" });
     const paths = Array.from({ length: MAX_FILES + 2 }, (_, i) => write(`${i}.md`, "A"));
@@ -141,6 +141,21 @@ describe("the registry", () => {
       folders: 0,
       overLimit: 2,
     });
+    write("0.md", "B");
+    const again = await registry.addFiles(id, [folder("0.md"), folder("201.md")], plain);
+    expect(again).toMatchObject({ added: 1, overLimit: 1 });
+    expect(registry.files(id)).toHaveLength(200);
+  });
+
+  test("a project that is deleted while a document is read isn't called full", async () => {
+    const registry = openRegistry();
+    const { id } = registry.create({ name: "Old" });
+    const readText: Reading["readText"] = async () => {
+      registry.remove(id);
+      return { ok: true, text: "A" };
+    };
+    const added = await registry.addFiles(id, [write("a.md", "A")], { ...plain, readText });
+    expect(added).toMatchObject({ added: 0, overLimit: 0 });
   });
 
   test("an account change during a read never moves the document to the other account", async () => {

@@ -159,18 +159,20 @@ export function createProjectsRegistry({
           result.skipped += 1;
           continue;
         }
-        const isFull = ({ files }: StoredProject) =>
+        // Not every disk knows when a file was created.
+        const origin = bornMs > 0 ? `${path}|${Math.round(bornMs)}` : "";
+        const isOlder = (file: StoredProject["files"][number]) => origin && file.origin === origin;
+        const isFull = (files: StoredProject["files"]) =>
           files.length >= MAX_FILES ||
           files.reduce((sum, file) => sum + file.bytes, bytes) > MAX_PROJECT_BYTES;
-        const project = storeIn(folder).projects.find((one) => one.id === id);
+        const projectNow = () => storeIn(folder).projects.find((one) => one.id === id);
+        const project = projectNow();
         if (!project) return result;
-        if (isFull(project)) {
+        if (isFull(project.files.filter((file) => !isOlder(file)))) {
           result.overLimit += 1;
           continue;
         }
         const fileId = randomUUID();
-        // Not every disk knows when a file was created.
-        const origin = bornMs > 0 ? `${path}|${Math.round(bornMs)}` : "";
         const read = await readText(path);
         const text = textPath(folder, id, fileId);
         // Some PDFs have null characters in their text, which mark a binary file when it is read again.
@@ -178,20 +180,21 @@ export function createProjectsRegistry({
         const extract = read.ok ? { ok: true as const } : read;
         // The project may have been filled or deleted while the document was read.
         const replaced = changeProject(folder, id, (current) => {
-          if (isFull(current)) return null;
           // Moxel would go on answering from the older text of a document that the user has changed. Another document
           // can have taken the place of the first, such as the next month's "invoice.pdf".
-          const older = current.files.filter((file) => read.ok && origin && file.origin === origin);
-          current.files = current.files.filter((file) => !older.includes(file));
-          current.files.push({ id: fileId, origin, name, bytes, extract });
+          const older = current.files.filter((file) => read.ok && isOlder(file));
+          const others = current.files.filter((file) => !older.includes(file));
+          if (isFull(others)) return null;
+          current.files = [...others, { id: fileId, origin, name, bytes, extract }];
           return older;
         });
         if (replaced) {
           result.added += 1;
           for (const older of replaced) rmSync(textPath(folder, id, older.id), { force: true });
         } else {
-          result.overLimit += 1;
           rmSync(text, { force: true });
+          if (!projectNow()) return result;
+          result.overLimit += 1;
         }
       }
       return result;

@@ -56,8 +56,15 @@ export function createExportReader(
 }
 
 export function createTimelineReader(
-  core: Core,
-  { catalogs, say, read }: Pick<ReaderDeps, "catalogs" | "say"> & { read: Readback },
+  core: Pick<Core, "clock" | "dataFolder">,
+  {
+    catalogs,
+    say,
+    read,
+  }: Pick<ReaderDeps, "say"> & {
+    catalogs: Parameters<typeof learnFromTimeline>[1];
+    read: Readback;
+  },
 ): (request: TimelineRequest) => Promise<ReadOutcome> {
   const offerWalkthrough = walkthroughOf(say);
   const readResolve = createResolveReadback({ clock: core.clock, offerWalkthrough });
@@ -65,7 +72,8 @@ export function createTimelineReader(
     if (editor === "resolve") return readResolve(request);
     const outcome = await read({ ...request, ...(editor === "premiere" && { editor }) });
     if (outcome.ok && editor === "finalcut")
-      await learnFromTimeline(core, catalogs, outcome.fact).catch((error: unknown) =>
+      // The edit goes on meanwhile: looking for new templates takes seconds, and reading them a minute.
+      learnFromTimeline(core, catalogs, outcome.fact).catch((error: unknown) =>
         log.warn("nothing was learned from a timeline:", error),
       );
     return outcome;

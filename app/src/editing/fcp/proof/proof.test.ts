@@ -148,7 +148,8 @@ test("what the user added by hand is read from their own export", () => {
   const lut = (value: string, ref = "r5") =>
     project([filter("Grade", ref, `<param name="LUT" key="1/2" value="${value}"/>`)]);
   const url = "file:///Movies/Final%20Cut%20check/Ottervale%20check.cube";
-  for (const value of [url, url.replaceAll("%20", " "), "/elsewhere/Ottervale check.cube"])
+  const copy = "file:///Luts%20d%27%C3%A9t%C3%A9/Ottervale%20check.cube";
+  for (const value of [url, url.replaceAll("%20", " "), "/elsewhere/Ottervale check.cube", copy])
     expect(readHandCustomLut(lut(value, "r4"), cube)).toEqual({
       ok: true,
       entry: { uid: "cc-1", key: "1/2", name: "LUT" },

@@ -168,8 +168,10 @@ export function readHandCustomLut(
   if (!read.ok) return read;
   const file = basename(cube);
   const url = `file://${cube.split("/").map(encodeURIComponent).join("/")}`;
+  // Final Cut may name a copy of its own, or write an accent in the folder's name in another way.
   const isCube = (value: string) =>
-    [cube, url, url.replaceAll("%20", " ")].includes(value) || value.endsWith(`/${file}`);
+    [cube, url, url.replaceAll("%20", " ")].includes(value) ||
+    [file, encodeURIComponent(file)].some((name) => value.endsWith(`/${name}`));
   const found = lutIn(read, isCube);
   if (!found)
     return refused(

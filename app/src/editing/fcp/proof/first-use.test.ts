@@ -171,6 +171,16 @@ test("what Final Cut keeps is proven once, then looked at, then shown by hand", 
   expect(await offered(later, rig)).toBeNull();
 });
 
+test("the skin colour is picked only for the recording that the check project shows", async () => {
+  const rig = setUp();
+  const proof = rig.start();
+  const end = await proof.run({ hash: hashOf(await offered(proof, rig)), via });
+  await proof.look({ hash: hashOf(end.ok ? end.look : null), yes: true, via });
+  expect(await offered(proof, rig)).toMatchObject({ kinds: ["skin-colour", "custom-lut"] });
+  const media = { ...rig.media, file: folder("Bo's wedding.mov") };
+  expect(await offered(proof, { ...rig, media })).toMatchObject({ kinds: ["custom-lut"] });
+});
+
 test("an export of anything else proves nothing, and the card comes again", async () => {
   const rig = setUp();
   const proof = rig.start();

@@ -35,7 +35,7 @@ import {
   readHandNoiseReduction,
 } from "./read-back/index.ts";
 import { importScratch, openProofFolder, readExported, writeCheckCube } from "./scratch-library.ts";
-import { HAND_KINDS, type HandKind } from "./store.ts";
+import { HAND_KINDS, type HandKind, recordingKey } from "./store.ts";
 
 export interface HandOffer {
   kind: "hand";
@@ -67,6 +67,8 @@ export function handKinds(
     "skin-colour": () =>
       hasProject &&
       file !== undefined &&
+      // The check project may show another person, whose skin colour must not go into this edit.
+      entry.recording === recordingKey(file) &&
       !store.provenFor(version, { media: file })?.skinColourMask,
     "custom-lut": () => needsLut(proof) && Boolean(entry.lutProject ?? fittingClip(media)),
   };

@@ -86,10 +86,12 @@ async function roundTrip(
   const back = checkFacts(exported.text);
   if (!back.ok) return refused("unreadable");
   const { proven, maskKeys, held } = compareProof(facts, back);
-  store.record(version, { effects: proven.effects, maskKeys, held, project, lutProject });
+  const { effects } = proven;
+  const recording = media?.file ?? null;
+  store.record(version, { effects, maskKeys, held, project, media: recording, lutProject });
   const end = {
     ok: true as const,
-    proven: Object.keys(proven.effects).map((id) => EFFECTS[id as EffectId].label),
+    proven: Object.keys(effects).map((id) => EFFECTS[id as EffectId].label),
     held: held.map(({ what, why }) => ({ what, why })),
   };
   if (!maskKeys) {

@@ -41,6 +41,8 @@ export interface ProofEntry {
   hand: Partial<Record<HandKind, { at: string; ok: boolean; held: HeldEntry[] }>>;
   /** The names of the check projects in the Scratch library. */
   project?: string;
+  /** Key of the recording that `project` shows. */
+  recording?: string | null;
   lutProject?: string;
   handDeclined?: string;
   retried?: Partial<Record<RetryKind, string>>;
@@ -55,6 +57,8 @@ export interface RoundTrip {
   maskKeys: boolean;
   held: readonly HeldEntry[];
   project?: string | null;
+  /** The recording that `project` shows. */
+  media?: string | null;
   lutProject?: string | null;
 }
 /** What the touch-up's plan may rely on. */
@@ -153,7 +157,7 @@ export function createProofStore({
     ...createHarvestRecord(harvest, { now, isVersion }),
     get,
     ran: (version) => get(version)?.ran === true,
-    record(version, { effects, maskKeys, held, project, lutProject }) {
+    record(version, { effects, maskKeys, held, project, media, lutProject }) {
       const entry = change(
         version,
         (before) => ({
@@ -168,7 +172,10 @@ export function createProofStore({
             why: cutText(why, 200),
             ...(hand && { hand }),
           })),
-          ...(project && { project: cutText(project, 200) }),
+          ...(project && {
+            project: cutText(project, 200),
+            recording: media ? recordingKey(media) : null,
+          }),
           ...(lutProject && { lutProject: cutText(lutProject, 200) }),
         }),
         { isMade: true },
@@ -291,5 +298,9 @@ function newest<Entry extends { at: string }>(
 }
 
 function maskKey(version: string, media: string): string {
-  return `${version}|${sha256(media.normalize("NFC")).slice(0, 32)}`;
+  return `${version}|${recordingKey(media)}`;
+}
+
+export function recordingKey(media: string): string {
+  return sha256(media.normalize("NFC")).slice(0, 32);
 }

@@ -56,6 +56,7 @@ export const STORY_LINES = {
     `The storyboard for ${story(name)} is ready. Say “make it”, or tell me what to change.`,
   boardNotice: (name: Name) => `The storyboard for ${story(name)} is ready on screen.`,
   boardChanged: "I've changed the storyboard. Have a look, then say “make it”.",
+  filmBusy: "I'm still working on that film. Please tell me again in a moment.",
   boardBlocked: (why: Name) => `I couldn't change that: ${cleanName(why, 120)}.`,
   making: "Making your film. I'll tell you when it's in Final Cut Pro.",
   sorting: "Okay, just sorting your clips. Nothing is charged.",

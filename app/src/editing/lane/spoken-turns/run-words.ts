@@ -9,7 +9,7 @@ import {
   runWord,
   type RunWordKind,
 } from "#main/editing/gates/run-words/index.ts";
-import { normalize } from "#main/jobs/gates/spoken-answer/index.ts";
+import { normalize, spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { isReading, isStarted, workLine } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";
@@ -17,6 +17,7 @@ import type { Lane } from "../context.ts";
 import { resume } from "../run/recover.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
 import { runsUnderWay, stopRun } from "../run/stop.ts";
+import { askAgain } from "../story/gates.ts";
 
 const isStopping = ({ state }: EditRun): boolean => state === "stopping";
 
@@ -92,6 +93,21 @@ export function explainStart(lane: Lane, text: string, language: Language): bool
   const starts = NAMES_START_RE.test(text) && controlShape(text) === "start";
   if (!plan || !(starts || (plan.parent && isChangeYes(text)))) return false;
   tellPlan(lane, plan, language);
+  return true;
+}
+
+const NAMES_FILM_RE = /\b(?:make|film)\b/i;
+
+/**
+ * "Make it", typed, or said when the question about a film no longer waits. It is no yes, so Moxel asks again. Returns
+ * false for other words.
+ */
+export function explainFilm(lane: Lane, text: string, { isTyped }: { isTyped: boolean }): boolean {
+  const film = newest(lane, ({ state }) => FILM_WAITS.has(state));
+  if (!film || !NAMES_FILM_RE.test(text)) return false;
+  const kind = film.state === "awaiting-price" ? "price" : "storyboard";
+  if (spokenAnswer(text, kind) !== "yes") return false;
+  askAgain(lane, film, { isTyped });
   return true;
 }
 

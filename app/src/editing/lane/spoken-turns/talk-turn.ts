@@ -2,6 +2,7 @@
  * NAME     talk-turn: a spoken turn while the lane holds an edit
  * NOTES    Nothing is approved here. A yes goes the way of a card's tap.
  */
+import { STORY_LINES } from "#main/editing/cards/index.ts";
 import { studioStep } from "#page/lib/common/studio-words.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -14,7 +15,7 @@ import {
 } from "#main/editing/gates/spoken-turns/lane-turn.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
-import { reply } from "../cards/questions.ts";
+import { reply, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
@@ -29,6 +30,7 @@ import { runsUnderWay } from "../run/stop.ts";
 import { storyChange } from "../story/storyboard.ts";
 import { namedYes } from "./named-yes.ts";
 import {
+  explainFilm,
   explainStart,
   isChangeYes,
   namedRun,
@@ -108,8 +110,9 @@ export async function turn(
   }
   const isNoChange = kind === "none" || (kind === "revise" && isChangeYes(transcript));
   const isForCard = isNoChange && !promptWaiting && !isOtherRun;
-  if (isForCard && explainStart(lane, transcript, language))
-    return { handled: true, kind: "start" };
+  const isExplained = () =>
+    explainStart(lane, transcript, language) || explainFilm(lane, transcript, { isTyped: false });
+  if (isForCard && isExplained()) return { handled: true, kind: "start" };
   if ((kind === "none" || kind === "revise") && !promptWaiting && !isOtherRun) {
     if (await openLeft(lane, transcript)) return { handled: true, kind: "open" };
     const isWish = kind === "none" || planToChange(lane) !== undefined;
@@ -173,8 +176,10 @@ const hasBoard = ({ state }: EditRun): boolean => state === "awaiting-storyboard
 /** Nothing is approved by it. */
 async function changeBoard(lane: Lane, request: string, via: Yes): Promise<boolean> {
   const run = newest(lane, hasBoard);
-  if (run) await storyChange(lane, run.id, { request, via });
-  return run !== undefined;
+  if (!run) return false;
+  const changed = await storyChange(lane, run.id, { request, via });
+  if (!changed.ok && changed.error === "starting") tell(lane, run, STORY_LINES.filmBusy);
+  return true;
 }
 
 /** "Make a film from my clips" changes no edit. */
@@ -267,7 +272,9 @@ export async function typedCommand(
   if (kind === "none" && !options.mustName) {
     const { language } = options;
     const isTaken =
-      (await planWish(lane, text, { entry: "typed", language })) || (await openLeft(lane, text));
+      explainFilm(lane, text, { isTyped: true }) ||
+      (await planWish(lane, text, { entry: "typed", language })) ||
+      (await openLeft(lane, text));
     if (isTaken) return { handled: true };
   }
   // "How far are you?" may be about something else that is running.

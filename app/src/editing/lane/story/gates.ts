@@ -14,8 +14,8 @@ import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { cameraIdsOf } from "#main/editing/story/needs/index.ts";
 import type { StoryPile } from "#main/editing/story/ingest/index.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { showCard } from "../cards/card-queue.ts";
-import { ask } from "../cards/questions.ts";
+import { repaint, showCard } from "../cards/card-queue.ts";
+import { ask, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { type Board, type EditRun, runName } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
@@ -137,10 +137,24 @@ function showStoryboard(lane: Lane, run: EditRun, job: UnknownRecord): void {
   });
   showCard(lane, run, "storyboard", card, hash);
   lane.deps.send({ type: "storyboard", runId: run.id, hash });
-  ask(lane, run, "storyboard", STORY_LINES.boardAsk(name), STORY_LINES.boardNotice(name), {
-    later: true,
-    hash,
-  });
+  askBoard(lane, run, { later: true });
+}
+
+function askBoard(lane: Lane, run: EditRun, { later }: { later: boolean }): void {
+  const { boardAsk, boardNotice } = STORY_LINES;
+  const name = runName(run);
+  const options = { later, hash: run.gate?.hash ?? null };
+  ask(lane, run, "storyboard", boardAsk(name), boardNotice(name), options);
+}
+
+/** Brings a film's card back, for a yes that could not count: it was typed, or its question no longer waited. */
+export function askAgain(lane: Lane, run: EditRun, { isTyped }: { isTyped: boolean }): void {
+  if (lane.starting.has(run.id)) return tell(lane, run, STORY_LINES.filmBusy);
+  if (lane.cards[0]?.runId === run.id) repaint(lane);
+  const name = runName(run);
+  if (run.state === "awaiting-price") tell(lane, run, STORY_LINES.priceNotice(name));
+  else if (isTyped) tell(lane, run, STORY_LINES.boardNotice(name));
+  else askBoard(lane, run, { later: false });
 }
 
 /** The storyline after the shown one, or null when the clips gave no other. */

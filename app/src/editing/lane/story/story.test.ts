@@ -369,6 +369,50 @@ describe("a storyboard", () => {
     expect(lane.status(runId)).toMatchObject({ state: "stopped" });
   });
 
+  test("says so when it can't take words, because a change is still being worked out", async () => {
+    const { lane, deps, said, boarded, namesOf } = setUp();
+    await boarded();
+    const solved = deferred<{ ok: true }>();
+    const asked: unknown[] = [];
+    deps.jobs.storyOps = (change) => (asked.push(change), solved.promise);
+    const first = lane.turn("make it shorter", {});
+    for (const words of ["drop the last shot", "make it"]) {
+      await lane.turn(words, {});
+      expect(said.at(-1)).toContain("I'm still working on that film.");
+    }
+    solved.resolve({ ok: true });
+    await first;
+    expect([asked.length, namesOf("start").length]).toEqual([1, 2]);
+  });
+
+  test("is asked about again by “make it” once its question no longer waits", async () => {
+    const { lane, clock, said, boarded, stateOf } = setUp();
+    const runId = await boarded();
+    await clock.advance(180_000);
+    const say = () => lane.turn("Make it.", { heldSince: clock.now() });
+    await say();
+    expect([said.at(-1), stateOf(runId)]).toEqual([
+      "The storyboard for “Oslo” is ready. Say “make it”, or tell me what to change.",
+      "awaiting-storyboard",
+    ]);
+    await clock.advance(1000);
+    await say();
+    expect(stateOf(runId)).toBe("running");
+  });
+
+  test("is not made by a typed “make it”, but brought back on screen", async () => {
+    const { lane, said, shown, boarded, stateOf } = setUp();
+    const runId = await boarded();
+    shown.length = 0;
+    expect(await lane.typedCommand("make it")).toEqual({ handled: true });
+    expect(shown.at(-1)?.ids).toContain("video-story-approve");
+    expect([said.at(-1), stateOf(runId)]).toEqual([
+      "The storyboard for “Oslo” is ready on screen.",
+      "awaiting-storyboard",
+    ]);
+    expect(await lane.typedCommand("make it stop raining")).toEqual({ handled: false });
+  });
+
   test("is not given up by an answer that puts it off", async () => {
     const { lane, said, boarded, stateOf } = setUp();
     const runId = await boarded();

@@ -27,6 +27,7 @@ import { history, revert, type RevertTo } from "./revision/revert.ts";
 import { revise, reviseOps, type ReviseOptions } from "./revision/revise.ts";
 import { studioEditorSeed, studioSeed } from "./revision/studio-seed.ts";
 import { editorTimeline, transcript } from "./revision/timelines.ts";
+import { isOlder } from "./revision/versions.ts";
 import { budgetAnswer } from "./run/budget.ts";
 import { onJobEvent } from "./run/job-events.ts";
 import { offerInterrupted, recoverOnLaunch, resume } from "./run/recover.ts";
@@ -101,7 +102,7 @@ export function createEditingLane(deps: LaneDeps) {
     list: () =>
       [...lane.runs.values()].toReversed().map((run): UnknownRecord => ({
         ...view(run),
-        ...(opensInEditor(lane, run) && { inEditor: true }),
+        ...(opensInEditor(lane, run) ? { inEditor: true } : isOlder(lane, run) && { older: true }),
         ...(run.mode && { hasWords: false }),
         leftFor: leftFor(run),
       })),

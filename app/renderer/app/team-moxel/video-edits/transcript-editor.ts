@@ -73,14 +73,20 @@ export async function showEdits(): Promise<void> {
   const { edits, open, model, isStale } = state;
   byId("vt-empty").hidden = edits.length > 0;
   const here = edits.filter(({ inEditor, hasWords }) => !inEditor && hasWords);
-  const [newest] = here;
-  if (!newest) {
-    Object.assign(state, { open: null, model: null });
+  const shown = here.find(({ runId }) => runId === open);
+  if (shown && model && (!isStale || hasWaiting(model))) {
     vtSay("");
-    vtRender();
-  } else if (!open || !here.some(({ runId }) => runId === open)) await vtOpenEdit(newest.runId);
-  else if (!model || (isStale && !hasWaiting(model))) await vtOpenEdit(open);
-  else vtSay("");
+    return;
+  }
+  const next = shown && !shown.older ? shown : here.find(({ older }) => !older);
+  if (next) {
+    await vtOpenEdit(next.runId);
+    return;
+  }
+  Object.assign(state, { open: null, model: null });
+  vtSay("");
+  vtPaintEdits();
+  vtRender();
 }
 
 /** Too many changes for one version can't be sent, but the user can undo some. Sent ones come back after a no. */

@@ -182,19 +182,43 @@ test("words are cut with the keyboard, priced as the next version, and folded in
   expect(byId("vt-text").querySelector("[data-w='0']")?.textContent).toBe("So");
 });
 
-test("an edit kept in the Studio opens there, and a version that was undone isn't offered", async () => {
-  const [kept, undone] = [runOf("run-3", "Sails", 4), runOf("run-4", "Sails, tighter", 5)];
+test("an edit kept in the Studio opens there, and its other versions are only listed", async () => {
+  const version = (runId: string, updatedAt: number, more: object) => ({
+    ...runOf(runId, `Sails ${runId.slice(-1)}`, updatedAt),
+    library: null,
+    ...more,
+  });
   editing.list.mockResolvedValue({
     ok: true,
     runs: [
-      { ...kept, inEditor: true },
-      { ...undone, undone: true },
+      version("run-3", 4, { older: true, undone: true }),
+      version("run-2", 5, { inEditor: true }),
+      version("run-1", 1, { older: true }),
     ],
   });
-  push({ type: "delivered", runId: "run-3" });
-  await expect.element(button("Open in editor: Sails")).toBeVisible();
-  expect(byId("vt-edits").textContent).toContain("In the Edit Studio");
-  expect(byId("vt-edits").textContent).not.toContain("tighter");
+  editing.transcript.mockClear();
+  push({ type: "delivered", runId: "run-2" });
+  await expect.element(button("Open in editor: Sails 2")).toBeVisible();
+  await vi.waitUntil(() => byId("vt-editor").hidden);
+  const rows = () => [...byId("vt-edits").children].map(({ textContent }) => textContent);
+  expect(rows()).toEqual([
+    "Sails 2In the Edit StudioOpen in editor",
+    "Sails 3Undone",
+    "Sails 1Earlier version",
+  ]);
+  expect([status(), editing.transcript.mock.calls]).toEqual(["", []]);
+});
+
+test("the words of an edit's newest version are opened in place of those of an earlier one", async () => {
+  editing.list.mockResolvedValue({
+    ok: true,
+    runs: [runOf("run-2", "Boat talk 2", 3), { ...runOf("run-1", "Boat talk", 4), older: true }],
+  });
+  editing.transcript.mockClear();
+  push({ type: "delivered", runId: "run-2" });
+  await expect.element(page.getByText("Earlier version")).toBeVisible();
+  await vi.waitUntil(() => editing.transcript.mock.calls.length > 0);
+  expect(editing.transcript.mock.calls).toEqual([[{ runId: "run-2" }]]);
 });
 
 test("a film is listed, and the newest edit with words is opened", async () => {

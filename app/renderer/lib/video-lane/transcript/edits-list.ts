@@ -17,6 +17,8 @@ export interface EditRow {
   gaps: boolean;
   /** The edit lives in the Edit Studio, and is changed there. */
   inEditor: boolean;
+  /** Another version of the same edit is in use. This one's words can't be changed. */
+  older: "earlier" | "undone" | null;
   /** False for films and sorted clips. */
   hasWords: boolean;
   /** The editor that the project was kept out of, and can still be opened in. */
@@ -38,8 +40,8 @@ export function editsOf(answer: unknown): EditRow[] {
 function readRun(run: unknown): EditRow[] {
   if (!isRecord(run)) return [];
   const { runId, state, delivery, project, name, revision, library, inEditor, updatedAt } = run;
-  const isShown = DELIVERED.includes(String(state)) && run["undone"] !== true;
-  if (typeof runId !== "string" || !RUN_ID.test(runId) || !isShown) return [];
+  const isDelivered = DELIVERED.includes(String(state));
+  if (typeof runId !== "string" || !RUN_ID.test(runId) || !isDelivered) return [];
   const made = isRecord(delivery) ? delivery : {};
   const named = [made["project"], project, name].find(Boolean);
   const isInLibrary = IN_LIBRARY.includes(String(made["import"]));
@@ -53,6 +55,7 @@ function readRun(run: unknown): EditRow[] {
       library: (isInLibrary && oneLine(library, MAX_TEXT)) || null,
       gaps: state === "delivered-with-gaps" && !isWhole,
       inEditor: inEditor === true,
+      older: run["undone"] === true ? "undone" : run["older"] === true ? "earlier" : null,
       hasWords: run["hasWords"] !== false,
       leftFor: oneLine(run["leftFor"], MAX_TEXT) || null,
       hasMovie: typeof made["movie"] === "string",
@@ -67,11 +70,9 @@ export function renderEdits(
   openId: string | null,
 ): HTMLElement[] {
   return rows.map((edit) => {
-    const { runId, project, library, gaps, inEditor } = edit;
-    const saved = library ? `In ${library}` : "Saved as a file";
-    const where = inEditor ? "In the Edit Studio" : saved;
-    const hint = gaps ? `${where} · delivered with gaps` : where;
-    const isOpen = runId === openId && !inEditor;
+    const { runId, project, gaps } = edit;
+    const hint = [placeOf(edit), gaps && "delivered with gaps"].filter(Boolean).join(" · ");
+    const isOpen = runId === openId && !edit.inEditor;
     const [label, attribute] = openerOf(edit);
     const control =
       isOpen || !attribute
@@ -81,11 +82,19 @@ export function renderEdits(
   });
 }
 
+function placeOf({ inEditor, library, older }: EditRow): string {
+  if (inEditor) return "In the Edit Studio";
+  if (library) return `In ${library}`;
+  return older ? "" : "Saved as a file"; // a version of the Studio's may have no file
+}
+
 /** The button's label and attribute. No attribute: there is nothing to open. */
 function openerOf(edit: EditRow): [label: string, attribute?: string] {
-  const { inEditor, hasWords, leftFor, hasMovie } = edit;
+  const { inEditor, hasWords, leftFor, hasMovie, older } = edit;
   if (inEditor) return ["Open in editor", "data-editor"];
-  if (hasWords) return ["Open", "data-open"];
+  if (hasWords && !older) return ["Open", "data-open"];
   if (leftFor) return [`Open in ${leftFor}`, "data-project"];
-  return hasMovie ? ["Open the movie", "data-movie"] : ["No words to change"];
+  if (hasMovie) return ["Open the movie", "data-movie"];
+  if (older) return [older === "undone" ? "Undone" : "Earlier version"];
+  return ["No words to change"];
 }

@@ -195,7 +195,11 @@ test("Undo, Redo and a number show another version, and pay nothing", async () =
   });
   expect(await lane.revert(third)).toMatchObject({ ok: true, runId: second, version: 2 });
   expect(lane.status(third)).toMatchObject({ undone: true });
+  // Only the job's own last version can be changed by its words.
+  const ofEach = () => lane.list().map(({ revision, older }) => [revision, older === true]);
+  expect(ofEach().filter(([, isOlder]) => !isOlder)).toEqual([]);
   expect(await lane.revert(second, "forward")).toMatchObject({ ok: true, runId: third });
+  expect(ofEach().filter(([, isOlder]) => !isOlder)).toEqual([[3, false]]);
   expect(await lane.revert(third, 1)).toMatchObject({ ok: true, runId, version: 1 });
   expect(await lane.revert(runId, "forward")).toMatchObject({ ok: true, runId: second });
   expect(await lane.revert(second, 7)).toEqual({ ok: false, error: "no-version" });

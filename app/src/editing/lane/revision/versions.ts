@@ -35,6 +35,12 @@ export function isSuperseded(lane: Lane, run: EditRun): boolean {
   return versionsOf(lane, run.jobId).findLast(({ undone }) => !undone) !== run;
 }
 
+/** Its words can no longer be changed: the job has a later version, or shows another. */
+export function isOlder(lane: Lane, run: EditRun): boolean {
+  const isVersion = run.jobId !== undefined && isDelivered(run);
+  return isVersion && (isSuperseded(lane, run) || !isLatest(lane, run));
+}
+
 /** The versions that a run was made from, the nearest first. */
 export function ancestryOf(lane: Lane, run: EditRun): EditRun[] {
   const line: EditRun[] = [];

@@ -5,6 +5,8 @@ import { arrows } from "./inspector/radios.ts";
 import { isOk, refusalIn } from "./shell/answers.ts";
 import { button, css, el, pict } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
+import { takeWords } from "./timeline/hand-card.ts";
+import { makeVersion } from "./timeline/make-version.ts";
 import type { ExportChoices, ExportSheet, SheetRow } from "./view/index.ts";
 
 const POLL_MS = 300;
@@ -14,6 +16,7 @@ let timer = 0;
 export function sheetUp(page: StudioPage): void {
   const { state } = page;
   if (!state.st?.export || state.shown?.sheet) return;
+  takeWords(page);
   state.sheet ??= defaultsOf(page);
   page.render();
   page.focusKey("export.codec.0");
@@ -144,6 +147,10 @@ export async function sheetAction(page: StudioPage, id: string): Promise<void> {
       state.sheet = null;
       page.render();
       return page.focusKey("footer.export");
+    case "make":
+      state.sheet = null;
+      page.render();
+      return makeVersion(page);
     case "next": {
       const choices = { ...defaultsOf(page), ...state.sheet };
       const answer = await page.send(studio.exportMovie(choices));

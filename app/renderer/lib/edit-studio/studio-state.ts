@@ -33,8 +33,11 @@ export interface NamedPreset {
 }
 
 export interface Price {
-  /** `stale`: a choice was changed since. `making` and `made`: the edit is or was made as it is here. */
-  state: "none" | "pricing" | "priced" | "stale" | "failed" | "making" | "made";
+  /**
+   * `stale`: a choice was changed since. `making` and `made`: the edit is or was made as it is here.
+   * `opening`: that edit is about to be shown. Only the page says so.
+   */
+  state: "none" | "pricing" | "priced" | "stale" | "failed" | "making" | "made" | "opening";
   /** The cost, and after the last " · " the time. */
   line: string | null;
   /** The sentence to show for a failure. */

@@ -95,7 +95,7 @@ export function createModels(page: StudioPage, player: Player) {
       more: [...state.moreOpen],
       presets: st.presets,
       preset: st.preset,
-      price: busy ? { state: "pricing" } : st.price,
+      price: busy ? { state: st.price.state === "made" ? "opening" : "pricing" } : st.price,
       stills: state.stills,
       moment: state.moment,
       reduceMotion: page.reduceMotion(),

@@ -338,6 +338,17 @@ test("a price that is refused says why", async () => {
   refusal = null;
 });
 
+test("“Show the edit” works no price out", async () => {
+  const price = () => document.querySelector(".ws-price")?.textContent;
+  if (state) state = { ...state, price: { state: "made", line: null, why: null } };
+  changed();
+  await expect.poll(price).toBe("This edit is made");
+  asked.length = 0;
+  byKey("footer.show-plan").click();
+  expect(price()).toBe("Opening the edit…");
+  await lastAsked().toBe("price");
+});
+
 const MADE: Partial<StudioState> = {
   mode: "editor",
   export: { state: "idle" },
@@ -802,6 +813,18 @@ test("behind the Export sheet nothing can be reached, and Escape puts it down", 
   await userEvent.keyboard("{Escape}");
   expect(document.querySelector("[role=dialog]")).toBeNull();
   expect(focusedKey()).toBe("footer.export");
+});
+
+test("the Export sheet offers to make the words typed into a caption a version first", async () => {
+  await showMade();
+  byKey("tl.caption-1").click();
+  await press("hand.words", "{Control>}a{/Control}Like grass");
+  byKey("footer.export").click();
+  expect(document.querySelector("[role=dialog]")?.textContent).toContain("1 change isn’t made yet");
+  byKey("export.make").click();
+  await expect.poll(waiting).toBeUndefined();
+  expect(asked.at(-1)).toMatch(/^edit .*"base":2/);
+  expect(document.querySelector("[role=dialog]")).toBeNull();
 });
 
 test("a redraw while a button is held down loses no click", async () => {

@@ -34,7 +34,7 @@ function discardChanges(page: StudioPage): void {
   page.focusKey(chosen ? `tl.${chosen}` : "ask.field");
 }
 
-async function makeVersion(page: StudioPage): Promise<void> {
+export async function makeVersion(page: StudioPage): Promise<void> {
   const { state, studio } = page;
   const { hands } = state;
   const model = page.handModel();

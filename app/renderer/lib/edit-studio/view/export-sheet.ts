@@ -3,7 +3,7 @@
  */
 import type { EditLayout } from "../edited/index.ts";
 import { shorten } from "../text.ts";
-import type { Button, ExportChoices, ExportSheet, MadeInput, SheetRow } from "./types.ts";
+import type { Button, ExportChoices, ExportSheet, HandFoot, MadeInput, SheetRow } from "./types.ts";
 import { isText, joined, lengthOf, positive } from "./values.ts";
 
 const WHAT_MAX = 48;
@@ -25,11 +25,19 @@ const action = (id: string, label: string, primary = false): Button => ({
 });
 const DONE = action("done", "Done", true);
 
-/** `onWindows` names the system's file browser. */
+interface Surroundings {
+  /** Names the system's file browser. */
+  onWindows?: boolean | undefined;
+  /** The changes made by hand that wait. */
+  hand: HandFoot | null;
+  /** Moxel has a change of the edit, which isn't made yet. */
+  isChanging: boolean;
+}
+
 export function exportSheetOf(
   { exporting, sheet, finalCut }: Pick<MadeInput, "exporting" | "sheet" | "finalCut">,
   edit: EditLayout,
-  onWindows = false,
+  { onWindows, hand, isChanging }: Surroundings,
 ): ExportSheet | null {
   const blank: Pick<ExportSheet, "key" | "rows" | "line" | "progress" | "note"> = {
     key: "sheet",
@@ -45,8 +53,13 @@ export function exportSheetOf(
       phase: "setup",
       title: "Export Movie",
       rows: setupRows(sheet, edit, Boolean(finalCut?.ready && !finalCut.done)),
+      line: notMadeYet(hand, isChanging),
       note: noteOf(edit.held),
-      actions: [action("close", "Cancel"), action("next", "Next…", true)],
+      actions: [
+        action("close", "Cancel"),
+        ...(hand && !hand.make.disabled ? [action("make", hand.make.label)] : []),
+        action("next", "Next…", true),
+      ],
     };
   }
   const phase = exporting.state;
@@ -96,6 +109,14 @@ export function exportSheetOf(
     case "stopped":
       return { ...blank, phase, title: "Stopped", line: "Nothing was saved", actions: [DONE] };
   }
+}
+
+/** The movie is of the version that is shown. */
+function notMadeYet(hand: HandFoot | null, isChanging: boolean): string | null {
+  if (hand && hand.count > 1)
+    return `${hand.words} aren’t made yet, so they won’t be in this movie`;
+  if (hand) return `${hand.words} isn’t made yet, so it won’t be in this movie`;
+  return isChanging ? "Your change isn’t made yet, so it won’t be in this movie" : null;
 }
 
 function setupRows(

@@ -20,9 +20,9 @@ export function footer(price: Partial<Price> | null | undefined): Footer {
     {
       key: "footer.show-plan",
       id: "show-plan",
-      label: state === "made" ? "Show the edit" : "Show the plan",
+      label: state === "made" || state === "opening" ? "Show the edit" : "Show the plan",
       primary: true,
-      disabled: state === "pricing" || state === "making",
+      disabled: state === "pricing" || state === "making" || state === "opening",
     },
   ];
   return {
@@ -59,6 +59,8 @@ function priceWords(
       return whole("This edit is being made");
     case "made":
       return whole("This edit is made");
+    case "opening":
+      return whole("Opening the edit…");
     case "none":
       return {
         words: "Show the plan to see what it costs",

@@ -61,6 +61,7 @@ function buildMade(input: EditorInput, made: MadeInput): EditorModel {
   const ask = askOf(made.ask, { waiting, sending });
   const busy = ask.busy || made.travelling === true;
   const history = historyOf(made.history, { busy, waiting });
+  const hand = handFootOf(waiting, version, ask.busy, sending);
   return {
     header: { ...header(spec, ctx, {}, true), history, ask },
     footer: editedFooter(made),
@@ -70,12 +71,16 @@ function buildMade(input: EditorInput, made: MadeInput): EditorModel {
     card: (hands && handCardOf(hands, ask, Boolean(history?.redo))) ?? card,
     timeline: editedTimelineOf(edit, frame, version),
     tracks: editedTracksOf(edit, part, hands ? handTimelineOf(hands) : {}),
-    hand: handFootOf(waiting, version, ask.busy, sending),
+    hand,
     chat: chatOf(made.thread ?? [], ask, history, version, {
       skin: ctx.skin ?? null,
       platform: ctx.editorOnly ? "windows" : "mac",
     }),
-    sheet: exportSheetOf(made, edit, ctx.editorOnly),
+    sheet: exportSheetOf(made, edit, {
+      onWindows: ctx.editorOnly,
+      hand,
+      isChanging: ask.busy,
+    }),
     ...(player && { player }),
   };
 }

@@ -26,7 +26,7 @@ export interface EditorInput {
   more?: readonly string[];
   presets?: { builtIn: readonly NamedPreset[]; saved: readonly NamedPreset[] };
   preset?: { id: string } | null;
-  price?: Price | { state: "pricing" } | null;
+  price?: Price | { state: "pricing" | "opening" } | null;
   /** Null while they are read, false when none could be. */
   stills?: readonly Still[] | false | null;
   /** Counts the stills, round the ends. */

@@ -517,3 +517,22 @@ test("the Export sheet offers what this edit has", () => {
     made({ ...idle, finalCut: null, edit: bare, sheet: {} }).sheet?.rows.map(({ key }) => key),
   ).toEqual(["export.codec"]);
 });
+
+test.each<{ of: string; more: Partial<MadeInput>; line: string; keys: string[] }>([
+  {
+    of: "changes made by hand",
+    more: { hands: hands({ count: 2 }) },
+    line: "2 changes aren’t made yet, so they won’t be in this movie",
+    keys: ["export.close", "export.make", "export.next"],
+  },
+  {
+    of: "a change that Moxel has",
+    more: { ask: { busy: true, asked: true, change: "waiting" } },
+    line: "Your change isn’t made yet, so it won’t be in this movie",
+    keys: ["export.close", "export.next"],
+  },
+])("the Export sheet tells of $of", ({ more, line, keys }) => {
+  const { sheet } = made({ exporting: { state: "idle" }, sheet: {}, ...more });
+  expect(sheet?.line).toBe(line);
+  expect(sheet?.actions.map(({ key }) => key)).toEqual(keys);
+});

@@ -38,7 +38,7 @@ export interface Root extends SenderChecks, Quit, AccountMoves, Pick<Startup, "o
   readonly channels: ChannelRegistry;
   /** Pushes to the main window. */
   readonly send: Send;
-  /** A notice was sent while the main window is hidden. */
+  /** A notice was sent while the main window is hidden, or open behind another window. */
   readonly onHiddenNotice: Subscribe<[notice: PayloadOf<"notice">]>;
   /** The gateway refused this build as too old. */
   readonly updateRequired: Emitter<[minClient: unknown]>;

@@ -1,9 +1,10 @@
 /**
  * NAME     state: the mutable facts that the whole main process shares
  * PURPOSE  Values that several features both read and write live in one typed record.
- * SCOPE    State, reached as `core.state`; createState.
+ * SCOPE    State, reached as `core.state`; createState; isSettingsBehind.
  */
 import type { FirstRunPresenter } from "#main/app/first-run-window.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 
 export interface State {
@@ -49,4 +50,15 @@ export function createState(): State {
     activeRun: null,
     cueRun: null,
   };
+}
+
+/** Settings is open, but the user works in another window, which may cover it. */
+export function isSettingsBehind({
+  notchMode,
+  settingsOnly,
+  win,
+}: Pick<State, "notchMode" | "settingsOnly"> & {
+  win: Pick<ShellWindow, "isFocused"> | null;
+}): boolean {
+  return settingsOnly && !notchMode && attempt(() => win?.isFocused()) === false;
 }

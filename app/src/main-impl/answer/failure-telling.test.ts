@@ -4,6 +4,7 @@ import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
 import { ANSWER_FAILED } from "#main/answer/refusal-payload.ts";
 import { ModelError } from "#main/providers/human-error.ts";
+import type { ShellWindow } from "#main/shell/contract.ts";
 import {
   noticeVoice,
   reportRefusal,
@@ -29,7 +30,13 @@ async function refusedWith(code: string): Promise<ModelError> {
 }
 
 /** `audible`: a line that is said can be heard. `asking`: a question is open, which holds back every other card. */
-function desk({ notchMode = true, answerable = true, audible = false, asking = false } = {}) {
+function desk({
+  notchMode = true,
+  answerable = true,
+  audible = false,
+  asking = false,
+  focused = true,
+} = {}) {
   const said: string[] = [];
   const captions: string[] = [];
   const shown: Parameters<ShowCard>[0][] = [];
@@ -39,7 +46,11 @@ function desk({ notchMode = true, answerable = true, audible = false, asking = f
     captions,
     shown,
     pushes,
-    state: { notchMode },
+    state: {
+      notchMode,
+      settingsOnly: !notchMode,
+      win: { isFocused: () => focused } as ShellWindow,
+    },
     send: (channel: string, payload?: unknown) => void pushes.push([channel, payload]),
     cards: {
       state: () => ({ card: asking ? { ids: ["agent-ask-approve"], decision: true } : null }),
@@ -109,6 +120,18 @@ test("sends a notice, not a card or an answer error, while the main window is vi
   expect(at.pushes).toEqual([["notice", { message: error.message, kind: "warning" }]]);
   expect(at.shown).toEqual([]);
 });
+
+test.each([true, false])(
+  "a failure told in Settings is also a subtitle, unless Settings has the focus: %s",
+  async (focused) => {
+    const at = desk({ notchMode: false, focused });
+    const refusal = await refusedWith("credits_exhausted");
+    tellSpokenFailure(refusal, "Try again.", at);
+    tellTypedFailure(new TypeError("x is not a function"), at);
+    expect(at.captions).toEqual(focused ? [] : [refusal.message, ANSWER_FAILED]);
+    expect([at.pushes.length, at.shown]).toEqual([2, []]);
+  },
+);
 
 test("shows no card for a region refusal that Moxel has said aloud", async () => {
   const at = desk({ audible: true });

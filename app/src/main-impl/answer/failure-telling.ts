@@ -3,7 +3,8 @@
  * PURPOSE  A gateway refusal keeps its own message and action. Raw errors are never shown on a card.
  * SCOPE    tellTypedFailure, tellSpokenFailure and tellRefusalCard for a question; reportRefusal for
  *          background work; noticeVoice for the voice conversation; clearOldRefusal for an answer's card.
- * NOTES    While the notch or panel is home, the main window is hidden and a card is shown instead.
+ * NOTES    While the notch or panel is home, the main window is hidden and a card is shown instead. An open window
+ *          that another one may cover shows the failure, and a subtitle repeats it.
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
@@ -11,6 +12,7 @@ import { isRefusalButton, refusalAction, refusalCardText } from "#main/app/gates
 import { ANSWER_FAILED, errorPayload, isRefusal } from "#main/answer/refusal-payload.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { Core } from "../core/contract.ts";
+import { isSettingsBehind, type State } from "../state.ts";
 import { tellNow, type TellNowDeps } from "./tell-now.ts";
 
 interface OpenCard {
@@ -21,7 +23,7 @@ interface NoticeDeps extends Pick<Core, "send"> {
   state: Pick<Core["state"], "notchMode">;
   cards: Pick<Core["cards"], "showNotice"> & OpenCard & { card: ShowCard };
 }
-type Deps = NoticeDeps & TellNowDeps;
+type Deps = NoticeDeps & TellNowDeps & { state: Pick<State, "settingsOnly" | "win"> };
 
 const FAILED = "Something went wrong. Try again in a moment.";
 
@@ -33,6 +35,7 @@ export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other
   }
   const { send, cards, state } = deps;
   send("answer:error", errorPayload(error));
+  captionIfBehind(ANSWER_FAILED, deps);
   const card = { icon: "xmark.octagon", kind: "error", text: ANSWER_FAILED };
   if (state.notchMode)
     void tellNow(ANSWER_FAILED, () => cards.card(card), deps, { voice: "system" });
@@ -75,6 +78,7 @@ export function tellRefusalCard(refusal: unknown, deps: Deps): void {
 function tellRefusal(payload: PayloadOf<"answer:error">, deps: Deps): void {
   const { send, cards, state } = deps;
   send("answer:error", payload);
+  captionIfBehind(payload.message, deps);
   if (!state.notchMode) return;
   clearOldRefusal(cards);
   const show = () => showRefusal(payload, cards);
@@ -82,6 +86,10 @@ function tellRefusal(payload: PayloadOf<"answer:error">, deps: Deps): void {
   if (refusalAction(payload) && cards.state().card?.decision) show();
   const alwaysSaid = payload.action === "region";
   void tellNow(payload.message, show, deps, { alwaysSaid, voice: "system" });
+}
+
+function captionIfBehind(line: string, { state, cards }: Deps): void {
+  if (isSettingsBehind(state)) cards.parts.withoutCard?.caption(line);
 }
 
 /** Reports a failure of background work without ending the running answer. */

@@ -2,10 +2,17 @@ import { expect, test, vi } from "vitest";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { createPushDoor } from "./push-door.ts";
 
-function setUp({ notchMode = false, destroyed = false, settled = true } = {}) {
+function setUp({
+  notchMode = false,
+  destroyed = false,
+  settled = true,
+  settingsOnly = false,
+  focused = true,
+} = {}) {
   const heard: [channel: string, payload: unknown][] = [];
   const win = {
     isDestroyed: () => destroyed,
+    isFocused: () => focused,
     webContents: {
       isDestroyed: () => false,
       isCrashed: () => false,
@@ -13,7 +20,7 @@ function setUp({ notchMode = false, destroyed = false, settled = true } = {}) {
     },
   } as unknown as ShellWindow;
   const deps = {
-    state: { win, notchMode, settled },
+    state: { win, notchMode, settled, settingsOnly },
     onSettled: vi.fn(),
     mirrorNotice: vi.fn(),
     noteUpdateRequired: vi.fn(),
@@ -35,6 +42,16 @@ test("a notice becomes a card while the main window is hidden or gone, and a ref
     expect.objectContaining({ minClient: "2.0.0" }),
   );
   expect(heard).toEqual([]);
+});
+
+test.each([
+  { name: "behind another window", settingsOnly: true, focused: false, mirrored: 1 },
+  { name: "in use", settingsOnly: true, focused: true, mirrored: 0 },
+  { name: "closed during setup", settingsOnly: false, focused: false, mirrored: 0 },
+])("a notice also appears on the overlay if Settings is $name: $mirrored", (at) => {
+  const { heard, deps, send } = setUp(at);
+  send("notice", { message: "Saved." });
+  expect([heard.length, deps.mirrorNotice.mock.calls.length]).toEqual([1, at.mirrored]);
 });
 
 test("a notice from start-up waits until the user can see it", () => {

@@ -1,6 +1,6 @@
 /**
  * NAME     push-door: the only path by which the main process pushes to the main window
- * PURPOSE  Mirrors notices while the window is hidden, holds those of start-up until the user can see them,
+ * PURPOSE  Mirrors notices while the window is hidden or left, holds those of start-up until the user can see them,
  *          reports refusals, and redacts secrets from replies.
  * SCOPE    createPushDoor, for the root. Everything else uses its result, `send`.
  */
@@ -8,17 +8,19 @@ import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
+import { isSettingsBehind } from "../state.ts";
 import { createReplySafe } from "./reply-safe.ts";
 
 interface Deps {
   state: Readonly<{
-    win: Pick<ShellWindow, "isDestroyed" | "webContents"> | null;
+    win: Pick<ShellWindow, "isDestroyed" | "isFocused" | "webContents"> | null;
     notchMode: boolean;
+    settingsOnly: boolean;
     settled: boolean;
   }>;
   /** Runs the task once start-up has shown the user the app. */
   onSettled: (task: () => void) => void;
-  /** Shows a notice as a card. */
+  /** Shows a notice on the overlay. */
   mirrorNotice: (notice: PayloadOf<"notice">) => void;
   /** Receives every answer error, so that a "too old" refusal reaches the updater. */
   noteUpdateRequired: (error: unknown) => void;
@@ -38,7 +40,8 @@ export function createPushDoor(deps: Deps): Send {
   /** A failing side step never prevents delivery. */
   function push(channel: PushChannel, payload?: unknown): void {
     if (channel === "notice" && !state.settled) return void early.push(payload);
-    if (channel === "notice" && state.notchMode) attempt(() => mirror(payload));
+    if (channel === "notice" && (state.notchMode || isSettingsBehind(state)))
+      attempt(() => mirror(payload));
     if (channel === "answer:error") attempt(() => deps.noteUpdateRequired(payload));
     const safe = attempt(() => replySafe(channel, payload));
     if (safe === null && payload !== null) return;

@@ -103,7 +103,10 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
     narrator: () => (parts.teachingBoard?.dropsLines() ? null : (parts.narrator ?? null)),
     done: (win, id) => void fleet.tellOverlay(win, "overlay:narrate-done", { id }),
   });
-  root.onHiddenNotice(cards.showNotice);
+  root.onHiddenNotice((notice) => {
+    if (root.state.notchMode) cards.showNotice(notice);
+    else cards.parts.withoutCard?.caption(notice.message); // the notice stays in the open window
+  });
   root.onStartup("wired", () => {
     fleet.armMoxelOverlayDisplayListeners();
     fleet.armOverlayLayerWatch();

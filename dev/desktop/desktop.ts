@@ -4,6 +4,7 @@
  * SCOPE    createDesktop. serve.ts shares one between processes.
  * NOTES    It has no clock and no I/O, so unit tests can use it directly.
  */
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import { createActions, setText, textOf, type Placed } from "./actions.ts";
 import { createTerminals } from "./apps/terminal-session.ts";
 import type { Clip, Desktop, DesktopEvent, SystemFacts } from "./contract.ts";
@@ -257,7 +258,7 @@ function fieldIn(node: Node): Field | undefined {
 }
 
 function ownApp(pid: number): AppData {
-  const ids = { mac: "com.ottervale.app", windows: "com.ottervale.app" };
+  const ids = { mac: "com.ottervale.app", windows: PERSISTED.windowsAppId };
   return { name: "Ottervale", ids, pid, menus: [], windows: [] };
 }
 

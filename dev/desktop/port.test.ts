@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import { createDesktop } from "./desktop.ts";
 import { createPainter } from "./picture.ts";
 import { createDesktopPort } from "./port.ts";
@@ -10,7 +11,9 @@ test("input that misses the app's own windows reaches the apps beneath", async (
   let lost = 0;
   port.onOtherAppInFront(() => (lost += 1));
   port.ownWindowFocused("Moxel");
-  expect(desktop.state.front?.pid).toBe(process.pid);
+  // The app recognises its own windows by this id.
+  const own = { pid: process.pid, ids: { windows: PERSISTED.windowsAppId } };
+  expect(desktop.state.front).toMatchObject(own);
   const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
   const click = async (taken: boolean) => {
     const at = { x: x + 20, y: y + 9 };

@@ -44,7 +44,11 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
     const dropSessionId = consumeDropSessionId();
     window.ov.answerAsk({ feature, text, ...(dropSessionId && { dropSessionId }) });
   });
-  // The second click of a double-click would stop the answer to the question that the first one sent.
+  // Only the button stops. The second press of Return or of a double-click would stop the answer to
+  // the question that the first one sent.
+  field?.addEventListener("keydown", (event) => {
+    if (event.key === "Enter" && pageState.streaming) event.preventDefault();
+  });
   byId("send").addEventListener("click", (event) => {
     if (event.detail > 1) event.preventDefault();
   });
@@ -70,7 +74,7 @@ function takeForwardedKeys(field: HTMLInputElement): void {
   });
   ov.on("compose:submit", () => {
     show(false);
-    field.form?.requestSubmit();
+    if (!pageState.streaming) field.form?.requestSubmit();
   });
 }
 

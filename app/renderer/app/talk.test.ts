@@ -262,6 +262,28 @@ test("the button stops an answer, which keeps its partial text and is not spoken
   expect([read(".talk-answer"), pageState.streaming]).toEqual(["Because", false]);
 });
 
+test("Return during an answer keeps the next question in the box, and stops nothing", () => {
+  const box = document.querySelector<HTMLInputElement>("#ask") ?? expect.fail("No box");
+  const pressReturn = () => {
+    const press = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+    if (box.dispatchEvent(press)) box.form?.requestSubmit();
+  };
+  box.value = "Why?";
+  pressReturn();
+  push("answer:start", { feature: "ask", userMoxel: "Why?" });
+  pressReturn(); // the same question's second press
+  box.value = "And how?";
+  pressReturn();
+  push("compose:submit", {});
+  expect([asked, box.value]).toEqual([
+    [["ask", { feature: "ask", text: "Why?" }], ["clear"]],
+    "And how?",
+  ]);
+  push("answer:error", { message: "The service is busy." });
+  pressReturn();
+  expect(asked.at(-1)).toEqual(["ask", { feature: "ask", text: "And how?" }]);
+});
+
 test("an answer that is only a drawing shows its spoken lines", () => {
   push("answer:start", { feature: "ask", userMoxel: "Where is it?" });
   const script = "```moxel\n[NARRATE:Here.]\n[TARGET:n1:Share]\n[NARRATE:Press it.]\n```";

@@ -10,11 +10,12 @@ import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { whileBusy } from "../controls/busy.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
-import { showStatus } from "../status.ts";
+import { clearNotice, showStatus } from "../status.ts";
 import { createFolderPicker, type FolderPicker } from "./folder-picker.ts";
 
 const log = createLog("knowledge");
 const INDEXING = "Indexing…";
+const REFUSED_NOTICE = "knowledge-folder";
 
 let picker: FolderPicker | null = null;
 /** Incremented by every choice. A large folder can take minutes to index, and the user chooses another meanwhile. */
@@ -68,6 +69,7 @@ function paintKnowledgeLeftOut(status: KnowledgeStatus | null): void {
 
 async function adoptFolder(target: string): Promise<boolean> {
   const mine = ++choices;
+  clearNotice(REFUSED_NOTICE);
   showStatus("Indexing knowledge…");
   const answer = await window.ov.knowledgeSetPath(target).catch((error: unknown) => {
     log.warn("not set:", error);
@@ -75,7 +77,7 @@ async function adoptFolder(target: string): Promise<boolean> {
   });
   if (mine !== choices) return false;
   if ("error" in answer) {
-    showStatus(answer.error, { sticky: true, kind: "warning" });
+    showStatus(answer.error, { sticky: true, kind: "warning", key: REFUSED_NOTICE });
     return false;
   }
   if (pageState.settings) pageState.settings.knowledgeDir = answer.dir ?? "";

@@ -76,7 +76,7 @@ test("shows the folder, what was left out of it, and the saved persona", () => {
   expect(byId("persona-note").textContent).toContain("In use.");
 });
 
-test("a folder that is refused leaves the picker open and says why", async () => {
+test("a folder that is refused leaves the picker open and says why until another is chosen", async () => {
   press("kb-browse");
   await vi.waitFor(() => expect(byId("kb-picker").hidden).toBe(false));
   expect(byId("kb-folders").textContent).toBe("No subfolders here.");
@@ -86,6 +86,9 @@ test("a folder that is refused leaves the picker open and says why", async () =>
   await vi.waitFor(() => expect(says()).toContain("That path is not a folder."));
   expect(byId("kb-picker").hidden).toBe(false);
   expect(ov.knowledgeSetPath).toHaveBeenCalledOnce();
+  ov.knowledgeSetPath.mockResolvedValueOnce({ dir: "/home/ada/Law", fileCount: 4, filesSeen: 4 });
+  press("kb-use");
+  await vi.waitFor(() => expect(says()).toBe("Folder set. 4 files read."));
 });
 
 test("Escape closes the folder list, and not the window around it", async () => {

@@ -494,6 +494,25 @@ test("the smallest window shows every colour, and the focused tab clear of the l
   expect(box(byId("tab-agent")).bottom).toBeLessThanOrEqual(box(byId("set-tabs")).bottom - fadePx);
 });
 
+test("a long list scrolls by itself, and stays in the window with the row that opened it", () => {
+  Object.assign(byId("settings").style, { width: "760px", height: "520px" });
+  showSettingsPage("voice");
+  const languages = Array.from({ length: 42 }, (_, i) => new Option(`Language ${i}`));
+  field("moxel-language").append(...languages);
+  const trigger = rowOf("moxel-language").querySelector("button") ?? expect.fail("No button");
+  trigger.click();
+  const press = new KeyboardEvent("keydown", { key: "End", bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(press);
+  expect(document.activeElement?.textContent).toBe("Language 41");
+  const page = byId("set-body").getBoundingClientRect();
+  for (const element of [trigger, byId("moxel-language-listbox"), document.activeElement]) {
+    const { top, bottom } = element?.getBoundingClientRect() ?? expect.fail("No list");
+    expect(top).toBeGreaterThanOrEqual(page.top);
+    expect(bottom).toBeLessThanOrEqual(page.bottom);
+  }
+  trigger.click();
+});
+
 test("video editing shows only where this run has it, and its page is left when it does not", () => {
   const seen = () => [byId("tab-video").hidden, byId("persona-role").getAttribute("placeholder")];
   applyVideoEditing({ videoEditing: true });

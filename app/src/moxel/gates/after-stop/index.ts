@@ -15,6 +15,8 @@ export { isBrakeDuringRun, isStopDuringRun, isStopRequest, isTypedStop } from ".
 export const NOTE_LIVE_MS = 2 * 60_000;
 /** The reason of a task whose plan waits for an answer. */
 export const PLAN_ASKS = "needs-clarification";
+/** Stands between a change and the task that it changes. */
+export const EARLIER_REQUEST = "The earlier request was:";
 const SHORT_WORDS = 5;
 const NAMED_WORDS = 6;
 const BARE_WORDS = 2;
@@ -85,7 +87,7 @@ export function noteLive(note: AfterStopNote | null, now: number): boolean {
 /** The change comes first, so that an app that it names is the one that the run opens. */
 export function amendedTask(task: string, words: string): string {
   const [earlier, change] = [tidy(task), tidy(words)];
-  const whole = change ? `${change}. The earlier request was: ${earlier}` : earlier;
+  const whole = change ? `${change}. ${EARLIER_REQUEST} ${earlier}` : earlier;
   return cutText(whole, TASK_MAX_LENGTH);
 }
 

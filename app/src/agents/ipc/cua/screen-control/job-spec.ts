@@ -10,6 +10,7 @@ import { type AppEntry, createJob, fromJSON, type Job } from "#main/agents/cua/l
 import { jobShape } from "#main/agents/cua/long-job/shape.ts";
 import { type Permit, PERMITS } from "#main/agents/gates/job-permits.ts";
 import { knownApp, type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
+import { EARLIER_REQUEST } from "#main/moxel/gates/after-stop/index.ts";
 import type { AgentAsks, AnswerLabels } from "#main/moxel/routing/tasks/agent.ts";
 import type { ApprovalTakers } from "#main/moxel/routing/tasks/run-approvals.ts";
 import { isNumber, isRecord } from "#main/shared/values.ts";
@@ -19,6 +20,8 @@ import type { ComputerTarget } from "./computer-target.ts";
 const JOB_CARD_MS = 60_000;
 const NEW_LABELS: AnswerLabels = { approve: "Start", deny: "Not now" };
 const RESUME_LABELS: AnswerLabels = { approve: "Pick up", deny: "Not now" };
+
+type Place = Pick<ComputerTarget, "app" | "bundle">;
 
 export interface JobSpec {
   /** A job that a quit or a crash had cut off. */
@@ -33,7 +36,7 @@ export interface JobSpec {
 
 /** Returns null for a task that one run can do. `asked`: what the page asked for. */
 export function jobSpec(
-  { task, target, asked }: { task: string; target: ComputerTarget; asked: unknown },
+  { task, target, asked }: { task: string; target: Place; asked: unknown },
   { journal, permit }: { journal: Pick<JobJournal, "load">; permit: OpenPermit | null },
 ): JobSpec | { error: "job-not-found" | "target-changed" | "not-approved" } | null {
   const { resume, boxMs: given } = isRecord(asked) ? asked : { resume: null, boxMs: null };
@@ -46,7 +49,8 @@ export function jobSpec(
     return card ? { resumed, boxMs, apps, card } : { error: "not-approved" };
   }
 
-  const shape = jobShape(task);
+  // The colon of a changed task would pass for the start of a list.
+  const shape = jobShape(task.replaceAll(EARLIER_REQUEST, ""));
   if (!shape.job && !isRecord(asked)) return null;
   const wanted = isNumber(given) && given > 0 ? given : shape.boxMs;
   const boxMs = clamp(wanted, JOB_LIMITS.minBoxMs, JOB_LIMITS.maxBoxMs);
@@ -58,7 +62,7 @@ export function jobSpec(
 }
 
 /** The app that the task opens, or the one in front, and then the others that the task names. */
-function appsOf({ bundle, app }: ComputerTarget, permit: OpenPermit | null): AppEntry[] {
+function appsOf({ bundle, app }: Place, permit: OpenPermit | null): AppEntry[] {
   const entry = (name: string): AppEntry[] => {
     const known = knownApp(name);
     return known ? [{ name: known.name, bundle: known.bundle }] : [];

@@ -40,7 +40,7 @@ export function wireRewrite(
     clock,
     sessions,
     isAllowed,
-    readSelection: () => screen.axReader.readSelection(),
+    readSelection: (pid) => screen.axReader.readSelection({ pid }),
     readField: screen.textInput.readFieldContext,
     replaceSelection: screen.textInput.replaceSelection,
     tellPartTyped: () => core.send("notice", { message: PART_TYPED, kind: "warning" }),

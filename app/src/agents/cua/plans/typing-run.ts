@@ -41,12 +41,14 @@ export interface TypingRuns {
 /** Shorter than the time that a delivery gives a part. */
 export const AWAY_WAIT_MS = 20_000;
 const LOOK_AGAIN_MS = 400;
+/** How long a slow app may take to show the new text. */
+const SHOWN_WAIT_MS = 3000;
 
 interface Deps {
   clock: Pick<Clock, "after" | "monotonic">;
   sessions: Pick<ExecSessions, "startSession">;
-  /** Reads the selection of the app in front. */
-  readSelection: () => Promise<SelectionNow>;
+  /** Reads the selection of that process, or of the app in front. */
+  readSelection: (pid?: number) => Promise<SelectionNow>;
   /** Reads the focused field. */
   readField: () => Promise<FieldContext>;
   replaceSelection: (text: string, selected: string) => Promise<{ ok: boolean }>;
@@ -78,10 +80,23 @@ export function createTypingRuns(deps: Deps): TypingRuns {
       if (!now || (typed ? now.text : sameSelection(payload, now)))
         return fail("selection-changed");
       if (!(await deps.replaceSelection(part, now.text)).ok) return fail("not-typeable");
+      if (!typed && (await isUntouched(payload, signal))) return fail("not-typeable");
       typed = part;
       onStep(at, "done");
     }
     return { ok: true };
+  }
+
+  /** The focus can move just before the text is typed, which then goes elsewhere and leaves the old text selected. */
+  async function isUntouched(payload: TypePayload, signal: AbortSignal): Promise<boolean> {
+    const end = deps.clock.monotonic() + SHOWN_WAIT_MS;
+    while (!signal.aborted) {
+      const moved = sameSelection(payload, await deps.readSelection(payload.pid));
+      if (moved && moved !== "unread") return false;
+      if (deps.clock.monotonic() >= end) return !moved;
+      await sleep(deps.clock, LOOK_AGAIN_MS);
+    }
+    return false;
   }
 
   /** Returns null if the user stays away, or comes back to another place in the text. */

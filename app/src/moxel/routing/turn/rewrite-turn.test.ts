@@ -40,6 +40,8 @@ function setUp(reply: string | null = object(SHORT)) {
   const calls: string[] = [];
   const hooks = {
     caret: null as number | null,
+    /** How long after an insertion the app shows it; never if the text went elsewhere. */
+    shownAfterMs: 0,
     afterInsert() {},
     duringChecks() {},
     overWork: false,
@@ -75,7 +77,9 @@ function setUp(reply: string | null = object(SHORT)) {
     driveTape: (steps, meta) => deliveries.onTape(meta, steps),
     async replaceSelection(text) {
       typed.push(text);
-      selection.text = "";
+      const show = () => void (selection.text = "");
+      if (hooks.shownAfterMs) clock.after(hooks.shownAfterMs, show);
+      else show();
       hooks.afterInsert();
       return { ok: true };
     },
@@ -244,6 +248,18 @@ test.each([
   it.hooks.caret = caret;
   await it.clock.advance(1000);
   expect([it.typed.length, it.did.includes("notice part")]).toEqual([parts, parts === 1]);
+});
+
+test.each([
+  { what: "went into another window is read out", shownAfterMs: Infinity, lines: [NOT_TYPED] },
+  { what: "a slow app shows late counts as typed", shownAfterMs: 2000, lines: [] },
+])("a rewrite that $what", async ({ shownAfterMs, lines }) => {
+  const it = setUp();
+  it.hooks.shownAfterMs = shownAfterMs;
+  await it.hear(ASKED);
+  await it.request(ASKED);
+  await it.clock.advance(5000);
+  expect([it.typed.length, it.did.slice(2)]).toEqual([1, lines]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 /**
  * NAME     refresh-targets: looks for a marked element again, on the screen as it is now
  * PURPOSE  A mark follows its control, and one that was not there yet is drawn once it is.
- * SCOPE    refreshTarget for an element without a place, followTarget for one that may have moved
+ * SCOPE    refreshTarget for an element without a place, followTarget for one that may have moved, isCovered
  */
 import { type Box, boxCenter, type Size } from "#page/lib/common/geometry.ts";
 import { api } from "../bridge.ts";
@@ -10,7 +10,11 @@ import { type Outlined, targetOutlineBeat } from "../geometry/target-outline.ts"
 import type { InkBeat, PlacedPoint } from "../scene/layer.ts";
 
 /** Why a placed mark is not drawn. Any other failure means that the screen could not be read. */
-const GONE = new Set<unknown>(["gone", "off-screen", "shut-menu"]);
+const GONE = new Set<unknown>(["gone", "off-screen", "shut-menu", "covered"]);
+const covered = new WeakSet<InkBeat | PlacedPoint>();
+
+/** Whether the mark was left out because one of our own windows lies over its element. */
+export const isCovered = (beat: InkBeat | PlacedPoint): boolean => covered.has(beat);
 
 /** Returns null when the element is not visible. */
 export async function refreshTarget(beat: InkBeat, viewBox: Size): Promise<InkBeat | null> {
@@ -23,9 +27,10 @@ export async function lookForTarget(
   viewBox: Size,
 ): Promise<{ mark: InkBeat | null; isHidden: boolean }> {
   const reply = await ask(askedOf(beat));
+  noteCover(beat, reply);
   return isFound(reply)
     ? { mark: outlineAt(reply, beat, viewBox), isHidden: false }
-    : { mark: null, isHidden: reasonOf(reply) === "off-screen" };
+    : { mark: null, isHidden: reasonOf(reply) === "off-screen" || isCovered(beat) };
 }
 
 /**
@@ -39,6 +44,7 @@ export async function followTarget<T extends InkBeat | PlacedPoint>(
   const asked = beat.kind === "point" ? askedOfPoint(beat) : askedOf(beat);
   if (!asked.key && !asked.token) return beat;
   const reply = await ask({ ...asked, isPlaced: true });
+  noteCover(beat, reply);
   if (!isFound(reply)) return isGone(reply) ? null : beat;
   if (beat.kind !== "point") return outlineAt(reply, beat, viewBox);
   return { ...beat, ...boxCenter(reply.bounds), bounds: reply.bounds };
@@ -91,6 +97,11 @@ export function followsElement(beat: { kind: string }): beat is InkBeat {
 
 function isFound(reply: unknown): reply is { bounds: Box; role?: string; key?: string } {
   return typeof reply === "object" && reply !== null && "ok" in reply && reply.ok === true;
+}
+
+function noteCover(beat: InkBeat | PlacedPoint, reply: unknown): void {
+  if (reasonOf(reply) === "covered") covered.add(beat);
+  else covered.delete(beat);
 }
 
 function isGone(reply: unknown): boolean {

@@ -44,7 +44,7 @@ import { restartSeeds } from "../shapes/index.ts";
 import { paintText } from "../text/index.ts";
 import { draws, introducedBy, type ScriptBeat, type ScriptPoint } from "./map-beats.ts";
 import { clearProvisional } from "./provisional.ts";
-import { followsElement, followTarget, refreshTarget } from "./refresh-targets.ts";
+import { followsElement, followTarget, isCovered, refreshTarget } from "./refresh-targets.ts";
 
 const log = createLog("overlay");
 
@@ -292,7 +292,8 @@ async function locateMarks(playing: Playing, beat: ScriptBeat): Promise<void> {
   if (!line) return;
   located.add(line);
   const isUnmarked = about.length > 0 ? introducedBy(waiting, 0).length === 0 : line.__unmarked;
-  if (!isUnmarked || isGuiding(playing)) return;
+  // A line about a control under one of our own windows still says where to find it.
+  if (!isUnmarked || isGuiding(playing) || marks.some(isCovered)) return;
   replaceWaiting(playing, line);
   admitMissing(playing);
 }

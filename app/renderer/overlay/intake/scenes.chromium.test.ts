@@ -399,6 +399,13 @@ describe("marks on elements that may have moved since the answer was generated",
   test.each([
     { name: "moved", reply: moved, lane: "point", rings: [1100], lines: ["Here.", "Bye."] },
     { name: "gone", reply: gone, lane: "point", rings: [], lines: ["Bye."] },
+    {
+      name: "under our own window",
+      reply: { ok: false, reason: "covered" },
+      lane: "point",
+      rings: [],
+      lines: ["Here.", "Bye."],
+    },
     { name: "gone in a guide", reply: gone, lane: "guide", rings: [], lines: ["Here.", "Bye."] },
     { name: "unread", reply: { ok: false }, lane: "point", rings: [300], lines: ["Here.", "Bye."] },
   ])("$name", async ({ reply, lane, rings: expected, lines }) => {

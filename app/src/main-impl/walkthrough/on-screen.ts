@@ -290,6 +290,13 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
       const { app = "", targets, windows = [] } = read;
       return { bundle: app, targets, windows, menus: [] };
     },
+    coveredBy() {
+      const front = core.shell.BrowserWindow.getFocusedWindow();
+      // Windows that stay on top are see-through or small. Without another app, the read is of our own.
+      if (!front || front.isAlwaysOnTop() || core.screen.appInUse() === null) return null;
+      const { x, y, width: w, height: h } = front.getBounds();
+      return { x, y, w, h };
+    },
     said: () => [question(), guide.live()?.goal].filter(Boolean).join(" "),
     locate: createVisionLocate({
       mayCapture: core.screen.captureGranted,

@@ -12,7 +12,7 @@ import type { SceneLedger } from "../../grounding/scene-ledger/index.ts";
 import type { LocateResult } from "../../grounding/vision-fallback.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { Display } from "#main/shell/contract.ts";
-import { boxCenter, type Box } from "#page/lib/common/geometry.ts";
+import { boxCenter, type Box, containsPoint } from "#page/lib/common/geometry.ts";
 import { refused } from "../requests.ts";
 import { findAgain, type TargetAsked, privateNameAt } from "./find-again.ts";
 import { lastPart } from "./menu-entry.ts";
@@ -48,6 +48,8 @@ interface Deps {
   readNow: (display: Display) => Promise<SceneLedger | null>;
   /** The read that the line was based on. */
   lastRead: () => SceneLedger | null;
+  /** Our own window that lies over the app being read, in global points. */
+  coveredBy: () => Box | null;
   /** The user's own words. */
   said: () => string;
   /** The vision fallback. Its box is in native pixels of that display. */
@@ -87,6 +89,8 @@ async function refresh(asked: Asked, deps: Deps): Promise<RefreshReply> {
   if (found) {
     const { bounds, role, label, token, key } = found.hit;
     if (!bounds) return refused("no-place");
+    const cover = deps.coveredBy();
+    if (cover && containsPoint(cover, boxCenter(bounds))) return refused("covered");
     if (!asked.isPlaced && isPrivate(bounds)) return refused("own-name");
     const of = { role, label, matchedToken: token, key, app };
     return { ok: true, bounds: toScene(bounds), ...of, kind: "ax", source: "ax" };

@@ -8,6 +8,7 @@ import { buildLedger } from "../../grounding/scene-ledger/build-ledger.ts";
 import type { SceneLedger } from "../../grounding/scene-ledger/index.ts";
 import type { LocateResult } from "../../grounding/vision-fallback.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { registerRefreshTargetIpc } from "./index.ts";
 
 const display = {
@@ -20,7 +21,7 @@ const display = {
 };
 
 /** A chart is on the screen, and a reply about it was written a moment ago. */
-function atTheChart(said = "", scene = scenes.charts) {
+function atTheChart(said = "", scene = scenes.charts, cover: Box | null = null) {
   const desktop = createDesktop(scene);
   const read = (): SceneLedger => {
     const app = readApp(desktop);
@@ -43,6 +44,7 @@ function atTheChart(said = "", scene = scenes.charts) {
     sceneDisplay: () => display,
     readNow: async () => read(),
     lastRead: () => before,
+    coveredBy: () => cover,
     said: () => said,
     locate,
     log: () => {},
@@ -87,6 +89,17 @@ test("a mark follows its control when the window has moved and the control has a
   expect(await ask({ label: "the Share button", token: tokenOf("Share") })).toMatchObject(there);
   // a neighbour's token: the label wins
   expect(await ask({ label: "Share", token: tokenOf("Jun, 286") })).toMatchObject(there);
+});
+
+test("marks nothing that lies under one of our own windows", async () => {
+  const cover = { x: 0, y: 0, w: 0, h: 0 };
+  const { desktop, ask, tokenOf } = atTheChart("", scenes.charts, cover);
+  const { x, y } = desktop.find("Share")?.at ?? expect.fail("nobody sees Share");
+  Object.assign(cover, { x: x - 100, y: y - 100, w: 200, h: 200 });
+  const share = { label: "Share", token: tokenOf("Share") };
+  for (const asked of [share, { ...share, isPlaced: true }])
+    expect(await ask(asked)).toEqual({ ok: false, reason: "covered" });
+  expect(await ask({ label: "June", token: tokenOf("Jun, 286") })).toMatchObject({ ok: true });
 });
 
 test("a mark that was placed follows its element, and no screenshot is searched once it is gone", async () => {

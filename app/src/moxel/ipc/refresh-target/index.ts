@@ -14,7 +14,7 @@ import { isRecord, toText } from "#main/shared/values.ts";
 import type { Display } from "#main/shell/contract.ts";
 import { boxCenter, type Box, containsPoint } from "#page/lib/common/geometry.ts";
 import { refused } from "../requests.ts";
-import { findAgain, type TargetAsked, privateNameAt } from "./find-again.ts";
+import { findAgain, privateNameAt, type TargetAsked } from "./find-again.ts";
 import { lastPart } from "./menu-entry.ts";
 
 export type RefreshReply =
@@ -71,6 +71,13 @@ export function registerRefreshTargetIpc(deps: Deps): void {
 
 async function refresh(asked: Asked, deps: Deps): Promise<RefreshReply> {
   const display = deps.sceneDisplay(); // read before the first await: another scene may start
+  const isCovered = (bounds: Box): boolean => {
+    const cover = deps.coveredBy();
+    return cover !== null && containsPoint(cover, boxCenter(bounds));
+  };
+  // The overlay doesn't wait for a slow read, and would draw the mark where it was placed.
+  const placed = asked.isPlaced && deps.lastRead()?.targets.find(({ key }) => key === asked.key);
+  if (placed && placed.bounds && isCovered(placed.bounds)) return refused("covered");
   const now = await deps.readNow(display);
   const found = now && findAgain(asked, now, deps.lastRead());
   const app = now?.bundle ?? "";
@@ -89,8 +96,7 @@ async function refresh(asked: Asked, deps: Deps): Promise<RefreshReply> {
   if (found) {
     const { bounds, role, label, token, key } = found.hit;
     if (!bounds) return refused("no-place");
-    const cover = deps.coveredBy();
-    if (cover && containsPoint(cover, boxCenter(bounds))) return refused("covered");
+    if (isCovered(bounds)) return refused("covered");
     if (!asked.isPlaced && isPrivate(bounds)) return refused("own-name");
     const of = { role, label, matchedToken: token, key, app };
     return { ok: true, bounds: toScene(bounds), ...of, kind: "ax", source: "ax" };

@@ -93,11 +93,11 @@ test("a mark follows its control when the window has moved and the control has a
 
 test("marks nothing that lies under one of our own windows", async () => {
   const cover = { x: 0, y: 0, w: 0, h: 0 };
-  const { desktop, ask, tokenOf } = atTheChart("", scenes.charts, cover);
+  const { desktop, ask, tokenOf, before } = atTheChart("", scenes.charts, cover);
   const { x, y } = desktop.find("Share")?.at ?? expect.fail("nobody sees Share");
   Object.assign(cover, { x: x - 100, y: y - 100, w: 200, h: 200 });
-  const share = { label: "Share", token: tokenOf("Share") };
-  for (const asked of [share, { ...share, isPlaced: true }])
+  const share = before.targets.find(({ label }) => label === "Share");
+  for (const asked of [{ label: "Share" }, { label: "Send it", key: share?.key, isPlaced: true }])
     expect(await ask(asked)).toEqual({ ok: false, reason: "covered" });
   expect(await ask({ label: "June", token: tokenOf("Jun, 286") })).toMatchObject({ ok: true });
 });

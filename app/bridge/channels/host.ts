@@ -56,6 +56,8 @@ interface Notice {
   timeoutMs?: number;
   /** Settings that were rejected. A page that knows their rows can name them by their labels. */
   rejected?: readonly string[];
+  /** The overlay shows the answer that this is about as a subtitle, which another subtitle would replace. */
+  keepsSubtitle?: boolean;
 }
 
 export const hostPushes = {

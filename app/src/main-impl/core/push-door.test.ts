@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
+import { createVoiceNotices } from "#main/tts/playback/voice-notices.ts";
 import { createPushDoor } from "./push-door.ts";
 
 function setUp({
@@ -51,6 +53,18 @@ test.each([
 ])("a notice also appears on the overlay if Settings is $name: $mirrored", (at) => {
   const { heard, deps, send } = setUp(at);
   send("notice", { message: "Saved." });
+  expect([heard.length, deps.mirrorNotice.mock.calls.length]).toEqual([1, at.mirrored]);
+});
+
+test.each([
+  { what: "a line", copied: false, mirrored: 1 },
+  { what: "an answer, whose subtitle must stay", copied: true, mirrored: 0 },
+])("muted speakers behind Settings are reported on the overlay for $what: $mirrored", (at) => {
+  const { heard, deps, send } = setUp({ settingsOnly: true, focused: false });
+  const clock = createTestClock();
+  createVoiceNotices({ clock, send, notchMode: () => false, card: () => true }).noticeMuted(
+    at.copied,
+  );
   expect([heard.length, deps.mirrorNotice.mock.calls.length]).toEqual([1, at.mirrored]);
 });
 

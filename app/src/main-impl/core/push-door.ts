@@ -40,8 +40,7 @@ export function createPushDoor(deps: Deps): Send {
   /** A failing side step never prevents delivery. */
   function push(channel: PushChannel, payload?: unknown): void {
     if (channel === "notice" && !state.settled) return void early.push(payload);
-    if (channel === "notice" && (state.notchMode || isSettingsBehind(state)))
-      attempt(() => mirror(payload));
+    if (channel === "notice") attempt(() => mirror(payload));
     if (channel === "answer:error") attempt(() => deps.noteUpdateRequired(payload));
     const safe = attempt(() => replySafe(channel, payload));
     if (safe === null && payload !== null) return;
@@ -51,7 +50,9 @@ export function createPushDoor(deps: Deps): Send {
 
   function mirror(payload: unknown): void {
     const notice: { message?: unknown } = Object(payload);
-    if (isNotice(notice)) deps.mirrorNotice(notice);
+    if (!isNotice(notice)) return;
+    if (state.notchMode || (!notice.keepsSubtitle && isSettingsBehind(state)))
+      deps.mirrorNotice(notice);
   }
 
   return (channel, ...[payload]) => push(channel, payload);

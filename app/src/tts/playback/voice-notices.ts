@@ -47,7 +47,8 @@ export function createVoiceNotices({ clock, notchMode, card, send }: Deps): Voic
     noticeMuted(copied) {
       if (!isDue("muted")) return;
       const text = copied ? MUTED_AND_COPIED : MUTED;
-      if (!notchMode()) return send("notice", { message: text, kind: "warning" });
+      if (!notchMode())
+        return send("notice", { message: text, kind: "warning", keepsSubtitle: copied });
       const actions = [{ id: UNMUTE_ACTION, label: "Unmute" }];
       const isShown = card({ ...look, text, actions, timeoutMs: MUTED_CARD_MS });
       if (!isShown) card({ ...look, text }); // cards cannot be answered right now

@@ -152,9 +152,13 @@ export function askAgain(lane: Lane, run: EditRun, { isTyped }: { isTyped: boole
   if (lane.starting.has(run.id)) return tell(lane, run, STORY_LINES.filmBusy);
   if (lane.cards[0]?.runId === run.id) repaint(lane);
   const name = runName(run);
-  if (run.state === "awaiting-price") tell(lane, run, STORY_LINES.priceNotice(name));
-  else if (isTyped) tell(lane, run, STORY_LINES.boardNotice(name));
-  else askBoard(lane, run, { later: false });
+  if (run.state === "awaiting-price") return tell(lane, run, STORY_LINES.priceNotice(name));
+  if (!isTyped) {
+    askBoard(lane, run, { later: false });
+    if (lane.questions.some(({ runId, kind }) => runId === run.id && kind === "storyboard")) return;
+  }
+  // With the sound off, the question wasn't said, and a card that was up already looks no different.
+  tell(lane, run, STORY_LINES.boardNotice(name));
 }
 
 /** The storyline after the shown one, or null when the clips gave no other. */

@@ -400,6 +400,21 @@ describe("a storyboard", () => {
     expect(stateOf(runId)).toBe("running");
   });
 
+  test("is pointed out by a spoken “make it” while the sound is off", async () => {
+    const { lane, deps, boarded, stateOf } = setUp();
+    const notices: string[] = [];
+    deps.say = (line, { notice }) => {
+      if (notice === undefined) notices.push(line); // the card asks the questions
+      return { heard: false };
+    };
+    const runId = await boarded();
+    await lane.turn("Make it.", {});
+    expect([notices.at(-1), stateOf(runId)]).toEqual([
+      "The storyboard for “Oslo” is ready on screen.",
+      "awaiting-storyboard",
+    ]);
+  });
+
   test("is not made by a typed “make it”, but brought back on screen", async () => {
     const { lane, said, shown, boarded, stateOf } = setUp();
     const runId = await boarded();

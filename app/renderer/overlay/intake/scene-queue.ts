@@ -321,7 +321,7 @@ async function locate(playing: Playing, mark: Mark, line: ScriptBeat | null): Pr
   const looking = isSearch ? refreshTarget(mark, viewBox) : followTarget(mark, viewBox);
   const found = await Promise.race([looking, pause(LOOK_MS, id).then(() => undefined)]);
   if (found !== undefined) {
-    playing.hasLostMark ||= found === null;
+    playing.hasLostMark ||= found === null && !isCovered(mark);
     if (found && !isSearch && isLive(playing))
       playing.moved = playing.followWindow(playing.layer, mark, found);
     replaceWaiting(playing, mark, found);
@@ -329,7 +329,7 @@ async function locate(playing: Playing, mark: Mark, line: ScriptBeat | null): Pr
     if (found && (!line || playing.waiting[1] === found)) located.add(found);
   } else if (isSearch) {
     replaceWaiting(playing, mark);
-    void playWhenFound(playing, looking, line);
+    void playWhenFound(playing, looking, { mark, line });
   } else located.add(mark);
 }
 
@@ -337,7 +337,7 @@ async function locate(playing: Playing, mark: Mark, line: ScriptBeat | null): Pr
 async function playWhenFound(
   playing: Playing,
   looking: Promise<Mark | null>,
-  line: ScriptBeat | null,
+  { mark, line }: { mark: Mark; line: ScriptBeat | null },
 ): Promise<void> {
   const { layer, waiting, played, located } = playing;
   playing.searches += 1;
@@ -349,10 +349,10 @@ async function playWhenFound(
     rearmSceneEnd();
   }
   if (playing.layer !== layer || !isLive(playing)) return;
-  if (found) {
-    located.add(found);
+  if (found || isCovered(mark)) {
+    if (found) located.add(found);
     const isUnsaid = line && !played.includes(line) && !waiting.includes(line);
-    waiting.unshift(...(isUnsaid ? [line] : []), found);
+    waiting.unshift(...(isUnsaid ? [line] : []), ...(found ? [found] : []));
   } else {
     playing.hasLostMark = true;
     admitMissing(playing);

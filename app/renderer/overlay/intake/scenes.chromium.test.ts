@@ -482,6 +482,23 @@ describe("marks on elements that may have moved since the answer was generated",
   });
 
   test.each([
+    { what: "a written answer", beats: [share, { kind: "msg", text: "Share it here" }], lines: [] },
+    {
+      what: "a line whose mark was searched for long",
+      beats: [line("Here."), { kind: "target", token: "t", label: "Share" }],
+      lines: ["Here."],
+    },
+  ] as const)("$what about a control under our own window is not called missing", async (of) => {
+    const covered = { ok: false, reason: "covered" };
+    const late = () => new Promise((done) => setTimeout(done, 5000, covered));
+    const reply = of.lines.length > 0 ? late : async () => covered;
+    Object.assign(window.ov, { moxelRefreshTarget: reply });
+    show([...of.beats], { lane: "point" });
+    await elapse(5100);
+    expect([rings(), texts(said())]).toEqual([[], of.lines]);
+  });
+
+  test.each([
     { withheld: "off-screen", first: "Bye." },
     { withheld: "label-not-token", first: "You have two drafts." },
   ])("the first line said after a mark withheld as $withheld is “$first”", async (of) => {

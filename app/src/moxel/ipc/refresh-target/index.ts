@@ -76,7 +76,9 @@ async function refresh(asked: Asked, deps: Deps): Promise<RefreshReply> {
     return cover !== null && containsPoint(cover, boxCenter(bounds));
   };
   // The overlay doesn't wait for a slow read, and would draw the mark where it was placed.
-  const placed = asked.isPlaced && deps.lastRead()?.targets.find(({ key }) => key === asked.key);
+  // The mark of an edge isn't at the element's centre.
+  const isWhole = asked.isPlaced && !asked.edge;
+  const placed = isWhole && deps.lastRead()?.targets.find(({ key }) => key === asked.key);
   if (placed && placed.bounds && isCovered(placed.bounds)) return refused("covered");
   const now = await deps.readNow(display);
   const found = now && findAgain(asked, now, deps.lastRead());

@@ -100,6 +100,13 @@ test("marks nothing that lies under one of our own windows", async () => {
   for (const asked of [{ label: "Share" }, { label: "Send it", key: share?.key, isPlaced: true }])
     expect(await ask(asked)).toEqual({ ok: false, reason: "covered" });
   expect(await ask({ label: "June", token: tokenOf("Jun, 286") })).toMatchObject({ ok: true });
+
+  const bar = before.targets.find(({ label }) => label === "Jun, 286");
+  const { x: left, y: top, w, h } = bar?.bounds ?? expect.fail("nobody sees June");
+  Object.assign(cover, { x: left, y: top + h / 2 - 5, w, h: 10 });
+  const june = { label: "June", key: bar?.key, isPlaced: true };
+  expect(await ask(june)).toEqual({ ok: false, reason: "covered" });
+  expect(await ask({ ...june, edge: "top" })).toMatchObject({ ok: true });
 });
 
 test("a mark that was placed follows its element, and no screenshot is searched once it is gone", async () => {

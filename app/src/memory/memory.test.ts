@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { growth } from "#dev/test-kit/growth.ts";
 import { loadPersona, MAX_PERSONA_BYTES } from "./persona.ts";
 import { readPersonaForm, savePersonaForm } from "./persona-form.ts";
 import { buildProfileBlock } from "./profile-block.ts";
@@ -30,10 +31,11 @@ test("loads a folder's Markdown, or only the marked part of a larger one", () =>
 });
 
 test("comments that never end don’t hold the app up", () => {
-  writeFileSync(folder("a.md"), `I <!-- x --> am${"<!--".repeat(100_000)}`);
-  const started = performance.now();
-  expect(loadPersona(folder())).toMatchObject({ bytes: MAX_PERSONA_BYTES, truncated: true });
-  expect(performance.now() - started).toBeLessThan(1000);
+  const load = (length: number) => {
+    writeFileSync(folder("a.md"), `I <!-- x --> am${"<!--".repeat(length)}`);
+    expect(loadPersona(folder())).toMatchObject({ bytes: MAX_PERSONA_BYTES, truncated: true });
+  };
+  expect(growth(100_000, load)).toBeLessThan(40);
 });
 
 describe("the persona form", () => {

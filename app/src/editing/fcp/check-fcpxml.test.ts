@@ -2,6 +2,7 @@ import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { growth } from "#dev/test-kit/growth.ts";
 import { pickAdapter } from "#main/platform/index.ts";
 import { systemIo } from "#main/platform/io.ts";
 import type { Runner } from "#main/platform/types.ts";
@@ -27,10 +28,9 @@ describe("the declared version", () => {
   });
 
   test("a hostile document type costs no time", () => {
-    const text = `<!DOCTYPE fcpxml [${"<!-- ' -->".repeat(6000)}`;
-    const start = performance.now();
-    expect(fcpxmlVersion(text)).toBeNull();
-    expect(performance.now() - start).toBeLessThan(500);
+    const read = (length: number) =>
+      expect(fcpxmlVersion(`<!DOCTYPE fcpxml [${"<!-- ' -->".repeat(length)}`)).toBeNull();
+    expect(growth(100_000, read)).toBeLessThan(40);
   });
 });
 

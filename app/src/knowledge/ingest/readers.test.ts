@@ -8,6 +8,7 @@ import {
   xlsxFile,
   zipFile,
 } from "#dev/test-kit/office-files.ts";
+import { growth } from "#dev/test-kit/growth.ts";
 import { docxXmlToText, extractDocx } from "./docx.ts";
 import { extractPages } from "./pages/index.ts";
 import { snappy } from "./pages/snappy.ts";
@@ -254,14 +255,18 @@ test("an entry that inflates past its limit is refused", () => {
 
 test.each([
   ["unclosed tags", (xml: string) => xml],
-  ["nested tags", (xml: string) => xml + "</w:tc></si></row></c></t>".repeat(40_000)],
-])("200,000 %s are read in time proportional to their number", (_, close) => {
-  const started = performance.now();
-  const open = (tag: string) => close(tag.repeat(200_000));
-  docxXmlToText(open("<w:tc><w:del>"));
-  docxXmlToText(open("<w:t"));
-  parseSharedStrings(open("<si><t>"));
-  parseSheet(open("<row ><c>"), []);
-  rtfToText(open("{\\a "));
-  expect(performance.now() - started).toBeLessThan(10_000);
+  [
+    "nested tags",
+    (xml: string, count: number) => xml + "</w:tc></si></row></c></t>".repeat(count / 5),
+  ],
+])("%s are read in time proportional to their number", (_, close) => {
+  const read = (count: number) => {
+    const open = (tag: string) => close(tag.repeat(count), count);
+    docxXmlToText(open("<w:tc><w:del>"));
+    docxXmlToText(open("<w:t"));
+    parseSharedStrings(open("<si><t>"));
+    parseSheet(open("<row ><c>"), []);
+    rtfToText(open("{\\a "));
+  };
+  expect(growth(20_000, read)).toBeLessThan(40);
 });

@@ -1,0 +1,24 @@
+/**
+ * NAME     growth: how the work grows with the length of the input
+ * PURPOSE  Finds work that grows with the square of a hostile input, on a busy machine too.
+ * SCOPE    Exports growth.
+ */
+import { cpuMs } from "#dev/bench/measured.ts";
+
+const TRIES = 3;
+
+/**
+ * Returns how many times more processor time ten times the length takes: about 10 if the time is in proportion,
+ * about 100 if it grows with the square. `length` should be worth some milliseconds: below that, memory costs more than work.
+ */
+export function growth(length: number, run: (length: number) => unknown): number {
+  const cost = (of: number) => {
+    const tries = Array.from({ length: TRIES }, () => {
+      const since = cpuMs();
+      run(of);
+      return cpuMs() - since;
+    });
+    return Math.min(...tries);
+  };
+  return cost(length * 10) / Math.max(cost(length), 1);
+}

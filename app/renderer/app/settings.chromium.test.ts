@@ -482,6 +482,14 @@ test("a notice that goes by itself does not move the page under the pointer", ()
   expect([notice(), top()]).toEqual(["Couldn’t open the file.", before]);
 });
 
+test.each(["ask", "notes"])("a notice covers nothing on the page %s", (page) => {
+  showSettingsPage(page);
+  showStatus("Couldn’t open the file. ".repeat(6), { kind: "error" });
+  const bottom = byId("notice").getBoundingClientRect().bottom;
+  expect(bottom).toBeLessThanOrEqual(byId("set-body").getBoundingClientRect().top);
+  showSettingsPage("general");
+});
+
 test("the smallest window shows every colour, and the focused tab clear of the list's faded end", () => {
   Object.assign(byId("settings").style, { width: "760px", height: "520px" });
   showSettingsPage("moxel");

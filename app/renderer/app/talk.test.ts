@@ -7,6 +7,7 @@ import { startAccount } from "./account/index.ts";
 import { field } from "./elements.ts";
 import { conversation } from "./exchanges.ts";
 import { startNotices } from "./listeners/notices.ts";
+import { setListening } from "./listening/index.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { pageState } from "./page-state.ts";
@@ -251,6 +252,16 @@ test("the link of a meeting that is over is no longer offered, and other notices
   push("answer:error", { message: "The service is busy." });
   push("meeting:join-over", undefined);
   expect([notice()?.hidden, read("#notice p")]).toEqual([false, "The service is busy."]);
+});
+
+test("the end of the notes takes away why an answer wasn’t spoken during them, and no other reason", () => {
+  const isHiddenAfterNotes = (reason: string) => {
+    push("moxel:tts:done", { ok: false, reason });
+    expect(read("#notice p")).toContain("Not spoken aloud");
+    setListening(false);
+    return document.querySelector<HTMLElement>("#notice")?.hidden;
+  };
+  expect(["meeting-live", "muted-output"].map(isHiddenAfterNotes)).toEqual([true, false]);
 });
 
 test("the button stops an answer, which keeps its partial text and is not spoken", () => {

@@ -13,7 +13,7 @@ export const voice = (): TtsSink | null => sink;
 export function startVoice(): void {
   const { ov, moxel } = window;
   window.addEventListener("moxel-tts-notice", ({ detail }) =>
-    showStatus(detail.message, { sticky: true, kind: "warning" }),
+    showStatus(detail.message, { sticky: true, kind: "warning", key: detail.reason }),
   );
   const readLifeOn = async () => (await ov.settingsGet()).moxelLife;
   sink = createTtsSink({ doc: document, ov, moxel, readLifeOn, say: PlatformFace.say });

@@ -4,7 +4,7 @@
  * SCOPE    startListening; toggleCapture for every button and shortcut; beginCaptureGraph and setListening for the
  *          capture-state listener; capture, the page's one capture; tellCapture, what its devices report
  */
-import type { ListenState } from "#bridge/types/speech.ts";
+import type { ListenState, SpeechEnd } from "#bridge/types/speech.ts";
 import { type Capture, type CaptureStarted, createCapture } from "#page/capture/index.ts";
 import { DEVICE_STOPPED, type LostSides } from "#page/capture/lines.ts";
 import { type CaptureToggle, createCaptureToggle } from "#page/lib/capture/capture-start.ts";
@@ -27,6 +27,8 @@ import { createWave, type Wave } from "./wave.ts";
 const log = createLog("capture");
 
 const CAPTURE_NOTICE = "capture";
+/** Says that an answer was not spoken because notes are on. Its key is the reason that speech playback gives. */
+const UNSPOKEN_NOTICE: SpeechEnd = "meeting-live";
 /** The key of a notice that asks the user to stop taking notes. */
 export const STOP_NOTES_NOTICE = "stop-notes";
 /** What the user hears of a start, by who transcribes. */
@@ -144,6 +146,7 @@ export function setListening(active: boolean, tier: ListenState["tier"] = "idle"
   attempt(ntPaintSummary);
   if (!active) {
     lost = {};
+    clearNotice(UNSPOKEN_NOTICE);
     return clearNotice(STOP_NOTES_NOTICE);
   }
   clearNotice(CAPTURE_NOTICE);

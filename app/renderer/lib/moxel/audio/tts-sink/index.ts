@@ -34,7 +34,7 @@ type PlaybackState = "playing" | "ended";
 
 declare global {
   interface WindowEventMap {
-    "moxel-tts-notice": CustomEvent<{ message: string }>;
+    "moxel-tts-notice": CustomEvent<{ message: string; reason: string | undefined }>;
     "moxel-voice": CustomEvent<{ state: PlaybackState; gen: number }>;
   }
 }
@@ -110,7 +110,7 @@ export function createTtsSink({ doc, ov, moxel, readLifeOn, say }: Deps): TtsSin
       return;
     }
     const message = explain(reason, say);
-    if (message) dispatch("moxel-tts-notice", { message });
+    if (message) dispatch("moxel-tts-notice", { message, reason });
   }
 
   /** Returns null, with the line reported as ended, if the lane cannot start. */

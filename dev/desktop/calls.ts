@@ -48,6 +48,15 @@ export function createCalls(
     const taken = pid === undefined && desktop.own?.press(kind, at, button, clicks) === true;
     return { by: "helper", ...options, ...(taken && { taken }) };
   }
+  /**
+   * Types into the focused field of Ottervale's own windows, which the desktop does not know. Returns false if there
+   * is none, or if the notch has the keys.
+   */
+  async function typeInOwn(text: string, pid: number | null = null): Promise<boolean> {
+    const { front, notch } = desktop.state;
+    const isOwn = front?.pid === process.pid && (pid ?? process.pid) === process.pid;
+    return isOwn && !notch?.hasKeys && (await desktop.own?.type(text)) === true;
+  }
   return {
     greet: (helper: HelperName) => ({
       system: desktop.state.system,
@@ -107,6 +116,7 @@ export function createCalls(
       else desktop.keyUp(key, "helper");
     },
     type: (text: string, pid: number | null = null) => desktop.type(text, pid ?? undefined),
+    typeInOwn,
     heldModifiers: () => [...desktop.held()].filter(isModifier),
     /**
      * Writes at the selection as the accessibility API does, after erasing the given number of

@@ -31,6 +31,8 @@ export interface OwnWindows {
   list(): { number: number; pid: number; at: Bounds; layer: number }[];
   /** Sends a native helper's click to the window there. Returns false if the desktop gets it. */
   press(kind: "down" | "up", at: Point, button?: PointerButton, clicks?: number): boolean;
+  /** Types a native helper's text into the focused text field. Returns false if there is none. */
+  type(text: string): Promise<boolean>;
 }
 
 export interface DesktopPort {

@@ -19,6 +19,7 @@ export interface InputRouter {
 }
 
 const HUNG_MS = 15_000;
+const HAS_TEXT_FIELD = `document.activeElement?.matches(":read-write:not([type=password])") === true`;
 const OUTSIDE: Point = { x: -1, y: -1 };
 
 export function createInputRouter(host: Host): InputRouter {
@@ -79,7 +80,7 @@ export function createInputRouter(host: Host): InputRouter {
   };
 }
 
-/** A helper that clicks with the real pointer reaches the app's own cards and buttons too. */
+/** A helper's click or text reaches the app's own buttons and fields too. */
 export function createOwnWindows(host: Host): OwnWindows {
   let held: DevWindow | null = null;
   return {
@@ -99,6 +100,12 @@ export function createOwnWindows(host: Host): OwnWindows {
       point(window, type, inside(window, at), button, clicks).catch((error: unknown) =>
         host.log(`a helper's click failed: ${String(error)}`),
       );
+      return true;
+    },
+    async type(text) {
+      const page = host.focused?.page;
+      if (!page || (await page.evaluate(HAS_TEXT_FIELD)) !== true) return false;
+      await (await page.wire()).send("Input.insertText", { text });
       return true;
     },
   };

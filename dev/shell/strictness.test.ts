@@ -78,6 +78,20 @@ describe("once the app is ready", () => {
     expect(own.press("down", at)).toBe(false);
   });
 
+  test("a native helper's text goes into the focused field of the app's own window", async () => {
+    const { webContents } = await openWindow();
+    const own = createOwnWindows(dev.host);
+    await webContents.executeJavaScript(
+      "document.body.innerHTML = '<input type=checkbox><input value=\"Late \">'; document.body.firstChild.focus()",
+    );
+    expect(await own.type("lost")).toBe(false);
+    await webContents.executeJavaScript(
+      "const field = document.body.lastChild; field.focus(); field.setSelectionRange(5, 5)",
+    );
+    expect(await own.type("parcel")).toBe(true);
+    expect(await webContents.executeJavaScript("document.activeElement.value")).toBe("Late parcel");
+  });
+
   test("the screen and the microphone can be captured only with the system's permission", async () => {
     const { webContents } = await openWindow();
     const screens = () => dev.shell.desktopCapturer.getSources({ types: ["screen"] });

@@ -14,6 +14,8 @@ export async function axInjectText(args: string[]): Promise<void> {
   if (refusal) return no(refusal);
   if (!facts.granted) return no("not-granted");
   const field = await desk.call("readField");
+  if (!field && mode === "--insert" && (await desk.call("typeInOwn", words)))
+    return finish({ ok: true, tier: "unicode" });
   if (!field) return no("no-focus");
   if (field.secure) return no("secure-field");
 

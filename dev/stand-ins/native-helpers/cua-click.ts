@@ -173,7 +173,11 @@ class Run {
         await this.#post((desk) => desk.call("type", segment, this.#pid));
         await new Promise((done) => setTimeout(done, KEY_PAUSE_MS));
       }
-    else await this.#post((desk) => desk.call("type", words, this.#pid));
+    else
+      await this.#post(
+        async (desk) =>
+          (await desk.call("typeInOwn", words, this.#pid)) || desk.call("type", words, this.#pid),
+      );
     return this.#done("unicode-pid");
   }
 

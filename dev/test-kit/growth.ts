@@ -9,7 +9,7 @@ const TRIES = 3;
 
 /**
  * Returns how many times more processor time ten times the length takes: about 10 if the time is in proportion,
- * about 100 if it grows with the square. `length` should be worth some milliseconds: below that, memory costs more than work.
+ * about 100 if it grows with the square. Choose a length that costs some milliseconds; below that, memory decides.
  */
 export function growth(length: number, run: (length: number) => unknown): number {
   const cost = (of: number) => {

@@ -490,6 +490,17 @@ test.each(["ask", "notes"])("a notice covers nothing on the page %s", (page) => 
   showSettingsPage("general");
 });
 
+test("a notice does not move the saved discussions, whose × deletes at once", () => {
+  showSettingsPage("notes");
+  byId("nt-sessions").hidden = false;
+  const top = () => byId("set-body").getBoundingClientRect().top;
+  const before = top();
+  showStatus("Couldn’t open the file.", { kind: "error" });
+  expect(top()).toBe(before);
+  byId("nt-sessions").hidden = true;
+  showSettingsPage("general");
+});
+
 test("the smallest window shows every colour, and the focused tab clear of the list's faded end", () => {
   Object.assign(byId("settings").style, { width: "760px", height: "520px" });
   showSettingsPage("moxel");

@@ -46,6 +46,22 @@ test("Post notice copies the notice, and the notes go on", async () => {
   notes().applyListenState(false);
 });
 
+test("an answer that comes while the reminder is up is shown after it", async () => {
+  const { person } = app();
+  notes().applyListenState(true);
+  await cardSeen(app());
+  await person.evaluate(
+    "index.html",
+    `ov.on("answer:done", () => (window.isAnswered = true)),
+    ov.answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0`,
+  );
+  await person.waitFor("index.html", "window.isAnswered");
+  await pressAsMeant(app(), '[data-action="nt-consent-known"]');
+  await person.waitFor("overlay.html", `document.body.innerText.includes("Air scatters")`);
+  await person.look(picture("consent-card-then-answer"));
+  notes().applyListenState(false);
+});
+
 test("ordinary words keep the card and say that notes go on; a spoken no ends them", async () => {
   notes().applyListenState(true);
   await cardSeen(app());

@@ -119,7 +119,8 @@ export interface TypedTurnParts extends ContextParts {
   releaseSpeakingHold(): void;
   setActivity(name: "thinking"): void;
   /** Shows the answer as a card when cards are the app's home surface. */
-  showTypedAnswer(answer: string): void;
+  /** With `canWait`, an answer that comes while a question is on the card is shown after it. */
+  showTypedAnswer(answer: string, how?: { canWait: boolean }): void;
   /** Reports the failure on every surface, including `answer:error`. */
   tellTypedFailure(error: unknown): unknown;
   rememberAnswerTurn(turnId: string): void;
@@ -388,7 +389,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     if (outcome.kind === "done") {
       const { text, lane } = outcome;
       send("answer:done", { text, ...(lane && { lane }) });
-      attempt(() => parts.showTypedAnswer?.(text));
+      attempt(() => parts.showTypedAnswer?.(text, { canWait: true }));
       return;
     }
     const { error } = outcome;

@@ -147,9 +147,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
       talk.turn.talkThinkingHold = false; // a spoken turn that ends later must leave this one's "thinking"
       box.answerStarted();
     },
-    showTypedAnswer(text) {
+    showTypedAnswer(text, how) {
       isReadNext = text !== "" && core.status.ttsWillSpeak();
-      showAnswerCard(core, text);
+      showAnswerCard(core, text, how);
     },
   });
 
@@ -218,12 +218,17 @@ function prewarmFrontRead({ screen: { frontReads } }: Core): void {
   if (!frontReads.peek(RECENT)) frontReads.prewarm();
 }
 
-function showAnswerCard({ state, cards }: Core, answer: string): void {
+function showAnswerCard(
+  { state, cards }: Core,
+  answer: string,
+  { canWait = false }: { canWait?: boolean } = {},
+): void {
   if (!state.notchMode) return;
   const card = typedAnswerCard(stripForStream(answer, { finished: true }));
   if (!card) return;
   clearOldRefusal(cards);
-  cards.card({ ...card, once: true });
+  const isShown = cards.card({ ...card, once: true });
+  if (!isShown && canWait) cards.card(card);
 }
 
 /** Stops the answer's text, speech and ink. Returns true if it was a walkthrough, which clears its own ink. */

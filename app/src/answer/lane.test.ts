@@ -176,6 +176,18 @@ test("a lesson for the character is planned, drawn in its lane, and shows no tas
   expect(view.getAskAsked()).toBe("ring");
 });
 
+test("an answer waits behind a question, and the offer to press that question's button doesn't", async () => {
+  const showTypedAnswer = vi.fn();
+  parts = { showTypedAnswer, typedTaskVerdict: () => "Click Run it to start." };
+  await lane().answerLane("moxel", "Why?");
+  stream = says("On it.\n[TASK:open Notes]");
+  await lane().answerLane("moxel", "Open Notes");
+  expect(showTypedAnswer.mock.calls).toEqual([
+    ["Blue light scatters most.", { canWait: true }],
+    ["Click Run it to start.", { canWait: false }],
+  ]);
+});
+
 const never = () => new Promise<never>(() => {});
 
 test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; text: string }>([

@@ -118,8 +118,10 @@ export interface TypedTurnParts extends ContextParts {
   heard(source: "typed", words: string): unknown;
   releaseSpeakingHold(): void;
   setActivity(name: "thinking"): void;
-  /** Shows the answer as a card when cards are the app's home surface. */
-  /** With `canWait`, an answer that comes while a question is on the card is shown after it. */
+  /**
+   * Shows the answer as a card when cards are the app's home surface. With `canWait`, an answer that comes while a
+   * question is on the card is shown after it.
+   */
   showTypedAnswer(answer: string, how?: { canWait: boolean }): void;
   /** Reports the failure on every surface, including `answer:error`. */
   tellTypedFailure(error: unknown): unknown;
@@ -157,7 +159,7 @@ interface Turn extends AskOptions {
 type Outcome =
   /** The question was a task, which produced its own reply. */
   | { kind: "taken" }
-  | { kind: "done"; text: string; lane: string | null }
+  | { kind: "done"; text: string; lane: string | null; isOffer: boolean }
   | { kind: "stopped"; text: string }
   | { kind: "failed"; error: unknown };
 
@@ -263,7 +265,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       const text = finalizeAnswerText(pieces);
       // A model can spend all its tokens on thinking, and the notch would show nothing at all.
       if (!text.trim()) return { kind: "failed", error: new Error(ANSWER_FAILED) };
-      return { kind: "done", text: await withoutTask(turn, text), lane };
+      const isOffer = trailingTaskSpan(text) !== null;
+      return { kind: "done", text: await withoutTask(turn, text), lane, isOffer };
     } catch (error) {
       close(true);
       if (!signal.aborted) return { kind: "failed", error };
@@ -387,9 +390,10 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       return send("answer:done", { text: outcome.text, aborted: true });
     }
     if (outcome.kind === "done") {
-      const { text, lane } = outcome;
+      const { text, lane, isOffer } = outcome;
       send("answer:done", { text, ...(lane && { lane }) });
-      attempt(() => parts.showTypedAnswer?.(text, { canWait: true }));
+      // "Click Run it to start" would be untrue once its question is answered.
+      attempt(() => parts.showTypedAnswer?.(text, { canWait: !isOffer }));
       return;
     }
     const { error } = outcome;

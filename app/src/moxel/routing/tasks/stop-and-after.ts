@@ -31,6 +31,8 @@ const log = createLog("talk");
 
 /** Pressing the talk keys may itself have ended the run that the spoken "stop" was meant for. */
 const SAME_STOP_MS = 10_000;
+/** A stopped run ends only after its last request to the gateway, which a slow connection delays. */
+const RUN_END_MS = 15_000;
 const CORRECTS_RE =
   /^(?:(?:ok|okay|um|uh|hmm|oh|well|so)[\s,]+)*(?:no|nope|nah|actually|rather)\b|\b(?:instead|rather)\b/i;
 /** "Do it here instead" */
@@ -108,6 +110,7 @@ export function createStops(deps: Deps): Stops {
     ended: Promise<unknown>;
     earlier: AfterStopNote | null;
   } | null = null;
+  let stopCount = 0;
   /** The stopped task as it was offered again. */
   let resumed: AfterStopNote | null = null;
   /** Tasks that were done, the latest last. */
@@ -119,6 +122,7 @@ export function createStops(deps: Deps): Stops {
     const agent = deps.agent();
     const isStop = isStopDuringRun(words) || (isBrakeDuringRun(words) && !isAsking(agent));
     if (!isStop) return false;
+    stopCount += 1;
     if (agent?.needsYouWait.closesFor(words, isStopRequest)) {
       agent.needsYouWait
         .close()
@@ -143,10 +147,19 @@ export function createStops(deps: Deps): Stops {
     const { task, hasBegun, ended, earlier } = stopped;
     stopped = null;
     if (!saysChange(words, app)) return false;
-    if (hasBegun) deps.agent()?.needsYouWait.quietNext(); // it would ask what to change
-    await withTimeout(clock, SETTLE_MS, ended);
+    const count = stopCount;
+    if (hasBegun) await endedQuietly(ended);
+    if (stopCount !== count) return false; // the user has stopped the change too
     if (!hasBegun) note = { task, app: "", at: clock.now() };
     return note !== null && note !== earlier; // not every run's end is kept
+  }
+
+  /** A stopped run would ask what to change as it ends. */
+  async function endedQuietly(ended: Promise<unknown>): Promise<void> {
+    for (let waited = 0; waited < RUN_END_MS; waited += SETTLE_MS) {
+      deps.agent()?.needsYouWait.quietNext();
+      if (await withTimeout(clock, SETTLE_MS, ended)) return;
+    }
   }
 
   async function changeRun(words: string, app: string): Promise<boolean> {

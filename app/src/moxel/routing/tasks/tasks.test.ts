@@ -8,9 +8,11 @@ import {
   standInNotetaker,
 } from "#dev/test-kit/routing-rig.ts";
 import { createStandInAgent } from "#dev/test-kit/agent/stand-in-agent.ts";
+import type { RunControls } from "#main/agents/cua/exec-session/index.ts";
 import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
+import { sleep } from "#main/shared/async.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { ROUTING_LINES } from "../lines.ts";
 import { BRING_FORWARD_WAIT_MS, type FrontRead } from "./bring-forward.ts";
@@ -441,6 +443,35 @@ describe("stops", () => {
       it.front.pid = 70;
       await it[say](words);
       expect(it.running()).toEqual([changed]);
+    },
+  );
+
+  test.each(["heard", "typed"])(
+    "a change is kept when the stopped run takes long to end, and dropped after a typed stop: %s",
+    async (how) => {
+      const change = async (isStopped: boolean) => {
+        const it = setUp();
+        it.sessions.startSession(
+          [],
+          [],
+          async (_plan, { signal }: RunControls) => {
+            await new Promise((stopped) => signal.addEventListener("abort", stopped));
+            await sleep(it.clock, 8000); // the gateway is slow to answer
+            it.runEnded({ task: TASK, outcome: "aborted", reason: "stopped" });
+            return null;
+          },
+          { kind: "computer", title: TASK },
+        );
+        const words = "No, call it costs instead";
+        const turn = how === "typed" ? it.type(words) : it.hear(words);
+        await it.clock.advance(4000);
+        if (isStopped) await it.typedStop("stop", { isForAnswer: true });
+        await it.clock.advance(4000);
+        await turn;
+        return it.running();
+      };
+      const amended = `No, call it costs instead. The earlier request was: ${TASK}`;
+      expect([await change(false), await change(true)]).toEqual([[amended], []]);
     },
   );
 

@@ -13,3 +13,12 @@ test.each([
   for (const words of [task, amendedTask(task, "No, for Thursday")])
     expect(specOf(words)).toEqual(names ? expect.objectContaining({ names }) : null);
 });
+
+test.each([
+  { task: "Add a row in Numbers", change: "Use Chrome instead", isJob: false },
+  { task: "Open Numbers and add a row", change: "No, in Excel", isJob: false },
+  { task: "Add a row in Numbers", change: "Copy it to Mail too", isJob: true },
+  { task: "Copy the total from Numbers into Mail", change: "Use Excel instead", isJob: true },
+])("“$change” after “$task” is a long job: $isJob", ({ task, change, isJob }) => {
+  expect(specOf(amendedTask(task, change)) !== null).toBe(isJob);
+});

@@ -7,7 +7,7 @@ import { jobCardText, resumeCardText } from "#main/agents/cua/long-job/job-cards
 import type { JobJournal } from "#main/agents/cua/long-job/journal.ts";
 import { JOB_LIMITS } from "#main/agents/cua/long-job/limits.ts";
 import { type AppEntry, createJob, fromJSON, type Job } from "#main/agents/cua/long-job/record.ts";
-import { jobShape } from "#main/agents/cua/long-job/shape.ts";
+import { type JobShape, jobShape } from "#main/agents/cua/long-job/shape.ts";
 import { type Permit, PERMITS } from "#main/agents/gates/job-permits.ts";
 import { knownApp, type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
 import { EARLIER_REQUEST } from "#main/moxel/gates/after-stop/index.ts";
@@ -20,6 +20,9 @@ import type { ComputerTarget } from "./computer-target.ts";
 const JOB_CARD_MS = 60_000;
 const NEW_LABELS: AnswerLabels = { approve: "Start", deny: "Not now" };
 const RESUME_LABELS: AnswerLabels = { approve: "Pick up", deny: "Not now" };
+
+/** "Use Chrome instead", "No, in Chrome": the change names its app in place of the earlier one, not as a second one. */
+const REPLACES_RE = /^no\b|\binstead\b/i;
 
 type Place = Pick<ComputerTarget, "app" | "bundle">;
 
@@ -49,8 +52,7 @@ export function jobSpec(
     return card ? { resumed, boxMs, apps, card } : { error: "not-approved" };
   }
 
-  // The colon of a changed task would pass for the start of a list.
-  const shape = jobShape(task.replaceAll(EARLIER_REQUEST, ""));
+  const shape = shapeOf(task);
   if (!shape.job && !isRecord(asked)) return null;
   const wanted = isNumber(given) && given > 0 ? given : shape.boxMs;
   const boxMs = clamp(wanted, JOB_LIMITS.minBoxMs, JOB_LIMITS.maxBoxMs);
@@ -59,6 +61,15 @@ export function jobSpec(
   // A card must show the whole task. One that is too long for it can still be tried in one run.
   if (!card) return null;
   return { resumed: null, boxMs, apps, names: shape.items, count: shape.count, card };
+}
+
+function shapeOf(task: string): JobShape {
+  // The colon of a changed task would pass for the start of a list.
+  const shape = jobShape(task.replaceAll(EARLIER_REQUEST, ""));
+  const parts = task.split(EARLIER_REQUEST);
+  if (shape.why !== "apps" || parts.length === 1 || !REPLACES_RE.test(task)) return shape;
+  const shapes = parts.map(jobShape);
+  return shapes.find(({ job }) => job) ?? { job: false, boxMs: shape.boxMs };
 }
 
 /** The app that the task opens, or the one in front, and then the others that the task names. */

@@ -18,6 +18,7 @@ test.each([
   { task: "Add a row in Numbers", change: "Use Chrome instead", isJob: false },
   { task: "Open Numbers and add a row", change: "No, in Excel", isJob: false },
   { task: "Add a row in Numbers", change: "Copy it to Mail too", isJob: true },
+  { task: "Add a row in Numbers instead", change: "Copy it to Mail too", isJob: true },
   { task: "Copy the total from Numbers into Mail", change: "Use Excel instead", isJob: true },
 ])("“$change” after “$task” is a long job: $isJob", ({ task, change, isJob }) => {
   expect(specOf(amendedTask(task, change)) !== null).toBe(isJob);

@@ -67,7 +67,8 @@ function shapeOf(task: string): JobShape {
   // The colon of a changed task would pass for the start of a list.
   const shape = jobShape(task.replaceAll(EARLIER_REQUEST, ""));
   const parts = task.split(EARLIER_REQUEST);
-  if (shape.why !== "apps" || parts.length === 1 || !REPLACES_RE.test(task)) return shape;
+  const [change = ""] = parts;
+  if (shape.why !== "apps" || parts.length === 1 || !REPLACES_RE.test(change)) return shape;
   const shapes = parts.map(jobShape);
   return shapes.find(({ job }) => job) ?? { job: false, boxMs: shape.boxMs };
 }

@@ -22,7 +22,7 @@ import { createEvent } from "../core/events.ts";
 import { armErrorPause } from "./error-pause.ts";
 import { createObserve } from "./observe.ts";
 import { createStepPainter } from "./paint-step.ts";
-import { questionOnScreen } from "./on-screen.ts";
+import { coveringWindow, questionOnScreen } from "./on-screen.ts";
 import { createSpokenWalk } from "./spoken-walk.ts";
 import { createGuide } from "./start-session.ts";
 
@@ -304,6 +304,20 @@ test("a stop request ends the walkthrough on screen and is acknowledged once", (
   walk.begin("again", []);
   walk.over();
   expect(walk.walkStopTurn("stop")).toBe(false);
+});
+
+test.each([
+  { what: "open", settingsOnly: true, covers: { x: 10, y: 20, w: 900, h: 600 } },
+  { what: "closing to show an answer's drawing", settingsOnly: false, covers: null },
+])("Settings that is $what covers the app beneath: $covers", ({ settingsOnly, covers }) => {
+  const getBounds = () => ({ x: 10, y: 20, width: 900, height: 600 });
+  const win = { isAlwaysOnTop: () => false, getBounds };
+  const core = {
+    shell: { BrowserWindow: { getFocusedWindow: () => win } },
+    screen: { appInUse: () => 512 },
+    state: { win, settingsOnly, firstRunPending: false },
+  } as unknown as Parameters<typeof coveringWindow>[0]; // only the parts that it uses
+  expect(coveringWindow(core)).toEqual(covers);
 });
 
 test("keeps a spoken question while the steps of its answer are shown", () => {

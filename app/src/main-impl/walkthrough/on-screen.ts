@@ -12,6 +12,7 @@ import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.t
 import type { Steering } from "#main/moxel/routing/steps/walkthrough.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
 import { overlayLocalDip } from "#main/overlay/fleet/cursor-ticker.ts";
 import type { Answer } from "../answer/contract.ts";
@@ -253,6 +254,21 @@ export function questionOnScreen(
   return () => question;
 }
 
+/** Returns the place of our own window that lies over the app in use. */
+export function coveringWindow({
+  shell,
+  screen,
+  state,
+}: Pick<Core, "shell" | "screen" | "state">): Box | null {
+  const front = shell.BrowserWindow.getFocusedWindow();
+  // Windows that stay on top are see-through or small. Without another app, the read is of our own.
+  if (!front || front.isAlwaysOnTop() || screen.appInUse() === null) return null;
+  // Settings closes to show the drawing of an answer, and keeps the focus until it is gone.
+  if (front === state.win && !state.settingsOnly && !state.firstRunPending) return null;
+  const { x, y, width: w, height: h } = front.getBounds();
+  return { x, y, w, h };
+}
+
 function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
   const { channels, fromTrustedAppFrame } = core;
   const { fleet: overlays, scenes } = core.overlays;
@@ -290,13 +306,7 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
       const { app = "", targets, windows = [] } = read;
       return { bundle: app, targets, windows, menus: [] };
     },
-    coveredBy() {
-      const front = core.shell.BrowserWindow.getFocusedWindow();
-      // Windows that stay on top are see-through or small. Without another app, the read is of our own.
-      if (!front || front.isAlwaysOnTop() || core.screen.appInUse() === null) return null;
-      const { x, y, width: w, height: h } = front.getBounds();
-      return { x, y, w, h };
-    },
+    coveredBy: () => coveringWindow(core),
     said: () => [question(), guide.live()?.goal].filter(Boolean).join(" "),
     locate: createVisionLocate({
       mayCapture: core.screen.captureGranted,

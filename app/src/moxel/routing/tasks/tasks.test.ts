@@ -123,9 +123,12 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
   }
   const hear = (words: string, how?: Parameters<typeof rig.hear>[1]) =>
     settled(rig.hear(words, how));
-  function type(words: string, app: string | null = null): Promise<string[]> {
+  function type(
+    words: string,
+    app: string | null = null,
+    { signal } = new AbortController(),
+  ): Promise<string[]> {
     did.length = 0;
-    const { signal } = new AbortController();
     return settled(typed.typedTaskTurn("moxel", words, { signal, turnId: "t", app }));
   }
   return {
@@ -447,9 +450,9 @@ describe("stops", () => {
   );
 
   test.each(["heard", "typed"])(
-    "a change is kept when the stopped run takes long to end, and dropped after a typed stop: %s",
+    "a change is kept when the stopped run takes long to end, and dropped after a stop: %s",
     async (how) => {
-      const change = async (isStopped: boolean) => {
+      const change = async (stop?: "words" | "button") => {
         const it = setUp();
         it.sessions.startSession(
           [],
@@ -463,15 +466,18 @@ describe("stops", () => {
           { kind: "computer", title: TASK },
         );
         const words = "No, call it costs instead";
-        const turn = how === "typed" ? it.type(words) : it.hear(words);
+        const answer = new AbortController();
+        const turn = how === "typed" ? it.type(words, null, answer) : it.hear(words);
         await it.clock.advance(4000);
-        if (isStopped) await it.typedStop("stop", { isForAnswer: true });
+        if (stop === "words") await it.typedStop("stop", { isForAnswer: true });
+        if (stop === "button") answer.abort();
         await it.clock.advance(4000);
         await turn;
         return it.running();
       };
       const amended = `No, call it costs instead. The earlier request was: ${TASK}`;
-      expect([await change(false), await change(true)]).toEqual([[amended], []]);
+      expect([await change(), await change("words")]).toEqual([[amended], []]);
+      if (how === "typed") expect(await change("button")).toEqual([]);
     },
   );
 

@@ -127,8 +127,11 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     if (command?.handled) return { line: "", card: false }; // the lane says what it did
     const over = turn.app ?? null;
     const app = over ?? deps.peekScene()?.app ?? "";
-    if (deps.stopRunsByVoice(words) && !(await deps.stoppedToChange(words, app)))
-      return { line: TYPED_TASK_LINES.stopping, card: true };
+    if (deps.stopRunsByVoice(words)) {
+      const isChange = await deps.stoppedToChange(words, app);
+      // The page's Stop button ends only the turn, and the change with it.
+      if (!isChange || turn.signal.aborted) return { line: TYPED_TASK_LINES.stopping, card: true };
+    }
     if (saysSecret(words)) return { line: TYPED_TASK_LINES.needsYou, card: true };
 
     let reply = { line: "", card: false };

@@ -58,7 +58,13 @@ test("the button shows a start that waits, until notes run or the user has taken
   expect(shown()).toEqual(["Stopping", "busy"]);
   await vi.advanceTimersByTimeAsync(100);
   expect(shown()).toEqual(["Start notes", "idle"]);
-  byId("nt-start").click();
+
+  setListening(true);
+  byId("nt-start").click(); // by mistake
+  setListening(false);
+  await vi.advanceTimersByTimeAsync(300);
+  byId("nt-consent-start").click();
+  await vi.advanceTimersByTimeAsync(0);
   expect(shown()).toEqual(["Starting", "busy"]);
   vi.useRealTimers();
 });

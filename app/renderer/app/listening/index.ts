@@ -38,7 +38,7 @@ const TIER_MSG: ReadonlyMap<string, string> = new Map([
 ]);
 const START_FAILED =
   "Capturing couldn’t start. Check that Ottervale can use the microphone, then try again.";
-/** A stop shows for at least this long, so that an impatient second press on Stop does not record again. */
+/** A stop shows for at least this long, so that an impatient second click on Stop does not record again. */
 const STOP_SHOWN_MS = 1000;
 
 interface Parts {
@@ -50,7 +50,8 @@ interface Parts {
 let parts: Parts | null = null;
 let listenStart = 0;
 let lost: LostSides = {};
-let isStopShown = false;
+/** The stop that the button shows. A start from elsewhere ends that early. */
+let shownStop: { over: Promise<void>; end: () => void } | null = null;
 /** Called when the user takes back the start that is waiting. */
 let onTakenBack = () => {};
 
@@ -60,13 +61,17 @@ export function capture(): Capture {
 
 export function startListening(): void {
   // The second click of a double-click would take the start back.
-  onSinglePress(byId("nt-start"), () => void toggleCapture());
+  onSinglePress(byId("nt-start"), () => shownStop || void toggleCapture());
 }
 
 /** Every way to start or stop notes comes through here. */
 export async function toggleCapture(): Promise<void> {
-  if (isStopShown) return;
   const { toggle } = made();
+  if (shownStop) {
+    if (toggle.busy()) return;
+    shownStop.end();
+    await shownStop.over;
+  }
   if (pageState.listening) return showStop(toggle.toggle());
   const isStart = !toggle.busy();
   if (isStart) markStartAsked();
@@ -94,12 +99,16 @@ async function showStart(start: Promise<unknown>): Promise<void> {
 
 async function showStop(stop: Promise<unknown>): Promise<void> {
   const button = byId("nt-start");
-  isStopShown = true;
+  let end = () => {};
+  const isEnded = new Promise<void>((resolve) => (end = resolve));
+  const isSeen = Promise.race([sleep(STOP_SHOWN_MS), isEnded]);
+  button.setAttribute("aria-label", "Stopping");
+  const over = whileBusy(button, "Stopping", () => Promise.all([stop, isSeen]));
+  shownStop = { over, end };
   try {
-    button.setAttribute("aria-label", "Stopping");
-    await whileBusy(button, "Stopping", () => Promise.all([stop, sleep(STOP_SHOWN_MS)]));
+    await over;
   } finally {
-    isStopShown = false;
+    shownStop = null;
     paintButtons(pageState.listening);
   }
 }
@@ -183,7 +192,7 @@ export function tellCapture(line: string, change?: LostSides): void {
 
 function paintButtons(active: boolean): void {
   const start = document.querySelector("#nt-start");
-  if (start && !isStopShown) {
+  if (start && !shownStop) {
     start.textContent = active ? "Stop" : "Start notes";
     start.setAttribute("aria-label", active ? "Stop taking notes" : "Start notes");
     start.classList.toggle("is-primary", !active);

@@ -82,6 +82,7 @@ export function wire(core: Core, features: Features): Conversation {
   const common = { ...sessionBasics(core, features), sink };
 
   const conversation = createVoiceConversation({
+    clock: core.clock,
     send,
     talkSupport: stt.talkSupport,
     residentFeed: core.overlays.residentFeed,

@@ -22,6 +22,7 @@ function setUp() {
     onStop: () => false,
   });
   const conversation = createVoiceConversation({
+    clock,
     send: (channel: string, payload?: unknown) =>
       void told.push([channel, ...Object.values(payload ?? {})].join(" ")),
     isEnabled: () => facts.isEnabled,
@@ -112,12 +113,41 @@ test("a lost utterance or a failed reply is told, and only silence ends the conv
   ]);
 });
 
-test("a conversation that ends because nobody spoke says so, as its window is usually closed", async () => {
-  const { page, told, clock } = setUp();
+test.each([
+  { frames: ["AAAA", "AAEA"], says: /^Voice conversation ended\.$/ },
+  { frames: ["AAAA"], says: /No sound came through/ },
+])(
+  "a conversation that ends in silence says so, as its window is usually closed: $says",
+  async ({ frames, says }) => {
+    const { page, told, clock } = setUp();
+    await page.ask("voice:start", {});
+    for (const b64 of frames) await page.ask("voice:send-audio", { b64 });
+    await clock.advance(25_000);
+    expect(told).toEqual(["voice:ended silence", expect.stringMatching(says)]);
+  },
+);
+
+test("the silence limit starts with the microphone, which may open only after the system has asked", async () => {
+  const { page, conversation, clock } = setUp();
   await page.ask("voice:start", {});
-  await page.ask("voice:send-audio", { b64: "AAAA" });
-  await clock.advance(25_000);
-  expect(told).toEqual(["voice:ended silence", "Voice conversation ended."]);
+  await clock.advance(15_000);
+  await page.ask("voice:send-audio", { b64: "AAEA" });
+  await clock.advance(19_000);
+  expect(conversation.live()).not.toBeNull();
+});
+
+test("a conversation that is slow to start shows that it is starting, until its result is known", async () => {
+  const { page, conversation, told, clock } = setUp();
+  conversation.voiceChordPressed();
+  await clock.advance(1000);
+  const starting = ["voice:chord-start", "Starting your voice conversation…"];
+  expect(told).toEqual(starting);
+  await page.ask("voice:chord-result", { ok: false, reason: "gateway-refused" });
+
+  conversation.voiceChordPressed();
+  await page.ask("voice:chord-result", { ok: false, reason: "gateway-refused" });
+  await clock.advance(1000);
+  expect(told).toEqual([...starting, "voice:chord-start"]);
 });
 
 test("a spoken stop that ends a task is not answered", async () => {

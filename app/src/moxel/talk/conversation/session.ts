@@ -124,6 +124,7 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
   #isClosed = false;
   #fellSilent = false;
   #speechBytes = 0;
+  #hasSound = false;
   #tokenId: string | null = null;
   /** The token was never used, so it can go back without a charge. */
   #abortOnClose = false;
@@ -157,6 +158,11 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
     return this.#fellSilent;
   }
 
+  /** False while the microphone has delivered only zeros, as from a muted device. */
+  get hasSound(): boolean {
+    return this.#hasSound;
+  }
+
   /** On failure it has released whatever it opened. */
   async connect(): Promise<{ sessionId: string }> {
     const { managed, sttKind, accessToken = "", apiKey = "" } = this.#options;
@@ -187,6 +193,7 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
     if (frame.length === 0) return;
     if (this.#speechBytes === 0) this.emit("microphone");
     this.#speechBytes += frame.length;
+    this.#hasSound ||= frame.some((byte) => byte !== 0);
     this.#stt.sendAudio(frame);
   }
 
@@ -324,6 +331,7 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
     const isHearing = sttKind === "batch-turns" ? this.#followUtterances() : () => false;
     const noteVoice = () => void (this.#lastHeardAt = clock.monotonic());
     noteVoice();
+    this.once("microphone", noteVoice); // the user may have been asked for it until now
     this.#stt?.on("partial", noteVoice);
     this.#stt?.on("turnStart", noteVoice);
     this.#stopTimers.push(

@@ -9,6 +9,7 @@ import type { VoiceEndReason, VoiceStarted } from "#bridge/types/speech.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import { attempt, errorCode, errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -21,6 +22,8 @@ const log = createLog("conversation");
 
 const WARNING_ICON = "exclamationmark.triangle";
 const FROM = { src: "conversation" } as const;
+/** A start that takes longer is shown. A microphone can take seconds to open, and its permission is asked for first. */
+const SHOW_STARTING_MS = 400;
 const SENTENCE_END = /[.!?…。！？]["'”’)]*\s*$/;
 
 export interface VoiceConversation {
@@ -39,6 +42,7 @@ export interface VoiceConversation {
 }
 
 export interface ConversationDeps {
+  clock: Pick<Clock, "after">;
   send: Send;
   isEnabled: () => boolean;
   hasMainWindow: () => boolean;
@@ -74,6 +78,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   let live: ConversationSession | null = null;
   /** The user has ended the conversation, and the user was told. */
   let isEndTold = false;
+  let cancelStarting = () => {};
 
   return {
     start,
@@ -126,7 +131,8 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
       if (live !== session) return;
       endVoiceSession(session.fellSilent ? "silence" : "closed");
       // Nothing on the desktop shows that it is over. Without any audio the page may still be opening the microphone.
-      if (session.fellSilent && session.sttSeconds > 0) notice(WORDS.ended, "mic.slash");
+      if (!session.fellSilent || session.sttSeconds === 0) return;
+      notice(session.hasSound ? WORDS.ended : WORDS.endedWithoutSound, "mic.slash");
     });
     session.on("turn:failed", ({ error }) => deps.tellSpokenFailure(error, WORDS.unheard));
     session.on("reply:start", ({ userText }) => {
@@ -163,6 +169,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     const session = live;
     if (!session) return false;
     live = null;
+    cancelStarting();
     attempt(() => session.close());
     attempt(() => deps.showMicrophone(false));
     // Its error listener stays: a socket can still fail after it has closed.
@@ -184,6 +191,8 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     if (!deps.hasMainWindow()) return notice(WORDS.noWindow, "mic");
     // The page starts it: a socket opened from here would be billed with no microphone feeding it.
     send("voice:chord-start", {});
+    cancelStarting();
+    cancelStarting = deps.clock.after(SHOW_STARTING_MS, () => notice(WORDS.starting, "mic"));
   }
 
   function pageRestored(): void {
@@ -191,6 +200,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   }
 
   function tellChordResult(result: unknown): void {
+    cancelStarting();
     if (isEndTold && isRecord(result) && result["reason"] === "ended") return;
     const line = voiceChordResultLine(result, deps.platform());
     const isListening = isRecord(result) && result["ok"] === true && result["captureOk"] !== false;

@@ -8,7 +8,10 @@ import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import { Words } from "#page/lib/words/words.ts";
 
 export const CONVERSATION_WORDS = {
+  starting: "Starting your voice conversation…",
   ended: "Voice conversation ended.",
+  endedWithoutSound:
+    "Voice conversation ended. No sound came through. Check that your microphone isn’t muted, then try again.",
   off: "Voice conversation is off. Turn it on in Settings.",
   noWindow: "Start voice conversation from Settings.",
   signIn: "Sign in to use voice.",

@@ -2,7 +2,8 @@
  * NAME     chord-hold: opens a talk hold, and closes it however it ends
  * PURPOSE  One path closes the microphone and lets Moxel speak again, whatever ended the hold.
  * SCOPE    createTalkHold, for the talk chord and the Speak button. The words are settled in chord-release.ts.
- * NOTES    "Listening" shows from the first frame, not from the key press: until then nothing is heard.
+ * NOTES    For held keys, "Listening" shows from the first frame: until then nothing is heard. A click on the Speak
+ *          button shows it at once, or it would seem to have done nothing while the microphone opens.
  */
 import { BYTES_PER_SAMPLE, SAMPLE_RATE } from "#main/audio/pcm.ts";
 import { computeReleaseMicNotice, hasLostSound } from "#main/moxel/gates/mic-recovery.ts";
@@ -111,6 +112,7 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     unsettled.add(stt);
     speechHold.down("talk");
     residentFeed.turn("listen", { src: "chord" });
+    if (source === "speak") attempt(() => deps.showListening(true));
     // Drawing takes the mouse, which the user needs to press the Speak button again.
     if (source === "chord") attempt(() => drawing.start());
     attempt(() => deps.runHold()?.hold());

@@ -453,8 +453,9 @@ test("the Speak button ends after the last phrase, and starts anew however its h
 });
 
 test("a double-click on the Speak button starts listening, whatever its second half lands on", async () => {
-  const { hold, clock } = setUp();
+  const { hold, clock, seen } = setUp();
   hold.notchSpeakTapped();
+  expect(seen.band).toBe("listening"); // before the microphone has delivered anything
   await clock.advance(300);
   hold.notchSpeakTapped();
   hold.clicked();

@@ -175,6 +175,14 @@ test("the open microphone is shown until the end, and a click where it shows end
   expect(told).toEqual(["voice:ended clicked", "Voice conversation ended."]);
 });
 
+test("a microphone that is unplugged is no longer shown as open", async () => {
+  const { page, conversation, facts } = setUp();
+  await page.ask("voice:start", {});
+  await page.ask("voice:send-audio", { b64: "AAEA" });
+  await page.ask("voice:chord-result", { ok: true, captureOk: false, reason: "no-microphone" });
+  expect([facts.isMicShown, conversation.live() !== null]).toEqual([false, true]);
+});
+
 test("the chord asks the page to start, and ends a conversation even after Voice was turned off", async () => {
   const { page, conversation, facts, told, clock } = setUp();
   conversation.voiceChordPressed();

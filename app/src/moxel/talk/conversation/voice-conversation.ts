@@ -37,7 +37,7 @@ export interface VoiceConversation {
   surfaceClicked(): boolean;
   /** The page was loaded again, and its microphone no longer feeds the conversation: the page starts a new one. */
   pageRestored(): void;
-  /** Reports how the start went that the chord asked the page for. */
+  /** Reports how the start went that the chord asked the page for, and a microphone that was lost afterwards. */
   tellChordResult(result: unknown): void;
 }
 
@@ -203,7 +203,10 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     cancelStarting();
     if (isEndTold && isRecord(result) && result["reason"] === "ended") return;
     const line = voiceChordResultLine(result, deps.platform());
-    const isListening = isRecord(result) && result["ok"] === true && result["captureOk"] !== false;
+    const { ok, captureOk } = isRecord(result) ? result : {};
+    // The page also reports a microphone that was unplugged later.
+    if (captureOk === false) attempt(() => deps.showMicrophone(false));
+    const isListening = ok === true && captureOk !== false;
     if (line) notice(line, isListening ? "mic" : WARNING_ICON);
   }
 }

@@ -28,8 +28,11 @@ export interface Capture {
   dispose(): void;
 }
 
-/** `send` receives each frame as base64. */
-export function createCapture(send: (b64: string) => void): Capture {
+/** `send` receives each frame as base64. `onLost` is called when the microphone is gone and no other one opens. */
+export function createCapture(
+  send: (b64: string) => void,
+  onLost: (reason: CaptureFailure) => void,
+): Capture {
   const undo: (() => unknown)[] = [];
   let isClosed = false;
 
@@ -43,10 +46,11 @@ export function createCapture(send: (b64: string) => void): Capture {
   }
 
   /** A headset was pulled: the conversation goes on with the system's next microphone. */
-  function onDisconnected(): void {
+  async function onDisconnected(): Promise<void> {
     if (isClosed) return;
     release();
-    void begin();
+    const reopened = await begin();
+    if (!reopened.ok && !isClosed) onLost(reopened.reason);
   }
 
   function connect(mediaStream: MediaStream): void {
@@ -83,7 +87,8 @@ export function createCapture(send: (b64: string) => void): Capture {
       if (typeof AudioContext === "undefined") return { ok: false, reason: "no-audiocontext" };
       reason = "ctx-failed";
       connect(stream);
-      for (const track of stream.getTracks()) track.addEventListener("ended", onDisconnected);
+      for (const track of stream.getTracks())
+        track.addEventListener("ended", () => void onDisconnected());
       return { ok: true };
     } catch (error) {
       if (error instanceof DOMException && error.name === "NotFoundError") reason = "no-microphone";

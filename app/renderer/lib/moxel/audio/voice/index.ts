@@ -23,6 +23,10 @@ export function createMoxelVoice(
   voice?.onEnded(({ reason }) => session.ended(reason));
   // Every reply ends with this push, whether it was completed, cut off or left unspoken.
   ov.on("moxel:tts:done", () => session.cancelPlayback());
+  session.onMicrophoneLost(
+    (reason) =>
+      void voice?.chordResult({ ok: true, captureOk: false, reason }).catch(() => undefined),
+  );
   voice?.onChordStart(() => {
     if (row.isActive()) return; // the main process ends a live conversation itself
     row

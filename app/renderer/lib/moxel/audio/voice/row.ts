@@ -71,6 +71,7 @@ export function createVoiceRow(session: VoiceSession): VoiceRow {
   }
 
   session.onEnded((reason) => draw("ended", reason));
+  session.onMicrophoneLost((reason) => draw("mic-blocked", reason));
   session.onTranscript((text) => {
     transcript = text;
     draw();

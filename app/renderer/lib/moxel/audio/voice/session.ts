@@ -31,6 +31,8 @@ export interface VoiceSession {
   ended(reason: string): void;
   onTranscript(listener: (transcript: string) => void): void;
   onEnded(listener: (reason: string) => void): void;
+  /** The microphone is gone, and the conversation hears nothing any more. */
+  onMicrophoneLost(listener: (reason: string) => void): void;
 }
 
 export interface SessionDeps {
@@ -49,6 +51,7 @@ export function createVoiceSession({
 }: SessionDeps): VoiceSession {
   const transcriptListeners: ((transcript: string) => void)[] = [];
   const endListeners: ((reason: string) => void)[] = [];
+  const lossListeners: ((reason: string) => void)[] = [];
   let live: Live | null = null;
   let transcript = "";
   let isFresh = false;
@@ -76,7 +79,12 @@ export function createVoiceSession({
     const answer = await voice.start(options);
     if (!answer?.ok) return answer ?? { ok: false, reason: "start-failed" };
     setTranscript("");
-    const capture = openCapture((b64) => void voice.sendAudio(b64).catch(() => undefined));
+    const capture = openCapture(
+      (b64) => void voice.sendAudio(b64).catch(() => undefined),
+      (reason) => {
+        for (const listener of lossListeners) attempt(() => listener(reason));
+      },
+    );
     // Recorded before the microphone opens, so that an end that arrives meanwhile closes it.
     const session: Live = { ...answer, capture, captureOk: false, captureReason: null };
     live = session;
@@ -119,6 +127,7 @@ export function createVoiceSession({
     },
     onTranscript: (listener) => void transcriptListeners.push(listener),
     onEnded: (listener) => void endListeners.push(listener),
+    onMicrophoneLost: (listener) => void lossListeners.push(listener),
   };
 }
 

@@ -110,6 +110,17 @@ test("a conversation goes on with the next microphone when a headset is pulled",
   expect(next.active).toBe(false);
 });
 
+test("a conversation whose only microphone is pulled says so", async () => {
+  const { voice, microphone, stream, bridge, shown } = setUp();
+  await voice.toggle();
+  microphone.mockRejectedValue(new DOMException("Requested device not found", "NotFoundError"));
+  stream.getTracks()[0]?.dispatchEvent(new Event("ended"));
+  await expect
+    .poll(() => bridge.chordResult.mock.calls)
+    .toEqual([[{ ok: true, captureOk: false, reason: "no-microphone" }]]);
+  expect(shown()).toContain("Stop conversation | Connected, but I can’t find a microphone.");
+});
+
 test("on a computer without a microphone, the row doesn't call it blocked", async () => {
   const { voice, microphone, shown } = setUp();
   microphone.mockRejectedValue(new DOMException("Requested device not found", "NotFoundError"));

@@ -274,3 +274,19 @@ test("a refused question returns to the box whole", () => {
   box.submit(question, () => false);
   expect(notch.draft).toHaveBeenCalledWith(question);
 });
+
+test("a stop typed after a question that has come back is a stop", () => {
+  const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };
+  const box = createTypingBox({ notch, isPanel: true, isBusy: () => true, isVoice: () => false });
+  const stop = vi.fn();
+  const { take } = createTypedQuestions({
+    keepTypedOver: () => undefined,
+    isRunLive: () => false,
+    isBusy: () => true,
+    ask: () => undefined,
+    stop,
+  });
+  for (const words of ["a", "b", "c", "Send it to Ann"]) box.submit(words, take);
+  box.submit(`${notch.draft.mock.lastCall?.[0]}stop`, take);
+  expect(stop).toHaveBeenCalledWith("stop", { isAnswering: true });
+});

@@ -12,8 +12,8 @@ const TYPED_QUEUE_MAX = 3;
 type Waited = Required<Pick<AskOptions, "waited" | "typedOver">>;
 
 export interface TypedQuestions {
-  /** Returns false if the queue is full. */
-  take: (words: string) => boolean;
+  /** Returns false if the queue is full. `added`: the end of the words, which may be a "stop" typed after an old question. */
+  take: (words: string, added?: string) => boolean;
   /** Returns the question as it was typed here, or "" if it came from elsewhere. */
   typedAs: (question: string) => string;
   /** Call when an answer has ended. */
@@ -76,10 +76,12 @@ export function createTypedQuestions(deps: {
   return {
     typedAs: (question) =>
       asked.findLast((one) => routeTyped(one).text.trim() === question.trim()) ?? "",
-    take(words) {
+    take(words, added = "") {
       const isAnswering = deps.isBusy() || reading !== null;
-      if (isTypedStop(words, { runLive: deps.isRunLive(), streaming: isAnswering })) {
-        stopTyped(words, isAnswering);
+      const now = { runLive: deps.isRunLive(), streaming: isAnswering };
+      const stop = [words, added].find((one) => isTypedStop(one, now));
+      if (stop !== undefined) {
+        stopTyped(stop, isAnswering);
       } else if (isAnswering) return holdTyped(words);
       else void ask(words);
       return true;

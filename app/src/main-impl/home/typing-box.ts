@@ -26,8 +26,11 @@ export interface TypingBox {
   giveBackSpoken(words: string): void;
   /** Sends the draft and the activity to a surface that has just started. */
   restore(): void;
-  /** Passes the text to `accept`. If that returns false, the text goes back into the box. */
-  submit(words: string, accept: (words: string) => boolean): void;
+  /**
+   * Passes the text to `accept`, with what the user has added to a question that had come back. If that returns false,
+   * the text goes back into the box.
+   */
+  submit(words: string, accept: (words: string, added: string) => boolean): void;
 
   draftChanged(words: string): void;
   pointerMoved(isOnSurface: boolean): void;
@@ -63,6 +66,8 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
   let draft = "";
   /** The draft is a spoken question that was not answered, as it was heard. */
   let isSpoken = false;
+  /** A question that came back into the box, as it was put there. */
+  let returned = "";
   /** The box was opened during an answer, so the questions queued behind that answer must not close it. */
   let isOpenedOverAnswer = false;
   /** True once the user has left the box, even if the notch still reports "expanded". */
@@ -73,8 +78,14 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
 
   function fill(words: string): void {
     isSpoken = false;
+    returned = "";
     draft = cutText(words, DRAFT_MAX);
     notch.draft(draft);
+  }
+
+  function putBack(words: string): void {
+    fill(typeOnFrom(words));
+    returned = draft;
   }
 
   return {
@@ -84,11 +95,11 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
       fill(opening + (isSpoken ? "" : draft.slice(earlier.length)));
     },
     giveBack(words) {
-      if (words && !draft) fill(typeOnFrom(words));
+      if (words && !draft) putBack(words);
     },
     giveBackSpoken(words) {
       if (draft ? !isSpoken : !words) return;
-      fill(typeOnFrom(words));
+      putBack(words);
       isSpoken = true;
     },
     open() {
@@ -104,8 +115,10 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
       notch.setActivity(notch.activity());
     },
     submit(words, accept) {
+      const added = returned && words.startsWith(returned) ? words.slice(returned.length) : "";
       draft = "";
-      if (!accept(words)) return fill(words);
+      returned = "";
+      if (!accept(words, added)) return putBack(words);
       notch.setActivity(isBusy() ? "thinking" : "idle");
     },
     draftChanged(words) {

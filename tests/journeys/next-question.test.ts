@@ -6,14 +6,15 @@ import { picture } from "./journey.ts";
 // it replies.
 process.env["QRX_MOCK_PROVIDER"] = "1";
 
-const asked: ((answer: string) => void)[] = [];
+const asked: ((answer: string | Error) => void)[] = [];
 const app = startHere("windows", ({ core: { models } }) => {
   const real = models.createProvider;
   const createProvider: typeof real = (settings) => ({
     ...real(settings),
     stream: ({ onToken }) =>
-      new Promise((done) => {
+      new Promise((done, fail) => {
         asked.push((answer) => {
+          if (answer instanceof Error) return fail(answer);
           onToken?.(answer);
           done(answer);
         });
@@ -91,5 +92,20 @@ test("typing while Moxel thinks goes to the app that the user was in", async () 
   await hands.type(" and Ben");
   await hands.see("Ann and Ben");
   await person.look(picture("next-question-typed-on"));
+  await answer("[MSG:Nobody]");
+});
+
+test("while Moxel thinks, the failure of the last question isn't shown as that of the next", async () => {
+  const { core, person, skipTime } = app();
+  await ask("Who has seen this?");
+  await reachesModel();
+  asked.shift()?.(new Error("cut off"));
+  const failure = `document.querySelector(".say-card")?.textContent.includes("Try asking again")`;
+  await person.waitFor("overlay.html", failure);
+  await skipTime(2_000); // the user reads it
+  await ask("Who has changed this?");
+  await reachesModel();
+  expect(core.cards.state().card).toBeNull();
+  await person.look(picture("next-question-after-failure"));
   await answer("[MSG:Nobody]");
 });

@@ -58,6 +58,10 @@ interface Notice {
   rejected?: readonly string[];
   /** The overlay shows the answer that this is about as a subtitle, which another subtitle would replace. */
   keepsSubtitle?: boolean;
+  /** It tells what became of a question. Its card goes when the next one is asked. */
+  reply?: boolean;
+  /** It is sent only once in a run, so an answer's card does not end it before it can be read. */
+  mustRead?: boolean;
 }
 
 export const hostPushes = {

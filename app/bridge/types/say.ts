@@ -133,4 +133,6 @@ export type ShowCard = (card: {
   actions?: { id: string; label: string }[];
   timeoutMs?: number;
   stays?: boolean;
+  /** It tells what became of a question, and goes when the next one is asked. */
+  reply?: boolean;
 }) => boolean;

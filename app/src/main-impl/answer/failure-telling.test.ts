@@ -171,8 +171,8 @@ test("tells a spoken turn's failure by its cause, on one surface", async () => {
   expect(told).toEqual(["gateway", "refusal", "generic"]);
   expect(at.shown).toMatchObject([{ text: "Sign in to continue." }]);
   expect(at.pushes.slice(1)).toEqual([
-    ["notice", { message: "Not that one." }],
-    ["notice", { message: "Try again." }],
+    ["notice", { message: "Not that one.", reply: true }],
+    ["notice", { message: "Try again.", reply: true }],
   ]);
 });
 

@@ -36,7 +36,7 @@ export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other
   const { send, cards, state } = deps;
   send("answer:error", errorPayload(error));
   captionIfBehind(ANSWER_FAILED, deps);
-  const card = { icon: "xmark.octagon", kind: "error", text: ANSWER_FAILED };
+  const card = { icon: "xmark.octagon", kind: "error", text: ANSWER_FAILED, reply: true };
   if (state.notchMode)
     void tellNow(ANSWER_FAILED, () => cards.card(card), deps, { voice: "system" });
   return "other";
@@ -48,7 +48,9 @@ export function tellSpokenFailure(
   fallback: string,
   deps: Deps,
   tell = (message: string): void =>
-    void tellNow(message, () => deps.send("notice", { message }), deps, { voice: "system" }),
+    void tellNow(message, () => deps.send("notice", { message, reply: true }), deps, {
+      voice: "system",
+    }),
 ): "gateway" | "refusal" | "generic" {
   const errors = withCause(error);
   const refusal = errors.find(isRefusal);
@@ -81,7 +83,7 @@ function tellRefusal(payload: PayloadOf<"answer:error">, deps: Deps): void {
   captionIfBehind(payload.message, deps);
   if (!state.notchMode) return;
   clearOldRefusal(cards);
-  const show = () => showRefusal(payload, cards);
+  const show = () => showRefusal(payload, cards, { reply: true });
   // The button is still needed once the open question is answered, so its card may wait.
   if (refusalAction(payload) && cards.state().card?.decision) show();
   const alwaysSaid = payload.action === "region";
@@ -108,7 +110,11 @@ export function clearOldRefusal(cards: OpenCard): void {
   if (cards.state().card?.ids.some(isRefusalButton)) cards.cardClear();
 }
 
-function showRefusal(payload: PayloadOf<"answer:error">, cards: NoticeDeps["cards"]): void {
+function showRefusal(
+  payload: PayloadOf<"answer:error">,
+  cards: NoticeDeps["cards"],
+  { reply = false } = {},
+): void {
   const { message, action } = payload;
   clearOldRefusal(cards);
   // Not an error. The same notice may be up already, because the first regional refusal shows it.
@@ -117,6 +123,7 @@ function showRefusal(payload: PayloadOf<"answer:error">, cards: NoticeDeps["card
     icon: "exclamationmark.triangle",
     kind: action === "wait" ? "warning" : "error",
     text: message,
+    ...(reply && { reply }),
   };
   const button = refusalAction(payload);
   if (button) {

@@ -51,7 +51,10 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const box = createTypingBox({ notch, isPanel, isBusy, isVoice });
   const questions = createTypedQuestions({
     isBusy,
-    ask: answer.askTyped,
+    ask(words, how) {
+      if (!how) cards.clearReply(); // the one before a queued question has only just been answered
+      return answer.askTyped(words, how);
+    },
     keepTypedOver: answer.keepTypedOver,
     isRunLive: core.busy.task,
     stop(words, { isAnswering }) {
@@ -149,7 +152,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     },
     showTypedAnswer(text, how) {
       isReadNext = text !== "" && core.status.ttsWillSpeak();
-      showAnswerCard(core, text, how);
+      showAnswerCard(core, text, { canWait: how?.canWait === true && !isReadNext });
     },
   });
 
@@ -221,11 +224,12 @@ function prewarmFrontRead({ screen: { frontReads } }: Core): void {
 function showAnswerCard(
   { state, cards }: Core,
   answer: string,
-  { canWait = false }: { canWait?: boolean } = {},
+  { canWait }: { canWait: boolean },
 ): void {
   if (!state.notchMode) return;
-  const card = typedAnswerCard(stripForStream(answer, { finished: true }));
-  if (!card) return;
+  const plain = typedAnswerCard(stripForStream(answer, { finished: true }));
+  if (!plain) return;
+  const card = { ...plain, reply: true };
   clearOldRefusal(cards);
   const isShown = cards.card({ ...card, once: true });
   if (!isShown && canWait) cards.card(card);

@@ -22,6 +22,9 @@ import type { RootWith } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { CardParts, Cards } from "./contract.ts";
 
+/** The next question may have been typed while the answer came. */
+const REPLY_SEEN_MS = 1_500;
+
 /** The cards, and the pieces of them that the rest of the overlay wiring uses. */
 export interface CardInternals {
   cards: Cards;
@@ -135,6 +138,11 @@ export function createCards(
       movedOnFromPickers: () => handBack.movedOnFromPickers(),
       cardHoldArm: () => hold.cardHoldArm(),
       windowClicked: (at) => surface.clicked(at, true),
+      clearReply() {
+        const { reply = false, seenAt = null } = surface.state().card ?? {};
+        if (reply && seenAt !== null && clock.monotonic() - seenAt >= REPLY_SEEN_MS)
+          desk.cardClear();
+      },
       showNotice: (notice) => void desk.card(noticeCard(notice)),
       parts,
     },

@@ -72,6 +72,11 @@ export interface Cards
     Pick<CardHold, "cardHoldArm"> {
   /** Records a click on the main window, the Edit Studio or the panel. It may bring up a card under the pointer. */
   readonly windowClicked: (at: Point) => void;
+  /**
+   * Call when a question is asked. Takes down what became of the last one, which would look like the outcome of this one,
+   * unless it came up only a moment ago.
+   */
+  readonly clearReply: () => void;
   /** Shows a notice as a card. */
   readonly showNotice: (notice: PayloadOf<"notice">) => void;
   readonly parts: Parts<CardParts>;

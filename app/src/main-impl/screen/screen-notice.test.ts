@@ -15,7 +15,11 @@ test("a hold that is tried during setup leaves the notice for the first question
   expect(send.mock.calls).toEqual([
     [
       "notice",
-      { message: expect.stringContaining("Screen & System Audio Recording"), kind: "warning" },
+      {
+        message: expect.stringContaining("Screen & System Audio Recording"),
+        kind: "warning",
+        mustRead: true,
+      },
     ],
   ]);
 });

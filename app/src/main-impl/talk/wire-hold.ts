@@ -143,10 +143,13 @@ function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts
     armTurn: talk.armTurn,
     discardOpenPhase: () => talk.engine.discard(),
     discardTurn: talk.discardTurn,
-    showTranscript: (heard) => send("moxel:talk:transcript", heard),
+    showTranscript(heard) {
+      if (heard.transcript) core.cards.clearReply();
+      send("moxel:talk:transcript", heard);
+    },
     endAnswer: () => send("moxel:talk:answer:done", {}),
     notice(message, kind, isAnswered) {
-      const show = () => send("notice", { message, kind });
+      const show = () => send("notice", { message, kind, reply: true });
       void tellNow(message, show, core, { voice: isAnswered ? "none" : "own" });
     },
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),

@@ -33,6 +33,10 @@ export interface Card {
   stays?: true;
   /** Marks a notice that is shown now or never: it is not queued and not shown again. */
   once?: true;
+  /** Tells what became of a question. It goes when the next one is asked. */
+  reply?: true;
+  /** Marks a notice that is sent once in a run: an answer that replaces it too early is followed by it. */
+  mustRead?: true;
   /** Other cards must wait for this one. */
   priority?: "consent";
   rows?: CardRow[];
@@ -50,6 +54,8 @@ export interface CardWish {
   timeoutMs?: number | undefined;
   stays?: boolean | undefined;
   once?: boolean | undefined;
+  reply?: boolean | undefined;
+  mustRead?: boolean | undefined;
   priority?: string | undefined;
   rows?: readonly CardRow[] | undefined;
   appIcon?: string | undefined;
@@ -81,6 +87,8 @@ export function cardPayload(wish: CardWish): { cmd: "card"; card: Card } | null 
     ...(kind && { kind }),
     ...(wish.stays === true && { stays: true }),
     ...(wish.once === true && !isDecision && { once: true }),
+    ...(wish.reply === true && { reply: true }),
+    ...(wish.mustRead === true && !isDecision && { mustRead: true }),
     ...(mayPreempt && { priority: "consent" }),
     ...cleanExtras(wish),
     ...(toggles && { toggles }),

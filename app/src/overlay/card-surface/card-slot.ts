@@ -18,6 +18,8 @@ import { createCardQueue } from "./queue.ts";
 const NOTICE_MS = 12_000;
 /** A notice that a question replaces sooner than this is shown again afterwards. */
 const SEEN_MS = 2_500;
+/** The same for a notice that is sent only once, when an answer replaces it. */
+const READ_MS = 8_000;
 /** How long the page has to paint a question after it was sent. */
 const PAINT_MS = 5_000;
 /** How long a page that is still loading has to load and paint. */
@@ -53,7 +55,7 @@ export class CardSlot<W extends CardWindow> {
 
   state(): CardState | null {
     if (!this.#card) return null;
-    const { payload, decision, owner, ackAt, answered, seenAt, consent } = this.#card;
+    const { payload, decision, owner, ackAt, answered, seenAt, consent, reply } = this.#card;
     return {
       nonce: payload.nonce,
       decision,
@@ -62,6 +64,7 @@ export class CardSlot<W extends CardWindow> {
       ackAt,
       answered,
       seenAt,
+      reply,
       ...(consent && { priority: "consent" }),
       ...(payload.toggles && { toggles: toggleValues(payload.toggles) }),
     };
@@ -213,7 +216,8 @@ export class CardSlot<W extends CardWindow> {
       if (previous.win !== win) deps.takeDown(previous.win, { slot: "card" });
     }
     this.#card = item;
-    if (decision && previous) this.#requeueIfUnread(previous);
+    if (decision && previous) this.#requeueIfUnread(previous, SEEN_MS);
+    else if (item.reply && previous?.requeue?.mustRead) this.#requeueIfUnread(previous, READ_MS);
     if (decision && item.durationMs > 0) this.#startExpiry(item);
     this.#startTimers(item, outcome);
     if (item.payload.a11yFocus) this.#takeFocus(win);
@@ -258,8 +262,8 @@ export class CardSlot<W extends CardWindow> {
     else this.#deps.log("tick refused: not sent");
   }
 
-  #requeueIfUnread(item: CardItem<W>): void {
-    const wasSeen = item.seenAt !== null && this.#now() - item.seenAt >= SEEN_MS;
+  #requeueIfUnread(item: CardItem<W>, readMs: number): void {
+    const wasSeen = item.seenAt !== null && this.#now() - item.seenAt >= readMs;
     if (!item.requeue || item.answered || wasSeen) return;
     this.#queue.add({ card: item.requeue, wait: item.durationMs, deadline: null }, true);
   }
@@ -376,6 +380,7 @@ function createItem<W>(
     decision,
     offer,
     owner,
+    reply: card.reply === true,
     consent: card.priority === "consent" && decision === (owner !== null),
     durationMs: durationOf(card),
     seenAt: null,

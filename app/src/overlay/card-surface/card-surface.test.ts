@@ -228,6 +228,21 @@ test("shows a notice for its full time, and again after a question replaced it",
   expect(text()).toBeUndefined();
 });
 
+test("a notice that is sent only once is shown again after an answer that came too early", async () => {
+  const { desk, text, clock } = setUp();
+  const answer = (words: string) => desk.card({ text: words, reply: true, timeoutMs: 20_000 });
+  desk.card({ text: "I couldn’t see your screen.", mustRead: true });
+  await clock.advance(3_000);
+  answer("June.");
+  answer("July."); // takes the place of an earlier answer for good
+  await clock.advance(20_000);
+  expect(text()).toBe("I couldn’t see your screen.");
+  await clock.advance(9_000);
+  answer("August.");
+  await clock.advance(20_000);
+  expect(text()).toBeUndefined();
+});
+
 test("an offer that another card takes off the screen is reported as lost, unless it is shown anew", () => {
   const { desk, events, up } = setUp();
   const ids = ["refusal-type-kept"];

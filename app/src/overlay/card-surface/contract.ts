@@ -29,6 +29,7 @@ export interface CardState {
   ackAt: number | null;
   answered: boolean;
   seenAt: number | null;
+  reply: boolean;
   priority?: "consent";
   toggles?: Record<string, boolean>;
 }

@@ -25,6 +25,7 @@ export interface CardItem<W> extends ItemBase<W> {
   offer: boolean;
   owner: string | null;
   consent: boolean;
+  reply: boolean;
   /** 0 if the card never expires. */
   durationMs: number;
   seenAt: number | null;

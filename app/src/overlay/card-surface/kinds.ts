@@ -30,6 +30,8 @@ export function noticeCard(notice: {
   kind?: string;
   priority?: string;
   timeoutMs?: number;
+  reply?: boolean;
+  mustRead?: boolean;
 }): CardWish {
   const kind = NOTICE_KINDS.find((known) => known === notice.kind) ?? "info";
   return {
@@ -38,6 +40,8 @@ export function noticeCard(notice: {
     kind,
     ...(notice.priority === "consent" && { priority: "consent" }),
     ...(notice.timeoutMs !== undefined && { timeoutMs: notice.timeoutMs }),
+    ...(notice.reply && { reply: true }),
+    ...(notice.mustRead && { mustRead: true }),
   };
 }
 

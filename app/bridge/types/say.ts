@@ -133,6 +133,8 @@ export type ShowCard = (card: {
   actions?: { id: string; label: string }[];
   timeoutMs?: number;
   stays?: boolean;
+  /** It is shown now or never. Other notices wait behind an open question. */
+  once?: boolean;
   /** It tells what became of a question, and goes when the next one is asked. */
   reply?: boolean;
 }) => boolean;

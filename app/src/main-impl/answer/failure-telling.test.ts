@@ -177,10 +177,10 @@ test("tells a spoken turn's failure by its cause, on one surface", async () => {
 });
 
 test.each([
-  { notchMode: true, shown: [{ icon: "mic", text: "Listening." }], pushes: [] },
-  { notchMode: false, shown: [], pushes: [["notice", { message: "Listening." }]] },
+  { notchMode: true, shown: [{ icon: "mic", text: "Starting.", once: true }], pushes: [] },
+  { notchMode: false, shown: [], pushes: [["notice", { message: "Starting." }]] },
 ])("a voice notice uses one surface with notchMode $notchMode", ({ notchMode, ...expected }) => {
   const at = desk({ notchMode });
-  noticeVoice("Listening.", "mic", at);
+  noticeVoice("Starting.", "mic", at, { once: true });
   expect(at).toMatchObject(expected);
 });

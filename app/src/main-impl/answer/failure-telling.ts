@@ -63,12 +63,14 @@ export function tellSpokenFailure(
   return declined ? "refusal" : "generic";
 }
 
+/** `once`: shows it now or never, as it would be wrong after an open question. */
 export function noticeVoice(
   text: string,
   icon: string | null,
   { send, cards, state }: NoticeDeps,
+  { once = false } = {},
 ): void {
-  if (state.notchMode) cards.card({ icon: icon || "info.circle", text });
+  if (state.notchMode) cards.card({ icon: icon || "info.circle", text, once });
   else send("notice", { message: text });
 }
 

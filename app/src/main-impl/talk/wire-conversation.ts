@@ -99,7 +99,7 @@ export function wire(core: Core, features: Features): Conversation {
       session.on("reply:start", () => send("moxel:tts:wake"));
       return session;
     },
-    notice: (text, icon) => noticeVoice(text, icon, core),
+    notice: (text, icon, how) => noticeVoice(text, icon, core, how),
     showMicrophone: (isOpen) => home.showMicrophone("conversation", isOpen),
     reportRefusal: (error) => tellRefusalCard(error, core),
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),

@@ -32,7 +32,7 @@ function setUp() {
     talkSupport: { noteRefusal: isTalkUnsupportedRefusal },
     residentFeed: { heard: () => true, turn: () => true, says: () => true },
     stopRuns: (words) => facts.isRunning && words === "stop",
-    notice: (text) => told.push(text),
+    notice: (text, _icon, how) => told.push(how?.once ? `${text} (now or never)` : text),
     showMicrophone: (isOpen) => void (facts.isMicShown = isOpen),
     reportRefusal: () => told.push("refusal card"),
     tellSpokenFailure: (_error, fallback) => told.push(fallback),
@@ -140,7 +140,7 @@ test("a conversation that is slow to start shows that it is starting, until its 
   const { page, conversation, told, clock } = setUp();
   conversation.voiceChordPressed();
   await clock.advance(1000);
-  const starting = ["voice:chord-start", "Starting your voice conversation…"];
+  const starting = ["voice:chord-start", "Starting your voice conversation… (now or never)"];
   expect(told).toEqual(starting);
   await page.ask("voice:chord-result", { ok: false, reason: "gateway-refused" });
 

@@ -53,7 +53,8 @@ export interface ConversationDeps {
   residentFeed: Pick<ResidentFeed, "heard" | "turn" | "says">;
   /** Stops the running tasks if the words ask for it. Returns whether it stopped any. */
   stopRuns: (words: string) => boolean;
-  notice: (text: string, icon: string) => void;
+  /** `once`: the notice is not kept until an open question is answered. */
+  notice: (text: string, icon: string, how?: { once: boolean }) => void;
   /** Shows on the home surface that the microphone is open. */
   showMicrophone: (isOpen: boolean) => void;
   reportRefusal: (error: unknown) => void;
@@ -74,7 +75,7 @@ export function voiceEnabled(facts: {
 
 export function createVoiceConversation(deps: ConversationDeps): VoiceConversation {
   const { send, residentFeed } = deps;
-  const notice = (text: string, icon: string) => attempt(() => deps.notice(text, icon));
+  const notice: typeof deps.notice = (...line) => attempt(() => deps.notice(...line));
   let live: ConversationSession | null = null;
   /** The user has ended the conversation, and the user was told. */
   let isEndTold = false;
@@ -192,7 +193,8 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     // The page starts it: a socket opened from here would be billed with no microphone feeding it.
     send("voice:chord-start", {});
     cancelStarting();
-    cancelStarting = deps.clock.after(SHOW_STARTING_MS, () => notice(WORDS.starting, "mic"));
+    const showStarting = () => notice(WORDS.starting, "mic", { once: true });
+    cancelStarting = deps.clock.after(SHOW_STARTING_MS, showStarting);
   }
 
   function pageRestored(): void {

@@ -16,7 +16,7 @@ import { cardAction } from "./cards/card-action.ts";
 import { cardSeen, dropShownEdit, repaint } from "./cards/card-queue.ts";
 import { createLaneState } from "./context.ts";
 import type { LaneDeps, Yes } from "./deps.ts";
-import { leftFor, openMovie, projectFileAction } from "./export/result-actions.ts";
+import { leftFor, movieSaved, openMovie, projectFileAction } from "./export/result-actions.ts";
 import { approve, decline } from "./plan/approval.ts";
 import { proofRetry } from "./proofs/answer.ts";
 import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
@@ -104,6 +104,7 @@ export function createEditingLane(deps: LaneDeps) {
         ...view(run),
         ...(opensInEditor(lane, run) ? { inEditor: true } : isOlder(lane, run) && { older: true }),
         ...(run.mode && { hasWords: false }),
+        ...(run.savedMovie && { savedMovie: true }),
         leftFor: leftFor(run),
       })),
     status(runId: string): UnknownRecord | null {
@@ -114,6 +115,7 @@ export function createEditingLane(deps: LaneDeps) {
 
     // ---- Delivered edits
     openMovie: (runId: string) => openMovie(lane, runId),
+    movieSaved: (runId: string, file: string) => movieSaved(lane, runId, file),
     openProject: (runId: string) => projectFileAction(lane, runId, "open"),
     revise: (runId: string, words: string, options: ReviseOptions) =>
       revise(lane, runId, words, options),

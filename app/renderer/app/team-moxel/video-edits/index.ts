@@ -40,8 +40,9 @@ export async function videoEditsShow(on: boolean): Promise<void> {
 function onEditingEvent(event: unknown, showPage: () => void): void {
   if (!isRecord(event)) return;
   const { type, runId } = event;
-  // The account was known only some time after the start.
-  if (type === "runs-read" && !byId("page-edits").hidden) return void showEdits();
+  // The account was known only some time after the start, or an edit's movie was exported.
+  if ((type === "runs-read" || type === "movie-saved") && !byId("page-edits").hidden)
+    return void showEdits();
   if (typeof runId !== "string" || !RUN_ID.test(runId)) return;
   storyboardEvent(event);
   brollEvent(event);

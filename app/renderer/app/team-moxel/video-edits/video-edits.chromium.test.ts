@@ -252,6 +252,21 @@ test("a film that is in Final Cut is seen again by its movie", async () => {
   expect(editing.openMovie.mock.calls).toEqual([[{ runId: "film-9" }]]);
 });
 
+test("a movie exported from the Edit Studio is opened beside its edit, and an older version says so", async () => {
+  const edit = { ...runOf("run-2", "Sails 2", 9), inEditor: true, savedMovie: true };
+  const before = { ...runOf("run-9", "Sails", 8), older: true, savedMovie: true };
+  editing.list.mockResolvedValue({ ok: true, runs: [edit, before, runOf("run-8", "Harbour", 7)] });
+  editing.openMovie.mockClear();
+  push({ type: "movie-saved", runId: "run-2" });
+  await button("Open the movie: Sails 2").click();
+  expect(editing.openMovie.mock.calls).toEqual([[{ runId: "run-2" }]]);
+  const rows = [...byId("vt-edits").children].map(({ textContent }) => textContent);
+  expect(rows.slice(0, 2)).toEqual([
+    "Sails 2In the Edit StudioOpen the movieOpen in editor",
+    "SailsEarlier versionOpen the movie",
+  ]);
+});
+
 test("words that were folded away stay folded when the edit is opened again", async () => {
   const folded = button("Show the cut word");
   await userEvent.click(byId("vt-text").querySelector("[data-w='9']") ?? expect.fail());

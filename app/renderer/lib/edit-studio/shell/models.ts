@@ -77,6 +77,7 @@ export function createModels(page: StudioPage, player: Player) {
         select: chosen,
         roving,
         sending,
+        hasUntaken: typed !== null,
         ...(isTyped && { words: typed.text, refused: typed.refused }),
       }
     );

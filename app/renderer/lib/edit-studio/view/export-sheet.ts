@@ -30,6 +30,8 @@ interface Surroundings {
   onWindows?: boolean | undefined;
   /** The changes made by hand that wait. */
   hand: HandFoot | null;
+  /** Words typed into a caption are no change yet. */
+  hasUntaken: boolean;
   /** Moxel has a change of the edit, which isn't made yet. */
   isChanging: boolean;
 }
@@ -37,7 +39,7 @@ interface Surroundings {
 export function exportSheetOf(
   { exporting, sheet, finalCut }: Pick<MadeInput, "exporting" | "sheet" | "finalCut">,
   edit: EditLayout,
-  { onWindows, hand, isChanging }: Surroundings,
+  { onWindows, hand, hasUntaken, isChanging }: Surroundings,
 ): ExportSheet | null {
   const blank: Pick<ExportSheet, "key" | "rows" | "line" | "progress" | "note"> = {
     key: "sheet",
@@ -53,7 +55,7 @@ export function exportSheetOf(
       phase: "setup",
       title: "Export Movie",
       rows: setupRows(sheet, edit, Boolean(finalCut?.ready && !finalCut.done)),
-      line: notMadeYet(hand, isChanging),
+      line: notMadeYet(hand, hasUntaken, isChanging),
       note: noteOf(edit.held),
       actions: [
         action("close", "Cancel"),
@@ -112,7 +114,15 @@ export function exportSheetOf(
 }
 
 /** The movie is of the version that is shown. */
-function notMadeYet(hand: HandFoot | null, isChanging: boolean): string | null {
+function notMadeYet(
+  hand: HandFoot | null,
+  hasUntaken: boolean,
+  isChanging: boolean,
+): string | null {
+  if (hasUntaken) {
+    const waiting = hand ? `${hand.words} and your new caption words` : "Your new caption words";
+    return `${waiting} aren’t made yet, so they won’t be in this movie`;
+  }
   if (hand && hand.count > 1)
     return `${hand.words} aren’t made yet, so they won’t be in this movie`;
   if (hand) return `${hand.words} isn’t made yet, so it won’t be in this movie`;

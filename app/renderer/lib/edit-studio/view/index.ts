@@ -79,6 +79,7 @@ function buildMade(input: EditorInput, made: MadeInput): EditorModel {
     sheet: exportSheetOf(made, edit, {
       onWindows: ctx.editorOnly,
       hand,
+      hasUntaken: hands?.hasUntaken === true,
       isChanging: ask.busy,
     }),
     ...(player && { player }),

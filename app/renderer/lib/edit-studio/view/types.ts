@@ -94,6 +94,8 @@ export interface HandInput {
   words?: string | null;
   /** Why the typed words were refused. */
   refused?: StepRefusal | null;
+  /** Words typed into a caption, this one or another, are no change yet. */
+  hasUntaken?: boolean;
 }
 
 export type HandTrack = "video" | "captions";

@@ -526,6 +526,12 @@ test.each<{ of: string; more: Partial<MadeInput>; line: string; keys: string[] }
     keys: ["export.close", "export.make", "export.next"],
   },
   {
+    of: "words that a caption didn't take",
+    more: { hands: hands({ hasUntaken: true }) },
+    line: "Your new caption words aren’t made yet, so they won’t be in this movie",
+    keys: ["export.close", "export.next"],
+  },
+  {
     of: "a change that Moxel has",
     more: { ask: { busy: true, asked: true, change: "waiting" } },
     line: "Your change isn’t made yet, so it won’t be in this movie",

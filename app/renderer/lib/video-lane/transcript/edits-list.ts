@@ -58,7 +58,7 @@ function readRun(run: unknown): EditRow[] {
       older: run["undone"] === true ? "undone" : run["older"] === true ? "earlier" : null,
       hasWords: run["hasWords"] !== false,
       leftFor: oneLine(run["leftFor"], MAX_TEXT) || null,
-      hasMovie: typeof made["movie"] === "string",
+      hasMovie: typeof made["movie"] === "string" || run["savedMovie"] === true,
       updatedAt: numberIn(updatedAt, 0, Infinity) ?? 0,
     },
   ];
@@ -70,17 +70,23 @@ export function renderEdits(
   openId: string | null,
 ): HTMLElement[] {
   return rows.map((edit) => {
-    const { runId, project, gaps } = edit;
-    const hint = [placeOf(edit), gaps && "delivered with gaps"].filter(Boolean).join(" · ");
+    const { runId, project, gaps, hasMovie, older } = edit;
+    const hint = [placeOf(edit), older && MARKS[older], gaps && "delivered with gaps"];
+    const opener = ([label, attribute]: Opener) =>
+      button(doc, label, { [attribute]: runId, "aria-label": `${label}: ${project}` });
+    const state = (text: string) => make(doc, "span", { class: "set-state" }, text);
     const isOpen = runId === openId && !edit.inEditor;
-    const [label, attribute] = openerOf(edit);
-    const control =
-      isOpen || !attribute
-        ? make(doc, "span", { class: "set-state" }, isOpen ? "Open below" : label)
-        : button(doc, label, { [attribute]: runId, "aria-label": `${label}: ${project}` });
-    return row(doc, project, hint, control);
+    const main = openerOf(edit);
+    const controls = [
+      ...(hasMovie ? [opener(["Open the movie", "data-movie"])] : []),
+      ...(isOpen ? [state("Open below")] : main ? [opener(main)] : []),
+    ];
+    if (controls.length === 0 && !older) controls.push(state("No words to change"));
+    return row(doc, project, hint.filter(Boolean).join(" · "), ...controls);
   });
 }
+
+const MARKS = { earlier: "Earlier version", undone: "Undone" } as const;
 
 function placeOf({ inEditor, library, older }: EditRow): string {
   if (inEditor) return "In the Edit Studio";
@@ -88,13 +94,11 @@ function placeOf({ inEditor, library, older }: EditRow): string {
   return older ? "" : "Saved as a file"; // a version of the Studio's may have no file
 }
 
-/** The button's label and attribute. No attribute: there is nothing to open. */
-function openerOf(edit: EditRow): [label: string, attribute?: string] {
-  const { inEditor, hasWords, leftFor, hasMovie, older } = edit;
+type Opener = [label: string, attribute: string];
+
+/** What opens the edit itself, if anything does. */
+function openerOf({ inEditor, hasWords, leftFor, older }: EditRow): Opener | null {
   if (inEditor) return ["Open in editor", "data-editor"];
   if (hasWords && !older) return ["Open", "data-open"];
-  if (leftFor) return [`Open in ${leftFor}`, "data-project"];
-  if (hasMovie) return ["Open the movie", "data-movie"];
-  if (older) return [older === "undone" ? "Undone" : "Earlier version"];
-  return ["No words to change"];
+  return leftFor ? [`Open in ${leftFor}`, "data-project"] : null;
 }

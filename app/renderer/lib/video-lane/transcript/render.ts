@@ -225,7 +225,7 @@ export function button(
   return make(doc, "button", { class: "ot-btn", type: "button", ...attributes }, text);
 }
 
-export function row(doc: Document, label: string, hint: string, control: Node): HTMLElement {
+export function row(doc: Document, label: string, hint: string, ...controls: Node[]): HTMLElement {
   const words = make(
     doc,
     "div",
@@ -233,5 +233,5 @@ export function row(doc: Document, label: string, hint: string, control: Node): 
     make(doc, "b", {}, label),
     hint && make(doc, "small", {}, hint),
   );
-  return make(doc, "div", { class: "ot-row" }, words, control);
+  return make(doc, "div", { class: "ot-row" }, words, ...controls);
 }

@@ -1,11 +1,11 @@
-import { writeFileSync } from "node:fs";
-import { expect, test } from "vitest";
+import { existsSync, rmSync, writeFileSync } from "node:fs";
+import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { createLaneState } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { turn } from "../spoken-turns/talk-turn.ts";
-import { leftFor, openMovie, projectFileAction } from "./result-actions.ts";
+import { leftFor, movieSaved, openMovie, projectFileAction } from "./result-actions.ts";
 
 const folder = testFolder();
 
@@ -22,6 +22,31 @@ test("a movie that doesn't open is told once, and the caller knows that it was",
   } as unknown as EditRun);
   expect(await openMovie(lane, "a")).toEqual({ ok: false, error: "no-movie" });
   expect(said).toEqual(["That movie isn't there any more."]);
+});
+
+test("the movie that the user exported last opens until another one replaces it", async () => {
+  const { deps } = scriptLane(folder);
+  const openFile = vi.fn(async (file: string) => existsSync(file));
+  const lane = createLaneState({ ...deps, openFile });
+  const made = {
+    state: "delivered",
+    deliveredAt: deps.clock.now(),
+    outDir: folder("edit"),
+    delivery: { gaps: [] },
+  };
+  for (const id of ["a", "b"]) lane.runs.set(id, { id, ...made } as unknown as EditRun);
+  const file = folder("Trip.mp4");
+  writeFileSync(file, "");
+  movieSaved(lane, "a", file);
+  expect(await turn(lane, "play the movie")).toMatchObject({ kind: "open-movie" });
+  expect(openFile.mock.calls).toEqual([[file]]);
+  movieSaved(lane, "b", file);
+  expect([await openMovie(lane, "a"), await openMovie(lane, "b")]).toMatchObject([
+    { error: "no-movie" },
+    { ok: true },
+  ]);
+  rmSync(file);
+  expect(await openMovie(lane, "b")).toEqual({ ok: false, error: "no-movie" });
 });
 
 test.each([

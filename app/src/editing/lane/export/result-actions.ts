@@ -1,6 +1,6 @@
 /**
  * NAME     result-actions: what the user does with a delivered edit
- * NOTES    Only a file that lies in the edit's own folder is ever opened.
+ * NOTES    Opens only files in the edit's own folder, and the movie that the user saved from the Edit Studio.
  */
 import { existsSync } from "node:fs";
 import { dirname, extname } from "node:path";
@@ -14,7 +14,7 @@ import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import { isDelivered } from "../revision/versions.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { record } from "../run/run-steps.ts";
+import { persist, record } from "../run/run-steps.ts";
 import { MOVIE_RE, offerExport } from "./export.ts";
 import { addGap, finish } from "./finish.ts";
 
@@ -23,8 +23,8 @@ export async function openMovie(
   runId: string,
 ): Promise<{ ok: boolean; error?: "no-movie" }> {
   const run = lane.runs.get(runId);
-  const file = run?.delivery?.movie?.file;
-  if (!run || !file || dirname(file) !== run.outDir || !MOVIE_RE.test(file)) {
+  const file = run && movieOf(run);
+  if (!run || !file) {
     if (run) tell(lane, run, linesFor(run.lang).noMovie);
     return { ok: false, error: "no-movie" };
   }
@@ -34,6 +34,31 @@ export async function openMovie(
   if (ok) return { ok };
   tell(lane, run, linesFor(run.lang).noMovie);
   return { ok, error: "no-movie" };
+}
+
+/** An editor's movie counts only in the edit's own folder. */
+function movieOf({ delivery, outDir, savedMovie }: EditRun): string | null {
+  const exported = delivery?.movie?.file;
+  const isOwn = exported !== undefined && dirname(exported) === outDir;
+  const file = isOwn ? exported : savedMovie;
+  return file !== undefined && MOVIE_RE.test(file) ? file : null;
+}
+
+export const hasMovie = ({ delivery, savedMovie }: EditRun): boolean =>
+  delivery?.movie !== undefined || savedMovie !== undefined;
+
+/** The user exported a version from the Edit Studio. */
+export function movieSaved(lane: Lane, runId: string, file: string): void {
+  const run = lane.runs.get(runId);
+  if (!run) return;
+  for (const other of lane.runs.values()) {
+    if (other === run || other.savedMovie !== file) continue;
+    delete other.savedMovie; // replaced by this one
+    void persist(lane, other);
+  }
+  run.savedMovie = file;
+  void persist(lane, run);
+  lane.deps.send({ type: "movie-saved", runId });
 }
 
 /** An import in one of these states may have brought the project into the editor. */

@@ -213,6 +213,8 @@ export interface EditRun {
   operator?: { offerId: string; sessionId: string | null } | null;
   delivery?: Delivery;
   deliveredAt?: number;
+  /** The movie that the user exported from the Edit Studio last, where they saved it. */
+  savedMovie?: string;
 
   // ---- A film, or only its clips sorted
   mode?: "story" | "organise";

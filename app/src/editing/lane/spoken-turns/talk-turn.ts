@@ -19,7 +19,7 @@ import { reply, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
-import { leftFor, openMovie, projectFileAction } from "../export/result-actions.ts";
+import { hasMovie, leftFor, openMovie, projectFileAction } from "../export/result-actions.ts";
 import { revise } from "../revision/revise.ts";
 import { deliveredRuns, isDelivered } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
@@ -94,7 +94,7 @@ export async function turn(
     started: hasStarted(lane),
     interrupted: newestParked(lane) !== undefined,
     delivered: isChangeable,
-    movie: runs.some(({ delivery }) => delivery?.movie !== undefined),
+    movie: runs.some(hasMovie),
     board: runs.some(hasBoard),
     editor: editorTarget(lane) !== null,
   });
@@ -161,7 +161,7 @@ async function carryOut(lane: Lane, { kind }: LaneTurn, language: string | null)
     if (!run) return false;
     await resume(lane, run.id, { via: "voice" });
   } else if (kind === "open-movie") {
-    const run = newest(lane, ({ delivery }) => delivery?.movie !== undefined);
+    const run = newest(lane, hasMovie);
     if (!run) return false;
     await openMovie(lane, run.id);
   } else if (kind === "show") {

@@ -57,6 +57,7 @@ const request = (more: Partial<ExportRequest> = {}): ExportRequest => ({
   codec: "h264",
   captions: "none",
   missing: null,
+  saved: () => {},
   after: null,
   ...more,
 });
@@ -76,8 +77,8 @@ const files = () =>
 
 test("a finished movie has its name, its container and its captions beside it", async () => {
   const { studio, runner, reveal, onEnd, onSheet, saveDialog } = exporterFor(folder("My film.mov"));
-  const after = vi.fn();
-  await studio.start(request({ captions: "sidecar", after }));
+  const [after, saved] = [vi.fn(), vi.fn()];
+  await studio.start(request({ captions: "sidecar", saved, after }));
   expect(saveDialog).toHaveBeenCalledWith({ defaultPath: folder("Trip.mp4") });
   expect(runner.render.mock.lastCall?.[0].output).toMatchObject({
     container: "mov",
@@ -89,6 +90,7 @@ test("a finished movie has its name, its container and its captions beside it", 
     "My film.srt": "new captions",
     "talk.mov": "the recording",
   });
+  expect(saved.mock.calls).toEqual([[folder("My film.mov")]]);
   expect([after, onEnd, onSheet].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
   expect(studio.reveal()).toEqual({ ok: true });
   expect(reveal).toHaveBeenCalledWith(folder("My film.mov"));

@@ -41,6 +41,8 @@ export interface ExportRequest {
   codec: Codec;
   captions: CaptionsKind;
   missing: Missing | null;
+  /** Called with the movie's path once it is in place. */
+  saved: (file: string) => void;
   /** Runs once the movie is whole. */
   after: (() => unknown) | null;
 }
@@ -146,7 +148,7 @@ export function createStudioExport(deps: {
       if (isBusy()) return { ok: false, why: "busy" };
       movie = null;
       isStopped = false;
-      const { spec, allowed, dir, name, captions, missing, after } = request;
+      const { spec, allowed, dir, name, captions, missing, saved, after } = request;
       const reads = spec.media.map(({ file }) => file);
       if (missing || !reads.every((file) => allowed(file))) {
         enter({ state: "failed", words: GONE_WORDS[missing ?? "other"] });
@@ -176,6 +178,8 @@ export function createStudioExport(deps: {
         return { ok: true };
       }
       enter(end);
+      const file = movie;
+      if (file) attempt(() => saved(file));
       attempt(onEnd);
       const unseen = isSeen() ? null : endText(end, after !== null);
       if (unseen) tell(unseen);

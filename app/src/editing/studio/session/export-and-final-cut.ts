@@ -24,7 +24,8 @@ export interface ExportChoice {
 export async function exportMovie(studio: Studio, choice: ExportChoice): Promise<Answer> {
   return onMade(studio, async (edit, made): Promise<Answer> => {
     const { renderSpec, seed, finalCut } = made;
-    const { exporter } = studio.deps;
+    const { exporter, lane } = studio.deps;
+    const { runId } = edit;
     if (!renderSpec) return NOT_IN_EDITOR;
     const { spec, reals, missing } = await checkedSpec(studio.deps, seed, renderSpec);
     if (studio.open !== edit) return CLOSED;
@@ -41,6 +42,7 @@ export async function exportMovie(studio: Studio, choice: ExportChoice): Promise
         codec,
         captions,
         missing,
+        saved: (path) => lane.movieSaved(runId, path),
         after: sends ? after : null,
       })
       .catch((error: unknown) => log.warn("the export failed:", error));

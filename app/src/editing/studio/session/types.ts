@@ -37,6 +37,7 @@ export type StudioLane = Pick<
   | "revise"
   | "reviseOps"
   | "openInFinalCut"
+  | "movieSaved"
   | "request"
   | "setAside"
   | "bringBack"

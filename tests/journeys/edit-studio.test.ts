@@ -97,6 +97,8 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   expect(await accessFaults(app, STUDIO)).toEqual([]);
   expect(ffprobe(movie).streams.map(({ codec_type }) => codec_type)).toEqual(["video", "audio"]);
   expect(readdirSync(folder).toSorted()).toEqual(["Boat talk.mov", "Edits", "My boat.mp4"]);
+  const listed = "editing.list().then(({ runs }) => runs[0].savedMovie === true)";
+  expect(await app.evaluate("index.html", listed)).toBe(true);
   await app.clickOn(STUDIO, key("export.done"));
 });
 

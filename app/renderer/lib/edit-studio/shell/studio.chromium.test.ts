@@ -605,6 +605,10 @@ test("“Make version” shows the refused words of a caption that was left", as
   byKey("hand.make").click();
   expect(focusedKey()).toBe("hand.words");
   expect(byKey("hand.words").ariaInvalid).toBe("true");
+  byKey("footer.export").click();
+  const sheet = document.querySelector("[role=dialog]");
+  expect(sheet?.textContent).toContain("1 change and your new caption words aren’t made yet");
+  byKey("export.close").click();
   await press("hand.words", "{Escape}");
   expect(waiting()).toBe("1 change");
 });

@@ -3,6 +3,7 @@
  * PURPOSE  A request starts on the user's own words. One that only a model found always asks first.
  * SCOPE    createTaskSteps; claimedTaskWords
  */
+import { STOPPED_LINE } from "#main/agents/cua/screen-control/computer-cards.ts";
 import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -23,7 +24,10 @@ const LOST_CHECKS: ReadonlySet<string> = new Set(["timeout", "error", "unparsed"
 export interface TaskStepDeps
   extends
     Pick<RunItOffers, "offerTask">,
-    Pick<Stops, "stopRunsByVoice" | "stoppedToChange" | "afterStopAnswer" | "stopsNotes">,
+    Pick<
+      Stops,
+      "stopRunsByVoice" | "stoppedEarly" | "stoppedToChange" | "afterStopAnswer" | "stopsNotes"
+    >,
     Pick<SwitchOffCards, "tellTasksOff"> {
   video: Pick<VideoTurns, "isVideoTask" | "toVideoTeam" | "parkedLine">;
   sayTurnLine: (line: string, lang: string) => void;
@@ -77,7 +81,10 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
     async stopRuns({ transcript, app }) {
       const isStopped = deps.stopRunsByVoice(transcript);
       if (!isStopped || deps.stopsNotes(transcript)) return null;
-      return (await deps.stoppedToChange(transcript, app)) ? null : { route: "stop" };
+      const isEarly = deps.stoppedEarly();
+      if (await deps.stoppedToChange(transcript, app)) return null;
+      if (isEarly) deps.sayTurnLine(STOPPED_LINE, "en");
+      return { route: "stop" };
     },
 
     afterStop(turn) {

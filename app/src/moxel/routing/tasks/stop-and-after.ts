@@ -51,6 +51,8 @@ export interface AfterStopReply {
 export interface Stops {
   /** Returns true if it stopped a run, or one that was about to start. */
   readonly stopRunsByVoice: (words: string) => boolean;
+  /** Whether the latest stop came before the task's run began. Such a task has no end that is told. */
+  readonly stoppedEarly: () => boolean;
   /**
    * For words that have just stopped a task: "No, say that Thursday suits me". Resolves true if they also say what to
    * change, once `afterStopAnswer` can take them. `app`: the bundle id of the app in front.
@@ -105,7 +107,6 @@ export function createStops(deps: Deps): Stops {
   let note: AfterStopNote | null = null;
   /** What the latest stop ended, if anything. */
   let stopped: {
-    task: string;
     hasBegun: boolean;
     ended: Promise<unknown>;
     earlier: AfterStopNote | null;
@@ -138,19 +139,20 @@ export function createStops(deps: Deps): Stops {
     const isRewrite = deps.withdrawRewrite();
     const task = withdrawn ?? vetoed.at(-1)?.title ?? "";
     const ended = Promise.all(vetoed.map((session) => session.done()));
-    stopped = task ? { task, hasBegun: withdrawn === null, ended, earlier } : null;
+    stopped = task ? { hasBegun: withdrawn === null, ended, earlier } : null;
+    // Its run will not end, so it is kept here for "go on".
+    if (withdrawn !== null) note = { task: withdrawn, app: "", at: clock.now() };
     return withdrawn !== null || isRewrite || vetoed.length > 0;
   }
 
   async function stoppedToChange(words: string, app: string): Promise<boolean> {
     if (!stopped) return false;
-    const { task, hasBegun, ended, earlier } = stopped;
+    const { hasBegun, ended, earlier } = stopped;
     stopped = null;
     if (!saysChange(words, app)) return false;
     const count = stopCount;
     if (hasBegun) await endedQuietly(ended);
     if (stopCount !== count) return false; // the user has stopped the change too
-    if (!hasBegun) note = { task, app: "", at: clock.now() };
     return note !== null && note !== earlier; // not every run's end is kept
   }
 
@@ -208,6 +210,7 @@ export function createStops(deps: Deps): Stops {
 
   return {
     stopRunsByVoice,
+    stoppedEarly: () => stopped?.hasBegun === false,
     stoppedToChange,
     changeRun,
     afterStopAnswer,

@@ -8,6 +8,7 @@ import {
   standInNotetaker,
 } from "#dev/test-kit/routing-rig.ts";
 import { createStandInAgent } from "#dev/test-kit/agent/stand-in-agent.ts";
+import { STOPPED_LINE } from "#main/agents/cua/screen-control/computer-cards.ts";
 import type { RunControls } from "#main/agents/cua/exec-session/index.ts";
 import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
@@ -256,7 +257,8 @@ describe("offers", () => {
     expect(await it.hear("open Safari")).toEqual([`say ${TASK_LINES.busy}`]);
     expect(await it.type("open Safari")).toEqual([`shown ${TASK_LINES.busy}`]);
     expect(it.givenBack).toEqual(["open Safari"]);
-    expect(await it.hear("stop")).toEqual(["withdraw"]); // "Starting…" goes from the screen
+    // "Starting…" goes from the screen, and no run ends that would say so.
+    expect(await it.hear("stop")).toEqual(["withdraw", `say ${STOPPED_LINE}`]);
     expect(await it.hear("Rename this file to costs")).toEqual(["say On it."]);
     expect(it.approvals.takeWithdrawal({ task: TASK })).toBe(true); // so that its plan doesn't ask
 
@@ -614,6 +616,13 @@ describe("stops", () => {
     expect([it.running(), notesByVoice.mock.calls]).toEqual([[], [["stop"]]]);
     await it.hear("please stop recording me");
     expect(notesByVoice).toHaveBeenCalledTimes(2);
+  });
+
+  test("a task that was stopped before its run began goes on when the user says so", async () => {
+    const it = setUp();
+    await it.hear("open Safari");
+    expect(await it.hear("No, wait.")).toEqual(["withdraw", `say ${STOPPED_LINE}`]);
+    expect(await it.hear("Go on.")).toEqual(["say On it."]);
   });
 
   test("a stop while the app is still coming forward starts nothing", async () => {

@@ -3,11 +3,12 @@ import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
 import { answerCard, askInWindow, mailInFront, shows, startAgentHere } from "./agent-here.ts";
 import { cardSeen } from "./at-card.ts";
 import { hear } from "#dev/driver/hear.ts";
-import { picture } from "./journey.ts";
+import { picture, speechWav } from "./journey.ts";
 
 // A task goes from the user's words to the end of its run.
 const ASK = "agent-ask-approve";
-const { app } = await startAgentHere("mac");
+const { app, gateway } = await startAgentHere("mac");
+const LETTER = 701;
 
 test("a task is done in the app in front, asks before it sends, and follows a window that moves", async () => {
   const { desk, person, features } = app();
@@ -30,6 +31,35 @@ test("a task is done in the app in front, asks before it sends, and follows a wi
   expect(session?.tape.map(({ status }) => status)).toEqual(["done", "done", "done", "done"]);
   expect(desktop.find("Message")).toBeUndefined();
 });
+
+test.skipIf(!gateway.speech.canSpeak)(
+  "words dictated while a task writes a mail stay out of it, and can be typed afterwards",
+  async () => {
+    const { core, desk, dev, hands, person } = app();
+    const { desktop } = desk;
+    const written = () => desktop.focusedField()?.text.value;
+    const said = "The crane has been painted blue.";
+    mailInFront(app());
+    await hear(app(), 'Click "Reply", type "See you on Friday" into "Message" and click "Send"');
+    await vi.waitUntil(() => core.cards.state().card?.ids.includes(ASK));
+    const before = written();
+    expect(before).toContain("See you on Friday");
+
+    gateway.speech.hear = async () => said;
+    const sound = { wav: speechWav(said), durationMs: 5000, patienceMs: 60_000 };
+    await hands.hold("dictation", () => dev.host.microphone.play(sound));
+    await shows(app(), "I kept your words.");
+    await person.look(picture("agent-dictated-meanwhile"));
+    expect(written()).toBe(before);
+
+    await answerCard(app(), ASK);
+    await shows(app(), "Click where they should go.");
+    await person.look(picture("agent-dictated-offered"));
+    desktop.bringToFront(LETTER);
+    await answerCard(app(), "refusal-type-kept");
+    await vi.waitUntil(() => written()?.includes(said));
+  },
+);
 
 test("a spoken stop ends a task at once, and what is said next changes it", async () => {
   const { core, desk, features } = app();

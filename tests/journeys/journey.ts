@@ -111,10 +111,15 @@ export async function untilKeysWork(app: RunningApp, hands: AtDesk): Promise<voi
  * Synthesises speech as the microphone's input. It starts with silence, because a busy page begins listening late, and so
  * does each repetition.
  */
-export function intoMicrophone(app: RunningApp, words: string, { times = 1 } = {}): void {
+export function intoMicrophone(app: RunningApp, words: string, options?: { times?: number }): void {
+  writeFileSync(app.microphone, speechWav(words, options));
+}
+
+/** The same as a WAV file. */
+export function speechWav(words: string, { times = 1 } = {}): Buffer {
   const said = execFileSync("espeak-ng", [...voiceArguments("en"), "--", words]);
   const breath = Buffer.alloc(2 * VOICE_RATE * BYTES_PER_SAMPLE);
   const once = Buffer.concat([breath, said.subarray(WAV_HEADER_BYTES)]);
   const samples = Buffer.concat(Array.from({ length: times }, () => once));
-  writeFileSync(app.microphone, toWav(samples, VOICE_RATE));
+  return toWav(samples, VOICE_RATE);
 }

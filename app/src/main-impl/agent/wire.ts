@@ -38,9 +38,10 @@ import type { Agent } from "./contract.ts";
 
 const log = createLog("agent");
 
-export const needs = ["input", "tts", "walkthrough"] as const;
+export const needs = ["dictation", "input", "tts", "walkthrough"] as const;
 
-export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs>): Agent {
+export function wire(core: Core, features: Needs<typeof needs>): Agent {
+  const { dictation, input, tts, walkthrough } = features;
   const { clock, screen, shell } = core;
   const { fleet, onActionSeen } = core.overlays;
   const parts = createParts<CardNeighbours>("agent", { freeLaneCards() {} });
@@ -51,6 +52,7 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
     clock,
     stopTyping: () => platform().input.stopTyping(),
   });
+  dictation.parts.contribute({ taskWorksIn: sessions.worksIn });
   const cuNoticeBook = createNoticeBook({
     clock,
     sessions,
@@ -134,7 +136,7 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
     checkedVerbs: needsYouVerbs(helper, { ax, ownPids: () => [process.pid] }),
     sessions,
     pointerHolds,
-    talkHold: createTalkHold(clock),
+    talkHold: createTalkHold(clock, dictation.holdsTasks),
     createHandWatch: (onHand) => createHandWatch({ clock, readCursor, onHand }),
     lastInputAt: (now) => lastInputAt(now, () => shell.powerMonitor.getSystemIdleTime() * 1000),
     displayEpoch: () => displayEpoch,

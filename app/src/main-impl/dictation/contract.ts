@@ -5,13 +5,13 @@
  */
 import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
 import type { Subscribe } from "../core/events.ts";
-import type { Dictation } from "./session.ts";
+import type { Parts } from "../core/parts.ts";
+import type { Dictation, DictationParts } from "./session.ts";
 
 export interface DictationFeature extends Dictation {
   /** Words that a recogniser should expect. */
   readonly learner: DictationLearner;
   /** A dictation has stopped the native capture, which a recording may need to start again. */
   readonly onNativeCaptureStopped: Subscribe;
-  /** The dictation keys went down or came up. */
-  readonly onKeysMoved: Subscribe<[areDown: boolean]>;
+  readonly parts: Parts<DictationParts>;
 }

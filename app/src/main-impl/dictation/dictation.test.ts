@@ -67,7 +67,9 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const walk: { told: string[] | null } = { told: null };
 
   const device = { isWanted: false, words: "heard on this computer", samples: [] as string[] };
-  const front = { available: true, app: "com.apple.Notes" };
+  const front = { available: true, app: "com.apple.Notes", pid: 7 };
+  /** The process in which a task of Moxel's works; null while there is none. */
+  const task: { pid: number | null } = { pid: null };
   const focused = { role: "AXTextArea", height: 400 };
   const typing = {
     lineBreaks: true,
@@ -109,6 +111,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       isKeptOffered: () => cards.isUp,
       withdrawKept: () => void (cards.isUp = false),
       isUserAway: () => cards.isAway,
+      taskWorksIn: (pid) => task.pid !== null && (pid === null || pid === task.pid),
       async synthesize(key, { shift }) {
         if (typing.keysHeldOnce || typing.keysHeld()) {
           typing.keysHeldOnce = false;
@@ -198,6 +201,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     device,
     pressed,
     front,
+    task,
     focused,
     typing,
     field,
@@ -976,6 +980,85 @@ test("says so when kept speech turns out to hold no words", async () => {
   it.hearWith(async () => "");
   await it.typeKept();
   expect([it.field.value, it.told]).toEqual(["Dear Ada,", [expect.stringMatching(/^I didn’t/)]]);
+});
+
+test("says so when one of several kept utterances turns out to hold no words", async () => {
+  const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
+  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(0);
+  it.hearWith(async (words) => (words.startsWith("ask") ? "" : words));
+  await it.typeKept();
+  await it.clock.advance(0);
+  expect(it.field.value).toBe("Dear Ada, Priya knows it.");
+  expect(it.told).toEqual([expect.stringMatching(/^I didn’t catch that/)]);
+});
+
+test.each([
+  { name: "in the app in front", isSame: true },
+  { name: "while the app in front can't be told", isUnread: true },
+])("words dictated while a task works $name are kept until it has ended", async (how) => {
+  const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
+  it.task.pid = how.isSame ? it.front.pid : 8;
+  it.front.available = !how.isUnread;
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(900_000);
+  expect([it.field.value, it.offers]).toEqual(["Dear Ada,", []]);
+  expect(it.told).toEqual([expect.stringMatching(/I kept your words/)]);
+
+  it.task.pid = null;
+  await it.clock.advance(3000);
+  expect(it.offers).toEqual([expect.stringMatching(/Click where they should go/)]);
+  await it.typeKept();
+  expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
+});
+
+test("words for another app than the task's are typed at once, and the task waits for them", async () => {
+  const it = desk(["ask pria today"], tidy);
+  const late = deferred<string>();
+  it.hearWith(() => late.promise);
+  it.task.pid = 8;
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(10_000);
+  expect(it.holdsTasks()).toBe(true);
+  late.resolve("ask pria today");
+  await it.clock.advance(0);
+  expect([it.field.value, it.holdsTasks()]).toEqual(["Dear Ada, ask Priya today.", false]);
+});
+
+test("a task that starts during a dictation waits for the rest of it, but not for ever", async () => {
+  const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
+  await it.startDictation();
+  await it.speak(() => it.field.value !== "Dear Ada,");
+  it.task.pid = it.front.pid;
+  await it.speak();
+  expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
+  expect(it.holdsTasks()).toBe(true);
+  it.hearWith(() => new Promise(() => {}));
+  it.stopDictation();
+  await it.clock.advance(300_000);
+  expect(it.holdsTasks()).toBe(false);
+});
+
+test.each([
+  { said: "undo that", selLength: 0 },
+  { said: "make it formal", selLength: 4 },
+])("“$said” changes nothing in the app in which a task works, and says so", async (how) => {
+  const it = desk([how.said, 600], () => "Esteemed");
+  Object.assign(it.field, { cursor: 0, selLength: how.selLength });
+  it.task.pid = it.front.pid;
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(0);
+  expect([it.field.value, it.pressed]).toEqual(["Dear Ada,", []]);
+  expect(it.told).toEqual([expect.stringMatching(/^I’m still working there/)]);
 });
 
 test("words that changed nothing in the selected text are kept, and never typed over a selection", async () => {

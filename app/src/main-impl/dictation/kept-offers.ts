@@ -14,6 +14,8 @@ interface Deps {
   isKeptOffered: () => boolean;
   /** The screen is locked, or another user has it. */
   isUserAway: () => boolean;
+  /** A task of Moxel's is under way. Words that it had no room for are offered at its end. */
+  isTaskLive: () => boolean;
   /** Speech of the current account is kept. */
   hasKept: () => boolean;
   /** Aborted when the speaker's account is left. */
@@ -29,8 +31,11 @@ export interface KeptOffers {
   offer: (message: string) => boolean;
   /** Offers speech whose dictation was interrupted. Its card offers all that is kept. */
   interrupted: () => void;
-  /** Tells `message`, and offers the words as soon as a card can be shown, such as over no open window. */
-  later: (message: string) => void;
+  /**
+   * Tells `message`, and offers the words as soon as a card can be shown, such as over no open window, and no task is
+   * under way. `offer`: what that card says.
+   */
+  later: (message: string, offer?: string) => void;
   /** The words have not been offered yet, because no card can be shown. */
   isWaiting: () => boolean;
   /** Offers speech from before the app was started. */
@@ -68,20 +73,20 @@ export function createKeptOffers(deps: Deps): KeptOffers {
   }
 
   /**
-   * The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. `isLate`: the
-   * user is not told about that.
+   * The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. `late`: what the
+   * card says once the user has been told, or need not be.
    */
-  async function offerInterrupted(words: string, isLate = false): Promise<void> {
+  async function offerInterrupted(words: string, late = ""): Promise<void> {
     const signal = deps.signal();
     const offer = (latestOffer = {});
     const from = clock.monotonic();
-    while (!offerKept(isLate ? KEPT_BEFORE : words)) {
+    while ((late && deps.isTaskLive()) || !offerKept(late || words)) {
       if (isUserAway()) {
         isOfferDue = true;
         break;
       }
-      if (!isLate && clock.monotonic() - from >= OFFER_WAIT_MS) {
-        isLate = true;
+      if (!late && clock.monotonic() - from >= OFFER_WAIT_MS) {
+        late = KEPT_BEFORE;
         deps.tell(words);
       }
       await sleep(clock, OFFER_RETRY_MS);
@@ -98,12 +103,12 @@ export function createKeptOffers(deps: Deps): KeptOffers {
     },
     offer: (message) => offerKept(message) || isUserAway(),
     interrupted: () => void offerInterrupted(INTERRUPTED),
-    later(message) {
+    later(message, offer = KEPT_BEFORE) {
       deps.tell(message);
-      void offerInterrupted(KEPT_BEFORE, true);
+      void offerInterrupted(message, offer);
     },
     isWaiting: () => latestOffer !== null,
-    restored: () => void offerInterrupted(KEPT_BEFORE, true),
+    restored: () => void offerInterrupted(KEPT_BEFORE, KEPT_BEFORE),
     remind() {
       if (isReminderDue && hasKept()) offerKept(KEPT_BEFORE);
       isReminderDue = false;

@@ -27,7 +27,13 @@ import { attempt, errorCode } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
 import type { OnDevice } from "../on-device/contract.ts";
-import { createCallbacks, type Model, type RunDeps, type TextField } from "./callbacks.ts";
+import {
+  createCallbacks,
+  type Model,
+  type RunDeps,
+  TASK_IN_FRONT,
+  type TextField,
+} from "./callbacks.ts";
 import { Dictated } from "./dictated.ts";
 import { createEditWindow } from "./edit-window.ts";
 import { createKeptOffers } from "./kept-offers.ts";
@@ -54,6 +60,8 @@ export interface Dictation {
   offerUntyped: (utterances: readonly Buffer[]) => void;
   /** True while a run is active or starting. */
   dictating: () => boolean;
+  /** Words are being dictated or typed, and a task must not take the keyboard. Never true for longer than TASK_WAIT_MS. */
+  holdsTasks: () => boolean;
   /** Ends the run, types nothing more of it, and forgets what was dictated: another user's "delete that" can't reach it. */
   forgetDictated: () => void;
   /** Types the speech that could not be transcribed or typed when it was spoken. */
@@ -115,10 +123,19 @@ interface Deps {
   withdrawKept: () => void;
   /** The screen is locked, or another user has it. `userBack` is called afterwards. */
   isUserAway: () => boolean;
+  taskWorksIn: DictationParts["taskWorksIn"];
+}
+
+export interface DictationParts {
+  /** Whether a task of Moxel's may be working in the app of this process. Null stands for any app. */
+  taskWorksIn: (pid: number | null) => boolean;
 }
 
 /** A shorter run may end before the microphone has delivered any sound. */
 const NO_SOUND_MIN_MS = 1000;
+
+/** How long one dictation can keep a task waiting. With a television in the room it may never end by itself. */
+const TASK_WAIT_MS = 300_000;
 
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
 const SCREEN_WAIT_MS = 500;
@@ -133,6 +150,7 @@ const WORDS = {
   notErased: "I couldn’t delete all of that. Please delete the rest yourself.",
   notChanged: "That changed nothing. Select the text to change, and say it again.",
   selectedTooLong: "That’s too much text to change at once. Select less of it and try again.",
+  duringTask: "I’m still working there. Say that again when I’m done.",
   secure: "I don’t type into password fields.",
   unwrittenKept: "I couldn’t type there. I kept your words. Click where they should go.",
   keptForLater: "I couldn’t type there. I kept your words.",
@@ -170,8 +188,9 @@ export function createDictation(
   /** What can hold speech that is not typed yet: the engines, and the runs that wait for theirs. */
   const engines = new Set<DictationEngine>();
   const waiting = new Set<EarlyRun>();
-  let micOpenedAt = 0;
-  /** The runs in which speech was recorded, and no word of it recognised. */
+  /** When the latest dictation began, or kept words were to be typed. */
+  let begunAt = 0;
+  /** The runs whose speech was recorded and not recognised. */
   const wordless = new WeakSet<DictationEngine>();
 
   const offers = createKeptOffers({
@@ -179,6 +198,7 @@ export function createDictation(
     offerKept,
     isKeptOffered,
     isUserAway,
+    isTaskLive: () => deps.taskWorksIn(null),
     hasKept: () => kept.has(services.lanes()),
     signal: () => forgotten.signal,
     tell,
@@ -212,7 +232,7 @@ export function createDictation(
       tell(WORDS.noMicrophone);
       return { ok: false, reason: "no-microphone" };
     }
-    micOpenedAt = clock.monotonic();
+    begunAt = clock.monotonic();
     early = run;
     waiting.add(run);
     await finished;
@@ -254,22 +274,33 @@ export function createDictation(
   const findDecoder = () =>
     (services.wantsDevice() && services.onDevice?.status().ready && services.onDevice) || null;
 
-  function makeEngine(): DictationEngine {
+  const holdsTasks = () =>
+    (early !== null || engine !== null || typing !== null) &&
+    clock.monotonic() - begunAt < TASK_WAIT_MS;
+
+  /** `isRetry`: the speech was kept, and the user expects all of it. */
+  function makeEngine({ isRetry = false } = {}): DictationEngine {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
     const { onDevice } = services;
     const now = settings.getSettings();
     const decoder = findDecoder();
     const { signal } = forgotten;
     const tellSpeaker = (message: string) => signal.aborted || tell(message);
+    const isBeforeTask = !deps.taskWorksIn(null);
     let isTold = false;
     let isHeard = false;
     dictated.beginRun();
     /** `isKnown`: there are words, or the user is told why there are none. */
     const noteHeard = (isKnown: boolean): void => {
       isHeard ||= isKnown;
-      if (isHeard) wordless.delete(made);
-      else wordless.add(made);
+      if (isRetry ? !isKnown : !isHeard) wordless.add(made);
+      else if (!isRetry) wordless.delete(made);
     };
+    async function isTaskInFront(): Promise<boolean> {
+      if (!deps.taskWorksIn(null) || (isBeforeTask && holdsTasks())) return false; // a later task waits
+      const { available, pid } = await axReader.readFront();
+      return deps.taskWorksIn(available ? pid : null);
+    }
     const made = new DictationEngine(
       createCallbacks({
         settings: now,
@@ -314,6 +345,8 @@ export function createDictation(
           else tell(WORDS.unheard);
         },
         noteCleanupSkipped: () => tellSpeaker(WORDS.tooLong),
+        isTaskInFront,
+        notDuringTask: () => tellSpeaker(WORDS.duringTask),
         notErased: () => tellSpeaker(WORDS.notErased),
         notChanged: () => tellSpeaker(WORDS.notChanged),
         unchanged: (isTooLong) => tellSpeaker(isTooLong ? WORDS.selectedTooLong : WORDS.unchanged),
@@ -345,6 +378,10 @@ export function createDictation(
       }
       if (isKept && isTold) return;
       isTold = true;
+      if (reason === TASK_IN_FRONT)
+        return isKept
+          ? offers.later(WORDS.keptForLater, WORDS.unwrittenKept)
+          : tell(WORDS.duringTask);
       if (isKept && reason === INTERRUPTED) return offers.interrupted();
       if (isKept && offers.offer(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept)) return;
       if (isKept && !isDoubtful) return offers.later(WORDS.keptForLater);
@@ -360,6 +397,7 @@ export function createDictation(
 
   function typeKept(): Promise<void> {
     stopDictation();
+    begunAt = clock.monotonic();
     return finishWith(finished.then(typeKeptNow));
   }
 
@@ -372,7 +410,7 @@ export function createDictation(
     }
     const utterances = kept.take(services.lanes());
     if (utterances.length === 0) return tell(WORDS.unheard);
-    const made = makeEngine();
+    const made = makeEngine({ isRetry: true });
     made.start();
     for (const pcm of utterances) made.pushUtterance(pcm);
     await end(made);
@@ -385,7 +423,7 @@ export function createDictation(
   }
 
   function stopDictation(options: StopOptions = {}): void {
-    const isLong = clock.monotonic() - micOpenedAt >= NO_SOUND_MIN_MS;
+    const isLong = clock.monotonic() - begunAt >= NO_SOUND_MIN_MS;
     const report = endRun(options);
     if (!report?.isMute || !isLong || options.discard || options.interrupted) return;
     tell(report.bytes > 0 ? HOLD_WORDS.noSound : HOLD_WORDS.noFrames);
@@ -445,6 +483,7 @@ export function createDictation(
       if (utterances.length > 0) offers.restored();
     },
     dictating: () => early !== null || engine !== null,
+    holdsTasks,
     forgetDictated() {
       abandonRuns();
       forgotten = new AbortController();

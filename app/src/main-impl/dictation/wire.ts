@@ -15,13 +15,14 @@ import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { createTalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { openLearner } from "./learner-file.ts";
 import { createSavedSpeech } from "./saved-speech.ts";
-import { createDictation } from "./session.ts";
+import { createDictation, type DictationParts } from "./session.ts";
 import { createDictationTelling } from "./telling.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import { createDictationChord, isMicRefused } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
+import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
 import type { DictationFeature } from "./contract.ts";
 
@@ -46,7 +47,7 @@ export function wire(
   const absences = new Set<string>();
   const kept = openLearner(join(dataFolder, LEARNER_FILE), clock);
   const nativeStopped = createEvent("dictation.nativeCaptureStopped");
-  const keys = createEvent<[areDown: boolean]>("dictation.keys");
+  const parts = createParts<DictationParts>("dictation", { taskWorksIn: () => false });
   const services = {
     settings: core.settings,
     createProvider: core.models.createProvider,
@@ -86,6 +87,7 @@ export function wire(
       isUserAway: () => absences.size > 0,
       isKeptOffered: telling.isKeptOffered,
       withdrawKept: () => void core.cards.cardClear(),
+      taskWorksIn: parts.taskWorksIn,
     },
     kept,
     perf,
@@ -97,7 +99,7 @@ export function wire(
   );
   core.status.contribute({ dictating: dictation.dictating });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
-  const chord = createDictationChord(core, dictation, { ...input, tts, keysMoved: keys.emit });
+  const chord = createDictationChord(core, dictation, { ...input, tts });
   input.chords.contribute({ dictation: chord });
   input.shortcuts.contribute({ dictation: () => chord.toggle() });
   registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });
@@ -140,6 +142,6 @@ export function wire(
     ...dictation,
     learner: kept.learner,
     onNativeCaptureStopped: nativeStopped.on,
-    onKeysMoved: keys.on,
+    parts,
   };
 }

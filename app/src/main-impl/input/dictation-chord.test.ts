@@ -8,7 +8,6 @@ import { createDictationChord } from "./dictation-chord.ts";
 /** A chord over a surface that remembers its phase. */
 function setUp(dictation: Parameters<typeof createDictationChord>[1]) {
   const activities: string[] = [];
-  const keys: boolean[] = [];
   const spoken = vi.fn();
   const core = {
     settings: { getSettings: () => ({ dictationHold: true }) },
@@ -25,9 +24,8 @@ function setUp(dictation: Parameters<typeof createDictationChord>[1]) {
   const chord = createDictationChord(core, dictation, {
     tts,
     speechHold: { down() {}, up() {}, isDown: () => false } as never,
-    keysMoved: (areDown) => keys.push(areDown),
   });
-  return { chord, activities, keys, spoken };
+  return { chord, activities, spoken };
 }
 
 test("the shortcut silences Moxel and shows that the microphone is live, until the dictation ends", async () => {
@@ -65,7 +63,7 @@ test("a hold whose start fails late does not end the next hold", async () => {
   const starts = [deferred<Started>(), deferred<Started>()];
   const stopped: unknown[] = [];
   let count = 0;
-  const { chord, activities, keys } = setUp({
+  const { chord, activities } = setUp({
     dictating: () => false,
     startDictation: () => starts[count++]?.promise ?? expect.fail("A third start."),
     stopDictation: (options: unknown) => void stopped.push(options),
@@ -78,6 +76,5 @@ test("a hold whose start fails late does not end the next hold", async () => {
   await Promise.resolve();
   expect(activities.at(-1)).toBe("listening");
   chord.release(900);
-  expect(keys).toEqual([true, false, true, false]);
   expect(stopped).toHaveLength(2);
 });

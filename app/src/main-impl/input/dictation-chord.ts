@@ -25,8 +25,6 @@ export function isMicRefused(): boolean {
 interface Surroundings {
   tts: Tts;
   speechHold: SpeechHold;
-  /** Called when a dictation begins with the keys, and when they come up or it ends. */
-  keysMoved: (areDown: boolean) => void;
 }
 
 const isPanel = () => platform().overlay.notchSurface() === "panel";
@@ -34,7 +32,7 @@ const isPanel = () => platform().overlay.notchSurface() === "panel";
 export function createDictationChord(
   { settings, screen, notchHelper, send }: Core,
   dictation: Pick<Dictation, "dictating" | "startDictation" | "stopDictation">,
-  { tts, speechHold, keysMoved }: Surroundings,
+  { tts, speechHold }: Surroundings,
 ): HeldChord & { toggle(): Promise<void> } {
   /** The hold that started the current run. The chord never stops a run that something else started. */
   let held: object | null = null;
@@ -49,7 +47,6 @@ export function createDictationChord(
     if (!hold || held !== hold) return;
     held = null;
     speechHold.up("dictate");
-    keysMoved(false);
     showPhase("idle");
   }
 
@@ -71,7 +68,6 @@ export function createDictationChord(
     screen.frontReads.prewarm();
     tts.speech.stopTts("superseded"); // or Moxel's own voice would be transcribed
     speechHold.down("dictate");
-    keysMoved(true);
     takeBand();
     showPhase("listening");
     void start(hold);

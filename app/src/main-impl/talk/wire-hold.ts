@@ -101,8 +101,6 @@ export function wire(core: Core, features: Features): Hold {
     }),
   });
   dictation.onNativeCaptureStopped(parts.nativeCaptureStopped);
-  // A running task waits, as it does for the talk keys: it may be about to type into the same field.
-  dictation.onKeysMoved((areDown) => (areDown ? parts.runHold?.hold() : parts.runHold?.keysUp()));
   // A step that brings its app to the front would take the next letters.
   home.onTyping((isTyping) => (isTyping ? parts.runHold?.typing() : parts.runHold?.release()));
   home.parts.contribute({ stopOwnListening, speakTapped: () => hold.notchSpeakTapped() });

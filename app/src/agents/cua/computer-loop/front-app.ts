@@ -7,7 +7,7 @@ import { systemApp } from "#main/agents/gates/system-surface/index.ts";
 import { pauseCardText } from "../screen-control/computer-cards.ts";
 import { withCard } from "./acting/hover-and-release.ts";
 import { CU_LIMITS } from "./limits.ts";
-import { isAlive, pause, readOr, type Run } from "./run-state.ts";
+import { bringForward, isAlive, pause, readOr, type Run } from "./run-state.ts";
 import type { FrontApp } from "../screen-checks/front-read.ts";
 
 export type InFront = { ok: true } | { stop: string };
@@ -87,7 +87,7 @@ async function bringBack(run: Run, isFree: boolean): Promise<boolean> {
     if (run.refrontsOther >= CU_LIMITS.refrontsOther) return false;
     run.refrontsOther++;
   }
-  return (await readOr(run, () => run.options.refront(run.target.bundle))) === true;
+  return bringForward(run, run.target.bundle);
 }
 
 /** Waits for an answer, or for the app to come back by itself. */

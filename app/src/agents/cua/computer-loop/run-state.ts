@@ -231,6 +231,13 @@ export function readOr<T>(run: Run, read: () => Promise<T | null>): Promise<T | 
   );
 }
 
+/** Waits for the user's words first: the app would take those that are still to be typed. */
+export async function bringForward(run: Run, bundle: string): Promise<boolean> {
+  const { holdWait, refront } = run.options;
+  await holdWait(run.signal);
+  return isAlive(run) && (await readOr(run, () => refront(bundle))) === true;
+}
+
 /** Watches the pointer, as soon as the hand that has answered a card with it may have let go. */
 export function watchHand(run: Run): void {
   const { clock } = run.options;

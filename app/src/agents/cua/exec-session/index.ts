@@ -29,6 +29,8 @@ export interface SessionOptions {
   kind?: SessionKind | undefined;
   /** What the run does, in the user's words. */
   title?: string | undefined;
+  /** Whether the run may be working in the app of this process now. Null stands for any app. Default: always. */
+  worksIn?: ((pid: number | null) => boolean) | undefined;
   /** How long the session can be read after its end. */
   evictMs?: number | undefined;
 }
@@ -44,6 +46,8 @@ export interface ExecSessions {
   /** Claims the input for one action without a session. Returns null while something else drives input. */
   claimInput: (tag: string) => InputClaim | null;
   inputBusy: () => boolean;
+  /** Whether a run may be working in the app of this process. Null stands for any app. */
+  worksIn: (pid: number | null) => boolean;
   getSession: (id: string) => ExecSession | null;
   listSessions: () => ExecSession[];
   canVeto: (status: string) => boolean;
@@ -92,14 +96,15 @@ export function createExecSessions({ clock, stopTyping }: Deps): ExecSessions {
 
   return {
     inputBusy,
+    worksIn: (pid) => listSessions().some((one) => !one.settled && one.worksIn(pid)),
     listSessions,
     canVeto,
     startSession(plan, tape, run, options) {
       // No await between the check and the registration: two callers may race for the input.
       if (inputBusy()) return null;
-      const { kind, title, evictMs = EVICT_AFTER_MS } = options;
+      const { kind, title, worksIn, evictMs = EVICT_AFTER_MS } = options;
       const id = String(++lastSession);
-      const session = new ExecSession({ id, plan, tape, kind, title, stopTyping });
+      const session = new ExecSession({ id, plan, tape, kind, title, worksIn, stopTyping });
       sessions.set(id, session);
       session.start(run, options);
       tellStart(session);

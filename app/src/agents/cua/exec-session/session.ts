@@ -72,6 +72,7 @@ export interface SessionSeed {
   tape?: readonly Partial<TapeRow>[] | undefined;
   kind?: SessionKind | undefined;
   title?: string | undefined;
+  worksIn?: ((pid: number | null) => boolean) | undefined;
   /** Ends typing that is under way. */
   stopTyping: () => unknown;
 }
@@ -81,6 +82,8 @@ export class ExecSession {
   readonly kind: SessionKind;
   /** What the run does, in the user's words. Empty for a run that is part of something else. */
   readonly title: string;
+  /** Whether it may be working in the app of this process now. Null stands for any app. */
+  readonly worksIn: (pid: number | null) => boolean;
   readonly plan: readonly PlanStep[];
   readonly tape: TapeRow[];
   status: SessionStatus = "pending";
@@ -92,8 +95,10 @@ export class ExecSession {
   readonly #listeners = new Set<(snapshot: ExecSessionSnapshot) => void>();
   #done: Promise<void> = Promise.resolve();
 
-  constructor({ id, plan = [], tape = [], kind = "plan", title = "", stopTyping }: SessionSeed) {
+  constructor(seed: SessionSeed) {
+    const { id, plan = [], tape = [], kind = "plan", title = "", stopTyping } = seed;
     this.id = id;
+    this.worksIn = seed.worksIn ?? (() => true);
     this.kind = kind;
     this.title = title;
     this.plan = plan;

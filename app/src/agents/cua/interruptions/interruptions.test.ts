@@ -102,7 +102,8 @@ test("the last input is dated by the idle time", () => {
 
 test("a step waits while the talk keys are held, until the words are read or time is up", async () => {
   const time = clock();
-  const hold = createTalkHold(time);
+  let isDictating = false;
+  const hold = createTalkHold(time, () => isDictating);
   const ended: string[] = [];
   const wait = (name: string, signal?: AbortSignal) =>
     void hold.wait(signal)?.then(() => ended.push(name));
@@ -142,6 +143,18 @@ test("a step waits while the talk keys are held, until the words are read or tim
   hold.release();
   await time.advance(0);
   expect(ended.at(-1)).toBe("not a stop");
+
+  isDictating = true;
+  wait("dictated");
+  const stopped = new AbortController();
+  wait("stopped while dictating", stopped.signal);
+  await time.advance(60_000);
+  stopped.abort();
+  await time.advance(0);
+  expect(ended.at(-1)).toBe("stopped while dictating");
+  isDictating = false;
+  await time.advance(200);
+  expect(ended.at(-1)).toBe("dictated");
 });
 
 function holds() {

@@ -134,7 +134,7 @@ export function createTypingRuns(deps: Deps): TypingRuns {
         steps,
         tape,
         (_plan, controls) => typeParts(payload, controls, () => session?.veto()),
-        { kind: "typing" },
+        { kind: "typing", worksIn: (app) => app === null || app === pid },
       );
       if (!session) return null;
       paint(session.toJSON());

@@ -50,6 +50,7 @@ export function startPlanSession(
   { steps, title, app, meter, onEnd, ...options }: PlanSessionStart,
   { settings, sessions, runner, verbs, onAction, tape, holdWait, audit }: PlanSessionDeps,
 ): ExecSession | null {
+  const staysInApp = Boolean(options.pid) && !steps.some(opensApp);
   const session = sessions.startSession(
     steps,
     planToTape(steps),
@@ -65,7 +66,7 @@ export function startPlanSession(
         strictIdentity: settings().cua.strictIdentity,
       });
     },
-    { kind: "plan", title },
+    { kind: "plan", title, worksIn: (pid) => !staysInApp || pid === null || pid === options.pid },
   );
   if (!session) return null;
   tape.followSession(session, () => ({ title: shortTitle(title) }));
@@ -77,6 +78,8 @@ export function startPlanSession(
   });
   return session;
 }
+
+const opensApp = ({ verb }: PlanStep): boolean => verb === "open_app" || verb === "open_url";
 
 /** The user has ended the run, or refused a step of it. */
 export function endedByUser({

@@ -7,7 +7,7 @@ import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
 import { text } from "../../screen-control/said.ts";
 import { CU_LIMITS } from "../limits.ts";
 import { errorResult, type ToolAnswer, type ToolCall } from "../results.ts";
-import { audit, noteOwnInput, readOr, type Run } from "../run-state.ts";
+import { audit, bringForward, noteOwnInput, readOr, type Run } from "../run-state.ts";
 import type { AuditFields } from "../types.ts";
 
 export async function switchApp(
@@ -15,7 +15,7 @@ export async function switchApp(
   call: ToolCall,
   { decision, label, rec }: { decision: TierVerdict; label: string; rec: AuditFields },
 ): Promise<ToolAnswer> {
-  const { refront, retarget, onStep } = run.options;
+  const { retarget, onStep } = run.options;
   const { app = "", bundle, pid } = decision.detail;
   const refuse = (result: string, line: string = text.DENIED["cross-app"]): ToolAnswer => {
     audit(run, { ...rec, decision: "refused", result });
@@ -24,7 +24,7 @@ export async function switchApp(
   };
   if (run.switches >= CU_LIMITS.switches || !bundle || !Number.isInteger(pid))
     return refuse("cross-app");
-  if ((await readOr(run, () => refront(bundle))) !== true) return refuse("switch-not-front");
+  if (!(await bringForward(run, bundle))) return refuse("switch-not-front");
   const moved = await readOr(run, () => retarget({ app }));
   if (!moved?.ok) {
     const reason = moved?.reason ?? "switch-not-front";

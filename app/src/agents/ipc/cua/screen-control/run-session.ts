@@ -132,6 +132,8 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
   let { target } = start;
   let corner = cornerFor(target, deps.freeCorner());
   let isAwake = false;
+  /** A long job asks whether to carry on, and the user has the computer. */
+  let isPaused = false;
 
   /** Runs the loop once, on a metered run that the gateway has started. */
   async function runLoop(
@@ -223,13 +225,19 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       signal: controls.signal,
       clock: hands.clock,
       runSegment: ({ index }) => segmentRun(controls, record, index),
-      ask: deps.askJob,
+      async ask(...question) {
+        isPaused = true;
+        return deps.askJob(...question).finally(() => (isPaused = false));
+      },
       async readTarget() {
         const front = await computerTarget({ pointer: hid }, deps.target);
         if (!("error" in front)) await moveTo(front);
         return front;
       },
-      activate: (id) => deps.apps.activateApp(id),
+      async activate(id) {
+        await hands.holdWait(controls.signal);
+        return !controls.signal.aborted && deps.apps.activateApp(id);
+      },
       resolveApp: (name) => deps.apps.resolveApp(name),
       onSave: deps.journal.save,
       onProgress: deps.notice,
@@ -251,7 +259,11 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       attempt(() => deps.ended({ task, app: target.bundle, outcome, reason, progress }));
       return result;
     },
-    { kind: "computer", title: task },
+    {
+      kind: "computer",
+      title: task,
+      worksIn: (pid) => !isPaused && (pid === null || pid === target.pid),
+    },
   );
   if (!session) return null;
   deps.tape.followSession(session, ({ tape, canVeto }) => {

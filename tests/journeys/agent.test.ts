@@ -66,6 +66,7 @@ test("a spoken stop ends a task at once, and what is said next changes it", asyn
   const { desktop } = desk;
   const { sessions } = features.agent;
   const latest = () => sessions.listSessions().at(-1);
+  mailInFront(app());
   const task = 'Click "Reply", type "At two" into "Message", type "or at three" into "Message"';
   await hear(app(), task);
   await vi.waitUntil(() => desktop.find("Message"));

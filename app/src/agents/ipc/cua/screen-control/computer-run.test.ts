@@ -398,6 +398,26 @@ test("a long job asks with its time and its credits first, and uses the permits 
   expect(told).toHaveLength(1);
 });
 
+test("a run works in one app, which a job leaves to the user while it waits for them", async () => {
+  const { ask, finish, sessions, desktop } = setUp({ task: JOB });
+  const pid = desktop.state.front?.pid ?? 0;
+  const seen: boolean[][] = [];
+  const look = () => void seen.push([pid, pid + 1, null].map(sessions.worksIn));
+  const usage = { input_tokens: 1, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 };
+  const needsUser = async () => {
+    look();
+    return { content: [{ type: "text", text: "NEEDS YOU: Sign in." }], stop: "end", usage };
+  };
+  await ask({}, { computerStep: () => needsUser, askJob: async () => (look(), false) });
+  await finish();
+  look();
+  expect(seen).toEqual([
+    [true, false, true],
+    [false, false, false],
+    [false, false, false],
+  ]);
+});
+
 test("a job whose credits end between two segments ends with the gateway’s sentence", async () => {
   const { ask, finish, runs, told, ended } = setUp({ task: JOB });
   const message = "You have used this month’s credits.";

@@ -47,7 +47,9 @@ test.skipIf(!gateway.speech.canSpeak)(
 
     gateway.speech.hear = async () => said;
     const sound = { wav: speechWav(said), durationMs: 5000, patienceMs: 60_000 };
-    await hands.hold("dictation", () => dev.host.microphone.play(sound));
+    await hands.hold("dictation", async () => {
+      await dev.host.microphone.play(sound);
+    });
     await shows(app(), "I kept your words.");
     await person.look(picture("agent-dictated-meanwhile"));
     expect(written()).toBe(before);

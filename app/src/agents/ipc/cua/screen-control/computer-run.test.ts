@@ -404,9 +404,10 @@ test("a run works in one app, which a job leaves to the user while it waits for 
   const seen: boolean[][] = [];
   const look = () => void seen.push([pid, pid + 1, null].map(sessions.worksIn));
   const usage = { input_tokens: 1, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 };
+  const content = [{ type: "text" as const, text: "NEEDS YOU: Sign in." }];
   const needsUser = async () => {
     look();
-    return { content: [{ type: "text", text: "NEEDS YOU: Sign in." }], stop: "end", usage };
+    return { content, stop: "end" as const, usage };
   };
   await ask({}, { computerStep: () => needsUser, askJob: async () => (look(), false) });
   await finish();

@@ -35,7 +35,7 @@ test("a task is done in the app in front, asks before it sends, and follows a wi
 test.skipIf(!gateway.speech.canSpeak)(
   "words dictated while a task writes a mail stay out of it, and can be typed afterwards",
   async () => {
-    const { core, desk, dev, hands, person } = app();
+    const { core, desk, dev, features, hands, person } = app();
     const { desktop } = desk;
     const written = () => desktop.focusedField()?.text.value;
     const said = "The crane has been painted blue.";
@@ -50,7 +50,7 @@ test.skipIf(!gateway.speech.canSpeak)(
     await hands.hold("dictation", async () => {
       await dev.host.microphone.play(sound);
     });
-    await shows(app(), "I kept your words.");
+    await features.dictation.lastWords();
     await person.look(picture("agent-dictated-meanwhile"));
     expect(written()).toBe(before);
 

@@ -482,21 +482,29 @@ test("a notice that goes by itself does not move the page under the pointer", ()
   expect([notice(), top()]).toEqual(["Couldn’t open the file.", before]);
 });
 
-test.each(["ask", "notes"])("a notice covers nothing on the page %s", (page) => {
+/** The notice and the page have their places one above the other, both inside the window. */
+function coversNothing(): boolean {
+  const [first, second] = [byId("notice"), byId("set-body")]
+    .map((part) => part.getBoundingClientRect())
+    .toSorted((a, b) => a.top - b.top);
+  const end = byId("settings").getBoundingClientRect().bottom;
+  return !!first && !!second && first.bottom <= second.top && second.bottom <= end;
+}
+
+test.each(["ask", "notes", "general"])("a notice covers nothing on the page %s", (page) => {
   showSettingsPage(page);
   showStatus("Couldn’t open the file. ".repeat(6), { kind: "error" });
-  const bottom = byId("notice").getBoundingClientRect().bottom;
-  expect(bottom).toBeLessThanOrEqual(byId("set-body").getBoundingClientRect().top);
+  expect(coversNothing()).toBe(true);
   showSettingsPage("general");
 });
 
-test("a notice does not move the saved discussions, whose × deletes at once", () => {
+test("a notice neither covers nor moves the saved discussions, whose × deletes at once", () => {
   showSettingsPage("notes");
   byId("nt-sessions").hidden = false;
   const top = () => byId("set-body").getBoundingClientRect().top;
   const before = top();
   showStatus("Couldn’t open the file.", { kind: "error" });
-  expect(top()).toBe(before);
+  expect([top(), coversNothing()]).toEqual([before, true]);
   byId("nt-sessions").hidden = true;
   showSettingsPage("general");
 });

@@ -46,7 +46,7 @@ export interface PanelModel {
   steps: readonly TapeStep[];
   pills: readonly Pill[];
   /** A new `seq` refills the box, even with the same text. */
-  draft: { seq: number; text: string };
+  draft: { seq: number; text: string; selected?: boolean };
   skin: string;
   card: PanelNotice | null;
 }

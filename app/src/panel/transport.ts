@@ -173,7 +173,11 @@ export function openPanel(deps: PanelDeps): NotchStart {
         hold(null);
         break;
       case "draft":
-        model.draft = { seq: model.draft.seq + 1, text: cut(command["text"], DRAFT_MAX) };
+        model.draft = {
+          seq: model.draft.seq + 1,
+          text: cut(command["text"], DRAFT_MAX),
+          ...(command["selected"] === true && { selected: true }),
+        };
         break;
       case "pills":
         model.pills = cleanPills(command["pills"]);

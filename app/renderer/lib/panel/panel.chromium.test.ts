@@ -91,6 +91,18 @@ test("a new draft replaces the typed text, an old one never does", async () => {
   expect(field().value).toBe("Summarise this: page 2");
 });
 
+test("the next question replaces one that has come back, and a word added at its end doesn't", async () => {
+  const draft = { seq: 2, text: "Who is Ada? ", selected: true };
+  show({ draft });
+  show({ ...BOX, draft });
+  await userEvent.keyboard("{End}And Bea?");
+  expect(field().value).toBe("Who is Ada? And Bea?");
+  show({ draft: { ...draft, seq: 3 } });
+  show({ ...BOX, draft: { ...draft, seq: 3 } });
+  await userEvent.keyboard("Who is Cleo?");
+  expect(field().value).toBe("Who is Cleo?");
+});
+
 test("Escape that discards an input method's suggestion leaves the box open", () => {
   show(BOX);
   const escape = (isComposing: boolean) =>

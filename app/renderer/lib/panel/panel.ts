@@ -57,11 +57,11 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     if (model.draft.seq !== draftSeen) {
       draftSeen = model.draft.seq;
       field.value = model.draft.text;
-      if (doc.activeElement === field) caretToEnd();
+      if (doc.activeElement === field) placeCaret();
     }
     if (model.focus && !before.focus) {
       field.focus({ preventScroll: true });
-      caretToEnd();
+      placeCaret();
       send({ event: "caret" });
     }
     reportSize();
@@ -125,8 +125,11 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     }, CLOSE_MS);
   }
 
-  function caretToEnd(): void {
-    field.setSelectionRange(field.value.length, field.value.length);
+  /** Puts the caret at the end. An old question is selected as well, so that typing replaces it. */
+  function placeCaret(): void {
+    const { text, selected = false } = model.draft;
+    const isOld = selected && field.value === text;
+    field.setSelectionRange(isOld ? 0 : field.value.length, field.value.length);
   }
 
   function reportSize(): void {

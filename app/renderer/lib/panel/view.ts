@@ -44,7 +44,7 @@ export interface PanelView {
   phase: NotchPhase | "";
   edge: TaskbarEdge;
   backdrop: PanelBackdrop;
-  draft: { seq: number; text: string };
+  draft: PanelState["draft"];
   skin: MoxelSkin;
   steps: readonly TapeStep[];
   pills: readonly { id: string; label: string }[];

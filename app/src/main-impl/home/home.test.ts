@@ -264,7 +264,7 @@ test("a suggestion keeps what the user has typed", () => {
   box.draftChanged("page 2");
   box.begin("Summarise this: ");
   box.begin("Draft a reply to this: ");
-  expect(notch.draft).toHaveBeenLastCalledWith("Draft a reply to this: page 2");
+  expect(notch.draft.mock.lastCall?.[0]).toBe("Draft a reply to this: page 2");
 });
 
 test("a refused question returns to the box whole", () => {
@@ -272,7 +272,7 @@ test("a refused question returns to the box whole", () => {
   const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };
   const box = createTypingBox({ notch, isPanel: true, isBusy: () => true, isVoice: () => false });
   box.submit(question, () => false);
-  expect(notch.draft).toHaveBeenCalledWith(question);
+  expect(notch.draft).toHaveBeenCalledWith(question, { selected: false });
 });
 
 test("a stop typed after a question that has come back is a stop", () => {

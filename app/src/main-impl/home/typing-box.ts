@@ -76,20 +76,20 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
   let voice: NotchPhase = "idle";
   const isTyping = () => notch.activity() === "expanded" && !isLeft;
 
-  function fill(words: string): void {
+  function fill(words: string, how?: { selected: boolean }): void {
     isSpoken = false;
     returned = "";
     draft = cutText(words, DRAFT_MAX);
-    notch.draft(draft);
+    notch.draft(draft, how);
   }
 
-  function putBack(words: string): void {
-    fill(typeOnFrom(words));
+  function putBack(words: string, how = { selected: true }): void {
+    fill(typeOnFrom(words), how);
     returned = draft;
   }
 
   return {
-    fill,
+    fill: (words) => fill(words),
     begin(opening) {
       const earlier = [...DRAFT_FOR_PILL.values()].find((one) => draft.startsWith(one)) ?? "";
       fill(opening + (isSpoken ? "" : draft.slice(earlier.length)));
@@ -118,7 +118,7 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
       const added = returned && words.startsWith(returned) ? words.slice(returned.length) : "";
       draft = "";
       returned = "";
-      if (!accept(words, added)) return putBack(words);
+      if (!accept(words, added)) return putBack(words, { selected: false });
       notch.setActivity(isBusy() ? "thinking" : "idle");
     },
     draftChanged(words) {

@@ -33,7 +33,7 @@ export interface NotchHelper extends Omit<CardDesk, "surfaceGone"> {
   /** Shows that the microphone is live, in an open typing box too, which `setActivity` would close. */
   dictating(on: boolean): boolean;
 
-  draft(text: string): boolean;
+  draft(text: string, how?: { selected: boolean }): boolean;
   contextPills(pills: readonly Pill[]): boolean;
   tape(steps: readonly TapeStep[]): boolean;
   tapeClear(): boolean;
@@ -125,7 +125,7 @@ export function createNotchHelper(deps: {
 
     dictating: (on) => write({ cmd: "dictating", on }),
 
-    draft: (text) => write({ cmd: "draft", text }),
+    draft: (text, how) => write({ cmd: "draft", text, ...(how?.selected && { selected: true }) }),
     contextPills: (pills) => write({ cmd: "pills", pills }),
     tape: (steps) => write({ cmd: "tape", steps }),
     tapeClear: () => write({ cmd: "tapeClear" }),

@@ -34,7 +34,9 @@ export type NotchCommand =
   | { cmd: "setActivity"; phase: NotchPhase }
   | { cmd: "tape"; steps: readonly TapeStep[] }
   | { cmd: "card"; card: Card }
-  | { cmd: "model" | "draft"; text: string }
+  | { cmd: "model"; text: string }
+  /** `selected`: the next word that the user types replaces it. Only the panel can do that. */
+  | { cmd: "draft"; text: string; selected?: true }
   | { cmd: "pills"; pills: readonly Pill[] }
   | { cmd: "skin"; skin: string }
   | { cmd: "micWatch"; token: "on" | "off" }

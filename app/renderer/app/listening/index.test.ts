@@ -4,6 +4,7 @@ import { BACKUP_MIC, CALL_BACK, DEVICE_STOPPED } from "#page/capture/lines.ts";
 import markup from "../../index.html?raw";
 import { byId } from "../elements.ts";
 import { startStarts } from "../notes/starts.ts";
+import { pageState } from "../page-state.ts";
 import { setListening, startListening, tellCapture } from "./index.ts";
 
 /** The sound sources open when the test says so. */
@@ -13,7 +14,7 @@ const ov = {
   permStatus: async () => null,
   audioFarSide: () => new Promise((resolve) => (open = () => resolve("native"))),
   listenToggle: async () => true,
-  agentTell: async () => true,
+  agentTell: async (_notice: unknown) => true,
   askBoxShown: () => {},
 };
 
@@ -69,20 +70,23 @@ test("the button shows a start that waits, until notes run or the user has taken
   vi.useRealTimers();
 });
 
-test("a lost side of the call stands in the window until both are back or notes end", () => {
+test("a lost side of the call is told at once, and stands in the window until both are back or notes end", async () => {
   vi.useFakeTimers();
+  const told = vi.spyOn(ov, "agentTell");
+  pageState.windowOpen = true; // behind the call
   const stands = () => {
     vi.advanceTimersByTime(60_000);
     return !byId("notice").hidden;
   };
   const isOver = () => tellCapture(CALL_BACK, { call: false });
-  for (const end of [() => setListening(false), isOver]) {
+  for (const end of [async () => setListening(false), isOver]) {
     setListening(true);
-    tellCapture(DEVICE_STOPPED, { call: true });
-    tellCapture(DEVICE_STOPPED, { mic: true });
-    tellCapture(BACKUP_MIC, { mic: false });
+    await tellCapture(DEVICE_STOPPED, { call: true });
+    expect(told).toHaveBeenLastCalledWith({ message: DEVICE_STOPPED, kind: "warning" });
+    await tellCapture(DEVICE_STOPPED, { mic: true });
+    await tellCapture(BACKUP_MIC, { mic: false });
     expect(stands()).toBe(true);
-    end();
+    await end();
     expect(stands()).toBe(false);
   }
   vi.useRealTimers();

@@ -176,14 +176,17 @@ function tell(message: string, kind = "info"): void {
   else window.ov.agentTell({ message, kind }).catch(show);
 }
 
-/** Someone in a call may look up minutes later, so a missing side stands in the window until it is back. */
-export function tellCapture(line: string, change?: LostSides): void {
-  if (!change) return tell(line, "warning");
+/**
+ * Someone in a call looks at the call, so the main process shows the line there, and in the window if that is open. They may
+ * look up minutes later, so a missing side stands in the window until it is back.
+ */
+export async function tellCapture(line: string, change: LostSides = {}): Promise<void> {
   lost = { ...lost, ...change };
-  const isLost = lost.mic === true || lost.call === true;
-  if (!isLost) clearNotice(STOP_NOTES_NOTICE);
-  if (!isLost || !pageState.windowOpen) tell(line, "warning");
-  if (!isLost) return;
+  const isLost = () => lost.mic === true || lost.call === true;
+  if (!isLost()) clearNotice(STOP_NOTES_NOTICE);
+  const notice = { message: line, kind: "warning" };
+  await window.ov.agentTell(notice).catch(() => showStatus(line, notice));
+  if (!isLost()) return;
   const run = () => pageState.listening && toggleCapture();
   const action = { label: "Stop notes", run };
   const standing = change.mic || change.call ? line : DEVICE_STOPPED;
@@ -207,7 +210,7 @@ function made(): Parts {
   const recorder = createCapture({
     ov,
     settings: () => pageState.settings,
-    reportStatus: tellCapture,
+    reportStatus: (line, change) => void tellCapture(line, change),
   });
   const toggle = createCaptureToggle({
     async mayAsk() {

@@ -22,6 +22,7 @@ import { isConsentId } from "#main/overlay/gates/card-answer.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
 import { onAccountLeft } from "../account/account-left.ts";
+import { warnNow } from "../answer/tell-now.ts";
 import type { Features } from "../wires.ts";
 import type { AgentConsent } from "./contract.ts";
 
@@ -108,7 +109,12 @@ export function wireAgentCards(
     }
     return plan.show(request);
   }
-  registerAgentCardIpc({ ...core, plan: { ...plan, show: showPlan }, notice });
+  registerAgentCardIpc({
+    ...core,
+    plan: { ...plan, show: showPlan },
+    notice: (message, kind) =>
+      kind === "warning" ? warnNow(message, core) : notice(message, kind),
+  });
 
   // A question of a run that has been stopped must not stay on screen.
   sessions.onStart(({ signal }) => {

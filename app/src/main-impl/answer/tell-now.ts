@@ -1,7 +1,8 @@
 /**
  * NAME     tell-now: tells the user at once what became of the words they have just said or typed
  * PURPOSE  While a question is open, a notice card waits behind it and would appear when it is no longer true.
- * SCOPE    tellNow, for refusals and failures of a question, and for a hold that heard nothing.
+ * SCOPE    tellNow, for refusals and failures of a question, and for a hold that heard nothing; warnNow, for what stays
+ *          true after the open question, such as a microphone that is gone from the notes.
  */
 import type { Core } from "../core/contract.ts";
 
@@ -20,18 +21,27 @@ interface Options {
   voice?: "own" | "system" | "none";
 }
 
+const isHeldBack = ({ state, cards }: TellNowDeps) =>
+  state.notchMode && cards.state().card?.decision === true;
+
 /** `show` puts the line on its usual card or notice. It is called only if that can be seen now. */
 export async function tellNow(
   line: string,
   show: () => void,
-  { state, cards }: TellNowDeps,
+  deps: TellNowDeps,
   { alwaysSaid = false, voice = "own" }: Options = {},
 ): Promise<void> {
-  const isHidden = () => state.notchMode && cards.state().card?.decision === true;
-  const { withoutCard } = cards.parts;
+  const isHidden = () => isHeldBack(deps);
+  const { withoutCard } = deps.cards.parts;
   if (!withoutCard || !(alwaysSaid || isHidden())) return show();
   const systemVoice = voice === "system";
   if (voice !== "none" && (await withoutCard.say(line, { systemVoice }))) return;
   if (isHidden()) withoutCard.caption(line);
   else show();
+}
+
+/** The notice still follows once the question is answered. */
+export function warnNow(message: string, deps: TellNowDeps & Pick<Core, "send">): void {
+  if (isHeldBack(deps)) deps.cards.parts.withoutCard?.caption(message);
+  deps.send("notice", { message, kind: "warning" });
 }

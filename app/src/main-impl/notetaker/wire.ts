@@ -36,6 +36,7 @@ import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
+import { warnNow } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
@@ -90,7 +91,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       // A page that captures the call's other side tells the user itself.
       if (pageHearsFarSide() || native.hears("them")) return;
       const remedy = core.screen.captureGranted() ? "" : ` ${NOTES_LINES.allowSystemSound}`;
-      send("notice", { message: ONE_SIDED.onlyYou + remedy, kind: "warning" });
+      warnNow(ONE_SIDED.onlyYou + remedy, core);
     },
     didNotStart(line, kind) {
       listening.undo();

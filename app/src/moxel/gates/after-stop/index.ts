@@ -52,6 +52,8 @@ export interface AfterStopNote {
   readonly limit?: true;
   /** Nothing ran yet: the plan needs an answer first. */
   readonly asks?: true;
+  /** Stopped before its run began. Its plan can still be on its way, and then no longer matters. */
+  readonly unbegun?: true;
   /** The user has just been asked what to change. */
   readonly asked?: boolean;
   readonly progress?: RunProgress;

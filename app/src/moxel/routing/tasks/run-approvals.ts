@@ -37,6 +37,8 @@ export interface RunApprovals extends ApprovalTakers {
   keepFolder(task: string, documents: unknown): void;
   /** Whether a note still waits for its run. That of a request which failed does so too, until it is too old. */
   isWaiting(): boolean;
+  /** Whether the user has stopped the task, and no run of it has found out yet. */
+  isWithdrawn(task: string): boolean;
   /**
    * Returns the task whose note was still waiting for its run, or null. `isStarting`: a run is being started, so the
    * latest note counts even if the run has taken it, or it is too old.
@@ -66,6 +68,9 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
     return isSame ? note : null;
   }
 
+  const isWithdrawn = (task: string): boolean =>
+    withdrawn?.task === task.trim() && isFresh(withdrawn);
+
   return {
     approve(run, job) {
       note = latest = { ...run, task: run.task.trim(), job, at: clock.now() };
@@ -75,6 +80,7 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
       folder = { task: task.trim(), documents, at: clock.now() };
     },
     isWaiting: () => note !== null && isFresh(note),
+    isWithdrawn,
     clear(isStarting) {
       // A slow plan, or a card about the run, can take longer than a note waits.
       const waiting = isStarting || (note && isFresh(note)) ? latest : null;
@@ -83,7 +89,7 @@ export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
       return waiting?.task ?? null;
     },
     takeWithdrawal({ task }) {
-      const found = withdrawn?.task === task.trim() && isFresh(withdrawn);
+      const found = isWithdrawn(task);
       if (found) withdrawn = null;
       return found;
     },

@@ -10,6 +10,7 @@ import { taskCard } from "#main/moxel/gates/task-card.ts";
 import { type ClosedOffer, taskOffer } from "#main/moxel/gates/task-offer.ts";
 import { lineFor } from "#main/moxel/talk/spoken-lines/index.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
@@ -27,6 +28,7 @@ const log = createLog("tasks");
 
 export const RUN_IT_CARD_MS = 30_000;
 const TURNS_KEPT = 16;
+const OLD_PLAN_POLL_MS = 100;
 
 export interface VoiceTask {
   task: string;
@@ -141,6 +143,10 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       if (!isYes) return;
     }
     starting = payload;
+    // The plan from before the stop would take this approval, and the new one would ask on a card.
+    while (starting === payload && agent.isStarting() && approvals.isWithdrawn(task))
+      await sleep(deps.clock, OLD_PLAN_POLL_MS);
+    if (starting !== payload) return;
     const place = await appFor(task, agent, deps, options.app).catch(() => TASK_LINES.noApp);
     if (starting !== payload) return;
     starting = null;

@@ -12,6 +12,7 @@ import {
   isStopRequest,
   NOTE_LIVE_MS,
   noteLive,
+  PLAN_ASKS,
   type RunEnd,
   type RunProgress,
 } from "#main/moxel/gates/after-stop/index.ts";
@@ -114,6 +115,8 @@ export function createStops(deps: Deps): Stops {
   let stopCount = 0;
   /** The stopped task as it was offered again. */
   let resumed: AfterStopNote | null = null;
+  /** As the latest run took it, which may be stopped before it begins. */
+  let taken: AfterStopNote | null = null;
   /** Tasks that were done, the latest last. */
   let done: { task: string; at: number }[] = [];
   const stopsNotes = (words: string): boolean =>
@@ -141,7 +144,11 @@ export function createStops(deps: Deps): Stops {
     const ended = Promise.all(vetoed.map((session) => session.done()));
     stopped = task ? { hasBegun: withdrawn === null, ended, earlier } : null;
     // Its run will not end, so it is kept here for "go on".
-    if (withdrawn !== null) note = { task: withdrawn, app: "", at: clock.now() };
+    if (withdrawn !== null) {
+      const progress = [resumed, taken].find((kept) => kept?.task === withdrawn)?.progress;
+      const at = clock.now();
+      note = { task: withdrawn, app: "", at, unbegun: true, ...(progress && { progress }) };
+    }
     return withdrawn !== null || isRewrite || vetoed.length > 0;
   }
 
@@ -216,22 +223,25 @@ export function createStops(deps: Deps): Stops {
     afterStopAnswer,
     stopsNotes,
     runEnded(end) {
+      const isPlan = end.reason === PLAN_ASKS;
+      if (isPlan && note?.unbegun && (!end.task || end.task === note.task)) return;
+      if (!isPlan) taken = null;
       const at = clock.now();
       note = deps.agent()?.needsYouWait.keepsNote() ? afterStopNote(end, at) : null;
       if (end.outcome === "succeeded") done = [...done.slice(-1), { task: end.task, at }];
     },
     isNoteLive: () => noteLive(note, clock.now()),
     takeProgress(task) {
-      const kept = noteLive(resumed, clock.now()) ? resumed : null;
+      taken = noteLive(resumed, clock.now()) ? resumed : null;
       resumed = null;
-      if (kept?.task === task) return kept.progress;
+      if (taken?.task === task) return taken.progress;
       return SAME_RE.test(task) ? doneBefore() : undefined;
     },
     keepProgress(task, progress) {
       resumed = { task, app: "", at: clock.now(), progress };
     },
     forget() {
-      note = resumed = null;
+      note = resumed = taken = null;
       done = [];
     },
   };

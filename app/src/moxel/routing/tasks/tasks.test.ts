@@ -625,6 +625,42 @@ describe("stops", () => {
     expect(await it.hear("Go on.")).toEqual(["say On it."]);
   });
 
+  test.each([true, false])(
+    "a task that was stopped while it was being planned is sent again once (plan over before “go on”: %s)",
+    async (isOverFirst) => {
+      const it = setUp();
+      it.deps.sendVoiceTask = (message) => void it.sent.push(message);
+      let isPlanning = true;
+      it.agent.isStarting = () => isPlanning;
+      function endPlan(): void {
+        it.runEnded({ task: "", outcome: "aborted", reason: PLAN_ASKS });
+        expect(it.approvals.takeWithdrawal({ task: TASK })).toBe(true);
+        isPlanning = false;
+      }
+      await it.hear(TASK);
+      await it.hear("No, wait.");
+      if (isOverFirst) endPlan();
+      expect(await it.hear("Go on.")).toEqual(["say On it."]);
+      if (!isOverFirst) {
+        expect(it.sent).toHaveLength(1);
+        endPlan();
+        await it.clock.advance(1000);
+      }
+      expect(it.sent.map(({ task }) => task)).toEqual([TASK, TASK]);
+    },
+  );
+
+  test("what was done of a task is still known after it was stopped again before it went on", async () => {
+    const it = setUp();
+    it.deps.sendVoiceTask = () => {};
+    const progress = { notes: [], log: ["opened the file"] };
+    it.runEnded({ task: TASK, outcome: "aborted", reason: "stopped", progress });
+    for (const words of ["Go on.", "No, wait.", "Go on."]) {
+      await it.hear(words);
+      if (words === "Go on.") expect(it.takeProgress(TASK)).toEqual(progress);
+    }
+  });
+
   test("a stop while the app is still coming forward starts nothing", async () => {
     const it = setUp();
     await it.hear("open Safari");

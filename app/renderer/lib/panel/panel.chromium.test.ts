@@ -103,6 +103,18 @@ test("the next question replaces one that has come back, and a word added at its
   expect(field().value).toBe("Who is Cleo?");
 });
 
+test("a question that has come back is not selected while the user dictates", () => {
+  const draft = { seq: 4, text: "Who is Ada? ", selected: true };
+  const selected = () =>
+    field().value.slice(field().selectionStart ?? 0, field().selectionEnd ?? 0);
+  show({ ...BOX, draft });
+  expect(selected()).toBe("Who is Ada? ");
+  show({ ...BOX, draft, phase: "listening" });
+  expect([field().selectionStart, selected()]).toEqual([12, ""]);
+  show({ ...BOX, draft: { ...draft, seq: 5 }, phase: "listening" }); // it comes back meanwhile
+  expect([field().selectionStart, selected()]).toEqual([12, ""]);
+});
+
 test("Escape that discards an input method's suggestion leaves the box open", () => {
   show(BOX);
   const escape = (isComposing: boolean) =>

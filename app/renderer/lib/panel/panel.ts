@@ -64,6 +64,8 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
       placeCaret();
       send({ event: "caret" });
     }
+    if (model.phase === "listening" && before.phase !== "listening" && isOldSelected())
+      placeCaret();
     reportSize();
   }
 
@@ -125,12 +127,19 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     }, CLOSE_MS);
   }
 
-  /** Puts the caret at the end. An old question is selected as well, so that typing replaces it. */
+  /**
+   * Puts the caret at the end. An old question is selected as well, so that typing replaces it, but not for dictation:
+   * the words would be taken as an instruction that changes the selected text.
+   */
   function placeCaret(): void {
-    const { text, selected = false } = model.draft;
-    const isOld = selected && field.value === text;
-    field.setSelectionRange(isOld ? 0 : field.value.length, field.value.length);
+    const selects = isOldQuestion() && model.phase !== "listening";
+    field.setSelectionRange(selects ? 0 : field.value.length, field.value.length);
   }
+
+  const isOldQuestion = () => model.draft.selected === true && field.value === model.draft.text;
+
+  const isOldSelected = () =>
+    isOldQuestion() && field.selectionStart === 0 && field.selectionEnd === field.value.length;
 
   function reportSize(): void {
     const height = card.offsetHeight;

@@ -152,6 +152,11 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
     return Promise.all([this.#lastWritten, field.idle()]).then(() => {});
   }
 
+  /** True while the user is speaking, and until the words are typed. */
+  get hasUntyped(): boolean {
+    return this.#utterance !== null || this.#finishing.size > 0;
+  }
+
   /** Copies the speech that has ended but is not typed yet. */
   untyped(): Buffer[] {
     return [...this.#finishing].map(({ chunks }) => Buffer.concat(chunks));

@@ -1046,6 +1046,20 @@ test("a task that starts during a dictation waits for the rest of it, but not fo
   expect(it.holdsTasks()).toBe(false);
 });
 
+test("a task goes on while nobody speaks in a dictation without keys, and later words stay out of its app", async () => {
+  const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
+  await it.startDictation();
+  await it.speak(() => it.field.value !== "Dear Ada,");
+  it.task.pid = it.front.pid;
+  await it.clock.advance(2000);
+  expect(it.holdsTasks()).toBe(true);
+  await it.clock.advance(4000);
+  expect([it.dictating(), it.holdsTasks()]).toEqual([true, false]);
+  await it.speak();
+  expect([it.field.value, it.holdsTasks()]).toEqual(["Dear Ada, ask Priya today.", true]);
+  expect(it.told).toEqual([expect.stringMatching(/I kept your words/)]);
+});
+
 test.each([
   { said: "undo that", selLength: 0 },
   { said: "make it formal", selLength: 4 },

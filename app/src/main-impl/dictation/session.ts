@@ -137,6 +137,9 @@ const NO_SOUND_MIN_MS = 1000;
 /** How long one dictation can keep a task waiting. With a television in the room it may never end by itself. */
 const TASK_WAIT_MS = 300_000;
 
+/** A task goes on after this much silence, unless the keys are held. A run that the shortcut started ends much later. */
+const TASK_PAUSE_MS = 5000;
+
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
 const SCREEN_WAIT_MS = 500;
 
@@ -190,6 +193,8 @@ export function createDictation(
   const waiting = new Set<EarlyRun>();
   /** When the latest dictation began, or kept words were to be typed. */
   let begunAt = 0;
+  /** When the latest run began to listen, or speech in it began or ended. */
+  let spokenAt = 0;
   /** The runs whose speech was recorded and not recognised. */
   const wordless = new WeakSet<DictationEngine>();
 
@@ -274,8 +279,12 @@ export function createDictation(
   const findDecoder = () =>
     (services.wantsDevice() && services.onDevice?.status().ready && services.onDevice) || null;
 
+  const isSilent = () => !services.isChordHeld() && clock.monotonic() - spokenAt >= TASK_PAUSE_MS;
+
   const holdsTasks = () =>
-    (early !== null || engine !== null || typing !== null) &&
+    (early !== null ||
+      typing !== null ||
+      (engine !== null && (engine.hasUntyped || !isSilent()))) &&
     clock.monotonic() - begunAt < TASK_WAIT_MS;
 
   /** `isRetry`: the speech was kept, and the user expects all of it. */
@@ -286,7 +295,7 @@ export function createDictation(
     const decoder = findDecoder();
     const { signal } = forgotten;
     const tellSpeaker = (message: string) => signal.aborted || tell(message);
-    const isBeforeTask = !deps.taskWorksIn(null);
+    let isBeforeTask = !deps.taskWorksIn(null);
     let isTold = false;
     let isHeard = false;
     dictated.beginRun();
@@ -354,7 +363,12 @@ export function createDictation(
       clock,
     );
     engines.add(made);
-    made.on("state", sendDictationState);
+    made.on("state", (state) => {
+      // A task may have gone on in the silence before these words.
+      if (state.phase === "recording" && isSilent()) isBeforeTask = !deps.taskWorksIn(null);
+      spokenAt = clock.monotonic();
+      sendDictationState(state);
+    });
     made.on("injected", (typed) => {
       if (signal.aborted) return;
       send("dictation:injected", typed);

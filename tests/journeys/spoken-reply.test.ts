@@ -3,7 +3,7 @@ import type { Fault } from "#dev/gateway/faults.ts";
 import type * as Gateways from "#dev/gateway/server.ts";
 import type * as SignIns from "#dev/gateway/signed-in.ts";
 import { load, startHere } from "./app-here.ts";
-import { pressAsMeant } from "./at-card.ts";
+import { cardSeen, pressAsMeant } from "./at-card.ts";
 import { picture } from "./journey.ts";
 
 // Lines go from the gateway's voice to the main window's player, or fail in each way that they can.
@@ -157,6 +157,47 @@ test.each([
   expect([shown.mock.calls.length, await systemVoiceSaid()]).toEqual([1, ""]);
   shown.mockRestore();
 });
+
+test("an answer that can’t be read aloud is shown after the question that hid it", async () => {
+  const { core, person } = app();
+  const owner = "agent-ask";
+  core.cards.card({ text: "Send it to Ann?", owner, actions: [{ id: "deny", label: "Not now" }] });
+  await cardSeen(app());
+  const { withoutCard = expect.fail("No way to tell") } = core.cards.parts;
+  const told = vi.spyOn(withoutCard, "say");
+  gateway.faults.arrange({ route: "/v1/tts", refuse: "free_capacity" });
+  await person.evaluate(
+    "index.html",
+    `ov.answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0`,
+  );
+  await expect.poll(() => told.mock.settledResults[0]?.type).toBe("fulfilled");
+  told.mockRestore();
+  core.cards.cardClear(owner);
+  await cardsShow("Air scatters");
+});
+
+test.each([
+  { refuse: "upstream_busy", told: "The service is busy.", next: [] },
+  { refuse: "upstream_error", told: "the voice produced no audio", next: [] },
+  { refuse: "auth_required", told: "Sign in to continue.", next: ["Sign in"] },
+])(
+  "an answer stays on screen when its voice fails with $refuse",
+  async ({ refuse, told, next }) => {
+    const { core, person } = app();
+    gateway.faults.arrange({ route: "/v1/tts", refuse });
+    await person.evaluate(
+      "index.html",
+      `ov.answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0`,
+    );
+    const subtitle = `document.querySelector(".moxel-overlay-narrate.is-subtitle")?.innerText`;
+    await expect.poll(() => person.evaluate("overlay.html", subtitle)).toContain(told);
+    await cardsShow("Air scatters");
+    await person.look(picture(`spoken-reply-unheard-${refuse}`));
+    core.cards.clearReply();
+    core.cards.cardClear();
+    await cardsShow(...next);
+  },
+);
 
 test("an answer for muted speakers goes to the clipboard, and the card unmutes them", async () => {
   const { core, person, remote } = app();

@@ -117,7 +117,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     missingPermission: () =>
       accessibilityOff() ?? (screen.captureGranted() ? null : screenOffLine(platform().id)),
     tellRefusal(refusal) {
-      tellRefusalCard(refusal, core);
+      tellRefusalCard(refusal, core, { reply: false });
       tts.refusals.take(refusal);
     },
     quiet: needsYouWait,

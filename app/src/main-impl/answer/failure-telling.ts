@@ -74,18 +74,22 @@ export function noticeVoice(
   else send("notice", { message: text });
 }
 
-/** For a refusal that ended no answer. */
-export function tellRefusalCard(refusal: unknown, deps: Deps): void {
-  tellRefusal({ ...errorPayload(refusal), of: "other" }, deps);
+/** For a refusal that ended no answer. Without `reply`, its card also stays when the next question is asked. */
+export function tellRefusalCard(refusal: unknown, deps: Deps, how?: { reply: boolean }): void {
+  tellRefusal({ ...errorPayload(refusal), of: "other" }, deps, how);
 }
 
-function tellRefusal(payload: PayloadOf<"answer:error">, deps: Deps): void {
+function tellRefusal(
+  payload: PayloadOf<"answer:error">,
+  deps: Deps,
+  { reply } = { reply: true },
+): void {
   const { send, cards, state } = deps;
   send("answer:error", payload);
   captionIfBehind(payload.message, deps);
   if (!state.notchMode) return;
   clearOldRefusal(cards);
-  const show = () => showRefusal(payload, cards, { reply: true });
+  const show = () => showRefusal(payload, cards, { reply });
   // The button is still needed once the open question is answered, so its card may wait.
   if (refusalAction(payload) && cards.state().card?.decision) show();
   const alwaysSaid = payload.action === "region";

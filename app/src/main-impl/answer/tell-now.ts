@@ -2,7 +2,8 @@
  * NAME     tell-now: tells the user at once what became of the words they have just said or typed
  * PURPOSE  While a question is open, a notice card waits behind it and would appear when it is no longer true.
  * SCOPE    tellNow, for refusals and failures of a question, and for a hold that heard nothing; warnNow, for what stays
- *          true after the open question, such as a microphone that is gone from the notes.
+ *          true after the open question, such as a microphone that is gone from the notes; besideAnswer, for why an
+ *          answer is not heard.
  */
 import type { Core } from "../core/contract.ts";
 
@@ -44,4 +45,19 @@ export async function tellNow(
 export function warnNow(message: string, deps: TellNowDeps & Pick<Core, "send">): void {
   if (isHeldBack(deps)) deps.cards.parts.withoutCard?.caption(message);
   deps.send("notice", { message, kind: "warning" });
+}
+
+/** The returned `card` leaves an answer on screen: it gives its text as a subtitle, and a card with a button follows later. */
+export function besideAnswer<C extends Pick<Core["cards"], "card" | "state" | "parts">>(
+  cards: C,
+): C {
+  return {
+    ...cards,
+    card(wish: Parameters<C["card"]>[0]) {
+      const { reply = false, decision = false } = cards.state().card ?? {};
+      if (!reply || decision) return cards.card(wish);
+      cards.parts.withoutCard?.caption(wish.text ?? "");
+      return !wish.actions?.length || cards.card({ ...wish, afterReply: true });
+    },
+  };
 }

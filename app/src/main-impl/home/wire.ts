@@ -152,7 +152,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     },
     showTypedAnswer(text, how) {
       isReadNext = text !== "" && core.status.ttsWillSpeak();
-      showAnswerCard(core, text, { canWait: how?.canWait === true && !isReadNext });
+      showAnswerCard(core, text, how); // may wait even if it is to be read aloud: the voice can fail
     },
   });
 
@@ -224,7 +224,7 @@ function prewarmFrontRead({ screen: { frontReads } }: Core): void {
 function showAnswerCard(
   { state, cards }: Core,
   answer: string,
-  { canWait }: { canWait: boolean },
+  { canWait = false }: { canWait?: boolean } = {},
 ): void {
   if (!state.notchMode) return;
   const plain = typedAnswerCard(stripForStream(answer, { finished: true }));

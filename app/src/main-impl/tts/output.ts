@@ -10,6 +10,7 @@ import { createLog } from "#main/shared/log.ts";
 import { createOutputSilence } from "#main/tts/playback/output-silence.ts";
 import { createSinkDoor } from "#main/tts/playback/sink-door.ts";
 import { createVoiceNotices, UNMUTE_ACTION } from "#main/tts/playback/voice-notices.ts";
+import { besideAnswer } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
 import { hasLoaded } from "../window/main-window.ts";
 
@@ -20,7 +21,8 @@ export function wireOutput({ cards, clock, send, settings, shell, state }: Core)
   const silence = createOutputSilence(() => sound.outputVolumeRaw(), clock);
   const checksVolume = () => isEnabled("mutedSpeaker", settings.getSettings());
   const notchMode = () => state.notchMode;
-  const notices = createVoiceNotices({ clock, send, notchMode, card: (card) => cards.card(card) });
+  const { card } = besideAnswer(cards);
+  const notices = createVoiceNotices({ card, clock, send, notchMode });
   cards.onCardAnswer([UNMUTE_ACTION], () => {
     void sound.unmuteOutput().then((answer) => {
       silence.forget();

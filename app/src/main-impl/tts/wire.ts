@@ -24,6 +24,7 @@ import { type Band, createSpeechRelay, type SpeechPhase } from "#main/tts/playba
 import type { LineCache } from "#main/tts/playback/rendered-audio.ts";
 import { createSpeakFields } from "#main/tts/playback/speak-fields.ts";
 import { tellRefusalCard } from "../answer/failure-telling.ts";
+import { besideAnswer } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
@@ -100,7 +101,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     fellSilent() {
       if (band.isVoice) band.set("thinking");
     },
-    reportRefusal: (error) => tellRefusalCard(error, core),
+    reportRefusal: (error) => tellRefusalCard(error, { ...core, cards: besideAnswer(core.cards) }),
     speakNative: createNativeVoice({
       clock,
       sound: platform().sound,

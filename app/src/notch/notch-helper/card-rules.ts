@@ -37,6 +37,8 @@ export interface Card {
   reply?: true;
   /** Marks a notice that is sent once in a run: an answer that replaces it too early is followed by it. */
   mustRead?: true;
+  /** Marks a card with answers that waits until what became of a question has been read. */
+  afterReply?: true;
   /** Other cards must wait for this one. */
   priority?: "consent";
   rows?: CardRow[];
@@ -56,6 +58,7 @@ export interface CardWish {
   once?: boolean | undefined;
   reply?: boolean | undefined;
   mustRead?: boolean | undefined;
+  afterReply?: boolean | undefined;
   priority?: string | undefined;
   rows?: readonly CardRow[] | undefined;
   appIcon?: string | undefined;
@@ -89,6 +92,7 @@ export function cardPayload(wish: CardWish): { cmd: "card"; card: Card } | null 
     ...(wish.once === true && !isDecision && { once: true }),
     ...(wish.reply === true && { reply: true }),
     ...(wish.mustRead === true && !isDecision && { mustRead: true }),
+    ...(wish.afterReply === true && isDecision && { afterReply: true }),
     ...(mayPreempt && { priority: "consent" }),
     ...cleanExtras(wish),
     ...(toggles && { toggles }),

@@ -83,11 +83,12 @@ export class CardSlot<W extends CardWindow> {
       !owner &&
       (up?.decision
         ? !isDecision || (isOffer && up.owner !== null)
-        : up?.consent && next.priority !== "consent" && (!isDecision || isOffer));
+        : (up?.consent && next.priority !== "consent" && (!isDecision || isOffer)) ||
+          (up?.reply && next.afterReply));
     if (!othersConsent && !mustWait) return this.#paint(next, owner) ? "shown" : false;
     if (owner || next.once) return false;
     const wait = durationOf(next);
-    const deadline = isDecision && wait > 0 ? this.#now() + wait : null;
+    const deadline = isDecision && wait > 0 && !next.afterReply ? this.#now() + wait : null;
     this.#queue.add({ card: next, wait, deadline });
     return "queued";
   }

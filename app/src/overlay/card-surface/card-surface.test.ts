@@ -243,6 +243,20 @@ test("a notice that is sent only once is shown again after an answer that came t
   expect(text()).toBeUndefined();
 });
 
+test("an offer that follows an answer is shown for its full time once the answer has gone", async () => {
+  const { desk, text, layOut, clock } = setUp();
+  desk.card({ text: "June.", reply: true, once: true, timeoutMs: 20_000 });
+  const actions = [{ id: "tts-unmute", label: "Unmute" }];
+  desk.card({ kind: "warning", text: "Muted.", actions, timeoutMs: 12_000, afterReply: true });
+  await clock.advance(19_999);
+  expect(text()).toBe("June.");
+  await clock.advance(1);
+  expect(text()).toBe("Muted.");
+  layOut();
+  await clock.advance(11_999);
+  expect(text()).toBe("Muted.");
+});
+
 test("an offer that another card takes off the screen is reported as lost, unless it is shown anew", () => {
   const { desk, events, up } = setUp();
   const ids = ["refusal-type-kept"];

@@ -7,6 +7,7 @@ import type { Desktop, PowerEvent, PressOptions, SystemFacts } from "./contract.
 import { eraseBack, insert, spanOf } from "./edit-text.ts";
 import { isModifier } from "./keys.ts";
 import type { Painter } from "./picture.ts";
+import type { OwnWindows } from "#dev/shell/desktop-port.ts";
 import { readApp, readField, readWindows, windowByNumber } from "./accessibility.ts";
 import type { DisplayData, Node, Point, Rect } from "./scene.ts";
 import { within } from "./drawing/layout-result.ts";
@@ -48,14 +49,11 @@ export function createCalls(
     const taken = pid === undefined && desktop.own?.press(kind, at, button, clicks) === true;
     return { by: "helper", ...options, ...(taken && { taken }) };
   }
-  /**
-   * Types into the focused field of Ottervale's own windows, which the desktop does not know. Returns false if there
-   * is none, or if the notch has the keys.
-   */
-  async function typeInOwn(text: string, pid: number | null = null): Promise<boolean> {
+  /** Ottervale's own windows, whose fields the desktop does not know. Null while another app or the notch has the keys. */
+  function ownWithKeys(pid: number | null): OwnWindows | null {
     const { front, notch } = desktop.state;
     const isOwn = front?.pid === process.pid && (pid ?? process.pid) === process.pid;
-    return isOwn && !notch?.hasKeys && (await desktop.own?.type(text)) === true;
+    return isOwn && !notch?.hasKeys ? desktop.own : null;
   }
   return {
     greet: (helper: HelperName) => ({
@@ -107,16 +105,20 @@ export function createCalls(
     release: (at: Point, options: PressOptions) => desktop.release(at, byHelper("up", at, options)),
     scroll: (at: Point, by: Point) => desktop.scroll(at, by),
     /** Modifiers come first. With a process id, only that process gets the keys. */
-    pressKeys(keys: string[], pid: number | null = null) {
+    async pressKeys(keys: string[], pid: number | null = null) {
       for (const key of keys) desktop.keyDown(key, "helper", pid ?? undefined);
       for (const key of keys.toReversed()) desktop.keyUp(key, "helper");
+      await ownWithKeys(pid)?.pressKeys(keys);
     },
     holdKey(key: string, down: boolean) {
       if (down) desktop.keyDown(key, "helper");
       else desktop.keyUp(key, "helper");
     },
     type: (text: string, pid: number | null = null) => desktop.type(text, pid ?? undefined),
-    typeInOwn,
+    /** Returns false if no field of Ottervale's own windows has the keys. */
+    typeInOwn: async (text: string, pid: number | null = null, erase = 0) =>
+      (await ownWithKeys(pid)?.type(text, erase)) === true,
+    readOwnField: async (pid: number | null = null) => (await ownWithKeys(pid)?.field()) ?? null,
     heldModifiers: () => [...desktop.held()].filter(isModifier),
     /**
      * Writes at the selection as the accessibility API does, after erasing the given number of

@@ -31,8 +31,15 @@ export interface OwnWindows {
   list(): { number: number; pid: number; at: Bounds; layer: number }[];
   /** Sends a native helper's click to the window there. Returns false if the desktop gets it. */
   press(kind: "down" | "up", at: Point, button?: PointerButton, clicks?: number): boolean;
-  /** Types a native helper's text into the focused text field. Returns false if there is none. */
-  type(text: string): Promise<boolean>;
+  /** The focused text field, with its selection. Null if there is none. */
+  field(): Promise<{ value: string; start: number; end: number } | null>;
+  /**
+   * Types a native helper's text into the focused text field, after erasing that many UTF-16 units before the caret.
+   * Returns false if there is no field.
+   */
+  type(text: string, erase?: number): Promise<boolean>;
+  /** Presses a native helper's keys together, the modifiers first. */
+  pressKeys(keys: readonly string[]): Promise<void>;
 }
 
 export interface DesktopPort {

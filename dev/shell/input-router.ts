@@ -7,7 +7,7 @@
 import type { Point } from "#main/shell/contract.ts";
 import type { OwnWindows, PointerButton } from "./desktop-port.ts";
 import type { Host } from "./host.ts";
-import { keyEvent, type Keys } from "./keys.ts";
+import { keyEvent, readKeys, type Keys } from "./keys.ts";
 import { frontFirst, windowAt, type DevWindow } from "./electron-api/window.ts";
 
 export interface InputRouter {
@@ -19,7 +19,16 @@ export interface InputRouter {
 }
 
 const HUNG_MS = 15_000;
-const HAS_TEXT_FIELD = `document.activeElement?.matches(":read-write:not([type=password])") === true`;
+/** The text field that has the focus, but never a password. */
+const TEXT_FIELD = `[document.activeElement].find((it) => it?.matches(":read-write:not([type=password])"))`;
+/** Null for a field without a selection, such as one for an email address. */
+const FIELD_TEXT = `(({ value, selectionStart: start, selectionEnd: end } = {}) =>
+  typeof start === "number" ? { value, start, end } : null)(${TEXT_FIELD})`;
+const eraseBefore = (units: number) => `{
+  const field = ${TEXT_FIELD};
+  field.setSelectionRange(Math.max(0, field.selectionStart - ${units}), field.selectionEnd);
+  document.execCommand("delete");
+}`;
 const OUTSIDE: Point = { x: -1, y: -1 };
 
 export function createInputRouter(host: Host): InputRouter {
@@ -102,11 +111,23 @@ export function createOwnWindows(host: Host): OwnWindows {
       );
       return true;
     },
-    async type(text) {
+    async field() {
+      const text = Object(await host.focused?.page.evaluate(FIELD_TEXT));
+      const { value, start, end } = text;
+      return typeof value === "string" ? { value, start, end } : null;
+    },
+    async type(text, erase = 0) {
       const page = host.focused?.page;
-      if (!page || (await page.evaluate(HAS_TEXT_FIELD)) !== true) return false;
-      await (await page.wire()).send("Input.insertText", { text });
+      if (!page || (await page.evaluate(`${TEXT_FIELD} !== undefined`)) !== true) return false;
+      if (erase > 0) await page.evaluate(eraseBefore(erase));
+      if (text) await (await page.wire()).send("Input.insertText", { text });
       return true;
+    },
+    async pressKeys(keys) {
+      const wire = await host.focused?.page.wire();
+      const event = keyEvent(readKeys(keys.join("+"), host.platform));
+      await wire?.send("Input.dispatchKeyEvent", { type: "keyDown", ...event });
+      await wire?.send("Input.dispatchKeyEvent", { type: "keyUp", ...event });
     },
   };
 }

@@ -65,6 +65,10 @@ export function readKeys(text: string, platform: string): Keys {
     ["right", "ArrowRight"],
     ["up", "ArrowUp"],
     ["down", "ArrowDown"],
+    ["backspace", "Backspace"],
+    ["delete", "Delete"],
+    ["home", "Home"],
+    ["end", "End"],
   ]);
   return { key: named.get(last.toLowerCase()) ?? last, modifiers: modifiers.sort() };
 }

@@ -78,18 +78,22 @@ describe("once the app is ready", () => {
     expect(own.press("down", at)).toBe(false);
   });
 
-  test("a native helper's text goes into the focused field of the app's own window", async () => {
+  test("a native helper reads and edits the focused field of the app's own window", async () => {
     const { webContents } = await openWindow();
     const own = createOwnWindows(dev.host);
     await webContents.executeJavaScript(
       "document.body.innerHTML = '<input type=checkbox><input value=\"Late \">'; document.body.firstChild.focus()",
     );
     expect(await own.type("lost")).toBe(false);
+    expect(await own.field()).toBe(null);
     await webContents.executeJavaScript(
       "const field = document.body.lastChild; field.focus(); field.setSelectionRange(5, 5)",
     );
-    expect(await own.type("parcel")).toBe(true);
-    expect(await webContents.executeJavaScript("document.activeElement.value")).toBe("Late parcel");
+    expect(await own.type("parcels")).toBe(true);
+    expect(await own.field()).toEqual({ value: "Late parcels", start: 12, end: 12 });
+    await own.pressKeys(["backspace"]);
+    expect(await own.type("letter", "parcel".length)).toBe(true);
+    expect(await webContents.executeJavaScript("document.activeElement.value")).toBe("Late letter");
   });
 
   test("the screen and the microphone can be captured only with the system's permission", async () => {

@@ -14,19 +14,18 @@ export async function axInjectText(args: string[]): Promise<void> {
   if (refusal) return no(refusal);
   if (!facts.granted) return no("not-granted");
   const field = await desk.call("readField");
-  if (!field && mode === "--insert" && (await desk.call("typeInOwn", words)))
-    return finish({ ok: true, tier: "unicode" });
+  const erase = mode === "--replace" ? Number(count) : 0;
+  if (!field && mode === "--read") {
+    const own = await desk.call("readOwnField");
+    if (own) return finish(fieldDocument(own));
+  }
+  if (!field && (mode === "--insert" || erase > 0))
+    if (await desk.call("typeInOwn", words, null, erase))
+      return finish({ ok: true, tier: "unicode" });
   if (!field) return no("no-focus");
   if (field.secure) return no("secure-field");
 
-  if (mode === "--read")
-    return finish({
-      ok: true,
-      value: field.value,
-      cursor: field.start,
-      selLength: field.end - field.start,
-    });
-  const erase = mode === "--replace" ? Number(count) : 0;
+  if (mode === "--read") return finish(fieldDocument(field));
   if (!Number.isInteger(erase) || (mode === "--replace" && erase <= 0)) return no("bad-args");
   if (!words && !erase) return no("no-text");
   if (mode !== "--insert" && mode !== "--replace") {
@@ -42,3 +41,10 @@ export async function axInjectText(args: string[]): Promise<void> {
   }
   return finish({ ok: true, tier: field.settable ? "ax-selection" : "unicode" });
 }
+
+const fieldDocument = ({ value, start, end }: { value: string; start: number; end: number }) => ({
+  ok: true,
+  value,
+  cursor: start,
+  selLength: end - start,
+});

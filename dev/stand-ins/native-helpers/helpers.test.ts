@@ -114,6 +114,27 @@ test("the text inserter types at the caret, replaces the last letters, and refus
   });
 });
 
+test("the text inserter reads and edits the focused field of Ottervale's own window", async () => {
+  const { desktop, run } = await stand("evening");
+  const type = vi.fn(async () => true);
+  desktop.own = {
+    field: async () => ({ value: "Late ", start: 5, end: 5 }),
+    type,
+    pressKeys: async () => {},
+    list: () => [],
+    press: () => false,
+  };
+  desktop.ownWindowInFront(process.pid);
+  expect((await run("ax-inject-text", ["--read"])).answer).toEqual({
+    ok: true,
+    value: "Late ",
+    cursor: 5,
+    selLength: 0,
+  });
+  await run("ax-inject-text", ["--replace", "5"], "Soon");
+  expect(type).toHaveBeenCalledWith("Soon", 5);
+});
+
 test("the macOS input tap reports chords, clicks and shortcuts, and user input while it watches", async () => {
   const { desktop, start } = await stand("charts");
   const tap = start("ottervale-input");

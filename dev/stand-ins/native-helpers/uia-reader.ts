@@ -14,6 +14,8 @@ import { sceneOf, selectionOf } from "./uia-tree.ts";
 const BEFORE_CARET = 2000;
 const FILE_ATTRIBUTE_NORMAL = 128;
 
+const pidOf = ({ pid }: Record<string, unknown>) => (typeof pid === "number" ? pid : null);
+
 export async function uiaReader(): Promise<void> {
   // Only a synchronous caller writes its request before the hello.
   const begun = await beginSoon("ottervale-uia", once(process.stdin, "readable"));
@@ -22,7 +24,7 @@ export async function uiaReader(): Promise<void> {
   async function read(args: Record<string, unknown>): Promise<AppReading> {
     const { locked } = await desk.call("facts");
     if (locked) throw new Refusal("secure-desktop");
-    const app = await desk.call("readApp", typeof args["pid"] === "number" ? args["pid"] : null);
+    const app = await desk.call("readApp", pidOf(args));
     if (!app) throw new Refusal("no-pid");
     if (app.elevated) throw new Refusal("elevated-target");
     return app;
@@ -51,8 +53,10 @@ export async function uiaReader(): Promise<void> {
         return selectionOf(app, await desk.call("readField", app.pid));
       },
       "read.field": async (args) => {
-        const app = await read(args);
-        const field = await desk.call("readField", app.pid);
+        const own = await desk.call("readOwnField", pidOf(args));
+        const field = own
+          ? { ...own, secure: false }
+          : await desk.call("readField", (await read(args)).pid);
         if (!field)
           return { field: { secure: false, source: "none", text: "", caret: 0, selLength: 0 } };
         const from = Math.max(0, field.start - BEFORE_CARET);

@@ -281,12 +281,11 @@ export function helperOver(desktop: Desktop, events: string[]): InputHelper {
     },
     scroll: async ({ x = 0, y = 0 } = {}) =>
       post("scroll", () => calls.scroll({ x, y }, { x: 0, y: 60 })),
-    press: async ({ keys, pid }) =>
-      post(
-        `press ${keys}`,
-        () => calls.pressKeys(keys.split("+").map(helperKey), pid ?? null),
-        pid,
-      ),
+    async press({ keys, pid }) {
+      const posted = post(`press ${keys}`, () => {}, pid);
+      await calls.pressKeys(keys.split("+").map(helperKey), pid ?? null);
+      return posted;
+    },
     type: async ({ text, pid }) => post(`type ${text}`, () => calls.type(text, pid ?? null), pid),
     move: async ({ x, y, held }) =>
       post(held ? "drag to" : "move", () => desktop.movePointer({ x, y }, "helper")),

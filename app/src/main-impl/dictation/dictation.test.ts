@@ -806,6 +806,24 @@ test.each([
   expect([it.field.value, it.offers]).toEqual(["Dear Ada,ask Priya today.", []]);
 });
 
+test("kept words are typed where no field can be read only after a second request", async () => {
+  const it = desk(["ask pria today", 600], tidy);
+  it.task.pid = it.front.pid;
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(0);
+  it.task.pid = null;
+  await it.clock.advance(3000);
+  Object.assign(it.focused, { role: "AXWindow" });
+  it.field.isReadable = false;
+  await it.typeKept();
+  const offer = expect.stringMatching(/Click where they should go/);
+  expect([it.field.value, it.offers]).toEqual(["Dear Ada,", [offer, offer]]);
+  await it.typeKept();
+  expect(it.field.value).toBe("Dear Ada,ask Priya today.");
+});
+
 test("speech is kept while the gateway's session can't be opened", async () => {
   const it = desk(["ask pria today", 600], tidy);
   it.lane.session = null;

@@ -1,7 +1,7 @@
 /**
  * NAME     no-field: tells whether dictated text has nowhere to go
  * PURPOSE  Windows sends keys to whatever has the focus: on a button the text is lost, and its spaces press the button.
- * SCOPE    takesNoText and isUnreadable, for dictation/callbacks.ts.
+ * SCOPE    takesNoText and isUnreadable, for dictation/callbacks.ts and session.ts.
  * NOTES    Many apps that take text show only a page or a window to a reader. Only a control that can't hold text counts.
  */
 import { CONTROL_ROLES } from "#main/agents/gates/element-roles.ts";

@@ -16,6 +16,7 @@ import {
 import { LanguageSession } from "#main/dictation/language-session.ts";
 import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
+import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { MicReport, TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -39,6 +40,7 @@ import { createEditWindow } from "./edit-window.ts";
 import { createKeptOffers } from "./kept-offers.ts";
 import { createKeptSpeech } from "./kept-speech.ts";
 import type { KeptLearner } from "./learner-file.ts";
+import { isUnreadable } from "./no-field.ts";
 
 export type Started =
   | { ok: true }
@@ -180,6 +182,11 @@ export function createDictation(
   const kept = createKeptSpeech(clock, () => isUserAway() || isKeptOffered() || offers.isWaiting());
   /** Text was selected when the last speech could not be transcribed, which may have been an instruction for it. */
   let isForSelection: Promise<boolean> = Promise.resolve(false);
+  /**
+   * The kept words were to be typed where no text field can be read, as in the list of mails on Windows once a task has
+   * sent one. They would be lost there. The next request types them anyway, because some apps never show their fields.
+   */
+  let isWarned = false;
   /** Aborted when the speaker's account is left. */
   let forgotten = new AbortController();
   let engine: DictationEngine | null = null;
@@ -341,7 +348,8 @@ export function createDictation(
           const isKept =
             cause !== null && !decoder && kept.keep(pcm, { owner: lanes(), run: made });
           if (isKept) {
-            isForSelection = isTextSelected();
+            isForSelection = readField().then(hasSelection);
+            isWarned = false;
             offers.kept({ remind: true });
           }
           if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
@@ -388,6 +396,7 @@ export function createDictation(
       const isKept = pcm && kept.keep(pcm, { owner: lanes(), run: made, isDoubtful });
       if (isKept) {
         isForSelection = Promise.resolve(false);
+        isWarned = false;
         offers.kept();
       }
       if (isKept && isTold) return;
@@ -416,11 +425,12 @@ export function createDictation(
   }
 
   async function typeKeptNow(): Promise<void> {
-    const isText = kept.has(services.lanes()) && !(await isForSelection);
-    if (isText && (await isTextSelected())) {
-      // They would be taken as an instruction for it.
-      if (!offerKept(WORDS.selected)) tell(WORDS.selected);
-      return;
+    const field = kept.has(services.lanes()) ? await readField() : null;
+    // The words would be taken as an instruction for selected text.
+    if (hasSelection(field) && !(await isForSelection)) return offerAgain(WORDS.selected);
+    if (field && isUnreadable(field) && !isWarned) {
+      isWarned = true;
+      return offerAgain(WORDS.unwrittenKept);
     }
     const utterances = kept.take(services.lanes());
     if (utterances.length === 0) return tell(WORDS.unheard);
@@ -431,10 +441,12 @@ export function createDictation(
     utterances.forEach(scrubBuffer);
   }
 
-  async function isTextSelected(): Promise<boolean> {
-    const field = await attempt(() => services.textInput.readFieldContext())?.catch(() => null);
-    return field?.ok === true && field.selLength > 0;
+  function offerAgain(message: string): void {
+    if (!offerKept(message)) tell(message);
   }
+
+  const readField = async (): Promise<FieldContext | null> =>
+    (await attempt(() => services.textInput.readFieldContext())?.catch(() => null)) ?? null;
 
   function stopDictation(options: StopOptions = {}): void {
     const isLong = clock.monotonic() - begunAt >= NO_SOUND_MIN_MS;
@@ -513,6 +525,9 @@ export function createDictation(
     userBack: offers.userBack,
   };
 }
+
+const hasSelection = (field: FieldContext | null): boolean =>
+  field?.ok === true && field.selLength > 0;
 
 /** Returns a sentence for a failure that is not the audio's fault and can end, or null for any other. */
 function passingCause(error: unknown): string | null {

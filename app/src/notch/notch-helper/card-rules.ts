@@ -37,7 +37,7 @@ export interface Card {
   reply?: true;
   /** Marks a notice that is sent once in a run: an answer that replaces it too early is followed by it. */
   mustRead?: true;
-  /** Marks a card with answers that waits until what became of a question has been read. */
+  /** Marks a card with answers that waits until what became of a question has been read, also of the next one. */
   afterReply?: true;
   /** Other cards must wait for this one. */
   priority?: "consent";

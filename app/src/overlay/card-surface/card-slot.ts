@@ -79,8 +79,10 @@ export class CardSlot<W extends CardWindow> {
 
     const up = this.#card?.answered ? null : this.#card;
     const othersConsent = up?.decision && up.consent && up.owner !== owner;
+    const givesWay = !isDecision && next.reply === true && up?.requeue?.afterReply === true;
     const mustWait =
       !owner &&
+      !givesWay &&
       (up?.decision
         ? !isDecision || (isOffer && up.owner !== null)
         : (up?.consent && next.priority !== "consent" && (!isDecision || isOffer)) ||
@@ -218,7 +220,8 @@ export class CardSlot<W extends CardWindow> {
     }
     this.#card = item;
     if (decision && previous) this.#requeueIfUnread(previous, SEEN_MS);
-    else if (item.reply && previous?.requeue?.mustRead) this.#requeueIfUnread(previous, READ_MS);
+    else if (item.reply && (previous?.requeue?.mustRead || previous?.requeue?.afterReply))
+      this.#requeueIfUnread(previous, READ_MS);
     if (decision && item.durationMs > 0) this.#startExpiry(item);
     this.#startTimers(item, outcome);
     if (item.payload.a11yFocus) this.#takeFocus(win);
@@ -385,7 +388,7 @@ function createItem<W>(
     consent: card.priority === "consent" && decision === (owner !== null),
     durationMs: durationOf(card),
     seenAt: null,
-    requeue: !decision && !owner && !card.once ? card : null,
+    requeue: (!decision || card.afterReply) && !owner && !card.once ? card : null,
     cancelExpiry: null,
     cancelPaintTimeout: null,
     loadBy: null,

@@ -257,6 +257,29 @@ test("an offer that follows an answer is shown for its full time once the answer
   expect(text()).toBe("Muted.");
 });
 
+test("an offer that follows an answer makes way for the next answer, and is then shown once", async () => {
+  const { desk, text, layOut, clock } = setUp();
+  const answer = (words: string) =>
+    desk.card({ text: words, reply: true, once: true, timeoutMs: 20_000 });
+  const actions = [{ id: "tts-unmute", label: "Unmute" }];
+  const offer = { kind: "warning", text: "Muted.", actions, timeoutMs: 12_000, afterReply: true };
+  answer("June.");
+  desk.card(offer);
+  desk.cardClear(); // the next question is asked
+  await clock.advance(0);
+  expect(text()).toBe("Muted.");
+  layOut();
+  await clock.advance(3_000);
+  answer("July.");
+  expect(text()).toBe("July.");
+  desk.card(offer);
+  await clock.advance(20_000);
+  expect(text()).toBe("Muted.");
+  layOut();
+  await clock.advance(12_000);
+  expect(text()).toBeUndefined();
+});
+
 test("an offer that another card takes off the screen is reported as lost, unless it is shown anew", () => {
   const { desk, events, up } = setUp();
   const ids = ["refusal-type-kept"];

@@ -26,7 +26,7 @@ export interface CardQueue {
 export function createCardQueue(): CardQueue {
   let entries: Waiting[] = [];
   const isConsent = ({ card }: Waiting) => card.priority === "consent";
-  const isNotice = ({ card }: Waiting) => card.actions.length === 0;
+  const isNotice = ({ card }: Waiting) => card.actions.length === 0 || card.afterReply === true;
   const sameNotice = (a: Waiting) => (b: Waiting) =>
     isNotice(b) && a.card.text === b.card.text && a.card.kind === b.card.kind;
 

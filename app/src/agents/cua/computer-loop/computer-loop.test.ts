@@ -382,6 +382,16 @@ test.each<{ name: string; setup: (stop: () => void) => Partial<ScreenRunSetup>; 
   expect(run.events).toEqual(sent);
 });
 
+test("no app is opened while the user talks or dictates", async () => {
+  const run: ScreenRun = prepareScreenRun({
+    app: "Chrome",
+    task: 'open "Mail" and click "Reply"',
+    options: { holdWait: async () => run.stop.abort() },
+  });
+  expect(await run.end()).toMatchObject({ outcome: "aborted", reason: "stopped" });
+  expect(run.events).toEqual([]);
+});
+
 test("a Stop lets a held button go before anything that may wait", async () => {
   const { model } = scripted(
     () => does(["left_mouse_down", pixelsOf(run, "Priya Nair, The room on Thursday")]),

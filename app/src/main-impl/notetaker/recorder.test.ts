@@ -7,7 +7,10 @@ import { createEarsStarter } from "./recorder.ts";
 
 const FRAME_MS = 30;
 
-test("a call without headphones is in the notes once, also what was said during an outage", async () => {
+test.each([
+  { what: "what was said during an outage", frameMs: FRAME_MS },
+  { what: "a sentence that a busy computer hears all at once", frameMs: 0 },
+])("a call without headphones is in the notes once, also $what", async ({ frameMs }) => {
   const clock = createTestClock();
   const heard: string[] = [];
   const sound = speak([300, "shall we move the launch to early May", 900]);
@@ -34,7 +37,7 @@ test("a call without headphones is in the notes once, also what was said during 
   for (const frame of sound.frames) {
     ears.push("them", frame);
     ears.push("you", frame);
-    await clock.advance(FRAME_MS);
+    await clock.advance(frameMs);
   }
   await clock.advance(300_000);
   expect(heard).toEqual(["them: shall we move the launch to early May"]);

@@ -12,7 +12,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { splitList } from "../keyterms.ts";
 import { SpeakerLabels, VoiceDiarizer } from "../speakers.ts";
 import { type MergeLimits, MergeQueue } from "./merge-queue.ts";
-import { Segmenter } from "./segmenter.ts";
+import { PRE_ROLL_MS, Segmenter } from "./segmenter.ts";
 import { TranscribeQueue } from "./transcribe-step.ts";
 import {
   type Channel,
@@ -152,10 +152,13 @@ export class Capture {
           lane.stopInterims?.();
           onInterim(channel, "");
           if (!pcm) return;
-          const { startedAt } = lane;
-          const utterance = { pcm, startedAt, endedAt: clock.now(), voice: null };
+          const endedAt = clock.now();
+          // On a busy computer, a whole sentence can arrive at once. Its sound still tells how long it took.
+          const startedAt = Math.min(lane.startedAt, endedAt + PRE_ROLL_MS - durationMs(pcm));
+          const utterance = { pcm, startedAt, endedAt, voice: null };
           // Most answers come before the pause has closed the question. What follows the answer is another piece.
-          const isAnswered = otherLane().segmenter.isSpeaking && otherLane().startedAt > startedAt;
+          const isAnswered =
+            otherLane().segmenter.isSpeaking && otherLane().startedAt > lane.startedAt;
           lane.voiceReads = lane.voiceReads.then(async () => {
             await this.#enqueue(channel, utterance);
             if (isAnswered) lane.merge.flush();

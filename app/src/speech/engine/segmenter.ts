@@ -9,7 +9,8 @@ import { VAD } from "#main/audio/vad.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import { type Channel, HANGOVER_MS } from "./types.ts";
 
-const PRE_ROLL_MS = 300;
+/** An utterance holds this much of the sound from before its voice opened. */
+export const PRE_ROLL_MS = 300;
 /** One second. A longer frame is a fault of its producer. */
 const MAX_FRAME_BYTES = 32_000;
 const MIN_UTTERANCE_MS = 180;

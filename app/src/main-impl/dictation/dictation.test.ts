@@ -824,6 +824,28 @@ test("kept words are typed where no field can be read only after a second reques
   expect(it.field.value).toBe("Dear Ada,ask Priya today.");
 });
 
+test.each([
+  { name: "no text field can be read", field: { isReadable: false } },
+  { name: "text is selected", field: { cursor: 0, selLength: 4 } },
+])(
+  "kept words are offered again once a window no longer holds back the card: $name",
+  async (at) => {
+    const it = desk(["ask pria today", 600], tidy);
+    it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+    await it.startDictation();
+    await it.speak();
+    it.stopDictation();
+    await it.clock.advance(0);
+    Object.assign(it.field, at.field);
+    it.cards.canAsk = false;
+    await it.typeKept();
+    expect(it.told).toEqual([expect.stringMatching(/Click where/)]);
+    it.cards.canAsk = true;
+    await it.clock.advance(3000);
+    expect(it.offers.at(-1)).toBe("I still have the words you dictated earlier.");
+  },
+);
+
 test("speech is kept while the gateway's session can't be opened", async () => {
   const it = desk(["ask pria today", 600], tidy);
   it.lane.session = null;

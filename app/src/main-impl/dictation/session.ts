@@ -442,7 +442,7 @@ export function createDictation(
   }
 
   function offerAgain(message: string): void {
-    if (!offerKept(message)) tell(message);
+    if (!offerKept(message)) offers.later(message); // Settings is open, which holds back the card
   }
 
   const readField = async (): Promise<FieldContext | null> =>

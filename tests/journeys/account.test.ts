@@ -99,3 +99,15 @@ test("neither computer stores a token in readable form", () => {
   expect(files.some((file) => file.endsWith("session.bin"))).toBe(true);
   expect(files.filter((file) => /otr_|eyJhbGci/.test(readFileSync(file, "latin1")))).toEqual([]);
 });
+
+test("a question that finds the session ended by the gateway is not met with silence", async () => {
+  await app.evaluate(
+    "index.html",
+    `ov.on("answer:error", ({ message }) => (window.refusal = message)), 0`,
+  );
+  gateway.faults.arrange({ route: "/v1/chat", refuse: "token_expired" });
+  gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
+  await ask(app, 'answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0');
+  expect(await app.waitFor("index.html", "window.refusal")).toContain("Sign in again.");
+  expect(await ask(app, "authStatus()")).toEqual({ signedIn: false, email: null });
+});

@@ -163,6 +163,14 @@ test("a second load takes the texts and the index from the cache", async () => {
   expect(readdirSync(join(dir, ".app-cache"))).toEqual(["extracted"]);
 });
 
+test("a document is read again if a power cut left zeros in its cached text", async () => {
+  const dir = write({ "a.docx": docxFile("One") });
+  const { hash } = await loadAsync(dir);
+  const cache = join(dir, ".app-cache", "extracted");
+  for (const name of readdirSync(cache)) writeFileSync(join(cache, name), "O\0\0");
+  expect((await loadAsync(dir)).hash).toBe(hash);
+});
+
 test("a limit cuts the folder at the same place in both loads", async () => {
   const dir = write({
     "b.md": "x".repeat(60),

@@ -58,7 +58,8 @@ export function createExtractCache(
   return {
     async recall(fullPath, document) {
       const text = await readText(sidecarOf(fullPath, document), "utf8").catch(() => "");
-      return /\S/.test(text) ? text : "";
+      // After a power cut, Windows can leave zeros where the text was not on the disk yet.
+      return /\S/.test(text) && !text.endsWith("\0") ? text : "";
     },
     async remember(fullPath, document, text) {
       const sidecar = sidecarOf(fullPath, document);

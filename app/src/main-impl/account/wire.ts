@@ -6,6 +6,7 @@
  */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { readMark } from "#main/services/auth/account-delete/mark.ts";
 import { registerAuthIpc } from "#main/services/auth/ipc/auth.ts";
 import { type AccountSession, configureManagedAuth } from "#main/services/auth/session.ts";
 import { createSessionStore } from "#main/services/auth/session-store.ts";
@@ -13,6 +14,7 @@ import { createUpdateEmails, markFile } from "#main/services/auth/update-emails.
 import { createHostAgentRuns } from "#main/services/gateway/agent-runs.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
 import { createLaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import { createMeteredLanes, type MeteredLanes } from "#main/services/gateway/lanes.ts";
 import { createPendingSettles } from "#main/services/gateway/pending-settles.ts";
@@ -32,7 +34,7 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
 import { adoptCloudPrefs, leaveAccountNamespace, moveToAccount, retryLeaving } from "./switch.ts";
-import { reportRefusal } from "../answer/failure-telling.ts";
+import { reportRefusal, tellRefusalCard } from "../answer/failure-telling.ts";
 import { tellUpdateCard } from "#main/answer/refusal-payload.ts";
 import type { RootWith } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
@@ -43,6 +45,7 @@ import { resumeDelete, wireDelete } from "./wire-delete.ts";
 const log = createLog("account");
 
 const TOO_OLD = "This version of Ottervale is too old to sign in. Update it to go on.";
+const SESSION_ENDED = "Your session has ended. Sign in again.";
 const SESSION_FILE = "session.bin";
 const SETTLES_FILE = "agent-settles.json";
 const UPDATE_EMAILS_FILE = "update-emails.json";
@@ -73,9 +76,12 @@ export function wireAccount(root: Deps): Account {
     fetch: createGuardedFetch(),
     openExternal: (address) => shell.shell.openExternal(address),
     clock,
-    onEnded() {
+    onEnded(why) {
       prefs.reset();
       leaveAccountNamespace(root, folder);
+      // That has ended the very question whose request was refused, and nothing else would answer it.
+      if (why === "refused" && state.settled && !readMark(dataFolder))
+        tellRefusalCard(new GatewayError(401, "session_revoked", SESSION_ENDED), root);
     },
     onRestored() {
       isAccountUnknown = true;

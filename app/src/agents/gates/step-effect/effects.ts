@@ -5,7 +5,7 @@
  */
 import { INFLECTED, MORE, MORE_2 } from "../effect-lexicon/index.ts";
 import { CORE } from "./core-words.ts";
-import { phrasesRe } from "./phrases.ts";
+import { phrasesRe, withCapitals } from "./phrases.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
 export const EFFECTS = [
@@ -31,7 +31,14 @@ export interface EffectReading {
 const inflected: Partial<Record<Effect, readonly string[]>> = INFLECTED;
 
 const matcher = (effect: Effect): PhraseMatcher =>
-  phrasesRe([...CORE[effect], ...MORE[effect], ...MORE_2[effect], ...(inflected[effect] ?? [])]);
+  phrasesRe(
+    withCapitals([
+      ...CORE[effect],
+      ...MORE[effect],
+      ...MORE_2[effect],
+      ...(inflected[effect] ?? []),
+    ]),
+  );
 
 export const EFFECT_RES: Readonly<Record<Effect, PhraseMatcher>> = {
   money: matcher("money"),

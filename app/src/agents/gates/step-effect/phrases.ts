@@ -1,7 +1,7 @@
 /**
  * NAME     phrases: finds any phrase of a long list in a text
  * PURPOSE  "Place my final order" matches "place order", but "check it out" does not match "check out".
- * SCOPE    Exports phrasesRe, used for the gate's word lists.
+ * SCOPE    Exports phrasesRe, used for the gate's word lists, and withCapitals.
  * NOTES    One pattern for a whole list would take seconds to compile. Phrases are indexed by first letter instead, and
  *          each is compiled when its first word is first seen.
  */
@@ -52,6 +52,16 @@ export function phrasesRe(words: readonly string[]): PhraseMatcher {
     test: (text) => matcher().test(text),
     all: (text) => matcher().all(text),
   };
+}
+
+/** Capitals lose letters: "satın al" (buy) becomes "SATIN AL", and "αγορά" "ΑΓΟΡΑ". */
+const LOST_IN_CAPITALS_RE = /[ıß\p{sc=Greek}]/u;
+
+/** Adds the words that read differently when a button or a field shows them in capitals. */
+export function withCapitals(words: readonly string[]): string[] {
+  const changed = words.filter((word) => LOST_IN_CAPITALS_RE.test(word));
+  // The Greek rules leave out the accents, and treat other alphabets as usual.
+  return [...words, ...changed.map((word) => word.toLocaleUpperCase("el"))];
 }
 
 function createMatcher(words: readonly string[]): PhraseMatcher {

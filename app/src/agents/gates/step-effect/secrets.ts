@@ -15,7 +15,7 @@ import {
   secretText,
 } from "../secret-text/index.ts";
 import { fold } from "./fold.ts";
-import { phrasesRe } from "./phrases.ts";
+import { phrasesRe, withCapitals } from "./phrases.ts";
 
 /** An input field from accessibility. Any property may be absent or of another type. */
 export interface FieldRecord {
@@ -57,7 +57,7 @@ const CREDENTIAL_RE = phrasesRe([
     "secret key|private key|api key|access key|access token|api token|secret token|client secret|recovery key|recovery phrase|seed phrase|recovery code|backup code|" +
     "security answer|secret answer|security question|mother's maiden name|memorable word|memorable information"
   ).split("|"),
-  ...MORE_CREDENTIALS,
+  ...withCapitals(MORE_CREDENTIALS),
 ]);
 
 /** Returns the credential phrase in a field's label, or null. */

@@ -58,6 +58,9 @@ test.each([
   { label: "Valider le virement", effect: "money" },
   { label: "振込を実行する", effect: "money" },
   { label: "Je paie", effect: "money" },
+  { label: "SATIN AL", effect: "money" },
+  { label: "ΑΓΟΡΑ", effect: "money" },
+  { label: "KALDIR", effect: "del" },
   { label: "Je réserve une table pour ce soir", effect: null },
   { label: "Nachricht verschicken", effect: "out" },
   { label: "ポストする", effect: "out" },
@@ -92,7 +95,7 @@ test.each(PAGE_CASES)("$title $url takes money: $sign", ({ sign, ...page }) => {
   expect(moneyEvidence(page)).toBe(sign);
 });
 
-test.each(FIELD_CASES)(
+test.each([...FIELD_CASES, { label: "KART NUMARASI", why: "credential-field" }])(
   "a field $label $identifier $autocomplete is reserved for the user: $why",
   ({ why, ...field }) => {
     expect(fieldSecret(field).why).toBe(why);

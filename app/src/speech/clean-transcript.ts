@@ -1,8 +1,8 @@
 /**
- * NAME     clean-transcript: takes out what a recogniser made up
- * PURPOSE  silence and noise come back as cues, stock phrases and loops; nobody said those, so nobody reads them
+ * NAME     clean-transcript: removes words that a recogniser made up
+ * PURPOSE  Recognisers turn silence and noise into cues, stock phrases and loops, which nobody said.
  * SCOPE    cleanTranscript, the one clean-up of every recogniser and of text on its way to a field or the clipboard
- * NOTES    short answers stay ("Yes.", "No."): a lone one is part of the record. People repeat themselves too, so a
+ * NOTES    Short answers stay ("Yes.", "No."): a lone one is part of the record. People repeat themselves too, so a
  *          loop among other words does not cost those words.
  */
 import { isUnspaced } from "#main/shared/count-words.ts";

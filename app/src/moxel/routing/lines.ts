@@ -1,6 +1,6 @@
 /**
  * NAME     lines: what Moxel says when routing answers a turn itself
- * PURPOSE  Keeps the user's wording out of the routing logic.
+ * PURPOSE  Keeps the text that users read or hear out of the routing logic.
  * SCOPE    ROUTING_LINES, EDIT_QUESTION_LINES, FOLDER_LINES. English only.
  */
 import { QUESTION_LINES } from "#main/jobs/voice-video/question-lines.ts";

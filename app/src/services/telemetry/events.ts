@@ -1,6 +1,6 @@
 /**
  * NAME     events: the names of what the local event sink may record
- * PURPOSE  a misspelt name fails at once instead of being stored
+ * PURPOSE  A misspelt name fails at once instead of being stored.
  * SCOPE    EVENT_GROUPS, ALL_EVENTS
  */
 export const EVENT_GROUPS = {

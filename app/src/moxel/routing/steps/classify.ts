@@ -83,6 +83,6 @@ export async function warmUpRules(clock: Clock, signal?: AbortSignal): Promise<v
     await sleep(clock, WARM_UP_PAUSE_MS, signal);
     doOrAskEligible(classifyTalkIntent(transcript), { transcript });
     const others = [saysSecret, redactSecrets, notesCommand, smallTalkKind, isHowTo, folderSource];
-    for (const read of [...others, ruleExpression]) read(transcript); // Moxel's gestures are read just before he speaks
+    for (const read of [...others, ruleExpression]) read(transcript); // `ruleExpression` runs just before Moxel speaks
   }
 }

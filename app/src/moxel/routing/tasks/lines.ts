@@ -1,6 +1,6 @@
 /**
  * NAME     lines: what Moxel says and shows about a task or a rewrite
- * PURPOSE  Keeps the user's wording out of the task logic.
+ * PURPOSE  Keeps the text that users read or hear out of the task logic.
  * SCOPE    English only. Lines that exist in several languages are in talk/spoken-lines.
  */
 

@@ -94,6 +94,16 @@ export function unionOf(boxes: readonly Box[]): Box | null {
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
+/** Clockwise from the top left. */
+export function cornersOf({ x, y, w, h }: Box): Pair[] {
+  return [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ];
+}
+
 /** Returns the bounding box of the points. */
 export function boxOf(points: readonly Pair[]): Box | null {
   return unionOf(points.map(([x, y]) => ({ x, y, w: 0, h: 0 })));

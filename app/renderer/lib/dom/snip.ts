@@ -38,16 +38,6 @@ export function isSelection(rect: Box, min = MIN_SIDE): boolean {
   return rect.w >= min && rect.h >= min;
 }
 
-/** Clockwise from the top left. */
-export function cornersOf({ x, y, w, h }: Box): [x: number, y: number][] {
-  return [
-    [x, y],
-    [x + w, y],
-    [x + w, y + h],
-    [x, y + h],
-  ];
-}
-
 /** The whole screen with the selection cut out of it, for the even-odd rule. */
 export function dimPath(rect: Box | null, w: number, h: number): string {
   const screen = `M0 0H${w}V${h}H0Z`;

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
-import type { Pair, Point } from "#page/lib/common/geometry.ts";
-import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
+import { shape } from "#dev/test-kit/page/shape-beat.ts";
+import type { Point } from "#page/lib/common/geometry.ts";
 import { chipSpotBesideMark, segmentSpots } from "./chip-spots.ts";
 import { nudgeOffOccupied, stampOccupancyBox } from "./occupancy.ts";
 import { areaRegionsOf, regionAt, regionInnerBox } from "./regions.ts";
@@ -9,12 +9,6 @@ const emptyGrid = () => {
   const cells = () => new Uint8Array(30 * 30);
   return { cols: 30, rows: 30, cellPx: 10, cells: cells(), page: cells() };
 };
-const shape = (kind: MarkBeat["shape"], ...coords: Pair[]): MarkBeat => ({
-  kind: "shape",
-  shape: kind,
-  coords,
-  label: "",
-});
 
 test("stamping takes the cell at a boundary too, once, and leaves the captured cells", () => {
   const grid = emptyGrid();

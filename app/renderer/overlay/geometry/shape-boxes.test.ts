@@ -1,16 +1,11 @@
 import { describe, expect, test } from "vitest";
-import { containsPoint, type Pair, unionOf } from "#page/lib/common/geometry.ts";
+import { shape } from "#dev/test-kit/page/shape-beat.ts";
+import { containsPoint, unionOf } from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { estInkTextBoxes, fitMarkToInk, ownInkMarks, ownInkMarkTargets } from "./own-ink.ts";
 import { shapeAnchorPoint, strokeBoxesForShape, strokeBoxesFromBeats } from "./shape-boxes.ts";
 
-const shape = (kind: MarkBeat["shape"], ...coords: Pair[]): MarkBeat => ({
-  kind: "shape",
-  shape: kind,
-  coords,
-  label: "",
-});
 const note = (x: number, y: number, text: string): TextBeat => ({ kind: "text", x, y, text });
 const ring = shape("circle", [200, 200], [220, 200]);
 const line = shape("path", [0, 0], [100, 0]);

@@ -10,6 +10,7 @@ import {
   type Box,
   boxCenter,
   boxOf,
+  cornersOf,
   growBox,
   type Pair,
   type Point,
@@ -132,15 +133,6 @@ export function strokeBoxesForShape(
   if (shape === "ellipse" || (shape === "polygon" && points.length < 3)) return [];
   const reach = beat.style === "marker" ? Math.max(p, positiveOr(beat.width, 0) / 2) : p;
   return boxesAlong(shape === "curve" ? points.slice(0, 2) : points, reach, shape === "polygon");
-}
-
-function cornersOf({ x, y, w, h }: Box): Pair[] {
-  return [
-    [x, y],
-    [x + w, y],
-    [x + w, y + h],
-    [x, y + h],
-  ];
 }
 
 /** Returns boxes that cover every point within `pad` of the line through the points. */

@@ -1,14 +1,8 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
+import { shape } from "#dev/test-kit/page/shape-beat.ts";
 import { busyFraction } from "#page/lib/common/cell-grid.ts";
-import {
-  type Box,
-  boxOf,
-  containsBox,
-  growBox,
-  type Pair,
-  unionOf,
-} from "#page/lib/common/geometry.ts";
+import { type Box, boxOf, containsBox, growBox, unionOf } from "#page/lib/common/geometry.ts";
 import { markFor } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { type ShownBeat, shapeBox } from "#page/lib/moxel/ink/teach-style.ts";
 import { page, pieces, type ScenePageMap } from "../page-state.ts";
@@ -26,12 +20,6 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const shape = (kind: InkBeat["shape"], ...coords: Pair[]): InkBeat => ({
-  kind: "shape",
-  shape: kind,
-  coords,
-  label: "",
-});
 const lines = (count: number): Box[] =>
   Array.from({ length: count }, (_, i) => ({ x: 20, y: 20 + 40 * i, w: 200, h: 14 }));
 const prose = pageMapOf({ words: lines(12) });

@@ -5,8 +5,9 @@
  * SCOPE    startDrawing connects it to the main process, which begins and ends every session
  * NOTES    The whole overlay captures the mouse during a session, so each session has a time limit.
  */
+import { cornersOf } from "#page/lib/common/geometry.ts";
 import { make, makeSvg } from "#page/lib/dom/make.ts";
-import { cornersOf, createSnip, type Snip } from "#page/lib/dom/snip.ts";
+import { createSnip, type Snip } from "#page/lib/dom/snip.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { page, sceneRoot } from "../page-state.ts";
 import { residentElement } from "../resident/state.ts";

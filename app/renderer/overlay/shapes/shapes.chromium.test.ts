@@ -3,6 +3,7 @@ import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import {
   type Box,
   containsBox,
+  cornersOf,
   growBox,
   overlapArea,
   rectToBox,
@@ -26,14 +27,6 @@ afterEach(() => {
   [page.controls, page.occupancy] = [[], null];
 });
 
-function cornersOf({ x, y, w, h }: Box): Point[] {
-  return [
-    [x, y],
-    [x + w, y],
-    [x + w, y + h],
-    [x, y + h],
-  ];
-}
 const square = { x: 100, y: 100, w: 120, h: 120 };
 
 test.each(["polygon", "path"] as const)("a free %s keeps its corners", (shape) => {

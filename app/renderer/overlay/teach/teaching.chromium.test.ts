@@ -6,6 +6,7 @@ import type { OverlayShow, SceneBeat } from "#bridge/types/overlay.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import { elapse, setReducedMotion, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
+import { shape } from "#dev/test-kit/page/shape-beat.ts";
 import { boxesIntersect, containsBox, type Pair, rectToBox } from "#page/lib/common/geometry.ts";
 import { MoxelLife } from "#page/lib/moxel/character/life/index.ts";
 import { boardFitTransform } from "../board/figure-fit.ts";
@@ -41,12 +42,6 @@ function show(isLifeOn: boolean, beats: SceneBeat[], more: Partial<OverlayShow> 
   main.push("overlay:resident-life", { on: isLifeOn });
   main.push("overlay:show", { beats, viewBox: VIEW, lane: "teach", spoken: true, ...more });
 }
-const shape = (kind: "circle" | "line", ...coords: Pair[]): SceneBeat => ({
-  kind: "shape",
-  shape: kind,
-  coords,
-  label: "",
-});
 const ring = (x: number, y: number) => shape("circle", [x, y], [x + 70, y]);
 const note = (text: string): SceneBeat => ({ kind: "text", x: 600, y: 600, text });
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Point } from "../script/beats/beat.ts";
+import { shape } from "#dev/test-kit/page/shape-beat.ts";
 import { boxesIntersect } from "../../common/geometry.ts";
 import type { MarkBeat } from "./mark-kit/index.ts";
 import {
@@ -15,12 +15,6 @@ import {
   styleFor,
 } from "./teach-style.ts";
 
-const shape = (kind: MarkBeat["shape"], ...coords: Point[]): MarkBeat => ({
-  kind: "shape",
-  shape: kind,
-  coords,
-  label: "",
-});
 const ring = shape("circle", [100, 100], [130, 100]);
 const far = shape("circle", [700, 500], [730, 500]);
 const button: ShownBeat = { kind: "target", bounds: { x: 90, y: 140, w: 60, h: 24 } };

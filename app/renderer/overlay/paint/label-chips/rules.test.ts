@@ -1,18 +1,13 @@
 import { expect, test } from "vitest";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
-import type { Box, Pair } from "#page/lib/common/geometry.ts";
+import { shape } from "#dev/test-kit/page/shape-beat.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { chipAnchor } from "./anchor.ts";
 import { namesOwnLine, pillOf } from "./naming.ts";
 import { labelOneShade } from "./surface-shade.ts";
 
 const box = (x: number, y: number, w: number, h: number): Box => ({ x, y, w, h });
-const shape = (kind: MarkBeat["shape"], ...coords: Pair[]): MarkBeat => ({
-  kind: "shape",
-  shape: kind,
-  coords,
-  label: "",
-});
 const ring = shape("circle", [100, 100], [110, 100]);
 const arrow = shape("arrow", [5, 90], [50, 30]);
 

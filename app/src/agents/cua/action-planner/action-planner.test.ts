@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { needsComputerUse } from "#main/agents/gates/needs-computer-use.ts";
-import { planActions, planToTape, proposedSteps, validatePlan, wasEmptiedForKey } from "./index.ts";
+import { planActions, planToTape, proposedSteps, validatePlan } from "./index.ts";
 
 const target = (label: string, role = "AXButton") => ({ label, role });
 const read = () => ({
@@ -41,7 +41,6 @@ test.each([
   const observation = read();
   const plan = await planActions("save it", observation, answering([click("Save"), extra]));
   expect(plan).toEqual([]);
-  expect("question" in plan || wasEmptiedForKey(plan)).toBe(true);
   const lane = () => needsComputerUse({ observation, planOutcome: "empty-plan" }).why;
   expect(lane()).toBe("plan-needs-keys");
   await planActions("save it", observation, answering([]));

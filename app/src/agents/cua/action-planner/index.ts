@@ -28,12 +28,9 @@ export interface PlanQuestion {
 const DONE_WORDS = "\n\nThese steps are done. Plan only what is left:";
 
 const proposed = new WeakMap<Plan, number>();
-const emptiedForKey = new WeakSet<Plan>();
 
 /** How many steps the model proposed, at most 12. A shorter plan has lost steps that the read does not bear out. */
 export const proposedSteps = (plan: Plan): number | undefined => proposed.get(plan);
-/** The plan is empty because the model proposed a key press. */
-export const wasEmptiedForKey = (plan: Plan): boolean => emptiedForKey.has(plan);
 
 export interface PlanHints {
   /** The area that the user selected. */
@@ -67,10 +64,7 @@ export async function planActions(
   const needsKey = proposedKey(raw);
   const plan: Plan = needsKey ? [] : validatePlan(raw, observation, { task });
   proposed.set(plan, Math.min(raw.length, STEPS_MAX));
-  if (needsKey) {
-    emptiedForKey.add(plan);
-    if (targets) keyPlanSeen(targets, true);
-  }
+  if (needsKey && targets) keyPlanSeen(targets, true);
   return plan;
 }
 

@@ -7,9 +7,8 @@ import { join } from "node:path";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import { DTD_DIR } from "#main/editing/fcp/dtd-folder.ts";
 import type { ToolDeps } from "#main/jobs/editor-app.ts";
-import { errorMessage } from "#main/shared/errors.ts";
 import { catalogHash } from "../record/digest.ts";
-import { plain } from "../record/plain-text.ts";
+import { sectionReader } from "../record/sections.ts";
 import { CATALOG_V, type EditorCatalog } from "../record/types.ts";
 import { readCommands, readShareMark } from "./commands.ts";
 import { readDtds } from "./dtds.ts";
@@ -60,14 +59,7 @@ export async function buildFinalCutCatalog(options: BuildOptions): Promise<Built
   const problems: EditorCatalog["problems"] = [];
   if (options.lang === "auto" && !asked)
     problems.push({ what: "language", why: "the app's language is not known" });
-  const section = async <Read>(what: string, read: () => Promise<Read>, instead: Read) => {
-    try {
-      return await read();
-    } catch (error) {
-      problems.push({ what, why: plain(errorMessage(error), 200) || "unreadable" });
-      return instead;
-    }
-  };
+  const section = sectionReader(problems);
   const commands = await section("commands", () => readCommands(appPath, lang, tools), []);
   const fcpxml = await section("fcpxml", () => readDtds(appPath), {
     dtd_dir: join(appPath, DTD_DIR),

@@ -13,7 +13,7 @@ import { NOT_INSTALLED_LINE, UNREADABLE_LINE } from "./status.ts";
 import { LOCALE_RE } from "./template-definition.ts";
 import { readTemplates } from "./templates.ts";
 
-export { cmpVersion, findPremiere } from "./installs.ts";
+export { findPremiere } from "./installs.ts";
 export { importCommand, menuCommand } from "./live-commands.ts";
 export { NOT_INSTALLED_LINE, premiereStatus } from "./status.ts";
 

@@ -10,7 +10,7 @@ import { isBundleId } from "#main/jobs/editor-app.ts";
 import { editorOfBundle } from "#main/jobs/video-options/editors.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isDict, type PlistDict } from "../plist.ts";
-import { plain } from "../record/plain-text.ts";
+import { cmpVersion, plain } from "../record/plain-text.ts";
 import type { EditorIdentity } from "../record/types.ts";
 import { APP_NAME_RE, APPLICATIONS, homesOf, type PremiereSources } from "./places.ts";
 import { readPlist } from "./plist.ts";
@@ -118,16 +118,4 @@ function declaredTypes({ CFBundleDocumentTypes: types }: PlistDict): string[] {
     typeof one === "string" && /^[a-z\d]{1,12}$/i.test(one) ? one.toLowerCase() : [],
   );
   return [...new Set(known)].toSorted();
-}
-
-/** A part counts as the number that it begins with, so that "25.1 beta" follows "25.0". */
-export function cmpVersion(a: string, b: string): number {
-  const [ours = [], theirs = []] = [a, b].map((version) =>
-    version.split(/[.\s]/).map((part) => Number(/^\d+/.exec(part)?.[0] ?? 0)),
-  );
-  for (let at = 0; at < Math.max(ours.length, theirs.length); at += 1) {
-    const apart = (ours[at] ?? 0) - (theirs[at] ?? 0);
-    if (apart !== 0) return apart;
-  }
-  return 0;
 }

@@ -7,10 +7,9 @@ import { basename, join, relative, sep } from "node:path";
 import { isBundleId } from "#main/jobs/editor-app.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isDict, type PlistDict } from "../plist.ts";
-import { plain } from "../record/plain-text.ts";
+import { cmpVersion, plain } from "../record/plain-text.ts";
 import type { EditorCatalog } from "../record/types.ts";
 import { walk } from "../walk.ts";
-import { cmpVersion } from "./installs.ts";
 import { BUNDLE_EXT_RE, MEDIACORE, pluginRoots, type PremiereSources } from "./places.ts";
 import { readPlist } from "./plist.ts";
 

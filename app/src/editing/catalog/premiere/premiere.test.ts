@@ -14,7 +14,6 @@ import { premiereDigest } from "./digest.ts";
 import { premiereFingerprint } from "./fingerprint.ts";
 import {
   buildPremiereCatalog,
-  cmpVersion,
   findPremiere,
   importCommand,
   menuCommand,
@@ -191,11 +190,6 @@ test("a definition's controls need an id and a name", () => {
     controls: [{ id: "7", name: "Size", type_code: 2, verified: "candidate", default: 3 }],
     controls_unread: 2,
   });
-});
-
-test("versions are compared by the numbers that their parts begin with", () => {
-  expect(cmpVersion("25.0", "25")).toBe(0);
-  expect(cmpVersion("25.1 beta", "25.0")).toBeGreaterThan(0);
 });
 
 const list = (body: string) => `<?xml version="1.0"?><!DOCTYPE plist><plist>${body}</plist>`;

@@ -21,13 +21,13 @@ export function wordsOf(text: string): Set<string> {
   );
 }
 
-/** Orders "1.9" before "1.10". */
+/** Orders "1.9" before "1.10". A part counts as the number that it begins with, so that "25.1 beta" follows "25.0". */
 export function cmpVersion(a: string, b: string): number {
-  const [ours, theirs] = [a, b].map((version) =>
-    version.split(".").map((part) => Number(part) || 0),
+  const [ours = [], theirs = []] = [a, b].map((version) =>
+    version.split(/[.\s]/).map((part) => Number(/^\d+/.exec(part)?.[0] ?? 0)),
   );
-  for (let at = 0; at < Math.max(ours?.length ?? 0, theirs?.length ?? 0); at += 1) {
-    const apart = (ours?.[at] ?? 0) - (theirs?.[at] ?? 0);
+  for (let at = 0; at < Math.max(ours.length, theirs.length); at += 1) {
+    const apart = (ours[at] ?? 0) - (theirs[at] ?? 0);
     if (apart !== 0) return apart;
   }
   return 0;

@@ -118,6 +118,8 @@ test("the hash tells a change of content, not a new build", () => {
 
 test("versions and days are compared as such", () => {
   expect(["1.10", "1.9", "1.9.1", "2"].toSorted(cmpVersion)).toEqual(["1.9", "1.9.1", "1.10", "2"]);
+  expect(cmpVersion("25.0", "25")).toBe(0);
+  expect(cmpVersion("25.1 beta", "25.0")).toBeGreaterThan(0);
   const now = Date.UTC(2026, 1, 4, 23);
   expect(menuSeenRecently("2026-01-05", now)).toBe(true);
   expect(menuSeenRecently("2026-01-04", now)).toBe(false);

@@ -5,10 +5,10 @@
  */
 import { basename, join, relative, sep } from "node:path";
 import { systemRoot } from "#main/platform/io.ts";
-import { errorMessage } from "#main/shared/errors.ts";
 import type { PlistIo } from "../plist.ts";
 import { catalogHash } from "../record/digest.ts";
 import { plain } from "../record/plain-text.ts";
+import { sectionReader } from "../record/sections.ts";
 import { CATALOG_V, type CatalogLut, type EditorCatalog } from "../record/types.ts";
 import { walk } from "../walk.ts";
 import { readApi } from "./api.ts";
@@ -75,14 +75,7 @@ export async function buildResolveCatalog(
   const { bundle, app } = identity;
 
   const problems: EditorCatalog["problems"] = [];
-  const section = async <Read>(what: string, read: () => Promise<Read>, instead: Read) => {
-    try {
-      return await read();
-    } catch (error) {
-      problems.push({ what, why: plain(errorMessage(error), 200) || "unreadable" });
-      return instead;
-    }
-  };
+  const section = sectionReader(problems);
   const scripting = scriptingFolder(options.root ?? systemRoot());
   const api = await section("api", () => readApi(scripting), null);
   const { templates, packs, truncated } = await section("templates", () => readTemplates(options), {

@@ -5,10 +5,14 @@
  * NOTES    Without a clear match there is no name: a wrong one puts words into a colleague's mouth.
  */
 import { isRecord, parseRecord, toText } from "#main/shared/values.ts";
+import { containment, trigrams } from "#main/speech/echo.ts";
 
 /** A turn can be transcribed seconds after its caption was shown. */
 export const WINDOW_MS = 45_000;
-/** The share of a text's trigrams that the other must contain. */
+/**
+ * The share of a text's trigrams that the other must contain. Two people in a meeting share most of their words, but not
+ * three of them in a row.
+ */
 export const MIN_CONTAINMENT = 0.34;
 /** So many matches settle the name of a voice. */
 export const CLUSTER_CONFIRMATIONS = 2;
@@ -176,14 +180,4 @@ function wordsOf(text: string): string[] {
     .replace(/[^\p{L}\p{M}\p{N}\s']/gu, " ")
     .split(/\s+/)
     .filter(Boolean);
-}
-
-/** Two people in a meeting share most of their words, but not three of them in a row. */
-function trigrams(words: readonly string[]): Set<string> {
-  return new Set(words.slice(2).map((word, at) => `${words[at]} ${words[at + 1]} ${word}`));
-}
-
-function containment(part: ReadonlySet<string>, whole: ReadonlySet<string>): number {
-  if (part.size === 0) return 0;
-  return [...part].filter((gram) => whole.has(gram)).length / part.size;
 }

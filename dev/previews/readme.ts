@@ -2,7 +2,7 @@
  * NAME     readme: crops screenshots of the running app for the README
  * PURPOSE  All its pictures show the product as it is, in one shape.
  * SCOPE    node dist/dev/previews/readme.js, after the journeys that take the screenshots:
- *          npx vitest run journeys/first-run journeys/guided-walk journeys/dictation-road journeys/meeting
+ *          npx vitest run journeys/first-run journeys/guided-walk journeys/dictation.test journeys/meeting
  *          journeys/agent.test journeys/own-export journeys/team-moxel journeys/moxel-3d
  * NOTES    The large picture, ottervale.webp, is taken by hand: `npm start -- --platform=darwin`, then type
  *          "Moxel, explain Pythagoras" in the notch, and wait until the formula is written. It is 1600 pixels wide.
@@ -17,7 +17,7 @@ type Crop = readonly [journey: string, left: number, top: number, width: number,
 const PICTURES: Readonly<Record<string, Crop>> = {
   welcome: ["first-run-welcome-light", 0, 0, 1920, 1200],
   steps: ["guided-walk-2-moved", 0, 0, 2880, 1800],
-  dictation: ["dictation-road", 0, 0, 1520, 950],
+  dictation: ["dictation", 0, 0, 1520, 950],
   notes: ["meeting-summary", 0, 0, 2560, 1600],
   task: ["agent-asks", 504, 315, 2376, 1485],
   studio: ["own-export-studio", 0, 0, 2560, 1600],

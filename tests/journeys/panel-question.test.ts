@@ -40,11 +40,11 @@ test("the answer to a question in the panel is drawn beside the words that it is
   await app.clickTray();
   await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
   await app.type(QUESTION);
-  await app.look(picture("talk-road-asked"));
+  await app.look(picture("panel-question-asked"));
   await app.press("Enter");
 
   await app.waitFor("overlay.html", INK_STANDS);
-  const seen = picture("talk-road");
+  const seen = picture("panel-question");
   await app.look(seen);
   const ink = await inkOn(seen);
   const share = await app.desktop.call("find", "Share");

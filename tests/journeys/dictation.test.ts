@@ -38,7 +38,7 @@ test("speech during a hold is cleaned up and typed at the cursor", async ({ skip
   await hands.hold("dictation", async () => {
     await app.evaluate("index.html", TYPED);
   });
-  await app.look(picture("dictation-road"));
+  await app.look(picture("dictation"));
   expect(await noteStands()).toBe(`${before} Tell the caretaker, Mr Holm, I am late.`);
 });
 

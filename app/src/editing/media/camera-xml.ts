@@ -7,7 +7,7 @@
  */
 import { isCount } from "#main/shared/values.ts";
 
-import { decodeReferences } from "../xml-references.ts";
+import { decodeReferences } from "#main/shared/xml-references.ts";
 import { millisecondsOf, utcTime } from "./utc-time.ts";
 
 /** Frames a second, as an exact fraction. */

@@ -4,6 +4,7 @@
  * SCOPE    Exports extractDocx and docxXmlToText, for extract.ts.
  * NOTES    Leaves out headers and footers, which repeat, and deleted text that is still tracked.
  */
+import { decodeReferences } from "#main/shared/xml-references.ts";
 import {
   capUtf8,
   type ExtractResult,
@@ -12,7 +13,6 @@ import {
   tidyLines,
   toResult,
 } from "./plain-text.ts";
-import { decodeXml } from "./xml.ts";
 import { readDirectory, readEntry } from "./zip.ts";
 
 /** Word on the web numbers them, as in "word/document2.xml". */
@@ -55,7 +55,8 @@ export function docxXmlToText(xml: string): string {
   let at = 0;
   while (at < xml.length) {
     const open = xml.indexOf("<", at);
-    if (open !== at && isText) out.push(decodeXml(xml.slice(at, open < 0 ? undefined : open)));
+    if (open !== at && isText)
+      out.push(decodeReferences(xml.slice(at, open < 0 ? undefined : open)));
     const end = open < 0 ? -1 : xml.indexOf(">", open);
     if (end < 0) break;
     at = end + 1;

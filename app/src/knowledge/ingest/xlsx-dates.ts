@@ -5,7 +5,8 @@
  * SCOPE    parseDates and dateOf, for xlsx.ts. Pure.
  * NOTES    Durations such as 26:30 hours stay numbers.
  */
-import { attribute, decodeXml, elements } from "./xml.ts";
+import { decodeReferences } from "#main/shared/xml-references.ts";
+import { attribute, elements } from "./xml.ts";
 
 export interface WorkbookDates {
   /** The styles that show a number as a date or a time of day. */
@@ -29,7 +30,7 @@ const MAX_DAYS = 2_958_466; // the end of the year 9999
 export function parseDates(stylesXml: string, workbookXml: string): WorkbookDates {
   const custom = new Map<string, boolean>();
   for (const { attributes } of elements(stylesXml, "numFmt")) {
-    const code = decodeXml(attribute(attributes, "formatCode") ?? "");
+    const code = decodeReferences(attribute(attributes, "formatCode") ?? "");
     custom.set(attribute(attributes, "numFmtId") ?? "", isDateFormat(code));
   }
   const styles = new Set<number>();

@@ -3,8 +3,9 @@
  * PURPOSE  Small sheets are read whole. Large ones are described: size, column names and the first rows.
  * SCOPE    Exports extractXlsx and its stages, for extract.ts.
  */
+import { decodeReferences } from "#main/shared/xml-references.ts";
 import { FAILED, type ExtractResult, toResult } from "./plain-text.ts";
-import { attribute, decodeXml, elements } from "./xml.ts";
+import { attribute, elements } from "./xml.ts";
 import { dateOf, parseDates, type WorkbookDates } from "./xlsx-dates.ts";
 import { readDirectory, readEntry } from "./zip.ts";
 
@@ -101,7 +102,7 @@ export function parseSharedStrings(xml: string): string[] {
     // Japanese workbooks add how the text is read aloud.
     const [text = ""] = inner?.split("<rPh", 1) ?? [];
     const runs = Array.from(elements(text, "t"), (run) => run.inner ?? "");
-    return decodeXml(runs.join(""));
+    return decodeReferences(runs.join(""));
   });
 }
 
@@ -110,7 +111,7 @@ export function parseSheetNames(workbook: string): string[] {
 }
 
 function nameOf({ attributes }: { attributes: string }): string {
-  return decodeXml(attribute(attributes, "name") ?? "");
+  return decodeReferences(attribute(attributes, "name") ?? "");
 }
 
 /** Maps each sheet's file to its name. Charts on a sheet of their own have names, too, but no rows. */
@@ -123,7 +124,7 @@ function parseSheetTargets(workbook: string, relationships: string): Map<string,
   const targets = new Map<string, string>();
   for (const { attributes } of elements(relationships, "Relationship")) {
     const name = names.get(attribute(attributes, "Id") ?? "");
-    const target = decodeXml(attribute(attributes, "Target") ?? "");
+    const target = decodeReferences(attribute(attributes, "Target") ?? "");
     if (name) targets.set(target.startsWith("/") ? target.slice(1) : `xl/${target}`, name);
   }
   return targets;
@@ -187,7 +188,7 @@ function asShown(written: string, style = "", dates?: WorkbookDates): string {
 
 function firstText(xml: string, name: string): string {
   const [first] = elements(xml, name);
-  return decodeXml(first?.inner ?? "");
+  return decodeReferences(first?.inner ?? "");
 }
 
 /** "A1" is column 0. Returns -1 for anything that is no cell reference. */

@@ -1,7 +1,7 @@
 /**
- * NAME     xml: finds elements and decodes text in the XML of office documents
+ * NAME     xml: finds elements in the XML of office documents
  * PURPOSE  Reads 64 MB of markup in time proportional to its size, also when its tags are never closed.
- * SCOPE    Exports elements, attribute and decodeXml, for the workbook and Word readers.
+ * SCOPE    Exports elements and attribute, for the workbook reader.
  * NOTES    No document model: an element ends at the first closing tag of its name.
  */
 export interface XmlElement {
@@ -43,23 +43,4 @@ export function attribute(attributes: string, name: string): string | undefined 
     .exec(attributes)
     ?.slice(1)
     .find((value) => value !== undefined);
-}
-
-const NAMED = new Map([
-  ["amp", "&"],
-  ["lt", "<"],
-  ["gt", ">"],
-  ["quot", '"'],
-  ["apos", "'"],
-]);
-
-export function decodeXml(text: string): string {
-  if (!text.includes("&")) return text;
-  return text.replace(/&(?:(amp|lt|gt|quot|apos)|#(\d+)|#x([\da-fA-F]+));/g, decodeReference);
-}
-
-function decodeReference(written: string, name?: string, decimal?: string, hex?: string): string {
-  if (name) return NAMED.get(name) ?? written;
-  const code = decimal ? Number.parseInt(decimal, 10) : Number.parseInt(hex ?? "", 16);
-  return code > 0 && code < 0x110000 ? String.fromCodePoint(code) : written;
 }

@@ -4,7 +4,7 @@
  * NOTES    A copy of the edit's project, or one with a new name, still plays the edit's recording.
  */
 import { basename } from "node:path";
-import { decodeReferences } from "#main/editing/xml-references.ts";
+import { decodeReferences } from "#main/shared/xml-references.ts";
 import type { EditRun } from "../run/run-record.ts";
 
 export const OTHER_TIMELINE =

@@ -5,7 +5,7 @@
  */
 import { basename, dirname, isAbsolute, normalize } from "node:path/posix";
 import { type Judged, MTIME_SLACK_MS, type Verdict } from "#main/editing/postconditions.ts";
-import { decodeReferences } from "#main/editing/xml-references.ts";
+import { decodeReferences } from "#main/shared/xml-references.ts";
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { OwnEffect } from "../features.ts";
 

@@ -6,7 +6,7 @@
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 
-import { decodeReferences } from "../../xml-references.ts";
+import { decodeReferences } from "#main/shared/xml-references.ts";
 
 export interface XmlElement {
   /** As written, with its prefix. */

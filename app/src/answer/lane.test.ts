@@ -75,7 +75,7 @@ test("an answer starts, streams and ends, and its request includes the screen an
   const { answerLane, view } = lane();
   await answerLane("ask", "Why?", { dropChunks: ["dropped", "page"], folder: { name: "Work" } });
   expect(pushed).toEqual([
-    ["answer:start", { feature: "ask", userMoxel: "Why?", turnId: asked[0]?.turnId }],
+    ["answer:start", { feature: "ask", question: "Why?", turnId: asked[0]?.turnId }],
     ["answer:token", { text: "Blue light " }],
     ["answer:token", { text: "scatters most." }],
     ["answer:done", { text: "Blue light scatters most." }],
@@ -171,7 +171,7 @@ test("a lesson for the character is planned, drawn in its lane, and shows no tas
     meterFeature: "teach-draw",
     prompt: { id: "answer.moxel", input: { lessonPlan: "1. Draw it" } },
   });
-  expect(pushed[0]).toMatchObject(["answer:start", { userMoxel: null }]);
+  expect(pushed[0]).toMatchObject(["answer:start", { question: null }]);
   expect(ends()).toEqual([["answer:done", { text: "Like this.", lane: "teach-draw" }]]);
   expect(view.getAskAsked()).toBe("ring");
 });

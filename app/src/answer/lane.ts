@@ -287,8 +287,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const own = noPicture();
     if (!waited) drawnOn = own;
     const settings = deps.settings();
-    const userMoxel = feature === "ask" ? words : null;
-    send("answer:start", { feature, userMoxel, turnId: id, ...(waited && { waited }) });
+    const question = feature === "ask" ? words : null;
+    send("answer:start", { feature, question, turnId: id, ...(waited && { waited }) });
     if (feature === "moxel") attempt(() => parts.heard?.("typed", words));
     attempt(() => parts.releaseSpeakingHold?.());
     attempt(() => parts.setActivity?.("thinking"));

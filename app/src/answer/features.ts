@@ -3,12 +3,13 @@
  * PURPOSE  A feature name from a page is accepted only if it is listed here.
  * SCOPE    AnswerFeature, FEATURES, TRANSCRIPT_TURNS
  */
+/**
+ * "ask": a typed question. "moxel": typed words that address Moxel or ask for a task (see `routeTyped`). "cue" and "brief":
+ * what the Notetaker offers during a call.
+ */
 export type AnswerFeature = "ask" | "moxel" | "cue" | "brief";
 
-/**
- * All of these ask about the screen. "cue" and "brief" belong to the Notetaker and run in its own
- * lanes.
- */
+/** All of these ask about the screen. Those of the Notetaker run in lanes of their own. */
 export const FEATURES: ReadonlyMap<string, { readonly needsScreen: true }> = new Map(
   (["ask", "moxel", "cue", "brief"] satisfies AnswerFeature[]).map((name) => [
     name,

@@ -283,7 +283,7 @@ export function measurePcm(
   return meter.result();
 }
 
-/** Of sound, between two pauses: a few milliseconds of work. */
+/** How much sound is measured between two pauses: a few milliseconds of work. */
 const PIECE_S = 0.25;
 
 /** Measures one movie's windows as one stream. `pause` lets other work in between. */

@@ -78,7 +78,7 @@ interface Memory {
   params: EditParams;
   approved: number;
   spent: number;
-  /** Of which for the version that is being made. */
+  /** The part of `spent` that is for the version that is being made. */
   paid: number;
   heard: boolean;
   hearing: Hearing;

@@ -19,7 +19,7 @@ interface Kept {
   /** The task or the run that it is about. */
   id: string | undefined;
   tell: (to: Sink) => void;
-  /** Of an update, which a later one may still add to. */
+  /** Set for an update, which a later one may still add to. */
   patch?: TaskPatch;
 }
 

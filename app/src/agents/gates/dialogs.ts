@@ -31,7 +31,7 @@ export interface Dialog {
 }
 
 const TEXT_MAX = 1000;
-/** Of a page's dialog that only asks. Others are whole forms and cards, in which people write. */
+/** A page's dialog that only asks has no longer text. Others are whole forms and cards, in which people write. */
 const QUESTION_MAX = 300;
 
 const SUBROLES: ReadonlySet<unknown> = new Set([

@@ -7,7 +7,7 @@ import type { ToolDeps } from "#main/jobs/editor-app.ts";
 import { findFinalCut } from "./find-final-cut.ts";
 import { readInventory } from "./inventory/index.ts";
 
-/** Of every open library, if `library` is null. A closed one is read from its package's folders. */
+/** Reads every open library if `library` is null. A closed one is read from its package's folders. */
 export async function existingEvents(
   library: string | null,
   tools: ToolDeps = {},

@@ -130,7 +130,7 @@ export function createEditingLane(deps: LaneDeps) {
       openInFinalCut(lane, runId, via, options),
     studioSeed: (runId: string) => studioSeed(lane, runId),
     studioEditorSeed: (runId: string) => studioEditorSeed(lane, runId),
-    /** Whose timeline may be read back for a job. Null when no edits by hand were mentioned. */
+    /** The editor whose timeline may be read back for a job. Null when no edits by hand were mentioned. */
     readbackEditor(jobId: string): EditorId | null {
       const run = lane.runs.get(lane.byJob.get(jobId) ?? "");
       return run?.handEdited ? (run.editor ?? "finalcut") : null;

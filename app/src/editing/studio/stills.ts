@@ -10,7 +10,7 @@ import { isNumber } from "#main/shared/values.ts";
 
 const log = createLog("studio");
 
-/** Of the recording's length, away from its first and last moments. */
+/** Where the stills are taken, as shares of the recording's length. */
 const SHARES = [0.2, 0.5, 0.8];
 const END_MARGIN_S = 0.25;
 const MAX_URL = 120_000;

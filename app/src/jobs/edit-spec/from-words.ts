@@ -28,7 +28,10 @@ const REFUSED_UNHEARD = ["clips", "broll", "grade", "look", "fade", "dissolves"]
 
 const fieldOf = (hint: string) => FIELD_OF_HINT.get(hint) ?? FIELD_OF_OPTION.get(hint)?.[0];
 
-/** Of a request whose options have been read. What its words name is fixed, and what the router model read as `refused`. */
+/**
+ * Returns the spec of a request whose options have been read. What its words name is fixed, and what the router model read
+ * as `refused`.
+ */
 export function specOfRequest(
   {
     words,

@@ -28,7 +28,7 @@ export interface PlanAsks {
   broll?: string;
   reference?: string;
   lut?: { name: string | null };
-  /** Of the LUT, or of the match with another video's colour. */
+  /** How much of the LUT, or of the match with another video's colour, is applied. */
   strength?: number;
   native?: string[];
   subtitles?: true;

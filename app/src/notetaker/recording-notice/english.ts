@@ -72,9 +72,9 @@ const REFUSAL = anyOf`${SAID_ANSWER}|${RATHER} not|${DONT} (?:${RECORD_ACT}|star
 /** The whole text is one or more refusals. */
 export const SAID_ANY_RE = whole`(?:${SAID_LEAD}*${REFUSAL}(?: |$))+(?:${SAID_TAIL}(?: |$))*`;
 
-/** Of a refusal: its object is the recording. */
+/** Tested on a refusal: its object is the recording. */
 export const SAID_NAMES_REC_RE = holds`${RECORD_ACT}|${RECORDED}|stop it|${OFF}`;
-/** Of a refusal: it is about the recording, or is a plain "stop". */
+/** Tested on a refusal: it is about the recording, or is a plain "stop". */
 export const SAID_NAMES_IT_RE = holds`${RECORD_ACT}|${RECORDED}|stop|${OFF}`;
 
 /** A "not" that governs a word of stopping. "Why don't you stop?" asks for a stop. */

@@ -30,7 +30,7 @@ const CREST_DB = 10;
 /** As far as every editor goes. */
 const MAX_GAIN_DB = 12;
 const MAX_RIDE_DB = 4;
-/** Of the standard's measure. */
+/** Part of the standard's formula for loudness. */
 const OFFSET_DB = -0.691;
 
 /** Null keeps the sound as it was recorded. */

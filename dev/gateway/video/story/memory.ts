@@ -20,7 +20,7 @@ export interface StoryMemory {
   params: StoryParams;
   approved: number;
   spent: number;
-  /** Of it, what the approvals before the last change covered. */
+  /** The part of `spent` that the approvals before the last change covered. */
   settledSpend: number;
   /** What the model was already paid for. */
   paid: string[];

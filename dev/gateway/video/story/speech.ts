@@ -50,7 +50,7 @@ export function gainFor(windows: readonly SoundWindow[]): number {
 
 /** A camera's clock is further off than this only by whole hours, which nothing here mends. */
 const MAX_OFF_S = 30;
-/** Of each clip's beginning. */
+/** How much of each clip's beginning is compared. */
 export const COMPARED_S = 120;
 const ENVELOPE_RATE = 100;
 const ALIKE = 0.4;

@@ -82,7 +82,7 @@ function commonRate(clips: readonly StoryClip[]): { num: number; den: number } {
   return { num, den };
 }
 
-/** Of the largest clip, with its longer side first. */
+/** Returns the size of the largest clip, with its longer side first. */
 function sizeOf(clips: readonly StoryClip[]): [long: number, short: number] {
   const [largest] = clips.toSorted((a, b) => b.width * b.height - a.width * a.height);
   const { width = 1920, height = 1080 } = largest ?? {};

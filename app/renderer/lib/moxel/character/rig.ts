@@ -10,7 +10,7 @@ import type { Point } from "#page/lib/common/geometry.ts";
 export const MOXEL_GLYPH_VB = Object.freeze({ x: -14, y: 0, w: 162, h: 164 });
 /** Moxel's nominal width. */
 export const MOXEL_SHELL_W = 100;
-/** That width, in points, when Moxel flies over the screen to draw. */
+/** Moxel's width in points while flying over the screen to draw. */
 export const MOXEL_CURSOR_PT = 40;
 /** How wide the resident's drawing is, in points. */
 export const MOXEL_RESIDENT_SIZES = Object.freeze({ small: 84, medium: 104, large: 128 });

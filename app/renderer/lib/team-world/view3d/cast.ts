@@ -65,7 +65,7 @@ export class Cast {
   readonly #actors: readonly Actor[];
   readonly #clips: ReadonlyMap<string, NamedClip>;
   readonly #reduce: () => boolean;
-  /** That the body was last sized for. */
+  /** The pixel ratio that the body was last sized for. */
   #ratio = 0;
 
   /** Throws if there is no GPU context, or only a slow one. */

@@ -35,7 +35,7 @@ export interface Suggestion {
   kind: "filler" | "retake";
   words: Span;
   why: string;
-  /** Of a retake. */
+  /** The number of a retake's sentence. Null for a filler. */
   sentence: number | null;
 }
 export interface Snapshot {

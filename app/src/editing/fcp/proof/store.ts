@@ -261,7 +261,7 @@ function merged(before: Effects, found: Effects): Effects {
   return effects;
 }
 
-/** Of an entry that may come from a file: only what is proven. */
+/** Returns only what is proven of an entry, which may come from a file. */
 function provenEffect(effect: unknown): EffectProof | null {
   if (!isRecord(effect)) return null;
   const { uid, uidState, params } = effect;

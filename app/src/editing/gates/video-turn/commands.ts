@@ -12,7 +12,7 @@ export const QUESTION_RE = opens`(?:(?:hey|hi|ok|okay|so|um|uh|moxel) )*(?:how|w
 /** "Zoom in on my face" is an effect. "Zoom in on the timeline" is the editor's own. */
 export const ZOOM_ON = anyOf`on (?:the|my|his|her|their|our) (?:face|faces|eyes|hands|speaker)|(?:when|while|where) (?:i|we|he|she|they|you)`;
 
-/** Of the system, of the editor, or of a running edit. */
+/** Begins a command to the system, to the editor, or about a running edit. */
 export const NOT_EDIT_LEAD_RE = opens`open|launch|quit|close|exit|switch|minimi[sz]e|maximi[sz]e|focus|save|rename|undo|redo
   |hide (?:(?:the|this|my) )?(?:window|app|dock|menu bar|menu|toolbar|sidebar|inspector|browser|timeline|viewer|library|libraries|events?|panel)
   |revert|export|share|send|upload|publish|post|render|e ?mail|message|text|print|play|pause|resume|stop|mute|unmute|replay

@@ -39,7 +39,7 @@ function attributesOf(text: string): ReadonlyMap<string, string> {
   );
 }
 
-/** Of an FCPXML file: of its first project, or of the one named. */
+/** Reads the first project of an FCPXML file, or the one named. */
 export function projectFacts(given: unknown, named?: string): ProjectFacts | null {
   const text = typeof given === "string" ? given : "";
   const start = tagsOf(text, "library")[0]?.at ?? 0;

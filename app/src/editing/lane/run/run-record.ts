@@ -78,7 +78,7 @@ export interface Delivery {
   own?: FeatureEnd[];
   /** Format of the file that goes into DaVinci Resolve. */
   format?: TimelineFormat;
-  /** That DaVinci Resolve sets on the edit. */
+  /** The LUTs that DaVinci Resolve sets on the edit. */
   luts?: EditLuts;
   /** What DaVinci Resolve did by itself after the import. */
   finish?: { ran: boolean; why: string | null; done: string[]; missed: string[] };

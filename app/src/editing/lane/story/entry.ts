@@ -45,7 +45,7 @@ const LONG_S = 600;
 const SHORT_S = 60;
 const MAX_BESIDE = 3;
 const MAX_STORY_NAME = 60;
-/** Of one name. Further films share the last one. */
+/** As many folders get the same name with a number. Further films share the last one. */
 const MAX_FOLDERS = 99;
 
 export async function enterStory(

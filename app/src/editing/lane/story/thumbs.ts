@@ -20,7 +20,7 @@ const ALL_DOTS = /^\.+$/;
 const MAX_SHOTS = 80;
 const MAX_SHEETS = 12;
 
-/** Of one film only. Another film of the same clips shares what was read of them, and its sheets have the same ids. */
+/** Each film has its own. Another film of the same clips shares what was read of them, and its sheets have the same ids. */
 function sheetsFolder(lane: Lane, run: EditRun): string | null {
   const { storyId, id = "" } = storyOf(lane, run) ?? {};
   return storyId && lane.deps.story ? join(lane.deps.story.storyDir(storyId), "sheets", id) : null;

@@ -18,7 +18,7 @@ import { duringSpeech } from "../failure.ts";
 import { retrying } from "../steps/retrying.ts";
 
 const MAX_ERROR = 200;
-/** Of a clip's sound. */
+/** Only the beginning of a long clip's sound is measured. */
 const TRACK_WINDOWS = 10;
 
 /** Marks what is told to the engine as not met, while the job goes on. */

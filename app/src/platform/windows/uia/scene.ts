@@ -244,11 +244,12 @@ const OWNED_ROLES: ReadonlySet<string> = new Set([
   "AXIncrementor",
 ]);
 
+/** How many elements are read. */
 interface Caps {
   total: number;
-  /** Of the front window. */
+  /** In the front window. */
   first: number;
-  /** Of each other one. */
+  /** In each other window. */
   other: number;
 }
 const SCENE_CAPS: Caps = { total: 1500, first: 1000, other: 250 };

@@ -131,7 +131,7 @@ export interface Around {
   /** Words that the drawn outline held: one that the line would cut comes into the loop. */
   held: ReadonlySet<Box>;
   isRing: boolean;
-  /** That of the words it is about, which may be a heading. */
+  /** The line height of the words that the loop is about, which may be a heading. */
   lineH: number;
 }
 

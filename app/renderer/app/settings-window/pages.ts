@@ -97,7 +97,7 @@ function turnTo(page: string): void {
   byId(`tab-${page}`).scrollIntoView({ block: "nearest" });
 }
 
-/** Their lower edge holds the question box, or the button that makes the film of a storyboard. */
+/** At the lower edge of these pages is the question box, or the button that makes the film of a storyboard. */
 const KEEPS_ROOM: ReadonlySet<string | null> = new Set(["ask", "edits"]);
 
 /**

@@ -68,7 +68,7 @@ export interface MadeEditView {
 export interface FinalCutState {
   /** Final Cut Pro can take the edit. */
   ready: boolean;
-  /** It has it. */
+  /** Final Cut Pro has the edit. */
   done: boolean;
   failed?: true;
   opening: boolean;

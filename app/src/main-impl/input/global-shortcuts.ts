@@ -12,7 +12,7 @@ import type { Shell } from "#main/shell/contract.ts";
 
 const log = createLog("shortcuts");
 
-/** Their usual keyboards on Windows type letters or brackets with AltGr and a letter key, other than "@" and "€". */
+/** Languages whose usual Windows keyboards type letters or brackets with AltGr and a letter key, besides "@" and "€". */
 const TYPED_WITH_ALTGR = /^(?:bs|cs|cy|ga|hr|hu|lv|nl|pl|ro|sk|sl|sq|sr|tr)\b/i;
 
 export interface GlobalShortcuts {

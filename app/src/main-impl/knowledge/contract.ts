@@ -27,7 +27,7 @@ export interface Material {
   text(): string;
   /** The passages that bear on a question. Takes milliseconds. */
   excerptsFor(question: string): Excerpts;
-  /** Both. */
+  /** `text` and the passages of `excerptsFor`. */
   forQuestion(question: string): string;
 }
 

@@ -75,7 +75,7 @@ function patternsOf(raw: string, minLength: number): RegExp[] {
   );
 }
 
-/** Its place in the spoken forms. */
+/** The index in `spokenForms` of what may be a first name, or a word behind a comma. */
 const MAYBE_FIRST_NAME = 2;
 
 /** A person answers to the full name and to the first one. */

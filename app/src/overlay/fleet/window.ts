@@ -25,7 +25,7 @@ export interface OverlayWindowDeps {
   opened(display: Display): ShellWindow | null;
 }
 
-/** Its page is not loaded yet. */
+/** Creates the window without loading its page. */
 export function openOverlayWindow(
   BrowserWindow: Shell["BrowserWindow"],
   display: Display,

@@ -31,7 +31,7 @@ export interface Hands {
   roving: Partial<Record<HandTrack, string>>;
   /** Typed into a caption, and not taken yet. `refused`: why not. */
   typed: { id: string; text: string; refused: StepRefusal | null } | null;
-  /** They are on their way to the main process. */
+  /** The changes made by hand are on their way to the main process. */
   sending: boolean;
 }
 

@@ -31,7 +31,7 @@ export interface BuildOptions {
   onDetail?: (detail: HTMLElement) => void;
 }
 
-/** Its own controls, to which the main process may pass a click. */
+/** The class of a card's own controls, to which the main process may pass a click. */
 const CONTROL = "moxel-tape-ctl";
 
 export function build(doc: Document, payload: unknown, options: BuildOptions): HTMLElement {

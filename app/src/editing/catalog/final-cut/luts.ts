@@ -15,7 +15,7 @@ export const LUT_ROOTS = [
   ["Camera LUTs", "camera"],
 ] as const;
 const LUT_EXT = /\.(?:cube|mga)$/i;
-/** Its keywords stand before the table. */
+/** A `.cube` file's keywords stand before its table. */
 const HEAD_BYTES = 16 * 1024;
 
 export async function readLuts({ home }: { home: string | null }): Promise<CatalogLut[]> {

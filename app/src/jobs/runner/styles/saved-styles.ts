@@ -31,7 +31,7 @@ export async function onStyles(
   return { ok: true, styles: listed };
 }
 
-/** One that can't be opened is passed over. */
+/** Skips a style that can't be opened. */
 export async function newestStyle(
   styles: Pick<RecordStore, "list" | "load">,
 ): Promise<string | null> {

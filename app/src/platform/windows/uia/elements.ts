@@ -31,7 +31,7 @@ export interface UiaElement extends Role {
   shortcut: string;
 }
 
-/** Their parents come before them. */
+/** In `list`, each parent comes before its children. */
 export function annotate(list: unknown, app: string): UiaElement[] {
   const sent = recordsIn(list);
   const isBrowser = BROWSER_IDS.includes(browserWindowId(app).toLowerCase());

@@ -249,7 +249,7 @@ function markerWidth(
   return wanted <= most ? null : Math.max(0.8 * target.h, most);
 }
 
-/** It crosses another word, or rings a line with a circle as wide as the line. */
+/** True if the mark crosses another word, or rings a line with a circle as wide as the line. */
 function needsFitting(beat: MarkBeat, target: Box, others: readonly Box[], page: Page): boolean {
   const { k, lineH } = page;
   const points = markLinePoints(beat);

@@ -53,7 +53,8 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
   const painted: SceneBeat[] = [];
   /** Chunks since the last line break. Appending each to a string would load the garbage collector. */
   const arrived: string[] = [];
-  let buffer = "";
+  /** What has arrived before the script: with the narration, the words that a target's name is looked for in. */
+  let prose = "";
   /** The reply's first characters, and the line that the beat reader has not finished. */
   let opening = "";
   let unread = "";
@@ -76,7 +77,7 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
 
   function paintNewBeats(): void {
     const text = arrived.splice(0).join("");
-    buffer += text;
+    if (cursor.place === "before") prose += text;
     unread += text;
     const { beats, sawStep } = extractStreamedShapeBeats(unread, cursor);
     // Searching a growing string copies it whole each time, so what has been read is dropped.
@@ -85,7 +86,7 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
     // A beat skipped by a failure would shift the index, so painting resumes only on success.
     isStopped = true;
     for (const written of beats.flatMap(scrub)) {
-      const said = `${words}${narrated} ${buffer}`;
+      const said = `${words}${narrated} ${prose}`;
       const [beat = written] = groundTargets([written], ledger, said, words);
       // The words may name it later, and the end of the turn has all of them.
       if ("withheld" in beat) return;

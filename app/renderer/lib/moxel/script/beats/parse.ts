@@ -212,7 +212,7 @@ function readPoints(text = ""): Point[] {
     const [x, y] = [readNumber(first), readNumber(second)];
     if (x !== undefined && y !== undefined && readNumber(third) === undefined) points.push([x, y]);
   }
-  return points;
+  return points.slice(); // drops the spare room that `push` reserves: a long script keeps thousands of these
 }
 
 function readNumber(text = ""): number | undefined {

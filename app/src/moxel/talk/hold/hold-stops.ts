@@ -1,13 +1,12 @@
 /**
  * NAME     hold-stops: ends a hold that the user does not end
  * PURPOSE  The microphone never stays open because a key-up was lost or a button was forgotten.
- * SCOPE    armTalkHoldStops, and the limits of a held chord and of the Speak button.
+ * SCOPE    armTalkHoldStops, and how long a held chord and the Speak button wait for the next phrase.
  */
 import type { Clock } from "#main/shared/clock.ts";
 import { MAX_HOLD_S, type TalkStt } from "#main/speech/talk-stt/index.ts";
 
 export interface HoldLimits {
-  maxMs: number;
   /** How long the hold waits for its first phrase, and after each phrase for the next. */
   firstPhraseMs: number;
   nextPhraseMs: number;
@@ -17,18 +16,15 @@ export interface HoldLimits {
 const TALK_HOLD_MAX_MS = (MAX_HOLD_S + 1) * 1000;
 /** Long enough to think, or to drag over an area. */
 const TALK_HOLD_QUIET_MS = 15_000;
-const SPEAK_TAP_MAX_MS = 45_000;
 /** Counted from the phrase's end, which is itself 700 ms of quiet. */
 const SPEAK_TAP_TAIL_MS = 800;
 
 export const HOLD_LIMITS = {
   chord: {
-    maxMs: TALK_HOLD_MAX_MS,
     firstPhraseMs: TALK_HOLD_QUIET_MS,
     nextPhraseMs: TALK_HOLD_QUIET_MS,
   },
   speak: {
-    maxMs: SPEAK_TAP_MAX_MS,
     firstPhraseMs: TALK_HOLD_QUIET_MS,
     nextPhraseMs: SPEAK_TAP_TAIL_MS,
   },
@@ -42,7 +38,7 @@ export function armTalkHoldStops(
 ): () => void {
   let isArmed = true;
   let cancelQuiet = () => {};
-  const cancelCap = clock.after(limits.maxMs, close);
+  const cancelCap = clock.after(TALK_HOLD_MAX_MS, close);
 
   function closeAfterQuiet(ms: number): void {
     cancelQuiet();

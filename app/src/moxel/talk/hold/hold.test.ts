@@ -412,16 +412,29 @@ test.each([
   expect([seen.boxOpened, device.starts]).toEqual([boxOpened, 0]);
 });
 
-test("a hold that is longer than two minutes is answered, and the user is told what was heard", async () => {
-  const { keys, say, uploads, clock, seen } = setUp();
-  keys.hold();
-  for (let heldMs = 0; heldMs < 125_000; heldMs += 1300) {
-    say(...PHRASE);
-    await clock.advance(1300);
-    for (const upload of uploads) upload.answer("what does this say");
-  }
-  expect([seen.notices, seen.routed.length]).toEqual([[HOLD_WORDS.truncated], 1]);
-});
+test.each(["chord", "speak"] as const)(
+  "%s: two minutes without a pause are heard, and the user is told that the rest was not",
+  async (source) => {
+    const { keys, say, hold, uploads, clock, seen } = setUp();
+    if (source === "chord") keys.hold();
+    else hold.notchSpeakTapped();
+    for (let heldS = 0; heldS < 120; heldS += 1) {
+      say(steady(2000, 1000));
+      await clock.advance(1000);
+    }
+    expect(hold.isHolding()).toBe(true);
+    say(steady(2000, 1000));
+    await clock.advance(1000);
+    for (const words of ["what does", "this say"]) {
+      uploads.at(-1)?.answer(words);
+      await clock.advance(0);
+    }
+    expect([seen.notices, seen.routed[0]?.transcript]).toEqual([
+      [HOLD_WORDS.truncated],
+      "what does this say",
+    ]);
+  },
+);
 
 test("a held chord closes after a quiet spell, but not in mid-phrase", async () => {
   const { keys, say, hold, clock } = setUp();

@@ -198,12 +198,22 @@ class TalkSttFacade extends EventEmitter<PhraseEvents> implements TalkStt {
       return this.#collect({ from: 0, to: this.#bytes });
     }
     const assumed = { language: "en", languageSource: "assumed", durationMs: Math.round(voicedMs) };
-    return {
-      ...assumed,
-      text: final.text,
-      engine: this.tier,
-      ...(final.isCut && { partial: true }),
-    };
+    const heard = { ...assumed, text: final.text, engine: this.tier };
+    if (final.isCut) return { ...heard, partial: true };
+    const last = this.#segmenter.openPhrase();
+    const isMissed = last !== null && final.endedAt > 0 && final.endedAt <= last.from;
+    if (!isMissed || this.tier !== "hosted-stream" || !this.#batchAllowed) return heard;
+    this.#log("talk-stt: the stream missed the last phrase — hosted batch on it");
+    return this.#addPhrase(heard, last);
+  }
+
+  async #addPhrase(heard: TalkSttResult, last: Span): Promise<TalkSttResult> {
+    try {
+      const { text } = await this.#collect(last);
+      return { ...heard, text: `${heard.text} ${text}`.trim() };
+    } catch {
+      return { ...heard, partial: true };
+    }
   }
 
   async #finishDevice(device: SttSession | null): Promise<TalkSttResult> {

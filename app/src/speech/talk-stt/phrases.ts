@@ -14,6 +14,8 @@ export const PHRASE_HANGOVER_MS = 700;
 export const MIN_PHRASE_VOICED_MS = 250;
 export const BYTES_PER_MS = (SAMPLE_RATE * BYTES_PER_SAMPLE) / 1000;
 
+/** The last phrase may be a short "no" that the release has cut. */
+const MIN_LAST_VOICED_MS = 100;
 const PHRASE_PREROLL_MS = 300;
 const END_ONSET_RMS = 215;
 const END_QUIET_RMS = 125;
@@ -62,7 +64,7 @@ export interface Span {
 export interface Segmenter {
   /** Returns the phrase that this frame finished, if any. */
   push(frame: Uint8Array): Span | null;
-  /** The phrase in progress, unless it is too short to be a word. */
+  /** The phrase in progress, unless it is a click. */
   openPhrase(): Span | null;
   voicedMs(): number;
   /** True for a voice too soft for the detector. Its level varies, unlike a fan's. */
@@ -102,7 +104,10 @@ export function createSegmenter(): Segmenter {
       cursor = seen;
       return phrase;
     },
-    openPhrase: () => (onset !== null && openMs() >= MIN_PHRASE_VOICED_MS ? spanFrom(onset) : null),
+    openPhrase() {
+      const isWord = vad.voicedMs >= MIN_LAST_VOICED_MS || openMs() >= MIN_PHRASE_VOICED_MS;
+      return onset !== null && isWord ? spanFrom(onset) : null;
+    },
     voicedMs: () => closedVoicedMs + openMs(),
     hasQuietVoice() {
       if (quietVoiceMs < QUIET_HOLD_MIN_MS) return false;

@@ -46,6 +46,8 @@ export interface StreamFinal {
   text: string;
   /** The socket failed after it had connected, so the text may lack the later words. */
   isCut: boolean;
+  /** Where its last turn had ended, as a byte offset into the hold. What was said after that may be missing. */
+  endedAt: number;
 }
 
 export interface HoldStream {
@@ -63,6 +65,7 @@ export function openStream(deps: Deps): HoldStream {
   let socket: SttSession | null = null;
   const waiting: Uint8Array[] = [];
   let sentBytes = 0;
+  let endedAt = 0;
   let tokenId: string | null = null;
   let isClosed = false;
   let isCut = false;
@@ -80,6 +83,7 @@ export function openStream(deps: Deps): HoldStream {
       deps.log(`talk-stt: stream error: ${errorMessage(error)}`);
       if (isLive() && deps.batchAllowed) fail("the stream broke off");
     });
+    socket.on("turnEnd", () => (endedAt = sentBytes));
     await socket.connect?.();
     if (state !== "connecting") return;
     state = "live";
@@ -148,7 +152,7 @@ export function openStream(deps: Deps): HoldStream {
       }
       state = "over"; // a late heartbeat must not start a fallback under the flush
       const text = (await socket?.flushAndClose().catch(() => "")) ?? "";
-      return { text: text.trim(), isCut };
+      return { text: text.trim(), isCut, endedAt };
     },
     close() {
       isClosed = true;

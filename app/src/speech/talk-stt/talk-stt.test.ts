@@ -88,6 +88,15 @@ describe("batch", () => {
     expect(uploads.map((upload) => upload.pcm.length / 32)).toEqual(sentMs);
   });
 
+  test.each([
+    { name: "a short last word", lastMs: 140, text: "phrase 1 phrase 2" },
+    { name: "a click", lastMs: 60, text: "phrase 1" },
+  ])("gives $text when the keys come up right after $name", async ({ lastMs, text }) => {
+    const { stt } = hold({}, answerAll);
+    feedFrames(stt, voice(800), room(1500), voice(lastMs));
+    expect((await stt.finish()).text).toBe(text);
+  });
+
   const [BROKEN, USED_UP] = [new GatewayError(500, "internal"), new GatewayError(402, "credits")];
   test.each([
     { name: "one fails", first: "one", second: BROKEN, expected: { text: "one", partial: true } },
@@ -173,6 +182,32 @@ describe("stream", () => {
     socket.emit("error", new Error("connection reset"));
     feedFrames(stt, voice(600));
     expect(await stt.finish()).toMatchObject(row.expected);
+  });
+
+  test.each([
+    {
+      name: "missed it",
+      turnEndsMs: 500,
+      answer: answerAll,
+      expected: { text: "to Berlin phrase 1" },
+    },
+    { name: "heard it", turnEndsMs: 1640, answer: answerAll, expected: { text: "to Berlin" } },
+    {
+      name: "missed it, and so did the upload",
+      turnEndsMs: 500,
+      answer: (upload: Upload) => upload.fail(new GatewayError(500, "internal")),
+      expected: { text: "to Berlin", partial: true },
+    },
+  ])("a last word after a long pause, when the stream $name", async (row) => {
+    const { stt, connect, vendor, socket } = hold({ engine }, row.answer);
+    await connect();
+    feedFrames(stt, voice(800));
+    const rest = Buffer.concat([room(1500), voice(140)]);
+    feedFrames(stt, rest.subarray(0, row.turnEndsMs * 32));
+    socket.emit("turnEnd", "to Berlin");
+    feedFrames(stt, rest.subarray(row.turnEndsMs * 32));
+    vendor.text = "to Berlin";
+    expect(await stt.finish()).toMatchObject({ engine, ...row.expected });
   });
 
   test("uploads a short word that was over before the socket connected", async () => {

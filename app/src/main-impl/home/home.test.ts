@@ -198,6 +198,7 @@ test("a spoken question stays in the box until a later one fails or is answered,
     activity: () => "idle" as const,
     setActivity: () => true,
     draft: (words: string) => shown.push(words) > 0,
+    contextPills: () => true,
   };
   const box = createTypingBox({ notch, isPanel: true, isBusy: () => false, isVoice: () => false });
   for (const words of ["", "Who is Ada?", "Where is Ada?", "", "Who is Bea?"])
@@ -214,6 +215,7 @@ function surface() {
     activity: () => phase,
     setActivity: (next: NotchPhase) => ((phase = next), true),
     draft: () => true,
+    contextPills: () => true,
   };
 }
 
@@ -258,7 +260,12 @@ test("a recording reopens no box that the user has left with a click elsewhere",
 });
 
 test("a suggestion keeps what the user has typed", () => {
-  const notch = { activity: () => "expanded" as const, setActivity: () => true, draft: vi.fn() };
+  const notch = {
+    activity: () => "expanded" as const,
+    setActivity: () => true,
+    draft: vi.fn(),
+    contextPills: () => true,
+  };
   const never = () => false;
   const box = createTypingBox({ notch, isPanel: true, isBusy: never, isVoice: never });
   box.draftChanged("page 2");
@@ -267,16 +274,41 @@ test("a suggestion keeps what the user has typed", () => {
   expect(notch.draft.mock.lastCall?.[0]).toBe("Draft a reply to this: page 2");
 });
 
+test("on the notch, the next question replaces one that came back, which a pill brings back", () => {
+  const draft = vi.fn();
+  const notch = { ...surface(), draft };
+  const box = createTypingBox({ notch, isPanel: false, isBusy: () => false, isVoice: () => false });
+  const tap = () => box.pills().some(({ id }) => box.pillTapped(id));
+  box.giveBack("Who is Ada?");
+  expect(draft).not.toHaveBeenCalled();
+  box.draftChanged("Who is Bea?");
+  expect(tap()).toBe(true);
+  expect(draft.mock.lastCall?.[0]).toBe("Who is Ada? ");
+  box.submit("Who is Ada?", () => true);
+  expect(draft.mock.lastCall?.[0]).toBe("Who is Bea?");
+  expect(tap()).toBe(false);
+});
+
 test("a refused question returns to the box whole", () => {
   const question = "why? ".repeat(400);
-  const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };
+  const notch = {
+    activity: () => "idle" as const,
+    setActivity: () => true,
+    draft: vi.fn(),
+    contextPills: () => true,
+  };
   const box = createTypingBox({ notch, isPanel: true, isBusy: () => true, isVoice: () => false });
   box.submit(question, () => false);
   expect(notch.draft).toHaveBeenCalledWith(question, { selected: false });
 });
 
 test("a stop typed after a question that has come back is a stop", () => {
-  const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };
+  const notch = {
+    activity: () => "idle" as const,
+    setActivity: () => true,
+    draft: vi.fn(),
+    contextPills: () => true,
+  };
   const box = createTypingBox({ notch, isPanel: true, isBusy: () => true, isVoice: () => false });
   const stop = vi.fn();
   const { take } = createTypedQuestions({

@@ -3,20 +3,31 @@
  * PURPOSE  Keeps the unsent draft, and never lets a status change close the box while the user is typing.
  * SCOPE    createTypingBox, for home/wire.ts.
  * NOTES    The macOS notch closes its box on a click elsewhere without reporting it, so that is inferred from clicks.
+ *          It can't select text either, so a question that comes back waits behind a pill: the next one would run into it.
  */
 import { DRAFT_FOR_PILL } from "#main/notch/context-pills.ts";
 import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
-import { DRAFT_MAX, type NotchPhase } from "#main/notch/notch-helper/protocol.ts";
+import { DRAFT_MAX, type NotchPhase, type Pill } from "#main/notch/notch-helper/protocol.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+
+const LAST_QUESTION: Pill = {
+  id: "last-question",
+  label: "My last question",
+  symbol: "arrow.uturn.backward",
+};
 
 export interface TypingBox {
   open(): void;
   /** Call when the surface goes away: a box that reopened by itself would steal the keyboard. Keeps the draft. */
   close(): void;
-  /** Replaces the draft and shows it. */
-  fill(words: string): void;
+  /** Empties the box, and forgets a question that came back. */
+  clear(): void;
   /** Puts a suggestion's opening words before what the user has typed, in place of an earlier suggestion's. */
   begin(opening: string): void;
+  /** The pill of a question that has come back, if there is one. */
+  pills(): Pill[];
+  /** Returns false for any other pill. */
+  pillTapped(id: string): boolean;
   /** Returns a question that was not answered to the box, unless the user has begun another. */
   giveBack(words: string): void;
   /**
@@ -53,7 +64,7 @@ export interface TypingBox {
 }
 
 interface Deps {
-  notch: Pick<NotchHelper, "activity" | "setActivity" | "draft">;
+  notch: Pick<NotchHelper, "activity" | "setActivity" | "draft" | "contextPills">;
   /** The surface is the Windows panel, not the notch. */
   isPanel: boolean;
   /** An answer is being written. */
@@ -68,6 +79,8 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
   let isSpoken = false;
   /** A question that came back into the box, as it was put there. */
   let returned = "";
+  /** On the notch: what the pill brings back. "unsent": what was in the box when the user tapped it. */
+  let kept: { words: string; is: "typed" | "spoken" | "unsent" } = { words: "", is: "typed" };
   /** The box was opened during an answer, so the questions queued behind that answer must not close it. */
   let isOpenedOverAnswer = false;
   /** True once the user has left the box, even if the notch still reports "expanded". */
@@ -88,16 +101,42 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
     returned = draft;
   }
 
+  function keep(words: string, is: typeof kept.is): void {
+    kept = { words, is };
+    notch.contextPills(pills());
+  }
+
+  const pills = () => (kept.words ? [LAST_QUESTION] : []);
+
   return {
-    fill: (words) => fill(words),
+    clear() {
+      kept = { words: "", is: "typed" };
+      fill("");
+    },
+    pills,
+    pillTapped(id) {
+      if (id !== LAST_QUESTION.id) return false;
+      const { words } = kept;
+      if (words) {
+        keep(draft, returned && draft === returned ? "typed" : "unsent");
+        putBack(words);
+      }
+      return true;
+    },
     begin(opening) {
       const earlier = [...DRAFT_FOR_PILL.values()].find((one) => draft.startsWith(one)) ?? "";
       fill(opening + (isSpoken ? "" : draft.slice(earlier.length)));
     },
     giveBack(words) {
-      if (words && !draft) putBack(words);
+      if (!words) return;
+      if (!isPanel) keep(words, "typed");
+      else if (!draft) putBack(words);
     },
     giveBackSpoken(words) {
+      if (!isPanel) {
+        if (words || kept.is === "spoken") keep(words, "spoken");
+        return;
+      }
       if (draft ? !isSpoken : !words) return;
       putBack(words);
       isSpoken = true;
@@ -118,7 +157,13 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
       const added = returned && words.startsWith(returned) ? words.slice(returned.length) : "";
       draft = "";
       returned = "";
-      if (!accept(words, added)) return putBack(words, { selected: false });
+      const aside = kept;
+      kept = { words: "", is: "typed" };
+      if (!accept(words, added)) {
+        kept = aside;
+        return putBack(words, { selected: false });
+      }
+      if (aside.is === "unsent") fill(aside.words);
       notch.setActivity(isBusy() ? "thinking" : "idle");
     },
     draftChanged(words) {

@@ -22,7 +22,7 @@ import type { Needs } from "../wires.ts";
 import type { Home, HomeParts } from "./contract.ts";
 import { createHomeHost, type HomeHost } from "./host.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
-import { createTypingBox } from "./typing-box.ts";
+import { createTypingBox, type TypingBox } from "./typing-box.ts";
 
 export const needs = ["input", "answer", "tts", "talk"] as const;
 
@@ -80,8 +80,8 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   async function openTyping({ byChord = false } = {}): Promise<void> {
     box.forgetLeft(); // or listeners would take this opening for the one before
     typing.emit(true);
-    notch.contextPills([]);
-    await withTimeout(clock, READ_WAIT_MS, offerPills(core));
+    notch.contextPills(box.pills());
+    await withTimeout(clock, READ_WAIT_MS, offerPills(core, box));
     if (!host.isHome()) return; // the box would open by itself once setup or Settings is closed
     if (byChord) notch.chordTap();
     box.open();
@@ -128,6 +128,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
 
   function runQuickAction(id: string): void {
     const words = DRAFT_FOR_PILL.get(id);
+    if (box.pillTapped(id)) return;
     if (words) box.begin(words);
     else if (id === "settings") core.window.present();
     else if (id === "attach") void notchAttachFile({ ...core, attachFile: parts.attachFile });
@@ -182,7 +183,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   core.onAccountMove("forget", questions.clear);
   onAccountLeft(core, () => {
     questions.clear(); // also where no other folder opens
-    box.fill(""); // a question typed before signing in stays
+    box.clear(); // a question typed before signing in stays
     core.cards.forgetQueued(); // or they would show once the questions are withdrawn
     const isAnswer = core.cards.cardOwner() === null;
     if (isAnswer) core.cards.cardClear();
@@ -212,9 +213,10 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
 }
 
 /** Call before the box opens: the box takes the focus from the app that the suggestions are about. */
-async function offerPills({ screen: { frontReads }, notchHelper }: Core): Promise<void> {
+async function offerPills({ screen: { frontReads }, notchHelper }: Core, box: TypingBox) {
   const front = frontReads.peek(RECENT) ?? (await frontReads.read());
-  notchHelper.contextPills(pillsForContext({ bundle: front.app, url: front.url }));
+  const pills = pillsForContext({ bundle: front.app, url: front.url });
+  notchHelper.contextPills([...box.pills(), ...pills].slice(0, 2));
 }
 
 function prewarmFrontRead({ screen: { frontReads } }: Core): void {

@@ -185,6 +185,7 @@ function sortedBy(list: readonly number[], key: (i: number) => number): number[]
     .map(([, i]) => i);
 }
 
+/** The upper middle value for an even count. */
 function median(values: readonly number[]): number {
   const sorted = values.toSorted((a, b) => a - b);
   return sorted[Math.floor(sorted.length / 2)] ?? 0;

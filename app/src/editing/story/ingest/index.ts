@@ -211,6 +211,7 @@ function hasCardLayout({ folders }: Listing, volume: string): boolean {
 }
 
 /** Clips that name no camera are not counted. */
+/** Leaves out clips that name no camera. */
 function cameraCount(clips: readonly PileClip[]): number {
   const cameras = clips.flatMap(({ facts: { camera } }) =>
     camera ? [[camera.make, camera.model, camera.serial].join("\n")] : [],

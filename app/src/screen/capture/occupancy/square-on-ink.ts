@@ -148,6 +148,7 @@ function nearestInk(row: (x: number) => number, at: number, reach: number, page:
   return null;
 }
 
+/** The upper middle value for an even count. Sorts `values` in place. */
 function median(values: number[]): number {
   return values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
 }

@@ -2,7 +2,8 @@
  * NAME     view: everything that the Edit Studio's page draws, from what the main process sent
  * PURPOSE  The page redraws from one record. It starts nothing: the yes to a plan is given on Moxel's card.
  * SCOPE    EditStudioView
- * NOTES    Pure. The same input always gives the same model.
+ * NOTES    Pure: this folder works out words and states. What has the same name outside it, such as ../export-sheet.ts,
+ *          draws them.
  */
 import { editedTimelineOf, editedTracksOf, handTimelineOf } from "./edited-timeline.ts";
 import { exportSheetOf } from "./export-sheet.ts";

@@ -145,8 +145,11 @@ function describe(
 export function selectionOf(app: AppReading, field: FieldReading | null) {
   const text = field?.value.slice(field.start, field.end) ?? "";
   // Without a focused field, the focus is on the page or the window.
-  const hasPage = app.windows[0]?.elements.some(({ kind }) => kind === "page");
-  const type = types[field?.element.kind ?? (hasPage ? "page" : "window")];
+  const [front] = app.windows;
+  const page = front?.elements.find(({ kind }) => kind === "page");
+  const type = types[field?.element.kind ?? page?.kind ?? "window"];
+  const at = field?.element.at ?? page?.at ?? front?.at;
+  const window = field?.window ?? front?.at;
   return {
     app: app.id,
     pid: app.pid,
@@ -159,8 +162,8 @@ export function selectionOf(app: AppReading, field: FieldReading | null) {
       text,
       truncated: false,
       source: text ? "selected-text" : "none",
-      frame: field && boundsOf(field.element.at),
-      window: field && boundsOf(field.window),
+      frame: at ? boundsOf(at) : null,
+      window: window ? boundsOf(window) : null,
       id: field?.element.id ?? "",
     },
   };

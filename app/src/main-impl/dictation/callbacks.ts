@@ -55,7 +55,7 @@ import { normalizeLanguage } from "#main/speech/languages.ts";
 import type { OnDevice } from "../on-device/contract.ts";
 import type { Guide } from "../walkthrough/start-session.ts";
 import { type CommandDeps, createCommands } from "./commands.ts";
-import { isUnreadable, takesNoText } from "./no-field.ts";
+import { type hasNoField, isUnreadable } from "./no-field.ts";
 import { rewriteSelection } from "./rewrite-selection.ts";
 
 export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
@@ -74,6 +74,8 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   /** Identifies the app in front. */
   readFront: () => Promise<{ available: boolean; app: string; pid: number | null }>;
   readSelection: AxReader["readSelection"];
+  /** See `hasNoField`. Called only where the focused element shows no text. */
+  lacksField: () => ReturnType<typeof hasNoField>;
   readScreen: () => Promise<ScreenRead | null>;
   learner: DictationLearner;
   language: LanguageSession;
@@ -275,7 +277,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
 
   async function insert(said: string, selected = ""): Promise<Typed> {
     const field = await text.readFieldContext();
-    if (isUnreadable(field) && (await hasNoField())) return { ok: false, reason: "no-focus" };
+    if (isUnreadable(field) && (await deps.lacksField())) return { ok: false, reason: "no-focus" };
     const words = dictated.hasOwn ? said : gapBefore(field, said) + said;
     const began = mark();
     const written = await writeLines(words, async (line, profile) =>
@@ -285,11 +287,6 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     perf.recordInjection(elapsed(began), written.tier, words.length);
     dictated.add(words, splitOuterBreaks(selected).core);
     return written;
-  }
-
-  async function hasNoField(): Promise<boolean> {
-    const [{ role }] = await Promise.all([deps.readSelection(), lookInFront()]);
-    return takesNoText({ app: front, role });
   }
 
   /** Returns the space to insert before the text. Each hold is a separate run, often continuing a sentence. */

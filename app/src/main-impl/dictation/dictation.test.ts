@@ -7,7 +7,11 @@ import { pcm16ToFloat32 } from "#main/audio/resample.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import type { StreamParams } from "#main/providers/index.ts";
-import type { AxSelection } from "#main/screen/ax/reader/index.ts";
+import {
+  type AxFrontmostRead,
+  type AxSelection,
+  noFrontmost,
+} from "#main/screen/ax/reader/index.ts";
 import type { InsertProfile, InsertResult } from "#main/screen/ax/text-inject.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
@@ -33,10 +37,13 @@ beforeEach(() => {
 type Answer = (input: Readonly<Record<string, unknown>>, prompt: string) => string;
 
 /** Nothing is selected in this field. */
-const selectionIn = ({ role, height }: { role: string; height: number }): AxSelection => ({
+const selectionIn = (
+  { role, height }: { role: string; height: number },
+  app: string,
+): AxSelection => ({
   available: true,
   granted: true,
-  app: "notepad.exe",
+  app,
   pid: 7,
   text: "",
   truncated: false,
@@ -45,6 +52,25 @@ const selectionIn = ({ role, height }: { role: string; height: number }): AxSele
   role,
   field: { frame: { x: 0, y: 0, w: 300, h: height }, window: null, id: "" },
 });
+
+interface Controls {
+  shown: (readonly [role: string, y: number])[];
+  isLate: boolean;
+  reads: number;
+}
+
+function frontmost(controls: Controls): AxFrontmostRead {
+  controls.reads += 1;
+  if (controls.isLate) return noFrontmost({ error: "timeout" });
+  const element = { token: "", label: "Inbox", help: "", subrole: "", focused: false };
+  const targets = controls.shown.map(([role, y]) => ({
+    ...element,
+    role,
+    enabled: true,
+    bounds: { x: 20, y, w: 90, h: 20 },
+  }));
+  return { ...noFrontmost({ error: "" }), available: true, granted: true, targets };
+}
 
 /** A text field, the app's dictation, and a scripted voice. */
 function desk(script: (string | number)[], answer: Answer, over: Partial<Settings> = {}) {
@@ -71,6 +97,8 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   /** The process in which a task of Moxel's works; null while there is none. */
   const task: { pid: number | null } = { pid: null };
   const focused = { role: "AXTextArea", height: 400 };
+  /** The roles and places of the controls that the window in front shows. */
+  const controls: Controls = { shown: [], isLate: false, reads: 0 };
   const typing = {
     lineBreaks: true,
     keysHeldOnce: false,
@@ -167,7 +195,8 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         },
         axReader: {
           readFront: async () => ({ ...front }),
-          readSelection: async () => selectionIn(focused),
+          readSelection: async () => selectionIn(focused, front.app),
+          readFrontmost: async () => frontmost(controls),
         },
         frontReads: { read: async () => null },
         inputTapAlive: () => false,
@@ -203,6 +232,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     front,
     task,
     focused,
+    controls,
     typing,
     field,
     clock,
@@ -272,6 +302,7 @@ test("corrects the transcript, appends it to the field and learns from it", asyn
   await it.startDictation();
   await it.speak();
   expect(it.field.value).toBe("Dear Ada, ask Priya on $& Monday. Priya knows it.");
+  expect(it.controls.reads).toBe(0); // a field that shows its text needs no further look
   expect(it.spokenLanguage.current()).toBe("en");
   expect(openLearner(folder("learner.json")).learner.learnedTerms).toContain("Priya");
   expect(asked[1]?.prompt?.input).toMatchObject({
@@ -792,21 +823,85 @@ test.each([
   expect(it.field.value).toMatch(/^Dear Ada, ?ask Priya today\. Priya knows it\.$/);
 });
 
-test.each([
-  { what: "a cell of a spreadsheet", app: "excel.exe", role: "AXRow" },
-  { what: "an app that shows only a window", app: "notes.exe", role: "AXWindow" },
-  { what: "a page whose editor the reader can't see", app: "msedge.exe", role: "AXDocument" },
-])("$what takes dictated text", async ({ app, role }) => {
+/** The focused element starts at y = 0, and ends at 400. A browser's toolbar lies above its page. */
+test.each<{ what: string; app: string; role: string; shown?: Controls["shown"]; typed: boolean }>([
+  { what: "a spreadsheet's cell", app: "excel.exe", role: "AXRow", typed: true },
+  { what: "Outlook's list of mails", app: "outlook.exe", role: "AXRow", typed: false },
+  {
+    what: "a mail window that lost the focus of its field",
+    app: "olk.exe",
+    role: "AXWindow",
+    shown: [["AXRow", 90]],
+    typed: false,
+  },
+  {
+    what: "a web page without a focused field",
+    app: "msedge.exe",
+    role: "AXDocument",
+    shown: [["AXLink", 200]],
+    typed: false,
+  },
+  {
+    what: "a page that the browser doesn't show to readers",
+    app: "msedge.exe",
+    role: "AXDocument",
+    shown: [["AXTextField", -50]],
+    typed: true,
+  },
+  {
+    what: "a page's canvas editor",
+    app: "chrome.exe",
+    role: "AXImage",
+    shown: [["AXLink", -80]],
+    typed: true,
+  },
+  { what: "Slack without accessibility", app: "slack.exe", role: "AXDocument", typed: true },
+  {
+    what: "a slide",
+    app: "powerpnt.exe",
+    role: "AXGroup",
+    shown: [["AXTextField", 90]],
+    typed: true,
+  },
+  {
+    what: "a code editor",
+    app: "code.exe",
+    role: "AXDocument",
+    shown: [["AXRow", 90]],
+    typed: true,
+  },
+  { what: "a code editor's list of files", app: "code.exe", role: "AXRow", typed: false },
+  {
+    what: "an editor that draws its text, with a scroll bar",
+    app: "scribe.exe",
+    role: "AXGroup",
+    shown: [["AXButton", 380]],
+    typed: true,
+  },
+  { what: "a terminal that shows only a window", app: "mintty.exe", role: "AXWindow", typed: true },
+])("words for $what are typed: $typed", async ({ app, role, shown = [], typed }) => {
   const it = desk(["ask pria today", 600], tidy);
   it.front.app = app;
   it.focused.role = role;
+  it.controls.shown = shown;
   it.field.isReadable = false;
   await it.startDictation();
   await it.speak();
-  expect([it.field.value, it.offers]).toEqual(["Dear Ada,ask Priya today.", []]);
+  const value = typed ? "Dear Ada,ask Priya today." : "Dear Ada,";
+  expect([it.field.value, it.offers.length]).toEqual([value, typed ? 0 : 1]);
 });
 
-test("kept words are typed where no field can be read only after a second request", async () => {
+test("a window whose controls can't be read in time keeps the words", async () => {
+  const it = desk(["ask pria today", 600], tidy);
+  Object.assign(it.focused, { role: "AXWindow" });
+  it.controls.isLate = true;
+  it.field.isReadable = false;
+  await it.startDictation();
+  await it.speak();
+  expect([it.field.value, it.offers.length]).toEqual(["Dear Ada,", 1]);
+});
+
+test("kept words are typed into a window without a text field only after a second request", async () => {
   const it = desk(["ask pria today", 600], tidy);
   it.task.pid = it.front.pid;
   await it.startDictation();
@@ -816,16 +911,19 @@ test("kept words are typed where no field can be read only after a second reques
   it.task.pid = null;
   await it.clock.advance(3000);
   Object.assign(it.focused, { role: "AXWindow" });
+  it.controls.shown = [["AXRow", 90]];
   it.field.isReadable = false;
   await it.typeKept();
-  const offer = expect.stringMatching(/Click where they should go/);
-  expect([it.field.value, it.offers]).toEqual(["Dear Ada,", [offer, offer]]);
+  expect([it.field.value, it.offers]).toEqual([
+    "Dear Ada,",
+    [expect.stringMatching(/Click where/), expect.stringMatching(/no text field .* press again/)],
+  ]);
   await it.typeKept();
   expect(it.field.value).toBe("Dear Ada,ask Priya today.");
 });
 
 test.each([
-  { name: "no text field can be read", field: { isReadable: false } },
+  { name: "the window has no text field", field: { isReadable: false } },
   { name: "text is selected", field: { cursor: 0, selLength: 4 } },
 ])(
   "kept words are offered again once a window no longer holds back the card: $name",
@@ -837,9 +935,11 @@ test.each([
     it.stopDictation();
     await it.clock.advance(0);
     Object.assign(it.field, at.field);
+    it.controls.shown = [["AXRow", 90]];
+    it.focused.role = "AXWindow";
     it.cards.canAsk = false;
     await it.typeKept();
-    expect(it.told).toEqual([expect.stringMatching(/Click where/)]);
+    expect(it.told).toEqual([expect.stringMatching(/Click/)]);
     it.cards.canAsk = true;
     await it.clock.advance(3000);
     expect(it.offers.at(-1)).toBe("I still have the words you dictated earlier.");

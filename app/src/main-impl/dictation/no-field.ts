@@ -1,19 +1,66 @@
 /**
  * NAME     no-field: tells whether dictated text has nowhere to go
- * PURPOSE  Windows sends keys to whatever has the focus: on a button the text is lost, and its spaces press the button.
- * SCOPE    takesNoText and isUnreadable, for dictation/callbacks.ts and session.ts.
- * NOTES    Many apps that take text show only a page or a window to a reader. Only a control that can't hold text counts.
+ * PURPOSE  Windows sends keys to whatever has the focus: over a list or a web page the text is lost, and its letters act
+ *          as shortcuts.
+ * SCOPE    hasNoField and isUnreadable, for dictation/callbacks.ts and session.ts.
+ * NOTES    Terminals, editors that draw their text and Chromium apps without accessibility take text, but show no field.
+ *          So an element without text counts as none only if the controls inside it can be read.
  */
-import { CONTROL_ROLES } from "#main/agents/gates/element-roles.ts";
-import { isFileManager } from "#main/moxel/routing/turn/folder-read.ts";
+import { CONTROL_ROLES, TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
+import { isCodeEditor, isTerminal } from "#main/agents/gates/step-effect/index.ts";
+import { docApp, sheetApp } from "#main/moxel/routing/talk-intent/apps.ts";
+import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import { boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
+
+/** Elements whose letters select an entry. The selected cell of a spreadsheet is a row too, and takes text. */
+const LIST_ROLES: ReadonlySet<string> = new Set([
+  "AXRow",
+  "AXList",
+  "AXOutline",
+  "AXTable",
+  "AXTab",
+  "AXTabGroup",
+  "AXMenu",
+  "AXMenuBar",
+  "AXToolbar",
+]);
+
+/** Buttons are left out: a title bar and a scroll bar have some in every app. */
+const SHOWN_ROLES: ReadonlySet<string> = new Set([
+  ...TEXT_ROLES,
+  "AXLink",
+  "AXRow",
+  "AXCheckBox",
+  "AXRadioButton",
+  "AXPopUpButton",
+]);
+
+/** A window whose controls take longer to read has many. */
+const CONTROLS_READ_MS = 1500;
 
 /** Only Windows gives this reason. On a Mac the text inserter itself refuses. */
 export const isUnreadable = (field: FieldContext): boolean =>
   !field.ok && field.reason === "no-text-pattern";
 
-/** `role` is that of a focused element that `isUnreadable`, and `app` the app in front. */
-export function takesNoText({ app, role }: { app: string; role: string }): boolean {
-  // The selected cell of a spreadsheet is a row too, and takes text.
-  return role === "AXRow" ? isFileManager(app) : CONTROL_ROLES.has(role);
+/**
+ * Call it only if the focused element `isUnreadable`: it takes further reads. `isInsisted`: the user wants the text typed
+ * there although no field was found, which only an element that can't hold text prevents.
+ */
+export async function hasNoField(
+  reader: Pick<AxReader, "readSelection" | "readFrontmost">,
+  { isInsisted = false } = {},
+): Promise<boolean> {
+  const { app, role, field } = await reader.readSelection();
+  if (CONTROL_ROLES.has(role)) return true;
+  if (LIST_ROLES.has(role)) return !sheetApp(app);
+  const drawsText = isTerminal(app) || isCodeEditor(app) || docApp(app);
+  if (isInsisted || drawsText || TEXT_ROLES.has(role)) return false;
+  const front = await reader.readFrontmost({ timeoutMs: CONTROLS_READ_MS });
+  if (!front.available) return true;
+  const within = field?.frame ?? front.windowBounds;
+  return front.targets.some(
+    ({ role: shown, bounds }) =>
+      SHOWN_ROLES.has(shown) && (!within || !bounds || containsPoint(within, boxCenter(bounds))),
+  );
 }

@@ -16,6 +16,7 @@ import {
 import { LanguageSession } from "#main/dictation/language-session.ts";
 import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
+import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { MicReport, TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
@@ -40,7 +41,7 @@ import { createEditWindow } from "./edit-window.ts";
 import { createKeptOffers } from "./kept-offers.ts";
 import { createKeptSpeech } from "./kept-speech.ts";
 import type { KeptLearner } from "./learner-file.ts";
-import { isUnreadable } from "./no-field.ts";
+import { hasNoField, isUnreadable } from "./no-field.ts";
 
 export type Started =
   | { ok: true }
@@ -93,7 +94,7 @@ interface Services {
   laneSessions: Pick<LaneSessions, "dictation">;
   spokenLanguage: RunDeps["spokenLanguage"];
   textInput: TextField;
-  axReader: Pick<RunDeps, "readFront" | "readSelection">;
+  axReader: Pick<RunDeps, "readFront"> & Pick<AxReader, "readSelection" | "readFrontmost">;
   frontReads: { read: RunDeps["readScreen"] };
   mic: TalkMic;
   /** Absent in a packaged build. */
@@ -158,6 +159,7 @@ const WORDS = {
   duringTask: "I’m still working there. Say that again when I’m done.",
   secure: "I don’t type into password fields.",
   unwrittenKept: "I couldn’t type there. I kept your words. Click where they should go.",
+  noField: "I found no text field there. Click into one first. If you did, press again.",
   keptForLater: "I couldn’t type there. I kept your words.",
   unwritten: "I couldn’t type there. Click where the words should go, and say them again.",
   noChange:
@@ -183,8 +185,8 @@ export function createDictation(
   /** Text was selected when the last speech could not be transcribed, which may have been an instruction for it. */
   let isForSelection: Promise<boolean> = Promise.resolve(false);
   /**
-   * The kept words were to be typed where no text field can be read, as in the list of mails on Windows once a task has
-   * sent one. They would be lost there. The next request types them anyway, because some apps never show their fields.
+   * The kept words were to be typed where no text field was found. They would be lost there. The next request types them
+   * anyway, because some apps never show their fields.
    */
   let isWarned = false;
   /** Aborted when the speaker's account is left. */
@@ -294,8 +296,8 @@ export function createDictation(
       (engine !== null && (engine.hasUntyped || !isSilent()))) &&
     clock.monotonic() - begunAt < TASK_WAIT_MS;
 
-  /** `isRetry`: the speech was kept, and the user expects all of it. */
-  function makeEngine({ isRetry = false } = {}): DictationEngine {
+  /** `isRetry`: the speech was kept, and the user expects all of it. `isInsisted`: see `hasNoField`. */
+  function makeEngine({ isRetry = false, isInsisted = false } = {}): DictationEngine {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
     const { onDevice } = services;
     const now = settings.getSettings();
@@ -335,6 +337,7 @@ export function createDictation(
         signal,
         readFront: () => axReader.readFront(),
         readSelection: () => axReader.readSelection(),
+        lacksField: () => hasNoField(axReader, { isInsisted }),
         readScreen: () => withTimeout(clock, SCREEN_WAIT_MS, services.frontReads.read()),
         learner,
         language,
@@ -428,13 +431,15 @@ export function createDictation(
     const field = kept.has(services.lanes()) ? await readField() : null;
     // The words would be taken as an instruction for selected text.
     if (hasSelection(field) && !(await isForSelection)) return offerAgain(WORDS.selected);
-    if (field && isUnreadable(field) && !isWarned) {
+    const isBlind = field !== null && isUnreadable(field);
+    const isInsisted = isBlind && isWarned;
+    if (isBlind && !isWarned && (await hasNoField(services.axReader))) {
       isWarned = true;
-      return offerAgain(WORDS.unwrittenKept);
+      return offerAgain(WORDS.noField);
     }
     const utterances = kept.take(services.lanes());
     if (utterances.length === 0) return tell(WORDS.unheard);
-    const made = makeEngine({ isRetry: true });
+    const made = makeEngine({ isRetry: true, isInsisted });
     made.start();
     for (const pcm of utterances) made.pushUtterance(pcm);
     await end(made);

@@ -838,7 +838,7 @@ test.each<{ what: string; app: string; role: string; shown?: Controls["shown"]; 
     what: "a web page without a focused field",
     app: "msedge.exe",
     role: "AXDocument",
-    shown: [["AXLink", 200]],
+    shown: [["AXButton", 200]],
     typed: false,
   },
   {

@@ -26,7 +26,7 @@ const LIST_ROLES: ReadonlySet<string> = new Set([
   "AXToolbar",
 ]);
 
-/** Buttons are left out: a title bar and a scroll bar have some in every app. */
+/** On a page, a button counts too. Elsewhere a title bar and a scroll bar have some in every app. */
 const SHOWN_ROLES: ReadonlySet<string> = new Set([
   ...TEXT_ROLES,
   "AXLink",
@@ -35,6 +35,8 @@ const SHOWN_ROLES: ReadonlySet<string> = new Set([
   "AXRadioButton",
   "AXPopUpButton",
 ]);
+
+const PAGE_ROLES: ReadonlySet<string> = new Set(["AXDocument", "AXWebArea"]);
 
 /** A window whose controls take longer to read has many. */
 const CONTROLS_READ_MS = 1500;
@@ -59,8 +61,10 @@ export async function hasNoField(
   const front = await reader.readFrontmost({ timeoutMs: CONTROLS_READ_MS });
   if (!front.available) return true;
   const within = field?.frame ?? front.windowBounds;
+  const counts = (shown: string) =>
+    SHOWN_ROLES.has(shown) || (shown === "AXButton" && PAGE_ROLES.has(role));
   return front.targets.some(
     ({ role: shown, bounds }) =>
-      SHOWN_ROLES.has(shown) && (!within || !bounds || containsPoint(within, boxCenter(bounds))),
+      counts(shown) && (!within || !bounds || containsPoint(within, boxCenter(bounds))),
   );
 }

@@ -1056,17 +1056,39 @@ test.each(["typed", "transcribed"])(
 );
 
 test.each([
-  { name: "stay for as long as their card does", isUp: true, value: "Dear Ada, ask Priya today." },
-  { name: "are forgotten without it", isUp: false, value: "Dear Ada," },
-])("words that a closed lid cut off $name", async ({ isUp, value }) => {
+  {
+    name: "stay for as long as their card does",
+    isUp: true,
+    isClosed: false,
+    isKept: true,
+    offers: 1,
+  },
+  {
+    name: "are offered again if it gave way",
+    isUp: false,
+    isClosed: false,
+    isKept: true,
+    offers: 2,
+  },
+  {
+    name: "are forgotten once it was closed",
+    isUp: false,
+    isClosed: true,
+    isKept: false,
+    offers: 1,
+  },
+])("words that a closed lid cut off $name", async ({ isUp, isClosed, isKept, offers }) => {
   const it = desk(["ask pria today"], tidy);
   await it.startDictation();
   await it.speak();
   it.stopDictation({ interrupted: true });
   it.cards.isUp = isUp;
-  await it.clock.advance(8 * 3_600_000);
+  await it.clock.advance(0);
+  if (isClosed) it.offerDismissed();
+  await it.clock.advance(610_000);
+  expect(it.offers.length).toBe(offers);
   await it.typeKept();
-  expect(it.field.value).toBe(value);
+  expect(it.field.value).toBe(isKept ? "Dear Ada, ask Priya today." : "Dear Ada,");
 });
 
 test.each([

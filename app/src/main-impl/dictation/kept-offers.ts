@@ -38,8 +38,8 @@ export interface KeptOffers {
   later: (message: string, offer?: string) => void;
   /** The words have not been offered yet, because no card can be shown. */
   isWaiting: () => boolean;
-  /** Offers speech from before the app was started. */
-  restored: () => void;
+  /** Offers speech that no card offers: from before the app was started, or whose card gave way to another. */
+  again: () => void;
   /** The gateway responds again. The first card may be gone. */
   remind: () => void;
   /** The card went without an answer. */
@@ -108,7 +108,7 @@ export function createKeptOffers(deps: Deps): KeptOffers {
       void offerInterrupted(message, offer);
     },
     isWaiting: () => latestOffer !== null,
-    restored: () => void offerInterrupted(KEPT_BEFORE, KEPT_BEFORE),
+    again: () => void offerInterrupted(KEPT_BEFORE, KEPT_BEFORE),
     remind() {
       if (isReminderDue && hasKept()) offerKept(KEPT_BEFORE);
       isReminderDue = false;

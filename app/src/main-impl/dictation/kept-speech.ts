@@ -2,7 +2,8 @@
  * NAME     kept-speech: holds dictated speech that could not be transcribed
  * PURPOSE  The user can have it typed once the gateway responds again, without repeating it.
  * SCOPE    createKeptSpeech, for dictation/session.ts.
- * NOTES    In memory only, for a limited time, and only for the account that spoke it.
+ * NOTES    In memory only, and only for the account that spoke it. It is forgotten some time after the user has closed
+ *          the card that offers it, and never unanswered.
  */
 import { durationMs } from "#main/audio/pcm.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
@@ -25,7 +26,7 @@ export interface KeptSpeech {
   keep(pcm: Uint8Array, origin: Origin): boolean;
   /** Forgets what may have been an instruction, except that of this run. */
   dropDoubtful(run: unknown): void;
-  /** Marks what is kept as not worth asking about after a restart. It can still be typed until then. */
+  /** Marks what is kept as not worth asking about again. It can still be typed for a while, but not after a restart. */
   dismiss(): void;
   has(owner: unknown): boolean;
   /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
@@ -35,11 +36,15 @@ export interface KeptSpeech {
   drop(): void;
 }
 
-/** `isOffered`: a card on the screen offers to type the speech. It can wait for hours, as on a locked screen. */
-export function createKeptSpeech(
-  clock: Pick<Clock, "after">,
-  isOffered: () => boolean,
-): KeptSpeech {
+interface Deps {
+  clock: Pick<Clock, "after">;
+  /** A card on the screen offers to type the speech. It can wait for hours, as on a locked screen. */
+  isOffered: () => boolean;
+  /** Shows that card again. Another one took its place, and the user has not answered it. */
+  offerAgain: () => void;
+}
+
+export function createKeptSpeech({ clock, isOffered, offerAgain }: Deps): KeptSpeech {
   let kept: { pcm: Buffer; origin: Origin; isDismissed?: boolean }[] = [];
   let keptFor: unknown = null;
   let cancelExpiry = () => {};
@@ -52,7 +57,19 @@ export function createKeptSpeech(
 
   function expireLater(): void {
     cancelExpiry();
-    cancelExpiry = clock.after(KEPT_FOR_MS, () => (isOffered() ? expireLater() : drop()));
+    cancelExpiry = clock.after(KEPT_FOR_MS, () => {
+      if (!isOffered()) {
+        dropDismissed();
+        if (kept.length === 0) return;
+        offerAgain();
+      }
+      expireLater();
+    });
+  }
+
+  function dropDismissed(): void {
+    for (const { pcm } of kept.filter(({ isDismissed }) => isDismissed)) scrubBuffer(pcm);
+    kept = kept.filter(({ isDismissed }) => !isDismissed);
   }
 
   function dropDoubtful(run: unknown): void {
@@ -89,8 +106,7 @@ export function createKeptSpeech(
     has: (owner) => owner === keptFor && kept.length > 0,
     take,
     takeForRestart(owner) {
-      for (const { pcm } of kept.filter(({ isDismissed }) => isDismissed)) scrubBuffer(pcm);
-      kept = kept.filter(({ isDismissed }) => !isDismissed);
+      dropDismissed();
       return take(owner);
     },
   };

@@ -181,7 +181,11 @@ export function createDictation(
     corrected: learnFrom,
     clock,
   });
-  const kept = createKeptSpeech(clock, () => isUserAway() || isKeptOffered() || offers.isWaiting());
+  const kept = createKeptSpeech({
+    clock,
+    isOffered: () => isUserAway() || isKeptOffered() || offers.isWaiting(),
+    offerAgain: () => offers.again(),
+  });
   /** Text was selected when the last speech could not be transcribed, which may have been an instruction for it. */
   let isForSelection: Promise<boolean> = Promise.resolve(false);
   /**
@@ -511,7 +515,7 @@ export function createDictation(
       const origin = { owner: services.lanes(), run: utterances };
       for (const pcm of utterances) kept.keep(pcm, origin);
       utterances.forEach(scrubBuffer);
-      if (utterances.length > 0) offers.restored();
+      if (utterances.length > 0) offers.again();
     },
     dictating: () => early !== null || engine !== null,
     holdsTasks,

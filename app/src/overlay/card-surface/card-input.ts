@@ -9,7 +9,7 @@ import { type AnswerVerdict, decideCardAnswer } from "../gates/card-answer.ts";
 import type { CardSlot } from "./card-slot.ts";
 import type { CardSurfaceDeps, CardWindow, Sender } from "./contract.ts";
 import { type AnswerSource, isAlive, isFocused, isVisible, isWork, type Item } from "./items.ts";
-import { applyLayoutReport, buttonAt, followPointer, hotRect } from "./placed.ts";
+import { applyLayoutReport, buttonAimedAt, buttonAt, followPointer, hotRect } from "./placed.ts";
 import type { WorkSlots } from "./work-slots.ts";
 
 /** For this long, a press where a card was just answered may be a second press on that card. */
@@ -48,8 +48,9 @@ export class CardInput<W extends CardWindow> {
   tap(at: Point): boolean {
     for (const item of this.#items()) {
       if (!isVisible(item.win)) continue; // the click is on what the window had covered
-      const button = buttonAt(item, at, item.win.getBounds());
-      if (!button) continue;
+      const aimed = buttonAimedAt(item, at, item.win.getBounds(), this.#now());
+      if (!aimed) continue;
+      const { button, ackAt } = aimed;
       if (this.#deps.covered()) {
         this.#deps.log("tap refused: covered");
         return true;
@@ -60,7 +61,7 @@ export class CardInput<W extends CardWindow> {
       }
       const verdict = decideCardAnswer({
         source: "tap",
-        item: gateFacts(item),
+        item: gateFacts(item, ackAt),
         id: button.id,
         holderVisible: isVisible(item.win),
         now: this.#now(),
@@ -188,7 +189,7 @@ function isFromHolder({ senderFrame }: Sender, item: Item<CardWindow> | null): b
 }
 
 /** Returns what `decideCardAnswer` needs to know about an item. */
-function gateFacts(item: Item<unknown> | null) {
+function gateFacts(item: Item<unknown> | null, ackAt = item?.ackAt ?? null) {
   if (!item) return null;
   const isJob = isWork(item);
   return {
@@ -196,7 +197,7 @@ function gateFacts(item: Item<unknown> | null) {
     decision: isJob || item.decision,
     offer: !isJob && item.offer,
     ids: item.ids,
-    ackAt: item.ackAt,
+    ackAt,
     answered: item.answered,
     enteredAt: item.pointer.enteredAt,
   };

@@ -15,6 +15,7 @@ import {
   type Box,
 } from "#page/lib/common/geometry.ts";
 import { hardlyMoved, readBox } from "../boxes.ts";
+import { MIN_DWELL_MS } from "../gates/card-answer.ts";
 
 const BTN_MAX = 12;
 const BTN_MAX_W = 420;
@@ -25,6 +26,8 @@ const MOVE_PX = 2;
 const TAP_PAD = 4;
 /** The overlay takes the mouse a little before the pointer is on the card. */
 const HOLD_PAD = 6;
+/** A click that comes this soon after the buttons moved was aimed at where they were. */
+const AIMED_MS = 400;
 /** A pointer within this distance counts as unmoved. */
 const MOXEL_SPOT_PT = 4;
 
@@ -36,6 +39,8 @@ export interface Placed {
   ackAt: number | null;
   rect: Box | null;
   buttons: Button[];
+  /** Where the user last had time to see the buttons, if they have moved since. */
+  seen: { buttons: Button[]; ackAt: number; until: number } | null;
   pointer: {
     /** When the pointer entered the item from outside. */
     enteredAt: number | null;
@@ -47,7 +52,7 @@ export interface Placed {
 }
 
 export function unplaced(): Placed {
-  return { ackAt: null, rect: null, buttons: [], pointer: notEntered() };
+  return { ackAt: null, rect: null, buttons: [], seen: null, pointer: notEntered() };
 }
 function notEntered(): Placed["pointer"] {
   return { enteredAt: null, ptrOn: false, ptrOutside: false, spot: undefined };
@@ -73,6 +78,9 @@ export function applyLayoutReport(
   );
   const isFirst = item.ackAt === null;
   const hasMoved = buttons.some((button) => !stands(button, item.buttons));
+  if (item.ackAt !== null && hasMoved && now - item.ackAt >= MIN_DWELL_MS) {
+    item.seen = { buttons: item.buttons, ackAt: item.ackAt, until: now + AIMED_MS };
+  }
   item.rect = rect;
   item.buttons = buttons;
   if (!isFirst && !hasMoved) return "same";
@@ -114,12 +122,26 @@ function isNear(spot: Point | null, at: Point): boolean {
   );
 }
 
-export function buttonAt(item: Placed, at: Point, origin: Point): Button | null {
+export function buttonAt(item: Pick<Placed, "buttons">, at: Point, origin: Point): Button | null {
   return (
     item.buttons.find((button) =>
       containsPoint(growBox(translateBox(button, origin), TAP_PAD), at),
     ) ?? null
   );
+}
+
+/** Returns the button that a click at `at` was meant for, and since when the user could see it there. */
+export function buttonAimedAt(
+  item: Placed,
+  at: Point,
+  origin: Point,
+  now: number,
+): { button: Button; ackAt: number | null } | null {
+  const { seen, ackAt } = item;
+  const before = seen && now < seen.until && buttonAt(seen, at, origin);
+  if (before) return { button: before, ackAt: seen.ackAt };
+  const button = buttonAt(item, at, origin);
+  return button && { button, ackAt };
 }
 
 /** Returns the area in which the card takes the mouse, in global points, or null if it has no buttons. */

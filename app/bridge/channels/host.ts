@@ -60,7 +60,7 @@ interface Notice {
   keepsSubtitle?: boolean;
   /** It tells what became of a question. Its card goes when the next one is asked. */
   reply?: boolean;
-  /** It is sent only once in a run, so an answer's card does not end it before it can be read. */
+  /** It is sent only once in a run, so no other card ends it before it can be read. */
   mustRead?: boolean;
 }
 

@@ -231,10 +231,8 @@ function showAnswerCard(
   if (!state.notchMode) return;
   const plain = typedAnswerCard(stripForStream(answer, { finished: true }));
   if (!plain) return;
-  const card = { ...plain, reply: true };
   clearOldRefusal(cards);
-  const isShown = cards.card({ ...card, once: true });
-  if (!isShown && canWait) cards.card(card);
+  cards.card({ ...plain, reply: true, ...(canWait ? { mustRead: true } : { once: true }) });
 }
 
 /** Stops the answer's text, speech and ink. Returns true if it was a walkthrough, which clears its own ink. */

@@ -43,7 +43,7 @@ export function createMarkRegion(
     const crop = capture.cropDataUrl(picture, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
     regionAsk.pin(crop, box);
-    send("notice", { message: LOOKING, timeoutMs: LOOKING_MS });
+    send("notice", { message: LOOKING, timeoutMs: LOOKING_MS, reply: true });
     await regionAsk.ask(markedIn);
   }
 

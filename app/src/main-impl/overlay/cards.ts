@@ -128,7 +128,7 @@ export function createCards(
       onCardGone: (listener) => desk.onCardGone(listener),
       showWork: (key, wish, onAction) => surface.showWork(key, wish, onAction),
       clearWork: (key) => surface.clearWork(key),
-      forgetQueued: () => surface.forgetQueued(),
+      forgetQueued: (how) => surface.forgetQueued(how),
       state: () => surface.state(),
       onCardAnswer: (ids, listener) => events.onCardAnswer(ids, listener),
       onCardPainted: (listener) => events.onCardPainted(listener),
@@ -139,6 +139,7 @@ export function createCards(
       cardHoldArm: () => hold.cardHoldArm(),
       windowClicked: (at) => surface.clicked(at, true),
       clearReply() {
+        surface.forgetQueued({ only: "replies" });
         const { reply = false, seenAt = null } = surface.state().card ?? {};
         if (reply && seenAt !== null && clock.monotonic() - seenAt >= REPLY_SEEN_MS)
           desk.cardClear();

@@ -73,7 +73,7 @@ export interface Cards
   /** Records a click on the main window, the Edit Studio or the panel. It may bring up a card under the pointer. */
   readonly windowClicked: (at: Point) => void;
   /**
-   * Call when a question is asked. Takes down what became of the last one, which would look like the outcome of this one,
+   * Call when a question is asked. Drops what became of the last one, which would look like the outcome of this one,
    * unless it came up only a moment ago.
    */
   readonly clearReply: () => void;

@@ -35,7 +35,7 @@ export interface Card {
   once?: true;
   /** Tells what became of a question. It goes when the next one is asked. */
   reply?: true;
-  /** Marks a notice that is sent once in a run: an answer that replaces it too early is followed by it. */
+  /** Marks an answer, or a notice that is sent once in a run: any card that replaces it too early is followed by it. */
   mustRead?: true;
   /** Marks a card with answers that waits until what became of a question has been read, also of the next one. */
   afterReply?: true;

@@ -16,10 +16,10 @@ import { unplaced } from "./placed.ts";
 import { createCardQueue } from "./queue.ts";
 
 const NOTICE_MS = 12_000;
-/** A notice that a question replaces sooner than this is shown again afterwards. */
+/** A notice that a question or an answer replaces sooner than this is shown again afterwards. */
 const SEEN_MS = 2_500;
-/** The same for a notice that is sent only once, when an answer replaces it. */
-const READ_MS = 8_000;
+/** An answer, or another card that must be read, has been read after this part of its time. */
+const READ_PART = 2 / 3;
 /** How long the page has to paint a question after it was sent. */
 const PAINT_MS = 5_000;
 /** How long a page that is still loading has to load and paint. */
@@ -103,8 +103,8 @@ export class CardSlot<W extends CardWindow> {
     return true;
   }
 
-  forgetQueued(): void {
-    this.#queue.clear();
+  forgetQueued(how?: { only: "replies" }): void {
+    this.#queue.clear(how);
   }
 
   /** Handles an accepted press, on a checkbox or on an answer. */
@@ -219,9 +219,7 @@ export class CardSlot<W extends CardWindow> {
       if (previous.win !== win) deps.takeDown(previous.win, { slot: "card" });
     }
     this.#card = item;
-    if (decision && previous) this.#requeueIfUnread(previous, SEEN_MS);
-    else if (item.reply && (previous?.requeue?.mustRead || previous?.requeue?.afterReply))
-      this.#requeueIfUnread(previous, READ_MS);
+    if (previous) this.#requeueIfUnread(previous, item);
     if (decision && item.durationMs > 0) this.#startExpiry(item);
     this.#startTimers(item, outcome);
     if (item.payload.a11yFocus) this.#takeFocus(win);
@@ -266,10 +264,15 @@ export class CardSlot<W extends CardWindow> {
     else this.#deps.log("tick refused: not sent");
   }
 
-  #requeueIfUnread(item: CardItem<W>, readMs: number): void {
-    const wasSeen = item.seenAt !== null && this.#now() - item.seenAt >= readMs;
-    if (!item.requeue || item.answered || wasSeen) return;
-    this.#queue.add({ card: item.requeue, wait: item.durationMs, deadline: null }, true);
+  #requeueIfUnread(item: CardItem<W>, next: CardItem<W>): void {
+    const { requeue, durationMs, seenAt } = item;
+    if (!requeue || item.answered) return;
+    const mustRead = requeue.mustRead || requeue.afterReply;
+    // A newer notice replaces an older one for good, and so does the outcome of the next question.
+    if (!mustRead && !next.decision && (!next.reply || item.reply)) return;
+    const readMs = mustRead ? (durationMs || NOTICE_MS) * READ_PART : SEEN_MS;
+    if (seenAt !== null && this.#now() - seenAt >= readMs) return;
+    this.#queue.add({ card: requeue, wait: durationMs, deadline: null }, true);
   }
 
   /** Takes the card down without notifying its owner. */

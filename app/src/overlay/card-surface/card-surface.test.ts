@@ -198,14 +198,24 @@ test("keeps checkbox state in the main process and reports it with the answer", 
   expect(events.at(-1)).toMatchObject({ toggles: { "job-permit-send": true } });
 });
 
-test("restarts the dwell time when a card moves under the pointer", async () => {
-  const { desk, events, up, layOut, surface, clock } = setUp();
-  desk.card(question);
-  layOut();
-  await clock.advance(5_000);
-  layOut(up(), 60); // "Don't" is now where "Send" was
-  expect(surface.tap(FIRST)).toBe(true);
-  expect(events).toHaveLength(1);
+test("a click just after a card has moved counts for the button that was there, and a later one for none", async () => {
+  for (const { after, answers } of [
+    { after: 300, answers: [{ event: "cardAction", id: "agent-ask-approve", source: "tap" }] },
+    { after: 450, answers: [] },
+  ]) {
+    const { desk, events, up, layOut, surface, clock } = setUp();
+    desk.card(question);
+    layOut();
+    surface.pointer({ x: 0, y: 0 });
+    surface.pointer(FIRST);
+    await clock.advance(5_000);
+    layOut(up(), 80);
+    await clock.advance(100);
+    layOut(up(), 60); // "Don't" is now where "Send" was
+    await clock.advance(after - 100);
+    expect(surface.tap(FIRST)).toBe(true);
+    expect(events.slice(1)).toEqual(answers);
+  }
 });
 
 test("shows a notice for its full time, and again after a question replaced it", async () => {
@@ -241,6 +251,46 @@ test("a notice that is sent only once is shown again after an answer that came t
   answer("August.");
   await clock.advance(20_000);
   expect(text()).toBeUndefined();
+});
+
+test("an answer that another card replaces too early is shown again for its full time", async () => {
+  const { desk, text, layOut, pressAfter, clock } = setUp();
+  const answer = { text: "It is in June.", reply: true, mustRead: true, timeoutMs: 30_000 };
+  const followers = [
+    { text: "Done. Ada has your reply." },
+    { text: "It is in July.", reply: true },
+    question,
+  ];
+  for (const next of followers) {
+    desk.card(answer);
+    await clock.advance(19_000);
+    desk.card(next);
+    expect(text()).toBe(next.text);
+    if (next === question) {
+      layOut();
+      await pressAfter(500, SECOND);
+    } else await clock.advance(12_000);
+    await clock.advance(0);
+    expect(text()).toBe(answer.text);
+    await clock.advance(21_000);
+    desk.card({ text: "Muted." });
+    await clock.advance(12_000);
+    expect(text()).toBeUndefined();
+  }
+});
+
+test("an answer that waits is dropped when the next question is asked, and a notice is not", async () => {
+  const { desk, surface, text, layOut, pressAfter, clock } = setUp();
+  desk.card({ text: "Saved." });
+  await clock.advance(1_000);
+  desk.card({ text: "It is in June.", reply: true, mustRead: true });
+  await clock.advance(1_000);
+  desk.card(question);
+  surface.forgetQueued({ only: "replies" });
+  layOut();
+  await pressAfter(500, SECOND);
+  await clock.advance(0);
+  expect(text()).toBe("Saved.");
 });
 
 test("an offer that follows an answer is shown for its full time once the answer has gone", async () => {

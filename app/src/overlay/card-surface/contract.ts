@@ -35,8 +35,8 @@ export interface CardState {
 }
 
 export interface CardSurface<W> extends CardTaker {
-  /** Drops the cards that wait behind the current one. */
-  forgetQueued(): void;
+  /** Drops the cards that wait behind the current one, or only the notices that tell what became of a question. */
+  forgetQueued(how?: { only: "replies" }): void;
   showWork(key: string, wish: WorkWish, onAction?: (id: string) => void): boolean;
   clearWork(key: string): void;
 

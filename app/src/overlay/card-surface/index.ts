@@ -18,7 +18,7 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
   return {
     show: (card, { owner }) => slot.show(card, owner),
     clear: ({ by }) => slot.clear(by),
-    forgetQueued: () => slot.forgetQueued(),
+    forgetQueued: (how) => slot.forgetQueued(how),
     showWork: (key, wish, onAction) => work.show(key, wish, onAction),
     clearWork: (key) => work.clear(key),
 

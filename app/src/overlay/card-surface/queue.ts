@@ -19,7 +19,7 @@ export interface CardQueue {
   /** With `first`, the card was shown before and goes ahead of others of its kind. */
   add(entry: Waiting, first?: boolean): void;
   next(): Waiting | undefined;
-  clear(): void;
+  clear(how?: { only: "replies" }): void;
   readonly size: number;
 }
 
@@ -48,8 +48,11 @@ export function createCardQueue(): CardQueue {
       }
     },
     next: () => entries.shift(),
-    clear() {
-      entries = [];
+    clear(how) {
+      entries =
+        how?.only === "replies"
+          ? entries.filter(({ card }) => !card.reply || card.actions.length > 0)
+          : [];
     },
     get size() {
       return entries.length;

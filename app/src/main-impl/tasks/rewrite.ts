@@ -11,19 +11,18 @@ import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { detectLanguage } from "#main/dictation/language-session.ts";
 import { taskOffer } from "#main/moxel/gates/task-offer.ts";
 import type { SwitchOffCards } from "#main/moxel/routing/tasks/switch-off-cards.ts";
+import { COPY_REWRITE, createCopyOffers } from "#main/moxel/routing/turn/copy-offer.ts";
 import { createRewriteDeliveries } from "#main/moxel/routing/turn/rewrite-delivery.ts";
 import { createRewrite } from "#main/moxel/routing/turn/rewrite-turn.ts";
 import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import { tellSpokenFailure } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import type { Features } from "../wires.ts";
 
 const log = createLog("rewrite");
-
-const PART_TYPED =
-  "Only the first part of the new text is in place. Undo brings your own text back.";
 
 export function wireRewrite(
   core: Core,
@@ -32,18 +31,26 @@ export function wireRewrite(
   { tellTasksOff }: Pick<SwitchOffCards, "tellTasksOff">,
 ): { withdraw: () => boolean } {
   const { talk, routing } = features;
-  const { sessions, tape, helper, loadPolicy } = features.agent;
+  const { sessions, tape, helper, loadPolicy, talkHold } = features.agent;
   const { clock, screen } = core;
   const isAllowed = () => core.settings.getSettings().cua.enabled;
   const deliveries = createRewriteDeliveries({ clock, noteOutcome: (why) => log.debug(why) });
+  const copies = createCopyOffers({
+    card: (wish) => core.state.notchMode && core.cards.card(wish),
+    writeClipboard: (text) => core.shell.clipboard.writeText(text),
+    notice: (message) => core.send("notice", { message }),
+  });
+  core.cards.onCardAnswer([COPY_REWRITE.id], copies.copy);
+  onAccountLeft(core, copies.forget);
   const typing = createTypingRuns({
     clock,
     sessions,
     isAllowed,
+    holdWait: talkHold.wait,
     readSelection: (pid) => screen.axReader.readSelection({ pid }),
     readField: screen.textInput.readFieldContext,
     replaceSelection: screen.textInput.replaceSelection,
-    tellPartTyped: () => core.send("notice", { message: PART_TYPED, kind: "warning" }),
+    tellPartTyped: (payload) => copies.offer(payload, "partTyped"),
     driveTape(steps, meta) {
       deliveries.onTape(meta, steps);
       tape.driveTape(steps, meta);
@@ -69,6 +76,7 @@ export function wireRewrite(
   const rewrite = createRewrite({
     clock,
     deliveries,
+    copies,
     sendVoiceTask,
     answerTurn: talk.answerTurn,
     sideTurn: (words, options) => talk.engine.sideTurn(words, options),

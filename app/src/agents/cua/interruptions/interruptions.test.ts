@@ -83,6 +83,7 @@ test("the user's hand does not leave a rewrite half typed, and Stop still ends i
     readField: () => new Promise(() => {}),
     replaceSelection: async () => ({ ok: true }),
     isAllowed: () => true,
+    holdWait: () => null,
     driveTape() {},
     tellPartTyped() {},
   });

@@ -7,7 +7,7 @@
 import type { CardStep } from "#bridge/types/say.ts";
 import { endsAsTyped } from "#main/dictation/dictation-engine/index.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
-import { sleep } from "#main/shared/async.ts";
+import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type {
   ExecSessions,
@@ -16,6 +16,7 @@ import type {
   RunResult,
   SessionStatus,
 } from "../exec-session/index.ts";
+import type { TalkHold } from "../interruptions/talk-hold.ts";
 import {
   REWRITE_TAPE_TITLE,
   rewriteRows,
@@ -41,6 +42,8 @@ export interface TypingRuns {
 /** Shorter than the time that a delivery gives a part. */
 export const AWAY_WAIT_MS = 20_000;
 const LOOK_AGAIN_MS = 400;
+/** How often a run that waits tells its delivery that it is still there. */
+const STILL_HERE_MS = 10_000;
 /** How long a slow app may take to show the new text. */
 const SHOWN_WAIT_MS = 3000;
 
@@ -52,39 +55,52 @@ interface Deps {
   /** Reads the focused field. */
   readField: () => Promise<FieldContext>;
   replaceSelection: (text: string, selected: string) => Promise<{ ok: boolean }>;
+  /** Dictated words are typed first, and the words that are being said may be "stop". */
+  holdWait: TalkHold["wait"];
   /** Whether acting is still switched on. */
   isAllowed: () => boolean;
   driveTape: (steps: CardStep[], meta: TypingTape) => void;
-  /** Part of the text has replaced the user's, and the rest could not be typed. */
-  tellPartTyped: () => void;
+  /** Part of the text has replaced the user's, and the rest was not typed. */
+  tellPartTyped: (payload: TypePayload) => void;
 }
 
 export function createTypingRuns(deps: Deps): TypingRuns {
   /** A part that is being inserted when the run is stopped still lands. */
   async function typeParts(
     payload: TypePayload,
-    { signal, onStep }: RunControls,
+    controls: RunControls,
     stop: () => void,
   ): Promise<RunResult> {
+    const { signal, onStep } = controls;
     let typed = "";
     const fail = (reason: string): RunResult => {
-      if (typed) deps.tellPartTyped();
+      if (typed) deps.tellPartTyped(payload);
       return { ok: false, reason };
     };
     for (const [at, part] of typeChunks(payload.text).entries()) {
       onStep(at, "running");
+      await untilFree(at, controls);
       const now = typed ? await backInField(payload, typed, signal) : await deps.readSelection();
       if (!deps.isAllowed()) stop();
-      if (signal.aborted) return { ok: false, reason: "aborted" };
+      if (signal.aborted) return fail("aborted");
       // After the first part there is only a caret. Anything selected now is the user's own doing.
       if (!now || (typed ? now.text : sameSelection(payload, now)))
         return fail("selection-changed");
-      if (!(await deps.replaceSelection(part, now.text)).ok) return fail("not-typeable");
+      if (!(await deps.replaceSelection(part, now.text)).ok) {
+        // A stop, or a key that the user holds, can end the typing in the middle of a part.
+        if (!typed && (await hasChanged(payload))) typed = part;
+        return fail("not-typeable");
+      }
       if (!typed && (await isUntouched(payload, signal))) return fail("not-typeable");
       typed = part;
       onStep(at, "done");
     }
     return { ok: true };
+  }
+
+  async function untilFree(at: number, { signal, onStep }: RunControls): Promise<void> {
+    const free = deps.holdWait(signal)?.then(() => true);
+    while (free && !(await withTimeout(deps.clock, STILL_HERE_MS, free))) onStep(at, "running");
   }
 
   /** The focus can move just before the text is typed, which then goes elsewhere and leaves the old text selected. */
@@ -97,6 +113,12 @@ export function createTypingRuns(deps: Deps): TypingRuns {
       await sleep(deps.clock, LOOK_AGAIN_MS);
     }
     return false;
+  }
+
+  /** The selected text is gone, and only a caret is left in its field. */
+  async function hasChanged(payload: TypePayload): Promise<boolean> {
+    const now = await deps.readSelection(payload.pid);
+    return !sameField(payload, now) && now.text === "";
   }
 
   /** Returns null if the user stays away, or comes back to another place in the text. */

@@ -8,7 +8,9 @@ import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { typePayload } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import type { AxSelection } from "#main/screen/ax/reader/types.ts";
+import { type Deferred, deferred } from "#main/shared/async.ts";
 import { TASK_LINES } from "../tasks/lines.ts";
+import { createCopyOffers } from "./copy-offer.ts";
 import { createRewriteDeliveries, TAKE_WAIT_MS } from "./rewrite-delivery.ts";
 import { createRewrite, KIND_WAIT_MS } from "./rewrite-turn.ts";
 import { turnSourcesStep } from "./turn-selection.ts";
@@ -17,6 +19,9 @@ const ASKED = "make this shorter";
 const IMPLIED = "Add an apology for the delay";
 const SHORT = "The parcel is late.";
 const NOT_TYPED = `say I couldn’t type it in, so here it is. ${SHORT}`;
+const UNTYPED = expect.stringMatching(/^I couldn’t type/);
+const PART_TYPED = expect.stringMatching(/^Only the first part/);
+const LONG = "The parcel is late. ".repeat(120).trim();
 const object = (replacement: string, kind = "rewrite") =>
   JSON.stringify({ kind, replacement, say: "" });
 
@@ -48,6 +53,10 @@ function setUp(reply: string | null = object(SHORT)) {
     mayType: true,
     isRefused: false,
     isActingOff: false,
+    showsCards: true,
+    dictation: null as Deferred<void> | null,
+    /** The inserter is cut off after some of its text. */
+    isCutOff: false,
   };
   const rig = createRoutingRig({
     clock,
@@ -63,6 +72,13 @@ function setUp(reply: string | null = object(SHORT)) {
       }),
   });
   const deliveries = createRewriteDeliveries({ clock, noteOutcome() {} });
+  const cards: string[] = [];
+  const copied: string[] = [];
+  const copies = createCopyOffers({
+    card: ({ text }) => hooks.showsCards && cards.push(text) > 0,
+    writeClipboard: async (text) => void copied.push(text),
+    notice() {},
+  });
   const sessions = createExecSessions({ clock, stopTyping() {} });
   const typing = createTypingRuns({
     clock,
@@ -72,7 +88,8 @@ function setUp(reply: string | null = object(SHORT)) {
       const value = typed.join("");
       return { ok: true, value, cursor: hooks.caret ?? value.length, selLength: 0 };
     },
-    tellPartTyped: () => void rig.did.push("notice part"),
+    tellPartTyped: (payload) => copies.offer(payload, "partTyped"),
+    holdWait: () => hooks.dictation?.promise ?? null,
     isAllowed: () => true,
     driveTape: (steps, meta) => deliveries.onTape(meta, steps),
     async replaceSelection(text) {
@@ -81,12 +98,13 @@ function setUp(reply: string | null = object(SHORT)) {
       if (hooks.shownAfterMs) clock.after(hooks.shownAfterMs, show);
       else show();
       hooks.afterInsert();
-      return { ok: true };
+      return { ok: !hooks.isCutOff };
     },
   });
   const rewrite = createRewrite({
     clock,
     deliveries,
+    copies,
     async answerTurn(_words, { quiet }) {
       calls.push(quiet ? "quiet" : "aloud");
       if (reply === null) throw new Error("offline");
@@ -132,7 +150,20 @@ function setUp(reply: string | null = object(SHORT)) {
     await clock.advance(0);
     return answer;
   }
-  return { ...rig, clock, selection, typed, calls, hooks, sessions, deliveries, request };
+  return {
+    ...rig,
+    clock,
+    selection,
+    typed,
+    calls,
+    hooks,
+    sessions,
+    deliveries,
+    copies,
+    cards,
+    copied,
+    request,
+  };
 }
 
 test.each([
@@ -216,9 +247,9 @@ test("a rewrite that was read out cannot be typed late, and a newer turn hears n
 test.each([
   { what: "nothing happens", parts: 3, lines: 2 },
   { what: "the user stops it", parts: 1, lines: 2 },
-  { what: "the user selects something", parts: 1, lines: 4 },
+  { what: "the user selects something", parts: 1, lines: 3 },
 ])("a long rewrite is typed in parts until $what", async ({ what, parts, lines }) => {
-  const it = setUp(object("The parcel is late. ".repeat(120).trim()));
+  const it = setUp(object(LONG));
   it.hooks.afterInsert = () => {
     if (what.endsWith("stops it")) it.sessions.vetoAll();
     if (what.endsWith("something")) it.selection.text = "Dear Ada";
@@ -234,7 +265,7 @@ test.each([
   { what: "ends if the user comes back to another place", back: 3000, caret: 5, parts: 1 },
   { what: "ends if the user stays away", back: 2 * AWAY_WAIT_MS, caret: null, parts: 1 },
 ])("a long rewrite whose window was left $what", async ({ back, caret, parts }) => {
-  const it = setUp(object("The parcel is late. ".repeat(120).trim()));
+  const it = setUp(object(LONG));
   it.hooks.afterInsert = () => {
     if (it.typed.length > 1) return;
     if (back < 1000) it.selection.available = false;
@@ -247,7 +278,7 @@ test.each([
   Object.assign(it.selection, { pid: 70, available: true });
   it.hooks.caret = caret;
   await it.clock.advance(1000);
-  expect([it.typed.length, it.did.includes("notice part")]).toEqual([parts, parts === 1]);
+  expect([it.typed.length, it.cards]).toEqual([parts, parts === 1 ? [PART_TYPED] : []]);
 });
 
 test.each([
@@ -260,6 +291,58 @@ test.each([
   await it.request(ASKED);
   await it.clock.advance(5000);
   expect([it.typed.length, it.did.slice(2)]).toEqual([1, lines]);
+});
+
+test("a rewrite waits until dictated words are typed, however long that takes", async () => {
+  const it = setUp();
+  it.hooks.dictation = deferred();
+  await it.hear(ASKED);
+  await it.request(ASKED);
+  await it.clock.advance(120_000);
+  expect([it.typed, it.did.length]).toEqual([[], 2]);
+  it.hooks.dictation.resolve();
+  await it.clock.advance(0);
+  expect(it.typed).toEqual([SHORT]);
+
+  it.selection.text = "The parcel is going to be rather late.";
+  it.hooks.dictation = deferred();
+  await it.hear(ASKED);
+  await it.request(ASKED);
+  it.selection.text = "They were dictated over the selected text.";
+  it.hooks.dictation.resolve();
+  await it.clock.advance(0);
+  expect([it.typed, it.did.at(-1)]).toEqual([[SHORT], NOT_TYPED]);
+});
+
+test.each([
+  { when: "before it is typed", card: UNTYPED, reply: SHORT },
+  { when: "after a newer turn", card: UNTYPED, reply: SHORT },
+  { when: "half-way", card: PART_TYPED, reply: LONG },
+  { when: "within its first part", card: PART_TYPED, reply: SHORT },
+])("a rewrite that ends $when is offered for copying, once", async ({ when, card, reply }) => {
+  const it = setUp(object(reply));
+  it.hooks.isCutOff = when === "within its first part";
+  it.hooks.afterInsert = () => void it.sessions.vetoAll();
+  await it.hear(ASKED);
+  if (card === UNTYPED) it.selection.text = "Dear Ada";
+  if (when === "after a newer turn") it.supersede();
+  await it.request(ASKED);
+  it.copies.copy();
+  expect([it.cards, it.copied]).toEqual([[card], [reply]]);
+});
+
+test("a rewrite goes to the clipboard when no card can offer it, and never to the next user", async () => {
+  for (const copied of [[LONG], []]) {
+    const it = setUp(object(LONG));
+    it.hooks.showsCards = false;
+    it.hooks.afterInsert = () => {
+      it.sessions.vetoAll();
+      if (copied.length === 0) it.copies.forget();
+    };
+    await it.hear(ASKED);
+    await it.request(ASKED);
+    expect(it.copied).toEqual(copied);
+  }
 });
 
 test.each([

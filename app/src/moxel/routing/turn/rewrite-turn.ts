@@ -40,6 +40,7 @@ import {
   VIDEO_INTENT,
 } from "../talk-intent/index.ts";
 import { TASK_LINES } from "../tasks/lines.ts";
+import type { CopyOffers } from "./copy-offer.ts";
 import type { RewriteDeliveries } from "./rewrite-delivery.ts";
 import type { Handled, RoutedTurn, Step } from "./routed-turn.ts";
 import type { RewriteCandidate, SourcesDeps, SourcesTurn } from "./turn-selection.ts";
@@ -68,6 +69,7 @@ export interface RewriteDeps extends Pick<TurnAnswerer, "answerTurn"> {
   /** While Moxel may not act, tells the user so and returns true. */
   tellActingOff: () => boolean;
   deliveries: Pick<RewriteDeliveries, "begin">;
+  copies: Pick<CopyOffers, "begin" | "offer">;
   sendVoiceTask: (message: VoiceTaskMessage) => void;
 }
 
@@ -238,7 +240,9 @@ function rewriteSelectionDone(
       field: field ?? null,
       hash: sha256(selection.text),
     };
+    deps.copies.begin(payload);
     deps.deliveries.begin(payload, () => {
+      deps.copies.offer(payload, "untyped");
       if (!turn.isStale()) readOut(text, null, true);
     });
     const lang = lineFor("taskStart", turn.lang) ? turn.lang : "en";

@@ -8,6 +8,7 @@ import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { shapedLikeRequest } from "../do-or-ask.ts";
+import { saysSecret } from "../said-secret.ts";
 import { isHowTo, normalize, taskWordsFor } from "../talk-intent/index.ts";
 import type { Handled, RoutedTurn, Steps } from "../turn/routed-turn.ts";
 import type { OfferOptions, RunItOffers } from "./run-it-offer.ts";
@@ -46,7 +47,9 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
     const app = leftApp(turn);
     const offered = deps.offerTask(task, { regionBox, turnId, lang, app, ...options });
     if (offered.kind === "off") deps.tellTasksOff(offered.offer, lang);
-    else if (offered.line) deps.sayTurnLine(offered.line, offered.lang);
+    // A newer turn has the voice.
+    else if (offered.line && !(offered.kind === "offered" && turn.isStale()))
+      deps.sayTurnLine(offered.line, offered.lang);
     const route = offered.kind === "offered" ? "task" : `task-${offered.kind}`;
     return { route, reason: turn.verdict.reason };
   }
@@ -77,24 +80,30 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
     deps.offerTask(transcript, { regionBox, turnId, app: leftApp(turn), alwaysCard: true });
   }
 
+  function answerStopped(turn: RoutedTurn): Handled | null {
+    const isAnswer = deps.afterStopAnswer(turn.transcript, {
+      app: turn.app,
+      say: (line) => deps.sayTurnLine(line, "en"),
+      offer: (task, app) => void offer(turn, task, { app }),
+    });
+    return isAnswer ? { route: "after-stop" } : null;
+  }
+
   return {
-    async stopRuns({ transcript, app }) {
+    async stopRuns(turn) {
+      const { transcript, app, isStale } = turn;
       const isStopped = deps.stopRunsByVoice(transcript);
       if (!isStopped || deps.stopsNotes(transcript)) return null;
       const isEarly = deps.stoppedEarly();
-      if (await deps.stoppedToChange(transcript, app)) return null;
+      if (await deps.stoppedToChange(transcript, app)) {
+        // Another question doesn't take the change back, though no later step of this turn runs then.
+        return isStale() && !saysSecret(transcript) ? answerStopped(turn) : null;
+      }
       if (isEarly) deps.sayTurnLine(STOPPED_LINE, "en");
       return { route: "stop" };
     },
 
-    afterStop(turn) {
-      const isAnswer = deps.afterStopAnswer(turn.transcript, {
-        app: turn.app,
-        say: (line) => deps.sayTurnLine(line, "en"),
-        offer: (task, app) => void offer(turn, task, { app }),
-      });
-      return isAnswer ? { route: "after-stop" } : null;
-    },
+    afterStop: answerStopped,
 
     task(turn) {
       const { verdict, transcript, makeFrom } = turn;

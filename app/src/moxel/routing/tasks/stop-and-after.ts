@@ -32,8 +32,6 @@ const log = createLog("talk");
 
 /** Pressing the talk keys may itself have ended the run that the spoken "stop" was meant for. */
 const SAME_STOP_MS = 10_000;
-/** A stopped run ends only after its last request to the gateway, which a slow connection delays. */
-const RUN_END_MS = 15_000;
 const CORRECTS_RE =
   /^(?:(?:ok|okay|um|uh|hmm|oh|well|so)[\s,]+)*(?:no|nope|nah|actually|rather)\b|\b(?:instead|rather)\b/i;
 /** "Do it here instead" */
@@ -56,9 +54,9 @@ export interface Stops {
   readonly stoppedEarly: () => boolean;
   /**
    * For words that have just stopped a task: "No, say that Thursday suits me". Resolves true if they also say what to
-   * change, once `afterStopAnswer` can take them. `app`: the bundle id of the app in front.
+   * change, once `afterStopAnswer` can take them. `app`: the bundle id of the app in front. `signal` takes the change back.
    */
-  readonly stoppedToChange: (words: string, app: string) => Promise<boolean>;
+  readonly stoppedToChange: (words: string, app: string, signal?: AbortSignal) => Promise<boolean>;
   /** As `stoppedToChange`, for words that declined a question of the running task. Without a change, it runs on. */
   readonly changeRun: (words: string, app: string) => Promise<boolean>;
   /** Returns true if the words answered the stopped task. */
@@ -135,13 +133,14 @@ export function createStops(deps: Deps): Stops {
     }
     const { sessions } = deps;
     const earlier = note;
-    const live = sessions.listSessions().filter(({ status }) => sessions.canVeto(status));
-    const vetoed = live.filter(({ id }) => attempt(() => sessions.vetoSession(id)));
+    // A run that was stopped before can still be ending, when the user says again what to change.
+    const ending = sessions.listSessions().filter(({ settled }) => !settled);
+    const vetoed = ending.filter(({ id }) => attempt(() => sessions.vetoSession(id)));
     if (vetoed.length > 0) log.debug(`stop -> ${vetoed.length} run(s) stopped`);
     const withdrawn = deps.withdrawTask();
     const isRewrite = deps.withdrawRewrite();
-    const task = withdrawn ?? vetoed.at(-1)?.title ?? "";
-    const ended = Promise.all(vetoed.map((session) => session.done()));
+    const task = withdrawn ?? ending.at(-1)?.title ?? "";
+    const ended = Promise.all(ending.map((session) => session.done()));
     stopped = task ? { hasBegun: withdrawn === null, ended, earlier } : null;
     // Its run will not end, so it is kept here for "go on".
     if (withdrawn !== null) {
@@ -149,26 +148,28 @@ export function createStops(deps: Deps): Stops {
       const at = clock.now();
       note = { task: withdrawn, app: "", at, unbegun: true, ...(progress && { progress }) };
     }
-    return withdrawn !== null || isRewrite || vetoed.length > 0;
+    const isSaidAgain = ending.length > 0 && !isStopRequest(words);
+    return withdrawn !== null || isRewrite || vetoed.length > 0 || isSaidAgain;
   }
 
-  async function stoppedToChange(words: string, app: string): Promise<boolean> {
+  async function stoppedToChange(
+    words: string,
+    app: string,
+    signal?: AbortSignal,
+  ): Promise<boolean> {
     if (!stopped) return false;
     const { hasBegun, ended, earlier } = stopped;
     stopped = null;
     if (!saysChange(words, app)) return false;
     const count = stopCount;
-    if (hasBegun) await endedQuietly(ended);
-    if (stopCount !== count) return false; // the user has stopped the change too
-    return note !== null && note !== earlier; // not every run's end is kept
-  }
-
-  /** A stopped run would ask what to change as it ends. */
-  async function endedQuietly(ended: Promise<unknown>): Promise<void> {
-    for (let waited = 0; waited < RUN_END_MS; waited += SETTLE_MS) {
-      deps.agent()?.needsYouWait.quietNext();
-      if (await withTimeout(clock, SETTLE_MS, ended)) return;
+    const isTakenBack = () => stopCount !== count || signal?.aborted === true;
+    // A slow app or connection can keep a stopped run busy. As it ends, it would ask what to change.
+    if (hasBegun) {
+      do deps.agent()?.needsYouWait.quietNext();
+      while (!(await withTimeout(clock, SETTLE_MS, ended)) && !isTakenBack());
     }
+    if (isTakenBack()) return false;
+    return note !== null && note !== earlier; // not every run's end is kept
   }
 
   async function changeRun(words: string, app: string): Promise<boolean> {

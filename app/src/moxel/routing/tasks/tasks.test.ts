@@ -454,14 +454,14 @@ describe("stops", () => {
   test.each(["heard", "typed"])(
     "a change is kept when the stopped run takes long to end, and dropped after a stop: %s",
     async (how) => {
-      const change = async (stop?: "words" | "button") => {
+      const change = async (then?: "stop" | "button" | "again" | "question") => {
         const it = setUp();
         it.sessions.startSession(
           [],
           [],
           async (_plan, { signal }: RunControls) => {
             await new Promise((stopped) => signal.addEventListener("abort", stopped));
-            await sleep(it.clock, 8000); // the gateway is slow to answer
+            await sleep(it.clock, 40_000); // the app is slow to answer
             it.runEnded({ task: TASK, outcome: "aborted", reason: "stopped" });
             return null;
           },
@@ -470,15 +470,18 @@ describe("stops", () => {
         const words = "No, call it costs instead";
         const answer = new AbortController();
         const turn = how === "typed" ? it.type(words, null, answer) : it.hear(words);
-        await it.clock.advance(4000);
-        if (stop === "words") await it.typedStop("stop", { isForAnswer: true });
-        if (stop === "button") answer.abort();
-        await it.clock.advance(4000);
-        await turn;
+        await it.clock.advance(20_000);
+        if (then === "stop") await it.typedStop("stop", { isForAnswer: true });
+        if (then === "button") answer.abort();
+        const later = then === "again" ? it.hear(words) : then && it.hear("What day is it?");
+        await it.clock.advance(20_000);
+        await Promise.all([turn, later]);
         return it.running();
       };
       const amended = `No, call it costs instead. The earlier request was: ${TASK}`;
-      expect([await change(), await change("words")]).toEqual([[amended], []]);
+      for (const then of [undefined, "again", "question"] as const)
+        expect(await change(then), then).toEqual([amended]);
+      expect(await change("stop")).toEqual([]);
       if (how === "typed") expect(await change("button")).toEqual([]);
     },
   );

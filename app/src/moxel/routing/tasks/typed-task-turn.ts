@@ -128,9 +128,9 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const over = turn.app ?? null;
     const app = over ?? deps.peekScene()?.app ?? "";
     if (deps.stopRunsByVoice(words)) {
-      const isChange = await deps.stoppedToChange(words, app);
       // The page's Stop button ends only the turn, and the change with it.
-      if (!isChange || turn.signal.aborted) return { line: TYPED_TASK_LINES.stopping, card: true };
+      const isChange = await deps.stoppedToChange(words, app, turn.signal);
+      if (!isChange) return { line: TYPED_TASK_LINES.stopping, card: true };
     }
     if (saysSecret(words)) return { line: TYPED_TASK_LINES.needsYou, card: true };
 

@@ -18,7 +18,7 @@ registerAnswerIpc({
   cancelFolderRead: cancelFolder,
   typedFolderAsk: folderAsk,
   answerLane: lane,
-  getActiveRun: () => runs.active,
+  getAnswerRun: () => runs.active,
   getCueRun: () => runs.cue,
   setCueRun: () => {},
 });

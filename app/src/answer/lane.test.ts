@@ -54,7 +54,7 @@ const lane = (turnLog = NO_TURN_LOG) =>
     parts,
   });
 const ends = () => pushed.filter(([channel]) => /done|error/.test(channel));
-const isFree = () => !state.busy && state.activeRun === null;
+const isFree = () => !state.answering && state.answerRun === null;
 
 beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {});
@@ -214,8 +214,8 @@ test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; tex
   const { answerLane } = lane();
   const turn = answerLane("moxel", "Why?");
   await new Promise((done) => setImmediate(done));
-  expect(state.busy).toBe(true);
-  state.activeRun?.abort();
+  expect(state.answering).toBe(true);
+  state.answerRun?.abort();
   await turn;
   expect(ends()).toEqual([["answer:done", { text: stop.text, aborted: true }]]);
   expect(pushed.at(-1)?.[0]).toBe("answer:done");
@@ -234,7 +234,7 @@ test.each(["[TASK: open Notes]", "[TASK: open No", "**[TA", "```\n[TASK: open"])
     parts = { createTaskTagHold };
     stream = ({ onToken }) => {
       for (const piece of ["On it.\n", tag]) onToken?.(piece);
-      state.activeRun?.abort();
+      state.answerRun?.abort();
       return never();
     };
     await lane().answerLane("moxel", "Open Notes");
@@ -275,7 +275,7 @@ test("does not reuse a screenshot that arrives after Stop for the next question"
   parts = { captureAskPicture: () => late.promise };
   const { answerLane, view } = lane();
   const turn = answerLane("moxel", "Why?");
-  state.activeRun?.abort();
+  state.answerRun?.abort();
   await turn;
   parts.captureAskPicture = async () => null;
   await answerLane("moxel", "And now?");

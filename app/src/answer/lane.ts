@@ -134,8 +134,8 @@ interface Deps {
   send: Send;
   clock: Pick<Clock, "after">;
   state: {
-    busy: boolean;
-    activeRun: AbortController | null;
+    answering: boolean;
+    answerRun: AbortController | null;
     cueRun: AbortController | null;
   };
   /** Signals user activity. */
@@ -185,15 +185,17 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   const answerLane: AnswerLane = async (feature, userText, options = {}) => {
     if (feature === "cue" || feature === "brief") return;
     const isTyped = feature === "ask" || feature === "moxel";
-    if (state.busy || !isTyped) {
-      log.debug(`early-return: busy=${state.busy} feature=${feature} unknownFeature=${!isTyped}`);
+    if (state.answering || !isTyped) {
+      log.debug(
+        `early-return: answering=${state.answering} feature=${feature} unknownFeature=${!isTyped}`,
+      );
       return;
     }
     const words = userText ?? "";
     log.debug(`enter feature=${feature} textLen=${words.length}`);
     const run = new AbortController();
-    state.busy = true;
-    state.activeRun = run;
+    state.answering = true;
+    state.answerRun = run;
     try {
       deps.poke();
       state.cueRun?.abort(); // the user's question takes priority
@@ -209,8 +211,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     } catch (error) {
       conclude({ kind: "failed", error }, words);
     } finally {
-      state.busy = false;
-      state.activeRun = null;
+      state.answering = false;
+      state.answerRun = null;
       emit("ended", words);
     }
   };

@@ -28,9 +28,9 @@ export interface State {
   accountEpoch: number;
 
   /** A typed answer is being written. */
-  busy: boolean;
+  answering: boolean;
   /** Aborts the running answer. */
-  activeRun: AbortController | null;
+  answerRun: AbortController | null;
   /** Aborts the live cue that the Notetaker is writing. */
   cueRun: AbortController | null;
 }
@@ -46,8 +46,8 @@ export function createState(): State {
     settingsOnly: false,
     settled: false,
     accountEpoch: 0,
-    busy: false,
-    activeRun: null,
+    answering: false,
+    answerRun: null,
     cueRun: null,
   };
 }

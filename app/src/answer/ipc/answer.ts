@@ -26,7 +26,7 @@ export interface AnswerIpcDeps {
     text: string,
     options: { dropChunks?: readonly string[] | undefined },
   ): Promise<void>;
-  getActiveRun(): AbortController | null;
+  getAnswerRun(): AbortController | null;
   getCueRun(): AbortController | null;
   setCueRun(run: null): void;
 }
@@ -48,7 +48,7 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
   });
 
   channels.listen("cancel", fromTrustedFrame, () => {
-    deps.getActiveRun()?.abort();
+    deps.getAnswerRun()?.abort();
     deps.getCueRun()?.abort();
     deps.setCueRun(null);
   });

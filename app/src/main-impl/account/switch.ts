@@ -59,7 +59,7 @@ export function leaveAccountNamespace(
 
 /** A running answer belongs to the previous account. */
 function endAnswers({ state }: SwitchDeps): void {
-  state.activeRun?.abort();
+  state.answerRun?.abort();
   state.cueRun?.abort();
 }
 

@@ -22,7 +22,7 @@ function app(status: UpdateStatus, { busy = [] as BusyReason[], checked = status
     error: null,
     poisoned: false,
   } satisfies UpdateState as UpdateState;
-  const probes = createBusy({ busy: false });
+  const probes = createBusy({ answering: false });
   for (const reason of busy) probes.contribute({ [reason]: () => true });
   const updater: UpdateDeps["updater"] = {
     state: () => state,

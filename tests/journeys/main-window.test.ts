@@ -213,3 +213,14 @@ test("an area marked on the main display starts a question; a flick or another d
 function main(): DevWindow {
   return app().core.state.win as unknown as DevWindow; // created by the development shell
 }
+
+test("an app that is opened while it quits starts again", async () => {
+  const shellApp = app().dev.shell.app;
+  const restarted = vi.spyOn(shellApp, "relaunch");
+  const ended = new Promise<void>((done) => void shellApp.on("quit", () => done()));
+  shellApp.quit();
+  launchAgain();
+  expect(restarted).not.toHaveBeenCalled();
+  await ended;
+  expect(restarted).toHaveBeenCalledOnce();
+});

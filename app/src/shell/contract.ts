@@ -304,7 +304,7 @@ export interface ShellApp extends Pick<
     listener: (event: { preventDefault(): void }) => void,
   ): unknown;
   on(
-    event: "ready" | "window-all-closed" | "did-become-active" | "did-resign-active",
+    event: "ready" | "window-all-closed" | "quit" | "did-become-active" | "did-resign-active",
     listener: () => void,
   ): unknown;
   on(event: "activate", listener: (event: unknown, hasVisibleWindows: boolean) => void): unknown;

@@ -7,7 +7,11 @@ import { CALL_WORDS_MS, createQuit, LAST_EDITS_MS, LAST_WORDS_MS } from "./quit.
 
 function setUp() {
   const clock = createTestClock();
-  const app = Object.assign(new EventEmitter(), { quit: vi.fn(), exit: vi.fn() });
+  const app = Object.assign(new EventEmitter(), {
+    quit: vi.fn(),
+    exit: vi.fn(),
+    relaunch: vi.fn(),
+  });
   let isNativeOnly = false;
   const quit = createQuit({ app, autoUpdater: app, clock, nativeOnlyActive: () => isNativeOnly });
   return {
@@ -112,6 +116,10 @@ test("a log-off that can still be cancelled only saves, and one that cannot quit
   expect([save.mock.calls.length, app.quit.mock.calls.length]).toEqual([1, 0]);
   expect(ended).not.toHaveBeenCalled();
   window.emit("session-end");
+  app.emit("before-quit", { preventDefault() {} });
+  quit.startAgain();
+  app.emit("quit");
+  expect(app.relaunch).not.toHaveBeenCalled();
   expect([ended.mock.calls.length, app.quit.mock.calls.length]).toEqual([1, 1]);
 });
 
@@ -124,6 +132,28 @@ test("a quit that hangs exits the process once, after the grace period", async (
   expect(app.exit).not.toHaveBeenCalled();
   await clock.advance(QUIT_GRACE_MS);
   expect(app.exit.mock.calls).toEqual([[0]]);
+});
+
+test.each([
+  { name: "starts again once it has quit", between: [], starts: 1 },
+  { name: "stays closed if the user quits it after that", between: ["before-quit"], starts: 0 },
+  { name: "leaves the start to the installer", between: ["before-quit-for-update"], starts: 0 },
+])("an app that is opened while it quits $name", async ({ between, starts }) => {
+  const { quit, app, clock, raise } = setUp();
+  const order: string[] = [];
+  quit.onQuit("last-edits", async () => {});
+  quit.onQuit("restart", () => order.push("restart"));
+  app.relaunch.mockImplementation(() => order.push("relaunch"));
+  app.quit.mockImplementation(() => raise("before-quit"));
+  quit.startAgain(); // no quit is under way
+  raise("before-quit");
+  quit.startAgain();
+  between.forEach(raise);
+  await clock.advance(1);
+  expect(app.quit).toHaveBeenCalledOnce();
+  expect(order).toEqual([]);
+  raise("quit");
+  expect(order).toEqual(starts ? ["restart", "relaunch"] : []);
 });
 
 test("a restart into an update may close the windows, and ends the app itself", () => {

@@ -4,7 +4,8 @@
  * SCOPE    createQuit. Features use `core.onQuit(step, task)` and `core.quitting()`.
  * NOTES    The windows stay open for up to CALL_WORDS_MS while a call's last words come in, and then for up to
  *          LAST_EDITS_MS while their pages save. Any other task that returns a promise gets up to LAST_WORDS_MS. The
- *          process exits QUIT_GRACE_MS after the quit began, whatever hangs.
+ *          process exits QUIT_GRACE_MS after the quit began, whatever hangs. Opening the app meanwhile reaches this
+ *          process, which then starts it again as it exits.
  */
 import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -49,6 +50,9 @@ const AT_THE_END = [
   "stores",
 ] as const;
 
+/** Run before the process exits, if the app starts again at once. */
+const BEFORE_RESTART = ["restart"] as const;
+
 /** How long pending tasks may delay the exit. The shell would otherwise exit as soon as its windows are gone. */
 export const LAST_WORDS_MS = 2_000;
 /** How long the last words of a call or a dictation may delay the quit. The gateway usually returns them within two seconds. */
@@ -62,16 +66,19 @@ export type QuitStep =
   | (typeof SESSION_END)[number]
   | (typeof WHEN_IT_BEGINS)[number]
   | (typeof SETTLE)[number]
-  | (typeof AT_THE_END)[number];
+  | (typeof AT_THE_END)[number]
+  | (typeof BEFORE_RESTART)[number];
 
 export interface Quit {
   onQuit(step: QuitStep, task: () => unknown): void;
   /** No window may be built once this is true. */
   quitting(): boolean;
+  /** The user has opened the app while it quits. A quit by the user after that takes this back. */
+  startAgain(): void;
 }
 
 interface Deps {
-  app: Pick<ShellApp, "on" | "quit" | "exit">;
+  app: Pick<ShellApp, "on" | "quit" | "exit" | "relaunch">;
   autoUpdater: Pick<NativeUpdater, "on">;
   clock: Pick<Clock, "after">;
   /** In native-only mode it is normal to have no page window. */
@@ -92,6 +99,11 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   const underWay = new Set<Promise<unknown>>();
   let isHeld = false;
   let hasEnded = false;
+  let startsAgain = false;
+  /** True while this module itself continues a quit that it held up. */
+  let isContinuing = false;
+  /** The user is leaving, or the installer starts the app. */
+  let isLeftToOthers = false;
 
   /** Adds the tasks that take longer to `pending`. */
   function run(steps: readonly QuitStep[], pending: Set<Promise<unknown>>): void {
@@ -118,7 +130,11 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     await withTimeout(clock, ms, Promise.all(pending));
     pending.clear();
     // Deferred: the shell ignores a new quit until it has finished cancelling this one.
-    clock.after(0, () => app.quit());
+    clock.after(0, () => {
+      isContinuing = true;
+      app.quit();
+      isContinuing = false;
+    });
   }
 
   function begin(): void {
@@ -151,6 +167,7 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   }
 
   app.on("before-quit", (event) => {
+    if (!isContinuing) startsAgain = false;
     begin();
     if (saving.size + hearing.size === 0) return;
     event.preventDefault();
@@ -162,13 +179,23 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     // The user or another app can still cancel that, so this only saves.
     window.on("query-session-end", () => run(SAVE_EDITS, new Set()));
     window.on("session-end", () => {
+      isLeftToOthers = true;
       run(SESSION_END, new Set());
       app.quit();
     });
   });
   // On macOS a restart into an update closes every window before "before-quit" fires.
-  autoUpdater.on("before-quit-for-update", begin);
+  autoUpdater.on("before-quit-for-update", () => {
+    isLeftToOthers = true;
+    begin();
+  });
   app.on("will-quit", onFinalQuit);
+  // Raised by every exit, also by the one after the grace period.
+  app.on("quit", () => {
+    if (!startsAgain || isLeftToOthers) return;
+    run(BEFORE_RESTART, new Set());
+    app.relaunch();
+  });
   app.on("window-all-closed", () => {
     // During an update the updater exits the app when it is ready.
     if (!nativeOnlyActive() && !_quitGuard.quitting()) app.quit();
@@ -178,5 +205,8 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
       tasks.set(step, [...(tasks.get(step) ?? []), task]);
     },
     quitting: () => _quitGuard.quitting(),
+    startAgain() {
+      startsAgain = _quitGuard.quitting();
+    },
   };
 }

@@ -71,6 +71,7 @@ export function wire(core: Core): Updates {
   const stopUpdater = startUpdater(core, updater);
   core.onQuit("updater", stopUpdater);
   core.onQuit("session-end", () => updater.keepInstaller());
+  core.onQuit("restart", () => updater.keepInstaller());
   return {
     state: () => updater.state(),
     async check() {

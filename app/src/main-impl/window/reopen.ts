@@ -40,8 +40,7 @@ function _reviveCapturePage(root: WindowDeps): void {
 }
 
 export function onSecondLaunch(root: WindowDeps): void {
-  const wasBuilt = root.state.windowBuilt;
-  if (!wasBuilt || root.quitting()) return; // start-up will show the app
+  if (!root.state.windowBuilt) return; // start-up will show the app
   _reviveCapturePage(root);
   if (root.state.win) reopen(root, { again: true });
 }

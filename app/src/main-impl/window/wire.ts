@@ -31,10 +31,15 @@ export function wireWindow(
   };
   const window: MainWindow = { ...own, ...createWindowSurface(root, own) };
 
-  shell.app.on("activate", () => reopen({ ...root, window }));
+  shell.app.on("activate", () => {
+    if (root.quitting()) root.startAgain();
+    else reopen({ ...root, window });
+  });
   shell.app.on("second-instance", (_event, _argv, _folder, data) => {
     // Installing the login agent starts a second instance that the user did not ask for.
-    if (!isRecord(data) || data["unasked"] !== true) onSecondLaunch({ ...root, window });
+    if (isRecord(data) && data["unasked"] === true) return;
+    if (root.quitting()) root.startAgain();
+    else onSecondLaunch({ ...root, window });
   });
   root.cards.onCardAnswer(["refusal-sign-in"], () => window.present("account"));
   const saveLastEdits = registerLastEditsIpc(root);

@@ -73,7 +73,7 @@ export interface Updater {
   setEnabled(on: boolean): void;
   /** True when the restart into the new build has begun. */
   installNow(): boolean;
-  /** The system is shutting down, and could end the installer half-way: a later quit runs it. */
+  /** The system is shutting down, or the app starts again: both would interfere with the installer. A later quit runs it. */
   keepInstaller(): void;
   stop(): void;
   readonly feedUrl: string | null;

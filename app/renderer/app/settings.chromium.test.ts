@@ -3,6 +3,7 @@ import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "./settings.css";
 import { deferred } from "#main/shared/async.ts";
+import { type Box, boxesOverlap } from "#page/lib/common/geometry.ts";
 import markup from "../index.html?raw";
 import { completeRows } from "./controls/rows.ts";
 import { byId, field, rowOf } from "./elements.ts";
@@ -482,20 +483,30 @@ test("a notice that goes by itself does not move the page under the pointer", ()
   expect([notice(), top()]).toEqual(["Couldn’t open the file.", before]);
 });
 
-/** The notice and the page have their places one above the other, both inside the window. */
+/** The notice, the page, its title and the close button have their own places inside the window. */
 function coversNothing(): boolean {
-  const [first, second] = [byId("notice"), byId("set-body")]
-    .map((part) => part.getBoundingClientRect())
-    .toSorted((a, b) => a.top - b.top);
-  const end = byId("settings").getBoundingClientRect().bottom;
-  return !!first && !!second && first.bottom <= second.top && second.bottom <= end;
+  const box = (id: string): Box => {
+    const { x, y, width: w, height: h } = byId(id).getBoundingClientRect();
+    return { x, y, w, h };
+  };
+  const [notice, page, all] = [box("notice"), box("set-body"), box("settings")];
+  const others = [page, box("set-title"), box("settings-close")];
+  const isInside = [notice, page].every(({ y, h }) => y + h <= all.y + all.h);
+  return isInside && !others.some((other) => boxesOverlap(notice, other));
 }
 
-test.each(["ask", "notes", "general"])("a notice covers nothing on the page %s", (page) => {
+test.each([
+  ["ask", 6],
+  ["notes", 6],
+  ["general", 6],
+  ["team", 2],
+])("a notice covers nothing on the page %s", (page, sentences) => {
+  byId("settings").style.width = "760px";
   showSettingsPage(page);
-  showStatus("Couldn’t open the file. ".repeat(6), { kind: "error" });
+  showStatus("Couldn’t open the file. ".repeat(sentences), { kind: "error" });
   expect(coversNothing()).toBe(true);
   showSettingsPage("general");
+  byId("settings").style.width = "";
 });
 
 test("a notice neither covers nor moves the saved discussions, whose × deletes at once", () => {

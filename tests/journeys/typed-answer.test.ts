@@ -58,7 +58,7 @@ test.each([
   const heard = await ask("Why is the sky blue?");
   const pieces = heard.flatMap(([name, { text }]) => (name === "token" ? [text] : []));
   const [last, { text: whole }] = heard.at(-1) ?? ["", {}];
-  expect(heard[0]).toMatchObject(["start", { question: "Why is the sky blue?" }]);
+  expect(heard[0]).toMatchObject(["start", { userMoxel: "Why is the sky blue?" }]);
   expect(pieces.length).toBeGreaterThan(1);
   expect(last).toBe("done");
   expect(whole).toContain(says);

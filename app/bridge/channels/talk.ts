@@ -65,7 +65,7 @@ export const talkChannels = {
 export interface AnswerStart {
   feature: string;
   /** The user's question, unless the page has already shown it. */
-  question: string | null;
+  userMoxel: string | null;
   /** The id to use in a later request to read the answer aloud. */
   turnId?: string | null;
   /** The question was queued during the previous answer, whose ink has not been seen yet. */

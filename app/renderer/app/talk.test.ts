@@ -69,7 +69,7 @@ test("shows a question, strips tags from its answer, then speaks and draws it", 
   standOn("page-ask");
   send("@moxel how do I share this?");
   expect(asked).toEqual([["ask", { feature: "moxel", text: "how do I share this?" }]]);
-  push("answer:start", { feature: "moxel", question: null, turnId: "t1" });
+  push("answer:start", { feature: "moxel", userMoxel: null, turnId: "t1" });
   expect(asked.at(-1)).toEqual(["clear"]); // clears the previous question's drawing
   for (const piece of ["[LANG:en]\n```mox", "el\n[TARGET:n1:Share]\n", "```\nPress"]) {
     push("answer:token", { text: piece });
@@ -105,7 +105,7 @@ test("a question typed while another app has the keyboard is sent from the page'
 test("a drawn answer closes the window only where the user waits for it", async () => {
   for (const page of ["page-notes", "page-ask"]) {
     standOn(page);
-    push("answer:start", { feature: "ask", question: "Where is it?" });
+    push("answer:start", { feature: "ask", userMoxel: "Where is it?" });
     push("answer:done", { text: WHOLE });
   }
   const closes = () => asked.filter(([name]) => name === "side");
@@ -117,7 +117,7 @@ test.each([null, { tts: { provider: "off" } }])(
   "with settings %j, nothing is spoken",
   (settings) => {
     pageState.settings = settings as PageSettings | null;
-    push("answer:start", { feature: "ask", question: "Why?" });
+    push("answer:start", { feature: "ask", userMoxel: "Why?" });
     push("answer:done", { text: "Because." });
     expect([asked, read(".talk-answer")]).toEqual([[["clear"]], "Because."]);
   },
@@ -144,7 +144,7 @@ test.each([
   ["typed", "spoken"],
 ])("a %s question takes over from a %s answer that has not ended", async (newer) => {
   const typed = {
-    start: () => push("answer:start", { feature: "moxel", question: "Typed?" }),
+    start: () => push("answer:start", { feature: "moxel", userMoxel: "Typed?" }),
     say: (text: string) => push("answer:token", { text }),
     end: () => push("answer:done", { text: "By keyboard." }),
     whole: { question: "Typed?", answer: "By keyboard." },
@@ -172,7 +172,7 @@ test.each([
 });
 
 test("a spoken answer that is refused part-way is shown as failed, also after a typed one", () => {
-  push("answer:start", { feature: "ask", question: "Typed?" });
+  push("answer:start", { feature: "ask", userMoxel: "Typed?" });
   push("answer:done", { text: "Yes." });
   push("moxel:talk:transcript", { transcript: "Spoken?" });
   push("moxel:talk:answer:token", { text: "It is" });
@@ -193,7 +193,7 @@ test.each([
       push("moxel:talk:answer:token", { text: "It is" });
     };
     if (newer === "typed") spoken();
-    push("answer:start", { feature: "moxel", question: "Typed?" });
+    push("answer:start", { feature: "moxel", userMoxel: "Typed?" });
     push("answer:token", { text: "By keyboard." });
     if (newer === "spoken") spoken();
     push("answer:error", { message: "The service is busy.", of: "spoken" });
@@ -232,7 +232,7 @@ test("links open outside the page, and only on a press", () => {
   push("meeting:join-url", { url: "https://meet.example/7", title: "", host: "Meet" });
   expect([read("#notice p"), asked]).toEqual(["Join your call on Meet", []]);
   document.querySelector<HTMLButtonElement>("#notice .ot-btn")?.click();
-  push("answer:start", { feature: "ask", question: "Where?" });
+  push("answer:start", { feature: "ask", userMoxel: "Where?" });
   push("answer:token", { text: "[Here](https://help.example/a)" });
   const press = new MouseEvent("click", { bubbles: true, cancelable: true });
   document.querySelector(".talk-answer a")?.dispatchEvent(press);
@@ -265,7 +265,7 @@ test("the end of the notes takes away why an answer wasn’t spoken during them,
 });
 
 test("the button stops an answer, which keeps its partial text and is not spoken", () => {
-  push("answer:start", { feature: "ask", question: "Why?" });
+  push("answer:start", { feature: "ask", userMoxel: "Why?" });
   push("answer:token", { text: "Because" });
   send("and then?");
   push("answer:done", { text: "Because", aborted: true });
@@ -281,7 +281,7 @@ test("Return during an answer keeps the next question in the box, and stops noth
   };
   box.value = "Why?";
   pressReturn();
-  push("answer:start", { feature: "ask", question: "Why?" });
+  push("answer:start", { feature: "ask", userMoxel: "Why?" });
   pressReturn(); // the same question's second press
   box.value = "And how?";
   pressReturn();
@@ -296,7 +296,7 @@ test("Return during an answer keeps the next question in the box, and stops noth
 });
 
 test("an answer that is only a drawing shows its spoken lines", () => {
-  push("answer:start", { feature: "ask", question: "Where is it?" });
+  push("answer:start", { feature: "ask", userMoxel: "Where is it?" });
   const script = "```moxel\n[NARRATE:Here.]\n[TARGET:n1:Share]\n[NARRATE:Press it.]\n```";
   push("answer:done", { text: `[LANG:en]${script}\n[POINT:none]` });
   expect(read(".talk-answer")).toBe("Here. Press it.");
@@ -304,7 +304,7 @@ test("an answer that is only a drawing shows its spoken lines", () => {
 
 test("an answer stopped after its drawing has arrived is not drawn", () => {
   standOn("page-ask");
-  push("answer:start", { feature: "ask", question: "How do I share this?" });
+  push("answer:start", { feature: "ask", userMoxel: "How do I share this?" });
   push("answer:token", { text: WHOLE });
   asked = [];
   push("answer:done", { text: WHOLE, aborted: true });
@@ -330,7 +330,7 @@ test("the second click of a double-click on Send doesn’t stop the answer", () 
     document
       .querySelector("#send")
       ?.dispatchEvent(new MouseEvent("click", { detail, bubbles: true, cancelable: true }));
-  push("answer:start", { feature: "ask", question: "Why?" });
+  push("answer:start", { feature: "ask", userMoxel: "Why?" });
   click(2);
   expect(asked).toEqual([["clear"]]);
   click(1);
@@ -339,7 +339,7 @@ test("the second click of a double-click on Send doesn’t stop the answer", () 
 });
 
 test("shows a failure below the title and accepts the next question", () => {
-  push("answer:start", { feature: "ask", question: "Why?" });
+  push("answer:start", { feature: "ask", userMoxel: "Why?" });
   push("answer:error", { message: "The service is busy." });
   expect([read("#notice p"), pageState.streaming]).toEqual(["The service is busy.", false]);
   send("Why?");
@@ -362,7 +362,7 @@ test("a refusal shows its action button, and the action's result replaces it", a
 });
 
 test("a new account sees nothing of the previous one, not even a late answer", () => {
-  push("answer:start", { feature: "moxel", question: "What do I earn?" });
+  push("answer:start", { feature: "moxel", userMoxel: "What do I earn?" });
   push("auth:changed", { epoch: 2 });
   asked = [];
   push("answer:done", { text: WHOLE, aborted: true });
@@ -372,6 +372,6 @@ test("a new account sees nothing of the previous one, not even a late answer", (
 test("a question whose answer never started isn't shown over the next account's answer", () => {
   send("What is in my Divorce folder?"); // the search for the folder ends with the account
   push("auth:changed", { epoch: 2 });
-  push("answer:start", { feature: "moxel", question: null });
+  push("answer:start", { feature: "moxel", userMoxel: null });
   expect(read(".talk-question")).toBe("Asked beside your work");
 });

@@ -18,7 +18,7 @@ registerAnswerIpc({
   cancelFolderRead: cancelFolder,
   typedFolderAsk: folderAsk,
   answerLane: lane,
-  getAnswerRun: () => runs.active,
+  getActiveRun: () => runs.active,
   getCueRun: () => runs.cue,
   setCueRun: () => {},
 });

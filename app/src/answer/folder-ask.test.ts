@@ -25,7 +25,7 @@ function setUp(result: FolderResult | Error | null, { parked = null as string | 
 }
 const WORDS = "What is in my Taxes folder?";
 const said = (line: string) => [
-  ["answer:start", { feature: "moxel", question: WORDS }],
+  ["answer:start", { feature: "moxel", userMoxel: WORDS }],
   ["answer:token", { text: line }],
   ["answer:done", { text: line }],
   ["card", line],

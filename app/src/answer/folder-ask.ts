@@ -64,7 +64,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
       if (!step || (feature !== "ask" && feature !== "moxel") || !takes(words)) return false;
 
       const say = (line: string): void => {
-        attempt(() => send("answer:start", { feature, question: words }));
+        attempt(() => send("answer:start", { feature, userMoxel: words }));
         attempt(() => send("answer:token", { text: line }));
         attempt(() => send("answer:done", { text: line }));
         attempt(() => deps.showAnswer(line));

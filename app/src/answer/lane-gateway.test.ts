@@ -88,7 +88,7 @@ function openLane() {
   return async function ask(words: string, stopAt?: Moment) {
     heard = { shown: "", ends: [] };
     pieces = 0;
-    reached = (moment) => moment === stopAt && state.answerRun?.abort();
+    reached = (moment) => moment === stopAt && state.activeRun?.abort();
     await answerLane("ask", words);
     return heard;
   };

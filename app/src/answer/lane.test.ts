@@ -54,7 +54,7 @@ const lane = (turnLog = NO_TURN_LOG) =>
     parts,
   });
 const ends = () => pushed.filter(([channel]) => /done|error/.test(channel));
-const isFree = () => !state.answering && state.answerRun === null;
+const isFree = () => !state.busy && state.activeRun === null;
 
 beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {});
@@ -75,7 +75,7 @@ test("an answer starts, streams and ends, and its request includes the screen an
   const { answerLane, view } = lane();
   await answerLane("ask", "Why?", { dropChunks: ["dropped", "page"], folder: { name: "Work" } });
   expect(pushed).toEqual([
-    ["answer:start", { feature: "ask", question: "Why?", turnId: asked[0]?.turnId }],
+    ["answer:start", { feature: "ask", userMoxel: "Why?", turnId: asked[0]?.turnId }],
     ["answer:token", { text: "Blue light " }],
     ["answer:token", { text: "scatters most." }],
     ["answer:done", { text: "Blue light scatters most." }],
@@ -171,7 +171,7 @@ test("a lesson for the character is planned, drawn in its lane, and shows no tas
     meterFeature: "teach-draw",
     prompt: { id: "answer.moxel", input: { lessonPlan: "1. Draw it" } },
   });
-  expect(pushed[0]).toMatchObject(["answer:start", { question: null }]);
+  expect(pushed[0]).toMatchObject(["answer:start", { userMoxel: null }]);
   expect(ends()).toEqual([["answer:done", { text: "Like this.", lane: "teach-draw" }]]);
   expect(view.getAskAsked()).toBe("ring");
 });
@@ -214,8 +214,8 @@ test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; tex
   const { answerLane } = lane();
   const turn = answerLane("moxel", "Why?");
   await new Promise((done) => setImmediate(done));
-  expect(state.answering).toBe(true);
-  state.answerRun?.abort();
+  expect(state.busy).toBe(true);
+  state.activeRun?.abort();
   await turn;
   expect(ends()).toEqual([["answer:done", { text: stop.text, aborted: true }]]);
   expect(pushed.at(-1)?.[0]).toBe("answer:done");
@@ -234,7 +234,7 @@ test.each(["[TASK: open Notes]", "[TASK: open No", "**[TA", "```\n[TASK: open"])
     parts = { createTaskTagHold };
     stream = ({ onToken }) => {
       for (const piece of ["On it.\n", tag]) onToken?.(piece);
-      state.answerRun?.abort();
+      state.activeRun?.abort();
       return never();
     };
     await lane().answerLane("moxel", "Open Notes");
@@ -275,7 +275,7 @@ test("does not reuse a screenshot that arrives after Stop for the next question"
   parts = { captureAskPicture: () => late.promise };
   const { answerLane, view } = lane();
   const turn = answerLane("moxel", "Why?");
-  state.answerRun?.abort();
+  state.activeRun?.abort();
   await turn;
   parts.captureAskPicture = async () => null;
   await answerLane("moxel", "And now?");

@@ -134,8 +134,8 @@ interface Deps {
   send: Send;
   clock: Pick<Clock, "after">;
   state: {
-    answering: boolean;
-    answerRun: AbortController | null;
+    busy: boolean;
+    activeRun: AbortController | null;
     cueRun: AbortController | null;
   };
   /** Signals user activity. */
@@ -185,17 +185,15 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   const answerLane: AnswerLane = async (feature, userText, options = {}) => {
     if (feature === "cue" || feature === "brief") return;
     const isTyped = feature === "ask" || feature === "moxel";
-    if (state.answering || !isTyped) {
-      log.debug(
-        `early-return: answering=${state.answering} feature=${feature} unknownFeature=${!isTyped}`,
-      );
+    if (state.busy || !isTyped) {
+      log.debug(`early-return: busy=${state.busy} feature=${feature} unknownFeature=${!isTyped}`);
       return;
     }
     const words = userText ?? "";
     log.debug(`enter feature=${feature} textLen=${words.length}`);
     const run = new AbortController();
-    state.answering = true;
-    state.answerRun = run;
+    state.busy = true;
+    state.activeRun = run;
     try {
       deps.poke();
       state.cueRun?.abort(); // the user's question takes priority
@@ -211,8 +209,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     } catch (error) {
       conclude({ kind: "failed", error }, words);
     } finally {
-      state.answering = false;
-      state.answerRun = null;
+      state.busy = false;
+      state.activeRun = null;
       emit("ended", words);
     }
   };
@@ -289,8 +287,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const own = noPicture();
     if (!waited) drawnOn = own;
     const settings = deps.settings();
-    const question = feature === "ask" ? words : null;
-    send("answer:start", { feature, question, turnId: id, ...(waited && { waited }) });
+    const userMoxel = feature === "ask" ? words : null;
+    send("answer:start", { feature, userMoxel, turnId: id, ...(waited && { waited }) });
     if (feature === "moxel") attempt(() => parts.heard?.("typed", words));
     attempt(() => parts.releaseSpeakingHold?.());
     attempt(() => parts.setActivity?.("thinking"));

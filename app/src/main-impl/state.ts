@@ -27,10 +27,10 @@ export interface State {
   /** Incremented whenever the account changes. Work that began under another value drops its result. */
   accountEpoch: number;
 
-  /** A typed answer is being written. */
-  answering: boolean;
+  /** A typed answer is being written. `core.busy` tells of the other lanes. */
+  busy: boolean;
   /** Aborts the running answer. */
-  answerRun: AbortController | null;
+  activeRun: AbortController | null;
   /** Aborts the live cue that the Notetaker is writing. */
   cueRun: AbortController | null;
 }
@@ -46,8 +46,8 @@ export function createState(): State {
     settingsOnly: false,
     settled: false,
     accountEpoch: 0,
-    answering: false,
-    answerRun: null,
+    busy: false,
+    activeRun: null,
     cueRun: null,
   };
 }

@@ -33,10 +33,10 @@ let isUnprompted = false;
 
 export function startTypedAnswers(): void {
   const { ov } = window;
-  ov.on("answer:start", ({ feature, question, turnId = null, waited, unprompted = false }) => {
+  ov.on("answer:start", ({ feature, userMoxel, turnId = null, waited, unprompted = false }) => {
     streamingTurnId = turnId;
     isUnprompted = unprompted;
-    exchange = startExchange(feature, question ?? (unprompted ? null : pageState.asked));
+    exchange = startExchange(feature, userMoxel ?? (unprompted ? null : pageState.asked));
     if (!unprompted) pageState.asked = null;
     if (!waited && !unprompted) ov.moxelOverlayClear(); // the existing ink belongs to the previous question
     paintQuestion();

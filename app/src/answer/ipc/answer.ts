@@ -26,7 +26,7 @@ export interface AnswerIpcDeps {
     text: string,
     options: { dropChunks?: readonly string[] | undefined },
   ): Promise<void>;
-  getAnswerRun(): AbortController | null;
+  getActiveRun(): AbortController | null;
   getCueRun(): AbortController | null;
   setCueRun(run: null): void;
 }
@@ -48,7 +48,7 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
   });
 
   channels.listen("cancel", fromTrustedFrame, () => {
-    deps.getAnswerRun()?.abort();
+    deps.getActiveRun()?.abort();
     deps.getCueRun()?.abort();
     deps.setCueRun(null);
   });

@@ -46,7 +46,7 @@ test("saves into the previous account's folder, then forgets that account", () =
   const { root, did } = setUp();
   moveToAccount(root, ADA);
   did.length = 0;
-  const answer = (root.state.answerRun = new AbortController());
+  const answer = (root.state.activeRun = new AbortController());
   expect(moveToAccount(root, BOB)).toBe(true);
   expect(did).toEqual(["leaving aaaaa", "asks bbbbb", "forget bbbbb", "enter bbbbb", changed(2)]);
   expect(answer.signal.aborted).toBe(true);
@@ -59,7 +59,7 @@ test("a sign-out with no folder to leave still declines every question and ends 
   const { root, did, pending } = setUp("agent-card");
   moveToAccount(root, "local");
   const { accountEpoch } = root.state;
-  const answer = (root.state.answerRun = new AbortController());
+  const answer = (root.state.activeRun = new AbortController());
   did.length = 0;
   leaveAccountNamespace(root, { forget() {} });
   expect(did).toEqual(["asks local", changed(accountEpoch)]);

@@ -59,7 +59,7 @@ export function leaveAccountNamespace(
 
 /** A running answer belongs to the previous account. */
 function endAnswers({ state }: SwitchDeps): void {
-  state.answerRun?.abort();
+  state.activeRun?.abort();
   state.cueRun?.abort();
 }
 

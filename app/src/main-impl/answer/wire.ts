@@ -104,7 +104,7 @@ function registerChannels(core: Core, answerLane: AnswerLane, parts: AnswerParts
     typedFolderAsk: (feature, text, dropChunks) =>
       parts.folderAsk?.ask(feature, text, dropChunks) ?? false,
     answerLane,
-    getAnswerRun: () => state.answerRun,
+    getActiveRun: () => state.activeRun,
     getCueRun: () => state.cueRun,
     setCueRun: (run) => {
       state.cueRun = run;

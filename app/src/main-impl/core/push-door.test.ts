@@ -93,7 +93,7 @@ test.each([
   {
     name: "the end of a typed answer flushes the held sentence, redacted",
     pushes: (send: ReturnType<typeof setUp>["send"]) => {
-      send("answer:start", { feature: "ask", question: null, turnId: "1" });
+      send("answer:start", { feature: "ask", userMoxel: null, turnId: "1" });
       send("answer:token", { text: "It was sent. " });
       send("answer:token", { text: SECRET });
       send("answer:done", { lane: "typed" });

@@ -60,7 +60,7 @@ export function createStatus(): Parts<Status> {
   });
 }
 
-export function createBusy(state: Pick<State, "answering">): Parts<Busy> {
-  const answer = () => state.answering;
+export function createBusy(state: Pick<State, "busy">): Parts<Busy> {
+  const answer = () => state.busy;
   return createParts<Busy>("busy", { notes: no, export: no, task: no, edit: no, answer });
 }

@@ -46,7 +46,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   });
   const microphoneUses = new Set<string>();
   const isPanel = platform().overlay.notchSurface() === "panel";
-  const isBusy = () => state.answering;
+  const isBusy = () => state.busy;
   const isVoice = () => tts.speech.band.isVoice;
   const box = createTypingBox({ notch, isPanel, isBusy, isVoice });
   const questions = createTypedQuestions({
@@ -142,7 +142,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     if (moment === "failed") giveBackTyped(question);
     if (moment !== "ended") return;
     questions.next();
-    if (!state.answering && box.answersEnded({ isReadNext })) waitForVoice();
+    if (!state.busy && box.answersEnded({ isReadNext })) waitForVoice();
   });
   answer.typedParts.contribute({
     setActivity() {
@@ -241,7 +241,7 @@ function stopAnswer(
   { answer, tts, talk }: Needs<typeof needs>,
   words: string,
 ): boolean {
-  core.state.answerRun?.abort();
+  core.state.activeRun?.abort();
   answer.parts.folderAsk?.cancel();
   talk.cancelTurn();
   tts.speech.hush();

@@ -24,7 +24,7 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
     createProvider: core.models.createProvider,
     capturing: notetaker.capturing,
     isUserBusy: () =>
-      state.answering ||
+      state.busy ||
       hold.isHolding() ||
       talk.turn.talkThinkingHold ||
       talk.answeringWords() !== null ||

@@ -22,7 +22,7 @@ function app(status: UpdateStatus, { busy = [] as BusyReason[], checked = status
     error: null,
     poisoned: false,
   } satisfies UpdateState as UpdateState;
-  const probes = createBusy({ answering: false });
+  const probes = createBusy({ busy: false });
   for (const reason of busy) probes.contribute({ [reason]: () => true });
   const updater: UpdateDeps["updater"] = {
     state: () => state,

@@ -31,7 +31,7 @@ export function createBriefPane(question: string, send: Send): BriefPane {
       if (state === "open") return send("answer:token", { text: token });
       if (passUndecided(text) || !isRealReply(text)) return;
       state = "open";
-      send("answer:start", { feature: "brief", question: question || null, unprompted: true });
+      send("answer:start", { feature: "brief", userMoxel: question || null, unprompted: true });
       send("answer:token", { text });
     },
     end(how) {

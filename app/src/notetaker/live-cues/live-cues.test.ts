@@ -145,7 +145,7 @@ test.each([
   const { hear, told, calls } = createCall(() => reply);
   await hear(QUESTION);
   expect(calls[0]?.prompt?.input).toMatchObject({ ask: QUESTION, context: `Past: ${QUESTION}` });
-  const start = { feature: "brief", question: QUESTION, unprompted: true };
+  const start = { feature: "brief", userMoxel: QUESTION, unprompted: true };
   expect(told("answer:start")).toEqual(opens ? [start] : []);
   expect(told("answer:token")[0]).toEqual(opens ? { text: opens } : undefined);
   expect(told("answer:done")).toEqual(opens ? [{ text: reply }] : []);

@@ -432,6 +432,18 @@ describe("marks on elements that may have moved since the answer was generated",
     expect(centres).toEqual([500, 1000]);
   });
 
+  test("ink is hidden while its window is closed or covered", async () => {
+    const seen: unknown[] = [];
+    show([{ ...share, label: "" }], { lane: "point" });
+    for (const app of [null, 7, 9, 7]) {
+      Object.assign(window.ov, { moxelAppsAt: async (at: unknown[]) => at.map(() => app) });
+      await elapse(2000);
+      const ink = root.querySelector(".moxel-overlay-svg");
+      seen.push(ink?.checkVisibility({ opacityProperty: true }));
+    }
+    expect(seen).toEqual([false, true, false, true]);
+  });
+
   test("ink that was placed on the capture is drawn where the window has moved to", async () => {
     Object.assign(window.ov, { moxelRefreshTarget: async () => moved });
     show([{ ...share, label: "" }, ring(900)], { lane: "point" });

@@ -1,4 +1,4 @@
-import { existsSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
@@ -47,6 +47,27 @@ test("the movie that the user exported last opens until another one replaces it"
   ]);
   rmSync(file);
   expect(await openMovie(lane, "b")).toEqual({ ok: false, error: "no-movie" });
+});
+
+test("“play the movie” opens the last export, not the movie of the edit that changed last", async () => {
+  const { deps } = scriptLane(folder);
+  const openFile = vi.fn(async () => true);
+  const lane = createLaneState({ ...deps, openFile });
+  const deliveredAt = deps.clock.now();
+  const exported = (id: string, { updatedAt, second }: { updatedAt: number; second: number }) => {
+    const run = { id, state: "delivered", deliveredAt, updatedAt, delivery: { gaps: [] } };
+    lane.runs.set(id, run as unknown as EditRun);
+    const file = folder(`${id}.mp4`);
+    writeFileSync(file, "");
+    utimesSync(file, second, second);
+    movieSaved(lane, id, file);
+    return file;
+  };
+  exported("changed-last", { updatedAt: 9, second: 1000 });
+  const last = exported("exported-last", { updatedAt: 5, second: 3000 });
+  exported("first", { updatedAt: 7, second: 2000 });
+  await turn(lane, "play the movie");
+  expect(openFile.mock.calls).toEqual([[last]]);
 });
 
 test.each([

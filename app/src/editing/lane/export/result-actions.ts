@@ -3,6 +3,7 @@
  * NOTES    Opens only files in the edit's own folder, and the movie that the user saved from the Edit Studio.
  */
 import { existsSync } from "node:fs";
+import { stat } from "node:fs/promises";
 import { dirname, extname } from "node:path";
 import { linesFor } from "#main/editing/cards/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
@@ -46,6 +47,16 @@ function movieOf({ delivery, outDir, savedMovie }: EditRun): string | null {
 
 export const hasMovie = ({ delivery, savedMovie }: EditRun): boolean =>
   delivery?.movie !== undefined || savedMovie !== undefined;
+
+/** The edit whose movie was exported last. A movie that is gone counts only if no other is left. */
+export async function lastExported(lane: Lane): Promise<EditRun | undefined> {
+  const dated = [...lane.runs.values()].filter(hasMovie).map(async (run) => {
+    const { mtimeMs = 0 } = await stat(movieOf(run) ?? "").catch(() => ({ mtimeMs: 0 }));
+    return { run, mtimeMs };
+  });
+  const [last] = (await Promise.all(dated)).toSorted((a, b) => b.mtimeMs - a.mtimeMs);
+  return last?.run;
+}
 
 /** The user exported a version from the Edit Studio. */
 export function movieSaved(lane: Lane, runId: string, file: string): void {

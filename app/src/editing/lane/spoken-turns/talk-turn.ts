@@ -19,7 +19,13 @@ import { reply, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
-import { hasMovie, leftFor, openMovie, projectFileAction } from "../export/result-actions.ts";
+import {
+  hasMovie,
+  lastExported,
+  leftFor,
+  openMovie,
+  projectFileAction,
+} from "../export/result-actions.ts";
 import { revise } from "../revision/revise.ts";
 import { deliveredRuns, isDelivered } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
@@ -161,7 +167,7 @@ async function carryOut(lane: Lane, { kind }: LaneTurn, language: string | null)
     if (!run) return false;
     await resume(lane, run.id, { via: "voice" });
   } else if (kind === "open-movie") {
-    const run = newest(lane, hasMovie);
+    const run = await lastExported(lane);
     if (!run) return false;
     await openMovie(lane, run.id);
   } else if (kind === "show") {

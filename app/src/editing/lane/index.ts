@@ -16,7 +16,7 @@ import { cardAction } from "./cards/card-action.ts";
 import { cardSeen, dropShownEdit, repaint } from "./cards/card-queue.ts";
 import { createLaneState } from "./context.ts";
 import type { LaneDeps, Yes } from "./deps.ts";
-import { leftFor, movieSaved, openMovie, projectFileAction } from "./export/result-actions.ts";
+import { movieSaved, openMovie, opensIn, projectFileAction } from "./export/result-actions.ts";
 import { approve, decline } from "./plan/approval.ts";
 import { proofRetry } from "./proofs/answer.ts";
 import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
@@ -105,7 +105,7 @@ export function createEditingLane(deps: LaneDeps) {
         ...(opensInEditor(lane, run) ? { inEditor: true } : isOlder(lane, run) && { older: true }),
         ...(run.mode && { hasWords: false }),
         ...(run.savedMovie && { savedMovie: true }),
-        leftFor: leftFor(run),
+        opensIn: opensIn(run),
       })),
     status(runId: string): UnknownRecord | null {
       const run = lane.runs.get(runId);

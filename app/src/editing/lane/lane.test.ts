@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { rmSync, writeFileSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
 import { createFinalCut, type FinalCutState } from "#dev/editors/final-cut.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
@@ -534,6 +534,21 @@ describe("after a restart", () => {
     expect(await lane.resume(runId, { via: "voice" })).toEqual({ ok: true, state: "running" });
   });
 
+  test("an edit waits until its recording is back", async () => {
+    const first = setUp();
+    const runId = await first.asked();
+    await first.lane.cardAction("video-start");
+    const { lane } = await restarted(first);
+    const file = folder("Talk.mov");
+    rmSync(file);
+    expect(await lane.resume(runId, { via: "click" })).toMatchObject({ error: "no-recording" });
+    expect(first.said.at(-1)).toMatch(/^I can't find Talk where it was/);
+    expect(first.namesOf("resume")).toEqual([]);
+    expect(lane.frontCard()).toEqual({ kind: "carry-on", runId });
+    writeFileSync(file, "x");
+    expect(await lane.resume(runId, { via: "click" })).toMatchObject({ ok: true });
+  });
+
   test.each<{ name: string; arrange: (rig: ReturnType<typeof setUp>) => void }>([
     {
       name: "an edit can't be opened",
@@ -711,4 +726,14 @@ test("a plan's hash changes with its card, its price and its spec", () => {
     hashes[0],
   );
   expect(hashes.every((hash) => /^[0-9a-f]{64}$/.test(hash))).toBe(true);
+});
+
+test("nothing is started, and so paid for, while the recording is out of reach", async () => {
+  const { lane, asked, said, stateOf, namesOf } = setUp();
+  const runId = await asked();
+  rmSync(folder("Talk.mov"));
+  await lane.cardAction("video-start");
+  expect(namesOf("start")).toEqual([]);
+  expect(stateOf(runId)).toBe("failed");
+  expect(said.at(-1)).toMatch(/^I can't find Talk where it was/);
 });

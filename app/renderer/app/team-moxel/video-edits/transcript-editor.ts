@@ -146,8 +146,8 @@ function vtRender(): void {
   const version = revision ? ` This is r${revision}.` : "";
   byId("vt-lede").textContent = `${View.clock(duration_s)} long, ${cuts}.${version}`;
   const project = byId("vt-project");
-  project.hidden = !row?.leftFor;
-  project.textContent = row?.leftFor ? `Open in ${row.leftFor}` : "";
+  project.hidden = !row?.opensIn;
+  project.textContent = row?.opensIn ? `Open in ${row.opensIn}` : "";
   vtPaintText(model);
   byId("vt-pending").replaceChildren(...View.renderPending(document, model));
   byId("vt-cuts").replaceChildren(...View.renderCuts(document, model));
@@ -273,10 +273,10 @@ const vtOpenInEditor = createFlow(async (runId) => {
   return ok === true ? "" : vtError(error);
 });
 
-/** Kept out of the editor when it was finished. */
+/** In the app that it was made for. */
 const vtOpenProject = createFlow(async (runId) => {
   const { ok, error } = await answered(window.editing.openProject({ runId }));
-  const editor = state.edits.find((edit) => edit.runId === runId)?.leftFor;
+  const editor = state.edits.find((edit) => edit.runId === runId)?.opensIn;
   return ok === true ? `Opening it in ${editor ?? "its editor"}.` : vtError(error);
 });
 

@@ -233,8 +233,8 @@ test("a film is listed, and the newest edit with words is opened", async () => {
 });
 
 test("an edit that was kept out of Final Cut is opened there later, also a film", async () => {
-  const film = { ...runOf("film-9", "Our summer", 9), hasWords: false, leftFor: "Final Cut Pro" };
-  const talk = { ...runOf("run-8", "Harbour", 8), leftFor: "Final Cut Pro" };
+  const film = { ...runOf("film-9", "Our summer", 9), hasWords: false, opensIn: "Final Cut Pro" };
+  const talk = { ...runOf("run-8", "Harbour", 8), opensIn: "Final Cut Pro" };
   editing.list.mockResolvedValue({ ok: true, runs: [film, talk] });
   push({ type: "delivered", runId: "film-9" });
   await button("Open in Final Cut Pro: Our summer").click();

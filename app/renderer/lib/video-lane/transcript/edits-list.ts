@@ -21,8 +21,8 @@ export interface EditRow {
   older: "earlier" | "undone" | null;
   /** False for films and sorted clips. */
   hasWords: boolean;
-  /** The editor that the project was kept out of, and can still be opened in. */
-  leftFor: string | null;
+  /** The editor that the edit can be opened in. */
+  opensIn: string | null;
   hasMovie: boolean;
   updatedAt: number;
 }
@@ -57,7 +57,7 @@ function readRun(run: unknown): EditRow[] {
       inEditor: inEditor === true,
       older: run["undone"] === true ? "undone" : run["older"] === true ? "earlier" : null,
       hasWords: run["hasWords"] !== false,
-      leftFor: oneLine(run["leftFor"], MAX_TEXT) || null,
+      opensIn: oneLine(run["opensIn"], MAX_TEXT) || null,
       hasMovie: typeof made["movie"] === "string" || run["savedMovie"] === true,
       updatedAt: numberIn(updatedAt, 0, Infinity) ?? 0,
     },
@@ -97,8 +97,8 @@ function placeOf({ inEditor, library, older }: EditRow): string {
 type Opener = [label: string, attribute: string];
 
 /** What opens the edit itself, if anything does. */
-function openerOf({ inEditor, hasWords, leftFor, older }: EditRow): Opener | null {
+function openerOf({ inEditor, hasWords, opensIn, older }: EditRow): Opener | null {
   if (inEditor) return ["Open in editor", "data-editor"];
   if (hasWords && !older) return ["Open", "data-open"];
-  return leftFor ? [`Open in ${leftFor}`, "data-project"] : null;
+  return opensIn ? [`Open in ${opensIn}`, "data-project"] : null;
 }

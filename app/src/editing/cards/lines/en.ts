@@ -18,6 +18,8 @@ export const LINES = {
   changeWaits: "There's a change waiting for your answer. Make it or leave it first.",
   started: "Started. I'll tell you when it's ready.",
   notStarted: "I couldn't start the edit. Nothing was charged.",
+  noRecording: (name: string) =>
+    `I can't find ${name} where it was. Put it back or plug in its drive, then ask me again.`,
   declined: "Okay, I won't start it.",
   change: "Okay. Tell me what to change.",
   blocked: (sentence: string) => sentence,

@@ -15,6 +15,8 @@ export const LINES_HI_LATN: LineTable = {
   changeWaits: "Ek badlav aapke jawab ka intezaar kar raha hai. Pehle uska jawab dijiye.",
   started: "Shuru ho gaya. Taiyaar hote hi bataunga.",
   notStarted: "Edit shuru nahi ho paya. Koi kharcha nahi hua.",
+  noRecording: (name) =>
+    `${name} apni jagah par nahi mili. Use wapas rakhiye ya uski drive lagaiye, phir mujhse kahiye.`,
   declined: "Theek hai, shuru nahi karunga.",
   change: "Theek hai. Bataiye kya badalna hai.",
   blocked: (sentence) =>

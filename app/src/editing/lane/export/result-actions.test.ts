@@ -5,7 +5,7 @@ import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { createLaneState } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { turn } from "../spoken-turns/talk-turn.ts";
-import { leftFor, movieSaved, openMovie, projectFileAction } from "./result-actions.ts";
+import { leftFor, movieSaved, openMovie, opensIn, projectFileAction } from "./result-actions.ts";
 
 const folder = testFolder();
 
@@ -105,4 +105,48 @@ test("an edit that was kept out of Final Cut can still be opened there", async (
   expect(other).toMatchObject({ handled: false });
   expect(await turn(lane, words, { finalCutFront: false })).toMatchObject({ handled: true });
   expect(opened).toEqual([file, "finalcut"]);
+});
+
+test("an edit opened in Final Cut is imported once, and again only after it is gone there", async () => {
+  const { deps, opened } = scriptLane(folder);
+  let projects = ["Trip"];
+  const inventory = async () => ({
+    ok: true as const,
+    truncated: false,
+    libraries: [
+      {
+        name: "Films",
+        path: "/Films.fcpbundle",
+        events: [{ name: "Ottervale", projects: projects.map((name) => ({ name })) }],
+      },
+    ],
+  });
+  const lane = createLaneState({ ...deps, inventory } as unknown as typeof deps);
+  const file = folder("Trip.fcpxml");
+  writeFileSync(file, "<fcpxml/>");
+  const delivery = { gaps: [], file, project: "Trip", event: "Ottervale" };
+  const run = { id: "a", state: "delivered", outDir: folder(), library: "/Films.fcpbundle" };
+  lane.runs.set("a", { ...run, delivery } as unknown as EditRun);
+  for (const _ of [1, 2]) expect(await projectFileAction(lane, "a", "open")).toEqual({ ok: true });
+  expect(opened).toEqual([file, "finalcut", "/Films.fcpbundle"]);
+  projects = [];
+  await projectFileAction(lane, "a", "open");
+  expect(opened.slice(3)).toEqual([file, "finalcut"]);
+});
+
+test("a film that is in Final Cut opens there, and is not imported again", async () => {
+  const { deps, opened } = scriptLane(folder);
+  const lane = createLaneState(deps);
+  const delivery = { gaps: [], import: { status: "verified" } };
+  const film = {
+    id: "a",
+    state: "delivered",
+    mode: "story",
+    library: "/Films.fcpbundle",
+    delivery,
+  };
+  lane.runs.set("a", film as unknown as EditRun);
+  expect(opensIn(film as unknown as EditRun)).toBe("Final Cut Pro");
+  expect(await projectFileAction(lane, "a", "open")).toEqual({ ok: true });
+  expect(opened).toEqual(["/Films.fcpbundle"]);
 });

@@ -1,11 +1,14 @@
 /**
  * NAME     result-actions: what the user does with a delivered edit
- * NOTES    Opens only files in the edit's own folder, and the movie that the user saved from the Edit Studio.
+ * NOTES    Opens only files in the edit's own folder, the movie that the user saved from the Edit Studio, and Final Cut.
  */
 import { existsSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { dirname, extname } from "node:path";
 import { linesFor } from "#main/editing/cards/index.ts";
+import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
+import { findEvent } from "#main/editing/fcp/import-event.ts";
+import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
@@ -16,6 +19,7 @@ import type { Refused } from "../plan/approval.ts";
 import { isDelivered } from "../revision/versions.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { persist, record } from "../run/run-steps.ts";
+import { canTell } from "../story/import.ts";
 import { MOVIE_RE, offerExport } from "./export.ts";
 import { addGap, finish } from "./finish.ts";
 
@@ -51,7 +55,7 @@ export const hasMovie = ({ delivery, savedMovie }: EditRun): boolean =>
 /** The edit whose movie was exported last. A movie that is gone counts only if no other is left. */
 export async function lastExported(lane: Lane): Promise<EditRun | undefined> {
   const dated = [...lane.runs.values()].filter(hasMovie).map(async (run) => {
-    const { mtimeMs = 0 } = await stat(movieOf(run) ?? "").catch(() => ({ mtimeMs: 0 }));
+    const { mtimeMs } = await stat(movieOf(run) ?? "").catch(() => ({ mtimeMs: 0 }));
     return { run, mtimeMs };
   });
   const [last] = (await Promise.all(dated)).toSorted((a, b) => b.mtimeMs - a.mtimeMs);
@@ -82,6 +86,39 @@ export function leftFor(run: EditRun): string | null {
   return MAY_BE_IN.has(delivery.import?.status ?? "") ? null : EDITOR_LABELS[editor];
 }
 
+/** The editor that a delivered edit can be opened in. */
+export const opensIn = (run: EditRun): string | null =>
+  mayBeInFinalCut(run) ? EDITOR_LABELS.finalcut : leftFor(run);
+
+function mayBeInFinalCut(run: EditRun): boolean {
+  const { delivery, editor = "finalcut" } = run;
+  return isDelivered(run) && editor === "finalcut" && MAY_BE_IN.has(delivery?.import?.status ?? "");
+}
+
+/**
+ * Opens the library that has the edit already, because Final Cut would import its file once more. Returns false when
+ * the edit is not there, or its library doesn't open.
+ */
+async function showInFinalCut(lane: Lane, run: EditRun): Promise<boolean> {
+  const { delivery, finalCut } = run;
+  const wasOpened = delivery?.isOpened === true && (await isStillThere(lane, run));
+  if (!wasOpened && !mayBeInFinalCut(run)) return false;
+  const library = delivery?.library ?? run.library;
+  if (library && (await lane.deps.openFile(library))) return true;
+  const tools = lane.deps.finalCut;
+  const app = tools && (await findFinalCut({ ...tools, ...(finalCut && { ids: [finalCut] }) }));
+  return app !== null && (await lane.deps.openFile(app.appPath));
+}
+
+/** The user can turn down an import in Final Cut, or delete the project. */
+async function isStillThere(lane: Lane, { delivery, library = null }: EditRun): Promise<boolean> {
+  const { event = EVENT_NAME, project = "", projects = [project] } = delivery ?? {};
+  const place = { library: delivery?.library ?? library, event };
+  const inventory = await lane.deps.inventory(place).catch(() => null);
+  if (!canTell(inventory)) return true;
+  return (findEvent(inventory, { ...place, projects })?.projects.length ?? 0) > 0;
+}
+
 /** The card stays while the file didn't open. */
 export async function projectFileAction(
   lane: Lane,
@@ -89,7 +126,12 @@ export async function projectFileAction(
   how: "open" | "reveal",
 ): Promise<{ ok: boolean; error?: "no-file" }> {
   const run = lane.runs.get(runId);
-  const file = run?.delivery?.file;
+  if (run && how === "open" && (await showInFinalCut(lane, run))) {
+    dropCards(lane, runId, "done-file");
+    return { ok: true };
+  }
+  const { delivery } = run ?? {};
+  const file = delivery?.file;
   if (!run || !file || dirname(file) !== run.outDir || !/^\.(?:fcpxml|xml)$/i.test(extname(file))) {
     return { ok: false, error: "no-file" };
   }
@@ -103,7 +145,11 @@ export async function projectFileAction(
     ? openProject(file, run.editor ?? "finalcut")
     : revealFile(file));
   record(lane, run, { type: "fact", fact: `${how}-project`, met: ok });
-  if (ok && how === "open") dropCards(lane, runId, "done-file");
+  if (ok && how === "open") {
+    dropCards(lane, runId, "done-file");
+    if ((run.editor ?? "finalcut") === "finalcut") delivery.isOpened = true;
+    void persist(lane, run);
+  }
   if (!ok) tell(lane, run, lines.editorRefused);
   return { ok };
 }

@@ -11,6 +11,7 @@ import { dropCards, repaint } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { holdEvents } from "../run/held-events.ts";
 import { onJobEvent } from "../run/job-events.ts";
+import { isRecordingGone, runName } from "../run/run-record.ts";
 import { end, guardOf, record, step } from "../run/run-steps.ts";
 
 export type Refused = { ok: false; error: string };
@@ -109,9 +110,12 @@ async function approveOne(
   run.approval = { via, credits, plan_hash: plan_hash ?? "", at, ...(batch && { batch }) };
   record(lane, run, { type: "approval", via, credits, plan_hash });
   const { jobId } = run;
-  const { answer, events } = await holdEvents(lane, runId, () =>
-    lane.deps.jobs.start({ jobId, approve: { via, credits } }),
-  );
+  const isGone = await isRecordingGone(run);
+  const { answer, events } = isGone
+    ? { answer: null, events: [] }
+    : await holdEvents(lane, runId, () =>
+        lane.deps.jobs.start({ jobId, approve: { via, credits } }),
+      );
   lane.starting.delete(runId);
 
   const lines = linesFor(run.lang);
@@ -123,7 +127,8 @@ async function approveOne(
   if (answer?.["ok"] !== true) {
     run.approval = null;
     end(lane, run, "fail", "not-started");
-    if (!quiet) tell(lane, run, lines.notStarted);
+    if (isGone) tell(lane, run, lines.noRecording(runName(run)));
+    else if (!quiet) tell(lane, run, lines.notStarted);
     return { ok: false, error: "not-started" };
   }
   step(lane, run, event);

@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -12,6 +13,7 @@ async function priced(more: UnknownRecord = {}) {
   const one = await deps.intake({ text: "" });
   if (!one.ok) throw new Error(one.why);
   const file = (name: string) => folder(`${name}.mov`);
+  for (const name of ["Monday", "Tuesday"]) writeFileSync(file(name), "x");
   deps.pickRecordings = async () => ["Monday", "Tuesday", "Broken"].map(file);
   deps.intake = async ({ file: given }) => {
     if (!given || given === file("Broken")) return { ok: false, why: "unreadable" };

@@ -15,7 +15,7 @@ import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import { holdEvents } from "./held-events.ts";
 import { onJobEvent } from "./job-events.ts";
-import { type EditRun, RUN_ID, runName } from "./run-record.ts";
+import { type EditRun, isRecordingGone, RUN_ID, runName } from "./run-record.ts";
 import { resumeStoryDelivery } from "../story/deliver.ts";
 import { jobOf } from "../story/job-view.ts";
 import { isParkedRead, pileOf } from "../story/pile.ts";
@@ -134,9 +134,9 @@ export async function resume(
   lane.starting.delete(runId);
   if (!started) {
     if (stateOf(run) !== state) return { ok: false, error: "stopped" };
-    tell(lane, run, STORY_LINES.noPile);
-    offerCard(); // for when their drive is back
-    return { ok: false, error: "no-pile" };
+    tell(lane, run, run.mode ? STORY_LINES.noPile : lines.noRecording(runName(run)));
+    offerCard(); // for when the drive is back
+    return { ok: false, error: run.mode ? "no-pile" : "no-recording" };
   }
   const { answer, events } = started;
   if (answer?.["ok"] !== true) {
@@ -165,10 +165,10 @@ export async function resume(
   return { ok: true, state: run.state };
 }
 
-/** Null for a film without its clips: the engine asks about them all along. */
+/** Null without the film's clips, which the engine asks about all along, or without the recording. */
 async function startAgain(lane: Lane, run: EditRun, via: Yes) {
   const { id, jobId } = run;
-  if (run.mode && !(await hasClips(lane, run))) return null;
+  if (run.mode ? !(await hasClips(lane, run)) : await isRecordingGone(run)) return null;
   // All versions of an edit share its job.
   if (jobId && !isGone(lane, run)) lane.byJob.set(jobId, id);
   return holdEvents(lane, id, () => lane.deps.jobs.resume({ jobId, via }));

@@ -2,6 +2,7 @@
  * NAME     run-record: the record of one edit request, from its first word to its delivery
  * NOTES    Saved whole after every step, in the folder of the account that made it. Paths are absolute.
  */
+import { access } from "node:fs/promises";
 import type { DtdVerdict } from "#main/editing/fcp/check-fcpxml.ts";
 import type { BrollSet } from "#main/editing/broll/index.ts";
 import type { ImportVia } from "#main/editing/fcp/import-fcpxml/index.ts";
@@ -14,6 +15,7 @@ import type { TimelineFormat } from "#main/editing/resolve/delivery.ts";
 import type { EditLuts } from "#main/editing/resolve/finish/luts.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
+import { errorCode } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId, RecordingFacts, Stage } from "#main/shared/video-wire.ts";
 import type { Entry, Yes } from "../deps.ts";
@@ -72,6 +74,8 @@ export interface Delivery {
     /** The steps in the editor have been started. */
     hasBegun?: true;
   };
+  /** The user has opened the file in Final Cut, which imports it. */
+  isOpened?: true;
   /** Final Cut's own features. */
   native?: FeatureEnd[];
   /** Premiere Pro's own features. */
@@ -259,4 +263,16 @@ export const RUN_ID = /^edit-[a-z\d]{1,12}-[a-z\d]{1,24}$/;
 
 export function runName(run: EditRun): string {
   return run.name ?? "your recording";
+}
+
+/**
+ * The job would pay for an edit of nothing. False for films, whose clips are looked for by themselves, and for
+ * changes, which may do without the recording.
+ */
+export async function isRecordingGone({ file, parent, mode }: EditRun): Promise<boolean> {
+  if (!file || parent || mode) return false;
+  return access(file).then(
+    () => false,
+    (error: unknown) => errorCode(error) === "ENOENT",
+  );
 }

@@ -31,6 +31,21 @@ test.each([
   expect(change).toMatchObject({ edit: { choices: { clarity } } });
 });
 
+test.each([
+  ["Make the captions yellow", "classic-yellow"],
+  ["Can you change the caption style to karaoke, please?", "karaoke"],
+  ["change the captions to bold pop", "bold-pop"],
+  ["use the neon look for the captions", "neon"],
+  ["karaoke captions please", "karaoke"],
+  ["make the title yellow and keep the captions", undefined],
+  ["make the captions less yellow", undefined],
+  ["don't make the captions yellow", undefined],
+  ["make the captions yellow and the intro shorter", undefined],
+])("%s: the captions' look becomes %s", (words, captionLook) => {
+  const change = changeInWords(edit, words, { recording, removals: [], punchIns: [] });
+  expect("edit" in change ? change.edit.captionLook : undefined).toBe(captionLook);
+});
+
 test("a length that the pauses can't give is refused before it is paid for", () => {
   const words = "make it shorter, about a minute";
   const why = "it still lasts 1:12 at its tightest; name a part to cut";

@@ -3,6 +3,7 @@
  * NOTES    Knows a few requests in English. Any other is told as something that can't be done yet.
  */
 import { clockText } from "#main/editing/cards/text.ts";
+import { captionLookChange } from "#main/jobs/video-options/index.ts";
 import { storyParamsFromWords } from "#main/jobs/video-options/story-params.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Blocked } from "#main/shared/video-wire.ts";
@@ -24,6 +25,8 @@ export interface EditState {
   /** Caption texts that the user corrected. */
   fixes: { from: string; to: string }[];
   captions: boolean;
+  /** The look that the captions were changed to. */
+  captionLook?: string;
   punches: PunchEdits;
 }
 
@@ -45,6 +48,10 @@ const cant = (ask: string, why: string): Change => ({ blocked: [{ ask, why }] })
 export function changeInWords(edit: EditState, words: string, { recording }: Edited): Change {
   const text = words.toLowerCase();
   const next = structuredClone(edit);
+  const captionLook = captionLookChange(words);
+  if (captionLook) {
+    return { edit: { ...next, captions: true, captionLook }, stages: ["captions", "export"] };
+  }
   const { choices, hand } = next;
   const about =
     /\b(?:cut|remove|drop|take out|leave out|lose)\b.*?\b(?:about|where|with|mention\w*)\b (.+)/.exec(

@@ -216,6 +216,14 @@ describe("a delivered edit", () => {
     expect(answer).toMatchObject({ plan: { changes: ["captions", "export"] } });
   });
 
+  test("shows its captions in the look that a change asks for", async () => {
+    const rig = await edited({ captions: { style: "clean" } });
+    await change(rig, { request: "make the captions yellow" });
+    const read = await rig.runner.timeline(rig.jobId);
+    const { spec } = (read.ok ? read.snapshot : {}) as unknown as TimelineSnapshot;
+    expect(spec.captions?.look.color).toMatch(/^#FF[D-F].*00$/);
+  });
+
   test("is made without captions when none are wanted", async () => {
     const rig = await edited({ captions: { burn: false } });
     expect(rig.results.filter((name) => name.endsWith(".srt"))).toEqual([]);

@@ -503,6 +503,7 @@ function recordingOf({ params, hearing, edges: measured }: Memory): Recording {
 function deliveredOf(memory: Memory): Delivered {
   const { params, edit, hearing } = memory;
   const { language, offsets } = hearing;
+  const { captionLook: style } = edit;
   const recording = recordingOf(memory);
   const removals = removalsOf(recording, edit.choices, edit.hand);
   const kept = keptOf(recording, removals);
@@ -510,7 +511,7 @@ function deliveredOf(memory: Memory): Delivered {
     ? []
     : punchInsOf({ params, recording, kept }, punchingOf(memory));
   const delivered: Delivered = {
-    params,
+    params: style ? { ...params, captions: { ...params.captions, style } } : params,
     project: projectOf(memory),
     revision: revisionOf(memory),
     recording,

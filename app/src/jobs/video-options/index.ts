@@ -2,7 +2,7 @@
  * NAME     video-options: reads the options of a video edit from the user's words
  * PURPOSE  Every spoken and typed edit, the Edit Studio and the plan card speak of the same options.
  */
-export { captionPasses, MOTION_LOOKS } from "./hints/captions.ts";
+export { captionLookChange, captionPasses, MOTION_LOOKS } from "./hints/captions.ts";
 export { describeOptions, type Promised, textsSaid } from "./describe.ts";
 export { EDITOR_LABELS, editorOfBundle, JOB_EDITORS, jobEditor } from "./editors.ts";
 export { editorHas, PREMIERE_FEATURES } from "./features.ts";

@@ -16,7 +16,7 @@ import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { namesHandEdits } from "#main/editing/gates/spoken-turns/hand-edits.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { ORDER } from "#main/editing/resolve/features/index.ts";
-import { colourChange, hintsFromWords } from "#main/jobs/video-options/index.ts";
+import { captionLookChange, colourChange, hintsFromWords } from "#main/jobs/video-options/index.ts";
 import { isNumber, isRecord, recordsIn, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type EditOp, MAX_REQUEST, type Stage } from "#main/shared/video-wire.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
@@ -148,7 +148,7 @@ function startFrom(
   const plan = { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep };
   // A film's first record is deleted once it is old.
   const { picked, storyId, pile, songs } = storyOf(lane, latest) ?? {};
-  const { used, picks, brollClips, mode, film, words } = latest;
+  const { used, picks, brollClips, mode, film, words, captionLook } = latest;
   const given = Object.entries({
     ...kept,
     ...plan,
@@ -159,6 +159,7 @@ function startFrom(
     mode,
     film,
     words,
+    captionLook,
     picked,
     storyId,
     pile,
@@ -220,11 +221,12 @@ function cantChange(
 }
 
 const SOUND = "the sound";
+const CAPTIONS = "the captions";
 /** What a stage makes, as a card lists it. */
 const MADE: readonly (readonly [RegExp, string])[] = [
   [/^(?:draft|clarity)(?:-|$)/, "the cut"],
   [/^zooms(?:-|$)/, "the punch-ins"],
-  [/^(?:captions|translate|subtitles)(?:-|$)/, "the captions"],
+  [/^(?:captions|translate|subtitles)(?:-|$)/, CAPTIONS],
   [/^(?:level|loudness|duck)(?:-|$)/, SOUND],
   [/^music(?:-|$)/, "the music"],
   [/^(?:looks|styles)(?:-|$)/, "the look"],
@@ -265,6 +267,8 @@ function showChange(
   const resolveFinish = finishAfter(lane, run, request);
   if (resolveFinish) run.resolveFinish = resolveFinish;
   if (level && changes.includes(SOUND)) run.level = level;
+  const captionLook = changes.includes(CAPTIONS) ? captionLookChange(request) : null;
+  if (captionLook) run.captionLook = captionLook;
   run.importStep =
     latest.importStep === "editor"
       ? "editor"

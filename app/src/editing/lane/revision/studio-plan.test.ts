@@ -137,6 +137,32 @@ test("the Studio doesn't count short clips as made that the plan named as not po
   });
 });
 
+test("the Studio names the caption look that a change in words made", async () => {
+  const { lane, deps, asked, stateOf, answers } = scriptLane(folder);
+  const flags = deps.flags();
+  Object.assign(deps, {
+    openEditor: async () => true,
+    flags: () => ({ ...flags, studio: true, pc: true }),
+  });
+  const runId = await asked();
+  const finish = async (id: string) => {
+    lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+    await vi.waitFor(() => expect(stateOf(id)).toMatch(/^delivered/), 2000);
+  };
+  await lane.cardAction("video-start");
+  await finish(runId);
+  answers["revise"] = {
+    ok: true,
+    plan: { jobId: "job-1", changes: ["captions", "export"], budget: 2 },
+  };
+  const revised = await lane.revise(runId, "make the captions yellow", { via: "typed" });
+  if (!revised.ok) throw new Error(revised.why);
+  await lane.cardAction("video-revise-yes");
+  await finish(revised.runId);
+  const seed = lane.studioEditorSeed(revised.runId);
+  expect(seed).toMatchObject({ spec: { captions: { look: "classic-yellow" } } });
+});
+
 test("a plan that is being changed in the Studio can't be started, until the changes are given up", async () => {
   const { lane, namesOf, asked, said, stateOf } = scriptLane(folder);
   const runId = await asked();

@@ -65,7 +65,8 @@ function madeSpec(lane: Lane, run: EditRun, spec: EditSpec): EditSpec {
   const isLeftOut = [run, ...ancestryOf(lane, run)].some(({ plan }) =>
     plan?.blocked.some(({ kind }) => kind === "engine-clips"),
   );
-  return isLeftOut ? setField(spec, "outputs.clips.count", 0) : spec;
+  const made = isLeftOut ? setField(spec, "outputs.clips.count", 0) : spec;
+  return run.captionLook ? setField(made, "captions.look", run.captionLook) : made;
 }
 
 function seedOf(lane: Lane, run: EditRun) {

@@ -181,6 +181,8 @@ export interface EditRun {
   rate?: Rational;
   /** The loudness that was asked for: a named one, one in LUFS, or "off" for the sound as recorded. */
   level?: string | number;
+  /** The look that a change in words gave the captions. */
+  captionLook?: string;
   fcOnly?: string[];
   notes?: Record<string, string>;
   batch?: string;

@@ -1,8 +1,8 @@
 /**
  * NAME     captions: what the words ask of the captions
- * SCOPE    The caption look table, captionHints for hintsFromWords, and captionPasses
+ * SCOPE    The caption look table, captionHints for hintsFromWords, captionPasses, and captionLookChange
  */
-import { anyOf, holds, someWords } from "#main/shared/patterns.ts";
+import { anyOf, holds, someWords, whole } from "#main/shared/patterns.ts";
 import type { OPTION_SETS } from "../option-sets.ts";
 import {
   asksFor,
@@ -92,6 +92,28 @@ export function lookSaid(words: string, isStudio: boolean): HintTable<Look>[numb
   const looks = isStudio ? CAPTION_HINTS : STILL_CAPTION_HINTS;
   const look = firstHint(looks, words);
   return looks.find(([value]) => value === look) ?? [];
+}
+
+const ASKING =
+  "(?:(?:can|could) you |now |please )?(?:(?:change|give me|have|make|set|show|switch|turn|use) )?(?:an? |my |the )?";
+const SAID_CAPTIONS = "(?:captions?|subtitles?)";
+const LOOK_NAME = "(?<look>[^ ]+(?: [^ ]+)??)";
+const ENOUGH = "(?: instead)?(?: please)?";
+/** Nothing but one look: "Make the title yellow, and check the captions" is about something else. */
+const ONLY_A_LOOK = [
+  whole`${ASKING}${SAID_CAPTIONS}${STYLE}(?: to| in| into| as)?(?: the)? ${LOOK_NAME}${STYLE}${ENOUGH}`,
+  whole`${ASKING}${LOOK_NAME}${STYLE} ${CAPS}${ENOUGH}`,
+  whole`${ASKING}${LOOK_NAME}${STYLE} (?:for|on) (?:my |the )?${CAPS}${ENOUGH}`,
+];
+
+/** The look that a change to a made edit asks for. Null for words that ask for anything else, too. */
+export function captionLookChange(text: string): Look | null {
+  const words = plainWords(text);
+  const names = ONLY_A_LOOK.map((said) => said.exec(words)?.groups?.["look"]);
+  const isNamed = ([look]: HintTable<Look>[number]) =>
+    look !== "none" &&
+    names.some((name) => name === look.replace("-", " ") || `classic-${name}` === look);
+  return CAPTION_HINTS.find(isNamed)?.[0] ?? null;
 }
 
 const ANIMATIONS: HintTable = [

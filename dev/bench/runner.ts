@@ -15,6 +15,10 @@ type Tinybench = Awaited<ReturnType<BenchmarkRunner["importTinybench"]>>;
 const ROUNDS = 5;
 /** Some systems count processor time in steps of 10 ms. */
 const TURN_CPU_MS = 80;
+/** The first turn, which does not count. The engine needs several long calls before it has compiled what they run. */
+const WARM_UP_CPU_MS = 600;
+/** With fewer long calls, some turns would hold a garbage collection and others none. */
+const TURN_CALLS = 4;
 /** Ends the turn of a benchmark that mostly waits. */
 const TURN_WALL_MS = 1_000;
 /** Calls are batched so that reading the clocks does not show in the result. */
@@ -56,12 +60,16 @@ function turnOf(task: Benchmark): () => Promise<number> {
   const measure = measurementOf(TestRunner.getBenchFn(task));
   if (measure) return measure;
   let batch = 1;
+  let wantedCpu = WARM_UP_CPU_MS;
 
   return async () => {
     const [cpuBefore, wallBefore] = [cpuMs(), performance.now()];
     let calls = 0;
     let cpu = 0;
-    while (cpu < TURN_CPU_MS && performance.now() - wallBefore < TURN_WALL_MS) {
+    while (
+      (cpu < wantedCpu || calls < TURN_CALLS) &&
+      performance.now() - wallBefore < TURN_WALL_MS
+    ) {
       const batchBegan = performance.now();
       for (let i = 0; i < batch; i++) {
         const result = call();
@@ -71,6 +79,7 @@ function turnOf(task: Benchmark): () => Promise<number> {
       if (performance.now() - batchBegan < BATCH_MS) batch *= 2;
       cpu = cpuMs() - cpuBefore;
     }
+    wantedCpu = TURN_CPU_MS;
     return cpu / calls;
   };
 }

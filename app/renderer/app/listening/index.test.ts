@@ -52,13 +52,20 @@ test("the button shows a start that waits, until notes run or the user has taken
   expect(byId("nt-start").getAttribute("aria-label")).toBe("Stop taking notes");
 
   vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const slowFrame = (run: FrameRequestCallback) => Number(setTimeout(run, 400));
+  vi.stubGlobal("requestAnimationFrame", slowFrame);
   byId("nt-start").click();
   setListening(false);
-  await vi.advanceTimersByTimeAsync(900);
+  await vi.advanceTimersByTimeAsync(1700);
   byId("nt-start").click(); // impatient, and too late for a double-click
   expect(shown()).toEqual(["Stopping", "busy"]);
+  byId("nt-start").dispatchEvent(new PointerEvent("pointerdown"));
   await vi.advanceTimersByTimeAsync(100);
   expect(shown()).toEqual(["Start notes", "idle"]);
+  byId("nt-start").dispatchEvent(new MouseEvent("click", { detail: 1 })); // pressed on "Stopping"
+  await vi.advanceTimersByTimeAsync(0);
+  expect(shown()).toEqual(["Start notes", "idle"]);
+  vi.unstubAllGlobals();
 
   setListening(true);
   byId("nt-start").click(); // by mistake

@@ -11,6 +11,7 @@ import { type CaptureToggle, createCaptureToggle } from "#page/lib/capture/captu
 import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { nextFrame } from "#page/lib/dom/next-frame.ts";
 import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { sleep } from "#page/lib/dom/sleep.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
@@ -40,6 +41,8 @@ const START_FAILED =
   "Capturing couldn’t start. Check that Ottervale can use the microphone, then try again.";
 /** A stop shows for at least this long, so that an impatient second click on Stop does not record again. */
 const STOP_SHOWN_MS = 1000;
+/** How long a busy computer may take to draw it. */
+const STOP_DRAWN_MS = 3000;
 
 interface Parts {
   capture: Capture;
@@ -52,6 +55,8 @@ let listenStart = 0;
 let lost: LostSides = {};
 /** The stop that the button shows. A start from elsewhere ends that early. */
 let shownStop: { over: Promise<void>; end: () => void } | null = null;
+/** Since when the button says "Start notes". A press that began before was meant for what it said then. */
+let startShownAt = 0;
 /** Called when the user takes back the start that is waiting. */
 let onTakenBack = () => {};
 
@@ -60,8 +65,16 @@ export function capture(): Capture {
 }
 
 export function startListening(): void {
+  const button = byId("nt-start");
+  let downAt = 0;
+  button.addEventListener("pointerdown", ({ timeStamp }) => (downAt = timeStamp));
   // The second click of a double-click would take the start back.
-  onSinglePress(byId("nt-start"), () => shownStop || void toggleCapture());
+  onSinglePress(button, ({ detail: clicks, timeStamp }) => {
+    const pressedAt = (clicks > 0 && downAt) || timeStamp; // a key has no click count
+    const isStart = !pageState.listening && !made().toggle.busy();
+    if (shownStop || (isStart && pressedAt < startShownAt)) return;
+    void toggleCapture();
+  });
 }
 
 /** Every way to start or stop notes comes through here. */
@@ -101,9 +114,11 @@ async function showStop(stop: Promise<unknown>): Promise<void> {
   const button = byId("nt-start");
   let end = () => {};
   const isEnded = new Promise<void>((resolve) => (end = resolve));
-  const isSeen = Promise.race([sleep(STOP_SHOWN_MS), isEnded]);
+  const seen = nextFrame(STOP_DRAWN_MS).then(() => sleep(STOP_SHOWN_MS));
   button.setAttribute("aria-label", "Stopping");
-  const over = whileBusy(button, "Stopping", () => Promise.all([stop, isSeen]));
+  const over = whileBusy(button, "Stopping", () =>
+    Promise.all([stop, Promise.race([seen, isEnded])]),
+  );
   shownStop = { over, end };
   try {
     await over;
@@ -196,6 +211,7 @@ export async function tellCapture(line: string, change: LostSides = {}): Promise
 function paintButtons(active: boolean): void {
   const start = document.querySelector("#nt-start");
   if (start && !shownStop) {
+    if (!active) startShownAt = performance.now();
     start.textContent = active ? "Stop" : "Start notes";
     start.setAttribute("aria-label", active ? "Stop taking notes" : "Start notes");
     start.classList.toggle("is-primary", !active);

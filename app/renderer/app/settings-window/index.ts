@@ -4,7 +4,7 @@
  * SCOPE    startSettingsWindow, closeSettingsWindow
  * NOTES    Settings fills the whole window and stays drawn while the window is hidden.
  */
-import { sleep } from "#page/lib/dom/sleep.ts";
+import { nextFrame } from "#page/lib/dom/next-frame.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { refreshAccount } from "../account/page.ts";
 import { closeListBoxes, listBoxOpen } from "../controls/select-box.ts";
@@ -16,6 +16,7 @@ import { clearNotice } from "../status.ts";
 import { bindAccountMenu, closeAccountMenu, isAccountMenuOpen } from "./account-menu.ts";
 import { bindTabs, moveWhatIsSeen, refreshShownPage, showOpeningPage } from "./pages.ts";
 
+/** A hidden window draws no frame. */
 const FRAME_WAIT_MS = 100;
 
 /** Incremented by every open request, which cancels a close that is still waiting for its saves. */
@@ -33,7 +34,7 @@ export function startSettingsWindow(): void {
     void ov.sideSet(true);
     showOpeningPage(SettingsNav.settingsLanding(request));
     // The window shows first. Its values were kept up to date while it was hidden.
-    void nextFrame().then(populateOnce);
+    void nextFrame(FRAME_WAIT_MS).then(populateOnce);
   });
   ov.on("settings:close", () => void closeSettingsWindow());
   ov.on("auth:changed", ({ epoch }) => {
@@ -84,12 +85,6 @@ async function populateSettings(settings = readSettingsAgain()): Promise<void> {
   void refreshAccount();
   await settings;
   await refreshShownPage();
-}
-
-/** Resolves once the next frame has been drawn, or soon after, because a hidden window draws none. */
-async function nextFrame(): Promise<void> {
-  const drawn = new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
-  await Promise.race([drawn, sleep(FRAME_WAIT_MS)]);
 }
 
 function bindEscape(): void {

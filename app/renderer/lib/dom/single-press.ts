@@ -5,9 +5,9 @@
  * SCOPE    onSinglePress, for deletions that can't be undone, lists that change in place, and buttons that open and close;
  *          onSolePress, for buttons that move the page and the focus
  */
-export function onSinglePress(button: HTMLElement, run: () => void): void {
-  button.addEventListener("click", ({ detail: clicks }) => {
-    if (clicks < 2) run();
+export function onSinglePress(button: HTMLElement, run: (click: MouseEvent) => void): void {
+  button.addEventListener("click", (click) => {
+    if (click.detail < 2) run(click);
   });
 }
 

@@ -102,6 +102,22 @@ test.each([
   expect(filter.keep({ channel: "you", text, ts: 8000, ...times })).toBe(isKept);
 });
 
+const QUESTION = "Could you send the report by Friday?";
+test.each([
+  { name: "in the question’s own words", said: "I’ll send the report by Friday.", endedAt: 6800 },
+  { name: "in a word", said: "Yes.", endedAt: 4900 },
+  { name: "that nothing proves", said: "Yes.", endedAt: 4200, kept: null },
+])("a reply in the same breath as the question’s echo: $name", ({ said, endedAt, kept = said }) => {
+  const filter = new EchoFilter();
+  const before = { text: "Let’s look at the numbers by Friday.", startedAt: -4000, endedAt: -1000 };
+  filter.keep({ channel: "them", ts: 0, ...before });
+  filter.keep({ channel: "them", text: QUESTION, ts: 5000, startedAt: 1000, endedAt: 4250 });
+  const text = `${QUESTION} ${said}`;
+  const turn: EchoTurn = { channel: "you", text, ts: 8000, startedAt: 1100, endedAt };
+  expect(filter.isEcho(turn)).toBe(kept === null);
+  expect(filter.keep(turn) ? turn.text : null).toBe(kept);
+});
+
 test("a reply starts after the echo of what it answers", () => {
   const filter = new EchoFilter();
   const turn: EchoTurn = {

@@ -40,8 +40,15 @@ interface Span {
 /** Null for a turn whose spoken times are unknown. */
 type LastWord = number | null;
 
+interface FarTurn extends Span {
+  grams: Set<string>;
+  /** Its last three words; undefined if it has fewer. */
+  ending: string | undefined;
+  lastWord: LastWord;
+}
+
 export class EchoFilter {
-  #recent: (Span & { grams: Set<string>; lastWord: LastWord })[] = [];
+  #recent: FarTurn[] = [];
 
   /**
    * Returns whether the turn belongs in the transcript, and records a far-side turn. When only part of a
@@ -49,8 +56,10 @@ export class EchoFilter {
    */
   keep(turn: EchoTurn): boolean {
     if (turn.channel === "them") {
-      const grams = trigrams(normalize(turn.text));
-      this.#recent.push({ ...spanOf(turn), grams, lastWord: lastWordOf(turn) });
+      const words = normalize(turn.text);
+      const grams = trigrams(words);
+      const ending = words.length < 3 ? undefined : gramAt(words, words.length - 3);
+      this.#recent.push({ ...spanOf(turn), grams, ending, lastWord: lastWordOf(turn) });
       this.#recent = this.#recent.slice(-MAX_RECENT);
       return true;
     }
@@ -108,7 +117,9 @@ export class EchoFilter {
     if (!mostlyEcho && !holdsFarTurn && !opensWithEcho) return whole;
 
     const openings = new Set(near.flatMap((far) => [...far.grams].slice(0, 1)));
-    return ownStretches(words, merged, openings);
+    const replyAt = replyStart(words, { from, lastWord }, near);
+    const own = ownStretches(words.slice(0, replyAt), merged, openings);
+    return replyAt < words.length ? [...own, { from: replyAt, to: words.length }] : own;
   }
 }
 
@@ -139,6 +150,27 @@ export function novelTail(
 
 function gramAt(words: readonly string[], at: number): string {
   return words.slice(at, at + 3).join(" ");
+}
+
+/**
+ * Returns where the user answers in the same breath as the echo of the question: after the question's last words, if the
+ * microphone hears speech for longer than the far side spoke. Such a reply may be brief, or repeat the question's words.
+ * Returns the number of words if there is none.
+ */
+function replyStart(
+  words: readonly string[],
+  { from, lastWord }: { from: number; lastWord: LastWord },
+  near: readonly FarTurn[],
+): number {
+  const farEnd = Math.max(...near.map((far) => far.lastWord ?? Infinity));
+  if (lastWord === null || lastWord <= farEnd + OVERLAP_MS) return words.length;
+  const ending = near.find((far) => far.lastWord === farEnd)?.ending;
+  const expected = (words.length * (farEnd - from)) / (lastWord - from);
+  const [nearest] = [...words.keys()]
+    .filter((at) => gramAt(words, at) === ending)
+    .map((at) => at + 3)
+    .sort((a, b) => Math.abs(a - expected) - Math.abs(b - expected));
+  return nearest ?? words.length;
 }
 
 /** Returns the user's own stretches of a turn that holds echo, as word positions; `to` is exclusive. */

@@ -9,6 +9,8 @@ import type { Clock } from "#main/shared/clock.ts";
 export interface TestClock extends Clock {
   /** Advances the time and runs the timers that fall due. Promises settle between timers. */
   advance(ms: number): Promise<void>;
+  /** The computer sleeps: the timers that fall due meanwhile run when it wakes. */
+  sleep(ms: number): Promise<void>;
   /** The number of pending timers. */
   readonly waiting: number;
 }
@@ -46,18 +48,22 @@ export function createTestClock(start = Date.UTC(2026, 0, 5, 9)): TestClock {
     timers.add(timer);
     return () => void timers.delete(timer);
   };
-  return {
+  const clock: TestClock = {
     now: () => time,
     monotonic: () => time - start,
     after: (ms, task) => set(ms, null, task),
     every: (ms, task) => set(ms, Math.max(1, ms), task),
+    sleep(ms) {
+      time += ms;
+      return clock.advance(0);
+    },
     async advance(ms) {
       const end = time + ms;
       await settle();
       for (let next = earliest(timers); next && next.due <= end; next = earliest(timers)) {
         time = Math.max(time, next.due);
         if (next.every === null) timers.delete(next);
-        else next.due += next.every;
+        else next.due = time + next.every;
         next.task();
         await settle();
       }
@@ -67,6 +73,7 @@ export function createTestClock(start = Date.UTC(2026, 0, 5, 9)): TestClock {
       return timers.size;
     },
   };
+  return clock;
 }
 
 function earliest(timers: Set<Timer>): Timer | undefined {

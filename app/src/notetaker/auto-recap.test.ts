@@ -19,7 +19,7 @@ function rig() {
   const pushed: unknown[] = [];
   const answered: string[] = [];
   const failed: unknown[] = [];
-  const state = { current: new Discussion(1), ready: true };
+  const state = { current: new Discussion(1), ready: true, isRecording: false };
   const stream: ProviderHandle["stream"] = async (params) => {
     const answer = deferred<string>();
     requests.push({
@@ -43,6 +43,7 @@ function rig() {
     invitedTo: () => ["Ana Ruiz"],
     digestOf: () => "",
     isCurrent: (discussion) => discussion === state.current,
+    isRecording: (discussion) => state.isRecording && discussion === state.current,
     files: { writeAutoRecap: (text) => filed.push(text) > 0 },
     answered: (_discussion, notes) => void answered.push(notes),
     failed: (error) => void failed.push(error),
@@ -151,6 +152,28 @@ test("a user who asks for a summary of very little is told so", async () => {
   recap.requestRecap(state.current);
   await requests[0]?.reply("[NO_NOTES]");
   expect([pushed, answered, failed]).toEqual([[told, told], ["", "", ""], []]);
+});
+
+test("a summary that sleep broke off is asked for once more, after the old request has ended", async () => {
+  const { recap, requests, pushed, failed, state } = rig();
+  talk(state.current, 5);
+  void recap.maybeAutoRecap(state.current);
+  const retried = recap.retryFailed();
+  expect(requests).toHaveLength(1); // the answer may still come
+  requests[0]?.fail(new Error("connection lost"));
+  await vi.waitFor(() => expect(requests).toHaveLength(2));
+  requests[1]?.fail(new Error("no network yet"));
+  await retried;
+
+  state.isRecording = true; // the same discussion goes on
+  await recap.retryFailed();
+  expect(requests).toHaveLength(2);
+  state.isRecording = false;
+  void recap.retryFailed();
+  await vi.waitFor(() => expect(requests).toHaveLength(3));
+  await requests[2]?.reply(REPLY);
+  await recap.retryFailed();
+  expect([requests.length, pushed.length, failed]).toEqual([3, 1, []]);
 });
 
 test("an account change drops the summary and the one that was owed", async () => {

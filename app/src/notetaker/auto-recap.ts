@@ -28,6 +28,8 @@ interface Deps {
   /** The live cues' digest of the meeting. */
   digestOf: (discussion: Discussion) => string;
   isCurrent: (discussion: Discussion) => boolean;
+  /** Notes of it are being taken, and their end will bring a summary. */
+  isRecording: (discussion: Discussion) => boolean;
   files: Pick<SessionFiles, "writeAutoRecap">;
   /** The model has answered. `notes` is empty if it found nothing to note. */
   answered: (discussion: Discussion, notes: string) => void;
@@ -43,6 +45,11 @@ export interface AutoRecap {
   readonly maybeAutoRecap: (discussion: Discussion) => Promise<void> | undefined;
   /** Writes the summary because the user asks for it, so that a failure is reported. */
   readonly requestRecap: (discussion: Discussion) => void;
+  /**
+   * Asks again for the summaries that failed, one by one. Waits for a running request first, which may still be
+   * answered.
+   */
+  readonly retryFailed: () => Promise<void>;
   /** Drops a summary that is still being written for the previous account. */
   readonly dropRecapForAccount: () => void;
 }
@@ -60,6 +67,8 @@ export function createAutoRecap(deps: Deps): AutoRecap {
   const owed = new Set<Discussion>();
   /** Discussions whose summary the user waits for. */
   const requested = new Set<Discussion>();
+  /** Discussions without a summary since their request failed. The user has not been told. */
+  const unwritten = new Set<Discussion>();
 
   function maybeAutoRecap(discussion: Discussion): Promise<void> | undefined {
     const { transcript } = discussion;
@@ -125,6 +134,8 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     const isAwaited = settleRequest(discussion);
     if (isAwaited && notes === null) deps.failed(failure);
     if (isAwaited && notes === "") deps.send("notice", { message: NOTES_LINES.tooLittle });
+    if (notes !== null) unwritten.delete(discussion);
+    else if (!isAwaited && !signal.aborted) unwritten.add(discussion);
     if (notes === null || signal.aborted) return;
     if (!notes) return deps.answered(discussion, notes);
     const isCurrent = deps.isCurrent(discussion);
@@ -140,9 +151,15 @@ export function createAutoRecap(deps: Deps): AutoRecap {
   return {
     maybeAutoRecap,
     requestRecap,
+    async retryFailed() {
+      await running?.result;
+      for (const discussion of unwritten)
+        if (!deps.isRecording(discussion)) await maybeAutoRecap(discussion);
+    },
     dropRecapForAccount() {
       owed.clear();
       requested.clear();
+      unwritten.clear();
       running?.abort.abort();
     },
   };

@@ -60,6 +60,9 @@ type Features = Needs<typeof needs, typeof optional>;
 /** How long a sign-out waits for the last words of a call. */
 const LAST_WORDS_WAIT_MS = 30_000;
 
+/** A computer that wakes has no network at first. */
+const AFTER_WAKE_MS = 30_000;
+
 const wordPlatform = (): WordPlatform => (platform().id === "windows" ? "windows" : "mac");
 const microphoneGrant = () => platform().permissions.mediaStatus("microphone");
 
@@ -79,6 +82,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     ntInvitedNames: (startedAt) => attempt(() => parts.callWatch?.ntInvitedNames(startedAt)) ?? [],
   });
   const isCurrent = (discussion: Discussion) => discussion === discussions.current();
+  const isRecording = (discussion: Discussion) => isCurrent(discussion) && listening.capturing();
   const { meeting } = core.account.laneSessions;
   const startEars = wireEars(core, features, { parts, isCurrent, noteSpeech });
   const micWait = createMicWait({
@@ -132,14 +136,14 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     send,
     files,
     isCurrent,
+    isRecording,
     settings: () => settings.getSettings(),
     createProvider: core.models.createProvider,
     sessionId: () => meeting.id(),
     invitedTo: discussions.invitedTo,
     answered(discussion, notes) {
       // While a recording goes on, something to note may still come.
-      const goesOn = isCurrent(discussion) && listening.capturing();
-      if (notes || !goesOn) owedRecap.settled(discussion.startedAt);
+      if (notes || !isRecording(discussion)) owedRecap.settled(discussion.startedAt);
     },
     failed: (error) => reportRefusal(error, core),
     digestOf: (discussion) =>
@@ -330,9 +334,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   // The pages have just been asked for their last save.
   core.onQuit("metered-work", missedWords.giveUp);
   core.onQuit("speech", listening.close);
-  catchUpAfterSleep(core, {
-    capturing: listening.capturing,
-    recap: () => recap.maybeAutoRecap(discussions.current()),
+  // Sleep breaks off the request for a call's summary.
+  let cancelRetry = () => {};
+  core.shell.powerMonitor.on("resume", () => {
+    cancelRetry();
+    cancelRetry = clock.after(AFTER_WAKE_MS, () => void recap.retryFailed());
   });
   return {
     capturing: listening.capturing,
@@ -344,19 +350,6 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     pastMeetings: meetingIndex,
     parts,
   };
-}
-
-/** Sleep can end a recording before its summary has been requested. */
-function catchUpAfterSleep(
-  { shell }: Core,
-  notes: { capturing: () => boolean; recap: () => unknown },
-): void {
-  let isOwed = false;
-  shell.powerMonitor.on("suspend", () => void (isOwed = notes.capturing()));
-  shell.powerMonitor.on("resume", () => {
-    if (isOwed && !notes.capturing()) void notes.recap();
-    isOwed = false;
-  });
 }
 
 /** Otherwise the main process captures the far side of a call. */

@@ -25,6 +25,8 @@ import {
 
 /** The features of a shorter utterance reflect its words more than its speaker. */
 const MIN_VOICE_MS = 2500;
+/** A timer that falls due while the computer sleeps runs as soon as it wakes, and so uses up only this much of a wait. */
+const WAIT_STEP_MS = 10_000;
 
 export interface CaptureDeps {
   tier: Tier;
@@ -109,11 +111,13 @@ export class Capture {
       lane.merge.flush();
       await lane.finals.settled;
     });
-    const settled = Promise.race([Promise.all(drained), this.#stopped.promise]).then(() => true);
+    const settled = Promise.race([Promise.all(drained), this.#stopped.promise]).then(
+      () => true as const,
+    );
     const { clock, tier } = this.#deps;
     let textCount = this.#textCount;
     let wasOffline = tier.isOffline?.() === true;
-    while ((await withTimeout(clock, timeoutMs, settled)) !== true) {
+    while (!(await settlesWithin(clock, timeoutMs, settled))) {
       const isOffline = tier.isOffline?.() === true;
       // Once the network is back, the gateway may need a moment, too.
       if (textCount === this.#textCount && !isOffline && !wasOffline) return false;
@@ -198,4 +202,11 @@ export class Capture {
     const voice = this.#diarizer.assign(embedding, durationMs(pcm) < MIN_VOICE_MS);
     this.#lanes[channel].merge.add({ ...utterance, voice });
   }
+}
+
+/** Hardly counts the time during which the computer sleeps. */
+async function settlesWithin(clock: Clock, ms: number, work: Promise<true>): Promise<boolean> {
+  for (let left = ms; left > 0; left -= WAIT_STEP_MS)
+    if (await withTimeout(clock, Math.min(left, WAIT_STEP_MS), work)) return true;
+  return false;
 }

@@ -201,6 +201,21 @@ describe("the hosted tier", () => {
     expect(texts()).toEqual(["last"]);
   });
 
+  test("a computer that sleeps right after a call costs no words", async () => {
+    const { engine, start, play, texts, said, transcribe, clock } = createMeeting();
+    transcribe.mockImplementationOnce(async () => {
+      await sleep(clock, 20_000);
+      throw failure(0, "timeout");
+    });
+    start();
+    await play([300, "last", 900]);
+    const finished = engine.finish({ timeoutMs: 60_000 });
+    await clock.sleep(3_600_000);
+    await clock.advance(15_000);
+    await finished;
+    expect([texts(), said]).toEqual([["last"], [expect.stringContaining("Trying again")]]);
+  });
+
   test("a call that ends with much left to send waits for as long as texts arrive", async () => {
     const { engine, start, play, texts, said, transcribe, clock } = createMeeting();
     const hear = transcribe.getMockImplementation();

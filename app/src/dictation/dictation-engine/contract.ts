@@ -82,8 +82,8 @@ export interface DictationEvents {
   commit: [DictationInjected];
   /** The engine stopped itself after a long silence. */
   timeout: [];
-  /** An utterance has been typed. */
-  injected: [DictationInjected];
+  /** An utterance has been typed. `pcm`: the speech. `before`: what stood before the cursor, if it could be read. */
+  injected: [DictationInjected & { pcm?: Uint8Array; before?: string | null }];
   /** An instruction has changed the selected text. */
   changed: [];
   /** Text that could not be typed, with the reason from the write. `pcm`: the speech, if it can be typed later. */

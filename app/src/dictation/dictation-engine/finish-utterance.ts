@@ -211,7 +211,7 @@ export async function writeUtterance(
       markWritten(run);
       run.isFlush = cleaned.endsWith("\n");
       attempt(() => options.onTrainingSample?.(pcm, cleaned));
-      events.emit("injected", { raw, cleaned });
+      events.emit("injected", { raw, cleaned, pcm, before: written.before ?? null });
       if (!written.isElsewhere) await carryOut(context, run, commands);
     }
   }
@@ -220,6 +220,8 @@ export async function writeUtterance(
 interface Written extends Typed {
   /** The provisional text is no longer at the cursor. */
   isElsewhere?: boolean;
+  /** What stood before the cursor. */
+  before?: string | null;
 }
 
 function writeText(
@@ -243,7 +245,7 @@ function writeText(
     const whole = separatorBefore(run, lead, text) + text;
     return shown && options.replaceText
       ? options.replaceText(whole, shown.length)
-      : options.inject(whole);
+      : { ...(await options.inject(whole)), before };
   });
 }
 

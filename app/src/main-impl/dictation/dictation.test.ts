@@ -104,6 +104,9 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     keysHeldOnce: false,
     keysHeld: () => false,
     isRefused: false,
+    unreadable: "no-text-pattern",
+    /** The app receives the keys, and shows nothing of them. */
+    isUnseen: false,
     refusal: "secure-desktop",
   };
 
@@ -116,6 +119,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   function type(words: string, erase: number, profile?: InsertProfile): InsertResult {
     if (typing.isRefused) return { ok: false, reason: typing.refusal };
     if (typing.keysHeld()) return { ok: false, reason: "keys-held" };
+    if (typing.isUnseen) return { ok: true, tier: "sendinput" };
     const isFlat = profile?.collapseNewlines || !typing.lineBreaks;
     const text = isFlat ? words.replaceAll("\n", " ") : words;
     typeRaw(text, erase);
@@ -182,7 +186,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         },
         textInput: {
           readFieldContext: async () =>
-            field.isReadable ? { ok: true, ...field } : { ok: false, reason: "no-text-pattern" },
+            field.isReadable ? { ok: true, ...field } : { ok: false, reason: typing.unreadable },
           replaceSelection: async (text, _selected, profile) => type(text, 0, profile),
           replaceText: async (text, count, profile) => type(text, count, profile),
           typingWhile: (operation) => operation,
@@ -824,7 +828,14 @@ test.each([
 });
 
 /** The focused element starts at y = 0, and ends at 400. A browser's toolbar lies above its page. */
-test.each<{ what: string; app: string; role: string; shown?: Controls["shown"]; typed: boolean }>([
+test.each<{
+  what: string;
+  app: string;
+  role: string;
+  reason?: string;
+  shown?: Controls["shown"];
+  typed: boolean;
+}>([
   { what: "a spreadsheet's cell", app: "excel.exe", role: "AXRow", typed: true },
   { what: "Outlook's list of mails", app: "outlook.exe", role: "AXRow", typed: false },
   {
@@ -839,6 +850,14 @@ test.each<{ what: string; app: string; role: string; shown?: Controls["shown"]; 
     app: "msedge.exe",
     role: "AXDocument",
     shown: [["AXButton", 200]],
+    typed: false,
+  },
+  {
+    what: "a web page whose text has no caret",
+    app: "msedge.exe",
+    role: "AXDocument",
+    reason: "bad-reply",
+    shown: [["AXLink", 200]],
     typed: false,
   },
   {
@@ -879,8 +898,9 @@ test.each<{ what: string; app: string; role: string; shown?: Controls["shown"]; 
     typed: true,
   },
   { what: "a terminal that shows only a window", app: "mintty.exe", role: "AXWindow", typed: true },
-])("words for $what are typed: $typed", async ({ app, role, shown = [], typed }) => {
+])("words for $what are typed: $typed", async ({ app, role, reason, shown = [], typed }) => {
   const it = desk(["ask pria today", 600], tidy);
+  if (reason) it.typing.unreadable = reason;
   it.front.app = app;
   it.focused.role = role;
   it.controls.shown = shown;
@@ -889,6 +909,26 @@ test.each<{ what: string; app: string; role: string; shown?: Controls["shown"]; 
   await it.speak();
   const value = typed ? "Dear Ada,ask Priya today." : "Dear Ada,";
   expect([it.field.value, it.offers.length]).toEqual([value, typed ? 0 : 1]);
+});
+
+test.each([
+  { where: "a received mail", role: "AXDocument", shown: "Dear Ada,", isKept: true },
+  {
+    where: "a slow editor",
+    role: "AXDocument",
+    shown: "Dear Ada, ask Priya today.",
+    isKept: false,
+  },
+  { where: "a field whose caret stays", role: "AXTextField", shown: "Dear Ada,", isKept: false },
+])("words that don't show in $where are kept: $isKept", async ({ role, shown, isKept }) => {
+  const it = desk(["ask pria today", 600], tidy);
+  it.focused.role = role;
+  it.typing.isUnseen = true;
+  await it.startDictation();
+  await it.speak();
+  Object.assign(it.field, { value: shown, cursor: shown.length });
+  await it.clock.advance(1500);
+  expect(it.offers.length).toBe(isKept ? 1 : 0);
 });
 
 test("a window whose controls can't be read in time keeps the words", async () => {

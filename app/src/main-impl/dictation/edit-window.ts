@@ -29,13 +29,14 @@ export function createEditWindow({ readField, corrected, clock }: Deps) {
     return field?.ok ? field.value : null;
   }
 
-  async function armDictationEditWindow(typed: string): Promise<void> {
+  /** Returns the field's text, or null if it can't be read. */
+  async function armDictationEditWindow(typed: string): Promise<string | null> {
     cancelDictationEditWindow();
-    if (!typed.trim()) return;
     const own = generation;
-    const before = await read();
-    if (own !== generation || !before?.includes(typed)) return;
-    close = clock.after(DICTATION_EDIT_WINDOW_MS, () => void compare(own, before, typed));
+    const before = typed.trim() ? await read() : null;
+    if (own === generation && before?.includes(typed))
+      close = clock.after(DICTATION_EDIT_WINDOW_MS, () => void compare(own, before, typed));
+    return before;
   }
 
   async function compare(own: number, before: string, typed: string): Promise<void> {

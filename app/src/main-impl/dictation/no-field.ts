@@ -2,7 +2,7 @@
  * NAME     no-field: tells whether dictated text has nowhere to go
  * PURPOSE  Windows sends keys to whatever has the focus: over a list or a web page the text is lost, and its letters act
  *          as shortcuts.
- * SCOPE    hasNoField and isUnreadable, for dictation/callbacks.ts and session.ts.
+ * SCOPE    hasNoField, isUnreadable and isOnlyRead, for dictation/callbacks.ts and session.ts.
  * NOTES    Terminals, editors that draw their text and Chromium apps without accessibility take text, but show no field.
  *          So an element without text counts as none only if the controls inside it can be read.
  */
@@ -41,9 +41,10 @@ const PAGE_ROLES: ReadonlySet<string> = new Set(["AXDocument", "AXWebArea"]);
 /** A window whose controls take longer to read has many. */
 const CONTROLS_READ_MS = 1500;
 
-/** Only Windows gives this reason. On a Mac the text inserter itself refuses. */
+/** Only Windows gives these reasons, the second for a text without a caret. On a Mac the text inserter itself refuses. */
+const UNREADABLE: ReadonlySet<string> = new Set(["no-text-pattern", "bad-reply"]);
 export const isUnreadable = (field: FieldContext): boolean =>
-  !field.ok && field.reason === "no-text-pattern";
+  !field.ok && UNREADABLE.has(field.reason);
 
 /**
  * Call it only if the focused element `isUnreadable`: it takes further reads. `isInsisted`: the user wants the text typed
@@ -67,4 +68,13 @@ export async function hasNoField(
     ({ role: shown, bounds }) =>
       counts(shown) && (!within || !bounds || containsPoint(within, boxCenter(bounds))),
   );
+}
+
+/**
+ * Call it only if a text was typed and doesn't show. A received mail has a caret and a text, but takes none. Some fields
+ * that take text report a caret that never moves.
+ */
+export async function isOnlyRead(reader: Pick<AxReader, "readSelection">): Promise<boolean> {
+  const { app, role } = await reader.readSelection();
+  return PAGE_ROLES.has(role) && !isTerminal(app);
 }

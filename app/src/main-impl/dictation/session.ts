@@ -24,7 +24,7 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import type { SettingsStore } from "#main/services/settings/types.ts";
-import { type Deferred, deferred, withTimeout } from "#main/shared/async.ts";
+import { type Deferred, deferred, sleep, withTimeout } from "#main/shared/async.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
@@ -41,7 +41,7 @@ import { createEditWindow } from "./edit-window.ts";
 import { createKeptOffers } from "./kept-offers.ts";
 import { createKeptSpeech } from "./kept-speech.ts";
 import type { KeptLearner } from "./learner-file.ts";
-import { hasNoField, isUnreadable } from "./no-field.ts";
+import { hasNoField, isOnlyRead, isUnreadable } from "./no-field.ts";
 
 export type Started =
   | { ok: true }
@@ -142,6 +142,9 @@ const TASK_WAIT_MS = 300_000;
 
 /** A task goes on after this much silence, unless the keys are held. A run that the shortcut started ends much later. */
 const TASK_PAUSE_MS = 5000;
+
+/** How long an app may take to show what was typed. */
+const SHOWN_WAIT_MS = 1500;
 
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
 const SCREEN_WAIT_MS = 500;
@@ -384,18 +387,31 @@ export function createDictation(
       spokenAt = clock.monotonic();
       sendDictationState(state);
     });
-    made.on("injected", (typed) => {
+    made.on("injected", ({ raw, cleaned, pcm, before }) => {
       if (signal.aborted) return;
-      send("dictation:injected", typed);
-      learnFrom(typed.raw, typed.cleaned);
-      void armDictationEditWindow(typed.cleaned || typed.raw);
+      send("dictation:injected", { raw, cleaned });
+      learnFrom(raw, cleaned);
+      void armDictationEditWindow(cleaned || raw).then(async (after) => {
+        // In a text that can only be read, such as a received mail, nothing has changed.
+        if (after === null || after !== before || !(await isOnlyRead(axReader))) return;
+        await sleep(clock, SHOWN_WAIT_MS);
+        const field = await readField();
+        if (field?.ok && field.value === before) keepUnwritten({ reason: "no-focus", pcm });
+      });
       offers.remind();
     });
     made.on("changed", () => {
       kept.dropDoubtful(made);
       if (!kept.has(lanes()) && isKeptOffered()) deps.withdrawKept();
     });
-    made.on("unwritten", ({ reason, pcm }) => {
+    made.on("unwritten", keepUnwritten);
+    function keepUnwritten({
+      reason,
+      pcm,
+    }: {
+      reason: string;
+      pcm?: Uint8Array | undefined;
+    }): void {
       if (signal.aborted) return;
       // The words were not meant for the password field of a lock screen.
       if (reason === "secure-field" && !isUserAway()) return tell(WORDS.secure);
@@ -416,7 +432,7 @@ export function createDictation(
       if (isKept && offers.offer(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept)) return;
       if (isKept && !isDoubtful) return offers.later(WORDS.keptForLater);
       tell(isDoubtful ? WORDS.unchanged : WORDS.unwritten);
-    });
+    }
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;
   }

@@ -76,6 +76,20 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     });
   });
 
+  test("a summary whose request sleep broke off comes after the computer wakes", async () => {
+    writeFileSync(app.microphone, toWav(sounds.you));
+    gateway.faults.arrange({ route: "/v1/chat", cut: true, times: 1000 });
+    await inPage("ov.listenToggle(true)");
+    await expectWholeCall();
+    await inPage("ov.listenToggle(false)");
+    await expect.poll(() => app.output()).toContain("no summary was written");
+    gateway.faults.clear();
+    await app.desktop.call("power", "resume");
+    await app.skipTime(30_000);
+    const [recap] = Object(await untilPage("recaps.length > 0 && recaps"));
+    expect(recap.notes).toContain("- I will write the release notes by Thursday.");
+  });
+
   test("a start without credits keeps the last call, on the page and for questions", async () => {
     const { id } = gateway.accounts.accountOf(SOMEBODY);
     gateway.ledger.setLimit(id, 0);

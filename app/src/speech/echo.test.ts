@@ -118,6 +118,31 @@ test.each([
   expect(filter.keep(turn) ? turn.text : null).toBe(kept);
 });
 
+test.each([
+  { name: "in one turn", turns: [{ from: 0, to: 2 }] },
+  {
+    name: "in two turns",
+    turns: [
+      { from: 0, to: 1 },
+      { from: 1, to: 2 },
+    ],
+  },
+])("a cough after the echo of a phrase that was said twice, $name, is no reply", ({ turns }) => {
+  const said = [
+    "We ship on Monday if that works for you.",
+    "Ana joins on Tuesday if that works for you.",
+  ];
+  const filter = new EchoFilter();
+  for (const { from, to } of turns) {
+    const text = said.slice(from, to).join(" ");
+    const times = { startedAt: 1000 + from * 3500, endedAt: 1000 + to * 3500 };
+    filter.keep({ channel: "them", text, ts: 9000, ...times });
+  }
+  const times = { startedAt: 1100, endedAt: 11_500 };
+  const copy: EchoTurn = { channel: "you", text: said.join(" "), ts: 12_000, ...times };
+  expect(filter.keep(copy) ? copy.text : null).toBeNull();
+});
+
 test("a reply starts after the echo of what it answers", () => {
   const filter = new EchoFilter();
   const turn: EchoTurn = {

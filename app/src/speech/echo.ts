@@ -117,7 +117,9 @@ export class EchoFilter {
     if (!mostlyEcho && !holdsFarTurn && !opensWithEcho) return whole;
 
     const openings = new Set(near.flatMap((far) => [...far.grams].slice(0, 1)));
-    const replyAt = replyStart(words, { from, lastWord }, near);
+    const goesOn = (at: number) =>
+      merged.has(gramAt(words, at + 1)) || openings.has(gramAt(words, at + 3));
+    const replyAt = replyStart(words, { from, lastWord, goesOn }, near);
     const own = ownStretches(words.slice(0, replyAt), merged, openings);
     return replyAt < words.length ? [...own, { from: replyAt, to: words.length }] : own;
   }
@@ -152,14 +154,21 @@ function gramAt(words: readonly string[], at: number): string {
   return words.slice(at, at + 3).join(" ");
 }
 
+interface MicSpeech {
+  from: number;
+  lastWord: LastWord;
+  /** The far side says more after the three words at this position. */
+  goesOn: (at: number) => boolean;
+}
+
 /**
  * Returns where the user answers in the same breath as the echo of the question: after the question's last words, if the
  * microphone hears speech for longer than the far side spoke. Such a reply may be brief, or repeat the question's words.
- * Returns the number of words if there is none.
+ * Returns the number of words if there is none, for example because the microphone only heard a cough.
  */
 function replyStart(
   words: readonly string[],
-  { from, lastWord }: { from: number; lastWord: LastWord },
+  { from, lastWord, goesOn }: MicSpeech,
   near: readonly FarTurn[],
 ): number {
   const farEnd = Math.max(...near.map((far) => far.lastWord ?? Infinity));
@@ -167,7 +176,7 @@ function replyStart(
   const ending = near.find((far) => far.lastWord === farEnd)?.ending;
   const expected = (words.length * (farEnd - from)) / (lastWord - from);
   const [nearest] = [...words.keys()]
-    .filter((at) => gramAt(words, at) === ending)
+    .filter((at) => gramAt(words, at) === ending && !goesOn(at))
     .map((at) => at + 3)
     .sort((a, b) => Math.abs(a - expected) - Math.abs(b - expected));
   return nearest ?? words.length;

@@ -19,7 +19,7 @@ function rig() {
   const pushed: unknown[] = [];
   const answered: string[] = [];
   const failed: unknown[] = [];
-  const state = { current: new Discussion(1), ready: true, isRecording: false };
+  const state = { current: new Discussion(1), ready: true, isRecording: false, isKept: true };
   const stream: ProviderHandle["stream"] = async (params) => {
     const answer = deferred<string>();
     requests.push({
@@ -44,6 +44,7 @@ function rig() {
     digestOf: () => "",
     isCurrent: (discussion) => discussion === state.current,
     isRecording: (discussion) => state.isRecording && discussion === state.current,
+    isKept: (discussion) => state.isKept || discussion === state.current,
     files: { writeAutoRecap: (text) => filed.push(text) > 0 },
     answered: (_discussion, notes) => void answered.push(notes),
     failed: (error) => void failed.push(error),
@@ -174,6 +175,17 @@ test("a summary that sleep broke off is asked for once more, after the old reque
   await requests[2]?.reply(REPLY);
   await recap.retryFailed();
   expect([requests.length, pushed.length, failed]).toEqual([3, 1, []]);
+});
+
+test("a discussion that was deleted after its summary failed is not sent again", async () => {
+  const { recap, requests, state } = rig();
+  talk(state.current, 5);
+  const failed = recap.maybeAutoRecap(state.current);
+  requests[0]?.fail(new Error("connection lost"));
+  await failed;
+  Object.assign(state, { current: new Discussion(0), isKept: false });
+  await recap.retryFailed();
+  expect(requests).toHaveLength(1);
 });
 
 test("an account change drops the summary and the one that was owed", async () => {

@@ -30,6 +30,8 @@ interface Deps {
   isCurrent: (discussion: Discussion) => boolean;
   /** Notes of it are being taken, and their end will bring a summary. */
   isRecording: (discussion: Discussion) => boolean;
+  /** False for an earlier discussion that the user has deleted. */
+  isKept: (discussion: Discussion) => boolean;
   files: Pick<SessionFiles, "writeAutoRecap">;
   /** The model has answered. `notes` is empty if it found nothing to note. */
   answered: (discussion: Discussion, notes: string) => void;
@@ -154,7 +156,8 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     async retryFailed() {
       await running?.result;
       for (const discussion of unwritten)
-        if (!deps.isRecording(discussion)) await maybeAutoRecap(discussion);
+        if (!deps.isRecording(discussion) && deps.isKept(discussion))
+          await maybeAutoRecap(discussion);
     },
     dropRecapForAccount() {
       owed.clear();

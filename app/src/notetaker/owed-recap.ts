@@ -40,6 +40,8 @@ export interface OwedRecap {
   readonly owe: (startedAt: number) => void;
   /** Call when its summary is written. */
   readonly settled: (startedAt: number) => void;
+  /** False once the user has deleted the discussion that began then. */
+  readonly isSaved: (startedAt: number) => boolean;
   /** Call once at start. Never rejects. A failed summary is tried again at the next start. */
   readonly writeOwed: () => Promise<void>;
 }
@@ -94,6 +96,7 @@ export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): Ow
       keep([...earlier, startedAt].slice(-MAX_OWED));
     },
     settled,
+    isSaved: (startedAt) => Boolean(attempt(() => recordOf(startedAt))),
     async writeOwed() {
       for (const startedAt of owed())
         await write(startedAt).catch((error: unknown) => log.warn("no summary was saved:", error));

@@ -137,6 +137,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     files,
     isCurrent,
     isRecording,
+    isKept: (discussion) => isCurrent(discussion) || owedRecap.isSaved(discussion.startedAt),
     settings: () => settings.getSettings(),
     createProvider: core.models.createProvider,
     sessionId: () => meeting.id(),

@@ -150,3 +150,22 @@ test("a film that is in Final Cut opens there, and is not imported again", async
   expect(await projectFileAction(lane, "a", "open")).toEqual({ ok: true });
   expect(opened).toEqual(["/Films.fcpbundle"]);
 });
+
+test.each([
+  { name: "that Final Cut never took", status: "unverified", projects: [], expected: "file" },
+  { name: "that came in late", status: "unverified", projects: ["Trip"], expected: "library" },
+  { name: "that the user deleted there", status: "verified", projects: [], expected: "file" },
+])("an edit $name opens as its $expected", async ({ status, projects, expected }) => {
+  const { deps, opened } = scriptLane(folder);
+  const events = [{ name: "Ottervale", projects: projects.map((name) => ({ name })) }];
+  const libraries = [{ name: "Films", path: "/Films.fcpbundle", events }];
+  const inventory = async () => ({ ok: true as const, truncated: false, libraries });
+  const lane = createLaneState({ ...deps, inventory } as unknown as typeof deps);
+  const file = folder("Trip.fcpxml");
+  writeFileSync(file, "<fcpxml/>");
+  const delivery = { gaps: [], file, project: "Trip", event: "Ottervale", import: { status } };
+  const run = { id: "a", state: "delivered", outDir: folder(), library: "/Films.fcpbundle" };
+  lane.runs.set("a", { ...run, delivery } as unknown as EditRun);
+  expect(await projectFileAction(lane, "a", "open")).toEqual({ ok: true });
+  expect(opened).toEqual(expected === "file" ? [file, "finalcut"] : ["/Films.fcpbundle"]);
+});

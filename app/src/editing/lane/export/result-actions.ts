@@ -101,8 +101,8 @@ function mayBeInFinalCut(run: EditRun): boolean {
  */
 async function showInFinalCut(lane: Lane, run: EditRun): Promise<boolean> {
   const { delivery, finalCut } = run;
-  const wasOpened = delivery?.isOpened === true && (await isStillThere(lane, run));
-  if (!wasOpened && !mayBeInFinalCut(run)) return false;
+  const maybeThere = delivery?.isOpened === true || mayBeInFinalCut(run);
+  if (!maybeThere || !(await isStillThere(lane, run))) return false;
   const library = delivery?.library ?? run.library;
   if (library && (await lane.deps.openFile(library))) return true;
   const tools = lane.deps.finalCut;
@@ -112,11 +112,12 @@ async function showInFinalCut(lane: Lane, run: EditRun): Promise<boolean> {
 
 /** The user can turn down an import in Final Cut, or delete the project. */
 async function isStillThere(lane: Lane, { delivery, library = null }: EditRun): Promise<boolean> {
-  const { event = EVENT_NAME, project = "", projects = [project] } = delivery ?? {};
+  const { event = EVENT_NAME, project, projects = project ? [project] : [] } = delivery ?? {};
   const place = { library: delivery?.library ?? library, event };
   const inventory = await lane.deps.inventory(place).catch(() => null);
   if (!canTell(inventory)) return true;
-  return (findEvent(inventory, { ...place, projects })?.projects.length ?? 0) > 0;
+  const found = findEvent(inventory, { ...place, projects });
+  return found !== null && (projects.length === 0 || found.projects.length > 0); // sorted clips have none
 }
 
 /** The card stays while the file didn't open. */

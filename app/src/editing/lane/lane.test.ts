@@ -3,6 +3,7 @@ import { describe, expect, test, vi } from "vitest";
 import { createFinalCut, type FinalCutState } from "#dev/editors/final-cut.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { VT_TOLD } from "#page/app/team-moxel/video-edits/errors.ts";
 import { LINES_HI, LINES_HI_LATN } from "#main/editing/cards/index.ts";
 import { createLineSpeaker } from "#main/main-impl/video/line-speaker.ts";
 import type { FileStore } from "#main/jobs/store/file-store.ts";
@@ -541,7 +542,8 @@ describe("after a restart", () => {
     const { lane } = await restarted(first);
     const file = folder("Talk.mov");
     rmSync(file);
-    expect(await lane.resume(runId, { via: "click" })).toMatchObject({ error: "no-recording" });
+    const answer = await lane.resume(runId, { via: "click" });
+    expect(!answer.ok && VT_TOLD.has(answer.error)).toBe(true); // the page doesn't say it again
     expect(first.said.at(-1)).toMatch(/^I can't find Talk where it was/);
     expect(first.namesOf("resume")).toEqual([]);
     expect(lane.frontCard()).toEqual({ kind: "carry-on", runId });

@@ -31,7 +31,12 @@ export const VT_ERRORS: ReadonlyMap<unknown, string> = new Map([
 ]);
 
 /** Moxel has told the reason already. */
-export const VT_TOLD: ReadonlySet<unknown> = new Set(["no-movie", "no-pile", "not-resumed"]);
+export const VT_TOLD: ReadonlySet<unknown> = new Set([
+  "no-movie",
+  "no-pile",
+  "no-recording",
+  "not-resumed",
+]);
 
 export const vtError = (word: unknown): string => VT_ERRORS.get(word) ?? LATER;
 

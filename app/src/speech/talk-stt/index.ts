@@ -15,6 +15,7 @@ import {
   createEndpointer,
   createSegmenter,
   MAX_HOLD_S,
+  MIN_LAST_VOICED_MS,
   type Span,
 } from "./phrases.ts";
 import { type HoldStream, openStream, type StreamFinal, type StreamOptions } from "./stream.ts";
@@ -201,7 +202,9 @@ class TalkSttFacade extends EventEmitter<PhraseEvents> implements TalkStt {
     const heard = { ...assumed, text: final.text, engine: this.tier };
     if (final.isCut) return { ...heard, partial: true };
     const last = this.#segmenter.openPhrase();
-    const isMissed = last !== null && final.endedAt > 0 && final.endedAt <= last.from;
+    // The user may just have clicked while the keys were down, and an upload would delay the answer.
+    const isWord = last !== null && last.voicedMs >= MIN_LAST_VOICED_MS;
+    const isMissed = isWord && final.endedAt > 0 && final.endedAt <= last.from;
     if (!isMissed || this.tier !== "hosted-stream" || !this.#batchAllowed) return heard;
     this.#log("talk-stt: the stream missed the last phrase — hosted batch on it");
     return this.#addPhrase(heard, last);

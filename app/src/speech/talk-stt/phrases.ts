@@ -14,8 +14,8 @@ export const PHRASE_HANGOVER_MS = 700;
 export const MIN_PHRASE_VOICED_MS = 250;
 export const BYTES_PER_MS = (SAMPLE_RATE * BYTES_PER_SAMPLE) / 1000;
 
-/** The last phrase may be a short "no" that the release has cut. */
-const MIN_LAST_VOICED_MS = 100;
+/** The last phrase may be a short "no" that the release has cut. One with less voice is a click. */
+export const MIN_LAST_VOICED_MS = 100;
 const PHRASE_PREROLL_MS = 300;
 const END_ONSET_RMS = 215;
 const END_QUIET_RMS = 125;
@@ -61,11 +61,15 @@ export interface Span {
   to: number;
 }
 
+export interface OpenPhrase extends Span {
+  voicedMs: number;
+}
+
 export interface Segmenter {
   /** Returns the phrase that this frame finished, if any. */
   push(frame: Uint8Array): Span | null;
-  /** The phrase in progress, unless it is a click. */
-  openPhrase(): Span | null;
+  /** The phrase in progress, unless it is too short to be a word. */
+  openPhrase(): OpenPhrase | null;
   voicedMs(): number;
   /** True for a voice too soft for the detector. Its level varies, unlike a fan's. */
   hasQuietVoice(): boolean;
@@ -105,8 +109,9 @@ export function createSegmenter(): Segmenter {
       return phrase;
     },
     openPhrase() {
-      const isWord = vad.voicedMs >= MIN_LAST_VOICED_MS || openMs() >= MIN_PHRASE_VOICED_MS;
-      return onset !== null && isWord ? spanFrom(onset) : null;
+      const { voicedMs } = vad;
+      const isWord = voicedMs >= MIN_LAST_VOICED_MS || openMs() >= MIN_PHRASE_VOICED_MS;
+      return onset !== null && isWord ? { ...spanFrom(onset), voicedMs } : null;
     },
     voicedMs: () => closedVoicedMs + openMs(),
     hasQuietVoice() {

@@ -46,7 +46,10 @@ export interface StreamFinal {
   text: string;
   /** The socket failed after it had connected, so the text may lack the later words. */
   isCut: boolean;
-  /** Where its last turn had ended, as a byte offset into the hold. What was said after that may be missing. */
+  /**
+   * Where its last turn had ended, as a byte offset into the hold. What was said after that may be missing. 0 if words
+   * of another turn have come since, which are in the text.
+   */
   endedAt: number;
 }
 
@@ -83,6 +86,7 @@ export function openStream(deps: Deps): HoldStream {
       deps.log(`talk-stt: stream error: ${errorMessage(error)}`);
       if (isLive() && deps.batchAllowed) fail("the stream broke off");
     });
+    socket.on("partial", () => (endedAt = 0));
     socket.on("turnEnd", () => (endedAt = sentBytes));
     await socket.connect?.();
     if (state !== "connecting") return;

@@ -210,6 +210,21 @@ describe("stream", () => {
     expect(await stt.finish()).toMatchObject({ engine, ...row.expected });
   });
 
+  test.each([
+    { name: "words of a turn that is still open", lastMs: 600, restMs: 0, open: "share it" },
+    { name: "a mouse click", lastMs: 40, restMs: 400, open: "" },
+  ])("after a pause, $name are not uploaded", async ({ lastMs, restMs, open }) => {
+    const { stt, connect, vendor, uploads, socket } = hold({ engine }, answerAll);
+    await connect();
+    feedFrames(stt, voice(800), room(500));
+    socket.emit("turnEnd", "to Berlin");
+    feedFrames(stt, room(1000), voice(lastMs), room(restMs));
+    if (open) socket.emit("partial", open);
+    vendor.text = `to Berlin ${open}`.trim();
+    expect(await stt.finish()).toMatchObject({ text: vendor.text, engine });
+    expect(uploads).toEqual([]);
+  });
+
   test("uploads a short word that was over before the socket connected", async () => {
     const { stt, connect } = hold({ engine }, answerAll);
     feedFrames(stt, room(200), voice(400), room(100));

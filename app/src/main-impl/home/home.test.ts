@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import type { NotchEvent, NotchPhase } from "#main/notch/notch-helper/protocol.ts";
+import type { NotchEvent, NotchPhase, Pill } from "#main/notch/notch-helper/protocol.ts";
 import { createHomeHost } from "./host.ts";
 import { deferred } from "#main/shared/async.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
@@ -276,17 +276,57 @@ test("a suggestion keeps what the user has typed", () => {
 
 test("on the notch, the next question replaces one that came back, which a pill brings back", () => {
   const draft = vi.fn();
-  const notch = { ...surface(), draft };
+  const contextPills = vi.fn();
+  const notch = { ...surface(), draft, contextPills };
   const box = createTypingBox({ notch, isPanel: false, isBusy: () => false, isVoice: () => false });
-  const tap = () => box.pills().some(({ id }) => box.pillTapped(id));
+  const offered = () => contextPills.mock.lastCall?.[0].map(({ label }: Pill) => label);
+  box.suggest([{ id: "ctx-tidy", label: "Tidy this up", symbol: "lightbulb" }]);
   box.giveBack("Who is Ada?");
   expect(draft).not.toHaveBeenCalled();
+  expect(offered()).toEqual(["My last question", "Tidy this up"]);
   box.draftChanged("Who is Bea?");
-  expect(tap()).toBe(true);
+  box.pillTapped("last-question");
   expect(draft.mock.lastCall?.[0]).toBe("Who is Ada? ");
+  expect(offered()).toEqual(["What I was typing", "Tidy this up"]);
   box.submit("Who is Ada?", () => true);
   expect(draft.mock.lastCall?.[0]).toBe("Who is Bea?");
-  expect(tap()).toBe(false);
+  box.suggest([]);
+  expect(offered()).toEqual([]);
+});
+
+test.each([
+  { name: "looked at both twice", between: ["tap", "tap"] },
+  { name: "another question failed", between: ["typed"] },
+  { name: "another spoken question failed", between: ["spoken"] },
+])(
+  "on the notch, unsent words return after the question that took their place, also if $name",
+  (given) => {
+    const draft = vi.fn();
+    const never = () => false;
+    const notch = { ...surface(), draft };
+    const box = createTypingBox({ notch, isPanel: false, isBusy: never, isVoice: never });
+    box.giveBack("Who is Ada?");
+    box.draftChanged("Who is Bea?");
+    box.pillTapped("last-question");
+    for (const what of given.between) {
+      if (what === "tap") box.pillTapped("last-question");
+      else if (what === "typed") box.giveBack("Who is Cleo?");
+      else box.giveBackSpoken("Who is Cleo?");
+    }
+    box.submit("Who is Ada?", () => true);
+    expect(draft.mock.lastCall?.[0]).toBe("Who is Bea?");
+  },
+);
+
+test("on the notch, a spoken question that a pill brought back leaves the box once it is answered", () => {
+  const draft = vi.fn();
+  const never = () => false;
+  const notch = { ...surface(), draft };
+  const box = createTypingBox({ notch, isPanel: false, isBusy: never, isVoice: never });
+  box.giveBackSpoken("Who is Ada?");
+  box.pillTapped("last-question");
+  box.giveBackSpoken("");
+  expect(draft.mock.lastCall?.[0]).toBe("");
 });
 
 test("a refused question returns to the box whole", () => {

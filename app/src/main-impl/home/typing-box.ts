@@ -10,11 +10,14 @@ import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
 import { DRAFT_MAX, type NotchPhase, type Pill } from "#main/notch/notch-helper/protocol.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
-const LAST_QUESTION: Pill = {
-  id: "last-question",
-  label: "My last question",
-  symbol: "arrow.uturn.backward",
-};
+/** The surface shows no more. */
+const PILLS_MAX = 2;
+const PILL = { id: "last-question", symbol: "arrow.uturn.backward" };
+const PILL_LABELS = {
+  typed: "My last question",
+  spoken: "My last question",
+  unsent: "What I was typing",
+} as const;
 
 export interface TypingBox {
   open(): void;
@@ -24,8 +27,8 @@ export interface TypingBox {
   clear(): void;
   /** Puts a suggestion's opening words before what the user has typed, in place of an earlier suggestion's. */
   begin(opening: string): void;
-  /** The pill of a question that has come back, if there is one. */
-  pills(): Pill[];
+  /** Shows these suggestions, after the pill of a question that has come back. */
+  suggest(pills: readonly Pill[]): void;
   /** Returns false for any other pill. */
   pillTapped(id: string): boolean;
   /** Returns a question that was not answered to the box, unless the user has begun another. */
@@ -80,7 +83,8 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
   /** A question that came back into the box, as it was put there. */
   let returned = "";
   /** On the notch: what the pill brings back. "unsent": what was in the box when the user tapped it. */
-  let kept: { words: string; is: "typed" | "spoken" | "unsent" } = { words: "", is: "typed" };
+  let kept: { words: string; is: keyof typeof PILL_LABELS } = { words: "", is: "typed" };
+  let suggested: readonly Pill[] = [];
   /** The box was opened during an answer, so the questions queued behind that answer must not close it. */
   let isOpenedOverAnswer = false;
   /** True once the user has left the box, even if the notch still reports "expanded". */
@@ -103,24 +107,36 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
 
   function keep(words: string, is: typeof kept.is): void {
     kept = { words, is };
-    notch.contextPills(pills());
+    showPills();
   }
 
-  const pills = () => (kept.words ? [LAST_QUESTION] : []);
+  /** Keeps a question that has come back, unless that would lose words that the user has not sent. */
+  function keepQuestion(words: string, is: "typed" | "spoken"): void {
+    if (!kept.words || kept.is !== "unsent") keep(words, is);
+  }
+
+  function showPills(): void {
+    const own = kept.words ? [{ ...PILL, label: PILL_LABELS[kept.is] }] : [];
+    notch.contextPills([...own, ...suggested].slice(0, PILLS_MAX));
+  }
 
   return {
     clear() {
-      kept = { words: "", is: "typed" };
+      keep("", "typed");
       fill("");
     },
-    pills,
+    suggest(pills) {
+      suggested = pills;
+      showPills();
+    },
     pillTapped(id) {
-      if (id !== LAST_QUESTION.id) return false;
-      const { words } = kept;
-      if (words) {
-        keep(draft, returned && draft === returned ? "typed" : "unsent");
-        putBack(words);
-      }
+      if (id !== PILL.id) return false;
+      const { words, is } = kept;
+      if (!words) return true;
+      keep(draft, isSpoken ? "spoken" : draft === returned ? "typed" : "unsent");
+      if (is === "unsent") fill(words);
+      else putBack(words);
+      isSpoken = is === "spoken";
       return true;
     },
     begin(opening) {
@@ -129,12 +145,14 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
     },
     giveBack(words) {
       if (!words) return;
-      if (!isPanel) keep(words, "typed");
+      if (!isPanel) keepQuestion(words, "typed");
       else if (!draft) putBack(words);
     },
     giveBackSpoken(words) {
-      if (!isPanel) {
-        if (words || kept.is === "spoken") keep(words, "spoken");
+      const isInBox = isSpoken && draft !== "";
+      if (!isPanel && !isInBox) {
+        if (words) keepQuestion(words, "spoken");
+        else if (kept.is === "spoken") keep("", "typed");
         return;
       }
       if (draft ? !isSpoken : !words) return;

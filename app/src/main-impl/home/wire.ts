@@ -80,7 +80,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   async function openTyping({ byChord = false } = {}): Promise<void> {
     box.forgetLeft(); // or listeners would take this opening for the one before
     typing.emit(true);
-    notch.contextPills(box.pills());
+    box.suggest([]);
     await withTimeout(clock, READ_WAIT_MS, offerPills(core, box));
     if (!host.isHome()) return; // the box would open by itself once setup or Settings is closed
     if (byChord) notch.chordTap();
@@ -213,10 +213,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
 }
 
 /** Call before the box opens: the box takes the focus from the app that the suggestions are about. */
-async function offerPills({ screen: { frontReads }, notchHelper }: Core, box: TypingBox) {
+async function offerPills({ screen: { frontReads } }: Core, box: TypingBox): Promise<void> {
   const front = frontReads.peek(RECENT) ?? (await frontReads.read());
-  const pills = pillsForContext({ bundle: front.app, url: front.url });
-  notchHelper.contextPills([...box.pills(), ...pills].slice(0, 2));
+  box.suggest(pillsForContext({ bundle: front.app, url: front.url }));
 }
 
 function prewarmFrontRead({ screen: { frontReads } }: Core): void {

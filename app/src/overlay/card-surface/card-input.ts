@@ -9,7 +9,14 @@ import { type AnswerVerdict, decideCardAnswer } from "../gates/card-answer.ts";
 import type { CardSlot } from "./card-slot.ts";
 import type { CardSurfaceDeps, CardWindow, Sender } from "./contract.ts";
 import { type AnswerSource, isAlive, isFocused, isVisible, isWork, type Item } from "./items.ts";
-import { applyLayoutReport, buttonAimedAt, buttonAt, followPointer, hotRect } from "./placed.ts";
+import {
+  applyLayoutReport,
+  type Button,
+  buttonAt,
+  buttonBefore,
+  followPointer,
+  hotRect,
+} from "./placed.ts";
 import type { WorkSlots } from "./work-slots.ts";
 
 /** For this long, a press where a card was just answered may be a second press on that card. */
@@ -46,32 +53,28 @@ export class CardInput<W extends CardWindow> {
   }
 
   tap(at: Point): boolean {
-    for (const item of this.#items()) {
-      if (!isVisible(item.win)) continue; // the click is on what the window had covered
-      const aimed = buttonAimedAt(item, at, item.win.getBounds(), this.#now());
-      if (!aimed) continue;
-      const { button, ackAt } = aimed;
-      if (this.#deps.covered()) {
-        this.#deps.log("tap refused: covered");
-        return true;
-      }
-      if (isWork(item) && this.#isSecondPress(item, button.id)) {
-        this.#deps.log("tap refused: second press");
-        return true;
-      }
-      const verdict = decideCardAnswer({
-        source: "tap",
-        item: gateFacts(item, ackAt),
-        id: button.id,
-        holderVisible: isVisible(item.win),
-        now: this.#now(),
-      });
-      if (verdict.ok) this.#press(item, button.id, "tap");
-      else this.#deps.log(`tap refused: ${verdict.why}`);
-      if (verdict.why === "not-entered") this.#deps.hint(COME_BACK);
+    const hit = this.#buttonFor(at);
+    if (!hit) return false;
+    const { item, button, ackAt } = hit;
+    if (this.#deps.covered()) {
+      this.#deps.log("tap refused: covered");
       return true;
     }
-    return false;
+    if (isWork(item) && this.#isSecondPress(item, button.id)) {
+      this.#deps.log("tap refused: second press");
+      return true;
+    }
+    const verdict = decideCardAnswer({
+      source: "tap",
+      item: gateFacts(item, ackAt),
+      id: button.id,
+      holderVisible: isVisible(item.win),
+      now: this.#now(),
+    });
+    if (verdict.ok) this.#press(item, button.id, "tap");
+    else this.#deps.log(`tap refused: ${verdict.why}`);
+    if (verdict.why === "not-entered") this.#deps.hint(COME_BACK);
+    return true;
   }
 
   answer(event: Sender, report: unknown): AnswerVerdict {
@@ -140,6 +143,24 @@ export class CardInput<W extends CardWindow> {
       const rect = hotRect(item, item.win.getBounds());
       return rect ? [{ win: item.win, ...rect }] : [];
     });
+  }
+
+  /** Returns the button that a click at `at` was meant for, and since when the user could see it there. */
+  #buttonFor(at: Point): { item: Item<W>; button: Button; ackAt: number | null } | null {
+    const places = this.#items()
+      .filter((item) => isVisible(item.win)) // or the click is on what the window had covered
+      .map((item) => {
+        const origin = item.win.getBounds();
+        const before = buttonBefore(item, at, origin, this.#now());
+        return { item, now: buttonAt(item, at, origin), before };
+      });
+    // Where another button has come, the user may have meant either, so the one that was there doesn't count.
+    const { item, now, before } =
+      places.find((place) => place.now) ?? places.find((place) => place.before) ?? {};
+    const button = now ?? before?.button;
+    if (!item || !button) return null;
+    const ackAt = before?.button.id === button.id ? before.ackAt : item.ackAt;
+    return { item, button, ackAt };
   }
 
   /** A job's Stop has just moved to where the user last clicked. The next press counts. */

@@ -198,10 +198,13 @@ test("keeps checkbox state in the main process and reports it with the answer", 
   expect(events.at(-1)).toMatchObject({ toggles: { "job-permit-send": true } });
 });
 
-test("a click just after a card has moved counts for the button that was there, and a later one for none", async () => {
-  for (const { after, answers } of [
-    { after: 300, answers: [{ event: "cardAction", id: "agent-ask-approve", source: "tap" }] },
-    { after: 450, answers: [] },
+test("a click just after a card has moved counts for the button that was there, unless another has come", async () => {
+  const sent = [{ event: "cardAction", id: "agent-ask-approve", source: "tap" }];
+  for (const { top, after, answers } of [
+    { top: 110, after: 300, answers: sent },
+    { top: 200, after: 300, answers: sent },
+    { top: 200, after: 450, answers: [] },
+    { top: 60, after: 300, answers: [] }, // "Don't" is now where "Send" was
   ]) {
     const { desk, events, up, layOut, surface, clock } = setUp();
     desk.card(question);
@@ -209,11 +212,11 @@ test("a click just after a card has moved counts for the button that was there, 
     surface.pointer({ x: 0, y: 0 });
     surface.pointer(FIRST);
     await clock.advance(5_000);
-    layOut(up(), 80);
+    layOut(up(), (100 + top) / 2);
     await clock.advance(100);
-    layOut(up(), 60); // "Don't" is now where "Send" was
+    layOut(up(), top);
     await clock.advance(after - 100);
-    expect(surface.tap(FIRST)).toBe(true);
+    surface.tap(FIRST);
     expect(events.slice(1)).toEqual(answers);
   }
 });

@@ -130,18 +130,15 @@ export function buttonAt(item: Pick<Placed, "buttons">, at: Point, origin: Point
   );
 }
 
-/** Returns the button that a click at `at` was meant for, and since when the user could see it there. */
-export function buttonAimedAt(
-  item: Placed,
+/** Returns the button that was at `at` until a moment ago, and since when. */
+export function buttonBefore(
+  { seen }: Placed,
   at: Point,
   origin: Point,
   now: number,
-): { button: Button; ackAt: number | null } | null {
-  const { seen, ackAt } = item;
-  const before = seen && now < seen.until && buttonAt(seen, at, origin);
-  if (before) return { button: before, ackAt: seen.ackAt };
-  const button = buttonAt(item, at, origin);
-  return button && { button, ackAt };
+): { button: Button; ackAt: number } | null {
+  const button = seen && now < seen.until ? buttonAt(seen, at, origin) : null;
+  return seen && button && { button, ackAt: seen.ackAt };
 }
 
 /** Returns the area in which the card takes the mouse, in global points, or null if it has no buttons. */

@@ -154,7 +154,8 @@ export class CardSlot<W extends CardWindow> {
         const left = entry.deadline === null ? entry.wait : entry.deadline - this.#now();
         const isLate = entry.deadline !== null && left <= 0;
         const isUnanswerable = entry.card.actions.length > 0 && !this.#canAnswer();
-        if (!isLate && !isUnanswerable) this.#paint({ ...entry.card, timeoutMs: left }, null);
+        if (!isLate && !isUnanswerable)
+          this.#paint({ ...entry.card, timeoutMs: left }, null, entry.seenMs);
       }
     });
   }
@@ -197,13 +198,13 @@ export class CardSlot<W extends CardWindow> {
 
   // ---- painting --------------------------------------------------------------------------------------------------------
 
-  #paint(next: Card, owner: string | null): boolean {
+  #paint(next: Card, owner: string | null, seenMs = 0): boolean {
     const deps = this.#deps;
     const win = deps.getHolder();
     const decision = next.actions.length > 0;
     const nonce = win && !(decision && deps.held()) ? deps.randomNonce() : "";
     if (!win || !nonce) return false;
-    const item = createItem(deps, next, { win, nonce, owner });
+    const item = createItem(deps, next, { win, nonce, owner, seenMs });
     const outcome = this.#send(item);
     if (outcome === null) return false;
     if (decision && isOffScreen(outcome)) {
@@ -271,8 +272,9 @@ export class CardSlot<W extends CardWindow> {
     // A newer notice replaces an older one for good, and so does the outcome of the next question.
     if (!mustRead && !next.decision && (!next.reply || item.reply)) return;
     const readMs = mustRead ? (durationMs || NOTICE_MS) * READ_PART : SEEN_MS;
-    if (seenAt !== null && this.#now() - seenAt >= readMs) return;
-    this.#queue.add({ card: requeue, wait: durationMs, deadline: null }, true);
+    const seenMs = item.seenMs + (seenAt === null ? 0 : this.#now() - seenAt);
+    if (seenMs >= readMs) return;
+    this.#queue.add({ card: requeue, wait: durationMs, deadline: null, seenMs }, true);
   }
 
   /** Takes the card down without notifying its owner. */
@@ -356,7 +358,7 @@ export class CardSlot<W extends CardWindow> {
 function createItem<W>(
   deps: CardSurfaceDeps<W>,
   card: Card,
-  { win, nonce, owner }: { win: W; nonce: string; owner: string | null },
+  { win, nonce, owner, seenMs }: { win: W; nonce: string; owner: string | null; seenMs: number },
 ): CardItem<W> {
   const { icon, text, actions, rows, appIcon, detail, toggles } = card;
   const decision = actions.length > 0;
@@ -391,6 +393,7 @@ function createItem<W>(
     consent: card.priority === "consent" && decision === (owner !== null),
     durationMs: durationOf(card),
     seenAt: null,
+    seenMs,
     requeue: (!decision || card.afterReply) && !owner && !card.once ? card : null,
     cancelExpiry: null,
     cancelPaintTimeout: null,

@@ -282,6 +282,19 @@ test("an answer that another card replaces too early is shown again for its full
   }
 });
 
+test("an answer that notices keep replacing is shown again only until there was time to read it", async () => {
+  const { desk, text, clock } = setUp();
+  desk.card({ text: "It is in June.", reply: true, mustRead: true, timeoutMs: 30_000 });
+  const shown: unknown[] = [];
+  for (const notice of ["Saved.", "Added.", "Muted."]) {
+    await clock.advance(11_000);
+    desk.card({ text: notice });
+    await clock.advance(12_000);
+    shown.push(text());
+  }
+  expect(shown).toEqual(["It is in June.", undefined, undefined]);
+});
+
 test("an answer that waits is dropped when the next question is asked, and a notice is not", async () => {
   const { desk, surface, text, layOut, pressAfter, clock } = setUp();
   desk.card({ text: "Saved." });

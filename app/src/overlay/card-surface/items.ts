@@ -29,6 +29,8 @@ export interface CardItem<W> extends ItemBase<W> {
   /** 0 if the card never expires. */
   durationMs: number;
   seenAt: number | null;
+  /** How long it was on screen before it had to wait again. */
+  seenMs: number;
   /** Set for an unowned notice, which is queued again if a question replaces it too early. */
   requeue: Card | null;
   cancelExpiry: (() => void) | null;

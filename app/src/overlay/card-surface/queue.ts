@@ -13,6 +13,8 @@ export interface Waiting {
   wait: number;
   /** An offer expires even while it is queued. */
   deadline: number | null;
+  /** How long it was on screen before another card took its place, in ms. */
+  seenMs?: number;
 }
 
 export interface CardQueue {

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { Fields } from "#dev/gateway/exchange.ts";
 import { agentPlan } from "#dev/gateway/responders/scripted.ts";
 import { planActions, planToTape } from "#main/agents/cua/action-planner/index.ts";
@@ -120,6 +120,25 @@ test("a spoken stop ends the run that asks, not only the step", async () => {
   await hear(app(), "Stop.");
   await session.done();
   expect([answers, session.status]).toEqual([[false], "vetoed"]);
+});
+
+test("an earlier answer doesn't come back after a typed stop", async () => {
+  const { core, features, skipTime } = app();
+  const untilStopped = async (_plan: unknown, { signal }: { signal: AbortSignal }) => {
+    await vi.waitUntil(() => signal.aborted);
+    return { ok: false };
+  };
+  core.state.notchMode = true;
+  core.cards.card({ text: "It is in June.", reply: true, mustRead: true, timeoutMs: 30_000 });
+  await expect.poll(() => core.cards.state().card?.seenAt ?? null).not.toBeNull();
+  await skipTime(3_000);
+  const session = features.agent.sessions.startSession([], [{ label: "Click" }], untilStopped, {});
+  if (!session) expect.fail("The input is busy.");
+  await features.home.parts.stopRuns("stop", { isForAnswer: false });
+  await session.done();
+  expect(core.cards.state()).toMatchObject({ card: { reply: true }, queued: 0 });
+  core.cards.cardClear();
+  core.state.notchMode = false;
 });
 
 const planOf = async (task: string) => {

@@ -104,6 +104,18 @@ test("while a question is open, the talk keys show at once why nobody listens", 
   core.state.notchMode = false;
 });
 
+test("an answer that waits behind a question stays while that may be answered by voice, and goes with the next question", async () => {
+  const answer = { text: "It is in June.", reply: true, mustRead: true };
+  expect(ask()).toBe(true);
+  await cardSeen(app());
+  cards().card(answer);
+  cards().clearReply({ mayAnswer: true });
+  expect(cards().state().queued).toBe(1);
+  cards().clearReply();
+  expect(cards().state().queued).toBe(0);
+  cards().cardClear("agent-ask");
+});
+
 test.each(["page dies", "display changes"])(
   "a question is shown once, with working buttons, after its %s",
   async (what) => {

@@ -18,7 +18,13 @@ const LOOKING_MS = 4_000;
 
 /** The returned function resolves once the question has started, and never rejects. */
 export function createMarkRegion(
-  { shell, screen: capture, send, state }: Pick<Core, "shell" | "screen" | "send" | "state">,
+  {
+    shell,
+    screen: capture,
+    send,
+    state,
+    cards,
+  }: Pick<Core, "shell" | "screen" | "send" | "state" | "cards">,
   regionAsk: RegionAsk,
   screenOff: () => string | null,
 ): (area: unknown) => Promise<void> {
@@ -43,6 +49,7 @@ export function createMarkRegion(
     const crop = capture.cropDataUrl(picture, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
     regionAsk.pin(crop, box);
+    cards.clearReply(); // or the last answer would come back after the notice
     send("notice", { message: LOOKING, timeoutMs: LOOKING_MS, reply: true });
     await regionAsk.ask(markedIn);
   }

@@ -138,9 +138,9 @@ export function createCards(
       movedOnFromPickers: () => handBack.movedOnFromPickers(),
       cardHoldArm: () => hold.cardHoldArm(),
       windowClicked: (at) => surface.clicked(at, true),
-      clearReply() {
-        surface.forgetQueued({ only: "replies" });
-        const { reply = false, seenAt = null } = surface.state().card ?? {};
+      clearReply(how) {
+        const { decision = false, reply = false, seenAt = null } = surface.state().card ?? {};
+        if (!how?.mayAnswer || !decision) surface.forgetQueued({ only: "replies" });
         if (reply && seenAt !== null && clock.monotonic() - seenAt >= REPLY_SEEN_MS)
           desk.cardClear();
       },

@@ -74,9 +74,10 @@ export interface Cards
   readonly windowClicked: (at: Point) => void;
   /**
    * Call when a question is asked. Drops what became of the last one, which would look like the outcome of this one,
-   * unless it came up only a moment ago.
+   * unless it came up only a moment ago. With `mayAnswer`, the words may be for the open question instead, and what waits
+   * behind that stays.
    */
-  readonly clearReply: () => void;
+  readonly clearReply: (how?: { mayAnswer: boolean }) => void;
   /** Shows a notice as a card. */
   readonly showNotice: (notice: PayloadOf<"notice">) => void;
   readonly parts: Parts<CardParts>;

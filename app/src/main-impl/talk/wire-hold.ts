@@ -142,7 +142,7 @@ function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts
     discardOpenPhase: () => talk.engine.discard(),
     discardTurn: talk.discardTurn,
     showTranscript(heard) {
-      if (heard.transcript) core.cards.clearReply();
+      if (heard.transcript) core.cards.clearReply({ mayAnswer: true });
       send("moxel:talk:transcript", heard);
     },
     endAnswer: () => send("moxel:talk:answer:done", {}),

@@ -121,7 +121,9 @@ export function wire(core: Core, features: Features): Tasks {
   home.parts.contribute({
     async stopRuns(words, how) {
       const line = await typed.typedStop(words, how);
-      if (line) answer.typedParts.showTypedAnswer?.(line);
+      if (!line) return;
+      core.cards.clearReply({ mayAnswer: true }); // or an earlier answer would come back after this line
+      answer.typedParts.showTypedAnswer?.(line);
     },
   });
 

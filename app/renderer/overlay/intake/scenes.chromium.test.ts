@@ -432,16 +432,25 @@ describe("marks on elements that may have moved since the answer was generated",
     expect(centres).toEqual([500, 1000]);
   });
 
-  test("ink is hidden while its window is closed or covered", async () => {
+  test.each([
+    { name: "is hidden while its window is closed or covered", asked: 7, hidden: [0, 9] },
+    { name: "stays if its app is not known", asked: null, hidden: [] },
+  ])("ink $name", async ({ asked, hidden }) => {
+    const isHidden = () =>
+      !root.querySelector(".moxel-overlay-svg")?.checkVisibility({ opacityProperty: true });
     const seen: unknown[] = [];
     show([{ ...share, label: "" }], { lane: "point" });
-    for (const app of [null, 7, 9, 7]) {
-      Object.assign(window.ov, { moxelAppsAt: async (at: unknown[]) => at.map(() => app) });
+    // Another app was in front when the answer came.
+    for (const app of [9, 7, 0, 7, 9]) {
+      const moxelAppsAt = async (at: unknown[]) => ({ asked, inFront: at.map(() => app) });
+      Object.assign(window.ov, { moxelAppsAt });
       await elapse(2000);
-      const ink = root.querySelector(".moxel-overlay-svg");
-      seen.push(ink?.checkVisibility({ opacityProperty: true }));
+      if (isHidden()) seen.push(app);
     }
-    expect(seen).toEqual([false, true, false, true]);
+    expect(seen).toEqual(hidden);
+    show([{ kind: "text", x: 60, y: 400, text: "share it" }], { lane: "point", append: true });
+    await elapse(DRAW_MS);
+    expect(isHidden()).toBe(false);
   });
 
   test("ink that was placed on the capture is drawn where the window has moved to", async () => {

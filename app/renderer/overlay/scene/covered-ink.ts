@@ -3,6 +3,7 @@
  * PURPOSE  The user may close the window beneath, or bring another app's over it.
  * SCOPE    hideCoveredInk, once for every step that plays
  */
+import type { AppsAt } from "#bridge/types/overlay.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { boxCenter } from "#page/lib/common/geometry.ts";
 import { api } from "../bridge.ts";
@@ -11,7 +12,7 @@ import { residentAway, residentShow } from "../resident/index.ts";
 import { isLiveLayer, type SceneLayer } from "./layer.ts";
 import { pause } from "./timing.ts";
 
-/** Soon after a mark is drawn, to learn which app it is in. */
+/** Soon after a mark is drawn, while its app is most likely in front. */
 const FIRST_LOOK_MS = 400;
 const LOOK_MS = 1500;
 const COVERED = "moxel-covered";
@@ -22,24 +23,34 @@ export async function hideCoveredInk(
   layerNow: () => SceneLayer | null,
 ): Promise<void> {
   showInk(true);
-  /** The app at each marked place when it was first looked at. */
-  const apps = new Map<string, number>();
+  /** The app that the answer is about. */
+  let app: number | null = null;
+  /** The marked places that were seen in its windows. No other mark is known to be covered. */
+  const places = new Set<string>();
   let waitMs = FIRST_LOOK_MS;
   while (await pause(waitMs, sceneId)) {
     const layer = layerNow();
     if (!layer) return;
-    // A lesson is drawn for its own sake, whatever is beneath.
-    const marked = layer.look.lesson ? [] : layer.markAreas.map(boxCenter);
-    if (marked.length === 0) continue;
+    // A lesson is drawn for its own sake, whatever is beneath, and a note may be copied into another app.
+    const isForItself = layer.look.lesson || layer.inkTexts.length > 0;
+    const marked = isForItself ? [] : layer.markAreas.map(boxCenter);
+    if (marked.length === 0) {
+      showInk(true);
+      continue;
+    }
     waitMs = LOOK_MS;
     const found = await appsAt(marked.map(({ x, y }) => ({ x: x / layer.k, y: y / layer.k })));
     if (!found || !isLiveLayer(layer)) continue;
-    const seen = marked.filter(({ x, y }, at) => {
-      const [place, app = 0] = [`${x},${y}`, found[at]];
-      if (app !== null && !apps.has(place)) apps.set(place, app);
-      return apps.get(place) === app;
+    // A later question can be about another app.
+    app ??= found.asked;
+    if (app === null) return;
+    const covered = marked.filter(({ x, y }, at) => {
+      const place = `${x},${y}`;
+      const isInFront = found.inFront[at] === app;
+      if (isInFront) places.add(place);
+      return places.has(place) && !isInFront;
     });
-    showInk(seen.length > 0);
+    showInk(covered.length < marked.length);
   }
 }
 
@@ -52,9 +63,7 @@ function showInk(isOn: boolean): void {
   else if (page.teach) attempt(residentAway);
 }
 
-async function appsAt(
-  points: readonly { x: number; y: number }[],
-): Promise<(number | null)[] | null> {
+async function appsAt(points: readonly { x: number; y: number }[]): Promise<AppsAt | null> {
   try {
     return (await api()?.moxelAppsAt(points)) ?? null;
   } catch {

@@ -296,7 +296,7 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
       return listed?.ok ? listed.windows : null;
     },
     // A guided session goes on in its own app, whatever was asked meanwhile.
-    asked: () => (guide.live() ? null : core.screen.lastRead()),
+    asked: () => (guide.live() ? null : core.screen.lastRead()?.pid || null),
     originOf({ id }) {
       const overlay = [...core.state.overlays.values()].find((win) => win.webContents.id === id);
       return overlays.moxelOverlayEntryForWindow(overlay ?? null)?.display.bounds ?? null;

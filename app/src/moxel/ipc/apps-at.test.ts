@@ -4,11 +4,10 @@ import { registerAppsAtIpc } from "./apps-at.ts";
 
 test("finds the app in front at each point of an overlay on a second display", async () => {
   const channels = createTestChannels();
-  const closed = { x: 1000, y: 400, w: 100, h: 100 };
   registerAppsAtIpc({
     channels: channels.registry,
     fromTrustedAppFrame: channels.fromTrustedAppFrame,
-    asked: () => ({ windows: [{ index: 0, title: "", focused: true, bounds: closed }] }),
+    asked: () => 3,
     originOf: () => ({ x: 1000, y: 100 }),
     listWindows: async () => [
       { pid: 1, layer: 20, bounds: { x: 0, y: 0, w: 3000, h: 2000 } },
@@ -20,8 +19,10 @@ test("finds the app in front at each point of an overlay on a second display", a
   const points = [
     { x: 150, y: 50 },
     { x: 250, y: 50 },
-    { x: 50, y: 350 },
     { x: 250, y: 350 },
   ];
-  expect(await channels.as("overlay").ask("moxel:apps-at", points)).toEqual([2, 3, null, 0]);
+  expect(await channels.as("overlay").ask("moxel:apps-at", points)).toEqual({
+    asked: 3,
+    inFront: [2, 3, 0],
+  });
 });

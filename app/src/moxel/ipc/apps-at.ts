@@ -3,12 +3,12 @@
  * PURPOSE  A mark is hidden while its window is closed, or while another app's window covers it.
  * SCOPE    registerAppsAtIpc
  */
+import type { AppsAt } from "#bridge/types/overlay.ts";
 import type { ChannelRegistry, PageEvent, SenderCheck } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import type { Point } from "#main/shell/contract.ts";
 import { type Box, containsPoint } from "#page/lib/common/geometry.ts";
-import type { TypedRead } from "../grounding/label-check/typed-target-check.ts";
 
 const POINTS_MAX = 24;
 
@@ -17,8 +17,8 @@ interface Deps {
   fromTrustedAppFrame: SenderCheck;
   /** From front to back, in global points, without the overlays. Null if they cannot be listed. */
   listWindows: () => Promise<readonly { pid: number; layer: number; bounds: Box }[] | null>;
-  /** The read that the answer on the screen is based on. */
-  asked: () => Pick<TypedRead, "windows"> | null;
+  /** The process that the answer on the screen is about. Null if that is not known. */
+  asked: () => number | null;
   /** Where the page's window stands. Null for a page that is not an overlay. */
   originOf: (sender: PageEvent["sender"]) => Point | null;
 }
@@ -28,21 +28,19 @@ export function registerAppsAtIpc(deps: Deps): void {
   channels.handle(
     "moxel:apps-at",
     fromTrustedAppFrame,
-    async ({ sender }, sent) => {
+    async ({ sender }, sent): Promise<AppsAt | null> => {
       const origin = attempt(() => deps.originOf(sender));
       const windows = origin && (await deps.listWindows().catch(() => null));
       if (!windows || !Array.isArray(sent)) return null;
-      // Menus, the Dock and system notices are above this level, and the desktop is below it. -1: not known.
-      const ofApps = windows.filter(({ layer }) => layer === 0 || layer === -1);
-      const read = deps.asked();
-      return sent.slice(0, POINTS_MAX).map((point: unknown): number | null => {
+      // Menus, the Dock and system notices are above this level, and the desktop is below it.
+      const ofApps = windows.filter(({ layer }) => layer === 0);
+      const inFront = sent.slice(0, POINTS_MAX).map((point: unknown): number => {
         const { x, y } = isRecord(point) ? point : {};
         if (!isNumber(x) || !isNumber(y)) return 0;
         const at = { x: x + origin.x, y: y + origin.y };
-        const isThere = ({ bounds }: { bounds?: Box | null }) =>
-          !!bounds && containsPoint(bounds, at);
-        return ofApps.find(isThere)?.pid ?? (read?.windows?.some(isThere) ? null : 0);
+        return ofApps.find(({ bounds }) => containsPoint(bounds, at))?.pid ?? 0;
       });
+      return { asked: deps.asked(), inFront };
     },
     null,
   );

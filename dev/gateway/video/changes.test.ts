@@ -37,6 +37,8 @@ test.each([
   ["change the captions to bold pop", "bold-pop"],
   ["use the neon look for the captions", "neon"],
   ["karaoke captions please", "karaoke"],
+  ["could you please switch to neon captions", "neon"],
+  ["change the yellow captions", undefined],
   ["make the title yellow and keep the captions", undefined],
   ["make the captions less yellow", undefined],
   ["don't make the captions yellow", undefined],

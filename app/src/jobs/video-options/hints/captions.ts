@@ -94,16 +94,19 @@ export function lookSaid(words: string, isStudio: boolean): HintTable<Look>[numb
   return looks.find(([value]) => value === look) ?? [];
 }
 
-const ASKING =
-  "(?:(?:can|could) you |now |please )?(?:(?:change|give me|have|make|set|show|switch|turn|use) )?(?:an? |my |the )?";
+const POLITE = "(?:(?:can you|could you|now|please) )*";
+const ARTICLE = "(?:an? |my |the )?";
+const CHANGE = `${POLITE}(?:(?:change|give me|have|make|set|show|switch|turn|use) )?${ARTICLE}`;
+/** "Change the yellow captions" doesn't ask for yellow ones. */
+const GIVE = `${POLITE}(?:(?:(?:change|switch) to|give me|have|make|set|show|use) )?${ARTICLE}`;
 const SAID_CAPTIONS = "(?:captions?|subtitles?)";
 const LOOK_NAME = "(?<look>[^ ]+(?: [^ ]+)??)";
 const ENOUGH = "(?: instead)?(?: please)?";
 /** Nothing but one look: "Make the title yellow, and check the captions" is about something else. */
 const ONLY_A_LOOK = [
-  whole`${ASKING}${SAID_CAPTIONS}${STYLE}(?: to| in| into| as)?(?: the)? ${LOOK_NAME}${STYLE}${ENOUGH}`,
-  whole`${ASKING}${LOOK_NAME}${STYLE} ${CAPS}${ENOUGH}`,
-  whole`${ASKING}${LOOK_NAME}${STYLE} (?:for|on) (?:my |the )?${CAPS}${ENOUGH}`,
+  whole`${CHANGE}${SAID_CAPTIONS}${STYLE}(?: to| in| into| as)?(?: the)? ${LOOK_NAME}${STYLE}${ENOUGH}`,
+  whole`${GIVE}${LOOK_NAME}${STYLE} ${CAPS}${ENOUGH}`,
+  whole`${GIVE}${LOOK_NAME}${STYLE} (?:for|on) (?:my |the )?${CAPS}${ENOUGH}`,
 ];
 
 /** The look that a change to a made edit asks for. Null for words that ask for anything else, too. */

@@ -60,8 +60,8 @@ export interface TalkStt {
   readonly tier: SttEngine;
   /** Takes 16 kHz mono 16-bit PCM. */
   sendAudio(pcm16: Uint8Array): void;
-  /** The "on-device" engine raises neither event. */
-  on(event: "phrase-start", listener: () => void): unknown;
+  /** Each start is followed by an end, or by a drop if it was only a cough. The "on-device" engine raises no event. */
+  on(event: "phrase-start" | "phrase-drop", listener: () => void): unknown;
   on(event: "phrase-end", listener: (phrase: { voicedMs: number }) => void): unknown;
   /** Ends the hold. Rejects with a final refusal, or if no phrase came back. */
   finish(): Promise<TalkSttResult>;
@@ -75,6 +75,7 @@ export function openTalkStt(options: TalkSttOptions): TalkStt {
 
 interface PhraseEvents {
   "phrase-start": [];
+  "phrase-drop": [];
   "phrase-end": [phrase: { voicedMs: number }];
 }
 
@@ -95,6 +96,7 @@ class TalkSttFacade extends EventEmitter<PhraseEvents> implements TalkStt {
   readonly #endpoint = createEndpointer({
     start: () => this.emit("phrase-start"),
     end: (voicedMs) => this.emit("phrase-end", { voicedMs }),
+    drop: () => this.emit("phrase-drop"),
   });
   #bytes = 0;
   #isBatch: boolean;

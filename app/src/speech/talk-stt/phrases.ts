@@ -27,10 +27,12 @@ const QUIET_VOICE_RMS = 125;
 const QUIET_HOLD_MIN_MS = 500;
 const QUIET_PEAK_OVER_MEDIAN = 2;
 
-/** Returns the function that takes each frame. A cough reports a start and no end. */
+/** Returns the function that takes each frame. */
 export function createEndpointer(on: {
   start(): void;
   end(voicedMs: number): void;
+  /** What had started was a cough. */
+  drop(): void;
 }): (frame: Uint8Array) => void {
   let speakerLevel = 0;
   let phrase: { voicedMs: number; quietMs: number } | null = null;
@@ -52,6 +54,7 @@ export function createEndpointer(on: {
     const { voicedMs } = phrase;
     phrase = null;
     if (voicedMs >= MIN_PHRASE_VOICED_MS) on.end(Math.round(voicedMs));
+    else on.drop();
   };
 }
 

@@ -47,9 +47,14 @@ export function armTalkHoldStops(
 
   // The on-device engine reports no phrases, so it would be cut off in mid-sentence.
   if (stt.tier !== "on-device") {
-    closeAfterQuiet(limits.firstPhraseMs);
+    let quietMs = limits.firstPhraseMs;
+    closeAfterQuiet(quietMs);
     stt.on("phrase-start", () => cancelQuiet());
-    stt.on("phrase-end", () => closeAfterQuiet(limits.nextPhraseMs));
+    stt.on("phrase-drop", () => closeAfterQuiet(quietMs));
+    stt.on("phrase-end", () => {
+      quietMs = limits.nextPhraseMs;
+      closeAfterQuiet(quietMs);
+    });
   }
   return () => {
     isArmed = false;

@@ -465,6 +465,19 @@ test("the Speak button ends after the last phrase, and starts anew however its h
   expect(states).toEqual([false, true, false]);
 });
 
+test.each([
+  { name: "before the question", before: [], quietMs: 15_000 },
+  { name: "after it", before: PHRASE, quietMs: 800 },
+])("a click of the mouse $name doesn't keep the Speak button listening", async (given) => {
+  const { say, hold, clock } = setUp();
+  hold.notchSpeakTapped();
+  say(...given.before, steady(40, 200), steady(2000, 40), steady(40, 700));
+  await clock.advance(given.quietMs - 1);
+  expect(hold.isHolding()).toBe(true);
+  await clock.advance(1);
+  expect(hold.isHolding()).toBe(false);
+});
+
 test("a double-click on the Speak button starts listening, whatever its second half lands on", async () => {
   const { hold, clock, seen } = setUp();
   hold.notchSpeakTapped();

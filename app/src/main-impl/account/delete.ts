@@ -50,7 +50,7 @@ const ICONS = {
 export type DeleteDeps = RootWith<"settings" | "cards" | "account">;
 
 export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
-  const { shell, clock, cards, account, dataFolder, send } = root;
+  const { clock, cards, account, dataFolder, send } = root;
   const closeGate = createCloseGate();
   let ask: { answer: (id: string | null) => void; endWait: () => void } | null = null;
   const home = new Promise<void>((shown) => root.onStartup("home", shown));
@@ -96,10 +96,7 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
       write: (key) => void writeMark(dataFolder, key, clock.now()),
       clear: () => clearMark(dataFolder),
     },
-    restart() {
-      shell.app.relaunch();
-      shell.app.quit();
-    },
+    restart: () => root.restart(),
   });
 
   cards.onCardAnswer(Object.values(CARD_IDS), ({ id }) => _resolveDeleteAsk(id, true));

@@ -156,6 +156,20 @@ test.each([
   expect(order).toEqual(starts ? ["restart", "relaunch"] : []);
 });
 
+test("a restart keeps the installer away, and starts the app once if the user opens it too", async () => {
+  const { quit, app, clock, raise } = setUp();
+  const order: string[] = [];
+  quit.onQuit("last-edits", async () => {});
+  quit.onQuit("restart", () => order.push("restart"));
+  app.relaunch.mockImplementation(() => order.push("relaunch"));
+  app.quit.mockImplementation(() => raise("before-quit"));
+  quit.restart();
+  quit.startAgain();
+  await clock.advance(1);
+  raise("quit");
+  expect(order).toEqual(["restart", "relaunch"]);
+});
+
 test("a restart into an update may close the windows, and ends the app itself", () => {
   const { quit, app, raise } = setUp();
   raise("before-quit-for-update");

@@ -75,6 +75,8 @@ export interface Quit {
   quitting(): boolean;
   /** The user has opened the app while it quits. A quit by the user after that takes this back. */
   startAgain(): void;
+  /** Quits, and starts the app again. */
+  restart(): void;
 }
 
 interface Deps {
@@ -100,7 +102,7 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   let isHeld = false;
   let hasEnded = false;
   let startsAgain = false;
-  /** True while this module itself continues a quit that it held up. */
+  /** True while this module itself quits, for a restart or to continue a quit that it held up. */
   let isContinuing = false;
   /** The user is leaving, or the installer starts the app. */
   let isLeftToOthers = false;
@@ -130,11 +132,13 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     await withTimeout(clock, ms, Promise.all(pending));
     pending.clear();
     // Deferred: the shell ignores a new quit until it has finished cancelling this one.
-    clock.after(0, () => {
-      isContinuing = true;
-      app.quit();
-      isContinuing = false;
-    });
+    clock.after(0, quitByItself);
+  }
+
+  function quitByItself(): void {
+    isContinuing = true;
+    app.quit();
+    isContinuing = false;
   }
 
   function begin(): void {
@@ -207,6 +211,10 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     quitting: () => _quitGuard.quitting(),
     startAgain() {
       startsAgain = _quitGuard.quitting();
+    },
+    restart() {
+      startsAgain = true;
+      quitByItself();
     },
   };
 }

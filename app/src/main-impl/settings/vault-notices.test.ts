@@ -22,7 +22,7 @@ function started({ notchMode = true, signedIn = false, offer = false, told = fal
     dataFolder: folder(),
     clock: createTestClock(),
     state: { notchMode },
-    shell: { app: { relaunch: restarts, quit() {} } },
+    restart: restarts,
     account: { auth: { status: () => ({ signedIn }) } },
     keptVault,
     send,

@@ -19,7 +19,15 @@ const NOT_BROUGHT = "Couldn’t bring your earlier data back. Try again in Setti
 
 type Deps = Pick<
   Core,
-  "account" | "cards" | "window" | "keptVault" | "state" | "dataFolder" | "clock" | "shell" | "send"
+  | "account"
+  | "cards"
+  | "window"
+  | "keptVault"
+  | "state"
+  | "dataFolder"
+  | "clock"
+  | "restart"
+  | "send"
 >;
 
 /**
@@ -68,7 +76,7 @@ function answered(core: Deps, id: string): void {
   const name = keptVault.offer;
   keptVault.offer = null;
   if (id === "vault-not-now") notNow(dataFolder, name, clock.now());
-  else if (chooseBack(dataFolder, name)) restartApp(core);
+  else if (chooseBack(dataFolder, name)) core.restart(); // the chosen vault is restored during the next start-up
   else {
     keptVault.offer = name;
     core.send("notice", { message: NOT_BROUGHT, kind: "warning" });
@@ -78,10 +86,4 @@ function answered(core: Deps, id: string): void {
 /** Selects the wording for this system. */
 export function keptPlatform(): KeptPlatform {
   return platform().id === "windows" ? "windows" : "mac";
-}
-
-/** The chosen vault is restored during the next start-up. */
-export function restartApp({ shell }: Pick<Core, "shell">): void {
-  shell.app.relaunch();
-  shell.app.quit();
 }

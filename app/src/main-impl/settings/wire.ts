@@ -30,7 +30,7 @@ import { createEvent } from "../core/events.ts";
 import type { Root } from "../root.ts";
 import { applyNativeSettingsPatch } from "./apply-patch.ts";
 import type { SavedData } from "./contract.ts";
-import { tellVaultKept, keptPlatform, restartApp } from "./vault-notices.ts";
+import { tellVaultKept, keptPlatform } from "./vault-notices.ts";
 
 export function wireSettings(root: Root): SavedData {
   const { shell, clock, dataFolder, state } = root;
@@ -123,7 +123,7 @@ function wireVault(
       const question = { message: title, detail: about, buttons, cancelId: 1 };
       return (await shell.dialog.showMessageBox(question)).response === 0;
     },
-    restart: () => restartApp(root),
+    restart: () => root.restart(),
     offer: () => kept.offer,
     cardSurface: () => root.state.notchMode,
     notNow: (name) => notNow(dataFolder, name, clock.now()),

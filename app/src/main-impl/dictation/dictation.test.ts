@@ -55,13 +55,15 @@ const selectionIn = (
 
 interface Controls {
   shown: (readonly [role: string, y: number])[];
-  isLate: boolean;
+  failure: Parameters<typeof noFrontmost>[0] | null;
+  /** The role of the focused element once the controls have been read. */
+  wakes: string | null;
   reads: number;
 }
 
 function frontmost(controls: Controls): AxFrontmostRead {
   controls.reads += 1;
-  if (controls.isLate) return noFrontmost({ error: "timeout" });
+  if (controls.failure) return noFrontmost(controls.failure);
   const element = { token: "", label: "Inbox", help: "", subrole: "", focused: false };
   const targets = controls.shown.map(([role, y]) => ({
     ...element,
@@ -98,7 +100,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const task: { pid: number | null } = { pid: null };
   const focused = { role: "AXTextArea", height: 400 };
   /** The roles and places of the controls that the window in front shows. */
-  const controls: Controls = { shown: [], isLate: false, reads: 0 };
+  const controls: Controls = { shown: [], failure: null, wakes: null, reads: 0 };
   const typing = {
     lineBreaks: true,
     keysHeldOnce: false,
@@ -200,7 +202,10 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         axReader: {
           readFront: async () => ({ ...front }),
           readSelection: async () => selectionIn(focused, front.app),
-          readFrontmost: async () => frontmost(controls),
+          async readFrontmost() {
+            focused.role = controls.wakes ?? focused.role;
+            return frontmost(controls);
+          },
         },
         frontReads: { read: async () => null },
         inputTapAlive: () => false,
@@ -891,6 +896,28 @@ test.each<{
   },
   { what: "a code editor's list of files", app: "code.exe", role: "AXRow", typed: false },
   {
+    what: "a chat whose messages have the focus",
+    app: "discord.exe",
+    role: "AXDocument",
+    shown: [["AXLink", 90]],
+    typed: true,
+  },
+  {
+    what: "a page of notes with boxes to tick",
+    app: "onenote.exe",
+    role: "AXGroup",
+    shown: [["AXCheckBox", 90]],
+    typed: true,
+  },
+  {
+    what: "a cell that is being edited",
+    app: "excel.exe",
+    role: "AXGroup",
+    shown: [["AXRow", 90]],
+    typed: true,
+  },
+  { what: "a cell in LibreOffice", app: "soffice.bin", role: "AXRow", typed: true },
+  {
     what: "an editor that draws its text, with a scroll bar",
     app: "scribe.exe",
     role: "AXGroup",
@@ -920,8 +947,16 @@ test.each([
     isKept: false,
   },
   { where: "a field whose caret stays", role: "AXTextField", shown: "Dear Ada,", isKept: false },
-])("words that don't show in $where are kept: $isKept", async ({ role, shown, isKept }) => {
+  {
+    where: "a code editor that hides its text",
+    app: "code.exe",
+    role: "AXDocument",
+    shown: "Dear Ada,",
+    isKept: false,
+  },
+])("words that don't show in $where are kept: $isKept", async ({ app, role, shown, isKept }) => {
   const it = desk(["ask pria today", 600], tidy);
+  it.front.app = app ?? "outlook.exe";
   it.focused.role = role;
   it.typing.isUnseen = true;
   await it.startDictation();
@@ -931,14 +966,31 @@ test.each([
   expect(it.offers.length).toBe(isKept ? 1 : 0);
 });
 
-test("a window whose controls can't be read in time keeps the words", async () => {
+test.each([
+  { name: "can't be read in time", failure: { error: "timeout" }, typed: false },
+  { name: "the system doesn't show", failure: { reason: "exit-1", error: "failed" }, typed: true },
+])("words for a window whose controls $name are typed: $typed", async ({ failure, typed }) => {
   const it = desk(["ask pria today", 600], tidy);
-  Object.assign(it.focused, { role: "AXWindow" });
-  it.controls.isLate = true;
+  it.front.app = "chart.exe";
+  it.focused.role = "AXWindow";
+  it.controls.failure = failure;
   it.field.isReadable = false;
   await it.startDictation();
   await it.speak();
-  expect([it.field.value, it.offers.length]).toEqual(["Dear Ada,", 1]);
+  expect(it.offers.length).toBe(typed ? 0 : 1);
+  expect(it.field.value).toBe(typed ? "Dear Ada,ask Priya today." : "Dear Ada,");
+});
+
+test("words are typed into a page that shows its fields only after it was read", async () => {
+  const it = desk(["ask pria today", 600], tidy);
+  it.front.app = "msedge.exe";
+  it.focused.role = "AXDocument";
+  it.controls.shown = [["AXTextField", 90]];
+  it.controls.wakes = "AXTextField";
+  it.field.isReadable = false;
+  await it.startDictation();
+  await it.speak();
+  expect([it.field.value, it.offers]).toEqual(["Dear Ada,ask Priya today.", []]);
 });
 
 test("kept words are typed into a window without a text field only after a second request", async () => {
@@ -950,7 +1002,8 @@ test("kept words are typed into a window without a text field only after a secon
   await it.clock.advance(0);
   it.task.pid = null;
   await it.clock.advance(3000);
-  Object.assign(it.focused, { role: "AXWindow" });
+  it.front.app = "chart.exe";
+  it.focused.role = "AXWindow";
   it.controls.shown = [["AXRow", 90]];
   it.field.isReadable = false;
   await it.typeKept();
@@ -976,6 +1029,7 @@ test.each([
     await it.clock.advance(0);
     Object.assign(it.field, at.field);
     it.controls.shown = [["AXRow", 90]];
+    it.front.app = "chart.exe";
     it.focused.role = "AXWindow";
     it.cards.canAsk = false;
     await it.typeKept();

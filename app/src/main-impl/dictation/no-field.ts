@@ -7,7 +7,12 @@
  *          So an element without text counts as none only if the controls inside it can be read.
  */
 import { CONTROL_ROLES, TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
-import { isCodeEditor, isTerminal } from "#main/agents/gates/step-effect/index.ts";
+import {
+  isChatApp,
+  isCodeEditor,
+  isEditor,
+  isTerminal,
+} from "#main/agents/gates/step-effect/index.ts";
 import { docApp, sheetApp } from "#main/moxel/routing/talk-intent/apps.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
@@ -38,6 +43,9 @@ const SHOWN_ROLES: ReadonlySet<string> = new Set([
 
 const PAGE_ROLES: ReadonlySet<string> = new Set(["AXDocument", "AXWebArea"]);
 
+/** Office suites whose one program shows texts and spreadsheets. */
+const OFFICE_RE = /libreoffice|^(?:soffice\.bin|wps\.exe|et\.exe)$/i;
+
 /** A window whose controls take longer to read has many. */
 const CONTROLS_READ_MS = 1500;
 
@@ -45,6 +53,9 @@ const CONTROLS_READ_MS = 1500;
 const UNREADABLE: ReadonlySet<string> = new Set(["no-text-pattern", "bad-reply"]);
 export const isUnreadable = (field: FieldContext): boolean =>
   !field.ok && UNREADABLE.has(field.reason);
+
+/** Most chat apps pass what is typed anywhere in their window to the message box. */
+const takesKeys = (app: string): boolean => isTerminal(app) || isCodeEditor(app) || isChatApp(app);
 
 /**
  * Call it only if the focused element `isUnreadable`: it takes further reads. `isInsisted`: the user wants the text typed
@@ -56,18 +67,21 @@ export async function hasNoField(
 ): Promise<boolean> {
   const { app, role, field } = await reader.readSelection();
   if (CONTROL_ROLES.has(role)) return true;
-  if (LIST_ROLES.has(role)) return !sheetApp(app);
-  const drawsText = isTerminal(app) || isCodeEditor(app) || docApp(app);
+  const hasCells = sheetApp(app) || OFFICE_RE.test(app);
+  if (LIST_ROLES.has(role)) return !hasCells;
+  const drawsText = hasCells || takesKeys(app) || isEditor(app) || docApp(app);
   if (isInsisted || drawsText || TEXT_ROLES.has(role)) return false;
   const front = await reader.readFrontmost({ timeoutMs: CONTROLS_READ_MS });
-  if (!front.available) return true;
+  if (!front.available) return front.reason === undefined; // a read that was refused shows nothing
   const within = field?.frame ?? front.windowBounds;
   const counts = (shown: string) =>
     SHOWN_ROLES.has(shown) || (shown === "AXButton" && PAGE_ROLES.has(role));
-  return front.targets.some(
+  const isShown = front.targets.some(
     ({ role: shown, bounds }) =>
       counts(shown) && (!within || !bounds || containsPoint(within, boxCenter(bounds))),
   );
+  // Chromium shows its fields only once it has been read, and until then the page has the focus.
+  return isShown && !TEXT_ROLES.has((await reader.readSelection()).role);
 }
 
 /**
@@ -76,5 +90,5 @@ export async function hasNoField(
  */
 export async function isOnlyRead(reader: Pick<AxReader, "readSelection">): Promise<boolean> {
   const { app, role } = await reader.readSelection();
-  return PAGE_ROLES.has(role) && !isTerminal(app);
+  return PAGE_ROLES.has(role) && !takesKeys(app);
 }

@@ -163,10 +163,9 @@ export function isCodeEditor(id: unknown): boolean {
   return CODE_EDITORS.has(bundle) || bundle.startsWith("com.jetbrains.");
 }
 
-function inEditor(where: KeyPlace): boolean {
-  const bundle = toText(where.bundle).toLowerCase();
-  return DOCUMENT_EDITORS.has(bundle) || isCodeEditor(bundle);
-}
+/** True for apps in which people write documents, notes or code. */
+export const isEditor = (id: unknown): boolean =>
+  DOCUMENT_EDITORS.has(toText(id).toLowerCase()) || isCodeEditor(id);
 
 const EDITOR_PANE_RE = /^(?:editor content|code editor|source editor|text editor|editor for )/u;
 /** An editor pane is also labelled with its file's name. A terminal may be labelled with its shell or script. */
@@ -183,7 +182,7 @@ export function newlineEditor(
   if (focused?.role !== "AXTextArea") return false;
   const label = fold(focused.label);
   if (EDITOR_PANE_RE.test(label)) return true;
-  return isCodeEditor(where.bundle) ? FILE_PANE_RE.test(label) : inEditor(where);
+  return isCodeEditor(where.bundle) ? FILE_PANE_RE.test(label) : isEditor(where.bundle);
 }
 
 /** The prompts of message boxes. */
@@ -210,7 +209,7 @@ export function returnEffect(
     /^(?:return|enter)$/u.test(parts.at(-1) ?? "") &&
     (mods.includes("cmd") || mods.includes("ctrl"))
   ) {
-    return mods.length === 1 || !inEditor(where) ? "out" : null;
+    return mods.length === 1 || !isEditor(where.bundle) ? "out" : null;
   }
   if (
     focused?.role === "AXSearchField" ||

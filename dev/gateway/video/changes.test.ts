@@ -54,3 +54,24 @@ test("a length that the pauses can't give is refused before it is paid for", () 
   const change = changeInWords(edit, words, { recording, removals: [], punchIns: [] });
   expect(change).toMatchObject({ blocked: [{ why }] });
 });
+
+test("the first or the last sentence that is still in the edit can be cut", () => {
+  const words = "Well. Boats float. Tea is warm. Bye."
+    .split(" ")
+    .map((w, at) => ({ w, start: at, end: at + 0.9 }));
+  const cut = {
+    id: "a",
+    from: 0,
+    to: 1,
+    kind: "cut" as const,
+    why: "",
+    words: [0, 0] as [number, number],
+  };
+  const edited = { recording: { ...recording, words }, removals: [cut], punchIns: [] };
+  const cutBy = (said: string) => {
+    const change = changeInWords(edit, said, edited);
+    return "edit" in change && change.edit.hand.cut.map(({ first, last }) => [first, last]);
+  };
+  expect(cutBy("Cut the first sentence")).toEqual([[1, 2]]);
+  expect(cutBy("take out the last sentence, please")).toEqual([[6, 6]]);
+});

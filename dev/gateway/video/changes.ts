@@ -45,7 +45,8 @@ interface Edited {
 const LEVELS = ["off", "light", "medium", "heavy"] as const;
 const cant = (ask: string, why: string): Change => ({ blocked: [{ ask, why }] });
 
-export function changeInWords(edit: EditState, words: string, { recording }: Edited): Change {
+export function changeInWords(edit: EditState, words: string, edited: Edited): Change {
+  const { recording } = edited;
   const text = words.toLowerCase();
   const next = structuredClone(edit);
   const captionLook = captionLookChange(words);
@@ -60,6 +61,16 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
   if (about?.[1]) {
     const sentence = sentenceAbout(recording, about[1]);
     if (!sentence) return cant(words, "I can't find that in the recording");
+    hand.cut.push({ ...sentence, why: "as you asked" });
+    return { edit: next, stages: ["draft", "captions", "export"] };
+  }
+  const end = /\b(?:cut|remove|drop|take|leave|lose|delete)\b.*\b(first|last) sentence\b/.exec(
+    text,
+  );
+  if (end) {
+    const sentences = sentencesLeft(edited);
+    const sentence = sentences.at(end[1] === "first" ? 0 : -1);
+    if (!sentence || sentences.length === 1) return cant(words, "it is all that is said");
     hand.cut.push({ ...sentence, why: "as you asked" });
     return { edit: next, stages: ["draft", "captions", "export"] };
   }
@@ -113,6 +124,15 @@ function secondsOf(recording: Recording, choices: Choices, hand: HandEdits): num
 const SMALL_WORDS = new Set(
   "the a an i we you it is was say said talk talks part bit that this".split(" "),
 );
+
+/** The sentences of which the edit still plays a word. */
+function sentencesLeft({ recording: { words }, removals }: Edited) {
+  const isCut = (at: number) =>
+    removals.some(({ words: cut }) => cut && cut[0] <= at && at <= cut[1]);
+  return sentencesOf(words).filter(({ first, last }) =>
+    words.slice(first, last + 1).some((_, at) => !isCut(first + at)),
+  );
+}
 
 function sentenceAbout({ words }: Recording, subject: string) {
   const wanted = subject

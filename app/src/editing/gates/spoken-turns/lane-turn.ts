@@ -62,6 +62,8 @@ const BOARD_RE =
  */
 const ELSEWHERE_RE =
   /^(?:(?!(?:about|at|for|from|in|of|on|that|when|where|who|with) )\S+ )+(?:(?:bullet|column|comma|paragraph|semicolon)s?(?= |$)|(?:cell|document|email|file|folder|message|sentence|slide|tab)s?$)/;
+/** Over an editing app, a sentence is one that somebody says in the recording. */
+const SENTENCE_RE = / sentence$/;
 
 // ---- Changes to a delivered edit
 
@@ -103,15 +105,19 @@ const EVERYDAY_RE = new RegExp(
 
 /**
  * An editing action with its object, or a new version. A question never is one. `remarks`: the edit is what the user
- * speaks of, so that any remark on it counts.
+ * speaks of, so that any remark on it counts. `inEditor`: the words are said over the edit's own app.
  */
-export function isChangeRequest(transcript: unknown, { remarks = false } = {}): boolean {
+export function isChangeRequest(
+  transcript: unknown,
+  { remarks = false, inEditor = false } = {},
+): boolean {
   const turn = normalizeTurn(transcript);
   if (!turn || turn.split(" ").length > MAX_WORDS || QUESTION_RE.test(turn)) return false;
   const body = turn.replace(OPENER_RE, "").trim();
   if (QUESTION_RE.test(body)) return false;
   if (NEW_EDIT_RE.test(body)) return true;
-  if (EVERYDAY_RE.test(body) || ELSEWHERE_RE.test(body)) return false;
+  const isSpeech = inEditor && SENTENCE_RE.test(body);
+  if (EVERYDAY_RE.test(body) || (!isSpeech && ELSEWHERE_RE.test(body))) return false;
   if (wishesForEdit(body, { remarks })) return true;
   const [, ...found] = CHANGE_RE.exec(body) ?? [];
   const about = (found.find(Boolean) ?? "").replace(SOFTENERS, " ").trim();
@@ -150,7 +156,8 @@ export function laneTurn(given: unknown): LaneTurn {
   if (is("interrupted") && RESUME_WORDS.has(words)) return { kind: "resume" };
   if (is("movie") && OPEN_MOVIE_WORDS.has(words)) return { kind: "open-movie" };
   if (shows) return { kind: "show" };
-  return { kind: is("delivered") && isChangeRequest(transcript) ? "revise" : "none" };
+  const isChange = is("delivered") && isChangeRequest(transcript, { inEditor: is("inEditor") });
+  return { kind: isChange ? "revise" : "none" };
 }
 
 function yesOrNo(value: unknown): "yes" | "no" | null {

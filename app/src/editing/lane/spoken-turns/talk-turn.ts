@@ -100,6 +100,7 @@ export async function turn(
     started: hasStarted(lane),
     interrupted: newestParked(lane) !== undefined,
     delivered: isChangeable,
+    inEditor: where.finalCutFront === true,
     movie: runs.some(hasMovie),
     board: runs.some(hasBoard),
     editor: editorTarget(lane) !== null,
@@ -306,7 +307,8 @@ export async function typedChange(
     await changeBoard(lane, text, "click");
     return { handled: true, kind: "board", ok: true, line: "" };
   }
-  if (!hasEdits(lane, text, where) || !isChangeRequest(text)) return { handled: false };
+  const isChange = isChangeRequest(text, { inEditor: where.finalCutFront === true });
+  if (!isChange || !hasEdits(lane, text, where)) return { handled: false };
   await endWaitingExports(lane);
   const delivered = recentEdits(lane, text, where);
   const target = targetOf(lane, text, where.front ?? null, delivered);

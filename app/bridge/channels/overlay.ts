@@ -62,7 +62,8 @@ export const overlayChannels = {
 export const overlayPushes = {
   "overlay:show": toOverlays<OverlayShow>(),
   "overlay:clear": toOverlays<{ keepAct?: boolean } | undefined>(),
-  "overlay:caption": toOverlays<{ text: string; spoken?: boolean }>(),
+  /** `ended` removes the line, if it still shows. */
+  "overlay:caption": toOverlays<{ text: string; spoken?: boolean; ended?: boolean }>(),
   "overlay:narrate-done": toOverlays<{ id: unknown }>(),
   "overlay:speech-start": toOverlays<{ gen: number }>(),
   "overlay:speech-end": toOverlays<{ gen: number }>(),

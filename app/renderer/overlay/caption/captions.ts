@@ -1,7 +1,7 @@
 /**
  * NAME     captions: shows the line that Moxel is saying
  * PURPOSE  A line that will not be heard still reaches the user.
- * SCOPE    setCaption, applyCaption, seedCaptionContext, shownCaption
+ * SCOPE    setCaption, applyCaption, removeCaption, seedCaptionContext, shownCaption
  * NOTES    A lesson's line is a subtitle along the bottom. Any other hangs above the thing it is about.
  */
 import { CAPTIONS_ON_SCREEN } from "#page/lib/common/captions.ts";
@@ -54,6 +54,14 @@ export function applyCaption(text: string, sceneId: number, force: boolean): voi
   if (force && shownCaption()?.textContent === text.trim()) return;
   seedCaptionContext(sceneId, null);
   setCaption(text, sceneId, force);
+}
+
+/** Leaves any other line. */
+export function removeCaption(text: string): void {
+  const shown = shownCaption();
+  if (shown?.textContent !== text.trim()) return;
+  giveAreaBack();
+  shown.remove();
 }
 
 /**

@@ -8,7 +8,7 @@ import { attempt } from "#page/lib/common/attempt.ts";
 import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
 import { asArrived } from "../board/index.ts";
 import { api } from "../bridge.ts";
-import { applyCaption, shownCaption } from "../caption/captions.ts";
+import { applyCaption, removeCaption, shownCaption } from "../caption/captions.ts";
 import { cursorPivot } from "../cursor/node.ts";
 import { mountTeachCursor } from "../cursor/teach-cursor.ts";
 import { isLiveScene, page, pieces } from "../page-state.ts";
@@ -50,7 +50,10 @@ export function startScenes(): void {
     clearScene();
     attempt(() => pieces.boardClose?.("clear"));
   });
-  ov?.on("overlay:caption", ({ text, spoken }) => showCaption(text, spoken === false));
+  ov?.on("overlay:caption", ({ text, spoken, ended }) => {
+    if (ended) removeCaption(text);
+    else showCaption(text, spoken === false);
+  });
   ov?.on("overlay:speech-start", () => speaks(true));
   ov?.on("overlay:speech-end", () => speaks(false));
 }

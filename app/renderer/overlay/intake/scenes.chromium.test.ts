@@ -600,6 +600,14 @@ describe("captions", () => {
     expect(caption()?.style.bottom).toBe("");
   });
 
+  test("a line can be removed before its time, but not the one after it", () => {
+    main.push("overlay:caption", { text: "Click again.", spoken: false });
+    main.push("overlay:caption", { text: "Another.", ended: true });
+    expect(caption()?.textContent).toBe("Click again.");
+    main.push("overlay:caption", { text: "Click again.", ended: true });
+    expect(caption()).toBeNull();
+  });
+
   test.each([
     { name: "above its mark", y: 600, side: -1 },
     { name: "below a mark at the top of the screen", y: 20, side: 1 },

@@ -61,7 +61,13 @@ export function createCards(
     present: (win, message, sent) => overlays.sendOverlayEvent(win, "overlay:say", message, sent),
     rawSend: (win, message) => overlays.tellOverlay(win, "overlay:say", overlaySafe(message)),
     takeDown: (win, what) => void overlays.tellOverlay(win, "overlay:say-clear", what),
-    hint: (text) => parts.withoutCard?.caption(text),
+    hint(text) {
+      parts.withoutCard?.caption(text);
+      return () => {
+        const win = overlays.ensureMoxelOverlay();
+        if (win) overlays.tellOverlay(win, "overlay:caption", { text, ended: true });
+      };
+    },
     held: () => presenter.overlayHeld() || state.firstRunPending,
     covered: () => selecting() || parts.trayMenuOpen(),
     onHot: () => hold.cardHoldArm(),

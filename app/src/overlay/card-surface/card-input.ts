@@ -73,7 +73,7 @@ export class CardInput<W extends CardWindow> {
     });
     if (verdict.ok) this.#press(item, button.id, "tap");
     else this.#deps.log(`tap refused: ${verdict.why}`);
-    if (verdict.why === "not-entered") this.#deps.hint(COME_BACK);
+    if (verdict.why === "not-entered" && !isWork(item)) item.endHint = this.#deps.hint(COME_BACK);
     return true;
   }
 

@@ -216,7 +216,7 @@ export class CardSlot<W extends CardWindow> {
 
     const previous = this.#card;
     if (previous) {
-      stopTimers(previous);
+      retire(previous);
       if (previous.win !== win) deps.takeDown(previous.win, { slot: "card" });
     }
     this.#card = item;
@@ -279,7 +279,7 @@ export class CardSlot<W extends CardWindow> {
 
   /** Takes the card down without notifying its owner. */
   #drop(item: CardItem<W>): void {
-    stopTimers(item);
+    retire(item);
     if (this.#card !== item) return;
     this.#card = null;
     this.#deps.takeDown(item.win, { slot: "card" });
@@ -398,6 +398,7 @@ function createItem<W>(
     cancelExpiry: null,
     cancelPaintTimeout: null,
     loadBy: null,
+    endHint: null,
   };
 }
 
@@ -414,10 +415,12 @@ function cancelPaintTimeout(item: CardItem<unknown>): void {
   item.cancelPaintTimeout = null;
 }
 
-function stopTimers(item: CardItem<unknown>): void {
+function retire(item: CardItem<unknown>): void {
   item.cancelExpiry?.();
   item.cancelExpiry = null;
   cancelPaintTimeout(item);
+  item.endHint?.();
+  item.endHint = null;
 }
 
 function isOffScreen(outcome: Outcome): boolean {

@@ -53,7 +53,10 @@ function setUp() {
     },
     rawSend: (win, message) => !!win.up.set(placeOf(message), message),
     takeDown: (win, what) => void win.up.delete(placeOf(what)),
-    hint: (text) => void hints.push(text),
+    hint(text) {
+      hints.push(text);
+      return () => void hints.splice(hints.indexOf(text), 1);
+    },
     held: () => !world.page.visible,
     covered: () => false,
     onHot: () => {},
@@ -177,7 +180,7 @@ test("a card that appears under the user's own click is entered by moving on it,
     await clock.advance(2_000);
     surface.tap(FIRST);
     expect(answered()).toBe(false);
-    expect(hints.splice(0)).toEqual([expect.stringMatching(/^Move the mouse off the card/)]);
+    expect(hints).toEqual([expect.stringMatching(/^Move the mouse off the card/)]);
     surface.pointer(way);
     surface.pointer(FIRST);
     surface.tap(FIRST);

@@ -73,8 +73,8 @@ export interface CardSurfaceDeps<W> {
   /** Sends to the page without showing its window. */
   rawSend: (win: W, message: SayMessage) => boolean;
   takeDown: (win: W, what: SayClear) => void;
-  /** Shows a line at the bottom of the screen for a moment. */
-  hint: (text: string) => void;
+  /** Shows a line at the bottom of the screen for a moment. Returns a function that removes it sooner. */
+  hint: (text: string) => () => void;
   /** True while the overlays are hidden or setup is in front. */
   held: () => boolean;
   /** True while another of our windows covers the card. */

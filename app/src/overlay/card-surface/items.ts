@@ -37,6 +37,8 @@ export interface CardItem<W> extends ItemBase<W> {
   cancelPaintTimeout: (() => void) | null;
   /** Set if the page was still loading: the deadline for both the load and the paint. */
   loadBy: number | null;
+  /** Removes the line that told how to answer the card. */
+  endHint: (() => void) | null;
 }
 
 export interface WorkItem<W> extends ItemBase<W> {

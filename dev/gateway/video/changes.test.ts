@@ -48,6 +48,11 @@ test.each([
   expect("edit" in change ? change.edit.captionLook : undefined).toBe(captionLook);
 });
 
+test("music that the edit doesn't have can't be louder", () => {
+  const change = changeInWords(edit, "louder music", { recording, removals: [], punchIns: [] });
+  expect(change).toMatchObject({ blocked: [{ why: "there is no music in it" }] });
+});
+
 test("a length that the pauses can't give is refused before it is paid for", () => {
   const words = "make it shorter, about a minute";
   const why = "it still lasts 1:12 at its tightest; name a part to cut";

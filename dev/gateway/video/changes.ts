@@ -6,7 +6,7 @@ import { clockText } from "#main/editing/cards/text.ts";
 import { captionLookChange } from "#main/jobs/video-options/index.ts";
 import { storyParamsFromWords } from "#main/jobs/video-options/story-params.ts";
 import { isRecord } from "#main/shared/values.ts";
-import type { Blocked } from "#main/shared/video-wire.ts";
+import type { Blocked, EditParams } from "#main/shared/video-wire.ts";
 import {
   type Choices,
   type HandEdits,
@@ -40,10 +40,15 @@ interface Edited {
   recording: Recording;
   removals: readonly Removal[];
   punchIns: readonly PunchIn[];
+  params?: Pick<EditParams, "music">;
 }
 
 const LEVELS = ["off", "light", "medium", "heavy"] as const;
 const cant = (ask: string, why: string): Change => ({ blocked: [{ ask, why }] });
+
+/** "Louder music", "turn the music down" */
+const MUSIC_LEVEL_RE =
+  /\b(?:louder|quieter|softer|lower|raise|turn (?:up|down))\b.*\bmusic\b|\bmusic\b.*\b(?:louder|quieter|softer|loud|quiet|up|down)\b/;
 
 export function changeInWords(edit: EditState, words: string, edited: Edited): Change {
   const { recording } = edited;
@@ -53,6 +58,8 @@ export function changeInWords(edit: EditState, words: string, edited: Edited): C
   if (captionLook) {
     return { edit: { ...next, captions: true, captionLook }, stages: ["captions", "export"] };
   }
+  if (!edited.params?.music && MUSIC_LEVEL_RE.test(text))
+    return cant(words, "there is no music in it");
   const { choices, hand } = next;
   const about =
     /\b(?:cut|remove|drop|take out|leave out|lose)\b.*?\b(?:about|where|with|mention\w*)\b (.+)/.exec(

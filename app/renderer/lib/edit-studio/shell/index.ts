@@ -33,7 +33,8 @@ function start(mount: Element, studio: Studio): StudioPage {
   mount.replaceChildren(root, line, live);
   readThread(state);
   const motion = matchMedia("(prefers-reduced-motion: reduce)");
-  const seen = new Set<string>();
+  /** The look that each strip showed as chosen. */
+  const chosenKeys = new Map<string, string>();
   let lineTimer = 0;
   let said = "";
 
@@ -117,8 +118,12 @@ function start(mount: Element, studio: Studio): StudioPage {
         region.scrollTop = place.hidden - hiddenAbove(region);
       else if (name === "chat") region.scrollTop = 0;
       else if (place) region.scrollTo(place.scrollLeft, place.scrollTop);
-      else if (!seen.has(name)) showChosen(region);
-      seen.add(name);
+      const chosen = chosenIn(region)?.dataset["key"];
+      // Also after a change in words has chosen another look.
+      if (chosen && chosenKeys.get(name) !== chosen) {
+        showChosen(region);
+        chosenKeys.set(name, chosen);
+      }
     }
     announce();
     if (key) focusKey(key, false, true);
@@ -158,13 +163,16 @@ function start(mount: Element, studio: Studio): StudioPage {
     return model ? drawEditor(page, player, model) : closedScreen(page);
   }
 
-  /** A strip of looks begins at the chosen one. */
+  const chosenIn = (region: HTMLElement) =>
+    region.role === "radiogroup" ? region.querySelector<HTMLElement>("[aria-checked=true]") : null;
+
+  /** Scrolls a strip of looks to the chosen one. */
   function showChosen(strip: HTMLElement): void {
-    const chosen = strip.querySelector("[aria-checked=true]")?.getBoundingClientRect();
+    const chosen = chosenIn(strip)?.getBoundingClientRect();
     const box = strip.getBoundingClientRect();
-    if (strip.role !== "radiogroup" || !chosen) return;
+    if (!chosen) return;
     if (chosen.left < box.left || chosen.right > box.right)
-      strip.scrollLeft = chosen.left - box.left - 4;
+      strip.scrollLeft += chosen.left - box.left - 4;
   }
 
   /** Shows a line over the picture for a moment. */

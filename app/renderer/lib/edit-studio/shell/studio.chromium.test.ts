@@ -184,6 +184,18 @@ test("a plan's rows change their fields by mouse and by keys", async () => {
     .toBe(focusedKey());
 });
 
+test("the strip of caption looks follows a look that was chosen in words", async () => {
+  byKey("part.captions").click();
+  state = { ...PLAN, spec: { ...SPEC, captions: { look: "classic-yellow" } } };
+  changed();
+  const chosen = () => document.querySelector(".ws-tile[aria-checked=true]");
+  await expect.poll(() => chosen()?.textContent).toContain("yellow");
+  const strip = chosen()?.closest(".ws-gallery")?.getBoundingClientRect();
+  const tile = chosen()?.getBoundingClientRect();
+  expect(tile?.left).toBeGreaterThanOrEqual(strip?.left ?? NaN);
+  expect(tile?.right).toBeLessThanOrEqual(strip?.right ?? NaN);
+});
+
 test("the switch that takes a hold away stays under the pointer", async () => {
   byKey("part.music").click();
   const held = () => document.querySelector(".ws-held")?.textContent;

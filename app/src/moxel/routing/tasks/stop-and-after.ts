@@ -148,7 +148,7 @@ export function createStops(deps: Deps): Stops {
       const at = clock.now();
       note = { task: withdrawn, app: "", at, unbegun: true, ...(progress && { progress }) };
     }
-    const isSaidAgain = ending.length > 0 && !isStopRequest(words);
+    const isSaidAgain = stopped !== null && saysChange(words, "");
     return withdrawn !== null || isRewrite || vetoed.length > 0 || isSaidAgain;
   }
 

@@ -486,6 +486,18 @@ describe("stops", () => {
     },
   );
 
+  test.each([
+    { words: "Wait, what day is it?", title: TASK },
+    { words: "How do I cancel my subscription?", title: TASK },
+    { words: "No, make it shorter", title: "" }, // a rewrite
+  ])("“$words” is answered while a stopped run is still ending", async ({ words, title }) => {
+    const it = setUp();
+    it.sessions.startSession([], [], () => new Promise(() => {}), { title });
+    await it.hear("stop");
+    await it.hear(words);
+    expect(it.did.at(-1)).toMatch(/^answer/);
+  });
+
   test.each(["No, don't send it to Sam", "Wait, it's Friday", "Actually put it on hold"])(
     "“%s” only stops",
     async (words) => {

@@ -108,9 +108,9 @@ export const ONLY_WRONG_RE = /^(?:(?:that's|it's) )?(?:the )?wrong(?: \S+)?$/;
 export const USE_LEAD_RE = /^(?:use|try|pick(?! up\b)|choose|go with|do it (?:in|with|on|for))\b/;
 export const NOT_INSTEAD_RE = /^not \S.{0,80}? (?:but|instead|rather)\b/;
 export const MEANT_LEAD_RE = /^i (?:meant|mean|said|wanted) (?!to |it|thanks)/;
-/** "Thursday, not Friday". After these words, "not" only denies: "if you're not careful". */
+/** "Thursday, not Friday", "say I'm not coming". Otherwise, after these words, "not" only denies: "if you're not careful". */
 export const X_NOT_Y_RE =
-  /\S(?<!\b(?:do|does|did|is|are|am|was|were|can|will|might|have|has|had|need|if|why|or|certainly|probably|(?:it|that|he|she|there)'s)|'(?:re|m|ve|ll|d)) not \S/;
+  /^(?:say|write|mention|tell (?:him|her|them)) (?:i|we|he|she|it|they|there)\b.* not \S|\S(?<!\b(?:do|does|did|is|are|am|was|were|can|will|might|have|has|had|need|if|why|or|certainly|probably|(?:it|that|he|she|there)'s)|'(?:re|m|ve|ll|d)) not \S/;
 /** A statement, which tells the user's news and not a change: "I already did it", "the meeting was cancelled". */
 export const REMARK_VERB_RE = new RegExp(
   "^(?:" +

@@ -137,4 +137,6 @@ export type ShowCard = (card: {
   once?: boolean;
   /** It tells what became of a question, and goes when the next one is asked. */
   reply?: boolean;
+  /** It has answers, and waits until what became of a question has been read. */
+  afterReply?: boolean;
 }) => boolean;

@@ -273,7 +273,7 @@ export class CardSlot<W extends CardWindow> {
     if (!mustRead && !next.decision && (!next.reply || item.reply)) return;
     const readMs = mustRead ? (durationMs || NOTICE_MS) * READ_PART : SEEN_MS;
     const seenMs = item.seenMs + (seenAt === null ? 0 : this.#now() - seenAt);
-    if (seenMs >= readMs) return;
+    if (!requeue.stays && seenMs >= readMs) return;
     this.#queue.add({ card: requeue, wait: durationMs, deadline: null, seenMs }, true);
   }
 

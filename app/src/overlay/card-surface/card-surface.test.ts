@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import type { SayCard, SayClear, SayMessage } from "#bridge/types/say.ts";
 import type { CardEvent } from "#main/notch/notch-helper/card-owner.ts";
 import { createCardDesk } from "#main/notch/notch-helper/card-owner.ts";
+import { createCopyOffers } from "#main/moxel/routing/turn/copy-offer.ts";
+import type { TypePayload } from "#main/agents/cua/plans/payload-checks.ts";
 import type { Point } from "#main/shell/contract.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { Presented } from "../present-window.ts";
@@ -310,6 +312,24 @@ test("an answer that waits is dropped when the next question is asked, and a not
   await pressAfter(500, SECOND);
   await clock.advance(0);
   expect(text()).toBe("Saved.");
+});
+
+test("the offer to copy a rewrite gives way to the next answer, and comes back after it", async () => {
+  const { desk, text, layOut, clock } = setUp();
+  const copies = createCopyOffers({
+    card: (wish) => desk.card(wish),
+    writeClipboard: async () => {},
+    notice() {},
+  });
+  const rewrite = { text: "It is late." } as TypePayload;
+  copies.begin(rewrite);
+  copies.offer(rewrite, "untyped");
+  layOut();
+  await clock.advance(60_000);
+  desk.card({ text: "June.", reply: true, mustRead: true, timeoutMs: 20_000 });
+  expect(text()).toBe("June.");
+  await clock.advance(20_000);
+  expect(text()).toMatch(/^I couldn’t type/);
 });
 
 test("an offer that follows an answer is shown for its full time once the answer has gone", async () => {

@@ -50,6 +50,7 @@ export function createCopyOffers({ card, writeClipboard, notice }: Deps): CopyOf
       text,
       actions: [COPY_REWRITE],
       stays: true,
+      afterReply: true,
     });
 
   function write(told: string): void {

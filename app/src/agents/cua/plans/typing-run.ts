@@ -42,8 +42,8 @@ export interface TypingRuns {
 /** Shorter than the time that a delivery gives a part. */
 export const AWAY_WAIT_MS = 20_000;
 const LOOK_AGAIN_MS = 400;
-/** How often a run that waits tells its delivery that it is still there. */
-const STILL_HERE_MS = 10_000;
+/** How often a run that waits tells its delivery that it is still there. It may then have to wait for the user as well. */
+const STILL_HERE_MS = 2000;
 /** How long a slow app may take to show the new text. */
 const SHOWN_WAIT_MS = 3000;
 
@@ -54,7 +54,7 @@ interface Deps {
   readSelection: (pid?: number) => Promise<SelectionNow>;
   /** Reads the focused field. */
   readField: () => Promise<FieldContext>;
-  replaceSelection: (text: string, selected: string) => Promise<{ ok: boolean }>;
+  replaceSelection: (text: string, selected: string) => Promise<{ ok: boolean; reason?: string }>;
   /** Dictated words are typed first, and the words that are being said may be "stop". */
   holdWait: TalkHold["wait"];
   /** Whether acting is still switched on. */
@@ -86,9 +86,11 @@ export function createTypingRuns(deps: Deps): TypingRuns {
       // After the first part there is only a caret. Anything selected now is the user's own doing.
       if (!now || (typed ? now.text : sameSelection(payload, now)))
         return fail("selection-changed");
-      if (!(await deps.replaceSelection(part, now.text)).ok) {
-        // A stop, or a key that the user holds, can end the typing in the middle of a part.
-        if (!typed && (await hasChanged(payload))) typed = part;
+      const { ok, reason } = await deps.replaceSelection(part, now.text);
+      if (!ok) {
+        // A stop, or a key that the user holds, can end the typing in the middle of a part. The check of the line breaks
+        // comes before it, and can leave the caret beside the unchanged text.
+        if (!typed && reason !== "line-break" && (await hasChanged(payload))) typed = part;
         return fail("not-typeable");
       }
       if (!typed && (await isUntouched(payload, signal))) return fail("not-typeable");

@@ -8,7 +8,7 @@ import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { typePayload } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import type { AxSelection } from "#main/screen/ax/reader/types.ts";
-import { type Deferred, deferred } from "#main/shared/async.ts";
+import { type Deferred, deferred, sleep } from "#main/shared/async.ts";
 import { TASK_LINES } from "../tasks/lines.ts";
 import { createCopyOffers } from "./copy-offer.ts";
 import { createRewriteDeliveries, TAKE_WAIT_MS } from "./rewrite-delivery.ts";
@@ -47,6 +47,8 @@ function setUp(reply: string | null = object(SHORT)) {
     caret: null as number | null,
     /** How long after an insertion the app shows it; never if the text went elsewhere. */
     shownAfterMs: 0,
+    /** How long a part takes to type. */
+    typingMs: 0,
     afterInsert() {},
     duringChecks() {},
     overWork: false,
@@ -55,8 +57,8 @@ function setUp(reply: string | null = object(SHORT)) {
     isActingOff: false,
     showsCards: true,
     dictation: null as Deferred<void> | null,
-    /** The inserter is cut off after some of its text. */
-    isCutOff: false,
+    /** Why the inserter reports a failure: it was cut off after some of its text, or refused to type. */
+    failure: null as "cancelled" | "line-break" | null,
   };
   const rig = createRoutingRig({
     clock,
@@ -93,12 +95,13 @@ function setUp(reply: string | null = object(SHORT)) {
     isAllowed: () => true,
     driveTape: (steps, meta) => deliveries.onTape(meta, steps),
     async replaceSelection(text) {
-      typed.push(text);
+      if (hooks.typingMs) await sleep(clock, hooks.typingMs);
+      if (hooks.failure !== "line-break") typed.push(text);
       const show = () => void (selection.text = "");
       if (hooks.shownAfterMs) clock.after(hooks.shownAfterMs, show);
       else show();
       hooks.afterInsert();
-      return { ok: !hooks.isCutOff };
+      return hooks.failure ? { ok: false, reason: hooks.failure } : { ok: true };
     },
   });
   const rewrite = createRewrite({
@@ -314,6 +317,24 @@ test("a rewrite waits until dictated words are typed, however long that takes", 
   expect([it.typed, it.did.at(-1)]).toEqual([[SHORT], NOT_TYPED]);
 });
 
+test("a wait for dictated words and then for the user is not taken for a rewrite that was lost", async () => {
+  const it = setUp(object(LONG));
+  await it.hear(ASKED);
+  it.hooks.afterInsert = () => {
+    it.hooks.dictation ??= deferred();
+    it.selection.pid = 71;
+  };
+  await it.request(ASKED);
+  await it.clock.advance(9900);
+  it.hooks.dictation?.resolve();
+  await it.clock.advance(AWAY_WAIT_MS - 500);
+  it.hooks.afterInsert = () => {};
+  it.hooks.typingMs = 2000;
+  it.selection.pid = 70;
+  await it.clock.advance(10_000);
+  expect([it.typed.length, it.cards]).toEqual([3, []]);
+});
+
 test.each([
   { when: "before it is typed", card: UNTYPED, reply: SHORT },
   { when: "after a newer turn", card: UNTYPED, reply: SHORT },
@@ -321,7 +342,7 @@ test.each([
   { when: "within its first part", card: PART_TYPED, reply: SHORT },
 ])("a rewrite that ends $when is offered for copying, once", async ({ when, card, reply }) => {
   const it = setUp(object(reply));
-  it.hooks.isCutOff = when === "within its first part";
+  if (when === "within its first part") it.hooks.failure = "cancelled";
   it.hooks.afterInsert = () => void it.sessions.vetoAll();
   await it.hear(ASKED);
   if (card === UNTYPED) it.selection.text = "Dear Ada";
@@ -329,6 +350,14 @@ test.each([
   await it.request(ASKED);
   it.copies.copy();
   expect([it.cards, it.copied]).toEqual([[card], [reply]]);
+});
+
+test("a refusal that only moved the caret is not told as a part that was typed", async () => {
+  const it = setUp();
+  it.hooks.failure = "line-break";
+  await it.hear(ASKED);
+  await it.request(ASKED);
+  expect([it.typed, it.cards, it.did.at(-1)]).toEqual([[], [UNTYPED], NOT_TYPED]);
 });
 
 test("a rewrite goes to the clipboard when no card can offer it, and never to the next user", async () => {

@@ -1228,6 +1228,21 @@ test("words whose card a lock screen took away are offered again, once", async (
   ]);
 });
 
+test("an offer that came back and was then closed stays closed", async () => {
+  const it = desk(["ask pria today"], tidy);
+  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  it.offerLost();
+  it.cards.isUp = false;
+  await it.clock.advance(610_000);
+  expect(it.offers.length).toBe(2);
+  it.offerDismissed();
+  it.userBack();
+  expect(it.offers.length).toBe(2);
+});
+
 test("says so when kept speech turns out to hold no words", async () => {
   const it = desk(["ask pria today"], tidy);
   await it.startDictation();

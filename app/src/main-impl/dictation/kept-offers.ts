@@ -44,6 +44,8 @@ export interface KeptOffers {
   remind: () => void;
   /** The card went without an answer. */
   lost: () => void;
+  /** The user closed the card, which may have been lost before and shown again. */
+  dismissed: () => void;
   /** Offers what was kept while the user was away, or whose card was lost, if no card does. */
   userBack: () => void;
 }
@@ -114,6 +116,7 @@ export function createKeptOffers(deps: Deps): KeptOffers {
       isReminderDue = false;
     },
     lost: () => void (isOfferDue = isOfferLost = true),
+    dismissed: () => void (isOfferDue = isOfferLost = false),
     userBack() {
       const words = isOfferLost ? KEPT_BEFORE : INTERRUPTED;
       if (isOfferDue && hasKept() && !isKeptOffered()) void offerInterrupted(words);

@@ -546,7 +546,10 @@ export function createDictation(
     },
     typeKept,
     offerLost: offers.lost,
-    offerDismissed: () => kept.dismiss(),
+    offerDismissed() {
+      kept.dismiss();
+      offers.dismissed();
+    },
     userBack: offers.userBack,
   };
 }

@@ -82,7 +82,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const spoken = speak(script);
   const told: string[] = [];
   const offers: string[] = [];
-  const cards = { canAsk: true, isUp: false, isAway: false };
+  const cards = { canAsk: true, isUp: false, isAway: false, isFree: true };
   const lane: { session: string | null } = { session: "s" };
   const grant: { missing: string | null } = { missing: null };
   const kept = openLearner(folder("learner.json"));
@@ -143,6 +143,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       dictationSttRefused: (error) => void told.push(errorMessage(error)),
       offerKept: (text) => cards.canAsk && offers.push(text) > 0,
       isKeptOffered: () => cards.isUp,
+      isCardFree: () => cards.isFree,
       withdrawKept: () => void (cards.isUp = false),
       isUserAway: () => cards.isAway,
       taskWorksIn: (pid) => task.pid !== null && (pid === null || pid === task.pid),
@@ -1241,6 +1242,25 @@ test("an offer that came back and was then closed stays closed", async () => {
   it.offerDismissed();
   it.userBack();
   expect(it.offers.length).toBe(2);
+});
+
+test("words whose card gave way are offered again once no other card and no task is in the way", async () => {
+  const it = desk(["ask pria today"], tidy);
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation({ interrupted: true });
+  await it.clock.advance(0);
+  it.cards.isFree = false; // a question took its place
+  it.task.pid = 7;
+  it.offerLost();
+  await it.clock.advance(60_000);
+  it.cards.isFree = true;
+  it.userBack();
+  await it.clock.advance(60_000);
+  expect(it.offers.length).toBe(1);
+  it.task.pid = null;
+  await it.clock.advance(60_000);
+  expect(it.offers.slice(1)).toEqual(["I still have the words you dictated earlier."]);
 });
 
 test("says so when kept speech turns out to hold no words", async () => {

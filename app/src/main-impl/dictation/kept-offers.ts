@@ -12,6 +12,8 @@ interface Deps {
   offerKept: (message: string) => boolean;
   /** That card is on the screen. */
   isKeptOffered: () => boolean;
+  /** No card is on the screen, and none waits. */
+  isCardFree: () => boolean;
   /** The screen is locked, or another user has it. */
   isUserAway: () => boolean;
   /** A task of Moxel's is under way. Words that it had no room for are offered at its end. */
@@ -42,7 +44,7 @@ export interface KeptOffers {
   again: () => void;
   /** The gateway responds again. The first card may be gone. */
   remind: () => void;
-  /** The card went without an answer. */
+  /** Another card or a lock screen took the card away. It returns once no card and no task is in the way. */
   lost: () => void;
   /** The user closed the card, which may have been lost before and shown again. */
   dismissed: () => void;
@@ -70,8 +72,20 @@ export function createKeptOffers(deps: Deps): KeptOffers {
 
   function offerKept(message: string): boolean {
     const isOffered = deps.offerKept(message);
-    if (isOffered) latestOffer = null; // one card offers all that is kept
-    return isOffered;
+    if (!isOffered) return false;
+    latestOffer = null; // one card offers all that is kept
+    if (isOfferLost) isOfferDue = isOfferLost = false;
+    return true;
+  }
+
+  async function offerLost(): Promise<void> {
+    const signal = deps.signal();
+    while (isOfferLost) {
+      await sleep(clock, OFFER_RETRY_MS);
+      if (signal.aborted || !hasKept()) isOfferLost = false;
+      const isFree = !isUserAway() && !deps.isTaskLive() && deps.isCardFree();
+      if (isOfferLost && isFree) offerKept(KEPT_BEFORE);
+    }
   }
 
   /**
@@ -115,9 +129,13 @@ export function createKeptOffers(deps: Deps): KeptOffers {
       if (isReminderDue && hasKept()) offerKept(KEPT_BEFORE);
       isReminderDue = false;
     },
-    lost: () => void (isOfferDue = isOfferLost = true),
     dismissed: () => void (isOfferDue = isOfferLost = false),
+    lost() {
+      isOfferDue = isOfferLost = true;
+      void offerLost();
+    },
     userBack() {
+      if (isOfferLost && deps.isTaskLive()) return; // offered at its end
       const words = isOfferLost ? KEPT_BEFORE : INTERRUPTED;
       if (isOfferDue && hasKept() && !isKeptOffered()) void offerInterrupted(words);
       isOfferDue = isOfferLost = false;

@@ -122,6 +122,8 @@ interface Deps {
   offerKept: (message: string) => boolean;
   /** That card is on the screen. */
   isKeptOffered: () => boolean;
+  /** No card is on the screen, and none waits. */
+  isCardFree: () => boolean;
   /** Takes that card down. */
   withdrawKept: () => void;
   /** The screen is locked, or another user has it. `userBack` is called afterwards. */
@@ -218,6 +220,7 @@ export function createDictation(
     clock,
     offerKept,
     isKeptOffered,
+    isCardFree: deps.isCardFree,
     isUserAway,
     isTaskLive: () => deps.taskWorksIn(null),
     hasKept: () => kept.has(services.lanes()),

@@ -86,6 +86,10 @@ export function wire(
       offerKept: telling.offerKept,
       isUserAway: () => absences.size > 0,
       isKeptOffered: telling.isKeptOffered,
+      isCardFree() {
+        const { card, queued } = core.cards.state();
+        return card === null && queued === 0;
+      },
       withdrawKept: () => void core.cards.cardClear(),
       taskWorksIn: parts.taskWorksIn,
     },
@@ -94,12 +98,9 @@ export function wire(
   );
   core.cards.onCardAnswer([TYPE_KEPT_SPEECH.id], () => void dictation.typeKept());
   core.cards.onCardLost((ids) => ids.includes(TYPE_KEPT_SPEECH.id) && dictation.offerLost());
-  core.cards.onCardDismissed((ids) => {
-    if (ids.includes(TYPE_KEPT_SPEECH.id)) dictation.offerDismissed();
-    // The notice or answer that has gone may have taken the place of the offer.
-    const isRoom = ids.length === 0 && core.cards.state().queued === 0 && absences.size === 0;
-    if (isRoom) dictation.userBack();
-  });
+  core.cards.onCardDismissed(
+    (ids) => ids.includes(TYPE_KEPT_SPEECH.id) && dictation.offerDismissed(),
+  );
   core.status.contribute({ dictating: dictation.dictating });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
   const chord = createDictationChord(core, dictation, { ...input, tts });

@@ -130,8 +130,14 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
   await hands.see("Listening");
   await person.look(picture("conversation-listening"));
 
+  const { cards } = app().core;
+  cards.card({ text: "It is in June.", reply: true, mustRead: true });
+  cards.card({ text: "The file is saved.", stays: true });
+  expect(cards.state().queued).toBe(1);
   await say("Hello Moxel.");
   await playerReports("ended 1");
+  expect(cards.state().queued).toBe(0);
+  cards.cardClear();
   expect(await inPage("room.text")).toBe("Hello. What are we looking at?");
 
   await say("Why is the sky blue?");

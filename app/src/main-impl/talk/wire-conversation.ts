@@ -96,7 +96,10 @@ export function wire(core: Core, features: Features): Conversation {
       const session = new ConversationSession({ ...common, ...route });
       const provider = route.managed ? "managed" : "cartesia";
       attachSonicTiming(session, { timing, provider, lane: "conversation", log: logDebugLine });
-      session.on("reply:start", () => send("moxel:tts:wake"));
+      session.on("reply:start", () => {
+        core.cards.clearReply({ mayAnswer: true }); // or an earlier answer would come back
+        send("moxel:tts:wake");
+      });
       return session;
     },
     notice: (text, icon, how) => noticeVoice(text, icon, core, how),

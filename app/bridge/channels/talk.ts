@@ -3,7 +3,6 @@
  * PURPOSE  Carries a turn's text and audio between the main window and the main process.
  * SCOPE    merged into `#bridge/channels.ts`
  */
-import type { AppsAt } from "../types/overlay.ts";
 import type {
   SpeakResult,
   TalkStatus,
@@ -41,8 +40,6 @@ export const talkChannels = {
   "moxel:team-welcome": request("moxel.teamWelcome"),
 
   "moxel:refresh-target": request<[target: unknown]>("ov.moxelRefreshTarget", "app"),
-  /** Null if the windows cannot be listed. */
-  "moxel:apps-at": request<[points: unknown], AppsAt | null>("ov.moxelAppsAt", "app"),
   "moxel:learned-skills": request("ov.moxelLearnedSkills"),
   "moxel:pacing-context": request<[{ goal?: string; app?: string }]>("ov.moxelPacingContext"),
   "moxel:pacing-profile": request("ov.moxelPacingProfile"),

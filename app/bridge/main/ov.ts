@@ -257,7 +257,6 @@ function talk({ invokes, sends }: Bound) {
     agentNotchCard: invokes("agent:notch-card", record({ actions: asIs, plan: asIs })),
     agentNotchCardClear: invokes("agent:notch-card-clear"),
     moxelRefreshTarget: invokes("moxel:refresh-target", asIs),
-    moxelAppsAt: invokes("moxel:apps-at", asIs),
     moxelLearnedSkills: invokes("moxel:learned-skills"),
     moxelPacingContext: invokes(
       "moxel:pacing-context",

@@ -140,14 +140,6 @@ export interface OverlayShow {
   session?: GuidedSession | null;
 }
 
-/** Process ids. */
-export interface AppsAt {
-  /** The app that the answer on the screen is about. Null if that is not known. */
-  asked: number | null;
-  /** Whose window is in front at each point of the overlay. 0: nobody's. */
-  inFront: number[];
-}
-
 /** A guided session, as shown by the on-screen chip. */
 export interface GuidedSession {
   id: string;

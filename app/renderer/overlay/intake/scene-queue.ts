@@ -23,7 +23,6 @@ import { anchorPointsToTarget } from "../geometry/pointing.ts";
 import { NO_SCENE, page, pieces, sceneRoot } from "../page-state.ts";
 import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import { paintMsgBalloon } from "../say/msg-balloon.ts";
-import { hideCoveredInk } from "../scene/covered-ink.ts";
 import { createWindowFollower } from "../scene/follow-window.ts";
 import {
   disarmSceneEnd,
@@ -91,7 +90,7 @@ export interface Playing {
 
 export function startPlaying(id: number, viewBox: Size, cursorPos: Point | null = null): Playing {
   restartSeeds();
-  const playing: Playing = {
+  return {
     id,
     viewBox,
     layer: mountScene(sceneRoot(), id, viewBox),
@@ -111,8 +110,6 @@ export function startPlaying(id: number, viewBox: Size, cursorPos: Point | null 
     isOver: false,
     ended: () => scheduleSceneEnd(id),
   };
-  void hideCoveredInk(id, () => (playing.isOver ? null : playing.layer));
-  return playing;
 }
 
 function isLive(playing: Playing): boolean {

@@ -432,27 +432,6 @@ describe("marks on elements that may have moved since the answer was generated",
     expect(centres).toEqual([500, 1000]);
   });
 
-  test.each([
-    { name: "is hidden while its window is closed or covered", asked: 7, hidden: [0, 9] },
-    { name: "stays if its app is not known", asked: null, hidden: [] },
-  ])("ink $name", async ({ asked, hidden }) => {
-    const isHidden = () =>
-      !root.querySelector(".moxel-overlay-svg")?.checkVisibility({ opacityProperty: true });
-    const seen: unknown[] = [];
-    show([{ ...share, label: "" }], { lane: "point" });
-    // Another app was in front when the answer came.
-    for (const app of [9, 7, 0, 7, 9]) {
-      const moxelAppsAt = async (at: unknown[]) => ({ asked, inFront: at.map(() => app) });
-      Object.assign(window.ov, { moxelAppsAt });
-      await elapse(2000);
-      if (isHidden()) seen.push(app);
-    }
-    expect(seen).toEqual(hidden);
-    show([{ kind: "text", x: 60, y: 400, text: "share it" }], { lane: "point", append: true });
-    await elapse(DRAW_MS);
-    expect(isHidden()).toBe(false);
-  });
-
   test("ink that was placed on the capture is drawn where the window has moved to", async () => {
     Object.assign(window.ov, { moxelRefreshTarget: async () => moved });
     show([{ ...share, label: "" }, ring(900)], { lane: "point" });

@@ -121,7 +121,6 @@ export function tearDownScene(): void {
   endPauses();
   attempt(() => pieces.dropWalk?.());
   sceneRoot().replaceChildren();
-  sceneRoot().classList.remove("moxel-covered");
   attempt(() => pieces.reportControls?.());
   attempt(() => removeLocal("note"));
   attempt(() => pieces.lifeCursorsStop?.());

@@ -84,7 +84,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Agent {
     // The steps of a plan that is not wanted must not stay on the screen.
     onPlanCancelled: () => sessions.inputBusy() || tape.clearTape(),
   });
-  walkthrough.parts.contribute({ runTapeUp: tape.isUp, listWindows: helper.windows });
+  walkthrough.parts.contribute({ runTapeUp: tape.isUp });
   const pointerHolds = createPointerHolds({ clock, openTap: () => input.tap.open(), helper });
   input.parts.contribute({ pointerHold: pointerHolds });
   const { moxelPointer, pointerHeld } = pointerHolds;

@@ -3,7 +3,6 @@
  * PURPOSE  Features can start, steer and stop a walkthrough on the user's screen.
  * SCOPE    Types only; the `walkthrough` feature.
  */
-import type { InputHelper } from "#main/agents/cua/input-helper/index.ts";
 import type { Workflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import type { CompanionSession, PlanNext, SessionRegistry } from "#main/moxel/walkthrough/index.ts";
 import type { Ask } from "#main/moxel/walkthrough/planner.ts";
@@ -40,6 +39,4 @@ export interface WalkthroughParts {
   /** An agent run is showing its own steps, so a workflow's tape must wait. */
   runTapeUp: () => boolean;
   learnedSkills?: LearnedSkills;
-  /** The windows of other apps. */
-  listWindows?: InputHelper["windows"];
 }

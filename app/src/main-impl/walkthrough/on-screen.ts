@@ -7,7 +7,6 @@ import type { GuidedSession } from "#bridge/types/overlay.ts";
 import { createWorkflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import type { RagDocs } from "#main/moxel/walkthrough/index.ts";
 import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
-import { registerAppsAtIpc } from "#main/moxel/ipc/apps-at.ts";
 import { registerCursorIpc } from "#main/moxel/ipc/cursor.ts";
 import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
 import type { Steering } from "#main/moxel/routing/steps/walkthrough.ts";
@@ -286,20 +285,6 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
         at,
         overlays.moxelOverlayEntryForWindow(overlay ?? null)?.display.bounds,
       );
-    },
-  });
-  registerAppsAtIpc({
-    channels,
-    fromTrustedAppFrame,
-    async listWindows() {
-      const listed = await deps.parts.listWindows?.();
-      return listed?.ok ? listed.windows : null;
-    },
-    // A guided session goes on in its own app, whatever was asked meanwhile.
-    asked: () => (guide.live() ? null : core.screen.lastRead()?.pid || null),
-    originOf({ id }) {
-      const overlay = [...core.state.overlays.values()].find((win) => win.webContents.id === id);
-      return overlays.moxelOverlayEntryForWindow(overlay ?? null)?.display.bounds ?? null;
     },
   });
   registerRefreshTargetIpc({

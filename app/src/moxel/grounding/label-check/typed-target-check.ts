@@ -12,8 +12,6 @@ import type { Beat } from "#page/lib/moxel/script/beats/beat.ts";
 /** The accessibility read that was sent to the model. */
 export interface TypedRead extends Pick<SceneLedger, "windows"> {
   app?: string;
-  /** 0 when unknown. */
-  pid?: number;
   targets: readonly LedgerTarget[];
 }
 

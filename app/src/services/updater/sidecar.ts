@@ -1,7 +1,7 @@
 /**
  * NAME     sidecar: fetches and checks the signature file of a download
  * PURPOSE  The fetch is limited in size and time, and restricted to the feed's folder.
- * SCOPE    isSignedRelease, for the updater.
+ * SCOPE    checkRelease, for the updater.
  */
 import { rm } from "node:fs/promises";
 import { basename } from "node:path";
@@ -18,23 +18,31 @@ export interface ReleaseCheck {
   fetch: (address: string, request: RequestInit) => Promise<Response>;
 }
 
-/** Any failure is a refused signature. */
-export async function isSignedRelease(file: unknown, check: ReleaseCheck): Promise<boolean> {
-  if (typeof file !== "string" || file === "") return false;
+/** "unread": the signature could not be fetched or stored, as without a network or on a full disk. */
+export type ReleaseVerdict = "signed" | "refused" | "unread";
+
+export async function checkRelease(file: unknown, check: ReleaseCheck): Promise<ReleaseVerdict> {
+  if (typeof file !== "string" || file === "") return "refused";
   // Beside the payload, on the same disk and never in a folder that others write to.
   const signatureFile = `${file}.sig`;
   try {
     // The name comes from the manifest. Encoding it keeps the URL inside the feed's folder.
     const address = new URL(`${encodeURIComponent(basename(file))}.sig`, check.feed).href;
     const signature = await fetchSmall(address, check.fetch);
-    if (signature?.length !== SIGNATURE_BYTES) return false;
+    if (signature?.length !== SIGNATURE_BYTES) return "refused";
     await writeFileAtomic(signatureFile, signature);
-    return await verifyUpdateSignature(file, signatureFile, check.publicKey);
-  } catch {
-    return false;
+    const isSigned = await verifyUpdateSignature(file, signatureFile, check.publicKey);
+    return isSigned ? "signed" : "refused";
+  } catch (error) {
+    return isRedirect(error) ? "refused" : "unread";
   } finally {
     await rm(signatureFile, { force: true }).catch(() => {});
   }
+}
+
+/** The feed answered, but pointed elsewhere. Neither Chromium nor Node gives this error a code. */
+function isRedirect(error: unknown): boolean {
+  return error instanceof Error && /redirect/i.test(`${error.message} ${String(error.cause)}`);
 }
 
 async function fetchSmall(
@@ -47,6 +55,7 @@ async function fetchSmall(
     credentials: "omit",
     signal: AbortSignal.timeout(DEADLINE_MS),
   });
+  if (answer.status >= 500) throw new Error(`the feed answered ${answer.status}`);
   if (answer.status !== 200 || !answer.body) return null;
   const reader = answer.body.getReader();
   const parts: Uint8Array[] = [];

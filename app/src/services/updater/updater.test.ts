@@ -27,7 +27,7 @@ const folder = testFolder();
 let clock: TestClock;
 let feed: LoopbackServer;
 let asked: string[];
-/** Maps a file name to the feed's response: bytes, a status or a redirect. */
+/** Maps a file name to the feed's response: bytes, a status, 0 for a lost connection, or a redirect. */
 let files: Map<string, Buffer | number | string>;
 beforeEach(async () => {
   clock = createTestClock();
@@ -37,7 +37,8 @@ beforeEach(async () => {
     const name = decodeURIComponent(new URL(request.url ?? "", "http://feed").pathname.slice(1));
     asked.push(name);
     const held = files.get(name) ?? 404;
-    if (typeof held === "number") response.writeHead(held).end();
+    if (held === 0) response.destroy();
+    else if (typeof held === "number") response.writeHead(held).end();
     else if (typeof held === "string") response.writeHead(302, { location: held }).end();
     else response.writeHead(200, { "content-length": held.length }).end(held);
   });
@@ -198,6 +199,22 @@ test.each([
   await app.updater.check(true);
   expect(await app.settled()).toMatchObject({ error: "update signature verification failed" });
   expect([app.updater.installNow(), app.installsAtQuit()]).toEqual([false, false]);
+});
+
+test.each([
+  { wrong: "a feed that is down", answer: 503 },
+  { wrong: "a lost connection", answer: 0 },
+])("$wrong in place of the signature installs nothing, and is tried again", async ({ answer }) => {
+  publish("1.5.0");
+  const signature = files.get(`${INSTALLER}.sig`)!;
+  files.set(`${INSTALLER}.sig`, answer);
+  const app = installed();
+  await app.updater.check();
+  expect(await app.settled()).toMatchObject({ error: "update download failed", poisoned: false });
+  expect([app.updater.installNow(), app.installsAtQuit()]).toEqual([false, false]);
+  files.set(`${INSTALLER}.sig`, signature);
+  await app.updater.check(true);
+  expect(await app.settled()).toMatchObject({ status: "ready", version: "1.5.0" });
 });
 
 test("a download that turns out to be an older build is not even checked", async () => {

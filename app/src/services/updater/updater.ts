@@ -12,7 +12,7 @@ import { errorCode } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { NativeUpdater, Power } from "#main/shell/contract.ts";
 import { openInstallAtQuit, prepareFramework, type UpdateFramework } from "./framework.ts";
-import { isSignedRelease, type ReleaseCheck } from "./sidecar.ts";
+import { checkRelease, type ReleaseCheck } from "./sidecar.ts";
 import { UPDATE_PUBLIC_KEY_HEX } from "./signature.ts";
 import { stageWithSystem, type Staging } from "./staging.ts";
 
@@ -229,8 +229,9 @@ export function createUpdater(deps: UpdaterDeps): Updater {
 
   async function take(version: string, file: string): Promise<void> {
     if (!isNewer(version, deps.version)) return void set({ status: "current", version: null });
-    const isSigned = feed && (await isSignedRelease(file, { feed, publicKey, fetch: deps.fetch }));
-    if (!isSigned || state.poisoned) return poison();
+    const verdict = feed && (await checkRelease(file, { feed, publicKey, fetch: deps.fetch }));
+    if (verdict === "unread" && !state.poisoned) return downloadFailed(); // the next check tries again
+    if (verdict !== "signed" || state.poisoned) return poison();
     if (!state.enabled) return void set({ status: "disabled" });
     if (isStopped) return;
     if (windows) {

@@ -2,7 +2,7 @@
  * NAME     files: atomic writes, and reads that tell a missing file from an unreadable one
  * PURPOSE  A crash, a full disk or a kill leaves the old file intact, never half of a new one.
  * SCOPE    Exports writeFileAtomic, writeFileAtomicSync, pathExists, namesIn and readTextIfExists, for every store in
- *          the user data folder.
+ *          the user data folder, and replaceFile, for finished files anywhere.
  * NOTES    Writes a temporary file beside the target, flushes and renames it. Folders get 0700, files 0600.
  */
 import { randomBytes } from "node:crypto";
@@ -89,7 +89,7 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
     } finally {
       await file.close();
     }
-    await replace(temporary, path);
+    await replaceFile(temporary, path);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined);
     throw error;
@@ -116,7 +116,8 @@ function replaceSync(from: string, to: string): void {
   renameSync(from, to);
 }
 
-async function replace(from: string, to: string): Promise<void> {
+/** Renames `from` to `to`, and tries again while another program briefly has either file open. */
+export async function replaceFile(from: string, to: string): Promise<void> {
   for (const ms of HELD_OPEN_WAITS_MS) {
     try {
       return await rename(from, to);

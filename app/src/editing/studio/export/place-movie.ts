@@ -5,11 +5,12 @@
  */
 import { randomBytes } from "node:crypto";
 import { existsSync, statSync } from "node:fs";
-import { open, rename, rm } from "node:fs/promises";
+import { open, rm } from "node:fs/promises";
 import { join, parse } from "node:path";
 import { srtPathFor } from "#main/editing/render/srt.ts";
 import { readFileId } from "#main/platform/file-identity.ts";
 import { errorCode } from "#main/shared/errors.ts";
+import { replaceFile } from "#main/shared/files.ts";
 import { workName } from "./work-files.ts";
 
 const fs = { statSync, lstatSync: statSync };
@@ -80,19 +81,19 @@ export interface Placed {
 
 /** Moves the movie from its working name. Throws when it can't, and then leaves nothing new behind. */
 export async function placeMovie(place: Place, captions: string | null): Promise<Placed> {
-  const replaces = place.replaces && (await isDone(rename(place.work, place.file)));
+  const replaces = place.replaces && (await isDone(replaceFile(place.work, place.file)));
   // Windows doesn't replace a movie that is open in a player. The new one then takes a free name.
   const file = replaces ? place.file : await claim(place);
   const target = srtPathFor(file);
   if (!replaces) {
     try {
-      await rename(place.work, file);
+      await replaceFile(place.work, file);
     } catch (error) {
       await removeAll([file, ...(place.withCaptions ? [target] : [])]);
       throw error;
     }
   }
-  const hasCaptions = captions !== null && (await isDone(rename(captions, target)));
+  const hasCaptions = captions !== null && (await isDone(replaceFile(captions, target)));
   if (!hasCaptions && place.withCaptions && !replaces) await removeAll([target]);
   return { file, hasCaptions };
 }

@@ -35,6 +35,9 @@ export const LINE_ROLES: ReadonlySet<string> = new Set([
   "AXComboBox",
 ]);
 
+/** On Windows a web page's text box has the role of a one-line field. It is taller than any of those. */
+export const TEXT_BOX_MIN_PT = 64;
+
 /** True for a password field, whose text the system masks. */
 export function isSecureField(
   field: { role?: unknown; subrole?: unknown } | null | undefined,

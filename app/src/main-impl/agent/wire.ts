@@ -67,8 +67,8 @@ export function wire(core: Core, features: Needs<typeof needs>): Agent {
     systemWindows: cuNoticeBook.windows,
     textInput: () => screen.textInput,
     async readFocusedField() {
-      const { available, granted, pid, role } = await screen.axReader.readSelection();
-      return available && granted ? { pid, role } : null;
+      const { available, granted, pid, role, app, field } = await screen.axReader.readSelection();
+      return available && granted ? { pid, role, app, height: field?.frame?.h } : null;
     },
   });
   const tape = createActionTape({

@@ -4,7 +4,7 @@
  * SCOPE    createCallbacks, called once for each run.
  * NOTES    If correction fails, the raw transcript is typed.
  */
-import { LINE_ROLES } from "#main/agents/gates/element-roles.ts";
+import { LINE_ROLES, TEXT_BOX_MIN_PT } from "#main/agents/gates/element-roles.ts";
 import { isTerminal } from "#main/agents/gates/step-effect/index.ts";
 import { durationMs, SAMPLE_RATE } from "#main/audio/pcm.ts";
 import { hasVoice } from "#main/audio/pitch.ts";
@@ -117,8 +117,6 @@ const HEAR_MS = 25_000;
 const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 
 const TEXT_ROLES: ReadonlySet<string> = new Set(["AXTextArea", "AXDocument", "AXWebArea"]);
-/** On Windows a web page's text box has the role of a one-line field. It is taller than any of those. */
-const TEXT_BOX_MIN_PT = 64;
 
 const BEGINS_WORD = /^[\p{L}\p{N}\p{Sc}“"„«¿¡]/u;
 /** A word in Hindi often ends with a vowel sign, which is a mark. */

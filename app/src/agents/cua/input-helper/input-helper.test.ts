@@ -4,6 +4,7 @@ import type { SceneName } from "#dev/desktop/scenes.ts";
 import { systemIo } from "#main/platform/io.ts";
 import { clickBinaryPath } from "./binary-path.ts";
 import { createInputHelper, type InputHelperDeps } from "./index.ts";
+import type { FocusedField } from "./typing.ts";
 
 const MAIL = 588;
 const systems = { mac: simulatedSystem("mac"), windows: simulatedSystem("windows") };
@@ -179,13 +180,31 @@ test("a click is refused when another window has come under its point", async ()
   expect(await helper.click({ ...point, expectWindow, hid: true })).toEqual(refused);
 });
 
-test("typing replaces a one-line field, and never a document", async () => {
-  const fields = [{ pid: 5, role: "AXTextField" }, { pid: null, role: "AXTextArea" }, null];
-  const { helper, typed } = await setUp("mac", "charts", {
-    readFocusedField: async () => fields.shift() ?? null,
+test.each<{
+  name: string;
+  system?: "mac" | "windows";
+  field: Partial<FocusedField> | null;
+  done: string;
+}>([
+  { name: "a one-line field", field: { height: 30, app: "msedge.exe" }, done: "set" },
+  { name: "a document", field: { role: "AXTextArea" }, done: "insert" },
+  { name: "a web page's text box", field: { height: 200 }, done: "insert" },
+  { name: "a chat's message box", field: { height: 22, app: "slack.exe" }, done: "insert" },
+  { name: "a code editor", field: { height: 18, app: "Code.exe" }, done: "insert" },
+  { name: "a file's name in a document editor", field: { app: "notepad.exe" }, done: "set" },
+  { name: "an unreadable field", field: null, done: "insert" },
+  {
+    name: "the search field of a chat on a Mac",
+    system: "mac",
+    field: { app: "com.tinyspeck.slackmacgap" },
+    done: "set",
+  },
+])("typing into $name: $done", async ({ system = "windows", field, done }) => {
+  const { helper, typed } = await setUp(system, "charts", {
+    readFocusedField: async () => field && { pid: null, role: "AXTextField", ...field },
   });
-  for (const text of ["Ada", "and so on", "?"]) await helper.type({ text });
-  expect(typed).toEqual(["set Ada", "insert and so on", "insert ?"]);
+  await helper.type({ text: "Ada" });
+  expect(typed).toEqual([`${done} Ada`]);
 });
 
 test("text for one app does not go to the field of another", async () => {

@@ -3,8 +3,10 @@
  * PURPOSE  Text goes in at the caret, or replaces a one-line field. A document is never replaced.
  * SCOPE    createTyping, for index.ts
  */
-import { LINE_ROLES } from "#main/agents/gates/element-roles.ts";
+import { LINE_ROLES, TEXT_BOX_MIN_PT } from "#main/agents/gates/element-roles.ts";
+import { isChatApp, isCodeEditor } from "#main/agents/gates/step-effect/index.ts";
 import type { InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { Platform } from "#main/platform/types.ts";
 import { typeChunks } from "#main/platform/windows/type-chunks.ts";
 import { isPositiveCount } from "#main/shared/values.ts";
 import { ABORTED, type HelperEnd, type RunRequest } from "./run-helper.ts";
@@ -26,9 +28,14 @@ const NO_INSERTER: ReadonlySet<string> = new Set(["binary-missing", "not-darwin"
 export interface FocusedField {
   pid: number | null;
   role: string;
+  /** The app's id. */
+  app?: string | undefined;
+  /** In points. */
+  height?: number | undefined;
 }
 
 export interface TypingDeps {
+  system: Platform["id"];
   caps: () => Promise<ReadonlySet<string>>;
   run: (request: RunRequest) => Promise<HelperEnd | VerbRefusal>;
   readPosted: (end: HelperEnd, tier: string) => VerbResult<Posted>;
@@ -37,7 +44,9 @@ export interface TypingDeps {
   readFocusedField: () => Promise<FocusedField | null>;
 }
 
-export function createTyping({ caps, run, readPosted, textInput, readFocusedField }: TypingDeps) {
+export function createTyping(deps: TypingDeps) {
+  const { system, caps, run, readPosted, textInput, readFocusedField } = deps;
+
   async function typeByHelper(
     args: Pick<TypeArgs, "text" | "signal" | "pid">,
     { hid, deadlineMs }: { hid: boolean; deadlineMs: number },
@@ -68,7 +77,7 @@ export function createTyping({ caps, run, readPosted, textInput, readFocusedFiel
     // The field of whatever app is in front has been read.
     if (isPositiveCount(args.pid) && isPositiveCount(field?.pid) && field?.pid !== args.pid)
       return { ok: false, reason: "key-needs-front-app" };
-    if (!field || !LINE_ROLES.has(field.role))
+    if (!field || !isOneLine(field, system))
       return insert({ ...args, pid: field?.pid ?? args.pid });
     return readInserted(await textInput().injectText(args.text));
   }
@@ -87,6 +96,17 @@ export function createTyping({ caps, run, readPosted, textInput, readFocusedFiel
     const deadlineMs = Math.min(DEADLINE_MS + KEYBOARD_MS_PER_UNIT * text.length, MAX_DEADLINE_MS);
     return typeByHelper(args, { hid: true, deadlineMs });
   };
+}
+
+/**
+ * On Windows the message box of a chat and the text of a code editor have the role of a one-line field, whatever their
+ * height. Setting them would replace a draft or a whole file.
+ */
+function isOneLine({ role, app, height = 0 }: FocusedField, system: Platform["id"]): boolean {
+  if (!LINE_ROLES.has(role)) return false;
+  return (
+    system !== "windows" || (height < TEXT_BOX_MIN_PT && !isChatApp(app) && !isCodeEditor(app))
+  );
 }
 
 /** A missing inserter is told apart from a field that refuses: the task can then go on with screen control. */

@@ -104,6 +104,18 @@ test("a step that sends asks first, and a no ends the run", async () => {
   expect(results.at(-1)?.reason).toBe("policy-unconfirmed");
 });
 
+test("the second line of a text does not replace the first, and a Tab begins the next field", async () => {
+  const { run, verbs } = preparePlanRun({ app: "Accounts" });
+  const typed = vi.spyOn(verbs, "type").mockResolvedValue({ ok: true });
+  vi.spyOn(verbs, "press").mockResolvedValue({ ok: true });
+  await run([click("Name"), type("Ada\nLovelace\tada@example.org")]);
+  expect(typed.mock.calls.map(([{ text: line, insert = false }]) => [line, insert])).toEqual([
+    ["Ada", false],
+    ["Lovelace", true],
+    ["ada@example.org", false],
+  ]);
+});
+
 test("typing stops when another app has come to the front", async () => {
   const run = preparePlanRun({
     app: "Accounts",

@@ -65,7 +65,8 @@ const targetPid = ({ front, pid }: RunState): number | undefined => front?.pid ?
  */
 async function typeInParts(step: TypeStep, run: RunState): Promise<Posted> {
   const { verbs, signal, policy, isCompiled } = run.options;
-  const { insert, hid } = step;
+  const { hid } = step;
+  let { insert } = step;
   const pid = step.pid ?? targetPid(run);
   let done: Posted = { ok: true };
   for (const part of step.text.split(/(\r\n|[\r\n\t])/).filter(Boolean)) {
@@ -79,6 +80,9 @@ async function typeInParts(step: TypeStep, run: RunState): Promise<Posted> {
       ? await verbs.press({ keys, pid, signal })
       : await verbs.type({ text: part, insert, hid, isCompiled, pid, signal });
     if (!done.ok) return done;
+    // The field may have kept the line break. Setting it again would replace the lines before.
+    if (keys === "return") insert = true;
+    else if (keys === "tab") ({ insert } = step);
   }
   return done;
 }

@@ -236,6 +236,7 @@ test("a second request leaves the pointer of a task that is acting", async () =>
     transcript: "That old draft needs to go",
     result: { task: "delete it" },
     verdict: { reason: "chat" },
+    isStale: () => false,
   };
   const hear = () => features.routing.steps.modelTask?.(request as unknown as RoutedTurn);
   push("overlay:action", { phase: "before", token: 1, x: bounds.x, y: bounds.y, bounds });

@@ -861,6 +861,18 @@ test("a summary changed by hand is replaced only on request", async () => {
   expect(field("notes-ai-edit").hidden).toBe(true);
 });
 
+test("a summary that arrives while the one before is open for editing is not undone by Done", async () => {
+  const startedAt = await start();
+  summarise(startedAt, "- [ ] Call Ann");
+  press("#nt-sum-edit");
+  stop();
+  summarise(startedAt, "- [ ] Call Ann and Bob");
+  expect(field("notes-ai-edit").value).toBe("- [ ] Call Ann and Bob");
+  press("#nt-sum-edit");
+  await settle();
+  expect(records().at(-1)?.aiNotes).toBe("- [ ] Call Ann and Bob");
+});
+
 test("a recording that starts from a changed summary gets its own", async () => {
   main.summary = "Yesterday";
   await load();

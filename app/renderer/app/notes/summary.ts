@@ -54,6 +54,9 @@ export function bindSummary(): void {
 }
 
 export function setSummary(text: string, { edited = false } = {}): void {
+  const editor = field("notes-ai-edit");
+  // Opened and not changed: its "Done" would put the summary before this one back.
+  if (editor.value === notes.aiNotesText) editor.value = text;
   notes.aiNotesText = text;
   notes.aiNotesEdited = edited && text.trim() !== "";
 }
@@ -123,7 +126,7 @@ function beginEdit(): void {
 
 function endEdit(): void {
   const { value } = field("notes-ai-edit");
-  // Another summary has arrived since the last key press. What the user sees here is what stays.
+  // Dictation can change the text without an event.
   if (value !== notes.aiNotesText) {
     setSummary(value, { edited: true });
     noteChange();

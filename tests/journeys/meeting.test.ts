@@ -148,6 +148,19 @@ describe.runIf(hasSpeech)("a call", () => {
     expect((await stored()).length).toBeGreaterThanOrEqual(before);
   });
 
+  test("is deleted at once, and comes back whole with Undo", async () => {
+    const before = await stored();
+    await click("#nt-tab-sessions");
+    await click(".nt-session:last-child .nt-delete");
+    await shows("#notice", "Discussion deleted.");
+    expect(await stored()).toEqual(before.slice(1));
+    expect(await accessFaults(app, PAGE)).toEqual([]);
+    await app.look(picture("meeting-deleted"));
+    await click("#notice .ot-btn");
+    await expect.poll(stored).toEqual(before);
+    await app.look(picture("meeting-undeleted"));
+  });
+
   test("can be brought back and asked about", async () => {
     await click("#nt-tab-sessions");
     await click(".nt-session:last-child .nt-open");

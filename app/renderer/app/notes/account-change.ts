@@ -11,6 +11,7 @@ import { emptyParts, ntSetExchanges } from "./saved/record-parts.ts";
 import { replaceNtSessions } from "./saved/sessions-list.ts";
 import { forgetRefused, ntNewPageDiscussion } from "./saved/saving.ts";
 import { ntHideConsent } from "./screen.ts";
+import { forgetDeleted } from "./saved/undo-delete.ts";
 import { notes } from "./state.ts";
 
 /** What was asked or searched for here would otherwise wait for the next user. */
@@ -32,6 +33,7 @@ export function startAccountChange(): void {
 function ntAccountChanged(): void {
   dropChanges();
   forgetRefused();
+  forgetDeleted();
   dropKeptPanes();
   ntHideConsent();
   // They stay listed, so that a late word of the previous account finds its discussion and goes with it.

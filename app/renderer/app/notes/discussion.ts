@@ -4,6 +4,7 @@
  * SCOPE    ntDiscussionStarted, ntDiscussionStopped and ntDiscussionUndone for the capture-state listener;
  *          deleteDiscussion, leavePage and emptyPanes for the other ways out; heldFor for what arrives late
  */
+import type { SavedSession } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
@@ -151,26 +152,34 @@ function bringBack(held: HeldDiscussion, parts: RecordParts): void {
   if (notes.notesLoaded) scheduleNotesSave(); // else the stored ones would be lost
 }
 
-/** The page keeps nothing of the discussion either, or the next launch or question would bring it back. */
-export async function deleteDiscussion(id: string): Promise<void> {
+/**
+ * The page shows nothing of the discussion either, or the next launch or question would bring it back. Resolves to the
+ * record as it was, or null if it is still there or could not be read.
+ */
+export async function deleteDiscussion(id: string): Promise<SavedSession | null> {
   if (notes.held.discussion.id === id) {
     if (pageState.listening) {
       showStatus("Stop taking notes first, then delete this discussion.", { kind: "warning" });
-      return;
+      return null;
     }
     forgetDiscussion();
   }
-  if (!(await deleteRecord(id)))
-    showStatus("Couldn’t delete the discussion. Try again.", { kind: "error" });
+  const record = await window.ov.sessionLoad(id).catch((error: unknown) => {
+    log.warn("a discussion was not read before its deletion:", error);
+    return null;
+  });
+  if (await deleteRecord(id)) return record;
+  showStatus("Couldn’t delete the discussion. Try again.", { kind: "error" });
+  return null;
 }
 
 function forgetDiscussion(): void {
   const { held } = notes;
-  ntSyncThoughts();
+  const parts = ntRecordParts();
   const { notesText } = notes;
   dropPageChanges();
   held.dropped = "deleted";
-  keepEarlier(held, emptyParts());
+  keepEarlier(held, parts); // the user may take the deletion back
   ntSetExchanges([]);
   if (held.discussion.captured) clearPanesForNext();
   else {

@@ -741,6 +741,61 @@ test("a deleted discussion does not come back with its summary", async () => {
   expect(records()).toEqual([]);
 });
 
+test("Undo brings back deleted discussions, with the summary that came meanwhile", async () => {
+  const first = await start();
+  say("First meeting.");
+  stop();
+  const startedAt = await start();
+  say("Second meeting.");
+  typeInto("notes-body", "Order paper");
+  stop();
+  press("#nt-tab-sessions");
+  await settle();
+  const before = structuredClone(records());
+  press(".nt-delete");
+  await settle(15_000);
+  press(".nt-delete");
+  await settle(15_000);
+  summarise(startedAt, "Summary of the second");
+  await settle();
+  expect(records()).toEqual([]);
+  const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
+  press("#notice .ot-btn");
+  await settle();
+  save.mockRestore();
+  expect(byId("notice").textContent).toContain("Couldn’t bring the discussion back.");
+  press("#notice .ot-btn");
+  await settle();
+  const [one, two] = before;
+  expect(records()).toEqual([
+    one,
+    { ...two, title: "Summary of the second", aiNotes: "Summary of the second" },
+  ]);
+  expect(document.querySelectorAll(".nt-session")).toHaveLength(2);
+  say("Last words.", { discussion: first });
+  await settle();
+  expect(records()[0]).toMatchObject({ transcript: [{}, { text: "Last words." }] });
+});
+
+test.each([
+  { name: "after 20 seconds", pass: () => settle(20_000) },
+  {
+    name: "when another account is signed in",
+    pass: async () => push("auth:changed", { epoch: ++main.epoch }),
+  },
+])("a deletion can't be taken back $name", async ({ pass }) => {
+  await start();
+  say("Forget this.");
+  stop();
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-delete");
+  await settle();
+  expect(byId("notice")).toMatchObject({ hidden: false });
+  await pass();
+  expect(byId("notice")).toMatchObject({ hidden: true });
+});
+
 test("a deleted discussion leaves nothing on the page, and what is typed next is kept", async () => {
   ov.speechClear.mockClear();
   const startedAt = await start();

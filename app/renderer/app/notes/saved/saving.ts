@@ -2,8 +2,9 @@
  * NAME     saving: writes the page's discussions into the store of saved discussions
  * PURPOSE  One discussion is one record, rewritten as it grows.
  * SCOPE    startSaving, ntSaveDiscussion, saveHeld, savesAnswered, dropPageChanges, hasRefused, forgetRefused,
- *          holdDiscussion, ntNewPageDiscussion, deleteRecord
+ *          holdDiscussion, ntNewPageDiscussion, deleteRecord, restoreRecord
  */
+import type { SavedSession } from "#bridge/types/notes.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
@@ -147,6 +148,24 @@ export async function deleteRecord(id: string): Promise<boolean> {
     log.warn("a discussion was not deleted:", error);
     return false;
   }
+}
+
+/** Takes a deletion back. Returns false if the record could not be written. */
+export async function restoreRecord(record: SavedSession): Promise<boolean> {
+  const { acctEpoch: epoch } = notes;
+  const answer = await window.ov
+    .sessionSave({ ...record, ...(epoch !== null && { epoch }) })
+    .catch((error: unknown) => {
+      log.warn("a deleted discussion was not brought back:", error);
+      return null;
+    });
+  if (!answer?.persisted) return false;
+  saver?.recall(record.id);
+  const held = notes.earlier.find(({ discussion }) => discussion.id === record.id);
+  if (held?.dropped === "deleted") delete held.dropped;
+  // Its last words or its summary may have come since the deletion.
+  if (held) await saveHeld(held);
+  return true;
 }
 
 function storage(): Storage | null {

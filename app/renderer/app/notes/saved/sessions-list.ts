@@ -15,6 +15,8 @@ import { byId } from "../../elements.ts";
 import { deleteDiscussion } from "../discussion.ts";
 import { isTabShown, notesOnScreen } from "../screen.ts";
 import { ntSessionDetail } from "./session-detail.ts";
+import { notes } from "../state.ts";
+import { offerUndo } from "./undo-delete.ts";
 
 const EMPTY = "No saved discussions yet. Capture one and it lands here.";
 const LOCKED = "It can’t be opened right now. Try again later.";
@@ -140,6 +142,24 @@ function copyButton(id: string): HTMLElement {
   return button;
 }
 
+async function deleteRow(id: string): Promise<void> {
+  const { acctEpoch } = notes;
+  const record = await deleteDiscussion(id);
+  await renderNtSessions();
+  if (record && acctEpoch === notes.acctEpoch) offerUndo(record, () => showRestored(id));
+}
+
+/** The notice that had the focus is gone. */
+async function showRestored(id: string): Promise<void> {
+  if (byId("nt-sessions").classList.contains("nt-detail")) return;
+  await renderNtSessions();
+  const rows = [...byId("nt-sessions").querySelectorAll<HTMLElement>(".nt-session")];
+  rows
+    .find((row) => row.dataset["id"] === id)
+    ?.querySelector<HTMLElement>(".nt-open")
+    ?.focus();
+}
+
 function deleteButton(id: string): HTMLElement {
   const words = "Delete this discussion";
   const button = make(
@@ -148,6 +168,6 @@ function deleteButton(id: string): HTMLElement {
     { type: "button", class: "ot-icon nt-delete", "data-tip": words, "aria-label": words },
     "✕",
   );
-  onSinglePress(button, () => void deleteDiscussion(id).then(renderNtSessions));
+  onSinglePress(button, () => void deleteRow(id));
   return button;
 }

@@ -16,8 +16,9 @@ export interface Saver<Owner> {
    * save belongs to; only that one may take the id. Resolves to the id written, or null. Never rejects.
    */
   queue(build: () => SessionRecord | null, owner: Owner): Promise<string | null>;
-  /** The user deleted this record, so it is never written again. */
+  /** The user deleted this record, so it is not written again unless `recall` takes that back. */
   forget(id: string): void;
+  recall(id: string): void;
 }
 
 export function createSaver<Owner>(deps: {
@@ -46,6 +47,7 @@ export function createSaver<Owner>(deps: {
   return {
     queue: (build, owner) => (last = last.then(() => write(build(), owner)).catch(logFailure)),
     forget: (id) => void deleted.add(id),
+    recall: (id) => void deleted.delete(id),
   };
 }
 

@@ -5,6 +5,7 @@ const flush = () => new Promise((done) => setImmediate(done));
 
 function setUp(result: FolderResult | Error | null, { parked = null as string | null } = {}) {
   const did: unknown[] = [];
+  const attached = { dropChunks: ["drop"], unanswered: () => void did.push("unanswered") };
   const { ask } = createTypedFolderAsk({
     step: () => ({
       folderSource: (words) => words.includes("folder"),
@@ -21,7 +22,7 @@ function setUp(result: FolderResult | Error | null, { parked = null as string | 
     answerLane: async (feature, words, options) => void did.push([feature, words, options]),
     send: (channel, ...[payload]) => void did.push([channel, payload]),
   });
-  return { ask, did };
+  return { ask, did, attached };
 }
 const WORDS = "What is in my Taxes folder?";
 const said = (line: string) => [
@@ -29,28 +30,29 @@ const said = (line: string) => [
   ["answer:token", { text: line }],
   ["answer:done", { text: line }],
   ["card", line],
+  "unanswered",
 ];
 const folder = { name: "Taxes" };
 
 test.each([
   { how: "declined", result: { declined: true }, options: null },
-  { how: "read", result: { source: { folder } }, options: { dropChunks: ["drop"], folder } },
+  { how: "read", result: { source: { folder } }, options: { folder } },
   {
     how: "made something of",
     result: { makeFrom: { folder }, intent: "task" },
-    options: { dropChunks: ["drop"], makeFrom: { folder, intent: "task" } },
+    options: { makeFrom: { folder, intent: "task" } },
   },
-  { how: "broken", result: new Error("gone"), options: { dropChunks: ["drop"] } },
+  { how: "broken", result: new Error("gone"), options: {} },
 ])("a folder that is $how", async ({ result, options }) => {
-  const { ask, did } = setUp(result);
-  expect(await ask("moxel", WORDS, ["drop"])).toBe(true);
+  const { ask, did, attached } = setUp(result);
+  expect(await ask("moxel", WORDS, attached)).toBe(true);
   await flush();
-  const answered = options ? [["moxel", WORDS, options]] : [];
+  const answered = options ? [["moxel", WORDS, { ...attached, ...options }]] : [];
   expect(did).toEqual([...said("Which one?"), ...answered]);
 });
 
 test("leaves other questions alone, and reads no folder for an unavailable video request", async () => {
-  const { ask, did } = setUp(null, { parked: "No videos here yet." });
+  const { ask, did, attached } = setUp(null, { parked: "No videos here yet." });
   for (const [feature, words] of [
     ["cue", WORDS],
     ["ask", " "],
@@ -58,6 +60,6 @@ test("leaves other questions alone, and reads no folder for an unavailable video
   ]) {
     expect(await ask(feature ?? "", words ?? "")).toBe(false);
   }
-  expect(await ask("moxel", WORDS)).toBe(true);
+  expect(await ask("moxel", WORDS, attached)).toBe(true);
   expect(did).toEqual(said("No videos here yet."));
 });

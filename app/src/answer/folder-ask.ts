@@ -46,7 +46,11 @@ export interface TypedFolderAsk {
   /** Whether `ask` would take these words. */
   takes: (words: string) => boolean;
   /** Resolves once the folder has been read, or to false at once if the words are about none. */
-  ask: (feature: string, text: string, dropChunks?: AskOptions["dropChunks"]) => Promise<boolean>;
+  ask: (
+    feature: string,
+    text: string,
+    attached?: Pick<AskOptions, "dropChunks" | "unanswered">,
+  ) => Promise<boolean>;
   cancel: () => void;
 }
 
@@ -59,7 +63,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
   return {
     takes,
     cancel: () => deps.step()?.cancelFolderRead(),
-    async ask(feature, words, dropChunks) {
+    async ask(feature, words, attached = {}) {
       const step = deps.step();
       if (!step || (feature !== "ask" && feature !== "moxel") || !takes(words)) return false;
 
@@ -68,6 +72,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
         attempt(() => send("answer:token", { text: line }));
         attempt(() => send("answer:done", { text: line }));
         attempt(() => deps.showAnswer(line));
+        attempt(() => attached.unanswered?.());
       };
       const parked = deps.parkedVideo(words);
       if (parked) {
@@ -79,12 +84,12 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
           if (!result || result.declined) return;
           const { source, makeFrom, intent } = result;
           void answerLane(feature, words, {
-            dropChunks,
+            ...attached,
             folder: source?.folder,
             makeFrom: makeFrom ? { folder: makeFrom.folder, intent } : undefined,
           });
         },
-        () => void answerLane(feature, words, { dropChunks }),
+        () => void answerLane(feature, words, attached),
       );
       return true;
     },

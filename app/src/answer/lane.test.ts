@@ -326,6 +326,32 @@ test.each<{ said: string; break: () => void; error: object }>([
   expect(isFree()).toBe(true);
 });
 
+test.each<{ name: string; happens: () => void; isAnswered: boolean }>([
+  { name: "is answered", happens: () => {}, isAnswered: true },
+  {
+    name: "is a task",
+    happens: () => (parts.typedTaskTurn = async () => true),
+    isAnswered: false,
+  },
+  {
+    name: "fails",
+    happens: () => (stream = () => Promise.reject(new Error("Busy."))),
+    isAnswered: false,
+  },
+  {
+    name: "is stopped before its first word",
+    happens: () => (stream = () => (state.activeRun?.abort(), never())),
+    isAnswered: false,
+  },
+])("a question that $name uses its documents up: $isAnswered", async ({ happens, isAnswered }) => {
+  happens();
+  const order: string[] = [];
+  const { answerLane, view } = lane();
+  view.onAnswer((event) => event === "ended" && order.push(event)); // the next question takes them
+  await answerLane("ask", "Who signed?", { unanswered: () => void order.push("given back") });
+  expect(order).toEqual(isAnswered ? ["ended"] : ["given back", "ended"]);
+});
+
 test("does not end the answer twice when speech fails afterwards", async () => {
   parts.isSpoken = () => {
     throw new Error("no voice");

@@ -41,6 +41,8 @@ const lookupLog = createLog("search");
 export interface AskOptions {
   /** Chunks of a document dropped for this turn only, which may still be being read. */
   dropChunks?: readonly string[] | Promise<readonly string[]> | undefined;
+  /** Called if the question turns out to be a task, fails, or is stopped before its first word. */
+  unanswered?: (() => void) | undefined;
   /** Content read from a folder that the user named. */
   folder?: UnknownRecord | undefined;
   /** Set when the folder content is used to create something instead of an answer. */
@@ -203,11 +205,11 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
         emit("first-word", words);
       };
       const outcome = await answer({ feature, words, options, signal: run.signal, firstWord });
-      conclude(outcome, words);
+      conclude(outcome, words, options);
       if (outcome.kind === "done" && attempt(() => parts.isSpoken?.(outcome.text))) return;
       turnLog.end(outcome.kind === "done" || outcome.kind === "taken" ? "done" : "stopped", line);
     } catch (error) {
-      conclude({ kind: "failed", error }, words);
+      conclude({ kind: "failed", error }, words, options);
     } finally {
       state.busy = false;
       state.activeRun = null;
@@ -384,7 +386,9 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     }
   }
 
-  function conclude(outcome: Outcome, words: string): void {
+  function conclude(outcome: Outcome, words: string, { unanswered }: AskOptions): void {
+    const isAnswered = outcome.kind === "done" || (outcome.kind === "stopped" && outcome.text);
+    if (!isAnswered) attempt(() => unanswered?.());
     if (outcome.kind === "taken") return;
     if (outcome.kind === "stopped") {
       return send("answer:done", { text: outcome.text, aborted: true });

@@ -32,7 +32,7 @@ export interface AnswerParts {
   dropSession: (id: string) => { chunks: readonly string[] } | null;
   /** Takes the chunks of the files that were attached for the next question. */
   takeAttached: () => Promise<readonly string[]>;
-  /** Attaches them again, for the next try of a question that failed. */
+  /** Attaches them again, for the next question, because this one was not answered. */
   giveBackAttached: () => void;
   /** Handles questions about a folder. A newer question cancels the read. */
   folderAsk?: TypedFolderAsk;

@@ -59,10 +59,7 @@ export function wire(core: Core): Answer {
       withFailover(models.createProvider, settings, { packaged: isRealPackaged() }),
     parts: typedParts,
   });
-  typedTurn.onAnswer((moment) => {
-    residentFeed.turn(RESIDENT_PHASES[moment], { src: "typed" });
-    if (moment === "failed") parts.giveBackAttached();
-  });
+  typedTurn.onAnswer((moment) => residentFeed.turn(RESIDENT_PHASES[moment], { src: "typed" }));
   core.overlays.parts.contribute({ typedTurn });
   core.onAccountMove("forget", () => {
     record = null;
@@ -75,10 +72,13 @@ export function wire(core: Core): Answer {
       record = { raw, at: clock.now() };
       const { feature, text } = routeTyped(raw);
       const lane = feature === "ask" ? "ask" : "moxel";
-      const dropChunks = parts.takeAttached();
+      const attached = {
+        dropChunks: parts.takeAttached(),
+        unanswered: () => parts.giveBackAttached(),
+      };
       parts.folderAsk?.cancel();
-      if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text, dropChunks);
-      return answerLane(lane, text, { ...how, dropChunks });
+      if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text, attached);
+      return answerLane(lane, text, { ...how, ...attached });
     },
     keepTypedOver: () =>
       keepTypedOver(
@@ -102,7 +102,7 @@ function registerChannels(core: Core, answerLane: AnswerLane, parts: AnswerParts
     dropIngest: { getSession: parts.dropSession },
     cancelFolderRead: () => parts.folderAsk?.cancel(),
     typedFolderAsk: (feature, text, dropChunks) =>
-      parts.folderAsk?.ask(feature, text, dropChunks) ?? false,
+      parts.folderAsk?.ask(feature, text, { dropChunks }) ?? false,
     answerLane,
     getActiveRun: () => state.activeRun,
     getCueRun: () => state.cueRun,

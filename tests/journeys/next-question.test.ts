@@ -109,3 +109,15 @@ test("while Moxel thinks, the failure of the last question isn't shown as that o
   await person.look(picture("next-question-after-failure"));
   await answer("[MSG:Nobody]");
 });
+
+test("an answer that comes once Settings is open is written beside Moxel, if it isn't read aloud", async () => {
+  const { core, person } = app();
+  core.applySettingsPatch({ tts: { provider: "off" } });
+  await ask("Who made this chart?");
+  await reachesModel();
+  core.window.present();
+  await expect.poll(() => core.state.notchMode).toBe(false);
+  asked.shift()?.("Bertha Quill made it in March.");
+  await person.waitFor("overlay.html", `document.body.textContent.includes("Bertha Quill")`);
+  await person.look(picture("next-question-in-settings"));
+});

@@ -3,7 +3,7 @@
  * PURPOSE  A tap opens a box to type a question in, and the surface shows what Moxel is doing.
  * SCOPE    The `home` feature.
  */
-import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
+import { plainAnswer, typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
 import { NARRATION_START_MS } from "#main/moxel/talk/engine-events.ts";
 import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
 import { MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
@@ -136,23 +136,28 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
 
   /** The answer that has just been written will be read aloud. */
   let isReadNext = false;
+  /** The answer that came while Settings was open, if it won't be read aloud. */
+  let unseen = "";
   let cancelVoiceWait = () => {};
   const giveBackTyped = (words: string) => box.giveBack(questions.typedAs(words));
   answer.typedTurn.onAnswer((moment, question) => {
     if (moment === "failed") giveBackTyped(question);
     if (moment !== "ended") return;
+    if (unseen && questions.typedAs(question)) captionAnswer(core, unseen);
     questions.next();
     if (!state.busy && box.answersEnded({ isReadNext })) waitForVoice();
   });
   answer.typedParts.contribute({
     setActivity() {
       isReadNext = false;
+      unseen = "";
       cancelVoiceWait();
       talk.turn.talkThinkingHold = false; // a spoken turn that ends later must leave this one's "thinking"
       box.answerStarted();
     },
     showTypedAnswer(text, how) {
       isReadNext = text !== "" && core.status.ttsWillSpeak();
+      if (!state.notchMode && !isReadNext) unseen = text;
       showAnswerCard(core, text, how); // may wait even if it is to be read aloud: the voice can fail
     },
   });
@@ -232,6 +237,12 @@ function showAnswerCard(
   if (!plain) return;
   clearOldRefusal(cards);
   cards.card({ ...plain, reply: true, ...(canWait ? { mustRead: true } : { once: true }) });
+}
+
+/** Settings shows answers on its “Ask Moxel” page only, which may not be the one that is open. */
+function captionAnswer({ cards }: Core, answer: string): void {
+  const text = plainAnswer(stripForStream(answer, { finished: true }));
+  if (text) cards.parts.withoutCard?.caption(text);
 }
 
 /** Stops the answer's text, speech and ink. Returns true if it was a walkthrough, which clears its own ink. */

@@ -2,7 +2,8 @@
  * NAME     exchanges: the questions and answers of the conversation
  * PURPOSE  Shows and records each question with its complete answer, without tags or drawing
  *          script.
- * SCOPE    startExchange, isReplaced, streamToken, finishExchange, strippedAnswer, forgetConversation; conversation
+ * SCOPE    startExchange, isReplaced, streamToken, finishExchange, strippedAnswer, latestAnswer, forgetConversation;
+ *          conversation
  */
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import { noteChange } from "./notes/saved/autosave.ts";
@@ -53,9 +54,14 @@ const NOTHING_SAID: Readonly<Conversation> = {
 export const conversation: Conversation = { ...NOTHING_SAID };
 let latest: Exchange | null = null;
 
-export function forgetConversation(): void {
-  Object.assign(conversation, NOTHING_SAID);
+/** `keepsAnswer`: an answer that is still being written goes on, but is not recorded. */
+export function forgetConversation({ keepsAnswer = false } = {}): void {
+  const { currentExchange, streamBuffer, streamingFeature } = conversation;
+  const answering = { currentExchange, streamBuffer, streamingFeature };
+  Object.assign(conversation, NOTHING_SAID, keepsAnswer && currentExchange && answering);
 }
+
+export const latestAnswer = (): string => latest?.answer ?? "";
 
 export function startExchange(feature: string, typed: string | null | undefined): Exchange {
   const exchange: Exchange = {

@@ -10,7 +10,7 @@ import { openLinksWith } from "#page/markdown/index.ts";
 import { MarkdownStream } from "#page/markdown/stream.ts";
 import { consumeDropSessionId } from "./document-drop.ts";
 import { byId } from "./elements.ts";
-import { conversation, strippedAnswer } from "./exchanges.ts";
+import { conversation, latestAnswer, strippedAnswer } from "./exchanges.ts";
 import { pageState } from "./page-state.ts";
 
 const PLACEHOLDER = "Ask about what you see or hear…";
@@ -93,14 +93,12 @@ export function paintQuestion(): void {
 }
 
 export function paintAnswer(hasFailed = false): void {
-  const { currentExchange, recentExchanges, streamBuffer } = conversation;
+  const { currentExchange, streamBuffer } = conversation;
   const answer = log()?.querySelector(".talk-turn:last-child .talk-answer");
   if (!answer) return;
   answer.classList.toggle("is-over", !currentExchange);
   answer.classList.toggle("has-failed", hasFailed);
-  answerText?.show(
-    currentExchange ? strippedAnswer(streamBuffer, false) : (recentExchanges.at(-1)?.answer ?? ""),
-  );
+  answerText?.show(currentExchange ? strippedAnswer(streamBuffer, false) : latestAnswer());
 }
 
 /** Leaves the latest question to stand alone. */
@@ -108,8 +106,11 @@ export function dropEmptyAnswer(): void {
   log()?.querySelector(".talk-turn:last-child .talk-answer:empty")?.remove();
 }
 
+/** Leaves the question whose answer is still being written. */
 export function clearTalkPage(): void {
-  for (const turn of turns()) turn.remove();
+  const left = [...turns()];
+  if (conversation.currentExchange) left.pop();
+  for (const turn of left) turn.remove();
 }
 
 export function setStreaming(on: boolean): void {

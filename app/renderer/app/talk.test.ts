@@ -10,6 +10,7 @@ import { startNotices } from "./listeners/notices.ts";
 import { setListening } from "./listening/index.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
+import { ntDiscussionStarted } from "./notes/discussion.ts";
 import { pageState } from "./page-state.ts";
 import { startTalkPage } from "./talk-page.ts";
 import { startVoice } from "./voice.ts";
@@ -359,6 +360,20 @@ test("a refusal shows its action button, and the action's result replaces it", a
   }
   push("answer:error", { message: "You’ve used this month’s credits.", action: "wait" });
   expect(button?.hidden).toBe(true);
+});
+
+test("an answer that is being written when notes start is shown to its end", () => {
+  push("answer:start", { feature: "ask", userMoxel: "Who is Ada?" });
+  push("answer:done", { text: "A mathematician." });
+  push("answer:start", { feature: "ask", userMoxel: "Who is coming?" });
+  push("answer:token", { text: "Ann" });
+  ntDiscussionStarted({ fresh: true, startedAt: Date.now() });
+  const shown = () => [...document.querySelectorAll(".talk-turn")].map((it) => it.textContent);
+  push("answer:token", { text: " and Bob." });
+  expect(shown()).toEqual(["Who is coming?Ann and Bob."]);
+  push("answer:done", { text: "Ann and Bob." });
+  expect(shown()).toEqual(["Who is coming?Ann and Bob."]);
+  expect(conversation.recentExchanges).toEqual([]); // it is no part of the recording
 });
 
 test("a new account sees nothing of the previous one, not even a late answer", () => {

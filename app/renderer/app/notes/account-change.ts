@@ -4,6 +4,7 @@
  * SCOPE    startAccountChange
  */
 import { field } from "../elements.ts";
+import { forgetConversation } from "../exchanges.ts";
 import { dropChanges } from "./saved/autosave.ts";
 import { emptyPanes } from "./discussion.ts";
 import { dropKeptPanes, readPanesOfAccount } from "./saved/kept-panes.ts";
@@ -40,6 +41,7 @@ function ntAccountChanged(): void {
   notes.earlier = [notes.held, ...notes.earlier];
   for (const held of notes.earlier)
     Object.assign(held, { dropped: "account-changed", parts: emptyParts() });
+  forgetConversation();
   ntSetExchanges([]);
   emptyPanes();
   for (const id of TYPED_INTO) field(id).value = "";

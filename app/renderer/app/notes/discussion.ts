@@ -9,6 +9,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
 import type { CaptureStart } from "#page/lib/notetaker/discussion/rules.ts";
+import { forgetConversation } from "../exchanges.ts";
 import { pageState } from "../page-state.ts";
 import { showStatus } from "../status.ts";
 import { hasChanges, noteChange } from "./saved/autosave.ts";
@@ -180,6 +181,7 @@ function forgetDiscussion(): void {
   dropPageChanges();
   held.dropped = "deleted";
   keepEarlier(held, parts); // the user may take the deletion back
+  forgetConversation();
   ntSetExchanges([]);
   if (held.discussion.captured) clearPanesForNext();
   else {

@@ -55,9 +55,9 @@ export function collectExchanges(): Exchange[] {
   });
 }
 
-/** Replaces the conversation. An answer that is still arriving no longer belongs to it. */
+/** Replaces the conversation. The user still reads an answer that is arriving, but it no longer belongs to it. */
 export function ntSetExchanges(exchanges: readonly Exchange[]): void {
-  forgetConversation();
+  forgetConversation({ keepsAnswer: true });
   clearTalkPage();
   const latest = exchanges.slice(-MAX_EXCHANGES);
   conversation.exchangeShadow = latest.map((exchange) => ({ ...exchange }));

@@ -4,7 +4,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { pressInLaunched } from "./at-card.ts";
-import { beginJourney, intoMicrophone, picture, untilKeysWork } from "./journey.ts";
+import { beginJourney, intoMicrophone, picture, SOMEBODY, untilKeysWork } from "./journey.ts";
 
 // The user holds a chord and speaks, and the words appear in the frontmost app.
 
@@ -103,6 +103,42 @@ test("words that a quit could not wait for are typed after the next start", asyn
   await start();
   await app.waitFor("overlay.html", "document.body.innerText.includes('I still have the words')");
   await app.look(picture("dictation-after-quit"));
+  const before = await noteStands();
+  await pressInLaunched(app, "refusal-type-kept");
+  await expect.poll(noteStands).toBe(`${before} ${said}`);
+});
+
+test("words that could not be typed survive a sign-out, and are offered to nobody else", async ({
+  skip,
+}) => {
+  skip(!gateway.speech.canSpeak, "no speech on this computer");
+  const said = "The cake is in the oven.";
+  const offer = "document.body.innerText.includes('I still have the words')";
+  const signIn = async (address: string) => {
+    await app.evaluate("index.html", `ov.authEmailStart("${address}")`);
+    const code = gateway.accounts.mails.at(-1)?.code ?? "";
+    await app.evaluate("index.html", `ov.authEmailVerify("${address}", "${code}")`);
+  };
+  gateway.faults.arrange({ route: "/v1/transcribe", cut: true, times: 100 });
+  intoMicrophone(app, said);
+  await hands.hold("dictation", async () => {
+    await app.waitFor("overlay.html", "document.body.innerText.includes('I kept your words')");
+  });
+  await app.look(picture("dictation-kept"));
+  await app.evaluate("index.html", "ov.authSignOut()");
+  await app.waitFor("overlay.html", "!document.body.innerText.includes('I kept your words')");
+  gateway.faults.clear();
+  vi.spyOn(gateway.speech, "hear").mockResolvedValue(said);
+
+  await signIn("grace@ottervale.example");
+  await app.skipTime(60_000);
+  await app.look(picture("dictation-other-account"));
+  expect(await app.evaluate("overlay.html", offer)).toBe(false);
+  await app.evaluate("index.html", "ov.authSignOut()");
+
+  await signIn(SOMEBODY);
+  await app.waitFor("overlay.html", offer);
+  await app.look(picture("dictation-after-sign-out"));
   const before = await noteStands();
   await pressInLaunched(app, "refusal-type-kept");
   await expect.poll(noteStands).toBe(`${before} ${said}`);

@@ -83,7 +83,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const told: string[] = [];
   const offers: string[] = [];
   const cards = { canAsk: true, isUp: false, isAway: false, isFree: true };
-  const lane: { session: string | null } = { session: "s" };
+  const lane: { session: string | null; isSignedOut?: boolean } = { session: "s" };
   const grant: { missing: string | null } = { missing: null };
   const kept = openLearner(folder("learner.json"));
   const spokenLanguage = new SpokenLanguage();
@@ -177,7 +177,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
             return text;
           },
         }),
-        lanes: () => lanes,
+        lanes: () => (lane.isSignedOut ? null : lanes),
         spokenLanguage,
         laneSessions: {
           dictation: {
@@ -744,6 +744,27 @@ test("a quit saves speech that found no connection once, while earlier speech is
   await it.startDictation();
   await it.speak();
   expect(it.takeUntyped()).toHaveLength(2);
+});
+
+test("words kept before a sign-out, or cut off by it, can be typed after the next sign-in", async () => {
+  const it = desk(["ask pria today", 600, "pria knows it"], tidy);
+  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+  await it.startDictation();
+  await it.speak();
+  Object.assign(it.report, { isMute: true }); // not worth a word now
+  it.lane.isSignedOut = true;
+  const untyped = it.takeUntyped();
+  it.forgetDictated();
+  await it.clock.advance(1000);
+  expect([it.offers.length, it.told, it.isOpen()]).toEqual([1, [], false]);
+
+  it.lane.isSignedOut = false;
+  it.hearWith(async (words) => words);
+  it.offerUntyped(untyped);
+  expect(it.offers.at(-1)).toMatch(/still have the words/);
+  await it.typeKept();
+  await it.clock.advance(0);
+  expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
 });
 
 test("words whose card the user closed are not offered again after a restart", async () => {

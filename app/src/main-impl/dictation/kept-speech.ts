@@ -31,8 +31,8 @@ export interface KeptSpeech {
   has(owner: unknown): boolean;
   /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
   take(owner: unknown): Buffer[];
-  /** Does the same for a quit, but wipes what was dismissed. */
-  takeForRestart(owner: unknown): Buffer[];
+  /** Does the same for a quit or a sign-out, which has ended the owner's session, but wipes what was dismissed. */
+  takeToSave(): Buffer[];
   drop(): void;
 }
 
@@ -105,9 +105,9 @@ export function createKeptSpeech({ clock, isOffered, offerAgain }: Deps): KeptSp
     },
     has: (owner) => owner === keptFor && kept.length > 0,
     take,
-    takeForRestart(owner) {
+    takeToSave() {
       dropDismissed();
-      return take(owner);
+      return take(keptFor);
     },
   };
 }

@@ -57,9 +57,9 @@ export interface Dictation {
   stopDictation: (options?: StopOptions) => void;
   /** Stops the run. Resolves once everything that was said is typed; null if nothing is left to type. */
   lastWords: () => Promise<void> | null;
-  /** Stops the run, and returns the speech that is not typed yet. Nothing more is typed before the app ends. */
+  /** Stops the run, and returns the speech that is not typed yet. Nothing more is typed until `forgetDictated`. */
   takeUntyped: () => Buffer[];
-  /** Offers what `takeUntyped` returned before the app was started. Wipes the buffers. */
+  /** Offers what `takeUntyped` returned before the speaker was away. Wipes the buffers. */
   offerUntyped: (utterances: readonly Buffer[]) => void;
   /** True while a run is active or starting. */
   dictating: () => boolean;
@@ -521,9 +521,9 @@ export function createDictation(
       return typing;
     },
     takeUntyped() {
-      stopDictation();
+      stopDictation({ interrupted: true });
       const untyped = [
-        ...kept.takeForRestart(services.lanes()),
+        ...kept.takeToSave(),
         ...[...engines].flatMap((one) => one.untyped()),
         ...[...waiting].map(({ frames }) => Buffer.concat(frames)),
       ];

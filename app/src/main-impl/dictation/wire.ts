@@ -14,7 +14,7 @@ import { platform } from "#main/platform/index.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { createTalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { openLearner } from "./learner-file.ts";
-import { createSavedSpeech } from "./saved-speech.ts";
+import { createSavedSpeech, saveForSpeaker } from "./saved-speech.ts";
 import { createDictation, type DictationParts } from "./session.ts";
 import { createDictationTelling } from "./telling.ts";
 import { onAccountLeft } from "../account/account-left.ts";
@@ -124,23 +124,18 @@ export function wire(
     absences.clear(); // the system doesn't report every return
     dictation.userBack();
   });
-  const saved = createSavedSpeech(
-    core.shell.safeStorage,
-    () => core.settings.currentAccountDir() ?? dataFolder,
-  );
-  const saveUntyped = () => saved.save(dictation.takeUntyped());
-  core.onStartup("home", () => {
-    const offerSaved = () => {
-      // The account is known once the network is there, and the open main window hides cards.
-      if (!account.key() || !account.lanes() || !core.state.notchMode) return;
-      core.tick.remove(job);
-      dictation.offerUntyped(saved.take());
-    };
-    const job = core.tick.add("untyped-speech", offerSaved);
+  saveForSpeaker({
+    ...core,
+    saved: createSavedSpeech(
+      core.shell.safeStorage,
+      () => core.settings.currentAccountDir() ?? dataFolder,
+    ),
+    dictation,
+    isSignedIn: account.auth.status().signedIn,
+    // The account is known once the network is there, and the open main window hides cards.
+    canOffer: () => account.key() !== null && account.lanes() !== null && core.state.notchMode,
   });
   core.onQuit("call-words", dictation.lastWords);
-  core.onQuit("metered-work", saveUntyped); // the quit waits no longer for the last words
-  core.onQuit("session-end", saveUntyped);
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
   return {
     ...dictation,

@@ -74,6 +74,7 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
     steer: () => false,
     notErased() {},
     notChanged() {},
+    notPressed() {},
   });
   const engine = new DictationEngine(
     {

@@ -22,6 +22,7 @@ test.each([
     steer: () => false,
     notErased() {},
     notChanged() {},
+    notPressed() {},
   });
   await execCommand({ action: "redo" });
   expect(synthesize.mock.calls).toEqual([pressed]);

@@ -20,7 +20,7 @@ export interface CommandDeps {
   replace: (text: string, count: number) => Promise<Typed>;
   /** Types text the same way as an utterance. */
   type: (text: string) => Promise<Typed>;
-  synthesize: (key: string, modifiers: KeyModifiers) => Promise<Typed>;
+  synthesize: (key: string, modifiers: KeyModifiers) => Promise<Typed & { detail?: string }>;
   dictated: Dictated;
   /** Resolves to null if the rewrite failed. */
   rewrite: (text: string, instruction: string) => Promise<string | null>;
@@ -32,18 +32,31 @@ export interface CommandDeps {
   notErased: () => void;
   /** A rewrite changed nothing: it failed, or there is no dictated text before the caret. */
   notChanged: () => void;
+  /** The system did not take the keys of a command. `detail`: its own message. */
+  notPressed: (detail: string) => void;
 }
 
 const FORMAT_KEYS: Readonly<Record<Format, string>> = { bold: "b", italic: "i", underline: "u" };
 const NOT_DONE: Typed = { ok: false };
 
+/** Held keys are waited for, and a stop is what the user asked for. */
+const isLost = ({ ok, reason }: Typed): boolean =>
+  !ok && reason !== KEYS_HELD && reason !== "aborted";
+
 export function createCommands(deps: CommandDeps) {
   const { text, type, replace, synthesize, dictated, rewrite, steer } = deps;
-  const { notErased, notChanged, inTerminal } = deps;
+  const { notErased, notChanged, notPressed, inTerminal } = deps;
   /** The latest rewrite until it is typed, so that waiting for held keys does not ask the model again. */
   let reworded: { from: string; instruction: string; to: string } | null = null;
+
+  async function pressKey(key: string, modifiers: KeyModifiers): Promise<Typed> {
+    const pressed = await text.typingWhile(synthesize(key, modifiers));
+    if (isLost(pressed)) notPressed(pressed.detail ?? "");
+    return pressed;
+  }
+
   const press = (key: string, more: KeyModifiers = {}): Promise<Typed> =>
-    text.typingWhile(synthesize(key, { cmd: true, ...more }));
+    pressKey(key, { cmd: true, ...more });
 
   /** The text before the caret: empty while text is selected, null if the field cannot be read. */
   async function before(): Promise<string | null> {
@@ -54,8 +67,7 @@ export function createCommands(deps: CommandDeps) {
 
   async function erase(count: number, instead = ""): Promise<Typed> {
     const erased = await noteGone(count, replace(instead, count));
-    // Held keys are waited for, and a stop is what the user asked for.
-    if (!erased.ok && erased.reason !== KEYS_HELD && erased.reason !== "aborted") notErased();
+    if (isLost(erased)) notErased();
     return erased;
   }
 
@@ -68,7 +80,7 @@ export function createCommands(deps: CommandDeps) {
 
   /** After "select all" or a selection by hand, "delete that" means what is selected. */
   async function deleteSelected(): Promise<Typed> {
-    const erased = await text.typingWhile(synthesize("delete", {}));
+    const erased = await pressKey("delete", {});
     if (!erased.ok) return erased;
     dictated.beginRun(); // what stands before the caret decides about the next space
     return { ok: true, leavesNothing: true };

@@ -110,6 +110,8 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     /** The app receives the keys, and shows nothing of them. */
     isUnseen: false,
     refusal: "secure-desktop",
+    /** What the system says instead of pressing a key. */
+    noKeys: null as string | null,
   };
 
   function typeRaw(text: string, erase = 0) {
@@ -152,6 +154,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           typing.keysHeldOnce = false;
           return { ok: false, reason: "keys-held" };
         }
+        if (typing.noKeys !== null) return { ok: false, reason: "failed", detail: typing.noKeys };
         pressed.push(key);
         if (key === "return" && shift) typeRaw("\n");
         return { ok: true };
@@ -514,6 +517,22 @@ test("a “delete that” that the app stopped taking is told", async () => {
   it.typing.isRefused = true;
   await it.speak();
   expect(it.told).toEqual([expect.stringContaining("couldn’t delete all of that")]);
+});
+
+test.each([
+  { said: "undo", detail: "Command failed: osascript", told: "Try again" },
+  {
+    said: "delete that", // what is selected
+    detail: "execution error: Not authorized to send Apple events to System Events. (-1743)",
+    told: "Automation",
+  },
+])("“$said” is told when the system takes no keys: $told", async ({ said, detail, told }) => {
+  const it = desk([said, 600], tidy);
+  Object.assign(it.field, { cursor: 5, selLength: said === "undo" ? 0 : 4 });
+  it.typing.noKeys = detail;
+  await it.startDictation();
+  await it.speak();
+  expect(it.told).toEqual([expect.stringContaining(told)]);
 });
 
 test.each([

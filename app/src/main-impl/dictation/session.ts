@@ -19,6 +19,7 @@ import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { MicReport, TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
+import { AUTOMATION_REFUSED } from "#main/platform/io.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
@@ -159,6 +160,9 @@ const WORDS = {
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
   notErased: "I couldn’t delete all of that. Please delete the rest yourself.",
+  notPressed: "I couldn’t press the keys for that. Try again, or press them yourself.",
+  keysRefused:
+    "macOS doesn’t let me press keys. Switch on System Events in Privacy & Security, Automation.",
   notChanged: "That changed nothing. Select the text to change, and say it again.",
   selectedTooLong: "That’s too much text to change at once. Select less of it and try again.",
   duringTask: "I’m still working there. Say that again when I’m done.",
@@ -379,6 +383,8 @@ export function createDictation(
         notDuringTask: () => tellSpeaker(WORDS.duringTask),
         notErased: () => tellSpeaker(WORDS.notErased),
         notChanged: () => tellSpeaker(WORDS.notChanged),
+        notPressed: (detail) =>
+          tellSpeaker(AUTOMATION_REFUSED.test(detail) ? WORDS.keysRefused : WORDS.notPressed),
         unchanged: (isTooLong) => tellSpeaker(isTooLong ? WORDS.selectedTooLong : WORDS.unchanged),
       }),
       clock,

@@ -30,7 +30,7 @@ import { editorTimeline, transcript } from "./revision/timelines.ts";
 import { isOlder } from "./revision/versions.ts";
 import { budgetAnswer } from "./run/budget.ts";
 import { onJobEvent } from "./run/job-events.ts";
-import { offerInterrupted, recoverOnLaunch, resume } from "./run/recover.ts";
+import { offerUnfinished, recoverOnLaunch, resume } from "./run/recover.ts";
 import { view } from "./run/run-view.ts";
 import { answerQuestion, forgo, type Hold, overlapped } from "./spoken-turns/answers.ts";
 import {
@@ -81,7 +81,7 @@ export function createEditingLane(deps: LaneDeps) {
     stop: (runId: string, options: StopOptions) => stop(lane, runId, options),
     resume: (runId: string, options: { via: Yes }) => resume(lane, runId, options),
     disable: () => disable(lane),
-    enable: () => offerInterrupted(lane),
+    enable: () => offerUnfinished(lane),
     accountChanged: () => reading(changeAccount(lane)),
     recoverOnLaunch: () => reading(recoverOnLaunch(lane)),
     /** Resolves once the saved runs of the account are listed. A page can ask before they are read. */

@@ -600,6 +600,77 @@ describe("after a restart", () => {
     expect(await lane.resume(runId, { via: "voice" })).toEqual({ ok: true, state: "running" });
   });
 
+  test.each([
+    { type: "job-failed", code: "network_error" },
+    { type: "job-stopped", reason: "credits_exhausted" },
+  ])("an edit that ended with %j is offered until the user answers", async (event) => {
+    const first = setUp();
+    const runId = await first.asked();
+    await first.lane.cardAction("video-start");
+    first.lane.onJobEvent({ jobId: "job-1", ...event });
+    first.said.length = 0;
+    await restarted(first);
+    const second = await restarted(first); // the app quit before the answer
+    const question = "Talk stopped part-way. Shall I carry on with it?";
+    expect(first.said).toEqual([question, question]);
+    expect(second.lane.frontCard()).toEqual({ kind: "carry-on", runId });
+    expect(first.namesOf("resume")).toEqual([]);
+
+    await second.lane.cardAction("video-carry-on");
+    expect(first.namesOf("resume")).toEqual([{ jobId: "job-1", via: "click" }]);
+    const third = await restarted(first); // this time in the middle of the job
+    await third.lane.cardAction("video-carry-stop");
+    expect((await restarted(first)).lane.frontCard()).toBeNull();
+    expect([first.namesOf("plan").length, first.namesOf("start").length]).toEqual([1, 1]);
+  });
+
+  test("a failed edit that was turned down is not offered, and can still be carried on", async () => {
+    const first = setUp();
+    const runId = await first.asked();
+    await first.lane.cardAction("video-start");
+    first.lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "network_error" });
+    await first.lane.cardAction("video-carry-stop");
+    const { lane } = await restarted(first);
+    await lane.disable();
+    lane.enable();
+    expect([lane.frontCard(), lane.questions()]).toEqual([null, []]);
+    expect(await lane.resume(runId, { via: "click" })).toEqual({ ok: true, state: "running" });
+    lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "network_error" });
+    expect((await restarted(first)).lane.frontCard()).toEqual({ kind: "carry-on", runId });
+  });
+
+  test.each<{ name: string; end: (rig: ReturnType<typeof setUp>, runId: string) => unknown }>([
+    {
+      name: "was finished",
+      async end({ lane, answers, stateOf }, runId) {
+        answers["status"] = { ok: true, job: { files: [] } };
+        lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+        await vi.waitFor(() => expect(stateOf(runId)).toBe("delivered-with-gaps"));
+      },
+    },
+    {
+      name: "the user stopped",
+      async end({ lane }, runId) {
+        await lane.stop(runId, { via: "click" });
+        lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "stopped" });
+      },
+    },
+    {
+      name: "was to cost more than the user wanted",
+      async end({ lane }) {
+        lane.onJobEvent({ type: "budget-question", jobId: "job-1", spent: 10, needed: 5 });
+        await lane.cardAction("video-budget-no");
+        lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "budget" });
+      },
+    },
+  ])("an edit that $name is not offered", async ({ end }) => {
+    const first = setUp();
+    const runId = await first.asked();
+    await first.lane.cardAction("video-start");
+    await end(first, runId);
+    expect((await restarted(first)).lane.frontCard()).toBeNull();
+  });
+
   test("an edit that two reads find is the same one", async () => {
     const first = setUp();
     await first.asked();

@@ -22,7 +22,7 @@ import { isParkedRead, pileOf } from "../story/pile.ts";
 import { readAndSort } from "../story/read.ts";
 import { guardOf, record, step, type StepEvent } from "./run-steps.ts";
 
-/** Reads the account's runs. The newest that was interrupted is offered, never resumed by itself. */
+/** Reads the account's runs. The newest that stopped part-way is offered, never resumed by itself. */
 export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string[] }> {
   const { store, versions, flags } = lane.deps;
   const account = lane.accountSeq;
@@ -33,7 +33,7 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
     return { interrupted: [] };
   }
   const interrupted: EditRun[] = [];
-  /** Reads that the user stopped are offered again. */
+  /** Those that stopped before the quit are offered again. */
   const parked: EditRun[] = [];
   let readAll = listed !== null;
   for (const id of listed ?? []) {
@@ -54,7 +54,7 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
     lane.homes.set(loaded, home);
     if (loaded.jobId) lane.byJob.set(loaded.jobId, id);
     loaded.operator = null; // an export session never outlives the app
-    if (isParkedRead(loaded)) parked.push(loaded);
+    if (isUnfinished(loaded)) parked.push(loaded);
     if (!isLive(loaded.state) || loaded.state === "interrupted") continue;
     if (isLaterImport(loaded)) {
       settleLaterImport(lane, loaded);
@@ -72,17 +72,25 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
   }
   if (!isCurrent()) return { interrupted: [] };
 
-  const [newest] = [...interrupted, ...parked].toSorted((a, b) => b.updatedAt - a.updatedAt);
-  if (newest && flags().enabled) offerCarryOn(lane, newest);
+  if (flags().enabled) offerNewest(lane, [...interrupted, ...parked]);
   await Promise.all(lane.saving.values());
   return { interrupted: interrupted.map(({ id }) => id) };
 }
 
 /** Video editing was switched on again. */
-export function offerInterrupted(lane: Lane): void {
-  const interrupted = [...lane.runs.values()].filter(({ state }) => state === "interrupted");
-  const [newest] = interrupted.toSorted((a, b) => b.updatedAt - a.updatedAt);
+export function offerUnfinished(lane: Lane): void {
+  offerNewest(lane, [...lane.runs.values()].filter(isUnfinished));
+}
+
+function offerNewest(lane: Lane, runs: readonly EditRun[]): void {
+  const [newest] = runs.toSorted((a, b) => b.updatedAt - a.updatedAt);
   if (newest) offerCarryOn(lane, newest);
+}
+
+/** It stopped part-way and can go on, and the user has not said no to that. */
+function isUnfinished(run: EditRun): boolean {
+  if (run.state === "interrupted") return true;
+  return !run.quiet && transition(run.state, { type: "resume", phase: "run" }, guardOf(run)).ok;
 }
 
 function isRun(value: unknown, id: string): value is EditRun {
@@ -153,7 +161,6 @@ export async function resume(
   }
   run.quiet = false;
   const { ok: isOn } = step(lane, run, event);
-  run.resumable = false;
   if (!isOn) {
     // Stopped while the job was starting again: it must not run on.
     await answerOf(() => lane.deps.jobs.stop(jobId));

@@ -120,7 +120,7 @@ export interface EditRun {
   createdAt: number;
   updatedAt: number;
   reason?: string;
-  /** Its end is not announced. */
+  /** Its end is not announced, and carrying it on is not offered. */
   quiet?: boolean;
   /** Its account was left, and the next user reads the same folder. Never listed again. */
   hasLeft?: boolean;

@@ -60,6 +60,7 @@ export function step(lane: Lane, run: EditRun, event: StepEvent): Transition {
   const from = run.state;
   run.state = verdict.to;
   if (run.state === "interrupted") run.from = from;
+  if (event.type === "resume") run.resumable = false; // until it fails again
   run.updatedAt = lane.deps.clock.now();
   const hasEnded = ["stopped", "failed", "blocked", "interrupted"].includes(run.state);
   record(lane, run, {

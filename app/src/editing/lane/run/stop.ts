@@ -87,8 +87,14 @@ export async function stop(
 /** The answer to an edit's carry-on card. */
 export async function declineCarryOn(lane: Lane, runId: string, via: Yes): Promise<void> {
   dropQuestions(lane, runId, "carry-on");
-  dropCards(lane, runId, "carry-on"); // an edit that has ended is not stopped again
-  await stop(lane, runId, { via });
+  dropCards(lane, runId, "carry-on");
+  const run = lane.runs.get(runId);
+  if (!run) return;
+  if (isLive(run.state)) await stopRun(lane, run, { via });
+  else {
+    run.quiet = true; // it has ended already, and is not offered again
+    await persist(lane, run);
+  }
 }
 
 /** Video editing was switched off. */

@@ -28,6 +28,9 @@ const state = {
   painted: null as { snap: TranscriptModel["snap"]; folded: string } | null,
 };
 
+const LEFT_BEHIND =
+  "There’s a newer version of this edit, without these changes. Open it to make them again there.";
+
 /** The next version was turned down or did not work out. The same changes can be made again. */
 export function versionEnded(runId: unknown): void {
   const { next, model } = state;
@@ -75,7 +78,7 @@ export async function showEdits(): Promise<void> {
   const here = edits.filter(({ inEditor, hasWords }) => !inEditor && hasWords);
   const shown = here.find(({ runId }) => runId === open);
   if (shown && model && (!isStale || hasWaiting(model))) {
-    vtSay("");
+    vtSay(shown.older === "earlier" && hasWaiting(model) ? LEFT_BEHIND : "");
     return;
   }
   const next = shown && !shown.older ? shown : here.find(({ older }) => !older);
@@ -99,8 +102,9 @@ function hasWaiting(model: TranscriptModel): boolean {
 export function versionDelivered(runId: unknown): void {
   state.isStale = true;
   if (runId !== state.next) return;
-  state.open = null;
   state.next = null;
+  const { model } = state;
+  if (!model || !hasWaiting(model)) state.open = null; // else it lacks what was changed since it was asked for
 }
 
 async function vtOpenEdit(runId: string): Promise<void> {

@@ -182,6 +182,24 @@ test("words are cut with the keyboard, priced as the next version, and folded in
   expect(byId("vt-text").querySelector("[data-w='0']")?.textContent).toBe("So");
 });
 
+test("changes made while the next version is on its way outlast it", async () => {
+  await button("Cut retakes (1)").click();
+  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
+  await button("Make r2").click();
+  await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+  byId("vt-text").focus();
+  await userEvent.keyboard("{Home}{Delete}");
+  editing.list.mockResolvedValue({
+    ok: true,
+    runs: [runOf("run-2", "Boat talk", 3), { ...runOf("run-1", "Boat talk", 2), older: true }],
+  });
+  push({ type: "delivered", runId: "run-2" });
+  await expect.poll(status).toContain("newer version of this edit, without these changes");
+  expect(byId("vt-pending").textContent).toContain("“So”");
+  await button("Open: Boat talk").click();
+  await vi.waitUntil(() => status() === "");
+});
+
 test("an edit kept in the Studio opens there, and its other versions are only listed", async () => {
   const version = (runId: string, updatedAt: number, more: object) => ({
     ...runOf(runId, `Sails ${runId.slice(-1)}`, updatedAt),

@@ -9,8 +9,9 @@ const { app } = await startAgentHere("windows");
 test("a spoken task is done on Windows, and asks before it sends", async () => {
   const { desk, person } = app();
   mailInFront(app());
-  await hear(app(), 'Click "Reply", type "See you on Friday" into "Message" and click "Send"');
-  await vi.waitUntil(() => desk.desktop.find("Message"));
+  const text = String.raw`Dear Priya,\nsee you on Friday`;
+  await hear(app(), `Click "Reply", type "${text}" into "Message" and click "Send"`);
+  await vi.waitUntil(() => desk.desktop.find("Message")?.value.includes("Friday"));
   await answerCard(app(), "agent-ask-approve");
   await shows(app(), "Done in Mail.");
   await person.look(picture("agent-on-windows"));

@@ -20,7 +20,10 @@ export function mail(at: Point): AppData {
     );
   return {
     name: "Mail",
-    ids: { mac: "com.apple.mail", windows: "microsoft.windowscommunicationsapps" },
+    ids: {
+      mac: "com.apple.mail",
+      windows: "microsoft.windowscommunicationsapps_8wekyb3d8bbwe!microsoft.windowslive.mail",
+    },
     pid: 588,
     menus: usualMenus({ name: "New Message", keys: "cmd+n", does: [{ open: "mail-answer" }] }),
     windows: [

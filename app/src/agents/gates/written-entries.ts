@@ -6,12 +6,12 @@
 import { toText } from "#main/shared/values.ts";
 import { containsBox } from "#page/lib/common/geometry.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
-import { DOC_APPS_RE, LIST_APPS_RE, MAIL_APPS, SHEET_APPS_RE } from "./common-sense/lists.ts";
+import { DOC_APPS_RE, LIST_APPS_RE, SHEET_APPS_RE } from "./common-sense/lists.ts";
 import { isSecureField, TEXT_ROLES } from "./element-roles.ts";
 import { fold, foldAddress } from "./step-effect/fold.ts";
 import { knownApp } from "./open-target/known-app.ts";
 import { commandIn } from "./step-effect/held-name.ts";
-import { isChatApp, isCodeEditor } from "./step-effect/keys.ts";
+import { isChatApp, isCodeEditor, isMailApp } from "./step-effect/keys.ts";
 import { WEB_MAIL_HOSTS } from "./step-effect/money-page.ts";
 import { textEffect } from "./step-effect/text-effect.ts";
 
@@ -85,7 +85,7 @@ function listsEntries(place: AppPlace): boolean {
   return (
     (showsFiles(place) && !isCodeEditor(bundle)) ||
     LIST_APPS_RE.test(nameOf(place)) ||
-    MAIL_APPS.has(bundle) ||
+    isMailApp(bundle) ||
     WEB_MAIL_HOSTS.test(foldAddress(place.url))
   );
 }

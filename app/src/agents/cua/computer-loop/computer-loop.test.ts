@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import {
   prepareScreenRun,
   type ScreenRun,
@@ -81,6 +81,28 @@ describe("a task in a mail app", () => {
     expect(result).toMatchObject({ ok: true, actions: 4, summary: "Have a look." });
     expect(run.desktop.find("Message")).toBeUndefined();
     expect(JSON.stringify(run.audit)).not.toContain("Friday");
+  });
+
+  test.each([
+    { system: "darwin", bundle: "com.apple.mail", text: { role: "AXTextArea" } },
+    { system: "win32", bundle: "olk.exe", text: { role: "AXTextField", label: "Message body" } },
+  ])("types lines without a question on $system", async ({ system, bundle, text }) => {
+    vi.stubEnv("OTTERVALE_PLATFORM", system);
+    const task = 'click "Reply", type "Dear Priya,\\nsee you on Friday" into "Message"';
+    const run = prepareScreenRun({ app: "Mail", task });
+    const { capture, target } = run.options;
+    run.options.target = { ...target, bundle };
+    const { scene } = capture;
+    capture.scene = async () => {
+      const read = await scene();
+      const targets = read?.targets.map((one) =>
+        one.label === "Message" ? { ...one, ...text } : one,
+      );
+      return read && targets ? { ...read, targets } : null;
+    };
+    await run.end();
+    expect(run.events.filter((event) => event.startsWith("asks"))).toEqual([]);
+    expect(run.desktop.find("Message")?.value).toBe("Dear Priya,\nsee you on Friday");
   });
 
   test("leaves out a step that the user does not want", async () => {

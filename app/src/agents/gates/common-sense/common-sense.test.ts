@@ -18,6 +18,10 @@ test.each(QUESTION_CASES)("“$question” names $names", ({ question, names, co
 });
 
 const field = (role: string, label = "") => ({ role, label });
+const tall = (label: string, h = 200) => ({
+  ...field("AXTextField", label),
+  bounds: { x: 0, y: 0, w: 600, h },
+});
 
 describe("Return", () => {
   // A field labelled as a search is routine here; the screen tier asks about its send earlier.
@@ -89,6 +93,34 @@ describe("Return", () => {
     },
   ])("in $said is routine: $routine", ({ at, app = "", routine = false, where }) => {
     expect(returnIsRoutine(at, app, where)).toBe(routine);
+  });
+
+  const outlook: ReturnPlace = { bundle: "olk.exe" };
+  const inEdge = (url: string): ReturnPlace => ({ bundle: "MSEdge", url });
+  test.each<Case>([
+    { said: "a mail's text", at: tall("Message body, press Alt+F10 to exit"), routine: true },
+    {
+      said: "a mail's text that is not known to be tall",
+      at: field("AXTextField", "Message body"),
+    },
+    { said: "a mail's one-line field", at: tall("Message body", 32) },
+    { said: "a mail's long list of recipients", at: tall("To") },
+    { said: "a chat's long message", at: tall("Message body"), where: { bundle: "ms-teams.exe" } },
+    {
+      said: "a web mail's text",
+      at: tall("Message Body"),
+      where: inEdge("mail.google.com/mail/u/0/#inbox?compose=new"),
+      routine: true,
+    },
+    {
+      said: "a form in a zoomed page",
+      at: tall("Description", 72),
+      where: inEdge("https://otters.example/new"),
+    },
+    { said: "a mail's text on a Mac", at: tall("Message body"), where: { column: "mac" } },
+  ])("on Windows, in $said, is routine: $routine", ({ at, routine = false, where }) => {
+    const place = { ...outlook, column: "win" as const, ...where };
+    expect(returnIsRoutine(at, "", place)).toBe(routine);
   });
 });
 
@@ -295,6 +327,7 @@ describe("a planned step", () => {
     targets: [
       { label: "Search", role: "AXTextField" },
       { label: "Body", role: "AXTextArea" },
+      tall("Message body"),
       { label: "Name", role: "AXTextField" },
     ],
   };
@@ -306,6 +339,12 @@ describe("a planned step", () => {
     { said: "a line in a form", step: typed("Name", "otter\n"), why: "type-newline" },
     { said: "lines in a letter", step: typed("Body", "a\nb"), app: "com.apple.TextEdit" },
     { said: "lines in a mail", step: typed("Body", "a\nb"), app: "Mail" },
+    {
+      said: "lines in the new Outlook",
+      step: typed("Message body", "a\nb"),
+      app: "Microsoft Outlook",
+      column: "win" as const,
+    },
     {
       said: "sending it",
       step: press("cmd+return"),
@@ -353,8 +392,8 @@ describe("a planned step", () => {
       why: "consequential-notes",
     },
     { said: "scrolling", step: { verb: "scroll" } },
-  ])("$said asks as $why", ({ step, prev, app = "Otter Paint", why }) => {
+  ])("$said asks as $why", ({ step, prev, app = "Otter Paint", column, why }) => {
     vi.stubEnv("OTTERVALE_PLATFORM", "darwin"); // on Windows, Ctrl counts as Cmd
-    expect(stepAsks(step, { app, prev, observation })?.why).toBe(why);
+    expect(stepAsks(step, { app, column, prev, observation })?.why).toBe(why);
   });
 });

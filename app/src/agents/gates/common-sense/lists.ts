@@ -14,10 +14,6 @@ export const ROUTINE: ReadonlySet<ConfirmWhy> = new Set(["modifier-click"]);
 /** Apps in whose text Return makes a new line. */
 export const DOC_APPS_RE =
   /^(?:pages|keynote|numbers|textedit|notes|freeform|journal|stickies|microsoft word|word|microsoft powerpoint|powerpoint|onenote|microsoft onenote|wordpad|notepad|notion|obsidian|bear|craft|scrivener|ulysses|google docs|libreoffice writer)$/u;
-/** Mail apps by their ids. Return in a mail's text makes a new line; only a chord sends. */
-export const MAIL_APPS = keys(`
-  com.apple.mail com.microsoft.outlook org.mozilla.thunderbird outlook.exe olk.exe thunderbird.exe
-  microsoft.office.outlook.exe.15 microsoft.outlookforwindows_8wekyb3d8bbwe!microsoft.outlookforwindows`);
 /** Apps in which Return finishes one entry and begins the next. */
 export const LIST_APPS_RE =
   /^(?:reminders|things|todoist|microsoft to do|to do|ticktick|omnifocus|google tasks|any\.do|numbers|microsoft excel|excel|google sheets|libreoffice calc)$/u;

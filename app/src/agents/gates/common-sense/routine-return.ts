@@ -3,14 +3,17 @@
  * PURPOSE  Return sends in a chat, runs a command in a terminal and breaks the line in a document.
  * SCOPE    Exports returnIsRoutine, for both lanes and for typing a rewrite over a selection; listApp.
  */
+import { runningColumn } from "#main/agents/cua/key-table.ts";
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { toText } from "#main/shared/values.ts";
-import { TEXT_ROLES } from "../element-roles.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import { TEXT_BOX_MIN_PT, TEXT_ROLES } from "../element-roles.ts";
 import { canonShown } from "../open-target/known-app.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { fold, foldAddress } from "../step-effect/fold.ts";
 import {
   isCodeEditor,
+  isMailApp,
   newlineEditor,
   returnEffect,
   WEB_DOC_HOSTS,
@@ -21,7 +24,6 @@ import {
   BODY_LABEL_RE,
   DOC_APPS_RE,
   LIST_APPS_RE,
-  MAIL_APPS,
   POSTS_LABEL_RE,
   SEARCH_LABEL_RE,
   SHEET_APPS_RE,
@@ -29,6 +31,7 @@ import {
 
 export interface ReturnField extends FocusedElement {
   help?: unknown;
+  bounds?: Box | null | undefined;
 }
 
 export interface ReturnPlace {
@@ -36,12 +39,12 @@ export interface ReturnPlace {
   /** the page in front, in a browser */
   url?: string | undefined;
   keys?: string | undefined;
+  column?: KeyColumn | undefined;
 }
 
 /** Where a step acts, as both lanes know it. */
-export interface StepPlace extends Pick<ReturnPlace, "bundle" | "url"> {
+export interface StepPlace extends Omit<ReturnPlace, "keys"> {
   app?: string | undefined;
-  column?: KeyColumn | undefined;
 }
 
 export function returnIsRoutine(
@@ -62,11 +65,18 @@ export function returnIsRoutine(
   const isArea = field.role === "AXTextArea";
   if (isArea && DOC_APPS_RE.test(name)) return true;
   if (newlineEditor(field, where)) return true;
-  const inMail = isArea && MAIL_APPS.has(toText(where.bundle).toLowerCase());
-  if (inMail && returnEffect(field, where) !== "out") return true;
-  if (isArea && inWebPage(field, foldAddress(where.url), inBrowser)) return true;
+  const isBody = isArea || isTallBody(field, where.column);
+  if (isBody && isMailApp(where.bundle) && returnEffect(field, where) !== "out") return true;
+  // A zoomed page's one-line field can be as tall, so there the site must be known as well.
+  if (isBody && inWebPage(field, foldAddress(where.url), inBrowser && isArea)) return true;
   const isCell = CELL_ROLES.has(field.role) && SHEET_APPS_RE.test(name);
   return isCell || (isText && listApp(name));
+}
+
+/** On Windows the text of a mail in a page, or in the new Outlook, has the role of a one-line field. */
+function isTallBody({ role, label, bounds }: ReturnField, column = runningColumn()): boolean {
+  const isTall = column === "win" && (bounds?.h ?? 0) >= TEXT_BOX_MIN_PT;
+  return isTall && role === "AXTextField" && BODY_LABEL_RE.test(fold(label));
 }
 
 const CELL_ROLES: ReadonlySet<unknown> = new Set(["AXCell", "AXRow", "AXTable"]);

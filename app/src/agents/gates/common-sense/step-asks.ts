@@ -119,10 +119,13 @@ function pressAsks({ keys: raw }: PlanStep, ctx: Place): AskVerdict | null {
 /** Looks up the field that a step types into. Returns null when the step names none. */
 function fieldOf(target: unknown, ctx: Place): ReturnField | null {
   const label = toText(target);
-  return label === "" ? null : { label, role: roleOf(label, ctx) };
+  if (label === "") return null;
+  return { label, role: roleOf(label, ctx), bounds: elementOf(label, ctx)?.bounds };
 }
 
-function roleOf(label: string, { observation }: Place): string {
+const roleOf = (label: string, ctx: Place): string => toText(elementOf(label, ctx)?.role);
+
+function elementOf(label: string, { observation }: Place): ElementRecord | undefined {
   const wanted = fold(label);
-  return toText(observation?.targets?.find((one) => fold(one.label) === wanted)?.role);
+  return observation?.targets?.find((one) => fold(one.label) === wanted);
 }

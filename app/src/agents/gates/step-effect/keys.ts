@@ -141,6 +141,15 @@ export function isChatApp(id: unknown): boolean {
 const SEND_ON_RETURN_HOSTS =
   /^(?:[a-z]+:\/\/)?(?:www\.)?(?:web\.whatsapp\.com|web\.telegram\.org|discord\.com\/channels|app\.slack\.com|teams\.(?:microsoft|live|cloud\.microsoft)\.?(?:com)?|messages\.google\.com|chat\.google\.com|messenger\.com|facebook\.com\/messages|instagram\.com\/direct|linkedin\.com\/messaging|(?:x|twitter)\.com\/messages|chatgpt\.com|claude\.ai|gemini\.google\.com)(?=[/?#:]|$)/u;
 
+const MAIL_APPS = ids(
+  "com.apple.mail com.microsoft.outlook org.mozilla.thunderbird outlook.exe olk.exe thunderbird.exe " +
+    "microsoft.office.outlook.exe.15 microsoft.outlookforwindows_8wekyb3d8bbwe!microsoft.outlookforwindows " +
+    "microsoft.windowscommunicationsapps_8wekyb3d8bbwe!microsoft.windowslive.mail",
+);
+
+/** In these apps Return in a mail's text makes a new line. Only a chord sends. */
+export const isMailApp = (id: unknown): boolean => MAIL_APPS.has(toText(id).toLowerCase());
+
 const DOCUMENT_EDITORS = ids(
   "com.apple.iwork.pages com.apple.pages com.apple.iwork.keynote com.apple.keynote com.apple.iwork.numbers com.apple.numbers com.apple.textedit com.apple.notes com.microsoft.word com.microsoft.onenote.mac md.obsidian notion.id net.shinyfrog.bear com.apple.freeform com.apple.journal " +
     "microsoft.office.winword.exe.15 microsoft.office.onenote.exe.15 winword.exe wordpad.exe notepad.exe microsoft.windowsnotepad_8wekyb3d8bbwe!app onenote.exe obsidian.exe notion.exe",
@@ -185,10 +194,12 @@ export function newlineEditor(
   return isCodeEditor(where.bundle) ? FILE_PANE_RE.test(label) : isEditor(where.bundle);
 }
 
+const MESSAGE = "(?:message|nachricht|mensaje|messaggio|メッセージ|संदेश|मैसेज)";
+const MESSAGE_RE = new RegExp(`^${MESSAGE}$`, "u");
 /** The prompts of message boxes. */
 const CHAT_BOX_RE = new RegExp(
   `^(?:${[
-    "(?:message|nachricht|mensaje|messaggio|メッセージ|संदेश|मैसेज)(?: [#@].*|\\s*(?:…|\\.{3})?)$",
+    `${MESSAGE}(?: [#@].*|\\s*(?:…|\\.{3})?)$`,
     "type a (?:new )?message|write a message|send a message",
     "nachricht (?:an|schreiben|eingeben|senden)(?!\\p{L})",
     "(?:gib|geben sie|schreib\\p{L}*|send\\p{L}*)(?: sie)? (?:eine )?nachricht(?!\\p{L})",
@@ -217,6 +228,10 @@ export function returnEffect(
     !isInText(focused)
   )
     return null;
-  const chats = isChatApp(where.bundle) || SEND_ON_RETURN_HOSTS.test(foldAddress(where.url));
-  return chats || CHAT_BOX_RE.test(fold(focused?.label)) ? "out" : null;
+  if (isChatApp(where.bundle) || SEND_ON_RETURN_HOSTS.test(foldAddress(where.url))) return "out";
+  const label = fold(focused?.label);
+  // Mail apps call the text of a mail "Message", as chats call their box.
+  const isMailText =
+    focused?.role === "AXTextArea" && isMailApp(where.bundle) && MESSAGE_RE.test(label);
+  return !isMailText && CHAT_BOX_RE.test(label) ? "out" : null;
 }

@@ -52,7 +52,8 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
   let decision = byPolicy(run, action, tier);
   if (decision.why !== "policy") {
     const place = { app: target.app, bundle: target.bundle, url: reads.scene?.url };
-    decision = commonSense(decision, { ...place, focused: reads.focused });
+    const focused = reads.focused && { ...reads.focused, bounds: reads.typedAt };
+    decision = commonSense(decision, { ...place, focused });
     decision = bareConfirm(run, action, { reads, decision, isInDialog });
     decision = coverByEarlierYes(run, decision, { action, reads, isInDialog });
     decision = jobDecision(decision, options.job?.record.permits);

@@ -341,6 +341,13 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     cancelRetry();
     cancelRetry = clock.after(AFTER_WAKE_MS, () => void recap.retryFailed());
   });
+  const { powerMonitor } = core.shell;
+  const wakeFarSide = async () => {
+    if (powerMonitor.getSystemIdleState(1) === "locked") return; // the unlock follows
+    if (!(await native.wakeSystemCapture())) warnNow(ONE_SIDED.onlyYou, core);
+  };
+  powerMonitor.on("resume", () => void wakeFarSide());
+  powerMonitor.on("unlock-screen", () => void wakeFarSide());
   return {
     capturing: listening.capturing,
     applyListenState,

@@ -58,3 +58,41 @@ test("the echo detector hears the far side until the recording ends", () => {
   native.stop();
   expect(echo.isEcho(steady(1000, 50))).toBe(false);
 });
+
+test.each([
+  { what: "goes on", ends: false, restarts: true, starts: 1, isHeard: true },
+  { what: "has ended, and starts again", ends: true, restarts: true, starts: 2, isHeard: true },
+  { what: "has ended for good", ends: true, restarts: false, starts: 2, isHeard: false },
+])("after a sleep, the call's sound $what", async ({ ends, restarts, starts, isHeard }) => {
+  const clock = createTestClock();
+  let begun = 0;
+  let play = (_frame: unknown): void => {};
+  const native = createNativeCapture({
+    clock,
+    addon: () => ({
+      probe: () => ({ available: true, micAuth: "granted" }),
+      startMicCapture: () => false,
+      stopMicCapture: () => {},
+      startSystemCapture(onFrame) {
+        play = onFrame;
+        return ++begun === 1 || restarts;
+      },
+      stopSystemCapture: () => {},
+    }),
+    nativeMicCaptureOn: () => true,
+    isLent: () => false,
+    frame: () => {},
+    showLevel: () => {},
+    echo: new EchoDetect(clock),
+    refused: () => {},
+  });
+  native.startNativeSystemCapture();
+  await clock.advance(60_000);
+  play(Buffer.alloc(2)); // was on its way when the computer fell asleep
+  const woken = native.wakeSystemCapture();
+  for (let ms = 0; ms < 3000; ms += 100) {
+    await clock.advance(100);
+    if (!ends) play(Buffer.alloc(2));
+  }
+  expect([await woken, begun, native.hears("them")]).toEqual([isHeard, starts, isHeard]);
+});

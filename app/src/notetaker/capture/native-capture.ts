@@ -7,6 +7,7 @@
 import type { EchoDetect } from "#main/audio/echo-detect.ts";
 import type { NativeAudio } from "#main/audio/native-capture.ts";
 import { FULL_SCALE, rms } from "#main/audio/pcm.ts";
+import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -18,11 +19,13 @@ const log = createLog("mac-audio-capture");
 const LEVEL_EVERY_MS = 80;
 /** The microphone delivers frames also in silence. After this long without any, it has gone. */
 const MIC_GONE_MS = 3000;
+/** How long the system's sound has to go on after a wake. */
+const WAKE_MS = 3000;
 /** Speech lies far below full scale. The page applies the same factor to its own levels. */
 const LEVEL_GAIN = 3.5;
 
 interface Deps {
-  clock: Pick<Clock, "monotonic">;
+  clock: Pick<Clock, "monotonic" | "after">;
   /** Null where the main window captures. */
   addon: () => NativeAudio | null;
   /** Whether a recording uses the native microphone rather than the main window's. */
@@ -44,6 +47,11 @@ export interface NativeCapture {
   /** Dictation or a talk hold has just let go of the microphone. */
   readonly takeMicrophoneBack: () => boolean;
   readonly startNativeSystemCapture: () => boolean;
+  /**
+   * Call after the computer has slept, when macOS may have ended the capture of the system's sound without a word.
+   * Resolves to false if it does not start again.
+   */
+  readonly wakeSystemCapture: () => Promise<boolean>;
   readonly stop: () => void;
   /** True while the main window's frames of that side would repeat the native ones. */
   readonly hears: (channel: Channel) => boolean;
@@ -55,12 +63,14 @@ export function createNativeCapture(deps: Deps): NativeCapture {
   let _nativeSystemActive = false;
   let levelAt = -LEVEL_EVERY_MS;
   let micFrameAt = 0;
+  let systemFrameAt = 0;
 
   const sink =
     (channel: Channel) =>
     (given: unknown): void => {
       if (!(given instanceof Uint8Array)) return;
       if (channel === "you") micFrameAt = clock.monotonic();
+      else systemFrameAt = clock.monotonic();
       attempt(() => frame(channel, Buffer.from(given.buffer, given.byteOffset, given.byteLength)));
       if (channel === "you") return;
       deps.echo.pushSystemFrame(given);
@@ -99,14 +109,25 @@ export function createNativeCapture(deps: Deps): NativeCapture {
     return _nativeAudioActive;
   }
 
+  function startNativeSystemCapture(): boolean {
+    const addon = deps.addon();
+    if (!addon?.startSystemCapture) return false;
+    systemFrameAt = clock.monotonic();
+    _nativeSystemActive = started("system sound", () => addon.startSystemCapture?.(sink("them")));
+    return _nativeSystemActive;
+  }
+
   return {
+    startNativeSystemCapture,
     startNativeMicCapture: () => !deps.isLent() && startMicrophone(),
     takeMicrophoneBack: startMicrophone,
-    startNativeSystemCapture() {
-      const addon = deps.addon();
-      if (!addon?.startSystemCapture) return false;
-      _nativeSystemActive = started("system sound", () => addon.startSystemCapture?.(sink("them")));
-      return _nativeSystemActive;
+    async wakeSystemCapture() {
+      if (!_nativeSystemActive) return true;
+      await sleep(clock, WAKE_MS);
+      const isHeard = clock.monotonic() - systemFrameAt < WAKE_MS / 2;
+      if (!_nativeSystemActive || isHeard) return true;
+      attempt(() => deps.addon()?.stopSystemCapture?.());
+      return startNativeSystemCapture();
     },
     stop() {
       const addon = _nativeAudioActive || _nativeSystemActive ? deps.addon() : null;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createGatewayClient } from "./client.ts";
-import { GatewayError } from "./errors.ts";
+import { GatewayError, isTransient } from "./errors.ts";
 import { createMeteredLanes, encodeTerms, onComputerLanePaused } from "./lanes.ts";
 import { mintVoiceToken } from "./voice-token.ts";
 
@@ -30,7 +30,9 @@ function answering(answer: { status?: number; body?: unknown; headers?: Record<s
         body: typeof body === "string" ? JSON.parse(body) : body,
       });
       const { status = 200, headers = {} } = answer;
-      return new Response(status === 204 ? null : JSON.stringify(answer.body ?? {}), {
+      const { body: answered = {} } = answer;
+      const isWhole = !(answered instanceof ReadableStream);
+      return new Response(status === 204 ? null : isWhole ? JSON.stringify(answered) : answered, {
         status,
         headers,
       });
@@ -97,9 +99,21 @@ test("sends a recording with its lane's parameters and validates the response", 
   ]);
   const deadlines = sent.map(({ headers }) => headers.get("x-ottervale-deadline-ms"));
   expect(deadlines).toEqual(["2500", "120000"]);
-  await expect(
-    answering({ body: { text: null } }).lanes.transcribe({ wav, kind: "talk" }),
-  ).rejects.toMatchObject({ code: "bad_response" });
+});
+
+const lostMidway = new ReadableStream({
+  start: (body) => body.error(new TypeError("terminated")),
+});
+
+test.each([
+  { said: "without a text", body: { text: null }, code: "bad_response", passes: false },
+  { said: "cut off by the network", body: lostMidway, code: "network_error", passes: true },
+])("a transcription $said fails, and may pass later: $passes", async ({ body, code, passes }) => {
+  const failure = await answering({ body })
+    .lanes.transcribe({ wav, kind: "dictation" })
+    .catch((error: unknown) => error);
+  expect(failure).toMatchObject({ code });
+  expect(isTransient(failure)).toBe(passes);
 });
 
 test.each([

@@ -8,7 +8,7 @@ import { randomUUID } from "node:crypto";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { GatewayClient } from "./client.ts";
-import { GatewayError } from "./errors.ts";
+import { GatewayError, unreachable } from "./errors.ts";
 import { RECORDING, RECORDING_STT } from "./vocabulary.ts";
 import type { RunRequest, SessionRequest, VoiceTokenRequest } from "./wire.ts";
 
@@ -232,8 +232,12 @@ async function transcribe(
     }),
     signal,
   });
-  const body: unknown = await answer.json().catch(() => null);
-  signal?.throwIfAborted(); // A network failure says nothing about the gateway.
+  const body: unknown = await answer.json().catch((error: unknown) => {
+    if (error instanceof SyntaxError || signal?.aborted) return null;
+    // The connection was lost in the middle of the body. Callers keep the speech and send it again.
+    throw unreachable({ cause: error, stage: "unknown" });
+  });
+  signal?.throwIfAborted();
   const { text, language: heard, language_source: source, duration_s, segments } = recordOf(body);
   if (typeof text !== "string") {
     throw new GatewayError(

@@ -5,6 +5,7 @@
  */
 import { isRefusal } from "#main/answer/refusal-payload.ts";
 import { registerVoiceIpc } from "#main/moxel/ipc/voice.ts";
+import { plainAnswer } from "#main/moxel/gates/typed-answer.ts";
 import { createConversationAsk } from "#main/moxel/talk/conversation/conversation-ask.ts";
 import type { GatewaySpeak } from "#main/moxel/talk/conversation/managed-tts-context.ts";
 import { ConversationSession, type SessionOptions } from "#main/moxel/talk/conversation/session.ts";
@@ -49,12 +50,18 @@ export function wire(core: Core, features: Features): Conversation {
     return wasSpeaking;
   }
   const reply = createReplyStatus(tts.speech.band);
+  /** The latest reply, once all of it has been written. */
+  let written = "";
+  function showWritten(): void {
+    if (written) core.cards.parts.withoutCard?.caption(plainAnswer(written));
+  }
   const player = tts.sink.speaker({
     onHeard: () => reply.show("speaking"),
     // When a call is recorded, the reply goes on in writing.
     onOver(_gen, why) {
       reply.over();
-      if (why !== "silenced") interrupt();
+      if (why === "silenced") showWritten();
+      else interrupt();
     },
     onStop: interrupt,
     onUnplayable() {
@@ -99,6 +106,10 @@ export function wire(core: Core, features: Features): Conversation {
       session.on("reply:start", () => {
         core.cards.clearReply({ mayAnswer: true }); // or an earlier answer would come back
         send("moxel:tts:wake");
+      });
+      session.on("transcript", ({ role, text }) => {
+        written = role === "assistant" ? text : "";
+        if (core.status.inMeeting()) showWritten();
       });
       return session;
     },

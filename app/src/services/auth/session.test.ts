@@ -147,17 +147,23 @@ test.each([
   else expect(token).toBeNull();
 });
 
-test("one failed read of the session file does not end the session", async () => {
+test("a session file that cannot be read for a moment delays a refresh, and never ends the session", async () => {
   const secureStore = createTestSecureStore("ada");
   const { auth, ended } = start({}, secureStore);
   await auth.signIn();
   await clock.advance(20 * MINUTE);
-  vi.spyOn(secureStore, "decryptString").mockImplementationOnce(() => {
+  const read = vi.spyOn(secureStore, "decryptString").mockImplementation(() => {
     throw new Error("the keychain is busy");
   });
-  expect(await auth.getAccessToken()).toBeNull();
+  const unread = auth.getAccessToken();
+  await clock.advance(MINUTE);
+  expect(await unread).toBeNull();
   expect([auth.status().signedIn, ended]).toEqual([true, []]);
-  expect(await auth.getAccessToken()).toEqual(expect.any(String));
+
+  const delayed = auth.getAccessToken();
+  read.mockRestore();
+  await clock.advance(MINUTE);
+  expect(await delayed).toEqual(expect.any(String));
 });
 
 test("a session that a full disk kept from being written goes on, and is written at quit", async () => {

@@ -47,6 +47,11 @@ const SIGN_IN_TIMEOUT_MS = 30_000;
 const REFRESH_AGAIN_MS = 500;
 /** Delays between reads of a session file that did not open at start-up, as when the keychain is still locked. */
 const RESTORE_WAITS_MS = [1_000, 5_000, 30_000, 120_000, 600_000];
+/**
+ * Delays between reads of a session file that did not open for a refresh, as while another program holds it. Without
+ * a token the request would count as signed out, which ends a call's notes and drops dictated speech.
+ */
+const REREAD_WAITS_MS = [100, 400, 1_500];
 /** A user who has gone to the browser or the mailbox to sign in is expected back for this long. */
 const EXPECTED_BACK_MS = 300_000;
 /**
@@ -214,16 +219,27 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     if (access && isFresh && (!forceRefresh || isRenewed)) return access.token;
     if (refreshing) return refreshing;
     const session = readSession();
-    if (!session) {
-      // A stored session that cannot be read now is tried again by the next call.
+    if (!session && !(signedIn && isStored && store.exists())) {
       if (signedIn && !isStored) end("refused");
       return null;
     }
-    const refresh = renew(session.refreshToken, epoch).finally(() => {
+    const renewal = session ? renew(session.refreshToken, epoch) : renewOnceRead(epoch);
+    const refresh = renewal.finally(() => {
       if (refreshing === refresh) refreshing = null;
     });
     refreshing = refresh;
     return refresh;
+  }
+
+  /** Resolves to null if the stored session still cannot be read. The next call tries again. */
+  async function renewOnceRead(begun: number): Promise<string | null> {
+    for (const wait of REREAD_WAITS_MS) {
+      await sleep(clock, wait);
+      if (epoch !== begun) return access?.token ?? null;
+      const session = readSession();
+      if (session) return renew(session.refreshToken, begun);
+    }
+    return null;
   }
 
   async function renew(refreshToken: string, begun: number): Promise<string | null> {

@@ -147,6 +147,9 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     writeFileSync(app.systemSound, toWav(sounds.them));
     await inPage("ov.listenToggle(true)");
     await untilPage("loud > 5");
+    // A busy computer keeps the page from saving at once.
+    const stall = "for (const end = Date.now() + 2000; Date.now() < end; );";
+    await inPage(`ov.on("speech:turn", () => { ${stall} }), 0`);
     await app.quit();
     app = await launchSignedIn({ platform: "darwin", data, env });
     const [newest] = Object(await inPage("ov.sessionList()"));

@@ -2,8 +2,8 @@ import { EventEmitter } from "node:events";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { QUIT_GRACE_MS } from "#main/app/quit-guard.ts";
-import { deferred } from "#main/shared/async.ts";
-import { CALL_WORDS_MS, createQuit, LAST_EDITS_MS, LAST_WORDS_MS } from "./quit.ts";
+import { deferred, sleep } from "#main/shared/async.ts";
+import { createQuit, LAST_SAVE_MS, LAST_WORDS_MS, SAVE_MS } from "./quit.ts";
 
 function setUp() {
   const clock = createTestClock();
@@ -69,7 +69,7 @@ test.each([
 
 test.each([
   { name: "has saved", takesMs: 40, closesAfterMs: 40 },
-  { name: "hangs", takesMs: 60_000, closesAfterMs: LAST_EDITS_MS },
+  { name: "hangs", takesMs: 60_000, closesAfterMs: SAVE_MS },
 ])("the windows stay open until a page $name", async ({ takesMs, closesAfterMs }) => {
   const { quit, app, clock, raise } = setUp();
   const saved = deferred<void>();
@@ -86,7 +86,7 @@ test.each([
 
 test.each([
   { name: "arrive", takesMs: 900, savedAfterMs: 900 },
-  { name: "do not come", takesMs: 60_000, savedAfterMs: CALL_WORDS_MS },
+  { name: "do not come", takesMs: 60_000, savedAfterMs: SAVE_MS },
 ])("the page saves again once a call’s last words $name", async ({ takesMs, savedAfterMs }) => {
   const { quit, app, clock, raise } = setUp();
   const arrived = deferred<void>();
@@ -102,6 +102,34 @@ test.each([
   expect(ran).toEqual(["saved", "saved", "session closed"]);
   expect(app.quit).toHaveBeenCalledTimes(1);
   expect([raise("before-quit"), raise("will-quit")]).toEqual([true, true]);
+});
+
+test.each([
+  { name: "slow words and a slow save", wordsMs: 1500, savesMs: 3000, quitsAfterMs: 4500 },
+  {
+    name: "a page that hangs, but not for long",
+    wordsMs: 1500,
+    savesMs: 60_000,
+    quitsAfterMs: SAVE_MS,
+  },
+  {
+    name: "words that do not come and a page that hangs, but not for long",
+    wordsMs: 60_000,
+    savesMs: 60_000,
+    quitsAfterMs: SAVE_MS + LAST_SAVE_MS,
+  },
+])("a quit in a call waits for $name", async ({ wordsMs, savesMs, quitsAfterMs }) => {
+  const { quit, app, clock, raise } = setUp();
+  const saved = vi.fn();
+  quit.onQuit("last-edits", () => sleep(clock, savesMs));
+  quit.onQuit("call-words", () => sleep(clock, wordsMs));
+  quit.onQuit("edits-saved", saved);
+  raise("before-quit");
+  await clock.advance(quitsAfterMs - 1);
+  expect(app.quit).not.toHaveBeenCalled();
+  await clock.advance(1);
+  expect(app.quit).toHaveBeenCalledTimes(1);
+  expect(saved).toHaveBeenCalledTimes(quitsAfterMs < SAVE_MS ? 1 : 0);
 });
 
 test("a log-off that can still be cancelled only saves, and one that cannot quits", () => {

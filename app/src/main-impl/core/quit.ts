@@ -2,8 +2,8 @@
  * NAME     quit: the order of shutdown
  * PURPOSE  Each feature attaches its tasks to named steps. A task that fails does not stop the rest.
  * SCOPE    createQuit. Features use `core.onQuit(step, task)` and `core.quitting()`.
- * NOTES    The windows stay open for up to CALL_WORDS_MS while a call's last words come in, and then for up to
- *          LAST_EDITS_MS while their pages save. Any other task that returns a promise gets up to LAST_WORDS_MS. The
+ * NOTES    The windows stay open for up to SAVE_MS while a call's last words come in and the pages save, and for up to
+ *          LAST_SAVE_MS more if the words are late. Any other task that returns a promise gets up to LAST_WORDS_MS. The
  *          process exits QUIT_GRACE_MS after the quit began, whatever hangs. Opening the app meanwhile reaches this
  *          process, which then starts it again as it exits.
  */
@@ -19,6 +19,9 @@ const quitLog = createLog("quit");
 const SAVE_EDITS = ["last-edits"] as const;
 /** The windows stay open until these tasks are done too: the page saves the words that they bring. */
 const TAKE_IN_CALL = ["call-words"] as const;
+
+/** Run once the pages have saved everything that was in by then. Not if one of them hangs. */
+const AFTER_SAVING = ["edits-saved"] as const;
 
 /** Run before the quit when Windows logs off or shuts down, once for each window. */
 const SESSION_END = ["session-end"] as const;
@@ -55,14 +58,18 @@ const BEFORE_RESTART = ["restart"] as const;
 
 /** How long pending tasks may delay the exit. The shell would otherwise exit as soon as its windows are gone. */
 export const LAST_WORDS_MS = 2_000;
-/** How long the last words of a call or a dictation may delay the quit. The gateway usually returns them within two seconds. */
-export const CALL_WORDS_MS = 4_000;
-/** How long a page may keep the windows open. Saving takes it a few milliseconds, unless it hangs. */
-export const LAST_EDITS_MS = 1_500;
+/**
+ * How long the pages, and the last words of a call or a dictation, may keep the windows open. The gateway usually returns
+ * the words within two seconds, and a page saves in a few milliseconds. A busy computer takes much longer.
+ */
+export const SAVE_MS = 5_000;
+/** If the words are late, the pages get this long to save without them. */
+export const LAST_SAVE_MS = 1_500;
 
 export type QuitStep =
   | (typeof SAVE_EDITS)[number]
   | (typeof TAKE_IN_CALL)[number]
+  | (typeof AFTER_SAVING)[number]
   | (typeof SESSION_END)[number]
   | (typeof WHEN_IT_BEGINS)[number]
   | (typeof SETTLE)[number]
@@ -131,7 +138,11 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   async function quitAfter(pending: Set<Promise<unknown>>, ms: number): Promise<void> {
     await withTimeout(clock, ms, Promise.all(pending));
     pending.clear();
-    // Deferred: the shell ignores a new quit until it has finished cancelling this one.
+    quitSoon();
+  }
+
+  /** Deferred: the shell ignores a new quit until it has finished cancelling this one. */
+  function quitSoon(): void {
     clock.after(0, quitByItself);
   }
 
@@ -151,13 +162,27 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   }
 
   async function quitOnceSaved(): Promise<void> {
-    if (hearing.size > 0) {
-      await withTimeout(clock, CALL_WORDS_MS, Promise.all(hearing));
-      hearing.clear();
+    let isHearing = hearing.size > 0;
+    /** The pages save again: the words that have come in, and what was typed meanwhile. */
+    function endCall(): void {
+      isHearing = false;
       run(SAVE_EDITS, saving);
       run(SETTLE, underWay);
     }
-    await quitAfter(saving, LAST_EDITS_MS);
+    async function hearAndSave(): Promise<void> {
+      await Promise.all(hearing);
+      if (isHearing) endCall();
+      await Promise.all(saving);
+    }
+    await withTimeout(clock, SAVE_MS, hearAndSave());
+    if (isHearing) {
+      endCall();
+      await withTimeout(clock, LAST_SAVE_MS, Promise.all(saving));
+    }
+    if (saving.size === 0) run(AFTER_SAVING, underWay);
+    hearing.clear();
+    saving.clear();
+    quitSoon();
   }
 
   /** Every window has closed. */

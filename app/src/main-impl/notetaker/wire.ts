@@ -334,6 +334,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   });
   // The pages have just been asked for their last save.
   core.onQuit("metered-work", missedWords.giveUp);
+  core.onQuit("edits-saved", missedWords.saved);
   core.onQuit("speech", listening.close);
   // Sleep breaks off the request for a call's summary.
   let cancelRetry = () => {};

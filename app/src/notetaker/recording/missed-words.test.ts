@@ -6,11 +6,12 @@ import { createMissedWords } from "./missed-words.ts";
 const folder = testFolder();
 
 test.each([
-  { name: "arrive before the app has quit", isInTime: true },
-  { name: "do not", isInTime: false },
+  { name: "arrive in time and are saved", isInTime: true, isSaved: true },
+  { name: "arrive too late", isInTime: false, isSaved: true },
+  { name: "are not saved", isInTime: true, isSaved: false },
 ])(
   "the next start learns once whether the last words are missing: they $name",
-  async ({ isInTime }) => {
+  async ({ isInTime, isSaved }) => {
     const start = () => createMissedWords(() => folder());
     const quitting = start();
     const words = deferred<void>();
@@ -18,6 +19,8 @@ test.each([
     if (!isInTime) quitting.giveUp();
     words.resolve(); // dropping a recording ends the wait for its words too
     await waited;
-    expect([start().take(), start().take()]).toEqual([!isInTime, false]);
+    quitting.giveUp();
+    if (isSaved) quitting.saved();
+    expect([start().take(), start().take()]).toEqual([!(isInTime && isSaved), false]);
   },
 );

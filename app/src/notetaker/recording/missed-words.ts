@@ -13,8 +13,10 @@ const MARK_FILE = "words-missed";
 export interface MissedWords {
   /** Call when the app begins to quit. Resolves as `lastWords` does. */
   readonly watch: (lastWords: Promise<void>) => Promise<void>;
-  /** Call when the quit waits no longer. What has not arrived by now is missing. */
+  /** Call when the pages are asked for their last save. What has not arrived by now is missing. */
   readonly giveUp: () => void;
+  /** Call when the pages have saved. */
+  readonly saved: () => void;
   /** Returns whether the previous run's notes miss words. True only once. */
   readonly take: () => boolean;
 }
@@ -24,13 +26,17 @@ export function createMissedWords(baseDir: () => string): MissedWords {
   const markPath = () => join(baseDir(), MARK_FILE);
   const clear = () => attempt(() => rmSync(markPath(), { force: true }));
   let isGivenUp = false;
+  let isWhole = false;
   return {
     async watch(lastWords) {
       attempt(() => writeFileAtomicSync(markPath(), ""));
       await lastWords;
-      if (!isGivenUp) clear();
+      isWhole = !isGivenUp;
     },
     giveUp: () => void (isGivenUp = true),
+    saved() {
+      if (isWhole) clear();
+    },
     take() {
       const isMissing = existsSync(markPath());
       if (isMissing) clear();

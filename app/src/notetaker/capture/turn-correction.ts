@@ -5,7 +5,7 @@
  */
 import type { TranscriptTurn } from "#bridge/types/notes.ts";
 import type { Send } from "#main/app/channel-registry.ts";
-import { correctTranscript } from "#main/dictation/transcript-correction.ts";
+import { cleanupKeepsFidelity, correctTranscript } from "#main/dictation/transcript-correction.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -14,6 +14,7 @@ import { splitList } from "#main/speech/keyterms.ts";
 import type { Discussion } from "../recording/discussion.ts";
 
 const RECENT_TURNS = 3;
+const QUESTION_MARK = /[?？؟]/;
 
 interface Deps {
   clock: Pick<Clock, "after">;
@@ -30,7 +31,7 @@ interface Deps {
 }
 
 export function createTurnCorrection(deps: Deps) {
-  /** Never rejects. On any failure the line stays as it was heard. */
+  /** Never rejects. On any failure, or if the model has added words or answered, the line stays as it was heard. */
   return async function maybeCorrectTurn(
     stored: TranscriptTurn,
     discussion: Discussion,
@@ -52,7 +53,14 @@ export function createTurnCorrection(deps: Deps) {
       language: deps.language(),
       clock: deps.clock,
     });
-    if (!corrected || corrected === text || !transcript.correct(stored, corrected)) return;
+    if (!corrected || corrected === text || !isCleaned(text, corrected)) return;
+    if (!transcript.correct(stored, corrected)) return;
     deps.send("speech:turn-corrected", { channel, speaker, ts, text: corrected });
   };
+}
+
+/** An answer to a question can be too short for the general check. It rarely is a question itself. */
+function isCleaned(heard: string, corrected: string): boolean {
+  const isAnswered = QUESTION_MARK.test(heard) && !QUESTION_MARK.test(corrected);
+  return !isAnswered && cleanupKeepsFidelity(heard, corrected);
 }

@@ -49,7 +49,7 @@ function rig() {
     answered: (_discussion, notes) => void answered.push(notes),
     failed: (error) => void failed.push(error),
   });
-  return { recap, requests, filed, pushed, answered, failed, state };
+  return { clock, recap, requests, filed, pushed, answered, failed, state };
 }
 
 function talk(discussion: Discussion, count: number, from = 0): void {
@@ -175,6 +175,24 @@ test("a summary that sleep broke off is asked for once more, after the old reque
   await requests[2]?.reply(REPLY);
   await recap.retryFailed();
   expect([requests.length, pushed.length, failed]).toEqual([3, 1, []]);
+});
+
+test("a failed summary is asked for again every five minutes, a few times", async () => {
+  const { clock, recap, requests, pushed, state } = rig();
+  talk(state.current, 5);
+  void recap.maybeAutoRecap(state.current);
+  for (const count of [1, 2, 3, 4]) {
+    requests.at(-1)?.fail(new Error("no network"));
+    await clock.advance(299_000);
+    expect(requests).toHaveLength(count);
+    await clock.advance(1000);
+  }
+  expect([requests.length, clock.waiting]).toEqual([4, 0]);
+
+  void recap.retryFailed(); // the computer has woken
+  await clock.advance(0);
+  await requests[4]?.reply(REPLY);
+  expect([pushed.length, clock.waiting]).toEqual([1, 0]);
 });
 
 test("a discussion that was deleted after its summary failed is not sent again", async () => {

@@ -18,6 +18,11 @@ import type { SpeakerRenames } from "./speaker-renames.ts";
 import { readSuggestions } from "./speaker-suggest.ts";
 import { NOTES_LINES } from "./words.ts";
 
+/** How long after a failure the request is made again. */
+const RETRY_MS = 300_000;
+/** After these, a discussion's summary waits for the computer to wake or the app to start. */
+const MAX_TIMED_RETRIES = 3;
+
 interface Deps {
   clock: Pick<Clock, "after">;
   send: Send;
@@ -49,7 +54,7 @@ export interface AutoRecap {
   readonly requestRecap: (discussion: Discussion) => void;
   /**
    * Asks again for the summaries that failed, one by one. Waits for a running request first, which may still be
-   * answered.
+   * answered. Also runs by itself some time after a failure, a few times for each.
    */
   readonly retryFailed: () => Promise<void>;
   /** Drops a summary that is still being written for the previous account. */
@@ -69,8 +74,9 @@ export function createAutoRecap(deps: Deps): AutoRecap {
   const owed = new Set<Discussion>();
   /** Discussions whose summary the user waits for. */
   const requested = new Set<Discussion>();
-  /** Discussions without a summary since their request failed. The user has not been told. */
-  const unwritten = new Set<Discussion>();
+  /** Discussions without a summary since their requests failed, and how many did. The user has not been told. */
+  const unwritten = new Map<Discussion, number>();
+  let cancelRetry = () => {};
 
   function maybeAutoRecap(discussion: Discussion): Promise<void> | undefined {
     const { transcript } = discussion;
@@ -137,7 +143,7 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     if (isAwaited && notes === null) deps.failed(failure);
     if (isAwaited && notes === "") deps.send("notice", { message: NOTES_LINES.tooLittle });
     if (notes !== null) unwritten.delete(discussion);
-    else if (!isAwaited && !signal.aborted) unwritten.add(discussion);
+    else if (!isAwaited && !signal.aborted) noteFailure(discussion);
     if (notes === null || signal.aborted) return;
     if (!notes) return deps.answered(discussion, notes);
     const isCurrent = deps.isCurrent(discussion);
@@ -150,16 +156,27 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     deps.answered(discussion, notes);
   }
 
+  function noteFailure(discussion: Discussion): void {
+    const failures = (unwritten.get(discussion) ?? 0) + 1;
+    unwritten.set(discussion, failures);
+    if (failures > MAX_TIMED_RETRIES) return;
+    cancelRetry();
+    cancelRetry = deps.clock.after(RETRY_MS, () => void retryFailed());
+  }
+
+  async function retryFailed(): Promise<void> {
+    await running?.result;
+    for (const discussion of unwritten.keys())
+      if (!deps.isRecording(discussion) && deps.isKept(discussion))
+        await maybeAutoRecap(discussion);
+  }
+
   return {
     maybeAutoRecap,
     requestRecap,
-    async retryFailed() {
-      await running?.result;
-      for (const discussion of unwritten)
-        if (!deps.isRecording(discussion) && deps.isKept(discussion))
-          await maybeAutoRecap(discussion);
-    },
+    retryFailed,
     dropRecapForAccount() {
+      cancelRetry();
       owed.clear();
       requested.clear();
       unwritten.clear();

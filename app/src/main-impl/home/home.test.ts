@@ -274,6 +274,27 @@ test("a suggestion keeps what the user has typed", () => {
   expect(notch.draft.mock.lastCall?.[0]).toBe("Draft a reply to this: page 2");
 });
 
+test.each([{ isPanel: true }, { isPanel: false }])(
+  "queued questions that fail one after another all come back, on a panel: $isPanel",
+  ({ isPanel }) => {
+    const draft = vi.fn();
+    const never = () => false;
+    const notch = { ...surface(), draft };
+    const box = createTypingBox({ notch, isPanel, isBusy: never, isVoice: never });
+    for (const words of ["Who is Ada?", "Who is Bea?"]) box.giveBack(words);
+    box.pillTapped("last-question");
+    expect(draft.mock.lastCall?.[0]).toBe("Who is Ada? Who is Bea? ");
+    box.submit("Who is Ada?", () => true);
+    box.giveBack("Who is Ada?");
+    box.pillTapped("last-question");
+    expect(draft.mock.lastCall?.[0]).toBe("Who is Ada? ");
+    box.draftChanged("");
+    box.giveBack("Who is Bea?");
+    box.pillTapped("last-question");
+    expect(draft.mock.lastCall?.[0]).toBe("Who is Bea? ");
+  },
+);
+
 test("on the notch, the next question replaces one that came back, which a pill brings back", () => {
   const draft = vi.fn();
   const contextPills = vi.fn();

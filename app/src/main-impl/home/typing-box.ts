@@ -31,7 +31,10 @@ export interface TypingBox {
   suggest(pills: readonly Pill[]): void;
   /** Returns false for any other pill. */
   pillTapped(id: string): boolean;
-  /** Returns a question that was not answered to the box, unless the user has begun another. */
+  /**
+   * Returns a question that was not answered to the box, unless the user has begun another. It follows those that have
+   * come back since the user last sent one.
+   */
   giveBack(words: string): void;
   /**
    * Returns a spoken question that was not answered, unless the user has begun another in the box. It replaces the one
@@ -145,8 +148,11 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
     },
     giveBack(words) {
       if (!words) return;
-      if (!isPanel) keepQuestion(words, "typed");
-      else if (!draft) putBack(words);
+      // Without a connection, the questions that were queued fail one after another.
+      const earlier = isPanel ? draft : kept.is === "typed" ? kept.words : "";
+      const all = typeOnFrom(earlier) + words;
+      if (!isPanel) keepQuestion(all, "typed");
+      else if (!draft || draft === returned) putBack(all);
     },
     giveBackSpoken(words) {
       const isInBox = isSpoken && draft !== "";

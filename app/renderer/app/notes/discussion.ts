@@ -180,7 +180,9 @@ function forgetDiscussion(): void {
   const { notesText } = notes;
   dropPageChanges();
   held.dropped = "deleted";
-  keepEarlier(held, parts); // the user may take the deletion back
+  // The user may take the deletion back.
+  held.isSummaryEdited = notes.aiNotesEdited;
+  keepEarlier(held, parts);
   forgetConversation();
   ntSetExchanges([]);
   if (held.discussion.captured) clearPanesForNext();

@@ -777,6 +777,24 @@ test("Undo brings back deleted discussions, with the summary that came meanwhile
   expect(records()[0]).toMatchObject({ transcript: [{}, { text: "Last words." }] });
 });
 
+test("Undo keeps the user's changes to the summary when a new one comes later", async () => {
+  const startedAt = await start();
+  say("Call Ann.");
+  summarise(startedAt, "- [ ] Call Ann");
+  press("#nt-sum-edit");
+  typeInto("notes-ai-edit", "- [x] Call Ann");
+  stop();
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-delete");
+  await settle();
+  press("#notice .ot-btn");
+  await settle();
+  summarise(startedAt, "- [ ] Call Ann and Bob");
+  await settle();
+  expect(records().at(-1)?.aiNotes).toBe("- [x] Call Ann");
+});
+
 test.each([
   { name: "after 20 seconds", pass: () => settle(20_000) },
   {

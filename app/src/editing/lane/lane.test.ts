@@ -786,6 +786,34 @@ test("another account never sees the last one's edits, and they stop", async () 
   expect(saved.get(runId)).toMatchObject({ state: "stopped", reason: "signed-out" });
 });
 
+test("a paid edit that a sign-out stopped is offered once its account is back, until the user answers", async () => {
+  const { lane, said, namesOf, asked, deps } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  const own = deps.store.here();
+  const signOut = () => {
+    deps.store.here = () => ({ ...own, list: async () => [], load: async () => null });
+    return lane.accountChanged();
+  };
+  const signIn = () => {
+    deps.store.here = () => own;
+    return lane.accountChanged();
+  };
+  await signOut();
+  expect(lane.frontCard()).toBeNull();
+  await signIn();
+  expect(said.at(-1)).toBe("Talk stopped part-way. Shall I carry on with it?");
+  await lane.cardAction("video-carry-on");
+  expect(lane.status(runId)).toMatchObject({ state: "running" });
+  await signOut();
+  await signIn();
+  await lane.cardAction("video-carry-stop");
+  await signOut();
+  await signIn();
+  expect(lane.frontCard()).toBeNull();
+  expect([namesOf("start").length, namesOf("resume").length]).toEqual([1, 1]);
+});
+
 test("a plan's hash changes with its card, its price and its spec", () => {
   const plan = { runId: "edit-1", credits: 5, cardText: "Edit?" };
   const hashes = [

@@ -2,7 +2,7 @@
  * NAME     stop: ends an edit, and everything that runs for it
  */
 import { BROLL_LINES, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
-import { isLive, type RunState } from "#main/editing/gates/run/lane-transition.ts";
+import { isBeingMade, isLive, type RunState } from "#main/editing/gates/run/lane-transition.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, reply, tell } from "../cards/questions.ts";
@@ -124,6 +124,7 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
   const account = (lane.accountSeq += 1);
   const left = [...lane.runs.values()];
   const running = runsUnderWay(lane);
+  const paid = running.filter(({ state, approval }) => approval !== null && isBeingMade(state));
   for (const run of left) {
     dropQuestions(lane, run.id);
     dropCards(lane, run.id);
@@ -143,6 +144,11 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
     await stopRun(lane, run, { via: "setting", reason: "signed-out", quiet: true });
   }
   for (const run of left) if (run.state === "stopping") step(lane, run, { type: "stopped" });
+  for (const run of paid) {
+    if (run.state !== "stopped") continue;
+    Object.assign(run, { resumable: true, quiet: false }); // offered once the account is back
+    void persist(lane, run);
+  }
   await Promise.all(left.flatMap((run) => lane.saving.get(run.id) ?? []));
   // One sign-out can bring two changes, and only the last one reads.
   if (account === lane.accountSeq) {

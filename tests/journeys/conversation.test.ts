@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { Question } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
@@ -83,6 +83,8 @@ beforeAll(async () => {
   });
   await inPage(ROOM);
 });
+// A test that fails in mid-conversation would make the next one's chord end it.
+afterEach(() => live()?.close());
 
 const inPage = (expression: string) => app().person.evaluate("index.html", expression);
 const live = () => app().features.conversation.live();

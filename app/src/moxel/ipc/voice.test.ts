@@ -210,7 +210,8 @@ test("a second press while the conversation is starting is not told as a failure
 });
 
 test.each([
-  { result: { ok: true, captureOk: false }, says: /microphone is blocked/ },
+  { result: { ok: true, captureOk: true }, says: /^I’m listening.*\(now or never\)$/ },
+  { result: { ok: true, captureOk: false }, says: /microphone is blocked.*\.$/ },
   { result: { ok: true, captureOk: false, reason: "no-microphone" }, says: /find a microphone/ },
   { result: { ok: false, reason: "no-credential" }, says: /^Sign in/ },
   { result: { ok: false, reason: "gateway-refused" }, says: /^$/ },

@@ -53,7 +53,7 @@ export interface ConversationDeps {
   residentFeed: Pick<ResidentFeed, "heard" | "turn" | "says">;
   /** Stops the running tasks if the words ask for it. Returns whether it stopped any. */
   stopRuns: (words: string) => boolean;
-  /** `once`: the notice is not kept until an open question is answered. */
+  /** `once`: the notice is shown now or never. Others wait behind an open question, and may be shown again. */
   notice: (text: string, icon: string, how?: { once: boolean }) => void;
   /** Shows on the home surface that the microphone is open. */
   showMicrophone: (isOpen: boolean) => void;
@@ -209,7 +209,8 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     // The page also reports a microphone that was unplugged later.
     if (captureOk === false) attempt(() => deps.showMicrophone(false));
     const isListening = ok === true && captureOk !== false;
-    if (line) notice(line, isListening ? "mic" : WARNING_ICON);
+    // A card that waits could say "I’m listening" after the conversation has ended.
+    if (line) notice(line, isListening ? "mic" : WARNING_ICON, { once: isListening });
   }
 }
 

@@ -80,7 +80,7 @@ export async function revise(
     return { ok: false, why: "changing", line };
   }
   const unfinished = unfinishedChanges(lane, jobId);
-  const made = unfinished.find((run) => run.jobDone && run.state === "interrupted");
+  const made = unfinished.find((run) => run.jobDone);
   if (made) {
     offerCarryOn(lane, made); // the job's own state is that version already
     return { ok: false, why: "changing", line: lines.carryOnNotice(runName(made)) };

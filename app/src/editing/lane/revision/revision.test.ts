@@ -132,6 +132,23 @@ describe("a change to a delivered edit", () => {
     expect(namesOf("revise")).toHaveLength(asked);
   });
 
+  test("that a sign-out cut off from its delivery comes before the next one", async () => {
+    const { lane, deps, runId, namesOf } = await delivered();
+    const home = deps.store.here();
+    await lane.revise(runId, "shorter", { via: "voice" });
+    await lane.cardAction("video-revise-yes");
+    deps.jobs.status = () => new Promise(() => {});
+    lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+    deps.store.here = () => ({ ...home, list: async () => [] });
+    await lane.accountChanged();
+    deps.store.here = () => home;
+    await lane.accountChanged();
+    const asked = namesOf("revise").length;
+    expect(await lane.revise(runId, "louder", { via: "typed" })).toMatchObject({ why: "changing" });
+    expect(lane.frontCard()).toMatchObject({ kind: "carry-on" });
+    expect(namesOf("revise")).toHaveLength(asked);
+  });
+
   test("is no change over another app", async () => {
     const { lane, clock } = await delivered();
     const turn = { heldSince: clock.now(), finalCutFront: false };

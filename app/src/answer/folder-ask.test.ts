@@ -17,7 +17,7 @@ function setUp(result: FolderResult | Error | null, { parked = null as string | 
       },
       cancelFolderRead: () => {},
     }),
-    showAnswer: (line) => void did.push(["card", line]),
+    showAnswer: (line, how) => void did.push(["card", line, how]),
     parkedVideo: () => parked,
     answerLane: async (feature, words, options) => void did.push([feature, words, options]),
     send: (channel, ...[payload]) => void did.push([channel, payload]),
@@ -29,7 +29,7 @@ const said = (line: string) => [
   ["answer:start", { feature: "moxel", userMoxel: WORDS }],
   ["answer:token", { text: line }],
   ["answer:done", { text: line }],
-  ["card", line],
+  ["card", line, { canWait: true }], // behind an open question, which would otherwise hide it for good
   "unanswered",
 ];
 const folder = { name: "Taxes" };

@@ -7,7 +7,7 @@
 import type { Send } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
-import type { AnswerLane, AskOptions } from "./lane.ts";
+import type { AnswerLane, AskOptions, TypedTurnParts } from "./lane.ts";
 
 const TYPED_VERDICT = { intent: "general", confidence: 0.5, reason: "typed" } as const;
 
@@ -39,7 +39,7 @@ interface Deps {
   answerLane: AnswerLane;
   send: Send;
   /** Shows a line as a card while the main window is hidden. */
-  showAnswer: (line: string) => void;
+  showAnswer: TypedTurnParts["showTypedAnswer"];
 }
 
 export interface TypedFolderAsk {
@@ -71,7 +71,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
         attempt(() => send("answer:start", { feature, userMoxel: words }));
         attempt(() => send("answer:token", { text: line }));
         attempt(() => send("answer:done", { text: line }));
-        attempt(() => deps.showAnswer(line));
+        attempt(() => deps.showAnswer(line, { canWait: true }));
         attempt(() => attached.unanswered?.());
       };
       const parked = deps.parkedVideo(words);

@@ -66,7 +66,7 @@ export function wire(
       step: () => parts.folderStep,
       parkedVideo: parts.parkedVideo,
       answerLane: answer.answerLane,
-      showAnswer: (line) => answer.typedParts.showTypedAnswer?.(line),
+      showAnswer: (line, how) => answer.typedParts.showTypedAnswer?.(line, how),
       send,
     }),
   });

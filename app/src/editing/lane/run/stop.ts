@@ -2,7 +2,7 @@
  * NAME     stop: ends an edit, and everything that runs for it
  */
 import { BROLL_LINES, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
-import { isBeingMade, isLive, type RunState } from "#main/editing/gates/run/lane-transition.ts";
+import { isLive, type RunState } from "#main/editing/gates/run/lane-transition.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, reply, tell } from "../cards/questions.ts";
@@ -124,7 +124,8 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
   const account = (lane.accountSeq += 1);
   const left = [...lane.runs.values()];
   const running = runsUnderWay(lane);
-  const paid = running.filter(({ state, approval }) => approval !== null && isBeingMade(state));
+  // With its start still unanswered, an edit may not have begun.
+  const paid = running.filter((run) => run.approval && run.state !== "awaiting-approval");
   for (const run of left) {
     dropQuestions(lane, run.id);
     dropCards(lane, run.id);

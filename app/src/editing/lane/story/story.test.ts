@@ -672,6 +672,20 @@ test.each(["its job failed", "its storyboard's yes could not start it"])(
   },
 );
 
+test("a paid film whose storyboard waited at a sign-out is offered once its account is back", async () => {
+  const { lane, deps, boarded, shown, namesOf } = setUp();
+  const runId = await boarded();
+  const own = deps.store.here();
+  deps.store.here = () => ({ ...own, list: async () => [], load: async () => null });
+  await lane.accountChanged();
+  deps.store.here = () => own;
+  await lane.accountChanged();
+  expect(lane.frontCard()).toEqual({ kind: "carry-on", runId });
+  expect(shown.at(-1)?.text).toContain("Oslo");
+  expect(await lane.resume(runId, { via: "click" })).toEqual({ ok: true, state: "running" });
+  expect(namesOf("start")).toHaveLength(2);
+});
+
 describe("after a quit", () => {
   /** The lane of the next start, over the same saved runs. */
   const restart = async ({ deps }: ReturnType<typeof setUp>) => {

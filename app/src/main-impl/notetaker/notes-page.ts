@@ -6,7 +6,7 @@
 import type { AutoRecap } from "#main/notetaker/auto-recap.ts";
 import { registerNotesIpc } from "#main/notetaker/ipc/notes.ts";
 import { registerSessionContextIpc } from "#main/notetaker/ipc/session-context.ts";
-import { registerSessionsIpc } from "#main/notetaker/ipc/sessions.ts";
+import { registerSessionsIpc, type UnsavedReason } from "#main/notetaker/ipc/sessions.ts";
 import { registerTranscriptRecordIpc } from "#main/notetaker/ipc/transcript-record.ts";
 import type { MeetingIndex } from "#main/notetaker/meeting-index.ts";
 import type { Neighbours } from "#main/notetaker/neighbours.ts";
@@ -17,8 +17,12 @@ import { reportRefusal } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import type { Knowledge } from "../knowledge/contract.ts";
 
-const UNSAVED =
-  "Your discussion couldn’t be saved. Make room on the disk, and I’ll save it by myself.";
+const UNSAVED: Readonly<Record<UnsavedReason, string>> = {
+  "write-failed":
+    "Your discussion couldn’t be saved. Make room on the disk, and I’ll save it by myself.",
+  "secure-storage-unavailable":
+    "Your discussion couldn’t be saved, because this computer can’t encrypt it right now. Keep Ottervale open, and I’ll try again.",
+};
 
 interface NotesPage {
   discussions: Discussions;
@@ -50,10 +54,10 @@ export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesP
   registerSessionContextIpc({ ...shared, warmProvider });
   registerSessionsIpc({
     ...shared,
-    unsaved() {
+    unsaved(why) {
       if (!core.state.notchMode) return true; // the visible main window shows it with a button
       if (core.busy.answer() || core.cards.state().card) return false; // the answer's card would replace it
-      core.cards.showNotice({ message: UNSAVED, kind: "error" });
+      core.cards.showNotice({ message: UNSAVED[why], kind: "error" });
       return true;
     },
   });

@@ -1,5 +1,5 @@
 import { writeFileSync } from "node:fs";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
@@ -11,14 +11,15 @@ const folder = testFolder();
 function rig() {
   const channels = createTestChannels();
   const secureStore = createTestSecureStore("ada");
-  const state = { epoch: 2, dropped: 0, unsaved: 0, folder: folder() };
+  const state = { epoch: 2, dropped: 0, unsaved: [] as string[], folder: folder(), canSeal: true };
+  vi.spyOn(secureStore, "isEncryptionAvailable").mockImplementation(() => state.canSeal);
   registerSessionsIpc({
     channels: channels.registry,
     fromTrustedFrame: channels.fromTrustedFrame,
     sessions: createSessions({ secureStore, baseDir: () => state.folder }),
     meetingIndex: { invalidate: () => void (state.dropped += 1) },
     getEpoch: () => state.epoch,
-    unsaved: () => ++state.unsaved > 1, // the first time, an answer is in the way
+    unsaved: (why) => state.unsaved.push(why) > 1, // the first time, an answer is in the way
   });
   return { page: channels, state };
 }
@@ -42,18 +43,21 @@ test("a discussion is saved, listed, opened and deleted, and the search forgets 
   expect(state.dropped).toBe(2);
 });
 
-test("reports a disk that takes no discussion until the user is told, and again after a save has worked", async () => {
-  const { page, state } = rig();
-  const save = () => page.ask("session:save", { title: "Launch", epoch: 2 }).catch(() => null);
-  const { folder: good } = state;
-  const full = folder("full");
-  writeFileSync(full, "");
-  for (const at of [full, full, full, good, full]) {
-    state.folder = at;
-    await save();
-  }
-  expect(state.unsaved).toBe(3);
-});
+test.each(["write-failed", "secure-storage-unavailable"])(
+  "reports that nothing can be saved (%s) until the user is told, and again after a save has worked",
+  async (why) => {
+    const { page, state } = rig();
+    const { folder: good } = state;
+    const full = folder("full");
+    writeFileSync(full, "");
+    for (const works of [false, false, false, true, false]) {
+      if (why === "write-failed") state.folder = works ? good : full;
+      else state.canSeal = works;
+      await page.ask("session:save", { title: "Launch", epoch: 2 }).catch(() => null);
+    }
+    expect(state.unsaved).toEqual([why, why, why]);
+  },
+);
 
 test("a save made for the previous account is written nowhere", async () => {
   const { page } = rig();

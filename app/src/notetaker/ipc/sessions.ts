@@ -17,11 +17,14 @@ interface Deps {
   meetingIndex: Pick<MeetingIndex, "invalidate">;
   getEpoch: () => number;
   /**
-   * A discussion could not be written, for example because the disk is full. The page tries again by itself.
-   * Returns false if the user can't be told now; the next failure then calls it again.
+   * A discussion was not saved, and the page tries again by itself. Returns false if the user can't be told now; the next
+   * failure then calls it again.
    */
-  unsaved: () => boolean;
+  unsaved: (why: UnsavedReason) => boolean;
 }
+
+/** "write-failed": for example because the disk is full. */
+export type UnsavedReason = "write-failed" | "secure-storage-unavailable";
 
 const MAX_ID_CHARS = 100;
 
@@ -43,10 +46,10 @@ export function registerSessionsIpc(deps: Deps): void {
       try {
         const saved = sessions.saveSession(record);
         if (saved.persisted) meetingIndex.invalidate(saved.id);
-        isUnsavedTold = false;
+        isUnsavedTold = !saved.persisted && (isUnsavedTold || deps.unsaved(saved.reason));
         return saved;
       } catch (error) {
-        isUnsavedTold ||= deps.unsaved();
+        isUnsavedTold ||= deps.unsaved("write-failed");
         throw error;
       }
     },

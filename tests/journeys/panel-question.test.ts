@@ -1,7 +1,7 @@
 import sharp from "sharp";
 import { beforeAll, expect, test } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { beginJourney, picture } from "./journey.ts";
+import { beginJourney, picture, SOMEBODY } from "./journey.ts";
 
 // The user asks about a chart in the taskbar panel.
 const QUESTION = "How do I share this chart?";
@@ -68,6 +68,23 @@ test("the answer is spoken word for word", async ({ skip }) => {
   gateway.speech.expect(ANSWER);
   const pcm = Buffer.from(String(samples), "base64");
   expect(await gateway.speech.hear(pcm, AbortSignal.timeout(PATIENT_MS))).toBe(ANSWER);
+});
+
+test("a question that finds the session ended comes back once its user has signed in again", async () => {
+  gateway.faults.arrange({ route: "/v1/chat", refuse: "token_expired" });
+  gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
+  await app.clickTray();
+  await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
+  await app.type("Who made this chart?");
+  await app.press("Enter");
+  await app.waitFor("index.html", "ov.authStatus().then(({ signedIn }) => !signedIn)");
+  await app.look(picture("panel-question-session-ended"));
+  expect(await app.evaluate("panel.html", "field.value")).toBe("");
+
+  await app.evaluate("index.html", `ov.authEmailStart("${SOMEBODY}")`);
+  const { code } = gateway.accounts.mails.at(-1) ?? expect.fail("no mail");
+  await app.evaluate("index.html", `ov.authEmailVerify("${SOMEBODY}", "${code}")`);
+  await app.waitFor("panel.html", "field.value === 'Who made this chart? '");
 });
 
 /** Decodes the audio that the page received. */

@@ -21,6 +21,7 @@ import { addFile, notchAttachFile } from "../host/attach-file.ts";
 import type { Needs } from "../wires.ts";
 import type { Home, HomeParts } from "./contract.ts";
 import { createHomeHost, type HomeHost } from "./host.ts";
+import { keepLeftQuestion } from "./left-question.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
 import { createTypingBox, type TypingBox } from "./typing-box.ts";
 
@@ -49,11 +50,19 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const isBusy = () => state.busy;
   const isVoice = () => tts.speech.band.isVoice;
   const box = createTypingBox({ notch, isPanel, isBusy, isVoice });
+  /** The last question that was asked here, until its answer begins. */
+  let unanswered = "";
   const questions = createTypedQuestions({
     isBusy,
     ask(words, how) {
       if (!how) cards.clearReply(); // the one before a queued question has only just been answered
-      return answer.askTyped(words, how);
+      const answered = answer.askTyped(words, how);
+      unanswered = answered ? words : "";
+      const forget = () => {
+        if (unanswered === words) unanswered = "";
+      };
+      answered?.then(forget, forget);
+      return answered;
     },
     keepTypedOver: answer.keepTypedOver,
     isRunLive: core.busy.task,
@@ -141,6 +150,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   let cancelVoiceWait = () => {};
   const giveBackTyped = (words: string) => box.giveBack(questions.typedAs(words));
   answer.typedTurn.onAnswer((moment, question) => {
+    unanswered = "";
     if (moment === "failed") giveBackTyped(question);
     if (moment !== "ended") return;
     if (unseen && questions.typedAs(question)) captionAnswer(core, unseen);
@@ -184,6 +194,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   });
   core.liveSettings.onSaved(({ keys, after }) => {
     if (keys.includes("moxelSkin")) notch.setSkin(after.moxelSkin);
+  });
+  keepLeftQuestion({
+    ...core,
+    unanswered: () => unanswered,
+    giveBack: (question) => box.giveBack(question),
   });
   core.onAccountMove("forget", questions.clear);
   onAccountLeft(core, () => {

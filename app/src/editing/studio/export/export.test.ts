@@ -198,6 +198,12 @@ test.each([
   expect(tell.mock.calls).toEqual(told ? [[told]] : []);
 });
 
+test("an edit whose next version took its place in the window is told as not sent to Final Cut Pro", async () => {
+  const { studio, tell } = exporterFor(folder("Trip.mp4"));
+  await studio.start(request({ after: () => null }));
+  expect(tell.mock.calls).toMatchObject([[{ text: expect.stringContaining("wasn’t sent") }]]);
+});
+
 test.each([
   { end: make, names: ["Trip.mp4", "talk.mov"], told: "done" },
   { end: () => failure("disk_full", "No space on “Ada”"), names: ["talk.mov"], told: "warning" },

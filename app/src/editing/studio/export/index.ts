@@ -43,7 +43,7 @@ export interface ExportRequest {
   missing: Missing | null;
   /** Called with the movie's path once it is in place. */
   saved: (file: string) => void;
-  /** Runs once the movie is whole. */
+  /** Sends the edit to Final Cut Pro once the movie is whole. Returns null when the window no longer shows the edit. */
   after: (() => unknown) | null;
 }
 
@@ -181,9 +181,9 @@ export function createStudioExport(deps: {
       const file = movie;
       if (file) attempt(() => saved(file));
       attempt(onEnd);
-      const unseen = isSeen() ? null : endText(end, after !== null);
+      const isSent = end.state !== "done" || after === null || attempt(after) !== null;
+      const unseen = isSeen() && isSent ? null : endText(end, !isSent);
       if (unseen) tell(unseen);
-      if (end.state === "done") attempt(() => after?.());
       return { ok: true };
     },
     state: () => ({ ...current }),

@@ -22,6 +22,8 @@ export const NOTES_LINES = {
   beforeQuit: "Ottervale quits once the last words are in your notes.",
   missedByQuit:
     "Ottervale quit before the last words of your call were written down, so your notes miss them.",
+  missedBySignOut:
+    "The account changed before the last words of your call were written down, so your notes miss them.",
   noMicrophone:
     "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
   signIn: "Sign in to take notes.",

@@ -321,8 +321,12 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   core.onAccountMove("forget", () => {
     discussions.ntDropResume();
     recap.dropRecapForAccount();
-    if (listening.capturing()) send("notice", { message: NOTES_LINES.otherAccount });
-    listening.forget();
+    const wasRecording = listening.capturing();
+    const isMissingWords = listening.forget();
+    if (wasRecording) send("notice", { message: NOTES_LINES.otherAccount });
+    else if (isMissingWords)
+      // The card that says that the sign-in has ended can follow at once.
+      send("notice", { message: NOTES_LINES.missedBySignOut, kind: "warning", mustRead: true });
     discussions.current().clear();
     meetingIndex.invalidate();
   });

@@ -72,8 +72,11 @@ export interface ListenState<Hearing extends Ears = Ears> {
   readonly undo: () => void;
   /** What the page's capture follows; null when no notes are taken. */
   readonly push: () => Extract<ListenPush, { active: true }> | null;
-  /** The account has changed: ends its recording, and drops what its recordings still have in flight. */
-  readonly forget: () => void;
+  /**
+   * The account has changed: ends its recording, and drops what its recordings still have in flight. Returns true if that
+   * was words of an ended one.
+   */
+  readonly forget: () => boolean;
   /** The app quits. */
   readonly close: () => void;
 }
@@ -90,6 +93,8 @@ interface Recording<Hearing> {
   earlier: Discussion;
   ears: Hearing;
   isFresh: boolean;
+  /** Its last words are in the transcript. */
+  isWhole: boolean;
 }
 
 export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): ListenState<Hearing> {
@@ -124,7 +129,8 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     const gaveUp = () => {
       if (recording?.discussion === discussion) stop({ keepsNothing: false });
     };
-    recording = { discussion, earlier, isFresh, ears: deps.startEars(discussion, gaveUp) };
+    const ears = deps.startEars(discussion, gaveUp);
+    recording = { discussion, earlier, isFresh, ears, isWhole: false };
     const state = push();
     if (state) send("listen:state", state);
     micWait.begin();
@@ -170,6 +176,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     finishing.set(ended, lastWords);
     try {
       await lastWords;
+      ended.isWhole = true;
       // Not after an account change, which took it out.
       if (finishing.has(ended)) await deps.recap(ended.discussion);
     } finally {
@@ -196,12 +203,14 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     },
     undo: () => stop({ keepsNothing: true }),
     forget() {
+      const isMissingWords = [...finishing.keys()].some(({ isWhole }) => !isWhole);
       stop({ keepsNothing: false });
       for (const { ears, discussion } of finishing.keys()) {
         ears.stop();
         discussion.clear();
       }
       finishing.clear();
+      return isMissingWords;
     },
     close() {
       recording?.ears.stop();

@@ -21,7 +21,7 @@ describe("starting and stopping", () => {
     engines.length = 0;
   });
 
-  function rig({ refusal = null }: { refusal?: string | null } = {}) {
+  function rig({ refusal = null as string | null, summary = Promise.resolve() } = {}) {
     const clock = createTestClock();
     const discussions = createDiscussions({
       clock,
@@ -63,7 +63,10 @@ describe("starting and stopping", () => {
       },
       micWait: { begin: () => {}, cancel: () => {} },
       watchdog: { reset: () => {} },
-      recap: async (discussion) => void log.push(`summary of ${wordsOf(discussion).join()}`),
+      recap(discussion) {
+        log.push(`summary of ${wordsOf(discussion).join()}`);
+        return summary;
+      },
       neighbours: {
         started: () => log.push("call known"),
         digest: () => "",
@@ -174,6 +177,19 @@ describe("starting and stopping", () => {
       "recording 1 dropped",
       "recording 2 dropped",
     ]);
+  });
+
+  test.each([
+    { name: "before its last words have come", haveCome: false },
+    { name: "during its summary", haveCome: true },
+  ])("a change of account $name tells whether words are lost", async ({ haveCome }) => {
+    const { clock, listening } = rig({ summary: new Promise(() => {}) });
+    listening.applyListenState(true);
+    listening.applyListenState(false);
+    if (haveCome) engines[0]?.resolve();
+    await clock.advance(0);
+    expect(listening.isBusy()).toBe(true);
+    expect(listening.forget()).toBe(!haveCome);
   });
 });
 

@@ -103,7 +103,9 @@ export async function revise(
   const plan = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : null;
   if (!plan) {
     lane.byJob.set(jobId, latest.id);
-    return cantChange(lane, run, { answer, isShown });
+    const refusal = cantChange(lane, run, { answer, isShown });
+    if (answer?.["code"] === UNFINISHED) offerStoppedChange(lane, jobId);
+    return refusal;
   }
   for (const earlier of unfinished) giveUp(lane, earlier);
   showChange(lane, run, { plan, shown, latest, request });
@@ -124,6 +126,22 @@ function unfinishedChanges(lane: Lane, jobId: string): EditRun[] {
       state === "interrupted" || (resumable && (state === "failed" || state === "stopped"));
     return run.jobId === jobId && run.parent !== undefined && canGoOn;
   });
+}
+
+/** The job is too large to keep the delivered edit beside a change, and can only go on with that. */
+const UNFINISHED = "change_unfinished";
+
+function offerStoppedChange(lane: Lane, jobId: string): void {
+  const stopped = [...lane.runs.values()].findLast(
+    (run) =>
+      run.jobId === jobId &&
+      run.parent &&
+      run.approval &&
+      (run.state === "stopped" || run.state === "failed"),
+  );
+  if (!stopped) return;
+  stopped.resumable = true;
+  offerCarryOn(lane, stopped);
 }
 
 /** Its work is no longer in the job, so that it can't be carried on. */
@@ -197,7 +215,7 @@ function finishAfter(lane: Lane, run: EditRun, request: string): EditRun["resolv
 
 const REASONS: ReadonlyMap<unknown, string> = new Map([
   ["budget", "reading it takes more credits than you approved"],
-  ["change_unfinished", "the last one isn’t finished, so carry on with it first"],
+  [UNFINISHED, "the last one isn’t finished, so carry on with it first"],
 ]);
 
 function cantChange(

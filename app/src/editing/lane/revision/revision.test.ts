@@ -149,6 +149,20 @@ describe("a change to a delivered edit", () => {
     expect(namesOf("revise")).toHaveLength(asked);
   });
 
+  test("that needs the one before it brings that back, also after the user stopped it", async () => {
+    const { lane, runId, answers, namesOf } = await delivered();
+    const first = await lane.revise(runId, "shorter", { via: "voice" });
+    await lane.cardAction("video-revise-yes");
+    if (first.ok) await lane.stop(first.runId, { via: "click" });
+    lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "stopped" });
+    answers["revise"] = { ok: false, error: "x", why: "failed", code: "change_unfinished" };
+    const second = await lane.revise(runId, "louder", { via: "typed" });
+    expect(second).toMatchObject({ line: expect.stringContaining("carry on with it first") });
+    expect(lane.frontCard()).toEqual({ kind: "carry-on", runId: first.ok && first.runId });
+    await lane.cardAction("video-carry-on");
+    expect(namesOf("resume")).toEqual([{ jobId: "job-1", via: "click" }]);
+  });
+
   test("is no change over another app", async () => {
     const { lane, clock } = await delivered();
     const turn = { heldSince: clock.now(), finalCutFront: false };

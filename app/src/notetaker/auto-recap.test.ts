@@ -73,14 +73,14 @@ test("a summary that comes after the next start goes to its own discussion", asy
   expect(requests[0]?.params.prompt?.input).toMatchObject({ userName: "Ada", names: ["Ana Ruiz"] });
 });
 
-test("a summary of a restored discussion is dropped once the page shows another", async () => {
+test("a user who asks for a restored discussion's summary and leaves it is told that it wasn't kept", async () => {
   const { recap, requests, pushed, state } = rig();
   state.current = new Discussion(0);
   talk(state.current, 5);
-  void recap.maybeAutoRecap(state.current);
+  recap.requestRecap(state.current);
   state.current = new Discussion(0);
   await requests[0]?.reply(REPLY);
-  expect(pushed).toEqual([]);
+  expect(pushed).toEqual([{ message: expect.stringContaining("wasn’t kept"), kind: "warning" }]);
 });
 
 test("one request runs at a time, and turns that arrive meanwhile bring one more", async () => {

@@ -148,7 +148,10 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     if (!notes) return deps.answered(discussion, notes);
     const isCurrent = deps.isCurrent(discussion);
     // The page cannot tell one restored discussion from the next.
-    if (!isCurrent && discussion.startedAt === 0) return;
+    if (!isCurrent && discussion.startedAt === 0) {
+      if (isAwaited) deps.send("notice", { message: NOTES_LINES.summaryLeft, kind: "warning" });
+      return;
+    }
     const named = withNewNames(notes, labels, discussion.renames);
     speakers = speakers.filter(({ label }) => discussion.renames.labelFor(label) === label);
     if (isCurrent) deps.files.writeAutoRecap(named);

@@ -786,6 +786,13 @@ test("words kept before a sign-out, or cut off by it, can be typed after the nex
   expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
 });
 
+test("all saved speech is offered after a restart, however much it is", () => {
+  const it = desk([], tidy);
+  const minute = 60 * 16_000 * 2;
+  it.offerUntyped(Array.from({ length: 6 }, () => Buffer.alloc(minute)));
+  expect(it.takeUntyped()).toHaveLength(6);
+});
+
 test("words whose card the user closed are not offered again after a restart", async () => {
   const it = desk(["ask pria today", 600, "pria knows it"], tidy);
   it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));

@@ -19,6 +19,8 @@ interface Origin {
   run: unknown;
   /** It may have been an instruction. It is forgotten when a later run has something to keep, or carries one out. */
   isDoubtful?: boolean;
+  /** It was kept before, so there is room for it. */
+  isSaved?: boolean;
 }
 
 export interface KeptSpeech {
@@ -93,11 +95,11 @@ export function createKeptSpeech({ clock, isOffered, offerAgain }: Deps): KeptSp
       for (const one of kept) one.isDismissed = true;
     },
     keep(pcm, origin) {
-      const { owner, run } = origin;
+      const { owner, run, isSaved } = origin;
       if (owner !== keptFor) drop();
       dropDoubtful(run);
       const lengthMs = kept.reduce((sum, one) => sum + durationMs(one.pcm), durationMs(pcm));
-      if (lengthMs > KEPT_MAX_MS) return false;
+      if (lengthMs > KEPT_MAX_MS && !isSaved) return false;
       keptFor = owner;
       kept.push({ pcm: Buffer.from(pcm), origin });
       expireLater();

@@ -537,7 +537,7 @@ export function createDictation(
       return untyped.filter((pcm) => pcm.length > 0);
     },
     offerUntyped(utterances) {
-      const origin = { owner: services.lanes(), run: utterances };
+      const origin = { owner: services.lanes(), run: utterances, isSaved: true };
       for (const pcm of utterances) kept.keep(pcm, origin);
       utterances.forEach(scrubBuffer);
       if (utterances.length > 0) offers.again();

@@ -139,6 +139,10 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
         const spoken = needsYouWait.quietLine(line, STOPPED_LINE);
         if (spoken) cuSpeak(spoken, turnId);
       },
+      notice(line) {
+        const shown = needsYouWait.quietNotice(line, STOPPED_LINE);
+        if (shown) notice(shown);
+      },
       policy: agent.loadPolicy,
       verbs: agent.checkedVerbs,
       macros: createMacroStore(core.vault, clock),

@@ -31,6 +31,7 @@ export function plansForAccount<
     },
     tape: { ...tape, driveTape: only(tape.driveTape) },
     speak: only(deps.speak),
+    notice: only(deps.notice),
     ended: only(deps.ended),
     handOver: only(deps.handOver),
   };

@@ -9,10 +9,12 @@ import type { ExecSession, ExecSessionSnapshot } from "#main/agents/cua/exec-ses
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
 import {
   endSpeech,
+  STEP_DONE_LINE,
   STOPPED_AFTER_STEP_LINE,
 } from "#main/agents/cua/screen-control/computer-cards.ts";
 import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
 import { axHandover } from "#main/agents/gates/ax-handover.ts";
+import { endedNeedingYou } from "#main/agents/gates/needs-you/index.ts";
 import type { RunEnd, RunProgress } from "#main/moxel/gates/after-stop/index.ts";
 import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import { readBox } from "#main/overlay/boxes.ts";
@@ -37,6 +39,7 @@ export interface BackgroundRunDeps extends PlanRunDeps {
   /** Has screen control finish the task, on the same consent. */
   handOver: (handover: HandOver) => void;
   speak: (line: string, turnId: string | null) => void;
+  notice: (line: string) => void;
   ended: (end: RunEnd) => void;
   /** What was done of the task before the user stopped it and had it carry on. */
   takeProgress: (task: string) => RunProgress | undefined;
@@ -150,15 +153,22 @@ async function tellEnd(
     attempt(() => deps.handOver({ task, need, turnId }));
     return "handed-over";
   }
-  if (end === null) {
-    if (status === "done") attempt(() => deps.ended({ task, app, outcome: "succeeded" }));
+  if (status === "done") {
+    attempt(() => deps.ended({ task, app, outcome: "succeeded" }));
     return null;
   }
   const hasDoneAllowed = result?.results?.some(
     (one) => one.ok && "step" in one && allowed.has(one.step),
   );
+  if (end === null) {
+    // The tape is gone after a moment, and the user may not have looked at it.
+    const line = endSpeech(endedNeedingYou(result) ? "needs-you" : "failed", app);
+    attempt(() => deps.notice(hasDoneAllowed ? `${STEP_DONE_LINE} ${line}` : line));
+    return null;
+  }
   const line = hasDoneAllowed ? STOPPED_AFTER_STEP_LINE : endSpeech(end, app);
   attempt(() => deps.speak(line, turnId));
+  attempt(() => deps.notice(line));
   attempt(() => deps.ended({ task, app, outcome: "aborted", reason: end, progress }));
   return null;
 }

@@ -46,6 +46,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   };
   const settled: string[] = [];
   const shown: string[] = [];
+  const notices: string[] = [];
   const cards: string[] = [];
   const ended: RunEnd[] = [];
   const asked: unknown[] = [];
@@ -116,6 +117,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     audit: { write: (record) => logged.push(record) > 0 },
     handOver: (given) => void handedOver.push(given),
     speak: (line) => void shown.push(line),
+    notice: (line) => void notices.push(line),
     ended: (end) => void ended.push(end),
     planAsks: (task) => void asking.push(task),
     takeProgress: () => undefined,
@@ -132,7 +134,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     await nextTurn();
     return answered;
   }
-  const seen = { events, cards, shown, settled, ended, asked, asking, handedOver, logged };
+  const seen = { events, cards, shown, notices, settled, ended, asked, asking, handedOver, logged };
   return { deps, desktop, sessions, ...seen, approve, finish, cua };
 }
 
@@ -347,6 +349,47 @@ test("a plan that is stopped after an allowed step says so, and is not planned f
     { task: "delete this mail" },
     { task: expect.stringMatching(/^delete this mail\n[^]*done[^]*\n- Click Delete$/) },
   ]);
+});
+
+test.each<{ name: string; fails: (deps: BackgroundRunDeps) => BackgroundRunDeps; told: string }>([
+  {
+    name: "whose app stops taking input",
+    fails: (deps) => ({
+      ...deps,
+      verbs: { ...deps.verbs, click: async () => ({ ok: false, reason: "key-needs-front-app" }) },
+    }),
+    told: "Moxel stopped in Accounts.",
+  },
+  {
+    name: "that comes to a password",
+    fails: (deps) => ({
+      ...deps,
+      verbs: { ...deps.verbs, type: async () => ({ ok: false, reason: "secure-input" }) },
+    }),
+    told: "This step needs you.",
+  },
+  {
+    name: "that the gateway doesn’t start",
+    fails: (deps) => ({
+      ...deps,
+      runMeter: () => ({ ...deps.runMeter(), started: async () => false }),
+    }),
+    told: "Moxel stopped in Accounts.",
+  },
+])("a task $name is told as ended", async ({ fails, told }) => {
+  const { deps, finish, notices, handedOver } = setUp();
+  expect(await finish(execStart(TASK, true, null, fails(deps)))).toMatchObject({ ok: true });
+  expect([notices, handedOver]).toEqual([[told], []]);
+});
+
+test("a typed task that the user’s hand stops is told, too: its line is not spoken", async () => {
+  const { deps, finish, sessions, notices } = setUp();
+  const click: typeof deps.verbs.click = async (at) => {
+    sessions.vetoKind("plan");
+    return deps.verbs.click(at);
+  };
+  await finish(execStart(TASK, true, null, { ...deps, verbs: { ...deps.verbs, click } }));
+  expect(notices).toEqual(["I stopped. Want me to change anything?"]);
 });
 
 test("a request that fails leaves no metered run open", async () => {

@@ -63,3 +63,30 @@ test("leaves other questions alone, and reads no folder for an unavailable video
   expect(await ask("moxel", WORDS, attached)).toBe(true);
   expect(did).toEqual(said("No videos here yet."));
 });
+
+test("a question that is stopped while its folder is read gives its files back, once and at once", async () => {
+  const given: string[] = [];
+  const reads: ((result: FolderResult) => void)[] = [];
+  const { ask, cancel } = createTypedFolderAsk({
+    step: () => ({
+      folderSource: () => true,
+      folderChoicePending: () => false,
+      turnFolderStep: () => new Promise((done) => reads.push(done)),
+      cancelFolderRead: () => {},
+    }),
+    showAnswer: () => {},
+    parkedVideo: () => null,
+    answerLane: async () => {},
+    send: () => {},
+  });
+  const first = ask("moxel", WORDS, { unanswered: () => void given.push("first") });
+  cancel();
+  expect(given).toEqual(["first"]);
+  const second = ask("moxel", WORDS, { unanswered: () => void given.push("second") });
+  reads[0]?.({ declined: true }); // the cancelled read ends late, and says nothing
+  await first;
+  reads[1]?.({ source: { folder } });
+  await second;
+  cancel();
+  expect(given).toEqual(["first"]);
+});

@@ -42,37 +42,51 @@ interface Deps {
   showAnswer: TypedTurnParts["showTypedAnswer"];
 }
 
+type Attached = Pick<AskOptions, "dropChunks" | "unanswered">;
+
 export interface TypedFolderAsk {
   /** Whether `ask` would take these words. */
   takes: (words: string) => boolean;
   /** Resolves once the folder has been read, or to false at once if the words are about none. */
-  ask: (
-    feature: string,
-    text: string,
-    attached?: Pick<AskOptions, "dropChunks" | "unanswered">,
-  ) => Promise<boolean>;
+  ask: (feature: string, text: string, attached?: Attached) => Promise<boolean>;
+  /** Also gives the question's files back at once, so that the next question can take them. */
   cancel: () => void;
 }
 
 export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
   const { send, answerLane } = deps;
+  /** What is attached to the question whose folder is being read. */
+  let reading: Attached | null = null;
   function takes(words: string): boolean {
     const step = deps.step();
     return !!step && !!words.trim() && (!!step.folderSource(words) || step.folderChoicePending());
   }
+  function giveBack(attached: Attached | null): void {
+    if (attached !== reading) return; // a cancel has given them back, and the next question may have them
+    reading = null;
+    attempt(() => attached?.unanswered?.());
+  }
   return {
     takes,
-    cancel: () => deps.step()?.cancelFolderRead(),
+    cancel() {
+      deps.step()?.cancelFolderRead();
+      giveBack(reading);
+    },
     async ask(feature, words, attached = {}) {
       const step = deps.step();
       if (!step || (feature !== "ask" && feature !== "moxel") || !takes(words)) return false;
+      reading = attached;
 
       const say = (line: string): void => {
         attempt(() => send("answer:start", { feature, userMoxel: words }));
         attempt(() => send("answer:token", { text: line }));
         attempt(() => send("answer:done", { text: line }));
         attempt(() => deps.showAnswer(line, { canWait: true }));
-        attempt(() => attached.unanswered?.());
+        giveBack(attached);
+      };
+      const answer = (options: AskOptions): void => {
+        if (reading === attached) reading = null;
+        void answerLane(feature, words, { ...attached, ...options });
       };
       const parked = deps.parkedVideo(words);
       if (parked) {
@@ -81,15 +95,14 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
       }
       await step.turnFolderStep({ transcript: words, intent: TYPED_VERDICT, say }).then(
         (result) => {
-          if (!result || result.declined) return;
+          if (!result || result.declined) return giveBack(attached);
           const { source, makeFrom, intent } = result;
-          void answerLane(feature, words, {
-            ...attached,
+          answer({
             folder: source?.folder,
             makeFrom: makeFrom ? { folder: makeFrom.folder, intent } : undefined,
           });
         },
-        () => void answerLane(feature, words, attached),
+        () => answer({}),
       );
       return true;
     },

@@ -72,11 +72,11 @@ export function wire(core: Core): Answer {
       record = { raw, at: clock.now() };
       const { feature, text } = routeTyped(raw);
       const lane = feature === "ask" ? "ask" : "moxel";
+      parts.folderAsk?.cancel(); // first, because this question takes the files of the one that it replaces
       const attached = {
         dropChunks: parts.takeAttached(),
         unanswered: () => parts.giveBackAttached(),
       };
-      parts.folderAsk?.cancel();
       if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text, attached);
       return answerLane(lane, text, { ...how, ...attached });
     },

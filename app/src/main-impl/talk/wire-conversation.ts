@@ -52,6 +52,8 @@ export function wire(core: Core, features: Features): Conversation {
   const reply = createReplyStatus(tts.speech.band);
   /** The latest reply, once all of it has been written. */
   let written = "";
+  /** Notes were on at some time since the latest reply began. The rest of it is not said aloud, even if they end. */
+  let isSilenced = false;
   function showWritten(): void {
     if (written) core.cards.parts.withoutCard?.caption(plainAnswer(written));
   }
@@ -60,8 +62,9 @@ export function wire(core: Core, features: Features): Conversation {
     // When a call is recorded, the reply goes on in writing.
     onOver(_gen, why) {
       reply.over();
-      if (why === "silenced") showWritten();
-      else interrupt();
+      if (why !== "silenced") return void interrupt();
+      isSilenced = true;
+      showWritten();
     },
     onStop: interrupt,
     onUnplayable() {
@@ -104,12 +107,13 @@ export function wire(core: Core, features: Features): Conversation {
       const provider = route.managed ? "managed" : "cartesia";
       attachSonicTiming(session, { timing, provider, lane: "conversation", log: logDebugLine });
       session.on("reply:start", () => {
+        isSilenced = core.status.inMeeting();
         core.cards.clearReply({ mayAnswer: true }); // or an earlier answer would come back
         send("moxel:tts:wake");
       });
       session.on("transcript", ({ role, text }) => {
         written = role === "assistant" ? text : "";
-        if (core.status.inMeeting()) showWritten();
+        if (isSilenced) showWritten();
       });
       return session;
     },

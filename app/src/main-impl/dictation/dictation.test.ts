@@ -26,6 +26,9 @@ import { createDictation } from "./session.ts";
 
 const FRAME_MS = 30;
 const WAV_HEADER_BYTES = 44;
+const BYTES_PER_MS = 32;
+/** Enough for one short utterance, and not for two. */
+const ROOM_MS = 2000;
 const folder = testFolder();
 
 /** The requests that the model received. */
@@ -855,6 +858,33 @@ test("speech that the gateway could not take is kept, and typed when the user as
   await it.clock.advance(0);
   expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
 });
+
+test.each([
+  {
+    what: "there is no room for more",
+    room: ROOM_MS,
+    next: new GatewayError(0, "network_error", "No connection."),
+    told: "I can’t keep any more of your words. Please say the last ones again later.",
+  },
+  {
+    what: "the account is suspended",
+    room: 300_000,
+    next: new GatewayError(403, "account_suspended", "This account is suspended."),
+    told: "This account is suspended.",
+  },
+])(
+  "words are told as lost if $what, after earlier ones were kept",
+  async ({ room, next, told }) => {
+    const it = desk(["ask pria today", 600, "pria knows it", 600, "ask her", 600], tidy);
+    it.offerUntyped([Buffer.alloc((300_000 - room) * BYTES_PER_MS)]);
+    const failures = [new GatewayError(0, "network_error", "No connection.")];
+    it.hearWith(() => Promise.reject(failures.shift() ?? next));
+    await it.startDictation();
+    await it.speak();
+    expect(it.offers.at(-1)).toBe("No connection. I kept your words.");
+    expect(it.told).toEqual([told]);
+  },
+);
 
 test.each([
   { what: "a button", app: "chart.exe", role: "AXButton" },

@@ -157,6 +157,7 @@ const WORDS = {
   unheard: "I didn’t catch that. Try again.",
   late: "Ottervale didn’t answer in time.",
   kept: "I kept your words.",
+  full: "I can’t keep any more of your words. Please say the last ones again later.",
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
   notErased: "I couldn’t delete all of that. Please delete the rest yourself.",
@@ -320,6 +321,8 @@ export function createDictation(
     const tellSpeaker = (message: string) => signal.aborted || tell(message);
     let isBeforeTask = !deps.taskWorksIn(null);
     let isTold = false;
+    /** The user believes that the words are kept, and has to be told of any that are not. */
+    let isThoughtKept = false;
     let isHeard = false;
     dictated.beginRun();
     /** `isKnown`: there are words, or the user is told why there are none. */
@@ -370,8 +373,10 @@ export function createDictation(
             offers.kept({ remind: true });
           }
           if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
-          if (isTold) return;
+          if (isTold && (isKept || !isThoughtKept)) return;
           isTold = true;
+          isThoughtKept = isKept;
+          if (cause && !decoder && !isKept) return tell(WORDS.full);
           const keptLine = `${cause} ${WORDS.kept}`;
           if (isKept && offers.offer(keptLine)) return;
           if (isKept) return offers.later(keptLine);
@@ -429,6 +434,7 @@ export function createDictation(
       if (isKept) {
         isForSelection = Promise.resolve(false);
         isWarned = false;
+        isThoughtKept = true;
         offers.kept();
       }
       if (isKept && isTold) return;

@@ -796,6 +796,15 @@ test("all saved speech is offered after a restart, however much it is", () => {
   expect(it.takeUntyped()).toHaveLength(6);
 });
 
+test("more than five minutes of saved speech stay kept if they still find no connection", async () => {
+  const it = desk([], tidy);
+  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+  const minute = 60_000 * BYTES_PER_MS;
+  it.offerUntyped(Array.from({ length: 6 }, () => Buffer.alloc(minute)));
+  await it.typeKept();
+  expect([it.told, it.takeUntyped().length]).toEqual([[], 6]);
+});
+
 test("words whose card the user closed are not offered again after a restart", async () => {
   const it = desk(["ask pria today", 600, "pria knows it"], tidy);
   it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));

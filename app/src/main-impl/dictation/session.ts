@@ -366,7 +366,9 @@ export function createDictation(
           if (signal.aborted) return;
           const cause = passingCause(error);
           const isKept =
-            cause !== null && !decoder && kept.keep(pcm, { owner: lanes(), run: made });
+            cause !== null &&
+            !decoder &&
+            kept.keep(pcm, { owner: lanes(), run: made, isSaved: isRetry });
           if (isKept) {
             isForSelection = readField().then(hasSelection);
             isWarned = false;
@@ -430,7 +432,8 @@ export function createDictation(
       // The words were not meant for the password field of a lock screen.
       if (reason === "secure-field" && !isUserAway()) return tell(WORDS.secure);
       const isDoubtful = reason === NO_CHANGE;
-      const isKept = pcm && kept.keep(pcm, { owner: lanes(), run: made, isDoubtful });
+      const origin = { owner: lanes(), run: made, isDoubtful, isSaved: isRetry };
+      const isKept = pcm && kept.keep(pcm, origin);
       if (isKept) {
         isForSelection = Promise.resolve(false);
         isWarned = false;

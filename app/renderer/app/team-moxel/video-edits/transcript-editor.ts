@@ -17,6 +17,8 @@ const state = {
   /** The edit whose words are open. */
   open: null as string | null,
   model: null as TranscriptModel | null,
+  /** Edits with unsent changes, left for another one. By run. */
+  left: new Map<string, TranscriptModel>(),
   /** A newer version was delivered since the words were read. */
   isStale: false,
   isPricing: false,
@@ -50,6 +52,7 @@ const vtStore = () => attempt(() => window.localStorage);
 /** Another account is in use. */
 export function forgetEdits(): void {
   reads += 1;
+  state.left.clear();
   Object.assign(state, {
     edits: [],
     open: null,
@@ -92,10 +95,13 @@ export async function showEdits(): Promise<void> {
   vtRender();
 }
 
-/** Too many changes for one version can't be sent, but the user can undo some. Sent ones come back after a no. */
+/** Too many changes for one version can't be sent, but the user can undo some. */
+const hasUnsent = (model: TranscriptModel): boolean =>
+  View.canSend(model) || View.counts(model).over;
+
+/** Sent changes come back after a no. */
 function hasWaiting(model: TranscriptModel): boolean {
-  const { over, pending } = View.counts(model);
-  return View.canSend(model) || over || (state.next !== null && pending > 0);
+  return hasUnsent(model) || (state.next !== null && View.counts(model).pending > 0);
 }
 
 /** The words of the version before can no longer be changed. */
@@ -108,6 +114,11 @@ export function versionDelivered(runId: unknown): void {
 }
 
 async function vtOpenEdit(runId: string): Promise<void> {
+  const { model, left } = state;
+  const before = state.edits.find((edit) => edit.runId === model?.runId);
+  // An older version takes no changes any more, and the page has said so.
+  if (model && before && before.runId !== runId && !before.older && hasUnsent(model))
+    left.set(before.runId, model);
   state.open = runId;
   const read = ++reads;
   vtPaintEdits();
@@ -116,7 +127,8 @@ async function vtOpenEdit(runId: string): Promise<void> {
   if (read !== reads || state.open !== runId) return; // opened again, or another edit was
   const snapshot = View.readSnapshot(answer["snapshot"]);
   const hidden = View.readFolded(vtStore(), runId);
-  state.model = snapshot && View.create(snapshot, { runId, hidden });
+  state.model = snapshot && (left.get(runId) ?? View.create(snapshot, { runId, hidden }));
+  if (snapshot) left.delete(runId);
   state.isStale = false;
   if (snapshot) vtSay("");
   else

@@ -200,6 +200,18 @@ test("changes made while the next version is on its way outlast it", async () =>
   await vi.waitUntil(() => status() === "");
 });
 
+test("changes that were not sent are still there after a look at another edit", async () => {
+  await button("Cut retakes (1)").click();
+  const changes = byId("vt-pending").textContent;
+  expect(changes).not.toBe("");
+  await button("Open: Harbour").click();
+  await expect.poll(() => byId("vt-pending").textContent).not.toBe(changes);
+  await button("Open: Boat talk").click();
+  await expect.poll(() => byId("vt-pending").textContent).toBe(changes);
+  await expect.element(button("Make r2")).toBeEnabled();
+  await button("Discard").click();
+});
+
 test("an edit kept in the Studio opens there, and its other versions are only listed", async () => {
   const version = (runId: string, updatedAt: number, more: object) => ({
     ...runOf(runId, `Sails ${runId.slice(-1)}`, updatedAt),

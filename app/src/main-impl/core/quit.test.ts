@@ -106,6 +106,7 @@ test.each([
 
 test.each([
   { name: "slow words and a slow save", wordsMs: 1500, savesMs: 3000, quitsAfterMs: 4500 },
+  { name: "words just in time and a slow save", wordsMs: 4900, savesMs: 900, quitsAfterMs: 5800 },
   {
     name: "a page that hangs, but not for long",
     wordsMs: 1500,
@@ -129,7 +130,7 @@ test.each([
   expect(app.quit).not.toHaveBeenCalled();
   await clock.advance(1);
   expect(app.quit).toHaveBeenCalledTimes(1);
-  expect(saved).toHaveBeenCalledTimes(quitsAfterMs < SAVE_MS ? 1 : 0);
+  expect(saved).toHaveBeenCalledTimes(savesMs < SAVE_MS ? 1 : 0);
 });
 
 test("a log-off that can still be cancelled only saves, and one that cannot quits", () => {

@@ -9,7 +9,7 @@
  */
 import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { withTimeout } from "#main/shared/async.ts";
+import { sleep, withTimeout } from "#main/shared/async.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { NativeUpdater, ShellApp } from "#main/shell/contract.ts";
 
@@ -63,7 +63,7 @@ export const LAST_WORDS_MS = 2_000;
  * the words within two seconds, and a page saves in a few milliseconds. A busy computer takes much longer.
  */
 export const SAVE_MS = 5_000;
-/** If the words are late, the pages get this long to save without them. */
+/** However late the words come, or are given up, the pages get at least this long to save after that. */
 export const LAST_SAVE_MS = 1_500;
 
 export type QuitStep =
@@ -162,23 +162,14 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   }
 
   async function quitOnceSaved(): Promise<void> {
-    let isHearing = hearing.size > 0;
-    /** The pages save again: the words that have come in, and what was typed meanwhile. */
-    function endCall(): void {
-      isHearing = false;
+    const saveTime = sleep(clock, SAVE_MS);
+    if (hearing.size > 0) {
+      await Promise.race([saveTime, Promise.all(hearing)]);
+      // The pages save again: the words that have come in, and what was typed meanwhile.
       run(SAVE_EDITS, saving);
       run(SETTLE, underWay);
     }
-    async function hearAndSave(): Promise<void> {
-      await Promise.all(hearing);
-      if (isHearing) endCall();
-      await Promise.all(saving);
-    }
-    await withTimeout(clock, SAVE_MS, hearAndSave());
-    if (isHearing) {
-      endCall();
-      await withTimeout(clock, LAST_SAVE_MS, Promise.all(saving));
-    }
+    await Promise.race([Promise.all(saving), Promise.all([saveTime, sleep(clock, LAST_SAVE_MS)])]);
     if (saving.size === 0) run(AFTER_SAVING, underWay);
     hearing.clear();
     saving.clear();

@@ -60,12 +60,19 @@ test("the echo detector hears the far side until the recording ends", () => {
 });
 
 test.each([
-  { what: "goes on", ends: false, restarts: true, starts: 1, isHeard: true },
-  { what: "has ended, and starts again", ends: true, restarts: true, starts: 2, isHeard: true },
-  { what: "has ended for good", ends: true, restarts: false, starts: 2, isHeard: false },
-])("after a sleep, the call's sound $what", async ({ ends, restarts, starts, isHeard }) => {
+  { what: "goes on", ends: false, failures: 0, heard: [true, true], starts: 1 },
+  { what: "has ended, and starts again", ends: true, failures: 0, heard: [true, true], starts: 2 },
+  {
+    what: "has ended, and starts again only after the next one",
+    ends: true,
+    failures: 1,
+    heard: [false, true],
+    starts: 3,
+  },
+])("after a sleep, the call's sound $what", async ({ ends, failures, heard, starts }) => {
   const clock = createTestClock();
   let begun = 0;
+  let isOn = false;
   let play = (_frame: unknown): void => {};
   const native = createNativeCapture({
     clock,
@@ -75,9 +82,10 @@ test.each([
       stopMicCapture: () => {},
       startSystemCapture(onFrame) {
         play = onFrame;
-        return ++begun === 1 || restarts;
+        isOn = ++begun === 1 || begun > 1 + failures;
+        return isOn;
       },
-      stopSystemCapture: () => {},
+      stopSystemCapture: () => void (isOn = false),
     }),
     nativeMicCaptureOn: () => true,
     isLent: () => false,
@@ -89,10 +97,14 @@ test.each([
   native.startNativeSystemCapture();
   await clock.advance(60_000);
   play(Buffer.alloc(2)); // was on its way when the computer fell asleep
-  const woken = native.wakeSystemCapture();
-  for (let ms = 0; ms < 3000; ms += 100) {
-    await clock.advance(100);
-    if (!ends) play(Buffer.alloc(2));
+  isOn = !ends;
+  for (const isHeard of heard) {
+    const woken = native.wakeSystemCapture();
+    for (let ms = 0; ms < 3000; ms += 100) {
+      await clock.advance(100);
+      if (isOn) play(Buffer.alloc(2));
+    }
+    expect([await woken, native.hears("them")]).toEqual([isHeard, isHeard]);
   }
-  expect([await woken, begun, native.hears("them")]).toEqual([isHeard, starts, isHeard]);
+  expect(begun).toBe(starts);
 });

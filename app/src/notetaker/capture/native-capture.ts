@@ -49,7 +49,7 @@ export interface NativeCapture {
   readonly startNativeSystemCapture: () => boolean;
   /**
    * Call after the computer has slept, when macOS may have ended the capture of the system's sound without a word.
-   * Resolves to false if it does not start again.
+   * Resolves to false if it does not start again. Later calls then go on trying, without another report.
    */
   readonly wakeSystemCapture: () => Promise<boolean>;
   readonly stop: () => void;
@@ -64,6 +64,8 @@ export function createNativeCapture(deps: Deps): NativeCapture {
   let levelAt = -LEVEL_EVERY_MS;
   let micFrameAt = 0;
   let systemFrameAt = 0;
+  /** This recording has captured the system's sound, even if it was lost since. */
+  let hadSystemSound = false;
 
   const sink =
     (channel: Channel) =>
@@ -114,6 +116,7 @@ export function createNativeCapture(deps: Deps): NativeCapture {
     if (!addon?.startSystemCapture) return false;
     systemFrameAt = clock.monotonic();
     _nativeSystemActive = started("system sound", () => addon.startSystemCapture?.(sink("them")));
+    hadSystemSound ||= _nativeSystemActive;
     return _nativeSystemActive;
   }
 
@@ -122,12 +125,13 @@ export function createNativeCapture(deps: Deps): NativeCapture {
     startNativeMicCapture: () => !deps.isLent() && startMicrophone(),
     takeMicrophoneBack: startMicrophone,
     async wakeSystemCapture() {
-      if (!_nativeSystemActive) return true;
+      if (!hadSystemSound) return true;
       await sleep(clock, WAKE_MS);
-      const isHeard = clock.monotonic() - systemFrameAt < WAKE_MS / 2;
-      if (!_nativeSystemActive || isHeard) return true;
+      const wasActive = _nativeSystemActive;
+      const isHeard = wasActive && clock.monotonic() - systemFrameAt < WAKE_MS / 2;
+      if (!hadSystemSound || isHeard) return true;
       attempt(() => deps.addon()?.stopSystemCapture?.());
-      return startNativeSystemCapture();
+      return startNativeSystemCapture() || !wasActive;
     },
     stop() {
       const addon = _nativeAudioActive || _nativeSystemActive ? deps.addon() : null;
@@ -135,6 +139,7 @@ export function createNativeCapture(deps: Deps): NativeCapture {
       if (_nativeSystemActive) attempt(() => addon?.stopSystemCapture?.());
       _nativeAudioActive = false;
       _nativeSystemActive = false;
+      hadSystemSound = false;
       deps.echo.reset();
     },
     hears: (channel) => (channel === "you" ? hearsMicrophone() : _nativeSystemActive),

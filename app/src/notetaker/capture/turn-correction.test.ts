@@ -12,6 +12,12 @@ test.each([
     isKept: true,
   },
   {
+    said: "the names of everyone present",
+    heard: "with me are pria, hene, jon and kait",
+    written: "With me are Priya, Henne, John and Cate.",
+    isKept: true,
+  },
+  {
     said: "an invented sentence",
     heard: "so pria sends it on monday",
     written: "So Priya sends it on Monday. Ana will check the numbers first.",
@@ -29,7 +35,8 @@ test.each([
   const correct = createTurnCorrection({
     clock: createTestClock(),
     send: (_channel, ...payload) => void pushed.push(...payload),
-    settings: () => ({ ...DEFAULTS, transcriptCorrection: true }) as never,
+    settings: () =>
+      ({ ...DEFAULTS, transcriptCorrection: true, speakerNames: "Priya, Henne, John" }) as never,
     createProvider: () => ({
       ready: true,
       async stream({ onToken }) {
@@ -39,7 +46,7 @@ test.each([
     }),
     sessionId: () => null,
     language: () => null,
-    learnedTerms: () => [],
+    learnedTerms: () => ["Cate"],
     corpusTerms: () => [],
   });
   const discussion = new Discussion(1);

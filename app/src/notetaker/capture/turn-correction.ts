@@ -10,6 +10,7 @@ import type { ProviderHandle } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { segmentWords } from "#main/shared/count-words.ts";
 import { splitList } from "#main/speech/keyterms.ts";
 import type { Discussion } from "../recording/discussion.ts";
 
@@ -41,26 +42,32 @@ export function createTurnCorrection(deps: Deps) {
     const provider = attempt(() => deps.createProvider(settings));
     if (!provider?.ready) return;
     const { transcript } = discussion;
-    const vocabulary = [settings.speakerNames, settings.vocabulary].flatMap(splitList);
+    const ownTerms = [settings.speakerNames, settings.vocabulary].flatMap(splitList);
+    const vocabulary = [...new Set([...ownTerms, ...deps.learnedTerms(), ...deps.corpusTerms()])];
     const { channel, speaker, ts, text } = stored;
     const corrected = await correctTranscript(text, {
       provider,
       speaker,
       feature: "transcript-cleanup",
       sessionId: deps.sessionId(),
-      vocabulary: [...new Set([...vocabulary, ...deps.learnedTerms(), ...deps.corpusTerms()])],
+      vocabulary,
       recentTurns: transcript.recent(RECENT_TURNS).map((turn) => `${turn.speaker}: ${turn.text}`),
       language: deps.language(),
       clock: deps.clock,
     });
-    if (!corrected || corrected === text || !isCleaned(text, corrected)) return;
+    if (!corrected || corrected === text || !isCleaned(text, corrected, vocabulary)) return;
     if (!transcript.correct(stored, corrected)) return;
     deps.send("speech:turn-corrected", { channel, speaker, ts, text: corrected });
   };
 }
 
-/** An answer to a question can be too short for the general check. It rarely is a question itself. */
-function isCleaned(heard: string, corrected: string): boolean {
-  const isAnswered = QUESTION_MARK.test(heard) && !QUESTION_MARK.test(corrected);
-  return !isAnswered && cleanupKeepsFidelity(heard, corrected);
+/** The names and terms that the model was given don't count as added. A line can consist of them. */
+function isCleaned(heard: string, corrected: string, vocabulary: readonly string[]): boolean {
+  // An answer to a question can be too short for the general check. It rarely is a question itself.
+  if (QUESTION_MARK.test(heard) && !QUESTION_MARK.test(corrected)) return false;
+  const terms = new Set(wordsOf(vocabulary.join(" ").toLowerCase()));
+  const others = wordsOf(corrected).filter((word) => !terms.has(word.toLowerCase()));
+  return cleanupKeepsFidelity(heard, others.join(" "));
 }
+
+const wordsOf = (text: string) => segmentWords(text).map(({ segment }) => segment);

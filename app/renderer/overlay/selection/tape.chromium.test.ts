@@ -7,6 +7,7 @@ import "../acts/acts.css";
 import type { TapeMessage } from "#bridge/types/say.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { elapse, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
+import { deferred } from "#main/shared/async.ts";
 import { startResident } from "../resident/index.ts";
 import { residentHome } from "../resident/state.ts";
 import { startSay } from "../say/index.ts";
@@ -247,4 +248,21 @@ test("tells a refusal that comes after the balloon's time, but nothing of a with
   answer({ ok: false, ...need });
   await elapse(0);
   expect([said(), calls.map(([name]) => name)]).toEqual([[], ["execStart", "execStart"]]);
+});
+
+test("a rewrite that is asked for while a task is planned does not cost the task its screen control", async () => {
+  const [plan, typing] = [deferred<unknown>(), deferred<unknown>()];
+  answers = {
+    execStart: plan.promise,
+    typePayload: typing.promise,
+    computerRun: { ok: false, reason: "screen-locked" },
+  };
+  voiceTask();
+  voiceTask({ task: "Make this shorter", typePayload: true });
+  plan.resolve({ ok: false, ...need });
+  await elapse(0);
+  expect(calls.at(-1)).toEqual(screenRun);
+  typing.resolve({ ok: true });
+  await elapse(0);
+  expect(said()).toEqual(["Unlock your Mac first.", "Dismiss"]);
 });

@@ -25,7 +25,7 @@ const UNAVAILABLE = { ok: false, reason: "computer-use-unavailable" };
 interface Task {
   readonly words: string;
   readonly turnId: string | undefined;
-  /** True once a newer task has arrived or this one was withdrawn. */
+  /** True once a newer task has arrived or this one was withdrawn. A rewrite is no newer task. */
   readonly isStale: () => boolean;
 }
 
@@ -33,6 +33,7 @@ let generation = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** True while "Starting…" is shown. The run's own steps replace it. */
 let isStarting = false;
+let balloon: HTMLElement | null = null;
 
 export function startVoiceTask(): void {
   const ov = api();
@@ -49,7 +50,7 @@ export function startVoiceTask(): void {
 
 async function renderVoiceTask(payload: VoiceTaskMessage): Promise<void> {
   if (!residentElement()) return;
-  const own = ++generation;
+  const own = payload.typePayload ? generation : ++generation;
   clearVoiceTask();
   const words = payload.task.trim();
   if (!words || field(payload, "approved") !== true) return;
@@ -58,15 +59,17 @@ async function renderVoiceTask(payload: VoiceTaskMessage): Promise<void> {
     turnId: payload.turnId,
     isStale: () => own !== generation,
   };
-  showBalloon({ title: "Starting…", sub: `“${words}”` }, RUN_IT_STARTING_HOLD_MS);
+  const starting = showBalloon({ title: "Starting…", sub: `“${words}”` }, RUN_IT_STARTING_HOLD_MS);
 
   const answer = await startTask(task, payload).catch((error: unknown) => {
     log.warn("a task could not be started:", error);
   });
   if (task.isStale()) return;
-  clearVoiceTask(); // a refusal is mounted as a new balloon, so that it is announced
   // A rewrite that could not be typed is read out by the main process.
-  if (field(answer, "ok") === true || payload.typePayload) return;
+  const isRefused = field(answer, "ok") !== true && !payload.typePayload;
+  // A refusal is mounted as a new balloon, so that it is announced. Otherwise, another request's balloon stays.
+  if (isRefused || balloon === starting) clearVoiceTask();
+  if (!isRefused) return;
   showBalloon({ ...refusalWords(answer), canDismiss: true }, REFUSAL_HOLD_MS);
 }
 
@@ -104,9 +107,12 @@ async function runComputerLane({ words, turnId, isStale }: Task, need: unknown):
 }
 
 /** Not built from the card rules, which would shorten the words that the user approved. */
-function showBalloon(line: { title: string; sub?: string; canDismiss?: true }, holdMs: number) {
+function showBalloon(
+  line: { title: string; sub?: string; canDismiss?: true },
+  holdMs: number,
+): HTMLElement {
   const { title, sub, canDismiss } = line;
-  const balloon = make(
+  balloon = make(
     document,
     "section",
     {
@@ -122,6 +128,7 @@ function showBalloon(line: { title: string; sub?: string; canDismiss?: true }, h
   sayLocalMount("run", balloon, canDismiss ? "warning" : "progress");
   timer = setTimeout(clearVoiceTask, holdMs);
   isStarting = !canDismiss;
+  return balloon;
 }
 
 function dismissButton(): HTMLButtonElement {
@@ -138,5 +145,6 @@ function dismissButton(): HTMLButtonElement {
 function clearVoiceTask(): void {
   clearTimeout(timer);
   isStarting = false;
+  balloon = null;
   removeLocal("run");
 }

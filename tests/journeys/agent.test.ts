@@ -140,6 +140,25 @@ test("a task typed in the main window is done in the app behind it", async () =>
   expect(desk.desktop.find("Message")).toBeUndefined();
 });
 
+test("a task that is approved while Moxel's page loads is started once it has loaded", async () => {
+  const { core, desk, features } = app();
+  const { fleet } = core.overlays;
+  mailInFront(app());
+  const page = fleet.primaryOverlay() ?? expect.fail("The main display has no overlay.");
+  const told = vi.spyOn(fleet, "tellOverlay");
+  const isSent = () => told.mock.calls.some(([, channel]) => channel === "overlay:voice-task");
+  const windows: typeof page = Object.getPrototypeOf(page);
+  const load = vi.spyOn(windows, "loadFile");
+  load.mockImplementationOnce(function (this: typeof page, ...given) {
+    load.mockRestore();
+    return vi.waitUntil(isSent).then(() => Reflect.apply(this.loadFile, this, given));
+  });
+  fleet.recoverMoxelOverlay(page, "unresponsive");
+  await hear(app(), 'Click "Reply"');
+  await vi.waitUntil(() => desk.desktop.find("Message"));
+  await vi.waitUntil(() => !features.agent.sessions.inputBusy());
+});
+
 test("with acting switched off, a card leads to Settings", async () => {
   const { core, person } = app();
   await person.evaluate("index.html", `ov.settingsSet({ cua: { enabled: false } })`);

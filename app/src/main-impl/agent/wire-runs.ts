@@ -52,7 +52,6 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
   const { clock, screen, models, account } = core;
   const { input, agent, tasks, tts, routing, skills } = features;
   const { sessions, helper, cards, acts, tape, runner } = agent;
-  const { fleet } = core.overlays;
   const settings = () => core.settings.getSettings();
   const runEnded = createEvent<[end: RunEnd]>("runEnded");
   const apps = createAppLookup({
@@ -166,10 +165,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       handOver: (given) =>
         handOverToScreen(given, {
           renewApproval: tasks.renewApproval,
-          tellOverlays: (message) =>
-            fleet.forEachMoxelOverlay((win) =>
-              fleet.tellOverlay(win, "overlay:voice-task", message),
-            ),
+          tellOverlays: tasks.sendVoiceTask,
         }),
     },
     computerEnable: {

@@ -6,6 +6,7 @@
 import type { ComputerAgent } from "#main/moxel/routing/tasks/agent.ts";
 import type { ApprovalTakers, RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import type { RunItOffers } from "#main/moxel/routing/tasks/run-it-offer.ts";
+import type { TaskDelivery } from "#main/moxel/routing/tasks/task-delivery.ts";
 import type { Stops } from "#main/moxel/routing/tasks/stop-and-after.ts";
 
 export interface Tasks
@@ -15,6 +16,7 @@ export interface Tasks
     Pick<Stops, "stopRunsByVoice" | "takeProgress" | "keepProgress"> {
   /** Carries the consent to a planned run over to the screen-control run that finishes its task. */
   readonly renewApproval: (run: RunPlace) => void;
+  readonly sendVoiceTask: TaskDelivery["send"];
   /** Call once. Until then, every task is declined. */
   readonly useAgent: (agent: ComputerAgent) => void;
 }

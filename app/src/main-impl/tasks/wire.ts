@@ -17,6 +17,8 @@ import {
   isEditLive,
   type OfferDeps,
 } from "#main/moxel/routing/tasks/run-it-offer.ts";
+import { TASK_LINES } from "#main/moxel/routing/tasks/lines.ts";
+import { createTaskDelivery } from "#main/moxel/routing/tasks/task-delivery.ts";
 import { createTaskSteps } from "#main/moxel/routing/tasks/spoken-task-steps.ts";
 import { createStops, liveRuns } from "#main/moxel/routing/tasks/stop-and-after.ts";
 import {
@@ -48,15 +50,19 @@ export function wire(core: Core, features: Features): Tasks {
   const { sessions } = features.agent;
   let agent: ComputerAgent | null = null;
 
-  const sendVoiceTask = (message: VoiceTaskMessage): void =>
-    fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:voice-task", message));
+  const notice = (message: string) => core.send("notice", { message, kind: "warning" });
+  const delivery = createTaskDelivery({
+    clock,
+    push: (message) => pushTask(core, message),
+    notStarted: () => notice(TASK_LINES.notStarted),
+  });
   const switchOff = wireSwitchOffCards(core, features);
-  const rewrite = wireRewrite(core, features, sendVoiceTask, switchOff);
+  const rewrite = wireRewrite(core, features, delivery.send, switchOff);
   const approvals = createRunApprovals(clock);
   const offerDeps: OfferDeps = {
     ...frontAccess(core, features),
     approvals,
-    sendVoiceTask,
+    sendVoiceTask: delivery.send,
     withdrawVoiceTask: () =>
       fleet.forEachMoxelOverlay((win) =>
         fleet.tellOverlay(win, "overlay:voice-task-answer", { accept: false }),
@@ -68,14 +74,18 @@ export function wire(core: Core, features: Features): Tasks {
     now: () => clock.now(),
     displayOf: (window) => displayOf(core, window),
     openEditorLine: (words) => routing.openEditorLine(words),
-    notice: (message) => core.send("notice", { message, kind: "warning" }),
+    notice,
     accessibilityOff,
   };
   const offers = createRunItOffers(offerDeps);
+  const withdrawTask = () => {
+    delivery.clear();
+    return offers.withdraw();
+  };
   const stops = createStops({
     clock,
     sessions,
-    withdrawTask: offers.withdraw,
+    withdrawTask,
     withdrawRewrite: rewrite.withdraw,
     agent: () => agent,
     isTakingNotes: () => routing.parts.notetaker?.isRecording() === true,
@@ -149,7 +159,7 @@ export function wire(core: Core, features: Features): Tasks {
   });
 
   onAccountLeft(core, () => {
-    offers.withdraw();
+    withdrawTask();
     rewrite.withdraw();
     stops.forget();
   });
@@ -168,6 +178,7 @@ export function wire(core: Core, features: Features): Tasks {
     takeJobApproval,
     takeRunFolder,
     renewApproval: (run) => approvals.approve(run),
+    sendVoiceTask: delivery.send,
     isRunItTurn: offers.isRunItTurn,
     stopRunsByVoice: stops.stopRunsByVoice,
     takeProgress: stops.takeProgress,
@@ -178,6 +189,16 @@ export function wire(core: Core, features: Features): Tasks {
       agent = given;
     },
   };
+}
+
+/** Every overlay is told, and the one with Moxel starts the task. Returns false if that one can't receive it now. */
+function pushTask({ overlays: { fleet } }: Core, message: VoiceTaskMessage): boolean {
+  const home = fleet.ensureMoxelOverlay();
+  if (!home || !fleet.tellOverlay(home, "overlay:voice-task", message)) return false;
+  fleet.forEachMoxelOverlay((win) => {
+    if (win !== home) fleet.tellOverlay(win, "overlay:voice-task", message);
+  });
+  return true;
 }
 
 function frontAccess({ clock, screen, overlays }: Core, { routing }: Features): FrontDeps {

@@ -18,6 +18,7 @@ export const TASK_LINES = {
   resumeLabels: { approve: "Pick up", deny: "Not now" },
   notInstalled: (app: string) => `I couldn’t find ${app} on this computer, so I haven’t started.`,
   noApp: "I couldn’t bring the app forward, so I haven’t started. Click its window and ask again.",
+  notStarted: "I couldn’t start your task. Ask me again in a minute.",
   busy: "I’m still busy with your last task. Stop it, or ask me again when it’s done.",
   answerFirst: "I’ve asked you something already. Answer that first, then ask me again.",
   noRewrite: "I couldn’t answer that. Try asking again.",

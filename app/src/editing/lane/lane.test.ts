@@ -814,6 +814,23 @@ test("a paid edit that a sign-out stopped is offered once its account is back, u
   expect([namesOf("start").length, namesOf("resume").length]).toEqual([1, 1]);
 });
 
+test("an edit that was made as its account signed out is delivered once that is back", async () => {
+  const { lane, namesOf, asked, deps, answers } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  const own = deps.store.here();
+  deps.store.here = () => ({ ...own, list: async () => [], load: async () => null });
+  await lane.accountChanged();
+  deps.store.here = () => own;
+  answers["status"] = { ok: true, job: { status: "done", files: [] } };
+  await lane.accountChanged();
+  await lane.cardAction("video-carry-on");
+  await vi.waitFor(() =>
+    expect(lane.status(runId)).toMatchObject({ state: expect.stringMatching(/^delivered/) }),
+  );
+  expect(namesOf("resume")).toEqual([]); // the runner refuses to carry on a finished job
+});
+
 test("a plan's hash changes with its card, its price and its spec", () => {
   const plan = { runId: "edit-1", credits: 5, cardText: "Edit?" };
   const hashes = [

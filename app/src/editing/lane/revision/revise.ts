@@ -80,7 +80,8 @@ export async function revise(
     return { ok: false, why: "changing", line };
   }
   const unfinished = unfinishedChanges(lane, jobId);
-  const made = unfinished.find((run) => run.jobDone);
+  // One that the user turned down is left, as any other.
+  const made = unfinished.find((run) => run.jobDone && (run.state === "interrupted" || !run.quiet));
   if (made) {
     offerCarryOn(lane, made); // the job's own state is that version already
     return { ok: false, why: "changing", line: lines.carryOnNotice(runName(made)) };
@@ -132,16 +133,13 @@ function unfinishedChanges(lane: Lane, jobId: string): EditRun[] {
 const UNFINISHED = "change_unfinished";
 
 function offerStoppedChange(lane: Lane, jobId: string): void {
-  const stopped = [...lane.runs.values()].findLast(
-    (run) =>
-      run.jobId === jobId &&
-      run.parent &&
-      run.approval &&
-      (run.state === "stopped" || run.state === "failed"),
+  const last = [...lane.runs.values()].findLast(
+    (run) => run.jobId === jobId && run.parent && run.approval,
   );
-  if (!stopped) return;
-  stopped.resumable = true;
-  offerCarryOn(lane, stopped);
+  if (last?.state === "stopped") last.resumable = true;
+  // A failed one may be lost for good.
+  const canGoOn = last?.state === "interrupted" || last?.resumable === true;
+  if (last && canGoOn) offerCarryOn(lane, last);
 }
 
 /** Its work is no longer in the job, so that it can't be carried on. */

@@ -163,6 +163,54 @@ describe("a change to a delivered edit", () => {
     expect(namesOf("resume")).toEqual([{ jobId: "job-1", via: "click" }]);
   });
 
+  test("comes after one that a sign-out cut off from its delivery only until the user turns that down", async () => {
+    const { lane, deps, runId, namesOf } = await delivered();
+    const home = deps.store.here();
+    await lane.revise(runId, "shorter", { via: "voice" });
+    await lane.cardAction("video-revise-yes");
+    deps.jobs.status = () => new Promise(() => {});
+    lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+    deps.store.here = () => ({ ...home, list: async () => [] });
+    await lane.accountChanged();
+    deps.store.here = () => home;
+    await lane.accountChanged();
+    await lane.cardAction("video-carry-stop");
+    const asked = namesOf("revise").length;
+    expect(await lane.revise(runId, "louder", { via: "typed" })).toMatchObject({ ok: true });
+    expect(namesOf("revise")).toHaveLength(asked + 1);
+  });
+
+  test.each([
+    { name: "can't go on is not offered", replan: true, offered: false },
+    { name: "failed is offered", replan: false, offered: true },
+  ])("that needs one before it that $name", async ({ replan, offered }) => {
+    const { lane, runId, answers } = await delivered();
+    const first = await lane.revise(runId, "shorter", { via: "voice" });
+    await lane.cardAction("video-revise-yes");
+    lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "video_state_expired", replan });
+    answers["revise"] = { ok: false, error: "x", why: "failed", code: "change_unfinished" };
+    await lane.revise(runId, "louder", { via: "typed", isShown: true });
+    const card = { kind: "carry-on", runId: first.ok && first.runId };
+    expect(lane.frontCard()).toEqual(offered ? card : null);
+  });
+
+  test("that needs one that a quit cut short brings that back, and not an earlier one", async () => {
+    const { lane, deps, runId, answers } = await delivered();
+    const first = await lane.revise(runId, "shorter", { via: "voice" });
+    await lane.cardAction("video-revise-yes");
+    if (first.ok) await lane.stop(first.runId, { via: "click" });
+    lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "stopped" });
+    const second = await lane.revise(runId, "louder", { via: "voice" });
+    await lane.cardAction("video-revise-yes");
+    const next = createEditingLane(deps);
+    await next.recoverOnLaunch();
+    answers["revise"] = { ok: false, error: "x", why: "failed", code: "change_unfinished" };
+    await next.revise(runId, "brighter", { via: "typed", isShown: true });
+    expect(next.frontCard()).toEqual({ kind: "carry-on", runId: second.ok && second.runId });
+    await next.cardAction("video-carry-stop");
+    expect(next.frontCard()).toBeNull();
+  });
+
   test("is no change over another app", async () => {
     const { lane, clock } = await delivered();
     const turn = { heldSince: clock.now(), finalCutFront: false };

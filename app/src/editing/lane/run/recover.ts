@@ -39,8 +39,8 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
   for (const id of listed ?? []) {
     if (!RUN_ID.test(id) || lane.runs.has(id)) continue;
     const loaded = await home.load(id).catch(() => null);
-    if (isRun(loaded, id) && loaded.state === "running") {
-      // The quit can come between the job's end and the news of it.
+    if (isRun(loaded, id) && (loaded.state === "running" || isCutOff(loaded))) {
+      // The quit or the sign-out can come between the job's end and the news of it.
       loaded.jobDone ||= (await jobOf(lane, loaded))?.["status"] === "done";
     }
     if (account !== lane.accountSeq) return { interrupted: [] };
@@ -92,6 +92,10 @@ function isUnfinished(run: EditRun): boolean {
   if (run.state === "interrupted") return true;
   return !run.quiet && transition(run.state, { type: "resume", phase: "run" }, guardOf(run)).ok;
 }
+
+/** A sign-out stopped it. */
+const isCutOff = ({ state, reason, resumable }: EditRun): boolean =>
+  state === "stopped" && reason === "signed-out" && resumable === true;
 
 function isRun(value: unknown, id: string): value is EditRun {
   return (

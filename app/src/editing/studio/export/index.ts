@@ -71,12 +71,13 @@ function endText(
   end: ExportState,
   wasToSend = false,
 ): { kind: "done" | "warning"; text: string } | null {
-  if (end.state === "done" && end.srtMissed) {
-    const text = `“${end.name}” is ready, but its captions file couldn’t be saved.`;
-    return { kind: "warning", text };
-  }
-  if (end.state === "done" && wasToSend) {
-    const text = `“${end.name}” is ready, but the edit wasn’t sent to Final Cut Pro. Say “open my last edit” and send it from there.`;
+  if (end.state === "done" && (end.srtMissed || wasToSend)) {
+    const missed = [
+      end.srtMissed && "its captions file couldn’t be saved",
+      wasToSend && "the edit wasn’t sent to Final Cut Pro",
+    ];
+    const way = wasToSend ? " Say “open my last edit” and send it from there." : "";
+    const text = `“${end.name}” is ready, but ${missed.filter(Boolean).join(", and ")}.${way}`;
     return { kind: "warning", text };
   }
   if (end.state === "done") return { kind: "done", text: `“${end.name}” is ready.` };

@@ -17,7 +17,7 @@ const state = {
   /** The edit whose words are open. */
   open: null as string | null,
   model: null as TranscriptModel | null,
-  /** Edits with unsent changes, left for another one. By run. */
+  /** Edits with changes that wait, left for another one. By run. */
   left: new Map<string, TranscriptModel>(),
   /** A newer version was delivered since the words were read. */
   isStale: false,
@@ -35,9 +35,10 @@ const LEFT_BEHIND =
 
 /** The next version was turned down or did not work out. The same changes can be made again. */
 export function versionEnded(runId: unknown): void {
-  const { next, model } = state;
+  const { next, model, left } = state;
   if (next === null || runId !== next) return;
   state.next = null;
+  for (const other of left.values()) other.sent = null;
   if (!model) return;
   model.sent = null;
   vtSay("");
@@ -117,7 +118,7 @@ async function vtOpenEdit(runId: string): Promise<void> {
   const { model, left } = state;
   const before = state.edits.find((edit) => edit.runId === model?.runId);
   // An older version takes no changes any more, and the page has said so.
-  if (model && before && before.runId !== runId && !before.older && hasUnsent(model))
+  if (model && before && before.runId !== runId && !before.older && hasWaiting(model))
     left.set(before.runId, model);
   state.open = runId;
   const read = ++reads;

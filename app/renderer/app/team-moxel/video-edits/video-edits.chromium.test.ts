@@ -212,6 +212,30 @@ test("changes that were not sent are still there after a look at another edit", 
   await button("Discard").click();
 });
 
+test.each(["before", "after"])(
+  "changes whose price is turned down can be made again, also when another edit was opened %s it came",
+  async (when) => {
+    const pricing = deferred<object>();
+    editing.applyOps.mockReturnValue(pricing.promise);
+    await button("Cut retakes (1)").click();
+    const changes = byId("vt-pending").textContent;
+    await button("Make r2").click();
+    const look = async () => {
+      await button("Open: Harbour").click();
+      await expect.poll(() => byId("vt-pending").textContent).not.toBe(changes);
+    };
+    if (when === "before") await look();
+    pricing.resolve({ ok: true, revision: 2, runId: "run-2" });
+    await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+    if (when === "after") await look();
+    push({ type: "state", runId: "run-2", state: "stopped" });
+    await button("Open: Boat talk").click();
+    await expect.poll(() => byId("vt-pending").textContent).toBe(changes);
+    await expect.element(button("Make r2")).toBeEnabled();
+    await button("Discard").click();
+  },
+);
+
 test("an edit kept in the Studio opens there, and its other versions are only listed", async () => {
   const version = (runId: string, updatedAt: number, more: object) => ({
     ...runOf(runId, `Sails ${runId.slice(-1)}`, updatedAt),

@@ -205,7 +205,10 @@ test("an edit whose next version took its place in the window is told as not sen
 });
 
 test("an edit that was not sent says so also when its captions file could not be saved", async () => {
-  const { studio, tell } = exporterFor(folder("Trip.mp4"), (spec) => ({ ...make(spec), srt: null }));
+  const { studio, tell } = exporterFor(folder("Trip.mp4"), (spec) => ({
+    ...make(spec),
+    srt: null,
+  }));
   await studio.start(request({ captions: "sidecar", after: () => null }));
   const text = expect.stringMatching(/captions file couldn’t be saved.*wasn’t sent/);
   expect(tell.mock.calls).toMatchObject([[{ text }]]);

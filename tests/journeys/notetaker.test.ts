@@ -146,7 +146,7 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     writeFileSync(app.microphone, SILENCE);
     writeFileSync(app.systemSound, toWav(sounds.them));
     await inPage("ov.listenToggle(true)");
-    await untilPage("loud > 5");
+    await untilPage("loud > 20"); // less than that is taken for a noise
     // A busy computer keeps the page from saving at once.
     const stall = "for (const end = Date.now() + 2000; Date.now() < end; );";
     await inPage(`ov.on("speech:turn", () => { ${stall} }), 0`);

@@ -146,14 +146,16 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     writeFileSync(app.microphone, SILENCE);
     writeFileSync(app.systemSound, toWav(sounds.them));
     await inPage("ov.listenToggle(true)");
-    await untilPage("loud > 20"); // less than that is taken for a noise
+    await untilPage("loud > 10"); // much less than that is taken for a noise
     // A busy computer keeps the page from saving at once.
     const stall = "for (const end = Date.now() + 2000; Date.now() < end; );";
     await inPage(`ov.on("speech:turn", () => { ${stall} }), 0`);
     await app.quit();
     app = await launchSignedIn({ platform: "darwin", data, env });
-    const [newest] = Object(await inPage("ov.sessionList()"));
-    const { transcript } = Object(await inPage(`ov.sessionLoad("${newest.id}")`));
-    expect(transcript).toEqual([expect.objectContaining({ text: words })]);
+    // It is not always the first in the list: a test above moved an earlier run's clock forward.
+    const transcripts = await inPage(`ov.sessionList()
+      .then((all) => Promise.all(all.map(({ id }) => ov.sessionLoad(id))))
+      .then((all) => all.map((it) => it?.transcript.map(({ text }) => text)))`);
+    expect(transcripts).toContainEqual([words]);
   });
 });

@@ -24,6 +24,7 @@ afterAll(() => browser.close());
 
 const start = (data: string) => launch({ data, platform: "darwin" });
 const ask = (one: RunningApp, member: string) => one.evaluate("index.html", `ov.${member}`);
+const QUESTION_BOX = "document.querySelector('#ask').value";
 const preferences = () => gateway.accounts.accountOf(ADDRESS).preferences;
 
 test("a refused question leads to a browser sign-in, which survives a restart", async () => {
@@ -100,14 +101,20 @@ test("neither computer stores a token in readable form", () => {
   expect(files.filter((file) => /otr_|eyJhbGci/.test(readFileSync(file, "latin1")))).toEqual([]);
 });
 
-test("a question that finds the session ended by the gateway is not met with silence", async () => {
+test("a question that finds the session ended is refused, and is back in its box after the next sign-in", async () => {
   await app.evaluate(
     "index.html",
     `ov.on("answer:error", ({ message }) => (window.refusal = message)), 0`,
   );
   gateway.faults.arrange({ route: "/v1/chat", refuse: "token_expired" });
   gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
-  await ask(app, 'answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0');
+  await ask(app, 'answerAsk({ feature: "moxel", text: "why is the sky blue?" }), 0');
   expect(await app.waitFor("index.html", "window.refusal")).toContain("Sign in again.");
   expect(await ask(app, "authStatus()")).toEqual({ signedIn: false, email: null });
+  expect(await app.evaluate("index.html", QUESTION_BOX)).toBe("");
+
+  await ask(app, `authEmailStart("${ADDRESS}")`);
+  const { code } = gateway.accounts.mails.at(-1) ?? expect.fail("no mail");
+  await ask(app, `authEmailVerify("${ADDRESS}", "${code}")`);
+  await app.waitFor("index.html", `${QUESTION_BOX} === "@moxel why is the sky blue?"`);
 });

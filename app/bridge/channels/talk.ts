@@ -96,6 +96,8 @@ export const talkPushes = {
   "answer:token": toMain<{ text: string }>(),
   "answer:done": toMain<{ text?: string; aborted?: boolean; lane?: string }>(),
   "answer:error": toMain<AnswerError>(),
+  /** A question from this page that a sign-out left unanswered. Its account is signed in again. */
+  "answer:left": toMain<{ question: string }>(),
   "moxel:talk:transcript": toMain(),
   "moxel:talk:answer:token": toMain<{ text: string }>(),
   "moxel:talk:answer:point": toMain(),

@@ -52,6 +52,9 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
   byId("send").addEventListener("click", (event) => {
     if (event.detail > 1) event.preventDefault();
   });
+  window.ov.on("answer:left", ({ question }) => {
+    if (field && !field.value) field.value = question;
+  });
   openLinksWith(window.ov.openExternal, byId("page-ask"));
   if (field) takeForwardedKeys(field);
   // A blinking caret would keep the page awake for as long as the window is hidden.

@@ -322,6 +322,15 @@ test.each([
   expect(field("ask").value).toBe(left);
 });
 
+test.each([
+  { name: "comes back to the box", begun: "", shown: "@moxel why?" },
+  { name: "doesn’t replace a newer one", begun: "What day is it?", shown: "What day is it?" },
+])("a question that a sign-out left unanswered $name", ({ begun, shown }) => {
+  field("ask").value = begun;
+  push("answer:left", { question: "@moxel why?" });
+  expect(field("ask").value).toBe(shown);
+});
+
 test("a long text can be pasted whole, up to what the main process takes", () => {
   expect(document.querySelector<HTMLInputElement>("#ask")?.maxLength).toBe(ASK_MAX_LENGTH);
 });

@@ -4,7 +4,12 @@
  * SCOPE    The `answer` feature.
  */
 import { registerAnswerIpc } from "#main/answer/ipc/answer.ts";
-import { type AnswerLane, createAnswerLane, type TypedTurnParts } from "#main/answer/lane.ts";
+import {
+  type AnswerLane,
+  createAnswerLane,
+  type TypedTurnParts,
+  type TypedTurnView,
+} from "#main/answer/lane.ts";
 import type { AskPicture } from "#main/answer/question-context.ts";
 import { TALK_CAPTURE_EDGE } from "#main/moxel/talk/turn-view.ts";
 import { platform } from "#main/platform/index.ts";
@@ -18,6 +23,7 @@ import {
 } from "#page/lib/moxel/script/typed-words.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
+import { keepLeftQuestion } from "../home/left-question.ts";
 import { createScreenNotice } from "../screen/screen-notice.ts";
 import type { Answer, AnswerParts } from "./contract.ts";
 import { tellTypedFailure } from "./failure-telling.ts";
@@ -64,7 +70,7 @@ export function wire(core: Core): Answer {
   core.onAccountMove("forget", () => {
     record = null;
   });
-  registerChannels(core, answerLane, parts);
+  registerChannels(core, keepPageQuestion(core, answerLane, typedTurn), parts);
 
   return {
     askTyped(raw, how) {
@@ -110,6 +116,29 @@ function registerChannels(core: Core, answerLane: AnswerLane, parts: AnswerParts
       state.cueRun = run;
     },
   });
+}
+
+/** Returns the lane for the main window's questions. One that a sign-out leaves unanswered goes back into its box. */
+function keepPageQuestion(
+  core: Core,
+  answerLane: AnswerLane,
+  typedTurn: Pick<TypedTurnView, "onAnswer">,
+): AnswerLane {
+  /** The last question, until its answer begins. */
+  let unanswered = "";
+  typedTurn.onAnswer(() => {
+    unanswered = "";
+  });
+  keepLeftQuestion({
+    ...core,
+    unanswered: () => unanswered,
+    // Later than `auth:changed`, at which the page may empty the box.
+    giveBack: (question) => queueMicrotask(() => core.send("answer:left", { question })),
+  });
+  return (feature, text, options) => {
+    unanswered = feature === "moxel" ? `@moxel ${text}` : (text ?? "");
+    return answerLane(feature, text, options);
+  };
 }
 
 async function captureUnderPointer({ shell, settings, screen }: Core): Promise<AskPicture | null> {

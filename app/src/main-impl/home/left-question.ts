@@ -1,7 +1,7 @@
 /**
  * NAME     left-question: gives back a typed question that a sign-out left unanswered
  * PURPOSE  Often it is a question that finds the session ended, and the user should not have to type it again.
- * SCOPE    keepLeftQuestion, for home/wire.ts.
+ * SCOPE    keepLeftQuestion, for home/wire.ts and answer/wire.ts.
  * NOTES    In memory only, and only for the account that asked it.
  */
 import { isAccountKey } from "#main/services/settings/namespaces.ts";

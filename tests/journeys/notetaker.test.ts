@@ -4,8 +4,9 @@ import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { toWav } from "#main/audio/pcm.ts";
 import { resamplePcm16 } from "#main/audio/resample.ts";
+import { pressInLaunched } from "./at-card.ts";
 import { CALL, soundsOf } from "./call-sounds.ts";
-import { beginJourney, intoMicrophone, SOMEBODY } from "./journey.ts";
+import { beginJourney, intoMicrophone, picture, SOMEBODY } from "./journey.ts";
 
 // The Mac captures both sides of a call natively, so this recording does not depend on Chromium's audio.
 const RATE = 16_000;
@@ -157,5 +158,18 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
       .then((all) => Promise.all(all.map(({ id }) => ov.sessionLoad(id))))
       .then((all) => all.map((it) => it?.transcript.map(({ text }) => text)))`);
     expect(transcripts).toContainEqual([words]);
+  });
+
+  test("a call whose account is signed out elsewhere tells that its last words may be missing", async () => {
+    writeFileSync(app.microphone, toWav(sounds.you));
+    gateway.faults.arrange({ route: "/v1/transcribe", refuse: "token_expired" });
+    gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
+    await inPage("ov.listenToggle(true)");
+    await untilPage("ov.authStatus().then(({ signedIn }) => !signedIn)");
+    // First comes the card that says that the session has ended.
+    await pressInLaunched(app, "refusal-sign-in");
+    const isTold = `document.body.innerText.includes("They may miss the last words of your call.")`;
+    await app.waitFor("overlay.html", isTold);
+    await app.look(picture("notetaker-signed-out"));
   });
 });

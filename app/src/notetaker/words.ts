@@ -30,7 +30,8 @@ export const NOTES_LINES = {
     "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
   signIn: "Sign in to take notes.",
   allowSystemSound: "Turn on Ottervale under Screen & System Audio Recording in System Settings.",
-  otherAccount: "Notes stopped, because the account on this computer changed.",
+  otherAccount:
+    "Notes stopped, because the account on this computer changed. They may miss the last words of your call.",
   lateAsk:
     "Notes didn’t start, because the microphone wasn’t allowed in time. Start notes again when you’re ready.",
 } as const;

@@ -323,10 +323,10 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     recap.dropRecapForAccount();
     const wasRecording = listening.capturing();
     const isMissingWords = listening.forget();
-    if (wasRecording) send("notice", { message: NOTES_LINES.otherAccount });
-    else if (isMissingWords)
-      // The card that says that the sign-in has ended can follow at once.
-      send("notice", { message: NOTES_LINES.missedBySignOut, kind: "warning", mustRead: true });
+    // The card that says that the sign-in has ended can follow at once.
+    const tell = (message: string) => send("notice", { message, kind: "warning", mustRead: true });
+    if (wasRecording) tell(NOTES_LINES.otherAccount);
+    else if (isMissingWords) tell(NOTES_LINES.missedBySignOut);
     discussions.current().clear();
     meetingIndex.invalidate();
   });

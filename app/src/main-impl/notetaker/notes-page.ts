@@ -11,6 +11,7 @@ import { registerTranscriptRecordIpc } from "#main/notetaker/ipc/transcript-reco
 import type { MeetingIndex } from "#main/notetaker/meeting-index.ts";
 import type { Neighbours } from "#main/notetaker/neighbours.ts";
 import type { Discussions } from "#main/notetaker/recording/discussion.ts";
+import type { MissedWords } from "#main/notetaker/recording/missed-words.ts";
 import type { SessionFiles } from "#main/notetaker/session-files.ts";
 import type { Sessions } from "#main/notetaker/sessions.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
@@ -31,6 +32,7 @@ interface NotesPage {
   parts: Neighbours;
   sessions: Sessions;
   meetingIndex: MeetingIndex;
+  noteSave: MissedWords["noteSave"];
 }
 
 export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesPage): void {

@@ -298,6 +298,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     parts,
     sessions,
     meetingIndex,
+    noteSave: missedWords.noteSave,
   });
   features.input.shortcuts.contribute({
     notetaker() {

@@ -11,7 +11,14 @@ const folder = testFolder();
 function rig() {
   const channels = createTestChannels();
   const secureStore = createTestSecureStore("ada");
-  const state = { epoch: 2, dropped: 0, unsaved: [] as string[], folder: folder(), canSeal: true };
+  const state = {
+    epoch: 2,
+    dropped: 0,
+    unsaved: [] as string[],
+    written: [] as boolean[],
+    folder: folder(),
+    canSeal: true,
+  };
   vi.spyOn(secureStore, "isEncryptionAvailable").mockImplementation(() => state.canSeal);
   registerSessionsIpc({
     channels: channels.registry,
@@ -19,6 +26,7 @@ function rig() {
     sessions: createSessions({ secureStore, baseDir: () => state.folder }),
     meetingIndex: { invalidate: () => void (state.dropped += 1) },
     getEpoch: () => state.epoch,
+    noteSave: (isWritten) => void state.written.push(isWritten),
     unsaved: (why) => state.unsaved.push(why) > 1, // the first time, an answer is in the way
   });
   return { page: channels, state };
@@ -50,12 +58,14 @@ test.each(["write-failed", "secure-storage-unavailable"])(
     const { folder: good } = state;
     const full = folder("full");
     writeFileSync(full, "");
-    for (const works of [false, false, false, true, false]) {
+    const attempts = [false, false, false, true, false];
+    for (const works of attempts) {
       if (why === "write-failed") state.folder = works ? good : full;
       else state.canSeal = works;
       await page.ask("session:save", { title: "Launch", epoch: 2 }).catch(() => null);
     }
     expect(state.unsaved).toEqual([why, why, why]);
+    expect(state.written).toEqual(attempts);
   },
 );
 

@@ -16,6 +16,8 @@ interface Deps {
   sessions: Sessions;
   meetingIndex: Pick<MeetingIndex, "invalidate">;
   getEpoch: () => number;
+  /** Called after each attempt to save a discussion. */
+  noteSave: (isWritten: boolean) => void;
   /**
    * A discussion was not saved, and the page tries again by itself. Returns false if the user can't be told now; the next
    * failure then calls it again.
@@ -45,10 +47,12 @@ export function registerSessionsIpc(deps: Deps): void {
         return { persisted: false, reason: "account-changed" } as const;
       try {
         const saved = sessions.saveSession(record);
+        deps.noteSave(saved.persisted);
         if (saved.persisted) meetingIndex.invalidate(saved.id);
         isUnsavedTold = !saved.persisted && (isUnsavedTold || deps.unsaved(saved.reason));
         return saved;
       } catch (error) {
+        deps.noteSave(false);
         isUnsavedTold ||= deps.unsaved("write-failed");
         throw error;
       }

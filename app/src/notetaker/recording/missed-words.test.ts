@@ -9,9 +9,10 @@ test.each([
   { name: "arrive in time and are saved", isInTime: true, isSaved: true },
   { name: "arrive too late", isInTime: false, isSaved: true },
   { name: "are not saved", isInTime: true, isSaved: false },
+  { name: "can't be written", isInTime: true, isSaved: true, isWritten: false },
 ])(
   "the next start learns once whether the last words are missing: they $name",
-  async ({ isInTime, isSaved }) => {
+  async ({ isInTime, isSaved, isWritten = true }) => {
     const start = () => createMissedWords(() => folder());
     const quitting = start();
     const words = deferred<void>();
@@ -20,7 +21,9 @@ test.each([
     words.resolve(); // dropping a recording ends the wait for its words too
     await waited;
     quitting.giveUp();
+    quitting.noteSave(isWritten);
     if (isSaved) quitting.saved();
-    expect([start().take(), start().take()]).toEqual([!(isInTime && isSaved), false]);
+    const isMissing = !(isInTime && isSaved && isWritten);
+    expect([start().take(), start().take()]).toEqual([isMissing, false]);
   },
 );

@@ -15,7 +15,9 @@ export interface MissedWords {
   readonly watch: (lastWords: Promise<void>) => Promise<void>;
   /** Call when the pages are asked for their last save. What has not arrived by now is missing. */
   readonly giveUp: () => void;
-  /** Call when the pages have saved. */
+  /** Call after each attempt to save a discussion. */
+  readonly noteSave: (isWritten: boolean) => void;
+  /** Call when the pages have finished saving. Their last save may have failed, for example because the disk is full. */
   readonly saved: () => void;
   /** Returns whether the previous run's notes miss words. True only once. */
   readonly take: () => boolean;
@@ -27,6 +29,7 @@ export function createMissedWords(baseDir: () => string): MissedWords {
   const clear = () => attempt(() => rmSync(markPath(), { force: true }));
   let isGivenUp = false;
   let isWhole = false;
+  let hasFailed = false;
   return {
     async watch(lastWords) {
       attempt(() => writeFileAtomicSync(markPath(), ""));
@@ -34,8 +37,9 @@ export function createMissedWords(baseDir: () => string): MissedWords {
       isWhole = !isGivenUp;
     },
     giveUp: () => void (isGivenUp = true),
+    noteSave: (isWritten) => void (hasFailed = !isWritten),
     saved() {
-      if (isWhole) clear();
+      if (isWhole && !hasFailed) clear();
     },
     take() {
       const isMissing = existsSync(markPath());

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { answerCard, askInWindow, startAgentHere } from "./agent-here.ts";
 import { cardSeen } from "./at-card.ts";
 import { picture } from "./journey.ts";
@@ -82,6 +82,24 @@ test("a cancelled plan never runs, and a refusal is told beside Moxel", async ()
   await expect.poll(beside).toContain("This step needs you.");
   await app().person.look(picture("typed-task-refused"));
   expect(sessions().listSessions()).toHaveLength(before);
+});
+
+test("a task that a locked screen ends says so once the user is back", async () => {
+  const { core, desk, dev } = app();
+  const power = (event: "lock-screen" | "unlock-screen") => {
+    desk.desktop.power(event);
+    dev.controls.power(event);
+  };
+  const told: string[] = [];
+  onTestFinished(core.onHiddenNotice(({ message }) => told.push(message)));
+  onTestFinished(sessions().onStart(() => power("lock-screen")));
+  const started = inPage(`cua.execStart('${FILL}', true)`);
+  await answerCard(app(), "agent-ask-approve");
+  expect(await started).toMatchObject({ ok: true });
+  expect(await ended()).toMatchObject({ status: "failed" });
+  expect(told).toEqual([]);
+  power("unlock-screen");
+  expect(told).toEqual(["Moxel stopped in Accounts."]);
 });
 
 test("with approval switched off, a routine plan starts by itself, and one that cannot be read whole still asks", async () => {

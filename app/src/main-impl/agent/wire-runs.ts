@@ -105,6 +105,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     return () => accountMoves === now;
   };
   const userReturn = createUserReturn(core.shell.powerMonitor);
+  sessions.onStart(userReturn.isHere);
   /** Nothing of a run is told to the next person. */
   const whenHere = (tell: () => void) => {
     const isSameAccount = tieToAccount();
@@ -140,7 +141,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       },
       notice(line) {
         const shown = needsYouWait.quietNotice(line, STOPPED_LINE);
-        if (shown) notice(shown);
+        if (shown) whenHere(() => notice(shown));
       },
       policy: agent.loadPolicy,
       verbs: agent.checkedVerbs,
@@ -178,7 +179,6 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       ...shared,
       ...lane,
       startHands() {
-        userReturn.isHere();
         const rules = agent.loadPolicy();
         return {
           policy: rules,

@@ -45,12 +45,17 @@ test.skipIf(!gateway.speech.canSpeak)(
     const before = written();
     expect(before).toContain("See you on Friday");
 
-    gateway.speech.hear = async () => said;
+    let isRestartHeldUp = false;
+    gateway.speech.hear = async () => {
+      isRestartHeldUp = core.busy.dictation();
+      return said;
+    };
     const sound = { wav: speechWav(said), durationMs: 5000, patienceMs: 60_000 };
     await hands.hold("dictation", async () => {
       await dev.host.microphone.play(sound);
     });
     await features.dictation.lastWords();
+    expect([isRestartHeldUp, core.busy.dictation()]).toEqual([true, false]);
     await person.look(picture("agent-dictated-meanwhile"));
     expect(written()).toBe(before);
 

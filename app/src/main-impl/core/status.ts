@@ -37,7 +37,7 @@ export interface Status {
 }
 
 /** Kinds of work that a restart would interrupt. */
-export type BusyReason = "notes" | "export" | "task" | "edit" | "answer";
+export type BusyReason = "notes" | "export" | "task" | "edit" | "answer" | "dictation";
 export type Busy = Record<BusyReason, () => boolean>;
 
 const no = (): boolean => false;
@@ -62,5 +62,12 @@ export function createStatus(): Parts<Status> {
 
 export function createBusy(state: Pick<State, "busy">): Parts<Busy> {
   const answer = () => state.busy;
-  return createParts<Busy>("busy", { notes: no, export: no, task: no, edit: no, answer });
+  return createParts<Busy>("busy", {
+    notes: no,
+    export: no,
+    task: no,
+    edit: no,
+    answer,
+    dictation: no,
+  });
 }

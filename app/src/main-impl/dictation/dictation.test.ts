@@ -727,6 +727,23 @@ test("a quit can wait for what was dictated just before it, and has nothing to w
   expect(it.lastWords()).toBeNull();
 });
 
+test("speech counts as untyped from its first word until it is typed", async () => {
+  const it = desk(["ask pria today", 600], tidy);
+  const transcript = deferred<string>();
+  it.hearWith(() => transcript.promise);
+  await it.startDictation();
+  expect(it.hasUntyped()).toBe(false); // nobody has spoken
+  await it.speak(() => it.hasUntyped());
+  expect(it.hasUntyped()).toBe(true);
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(10_000);
+  expect(it.hasUntyped()).toBe(true);
+  transcript.resolve("ask pria today");
+  await it.clock.advance(0);
+  expect([it.field.value, it.hasUntyped()]).toEqual(["Dear Ada, ask Priya today.", false]);
+});
+
 test("words that a quit could not wait for are offered at the next start, and typed in their order", async () => {
   const script = ["ask pria today", 600, "pria knows it"];
   const it = desk(script, tidy);

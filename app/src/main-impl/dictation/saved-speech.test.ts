@@ -8,6 +8,7 @@ import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { createSettingsStore } from "#main/services/settings/store.ts";
 import { createAccountMoves } from "../core/account-moves.ts";
 import { createSavedSpeech, saveForSpeaker } from "./saved-speech.ts";
+import { NOT_KEPT } from "./session.ts";
 
 const folder = testFolder();
 const ADA = "a".repeat(32);
@@ -24,10 +25,12 @@ function setUp({ canSeal = true } = {}) {
   tick.start();
   const said: string[] = [];
   const offered: string[] = [];
+  const told: string[] = [];
   const quits: (() => unknown)[] = [];
   const store = { ...createTestSecureStore("ada"), isEncryptionAvailable: () => canSeal };
   saveForSpeaker({
     ...moves,
+    clock,
     tick,
     settings,
     saved: createSavedSpeech(store, () => settings.currentAccountDir() ?? folder()),
@@ -38,12 +41,14 @@ function setUp({ canSeal = true } = {}) {
     },
     isSignedIn: true,
     canOffer: () => signedIn !== LOCAL && settings.currentAccountNamespace() === signedIn,
+    tell: (message) => void told.push(message),
     onStartup: (_moment, task) => void task(),
     onQuit: (_step, task) => void quits.push(task),
   });
   return {
     said,
     offered,
+    told,
     quit: () => quits.forEach((task) => task()),
     files: () => readdirSync(folder(), { recursive: true, encoding: "utf8" }),
     /** With `isRefused`, the disk keeps the previous account's folder open. */
@@ -97,9 +102,33 @@ test("an account that returns to its folder, which was never closed, is offered 
   expect(it.offered).toEqual(["ask Priya", "she knows it"]);
 });
 
-test("words that can't be sealed are not written", async () => {
+test("words that can't be sealed at a sign-out are not written, and the user is told", async () => {
   const it = setUp({ canSeal: false });
-  it.said.push("ask Priya");
   await it.moveTo(LOCAL);
+  await it.moveTo(ADA);
+  expect(it.told).toEqual([]); // nothing was said
+  it.said.push("ask Priya");
+  await it.moveTo(LOCAL, { isRefused: true });
+  expect(it.told).toEqual([]); // the previous account's cards are still to be taken down
+  await it.moveTo(LOCAL);
+  expect(it.told).toEqual([NOT_KEPT]);
   expect(it.files().filter((file) => file.includes("untyped"))).toEqual([]);
+});
+
+test("words that can't be added leave those that were saved before", () => {
+  const path = folder();
+  const store = createTestSecureStore("ada");
+  const saved = createSavedSpeech(store, () => path);
+  saved.save([Buffer.from("ask Priya")]);
+  const full = createSavedSpeech(
+    {
+      ...store,
+      encryptString() {
+        throw new Error("no space left");
+      },
+    },
+    () => path,
+  );
+  expect(full.save([Buffer.from("she knows it")])).toBe(false);
+  expect(saved.take().map(String)).toEqual(["ask Priya"]);
 });

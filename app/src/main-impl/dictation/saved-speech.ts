@@ -10,11 +10,11 @@ import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import { isAccountKey } from "#main/services/settings/namespaces.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import type { Core } from "../core/contract.ts";
-import type { Dictation } from "./session.ts";
+import { type Dictation, NOT_KEPT } from "./session.ts";
 
 export interface SavedSpeech {
-  /** Adds to what is still saved. */
-  save(utterances: readonly Buffer[]): void;
+  /** Adds to what is still saved. Returns false if they could not be written. */
+  save(utterances: readonly Buffer[]): boolean;
   /** Returns the utterances in the order they were spoken, and removes them. */
   take(): Buffer[];
 }
@@ -24,29 +24,30 @@ export function createSavedSpeech(secureStore: SecureStore, baseDir: () => strin
   const store = createRecapStore(secureStore);
   const path = () => join(baseDir(), "dictation-untyped");
 
-  function take(): Buffer[] {
-    const lines = store.readRecap(path()).split("\n").filter(Boolean);
-    if (lines.length > 0) store.writeRecap(path(), "");
-    return lines.map((line) => Buffer.from(line, "base64"));
-  }
+  const readLines = () => store.readRecap(path()).split("\n").filter(Boolean);
 
   return {
-    take,
+    take() {
+      const lines = readLines();
+      if (lines.length > 0) store.writeRecap(path(), "");
+      return lines.map((line) => Buffer.from(line, "base64"));
+    },
     save(utterances) {
-      if (utterances.length === 0) return;
-      const all = [...take(), ...utterances];
-      store.writeRecap(path(), all.map((pcm) => pcm.toString("base64")).join("\n"));
+      if (utterances.length === 0) return true;
+      const added = utterances.map((pcm) => pcm.toString("base64"));
+      return store.writeRecap(path(), [...readLines(), ...added].join("\n"));
     },
   };
 }
 
-interface Deps extends Pick<Core, "onAccountMove" | "onQuit" | "onStartup" | "tick"> {
+interface Deps extends Pick<Core, "clock" | "onAccountMove" | "onQuit" | "onStartup" | "tick"> {
   saved: SavedSpeech;
   settings: Pick<Core["settings"], "currentAccountNamespace">;
   dictation: Pick<Dictation, "takeUntyped" | "forgetDictated" | "offerUntyped">;
   isSignedIn: boolean;
   /** The signed-in account's own folder is open, and a card can be shown. */
   canOffer: () => boolean;
+  tell: (message: string) => void;
 }
 
 /** Saves what is not typed yet when the app quits or the account is left, and offers it once the speaker is back. */
@@ -57,15 +58,18 @@ export function saveForSpeaker(deps: Deps): void {
   let isSpeakersFolder = deps.isSignedIn && isInAccount();
   let isOfferDue = true;
 
-  function save(): void {
+  /** Returns false if the speaker's words could not be written. */
+  function save(): boolean {
     const untyped = dictation.takeUntyped();
-    if (isSpeakersFolder) saved.save(untyped);
+    const isSaved = !isSpeakersFolder || saved.save(untyped);
     untyped.forEach(scrubBuffer);
+    return isSaved;
   }
 
   onAccountMove("leaving", () => {
     if (!isSpeakersFolder) return; // what was said since the sign-in stays in memory
-    save();
+    // Deferred: the rest of the move takes the previous account's cards down.
+    if (!save()) deps.clock.after(0, () => deps.tell(NOT_KEPT));
     dictation.forgetDictated();
     isSpeakersFolder = false;
     isOfferDue = true;

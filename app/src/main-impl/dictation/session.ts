@@ -64,6 +64,8 @@ export interface Dictation {
   offerUntyped: (utterances: readonly Buffer[]) => void;
   /** True while a run is active or starting. */
   dictating: () => boolean;
+  /** Words are being spoken, transcribed or typed. Speech that is kept for later does not count. */
+  hasUntyped: () => boolean;
   /** Words are being dictated or typed, and a task must not take the keyboard. Never true for longer than TASK_WAIT_MS. */
   holdsTasks: () => boolean;
   /** Ends the run, types nothing more of it, and forgets what was dictated: another user's "delete that" can't reach it. */
@@ -152,12 +154,15 @@ const SHOWN_WAIT_MS = 1500;
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
 const SCREEN_WAIT_MS = 500;
 
+/** For speech that is lost because there is no place to keep it. */
+export const NOT_KEPT =
+  "I can’t keep any more of your words. Please say the last ones again later.";
+
 const WORDS = {
   noMicrophone: "I can’t reach a microphone. Connect one and try again.",
   unheard: "I didn’t catch that. Try again.",
   late: "Ottervale didn’t answer in time.",
   kept: "I kept your words.",
-  full: "I can’t keep any more of your words. Please say the last ones again later.",
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
   notErased: "I couldn’t delete all of that. Please delete the rest yourself.",
@@ -305,10 +310,10 @@ export function createDictation(
 
   const isSilent = () => !services.isChordHeld() && clock.monotonic() - spokenAt >= TASK_PAUSE_MS;
 
+  const hasUntyped = () => early !== null || typing !== null || engine?.hasUntyped === true;
+
   const holdsTasks = () =>
-    (early !== null ||
-      typing !== null ||
-      (engine !== null && (engine.hasUntyped || !isSilent()))) &&
+    (hasUntyped() || (engine !== null && !isSilent())) &&
     clock.monotonic() - begunAt < TASK_WAIT_MS;
 
   /** `isRetry`: the speech was kept, and the user expects all of it. `isInsisted`: see `hasNoField`. */
@@ -378,7 +383,7 @@ export function createDictation(
           if (isTold && (isKept || !isThoughtKept)) return;
           isTold = true;
           isThoughtKept = isKept;
-          if (cause && !decoder && !isKept) return tell(WORDS.full);
+          if (cause && !decoder && !isKept) return tell(NOT_KEPT);
           const keptLine = `${cause} ${WORDS.kept}`;
           if (isKept && offers.offer(keptLine)) return;
           if (isKept) return offers.later(keptLine);
@@ -552,6 +557,7 @@ export function createDictation(
       if (utterances.length > 0) offers.again();
     },
     dictating: () => early !== null || engine !== null,
+    hasUntyped,
     holdsTasks,
     forgetDictated() {
       abandonRuns();

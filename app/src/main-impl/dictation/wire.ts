@@ -102,6 +102,8 @@ export function wire(
     (ids) => ids.includes(TYPE_KEPT_SPEECH.id) && dictation.offerDismissed(),
   );
   core.status.contribute({ dictating: dictation.dictating });
+  // On Windows the installer of an update ends the app before the last words are typed.
+  core.busy.contribute({ dictation: dictation.hasUntyped });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
   const chord = createDictationChord(core, dictation, { ...input, tts });
   input.chords.contribute({ dictation: chord });
@@ -134,6 +136,7 @@ export function wire(
     isSignedIn: account.auth.status().signedIn,
     // The account is known once the network is there, and the open main window hides cards.
     canOffer: () => account.key() !== null && account.lanes() !== null && core.state.notchMode,
+    tell: telling.tell,
   });
   core.onQuit("call-words", dictation.lastWords);
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));

@@ -70,6 +70,11 @@ test("a restart waits for work and says why, but is silent when there is nothing
   busy.root.state.notchMode = true;
   installUpdateNow(busy.root, { tell: true });
   expect(busy.said).toEqual([line, `card: ${line}`]);
+  const { root } = app("ready", { busy: ["dictation"] });
+  expect(installUpdateNow(root)).toMatchObject({
+    ok: false,
+    line: expect.stringMatching(/dictation/),
+  });
   expect(installUpdateNow(app("current").root, { tell: true })).toEqual({ ok: false });
   expect(installUpdateNow(app("ready").root)).toEqual({ ok: true });
 });

@@ -21,9 +21,17 @@ export const UPDATE_WAIT_LINES = {
   task: "Restart Ottervale once the task on your screen is finished.",
   edit: "Restart Ottervale once your video edit is finished.",
   answer: "Restart Ottervale once this answer is finished.",
+  dictation: "Restart Ottervale once your dictation is finished.",
 } as const satisfies Record<BusyReason, string>;
 
-const BUSY_REASONS: readonly BusyReason[] = ["notes", "export", "task", "edit", "answer"];
+const BUSY_REASONS: readonly BusyReason[] = [
+  "notes",
+  "export",
+  "task",
+  "edit",
+  "answer",
+  "dictation",
+];
 const WAIT_CARD_MS = 8_000;
 
 export interface UpdateDeps extends Pick<Core, "state" | "send" | "shell"> {

@@ -814,6 +814,20 @@ test("a paid edit that a sign-out stopped is offered once its account is back, u
   expect([namesOf("start").length, namesOf("resume").length]).toEqual([1, 1]);
 });
 
+test("an edit that a sign-out stopped can still go on when its job ends only after the next sign-in", async () => {
+  const { lane, asked, stateOf, deps } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  const own = deps.store.here();
+  deps.store.here = () => ({ ...own, list: async () => [], load: async () => null });
+  await lane.accountChanged();
+  deps.store.here = () => own;
+  await lane.accountChanged();
+  lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "stopped" });
+  await lane.cardAction("video-carry-on");
+  expect(stateOf(runId)).toBe("running");
+});
+
 test("an edit that was made as its account signed out is delivered once that is back", async () => {
   const { lane, namesOf, asked, deps, answers } = setUp();
   const runId = await asked();

@@ -9,7 +9,7 @@ import {
   amountText,
 } from "#main/editing/cards/index.ts";
 import { failReason, type FailReason } from "#main/editing/gates/run/fail-reason.ts";
-import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { isLive, transition } from "#main/editing/gates/run/lane-transition.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
 import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
 import { deliver } from "../delivery/deliver.ts";
@@ -22,7 +22,7 @@ import { ask, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
 import { onQuestion, settle } from "./confirm.ts";
 import { type EditRun, runName } from "./run-record.ts";
-import { record, step } from "./run-steps.ts";
+import { guardOf, record, step } from "./run-steps.ts";
 
 const PROGRESS: ReadonlySet<string> = new Set([
   "job-start",
@@ -163,9 +163,13 @@ export function offerAgain(lane: Lane, run: EditRun, reason: FailReason | null =
 
 function onStopped(lane: Lane, run: EditRun, { reason }: JobEvent): void {
   const why = KEPT_REASONS.find((kept) => kept === reason) ?? "other";
-  if (!run.quiet) run.reason = why;
-  run.resumable = !run.quiet && why !== "other";
-  if (!step(lane, run, { type: "stopped" }).ok || run.quiet) return;
+  const event = { type: "stopped" };
+  // An edit that has ended already keeps whether it can be carried on.
+  if (transition(run.state, event, guardOf(run)).ok) {
+    if (!run.quiet) run.reason = why;
+    run.resumable = !run.quiet && why !== "other";
+  }
+  if (!step(lane, run, event).ok || run.quiet) return;
   const lines = linesFor(run.lang);
   const name = runName(run);
   const line = OUT_OF_CREDITS.includes(why)

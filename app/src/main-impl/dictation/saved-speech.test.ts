@@ -1,4 +1,5 @@
-import { readdirSync } from "node:fs";
+import { mkdirSync, readdirSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -7,7 +8,7 @@ import { createTickCoordinator } from "#main/app/tick-coordinator.ts";
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { createSettingsStore } from "#main/services/settings/store.ts";
 import { createAccountMoves } from "../core/account-moves.ts";
-import { createSavedSpeech, saveForSpeaker } from "./saved-speech.ts";
+import { createSavedSpeech, LOST_AT_QUIT, saveForSpeaker } from "./saved-speech.ts";
 import { NOT_KEPT } from "./session.ts";
 
 const folder = testFolder();
@@ -49,6 +50,7 @@ function setUp({ canSeal = true } = {}) {
     said,
     offered,
     told,
+    folder: settings.currentAccountDir() ?? folder(),
     quit: () => quits.forEach((task) => task()),
     files: () => readdirSync(folder(), { recursive: true, encoding: "utf8" }),
     /** With `isRefused`, the disk keeps the previous account's folder open. */
@@ -114,6 +116,29 @@ test("words that can't be sealed at a sign-out are not written, and the user is 
   expect(it.told).toEqual([NOT_KEPT]);
   expect(it.files().filter((file) => file.includes("untyped"))).toEqual([]);
 });
+
+test.each([
+  { name: "could not be sealed", canSeal: false },
+  { name: "could not be written", canSeal: true },
+])(
+  "the next start tells once of words that a quit lost because they $name",
+  async ({ canSeal }) => {
+    const quitting = setUp({ canSeal });
+    await quitting.moveTo(ADA);
+    if (canSeal) mkdirSync(join(quitting.folder, "dictation-untyped")); // no file can take its place
+    quitting.said.push("ask Priya");
+    quitting.quit();
+    quitting.quit(); // a log-off saves before the quit does
+    const told = [];
+    for (let start = 1; start <= 2; start += 1) {
+      const next = setUp();
+      await next.moveTo(ADA);
+      told.push(next.told);
+      next.quit(); // with nothing to save
+    }
+    expect([quitting.told, ...told]).toEqual([[], [LOST_AT_QUIT], []]);
+  },
+);
 
 test("words that can't be added leave those that were saved before", () => {
   const path = folder();

@@ -4,25 +4,36 @@
  * SCOPE    createSavedSpeech and saveForSpeaker, for dictation/wire.ts.
  * NOTES    Sealed by the operating system's secure store, in the speaker's account folder, or not written at all.
  */
+import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { createRecapStore } from "#main/notetaker/recap-store.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import { isAccountKey } from "#main/services/settings/namespaces.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import type { Core } from "../core/contract.ts";
 import { type Dictation, NOT_KEPT } from "./session.ts";
+
+export const LOST_AT_QUIT =
+  "I couldn’t save the last words you dictated before Ottervale quit. Please say them again.";
 
 export interface SavedSpeech {
   /** Adds to what is still saved. Returns false if they could not be written. */
   save(utterances: readonly Buffer[]): boolean;
   /** Returns the utterances in the order they were spoken, and removes them. */
   take(): Buffer[];
+  /** Remembers that words could not be written. The mark needs no secure store, and no room for words. */
+  markLost(): void;
+  /** Returns whether words were lost. True only once. */
+  takeLost(): boolean;
 }
 
 /** `baseDir` is called at every operation: the current account's folder. */
 export function createSavedSpeech(secureStore: SecureStore, baseDir: () => string): SavedSpeech {
   const store = createRecapStore(secureStore);
   const path = () => join(baseDir(), "dictation-untyped");
+  const markPath = () => join(baseDir(), "dictation-lost");
 
   const readLines = () => store.readRecap(path()).split("\n").filter(Boolean);
 
@@ -36,6 +47,12 @@ export function createSavedSpeech(secureStore: SecureStore, baseDir: () => strin
       if (utterances.length === 0) return true;
       const added = utterances.map((pcm) => pcm.toString("base64"));
       return store.writeRecap(path(), [...readLines(), ...added].join("\n"));
+    },
+    markLost: () => attempt(() => writeFileAtomicSync(markPath(), "")),
+    takeLost() {
+      const isLost = existsSync(markPath());
+      if (isLost) attempt(() => rmSync(markPath(), { force: true }));
+      return isLost;
     },
   };
 }
@@ -78,13 +95,16 @@ export function saveForSpeaker(deps: Deps): void {
     isSpeakersFolder = isInAccount();
     isOfferDue = true;
   });
-  onQuit("metered-work", save); // the quit waits no longer for the last words
-  onQuit("session-end", save);
+  /** Only the next start can still tell the user. */
+  const saveAtQuit = () => save() || saved.markLost();
+  onQuit("metered-work", saveAtQuit); // the quit waits no longer for the last words
+  onQuit("session-end", saveAtQuit);
   deps.onStartup("home", () => {
     deps.tick.add("untyped-speech", () => {
       if (!isOfferDue || !deps.canOffer()) return;
       isOfferDue = false;
       isSpeakersFolder = true;
+      if (saved.takeLost()) deps.tell(LOST_AT_QUIT);
       dictation.offerUntyped(saved.take());
     });
   });

@@ -276,8 +276,9 @@ test("a lock stops screen control, a display change ages its screenshots, and ne
   expect(calls).toEqual(["computer", "display"]);
 });
 
-test("the end of a run is told when the user is back, and a new run proves that they are", () => {
-  const power = new EventEmitter();
+test("the end of a run is told when the user is back, and a new run on an open screen proves that they are", () => {
+  let idle: "active" | "locked" = "active";
+  const power = Object.assign(new EventEmitter(), { getSystemIdleState: () => idle });
   const told: string[] = [];
   const { whenHere, isHere } = createUserReturn(power);
   whenHere(() => told.push("here"));
@@ -288,8 +289,13 @@ test("the end of a run is told when the user is back, and a new run proves that 
   expect(told).toEqual(["here"]);
   power.emit("unlock-screen");
   expect(told).toEqual(["here", "stopped by the lid"]);
-  power.emit("lock-screen"); // its end is never reported
-  isHere();
+  power.emit("lock-screen");
+  idle = "locked";
+  isHere(); // the run was approved before the lock
   whenHere(() => told.push("next run"));
-  expect(told.at(-1)).toBe("next run");
+  expect(told).toHaveLength(2);
+  idle = "active"; // which is never reported
+  isHere();
+  whenHere(() => told.push("last run"));
+  expect(told.at(-1)).toBe("last run");
 });

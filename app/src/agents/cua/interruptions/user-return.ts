@@ -9,11 +9,14 @@ import type { Power } from "#main/shell/contract.ts";
 export interface UserReturn {
   /** Runs `task` at once, or as soon as the user is back. */
   whenHere: (task: () => void) => void;
-  /** Call when a run starts, which proves that the user is here: the system doesn't report every return. */
+  /**
+   * Call when a run starts: the system doesn't report every return. Does nothing while the screen is locked, because a
+   * run can start some time after its approval.
+   */
   isHere: () => void;
 }
 
-export function createUserReturn(power: Pick<Power, "on">): UserReturn {
+export function createUserReturn(power: Pick<Power, "on" | "getSystemIdleState">): UserReturn {
   const absences = new Set<string>();
   let waiting: (() => void)[] = [];
   for (const [event, absence, hasLeft] of POWER_EVENTS)
@@ -31,6 +34,7 @@ export function createUserReturn(power: Pick<Power, "on">): UserReturn {
       else waiting.push(task);
     },
     isHere() {
+      if (power.getSystemIdleState(1) === "locked") return;
       absences.clear();
       waiting = [];
     },

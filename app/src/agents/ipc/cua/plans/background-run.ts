@@ -148,7 +148,8 @@ async function tellEnd(
     .map((row) => shortLabel(row.label));
   const progress = { notes: earlier?.notes ?? [], log: [...(earlier?.log ?? []), ...done] };
   const need = missed && end === null ? await offers.offer("ax-miss").catch(() => null) : null;
-  if (need) {
+  // Screen control can't start on a locked screen either, and nobody would see it refuse.
+  if (need && need["unavailable"] !== "screen-locked") {
     attempt(() => deps.keepProgress(task, progress));
     attempt(() => deps.handOver({ task, need, turnId }));
     return "handed-over";

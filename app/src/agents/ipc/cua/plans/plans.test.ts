@@ -427,6 +427,17 @@ test("a control that accessibility cannot reach is left to screen control", asyn
   expect(logged).toMatchObject([{ outcome: "failed", reason: "handed-over" }]);
 });
 
+test("on a locked screen, which screen control can’t use either, such a task ends and says so", async () => {
+  const { deps, finish, handedOver, notices } = setUp();
+  const verbs = {
+    ...deps.verbs,
+    click: async () => ({ ok: false, reason: "no-ax-target" }) as const,
+  };
+  const readiness = async () => ({ available: false, unavailable: "screen-locked" }) as const;
+  await finish(execStart(TASK, true, null, { ...deps, verbs, readiness }));
+  expect([handedOver, notices]).toEqual([[], ["Moxel stopped in Accounts."]]);
+});
+
 test("a task that the user stops while it is planned asks nothing more", async () => {
   const { deps, finish, cards, events } = setUp();
   const stopped = { takeRunItApproval: () => false, takeWithdrawal: () => true };

@@ -476,6 +476,16 @@ test("a message fades from the line, moves to the row if too wide, and stays if 
   expect(notice()).toBe("Offline.");
 });
 
+test("a notice that must be read follows the one that took its place", () => {
+  const message = "They may miss the last words of your call.";
+  push("notice", { message, kind: "warning", mustRead: true });
+  showStatus("Sign in again.", { action: { label: "Sign in", run() {} } });
+  byId("notice").querySelector<HTMLElement>(".ot-btn")?.click();
+  expect(notice()).toBe(message);
+  clearNotice();
+  expect(notice()).toBe("");
+});
+
 test("a notice that goes by itself does not move the page under the pointer", () => {
   const top = () => byId("set-body").getBoundingClientRect().top;
   const before = top();

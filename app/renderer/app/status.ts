@@ -6,6 +6,7 @@
 import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId } from "./elements.ts";
+import { pageState } from "./page-state.ts";
 
 export const STATUS_DWELL_MS = 6_000;
 export const STATUS_STICKY_MS = 20_000;
@@ -24,12 +25,21 @@ export interface StatusOptions {
   action?: NoticeAction | undefined;
   /** Lets `clearNotice` remove this notice and no other. */
   key?: string | undefined;
+  /** If another notice takes its place, it is shown again after that one. */
+  mustRead?: boolean | undefined;
+}
+
+interface Notice {
+  message: string;
+  options: StatusOptions;
 }
 
 const log = createLog("status");
 let lineTimer = 0;
 let noticeTimer = 0;
-let noticeKey: string | undefined;
+let shown: Notice | null = null;
+/** See `mustRead`. */
+let unread: Notice | null = null;
 
 export function startStatus(): void {
   byId("notice")
@@ -51,12 +61,12 @@ export function showStatus(message: string, options: StatusOptions = {}): void {
   paintNotice(message, options);
 }
 
-export function paintNotice(
-  message: string,
-  { sticky, kind, action, key }: StatusOptions = {},
-): void {
-  clearNotice();
-  noticeKey = key;
+export function paintNotice(message: string, options: StatusOptions = {}): void {
+  const { sticky, kind, action } = options;
+  // While the window is hidden, the overlay shows both.
+  if (shown?.options.mustRead && pageState.windowOpen) unread = shown;
+  hideNotice();
+  shown = { message, options };
   const notice = byId("notice");
   notice.classList.toggle("is-error", kind === "error");
   notice.classList.toggle("is-warning", kind === "warning");
@@ -73,9 +83,16 @@ export function paintNotice(
 }
 
 export function clearNotice(key?: string): void {
-  if (key !== undefined && key !== noticeKey) return;
+  if (key !== undefined && key !== shown?.options.key) return;
+  hideNotice();
+  const next = unread;
+  unread = null;
+  if (next) paintNotice(next.message, next.options);
+}
+
+function hideNotice(): void {
   window.clearTimeout(noticeTimer);
-  noticeKey = undefined;
+  shown = null;
   byId("notice").hidden = true;
   byId("notice").querySelector("p")?.replaceChildren();
 }

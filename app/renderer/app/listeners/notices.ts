@@ -12,9 +12,10 @@ const JOIN_NOTICE = "meeting-join";
 export function startNotices(): void {
   window.ov.on("notice", (notice) => {
     if (refusalAlreadySaid(SettingsNav.rejectedFromNotice(notice))) return;
-    const { kind, key } = notice;
+    const { kind, key, mustRead } = notice;
     const text = SettingsNav.noticeText(notice);
-    if (text) showStatus(text, { kind, key, sticky: kind === "error" || kind === "warning" });
+    const sticky = kind === "error" || kind === "warning";
+    if (text) showStatus(text, { kind, key, sticky, mustRead });
   });
   // Names the place, so that the user sees where the link leads before opening it.
   window.ov.on("meeting:join-url", ({ url, title, host }) => {

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Browser, chromium } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -101,14 +101,20 @@ test("neither computer stores a token in readable form", () => {
   expect(files.filter((file) => /otr_|eyJhbGci/.test(readFileSync(file, "latin1")))).toEqual([]);
 });
 
-test("a question that finds the session ended is refused, and is back in its box after the next sign-in", async () => {
+test.each([
+  "why is the sky blue?",
+  "what is in my letters folder?", // is only sent once the folder has been read
+])("“%s” finds the session ended, and is back in its box after the next sign-in", async (text) => {
+  const { dir } = Object(await ask(app, "knowledgeStatus()"));
+  mkdirSync(join(dir, "Letters"), { recursive: true });
+  writeFileSync(join(dir, "Letters", "bo.md"), "Bo comes in May.");
   await app.evaluate(
     "index.html",
-    `ov.on("answer:error", ({ message }) => (window.refusal = message)), 0`,
+    `window.refusal = "", ov.on("answer:error", ({ message }) => (window.refusal = message)), 0`,
   );
   gateway.faults.arrange({ route: "/v1/chat", refuse: "token_expired" });
   gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
-  await ask(app, 'answerAsk({ feature: "moxel", text: "why is the sky blue?" }), 0');
+  await ask(app, `answerAsk({ feature: "moxel", text: "${text}" }), 0`);
   expect(await app.waitFor("index.html", "window.refusal")).toContain("Sign in again.");
   expect(await ask(app, "authStatus()")).toEqual({ signedIn: false, email: null });
   expect(await app.evaluate("index.html", QUESTION_BOX)).toBe("");
@@ -116,5 +122,6 @@ test("a question that finds the session ended is refused, and is back in its box
   await ask(app, `authEmailStart("${ADDRESS}")`);
   const { code } = gateway.accounts.mails.at(-1) ?? expect.fail("no mail");
   await ask(app, `authEmailVerify("${ADDRESS}", "${code}")`);
-  await app.waitFor("index.html", `${QUESTION_BOX} === "@moxel why is the sky blue?"`);
+  await app.waitFor("index.html", `${QUESTION_BOX} === "@moxel ${text}"`);
+  await app.evaluate("index.html", `${QUESTION_BOX} = "", 0`);
 });

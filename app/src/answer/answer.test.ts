@@ -16,6 +16,7 @@ registerAnswerIpc({
   fromTrustedFrame: channels.fromTrustedFrame,
   dropIngest: { getSession: (id) => (id === "live" ? { chunks: ["page"] } : null) },
   cancelFolderRead: cancelFolder,
+  keepQuestion: () => () => {},
   typedFolderAsk: folderAsk,
   answerLane: lane,
   getActiveRun: () => runs.active,

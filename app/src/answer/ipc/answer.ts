@@ -9,12 +9,22 @@ import { isRecord, toText } from "#main/shared/values.ts";
 
 export const ASK_MAX_LENGTH = 10_000;
 
+export interface PageQuestion {
+  feature: string;
+  text: string;
+}
+
 export interface AnswerIpcDeps {
   channels: ChannelRegistry;
   fromTrustedFrame: SenderCheck;
   /** Documents that were dropped on the ask box. */
   dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
   cancelFolderRead(): void;
+  /**
+   * Keeps the question until its answer begins, as a sign-out may end it. Returns a function to call once the folder that
+   * it is about has been read.
+   */
+  keepQuestion(question: PageQuestion): () => void;
   /** Resolves true if the question was about a folder and has been handled. */
   typedFolderAsk(
     feature: string,
@@ -43,7 +53,8 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
     if (feature === "ask" && !text.trim()) return; // the model service refuses an empty turn
     const dropChunks = chunksOf(ask["dropSessionId"]);
     deps.cancelFolderRead();
-    if (await deps.typedFolderAsk(feature, text, dropChunks)) return;
+    const folderRead = deps.keepQuestion({ feature, text });
+    if (await deps.typedFolderAsk(feature, text, dropChunks)) return folderRead();
     await deps.answerLane(feature, text, { dropChunks });
   });
 

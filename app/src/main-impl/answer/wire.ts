@@ -3,13 +3,8 @@
  * PURPOSE  Sends a typed question to the model with a picture and a list of the controls of the app in front.
  * SCOPE    The `answer` feature.
  */
-import { registerAnswerIpc } from "#main/answer/ipc/answer.ts";
-import {
-  type AnswerLane,
-  createAnswerLane,
-  type TypedTurnParts,
-  type TypedTurnView,
-} from "#main/answer/lane.ts";
+import { type PageQuestion, registerAnswerIpc } from "#main/answer/ipc/answer.ts";
+import { createAnswerLane, type TypedTurnParts, type TypedTurnView } from "#main/answer/lane.ts";
 import type { AskPicture } from "#main/answer/question-context.ts";
 import { TALK_CAPTURE_EDGE } from "#main/moxel/talk/turn-view.ts";
 import { platform } from "#main/platform/index.ts";
@@ -70,7 +65,7 @@ export function wire(core: Core): Answer {
   core.onAccountMove("forget", () => {
     record = null;
   });
-  registerChannels(core, keepPageQuestion(core, answerLane, typedTurn), parts);
+  registerChannels(core, { answerLane, typedTurn, parts });
 
   return {
     askTyped(raw, how) {
@@ -100,13 +95,21 @@ export function wire(core: Core): Answer {
   };
 }
 
-function registerChannels(core: Core, answerLane: AnswerLane, parts: AnswerParts): void {
+function registerChannels(
+  core: Core,
+  {
+    answerLane,
+    typedTurn,
+    parts,
+  }: Pick<Answer, "answerLane" | "typedTurn"> & { parts: AnswerParts },
+): void {
   const { channels, fromTrustedFrame, state } = core;
   registerAnswerIpc({
     channels,
     fromTrustedFrame,
     dropIngest: { getSession: parts.dropSession },
     cancelFolderRead: () => parts.folderAsk?.cancel(),
+    keepQuestion: createQuestionKeeper(core, typedTurn),
     typedFolderAsk: (feature, text, dropChunks) =>
       parts.folderAsk?.ask(feature, text, { dropChunks }) ?? false,
     answerLane,
@@ -118,28 +121,33 @@ function registerChannels(core: Core, answerLane: AnswerLane, parts: AnswerParts
   });
 }
 
-/** Returns the lane for the main window's questions. One that a sign-out leaves unanswered goes back into its box. */
-function keepPageQuestion(
+/** For the main window's questions. One that a sign-out leaves unanswered goes back into its box. */
+function createQuestionKeeper(
   core: Core,
-  answerLane: AnswerLane,
-  typedTurn: Pick<TypedTurnView, "onAnswer">,
-): AnswerLane {
+  typedTurn: TypedTurnView,
+): (question: PageQuestion) => () => void {
   /** The last question, until its answer begins. */
-  let unanswered = "";
+  let unanswered: PageQuestion | null = null;
   typedTurn.onAnswer(() => {
-    unanswered = "";
+    unanswered = null;
   });
   keepLeftQuestion({
     ...core,
-    unanswered: () => unanswered,
+    unanswered: () => (unanswered ? asTyped(unanswered) : ""),
     // Later than `auth:changed`, at which the page may empty the box.
     giveBack: (question) => queueMicrotask(() => core.send("answer:left", { question })),
   });
-  return (feature, text, options) => {
-    unanswered = feature === "moxel" ? `@moxel ${text}` : (text ?? "");
-    return answerLane(feature, text, options);
+  return (question) => {
+    unanswered = question;
+    return () => {
+      // If the folder's documents are sent with the question, its answer has yet to begin.
+      if (unanswered === question && !core.state.busy) unanswered = null;
+    };
   };
 }
+
+const asTyped = ({ feature, text }: PageQuestion) =>
+  feature === "moxel" ? `@moxel ${text}` : text;
 
 async function captureUnderPointer({ shell, settings, screen }: Core): Promise<AskPicture | null> {
   const { id: displayId } = shell.screen.getDisplayNearestPoint(

@@ -157,6 +157,29 @@ test("a queued question about a folder is answered before the next one, which wo
   await expect.poll(() => asked.slice(1)).toEqual(["Who is Ada?", "Where is she?"]);
 });
 
+test.each([
+  { name: "read, until its answer begins", isSent: true, left: "What is in my letters folder?" },
+  { name: "not found, until the user is told", isSent: false, left: "" },
+])("a question is unanswered while its folder is $name", async ({ isSent, left }) => {
+  const read = deferred<void>();
+  let isBusy = false;
+  const questions = createTypedQuestions({
+    keepTypedOver: () => undefined,
+    isRunLive: () => false,
+    isBusy: () => isBusy,
+    ask: () => read.promise,
+    stop: () => {},
+  });
+  questions.take("What is in my letters folder?");
+  expect(questions.unanswered()).toBe("What is in my letters folder?");
+  isBusy = isSent;
+  read.resolve();
+  await read.promise;
+  expect(questions.unanswered()).toBe(left);
+  questions.answered();
+  expect(questions.unanswered()).toBe("");
+});
+
 test("a stop does not wait for the folder of a queued question", () => {
   const asked: string[] = [];
   let isBusy = true;

@@ -16,6 +16,10 @@ export interface TypedQuestions {
   take: (words: string, added?: string) => boolean;
   /** Returns the question as it was typed here, or "" if it came from elsewhere. */
   typedAs: (question: string) => string;
+  /** The question that is being prepared: its folder may still be being read. "" once its answer has begun. */
+  unanswered: () => string;
+  /** Call when an answer begins, fails or ends. */
+  answered: () => void;
   /** Call when an answer has ended. */
   next: () => void;
   /** Drops the queued questions. */
@@ -37,10 +41,18 @@ export function createTypedQuestions(deps: {
   let asked: string[] = [];
   /** A question from the queue whose folder is being read. The next question would end that. */
   let reading: Promise<unknown> | null = null;
+  let unanswered = "";
 
   function ask(words: string, how?: Waited): Promise<unknown> | undefined {
     asked = [...asked, words].slice(-TYPED_QUEUE_MAX);
-    return deps.ask(words, how);
+    const answer = deps.ask(words, how);
+    unanswered = answer ? words : "";
+    const forget = (): void => {
+      // A question about a folder gets here as soon as that is read, and is only then sent.
+      if (unanswered === words && !deps.isBusy()) unanswered = "";
+    };
+    answer?.then(forget, forget);
+    return answer;
   }
 
   function next(): void {
@@ -85,6 +97,10 @@ export function createTypedQuestions(deps: {
       } else if (isAnswering) return holdTyped(words);
       else void ask(words);
       return true;
+    },
+    unanswered: () => unanswered,
+    answered() {
+      unanswered = "";
     },
     next,
     clear() {

@@ -50,19 +50,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const isBusy = () => state.busy;
   const isVoice = () => tts.speech.band.isVoice;
   const box = createTypingBox({ notch, isPanel, isBusy, isVoice });
-  /** The last question that was asked here, until its answer begins. */
-  let unanswered = "";
   const questions = createTypedQuestions({
     isBusy,
     ask(words, how) {
       if (!how) cards.clearReply(); // the one before a queued question has only just been answered
-      const answered = answer.askTyped(words, how);
-      unanswered = answered ? words : "";
-      const forget = () => {
-        if (unanswered === words) unanswered = "";
-      };
-      answered?.then(forget, forget);
-      return answered;
+      return answer.askTyped(words, how);
     },
     keepTypedOver: answer.keepTypedOver,
     isRunLive: core.busy.task,
@@ -150,7 +142,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   let cancelVoiceWait = () => {};
   const giveBackTyped = (words: string) => box.giveBack(questions.typedAs(words));
   answer.typedTurn.onAnswer((moment, question) => {
-    unanswered = "";
+    questions.answered();
     if (moment === "failed") giveBackTyped(question);
     if (moment !== "ended") return;
     if (unseen && questions.typedAs(question)) captionAnswer(core, unseen);
@@ -197,7 +189,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   });
   keepLeftQuestion({
     ...core,
-    unanswered: () => unanswered,
+    unanswered: questions.unanswered,
     giveBack: (question) => box.giveBack(question),
   });
   core.onAccountMove("forget", questions.clear);

@@ -73,6 +73,17 @@ test("a picked recording is edited, with the sound that the user chose as its vo
   });
 });
 
+test("tells when a recording is being read, and when the user is asked instead", async () => {
+  const file = recording("Walk.mov");
+  recording("Walk.wav");
+  const log: unknown[] = [];
+  await intake({
+    pickFile: async () => (log.push("panel"), { file }),
+    choose: async ({ options }) => (log.push("question"), { id: options[0]?.id ?? "" }),
+  })({ text: "edit this", onReading: (isReading) => log.push(isReading) });
+  expect(log).toEqual([false, "panel", true, true, false, "question", true]);
+});
+
 test("a synchronized clip keeps its separate sound when its shorter recording had to be asked about", async () => {
   const media = folder("Trips.fcpbundle", "Oslo", "Original Media");
   mkdirSync(media, { recursive: true });

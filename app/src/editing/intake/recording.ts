@@ -41,6 +41,8 @@ export interface IntakeRequest {
   scene?: unknown;
   /** The request names its recording. */
   file?: string | null;
+  /** Called with true while a recording is being read, and with false while the user is asked. */
+  onReading?: (isReading: boolean) => void;
 }
 
 export type Intake =
@@ -94,8 +96,11 @@ type How = Extract<Intake, { ok: true }>["how"];
 /** What comes after an answer that is not final: another file, or the file panel. */
 type Next = { recording: string } | { panel: PickerRequest; why: PickReason; line: string };
 
-export function createLaneIntake(deps: IntakeDeps): (request: IntakeRequest) => Promise<Intake> {
-  return async ({ text, file: given, scene }) => {
+export function createLaneIntake(
+  services: IntakeDeps,
+): (request: IntakeRequest) => Promise<Intake> {
+  return async ({ text, file: given, scene, onReading }) => {
+    const deps = onReading ? reporting(services, onReading) : services;
     const inventory = await deps.inventory({ eventsOnly: true }).catch(() => null);
     const locate = (request: LocateRequest) =>
       locateRecording(
@@ -143,6 +148,28 @@ export function createLaneIntake(deps: IntakeDeps): (request: IntakeRequest) => 
       }
       return found(answer, { ...read, how: by, inventory }, deps);
     }
+  };
+}
+
+function reporting(deps: IntakeDeps, onReading: (isReading: boolean) => void): IntakeDeps {
+  return {
+    ...deps,
+    facts(file) {
+      onReading(true);
+      return deps.facts(file);
+    },
+    async choose(question) {
+      onReading(false);
+      const choice = await deps.choose(question);
+      if (choice !== null && typeof choice !== "string") onReading(true);
+      return choice;
+    },
+    async pickFile(panel, problem) {
+      onReading(false);
+      const picked = await deps.pickFile(panel, problem);
+      if (typeof picked !== "string") onReading(true);
+      return picked;
+    },
   };
 }
 

@@ -70,6 +70,8 @@ export interface Lane {
   /** Job events that wait while a start or a carry-on is answered. */
   readonly held: Map<string, JobEvent[]>;
   readonly starting: Set<string>;
+  /** Runs whose recording is being read before it is taken. */
+  readonly looking: WeakSet<EditRun>;
   readonly batches: Map<string, Batch>;
   readonly saving: Map<string, Promise<void>>;
   accountSeq: number;
@@ -118,6 +120,7 @@ export function createLaneState(deps: LaneDeps): Lane {
     byJob: new Map(),
     held: new Map(),
     starting: new Set(),
+    looking: new WeakSet(),
     batches: new Map(),
     saving: new Map(),
     accountSeq: 0,

@@ -39,7 +39,7 @@ export type Said = { heard: false } | { heard: true; done: Promise<boolean> | nu
 /** The running edit, as the balloon shows it. */
 export interface WorkInfo {
   runId: string;
-  kind: "editing" | "reading";
+  kind: "editing" | "reading" | "planning";
   name: string;
   done?: number;
   total?: number;

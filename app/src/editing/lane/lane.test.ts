@@ -728,6 +728,31 @@ test("nothing begins or goes on while video editing is switched off, and the new
   expect(shown.at(-1)?.text).toContain("Talk");
 });
 
+test("Moxel shows that a chosen recording is being looked at, until its plan is on screen", async () => {
+  const { deps, asked } = setUp();
+  const work: unknown[] = [];
+  deps.showWork = (line) => work.push(line);
+  const { intake } = deps;
+  deps.intake = async (request) => {
+    request.onReading?.(false); // the file panel
+    request.onReading?.(true);
+    work.push("read");
+    return intake(request);
+  };
+  const planVideo = deps.jobs.planVideo;
+  deps.jobs.planVideo = async (plan) => (work.push("priced"), planVideo(plan));
+  await asked();
+  const looking = "Looking at the recording";
+  expect(work.filter((line, at) => line !== work[at - 1])).toEqual([
+    null,
+    looking,
+    "read",
+    looking,
+    "priced",
+    null,
+  ]);
+});
+
 test("a page that loads before the saved edits are read can wait for them", async () => {
   const { deps, asked } = setUp();
   const runId = await asked();

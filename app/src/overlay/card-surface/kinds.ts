@@ -58,7 +58,7 @@ export interface WorkWish extends Pick<CardWish, "actions" | "rows" | "appIcon" 
 
 export interface RunningEdit {
   runId: string;
-  kind: "editing" | "reading";
+  kind: "editing" | "reading" | "planning";
   /** The recording's name. */
   name?: string;
   done?: number;
@@ -74,6 +74,10 @@ const NAME_MAX = 40;
 /** Returns null if the job's balloon should be removed. */
 export function progressItem(line: string | null, edit: RunningEdit | null): WorkWish | null {
   if (!line || !edit?.runId) return null;
+  const actions = [{ id: "video-run-stop", label: "Stop" }];
+  if (edit.kind === "planning") {
+    return { lead: line, sub: "The plan and its price come next", progress: null, actions };
+  }
   const isReading = edit.kind === "reading";
   const { done = -1, total = 0 } = edit;
   const isCounted = [done, total].every(Number.isSafeInteger) && total > 0 && done >= 0;
@@ -83,7 +87,7 @@ export function progressItem(line: string | null, edit: RunningEdit | null): Wor
     lead: isReading ? "Reading your clips" : `Editing ${shortName(edit.name)}`,
     sub: printable(edit.team ?? "", TEAM_MAX) || (left ? `${waiting} · ${left}` : waiting),
     progress: isCounted ? Math.min(done, total) / total : null,
-    actions: [{ id: "video-run-stop", label: "Stop" }],
+    actions,
   };
 }
 

@@ -43,6 +43,21 @@ export function isReading({ state, readProgress }: EditRun): boolean {
   return state === "reading" || (state === "intake" && readProgress !== undefined);
 }
 
+/** The Edit Studio shows by itself that its plan is being made. */
+function isPlanning(lane: Lane, run: EditRun): boolean {
+  if (run.entry === "studio" || run.mode) return false;
+  return run.state === "analysing" || (run.state === "intake" && lane.looking.has(run));
+}
+
+/** For the intake of a run's recording. */
+export function showReading(lane: Lane, run: EditRun): (isReading: boolean) => void {
+  return (isReading) => {
+    if (isReading) lane.looking.add(run);
+    else lane.looking.delete(run);
+    refreshActivity(lane);
+  };
+}
+
 /** How far it is, as the activity line says it. */
 export function workLine(run: EditRun): string {
   return (isReading(run) ? readingWork(run) : editingWork(run))[0];
@@ -58,12 +73,19 @@ export function refreshActivity(lane: Lane): void {
       run.state !== "awaiting-broll" &&
       (run.state !== "awaiting-operator" || Boolean(run.operator?.sessionId)),
   );
+  const planning = lastRun(lane, (run) => isPlanning(lane, run));
   const [line, info] = reading
     ? readingWork(reading)
     : running
       ? editingWork(running)
-      : [null, null];
+      : planning
+        ? planningWork(planning)
+        : [null, null];
   attempt(() => lane.deps.showWork(line, info));
+}
+
+function planningWork(run: EditRun): [string, WorkInfo] {
+  return ["Looking at the recording", { runId: run.id, kind: "planning", name: runName(run) }];
 }
 
 function readingWork(run: EditRun): [string, WorkInfo] {

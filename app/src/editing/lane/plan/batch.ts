@@ -15,6 +15,7 @@ import type { Promised } from "#main/jobs/video-options/describe.ts";
 import { describeOptions } from "#main/jobs/video-options/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import type { VideoOptions } from "#main/jobs/video-options/types.ts";
+import { showReading } from "../cards/activity.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
@@ -45,7 +46,9 @@ export async function planSeveral(
   const failed: string[] = [];
   let problem = "";
   for (const file of picked.slice(0, MAX_RECORDINGS)) {
-    const answer = await lane.deps.intake({ text: request.text, file }).catch(() => null);
+    const answer = await lane.deps
+      .intake({ text: request.text, file, onReading: showReading(lane, first) })
+      .catch(() => null);
     if (!isLive(first.state)) return ended("");
     if (answer?.ok) found.push(answer);
     else {

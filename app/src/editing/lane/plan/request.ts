@@ -10,6 +10,7 @@ import { asksForSeveral } from "#main/editing/intake/several-ask.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { Picked } from "#main/jobs/runner/asks/read-asks.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { showReading } from "../cards/activity.ts";
 import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
 import { setAsideExport } from "../export/export.ts";
@@ -107,7 +108,12 @@ export async function intakeOf(
 ): Promise<string | null> {
   const lines = linesFor(run.lang);
   const found = await lane.deps
-    .intake({ text, scene: scene ?? null, ...(file && isAbsolute(file) && { file }) })
+    .intake({
+      text,
+      scene: scene ?? null,
+      ...(file && isAbsolute(file) && { file }),
+      onReading: showReading(lane, run),
+    })
     .catch((): null => null);
   if (!isLive(run.state)) return null;
   if (!found?.ok) {

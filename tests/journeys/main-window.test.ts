@@ -32,6 +32,8 @@ test("the app starts on the home surface", async () => {
 
 test("keys held during start-up are noticed, and heard once the window's page has loaded", async () => {
   expect(early.hadKeys).toBe(true);
+  await app().person.waitFor("overlay.html", "/still starting/.test(document.body.innerText)");
+  await app().person.look(picture("held-during-start"));
   await vi.waitUntil(() => early.frames > 0);
   app().features.input.holdMic.close("talk");
 });

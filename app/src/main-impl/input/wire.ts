@@ -7,6 +7,7 @@
 import { createEscapeOwner } from "#main/app/escape-owner.ts";
 import { tapShortcuts } from "#main/app/gates/tap-lines.ts";
 import { createSpeechHold } from "#main/moxel/gates/speech-hold.ts";
+import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Chord } from "#main/platform/types.ts";
 import { isRetiredAction } from "#main/services/settings/migrations.ts";
@@ -98,7 +99,11 @@ export function wire(core: Core): Input {
   const holdMic = registerHoldMicIpc(core);
   // A hold can begin before the page is able to capture.
   core.onStartup("window", () =>
-    state.win?.webContents.once("did-finish-load", () => holdMic.reopen()),
+    state.win?.webContents.once("did-finish-load", () => {
+      if (holdMic.owner())
+        send("notice", { message: HOLD_WORDS.starting, kind: "info", mustRead: true });
+      holdMic.reopen();
+    }),
   );
   core.window.pageRestored.on(() => holdMic.reopen());
   return {

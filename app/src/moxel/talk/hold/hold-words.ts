@@ -10,6 +10,7 @@ export const HOLD_WORDS = {
   noSound: "No sound came through. Check that your microphone isn’t muted, then try again.",
   /** Not even silence, as when the computer is too busy. */
   noFrames: "Nothing came from your microphone. Try again in a moment.",
+  starting: "I was still starting. If your first words are missing, please say them again.",
   unheard: "I didn't catch that. Try again.",
   partial: "Part of what you said didn't come through.",
   truncated: "I heard the first two minutes of that.",

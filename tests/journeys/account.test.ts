@@ -34,7 +34,8 @@ test("a refused question leads to a browser sign-in, which survives a restart", 
   await app.chooseFromMenuBar("Ottervale", "Settings…");
   const settings = { page: expect.stringContaining("index.html"), visible: true };
   await expect.poll(() => app.windows()).toContainEqual(expect.objectContaining(settings));
-  await ask(app, 'answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0');
+  const submit = `${QUESTION_BOX} = "Why is the sky blue?", document.querySelector("#ask").form.requestSubmit()`;
+  await app.evaluate("index.html", submit);
   await app.clickOn("index.html", "#notice .ot-btn");
   const shown = await app.waitFor("index.html", "document.querySelector('#auth-code').textContent");
   const [address = ""] = await app.opened();
@@ -49,6 +50,7 @@ test("a refused question leads to a browser sign-in, which survives a restart", 
   await page.getByText("You can close this tab and return to Ottervale.").waitFor();
 
   await app.waitFor("index.html", `document.querySelector("#pf-email").value === "${ADDRESS}"`);
+  expect(await app.evaluate("index.html", QUESTION_BOX)).toBe("Why is the sky blue?");
   await app.quit();
   app = await start(home);
   expect(await ask(app, "authStatus()")).toMatchObject({ signedIn: true, email: ADDRESS });

@@ -1,7 +1,8 @@
 /**
  * NAME     talk-page: the page for typed questions
  * PURPOSE  One box takes the question, and its one button sends or stops.
- * SCOPE    startTalkPage; paintQuestion, paintAnswer, dropEmptyAnswer, clearTalkPage and setStreaming for the listeners
+ * SCOPE    startTalkPage; giveBackQuestion, paintQuestion, paintAnswer, dropEmptyAnswer, clearTalkPage and setStreaming
+ *          for the listeners
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { make } from "#page/lib/dom/make.ts";
@@ -52,9 +53,7 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
   byId("send").addEventListener("click", (event) => {
     if (event.detail > 1) event.preventDefault();
   });
-  window.ov.on("answer:left", ({ question }) => {
-    if (field && !field.value) field.value = question;
-  });
+  window.ov.on("answer:left", ({ question }) => giveBackQuestion(question));
   openLinksWith(window.ov.openExternal, byId("page-ask"));
   if (field) takeForwardedKeys(field);
   // A blinking caret would keep the page awake for as long as the window is hidden.
@@ -62,6 +61,12 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
   window.addEventListener("focus", () => {
     if (document.activeElement === document.body) field?.focus();
   });
+}
+
+/** Doesn't replace a newer question. */
+export function giveBackQuestion(typed: string): void {
+  const field = find<HTMLInputElement>("#ask");
+  if (field && !field.value) field.value = typed;
 }
 
 /** Keys that are typed while another app has the keyboard. */

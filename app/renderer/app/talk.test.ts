@@ -331,6 +331,19 @@ test.each([
   expect(field("ask").value).toBe(shown);
 });
 
+test("a question that needs a sign-in goes back to the box it was typed in", () => {
+  const box = field("ask");
+  box.value = "";
+  const refuse = () => {
+    push("answer:start", { feature: "ask", userMoxel: "Why?" });
+    push("answer:error", { message: "Sign in to ask.", action: "sign-in" });
+    return box.value;
+  };
+  expect(refuse()).toBe(""); // it was typed beside the user's work
+  send("Why?");
+  expect(refuse()).toBe("Why?");
+});
+
 test("a long text can be pasted whole, up to what the main process takes", () => {
   expect(document.querySelector<HTMLInputElement>("#ask")?.maxLength).toBe(ASK_MAX_LENGTH);
 });

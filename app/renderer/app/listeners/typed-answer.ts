@@ -21,11 +21,13 @@ import {
 } from "../exchanges.ts";
 import { pageState } from "../page-state.ts";
 import { closeSettingsWindow } from "../settings-window/index.ts";
-import { paintAnswer, paintQuestion, setStreaming } from "../talk-page.ts";
+import { giveBackQuestion, paintAnswer, paintQuestion, setStreaming } from "../talk-page.ts";
 import { showStatus } from "../status.ts";
 import { voice } from "../voice.ts";
 
 let exchange: Exchange | null = null;
+/** The question, if it was typed on this page. */
+let typedHere = "";
 /** The id to use in a later request to read the answer aloud. */
 let streamingTurnId: string | null = null;
 /** The Notetaker gives this answer during a call, so it is only to be read. */
@@ -36,7 +38,8 @@ export function startTypedAnswers(): void {
   ov.on("answer:start", ({ feature, userMoxel, turnId = null, waited, unprompted = false }) => {
     streamingTurnId = turnId;
     isUnprompted = unprompted;
-    exchange = startExchange(feature, userMoxel ?? (unprompted ? null : pageState.asked));
+    typedHere = (!unprompted && pageState.asked) || "";
+    exchange = startExchange(feature, userMoxel ?? typedHere);
     if (!unprompted) pageState.asked = null;
     if (!waited && !unprompted) ov.moxelOverlayClear(); // the existing ink belongs to the previous question
     paintQuestion();
@@ -50,6 +53,8 @@ export function startTypedAnswers(): void {
   ov.on("answer:error", ({ message, action, of = "typed" }) => {
     if (of === "typed") finish("failed");
     if (of === "spoken") failSpoken();
+    // The sign-in will clear the page, but not the box.
+    if (of === "typed" && action === "sign-in") giveBackQuestion(typedHere);
     const kind = action === "wait" ? "warning" : "error";
     const key = action === "sign-in" ? SIGN_IN_NOTICE : undefined;
     showStatus(message, { sticky: true, kind, action: actionFor(action), key });

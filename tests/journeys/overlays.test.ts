@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type * as Desktops from "#dev/desktop/port.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/driver/person.ts";
@@ -139,6 +139,37 @@ test("what is cleared before its page has loaded never shows", async () => {
   expect(send.mock.calls.filter(([channel]) => /show|say/.test(channel))).toEqual([
     ["overlay:say", job("b")],
   ]);
+});
+
+/** Records the pushes that reach any display's page, with the display's id. */
+function pushed(channel: string): () => unknown[] {
+  const pages: DevWindow["webContents"] = Object.getPrototypeOf(windowOn(1).webContents);
+  const send = vi.spyOn(pages, "send");
+  onTestFinished(() => send.mockRestore());
+  const displayOf = (page: unknown) =>
+    [...core.state.overlays].find(([, { webContents }]) => webContents === page)?.[0];
+  return () =>
+    send.mock.calls.flatMap(([to, payload], at) =>
+      to === channel ? [[displayOf(send.mock.contexts[at]), payload]] : [],
+    );
+}
+
+test.each([
+  { what: "scaled", change: { scale: 1 }, shownOn: 1 },
+  { what: "removed", change: null, shownOn: 2 },
+])("a subtitle is shown although its display is $what while the page loads", async (it) => {
+  const before = desk.desktop.state.scene.displays;
+  onTestFinished(() => desk.desktop.setDisplays(before));
+  const captions = pushed("overlay:caption");
+  overlays.recoverMoxelOverlay(core.state.overlays.get(1) ?? null, "gone");
+  const loading = core.state.overlays.get(1) ?? expect.fail("It was rebuilt.");
+  const caption = { text: "Thirty-six.", spoken: false };
+  expect(overlays.sendOverlayEvent(loading, "overlay:caption", caption)).toBe("deferred");
+  const after = before.flatMap((one) =>
+    one.id !== 1 ? one : it.change ? { ...one, ...it.change } : [],
+  );
+  desk.desktop.setDisplays(after);
+  await expect.poll(captions).toEqual([[it.shownOn, caption]]);
 });
 
 test("a lesson's lines are spoken in sequence, and the page is notified after each", async () => {

@@ -149,13 +149,18 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     for (const [key, { win }] of leaving) drop(key, win);
     for (const display of displays)
       if (!moxelOverlaysByKey.has(moxelOverlayScreenKey(display))) build(display);
-    for (const [, { win }] of leaving) retire(win);
+    for (const [, entry] of leaving) retire(entry);
     deps.firstWindow?.discard();
   }
 
-  /** Call once the replacement exists. Moves the card over first, so that closing the window does not lose it. */
-  function retire(old: ShellWindow): void {
+  /**
+   * Call once the replacement exists. Moves the card and the subtitles that its page never showed first, so that closing
+   * the window does not lose them.
+   */
+  function retire({ win: old, display }: OverlayEntry): void {
     attempt(() => deps.cards()?.holderRebuilt(old));
+    const next = state.overlays.get(display.id) ?? live(primaryKey())?.win;
+    if (next) attempt(() => door.moveCaptions(old, next));
     attempt(() => old.destroy());
   }
 
@@ -200,12 +205,12 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   function replace(old: ShellWindow): void {
     const found = [...moxelOverlaysByKey].find(([, { win }]) => win === old);
     if (!found) return;
-    const [key] = found;
+    const [key, entry] = found;
     drop(key, old); // first, so that no lookup returns the dead window
     reconcileMoxelOverlays();
     const next = moxelOverlaysByKey.get(key)?.win;
     if (next) door.moveWaiting(old, next);
-    retire(old);
+    retire(entry);
     keepOverlaysOnTop("display-change");
   }
 

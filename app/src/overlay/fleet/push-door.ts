@@ -37,6 +37,8 @@ export interface OverlayDoor {
   hasLoaded(win: ShellWindow): boolean;
   /** Moves the queue of a page that never loaded to its replacement. Cards are moved separately. */
   moveWaiting(from: ShellWindow, to: ShellWindow): void;
+  /** Moves only the subtitles, which fit any display. */
+  moveCaptions(from: ShellWindow, to: ShellWindow): void;
 }
 
 interface Waiting {
@@ -96,6 +98,14 @@ export function createOverlayDoor(present: (win: ShellWindow) => Presented): Ove
       const left = (waitingFor.get(from) ?? []).filter(({ channel }) => channel !== "overlay:say");
       waitingFor.delete(from);
       waitingFor.get(to)?.push(...left);
+    },
+    moveCaptions(from, to) {
+      const captions = waitingFor.get(from)?.filter(({ channel }) => channel === "overlay:caption");
+      const waiting = waitingFor.get(to);
+      for (const caption of captions ?? []) {
+        if (waiting) waiting.push(caption);
+        else deliver(to, caption);
+      }
     },
   };
 }

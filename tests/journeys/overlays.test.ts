@@ -172,6 +172,17 @@ test.each([
   await expect.poll(captions).toEqual([[it.shownOn, caption]]);
 });
 
+test("a drawing that a page crash delays is shown, and not reported as lost", async () => {
+  const told = [vi.spyOn(core.cards, "card"), vi.spyOn(core, "send")];
+  for (const spy of told) onTestFinished(() => spy.mockRestore());
+  const shows = pushed("overlay:show");
+  overlays.recoverMoxelOverlay(core.state.overlays.get(1) ?? null, "gone");
+  core.overlays.scenes.showOverlayScene({ beats: [ring(1, 2)] }, { sceneDisplay: displayAt(1) });
+  overlays.recoverMoxelOverlay(core.state.overlays.get(1) ?? null, "gone");
+  await expect.poll(shows).toMatchObject([[1, { beats: [{ shape: "circle" }] }]]);
+  expect(JSON.stringify(told.map(({ mock }) => mock.calls))).not.toContain("lost my drawing");
+});
+
 test("a lesson's lines are spoken in sequence, and the page is notified after each", async () => {
   const spoken: string[] = [];
   const narrator: Narrator = {

@@ -279,6 +279,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     ...door,
     ...ticker,
     ...watch,
+    hasScene: (win) => (door.hasLoaded(win) ? ticker.hasScene(win) : door.hasWaitingScene(win)),
     reconcileMoxelOverlays,
     ensureMoxelOverlay() {
       attempt(reconcileMoxelOverlays);

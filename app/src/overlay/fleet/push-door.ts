@@ -35,6 +35,8 @@ export interface OverlayDoor {
   /** Queues messages for a new window until its page has loaded. */
   awaitLoad(win: ShellWindow): void;
   hasLoaded(win: ShellWindow): boolean;
+  /** Whether a drawing is queued for this window's page. */
+  hasWaitingScene(win: ShellWindow): boolean;
   /** Moves the queue of a page that never loaded to its replacement. Cards are moved separately. */
   moveWaiting(from: ShellWindow, to: ShellWindow): void;
   /** Moves only the subtitles, which fit any display. */
@@ -94,10 +96,11 @@ export function createOverlayDoor(present: (win: ShellWindow) => Presented): Ove
       });
     },
     hasLoaded: (win) => !waitingFor.has(win),
+    hasWaitingScene: (win) =>
+      waitingFor.get(win)?.some(({ channel }) => channel === "overlay:show") === true,
     moveWaiting(from, to) {
-      const left = (waitingFor.get(from) ?? []).filter(({ channel }) => channel !== "overlay:say");
-      waitingFor.delete(from);
-      waitingFor.get(to)?.push(...left);
+      const left = waitingFor.get(from)?.splice(0) ?? [];
+      waitingFor.get(to)?.push(...left.filter(({ channel }) => channel !== "overlay:say"));
     },
     moveCaptions(from, to) {
       const captions = waitingFor.get(from)?.filter(({ channel }) => channel === "overlay:caption");

@@ -105,6 +105,7 @@ test.each([
 const QUESTION = "Could you send the report by Friday?";
 test.each([
   { name: "in the question’s own words", said: "I’ll send the report by Friday.", endedAt: 6800 },
+  { name: "that repeats the whole question", said: QUESTION, endedAt: 6800 },
   { name: "in a word", said: "Yes.", endedAt: 4900 },
   { name: "that nothing proves", said: "Yes.", endedAt: 4200, kept: null },
 ])("a reply in the same breath as the question’s echo: $name", ({ said, endedAt, kept = said }) => {

@@ -116,9 +116,15 @@ export class EchoFilter {
       firstHalf.size >= MIN_PREFIX_GRAMS && containment(firstHalf, merged) >= MIN_CONTAINMENT;
     if (!mostlyEcho && !holdsFarTurn && !opensWithEcho) return whole;
 
-    const openings = new Set(near.flatMap((far) => [...far.grams].slice(0, 1)));
-    const goesOn = (at: number) =>
-      merged.has(gramAt(words, at + 1)) || openings.has(gramAt(words, at + 3));
+    const firstGrams = near.flatMap((far) => [...far.grams].slice(0, 1));
+    const openings = new Set(firstGrams);
+    // Heard more often than the far side said it, an opening is the user's, who repeats the question.
+    const opensTurn = (at: number) => {
+      const opening = gramAt(words, at);
+      const heard = [...words.keys()].filter((it) => it < at && gramAt(words, it) === opening);
+      return firstGrams.filter((gram) => gram === opening).length > heard.length;
+    };
+    const goesOn = (at: number) => merged.has(gramAt(words, at + 1)) || opensTurn(at + 3);
     const replyAt = replyStart(words, { from, lastWord, goesOn }, near);
     const own = ownStretches(words.slice(0, replyAt), merged, openings);
     return replyAt < words.length ? [...own, { from: replyAt, to: words.length }] : own;

@@ -26,7 +26,7 @@ function rig() {
     sessions: createSessions({ secureStore, baseDir: () => state.folder }),
     meetingIndex: { invalidate: () => void (state.dropped += 1) },
     getEpoch: () => state.epoch,
-    noteSave: (isWritten) => void state.written.push(isWritten),
+    noteSave: (_record, isWritten) => void state.written.push(isWritten),
     unsaved: (why) => state.unsaved.push(why) > 1, // the first time, an answer is in the way
   });
   return { page: channels, state };

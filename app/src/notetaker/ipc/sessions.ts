@@ -5,7 +5,7 @@
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { isNumber, isRecord } from "#main/shared/values.ts";
+import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { type CommitmentQuery, openCommitments } from "../commitments.ts";
 import type { MeetingIndex } from "../meeting-index.ts";
 import type { Sessions } from "../sessions.ts";
@@ -17,7 +17,7 @@ interface Deps {
   meetingIndex: Pick<MeetingIndex, "invalidate">;
   getEpoch: () => number;
   /** Called after each attempt to save a discussion. */
-  noteSave: (isWritten: boolean) => void;
+  noteSave: (record: UnknownRecord, isWritten: boolean) => void;
   /**
    * A discussion was not saved, and the page tries again by itself. Returns false if the user can't be told now; the next
    * failure then calls it again.
@@ -47,12 +47,12 @@ export function registerSessionsIpc(deps: Deps): void {
         return { persisted: false, reason: "account-changed" } as const;
       try {
         const saved = sessions.saveSession(record);
-        deps.noteSave(saved.persisted);
+        deps.noteSave(record, saved.persisted);
         if (saved.persisted) meetingIndex.invalidate(saved.id);
         isUnsavedTold = !saved.persisted && (isUnsavedTold || deps.unsaved(saved.reason));
         return saved;
       } catch (error) {
-        deps.noteSave(false);
+        deps.noteSave(record, false);
         isUnsavedTold ||= deps.unsaved("write-failed");
         throw error;
       }

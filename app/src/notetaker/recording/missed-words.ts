@@ -7,6 +7,7 @@ import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "#main/shared/errors.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 
 const MARK_FILE = "words-missed";
 
@@ -16,7 +17,7 @@ export interface MissedWords {
   /** Call when the pages are asked for their last save. What has not arrived by now is missing. */
   readonly giveUp: () => void;
   /** Call after each attempt to save a discussion. */
-  readonly noteSave: (isWritten: boolean) => void;
+  readonly noteSave: (record: UnknownRecord, isWritten: boolean) => void;
   /** Call when the pages have finished saving. Their last save may have failed, for example because the disk is full. */
   readonly saved: () => void;
   /** Returns whether the previous run's notes miss words. True only once. */
@@ -29,17 +30,24 @@ export function createMissedWords(baseDir: () => string): MissedWords {
   const clear = () => attempt(() => rmSync(markPath(), { force: true }));
   let isGivenUp = false;
   let isWhole = false;
-  let hasFailed = false;
+  /** The discussions whose latest save has failed, by their ids, or by their starts while they have none. */
+  const unwritten = new Set<unknown>();
   return {
     async watch(lastWords) {
       attempt(() => writeFileAtomicSync(markPath(), ""));
       await lastWords;
       isWhole = !isGivenUp;
     },
-    giveUp: () => void (isGivenUp = true),
-    noteSave: (isWritten) => void (hasFailed = !isWritten),
+    giveUp() {
+      isGivenUp = true;
+      unwritten.clear(); // the pages try those again
+    },
+    noteSave({ id, createdAt }, isWritten) {
+      if (isWritten) unwritten.delete(id ?? createdAt);
+      else unwritten.add(id ?? createdAt);
+    },
     saved() {
-      if (isWhole && !hasFailed) clear();
+      if (isWhole && unwritten.size === 0) clear();
     },
     take() {
       const isMissing = existsSync(markPath());

@@ -59,6 +59,12 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     expect(await inPage("said()")).toEqual(CALL);
   }
 
+  /** The newest is not always the first in the list: a test moves an earlier run's clock forward. */
+  const savedTranscripts = () =>
+    inPage(`ov.sessionList()
+      .then((all) => Promise.all(all.map(({ id }) => ov.sessionLoad(id))))
+      .then((all) => all.map((it) => it?.transcript.map(({ text }) => text)))`);
+
   test("its words reach the page without the echo, and its end brings a summary", async () => {
     writeFileSync(app.microphone, toWav(sounds.you));
     expect(await inPage("ov.listenToggle(true)")).toBe(true);
@@ -153,11 +159,25 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     await inPage(`ov.on("speech:turn", () => { ${stall} }), 0`);
     await app.quit();
     app = await launchSignedIn({ platform: "darwin", data, env });
-    // It is not always the first in the list: a test above moved an earlier run's clock forward.
-    const transcripts = await inPage(`ov.sessionList()
-      .then((all) => Promise.all(all.map(({ id }) => ov.sessionLoad(id))))
-      .then((all) => all.map((it) => it?.transcript.map(({ text }) => text)))`);
-    expect(transcripts).toContainEqual([words]);
+    expect(await savedTranscripts()).toContainEqual([words]);
+  });
+
+  test("the last words of a call are in its notes, though its account is signed out elsewhere right after them", async () => {
+    const words = "I will call the three big customers.";
+    writeFileSync(app.systemSound, SILENCE);
+    writeFileSync(app.microphone, toWav(await spoken(words)));
+    await inPage(RECORD);
+    await inPage("ov.listenToggle(true)");
+    await untilPage("turns.length > 0");
+    gateway.faults.arrange({ route: "/v1/usage", refuse: "token_expired" });
+    gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
+    await inPage("ov.authUsage()");
+    await untilPage("ov.authStatus().then(({ signedIn }) => !signedIn)");
+
+    await inPage(`ov.authEmailStart("${SOMEBODY}")`);
+    const { code } = gateway.accounts.mails.at(-1) ?? expect.fail("no mail");
+    await inPage(`ov.authEmailVerify("${SOMEBODY}", "${code}")`);
+    expect(await savedTranscripts()).toContainEqual([words]);
   });
 
   test("a call whose account is signed out elsewhere tells that its last words may be missing", async () => {

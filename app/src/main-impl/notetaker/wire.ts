@@ -18,6 +18,7 @@ import { createOwedRecap } from "#main/notetaker/owed-recap.ts";
 import { createRecapStore } from "#main/notetaker/recap-store.ts";
 import { createNotesByVoice } from "#main/notetaker/recording/by-voice.ts";
 import { createDiscussions, type Discussion } from "#main/notetaker/recording/discussion.ts";
+import { createLastWords } from "#main/notetaker/recording/last-words.ts";
 import { createListenState } from "#main/notetaker/recording/listen-state.ts";
 import { createMicWait } from "#main/notetaker/recording/mic-wait.ts";
 import { createMissedWords } from "#main/notetaker/recording/missed-words.ts";
@@ -81,6 +82,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     micKeys: () => parts.callWatch?.micKeys() ?? [],
     ntInvitedNames: (startedAt) => attempt(() => parts.callWatch?.ntInvitedNames(startedAt)) ?? [],
   });
+  const lastWords = createLastWords({ sessions, current: discussions.current });
   const isCurrent = (discussion: Discussion) => discussion === discussions.current();
   const isRecording = (discussion: Discussion) => isCurrent(discussion) && listening.capturing();
   const { meeting } = core.account.laneSessions;
@@ -298,7 +300,10 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     parts,
     sessions,
     meetingIndex,
-    noteSave: missedWords.noteSave,
+    noteSave(record, isWritten) {
+      missedWords.noteSave(record, isWritten);
+      if (isWritten) lastWords.noteSaved(record);
+    },
   });
   features.input.shortcuts.contribute({
     notetaker() {
@@ -319,11 +324,13 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       listening.ears()?.setSpeakerNames(splitList(after.speakerNames));
     syncNeighbours();
   });
+  let isSaved = true;
+  core.onAccountMove("leaving", () => void (isSaved = lastWords.save()));
   core.onAccountMove("forget", () => {
     discussions.ntDropResume();
     recap.dropRecapForAccount();
     const wasRecording = listening.capturing();
-    const isMissingWords = listening.forget();
+    const isMissingWords = listening.forget() || !isSaved;
     // The card that says that the sign-in has ended can follow at once.
     const tell = (message: string) => send("notice", { message, kind: "warning", mustRead: true });
     if (wasRecording) tell(NOTES_LINES.otherAccount);

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
 import { createOwedRecap } from "./owed-recap.ts";
+import { Discussion } from "./recording/discussion.ts";
 import { createSessions } from "./sessions.ts";
 
 const folder = testFolder();
@@ -26,10 +27,17 @@ function open({ aiNotes = "", said = SAID, laterMs = 60_000 } = {}) {
   return { start, summarise, saved: () => sessions.loadSession(id) };
 }
 
+function discussion(startedAt: number, turnCount = SAID.length): Discussion {
+  const begun = new Discussion(startedAt);
+  for (const text of SAID.slice(0, turnCount)) begun.transcript.add({ text });
+  return begun;
+}
+
 test("the next start that reaches the model writes the summary into the saved discussion, once", async () => {
   const { start, summarise, saved } = open();
-  start().owe(BEGAN);
-  start().owe(BEGAN + 50_000); // another recording, of which nothing was saved
+  start().owe(discussion(BEGAN));
+  start().owe(discussion(BEGAN + 50_000)); // another recording, of which nothing was saved
+  for (let at = 0; at < 9; at++) start().owe(discussion(BEGAN + 51_000 + at, 1)); // tried out
   summarise.mockResolvedValueOnce(null); // no network yet
   for (let starts = 0; starts < 3; starts++) await start().writeOwed();
   expect(summarise).toHaveBeenCalledTimes(2);
@@ -40,7 +48,7 @@ test("the next start that reaches the model writes the summary into the saved di
 
 test("a discussion with nothing to note is asked about once", async () => {
   const { start, summarise, saved } = open();
-  start().owe(BEGAN);
+  start().owe(discussion(BEGAN));
   summarise.mockResolvedValue("");
   for (let starts = 0; starts < 3; starts++) await start().writeOwed();
   expect(summarise).toHaveBeenCalledOnce();
@@ -53,7 +61,7 @@ test.each([
   { name: "is days old", given: { laterMs: 200_000_000 } },
 ])("writes nothing for a discussion that $name", async ({ given }) => {
   const { start, summarise } = open(given);
-  start().owe(BEGAN);
+  start().owe(discussion(BEGAN));
   await start().writeOwed();
   expect(summarise).not.toHaveBeenCalled();
 });

@@ -13,6 +13,7 @@ import { createLog } from "#main/shared/log.ts";
 import { isNumber } from "#main/shared/values.ts";
 import { titleFromSummary } from "#page/lib/notetaker/discussion/title.ts";
 import { recapReady } from "./gates/recap-ready.ts";
+import type { Discussion } from "./recording/discussion.ts";
 import type { Sessions } from "./sessions.ts";
 import { readTurn, Transcript } from "./transcript.ts";
 
@@ -21,7 +22,6 @@ const log = createLog("notetaker");
 const MARK_FILE = "summary-owed.json";
 /** Later summaries are only written when the user asks. */
 const OWED_FOR_MS = 86_400_000;
-/** One is added by every start of a recording, even if nothing comes of it. */
 const MAX_OWED = 5;
 /** The discussions are the latest recorded ones. The page may have saved a few others since. */
 const RECORDS_SEARCHED = 20;
@@ -36,8 +36,8 @@ interface Deps {
 }
 
 export interface OwedRecap {
-  /** Call when a recording starts. */
-  readonly owe: (startedAt: number) => void;
+  /** Call whenever a recording has brought words. It counts once they are enough for a summary. */
+  readonly owe: (discussion: Pick<Discussion, "startedAt" | "transcript">) => void;
   /** Call when its summary is written. */
   readonly settled: (startedAt: number) => void;
   /** False once the user has deleted the discussion that began then. */
@@ -91,9 +91,10 @@ export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): Ow
   }
 
   return {
-    owe(startedAt) {
-      const earlier = owed().filter((one) => one !== startedAt);
-      keep([...earlier, startedAt].slice(-MAX_OWED));
+    owe({ startedAt, transcript }) {
+      if (!recapReady(transcript.length).ok) return;
+      const earlier = owed();
+      if (!earlier.includes(startedAt)) keep([...earlier, startedAt].slice(-MAX_OWED));
     },
     settled,
     isSaved: (startedAt) => Boolean(attempt(() => recordOf(startedAt))),

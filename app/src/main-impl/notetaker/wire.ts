@@ -86,7 +86,12 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   const isCurrent = (discussion: Discussion) => discussion === discussions.current();
   const isRecording = (discussion: Discussion) => isCurrent(discussion) && listening.capturing();
   const { meeting } = core.account.laneSessions;
-  const startEars = wireEars(core, features, { parts, isCurrent, noteSpeech });
+  const startEars = wireEars(core, features, {
+    parts,
+    isCurrent,
+    noteSpeech,
+    added: (discussion) => owedRecap.owe(discussion),
+  });
   const micWait = createMicWait({
     clock,
     grant: microphoneGrant,
@@ -168,7 +173,6 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     recap: (discussion) => (core.quitting() ? undefined : recap.maybeAutoRecap(discussion)),
     neighbours: {
       started(isFresh) {
-        owedRecap.owe(discussions.current().startedAt);
         features.tts.speech.silenceForCall(); // the microphone would carry it into the call
         parts.callWatch?.captureStarted(_offerStartKey);
         parts.consent?.showConsentCard(isFresh);
@@ -396,12 +400,13 @@ interface EarsDeps {
   parts: Neighbours;
   isCurrent: (discussion: Discussion) => boolean;
   noteSpeech: (channel: Channel, isSpeaking: boolean, discussion: Discussion) => void;
+  added: (discussion: Discussion) => void;
 }
 
 function wireEars(
   core: Core,
   { stt, knowledge, onDevice }: Features,
-  { parts, isCurrent, noteSpeech }: EarsDeps,
+  { parts, isCurrent, noteSpeech, added }: EarsDeps,
 ) {
   const { clock, send, account, settings } = core;
   const { meeting } = account.laneSessions;
@@ -434,6 +439,7 @@ function wireEars(
       send,
       isCurrent,
       neighbours: parts,
+      added,
       correct: (stored, discussion) => void correct(stored, discussion),
     }),
   });

@@ -29,6 +29,7 @@ test.each([
     send: (_channel, ...payload) => void shown.push(...payload),
     neighbours: { liveCues },
     isCurrent: () => true,
+    added: () => {},
     correct: () => {},
   });
   const endedAt = NOW - ageMs;

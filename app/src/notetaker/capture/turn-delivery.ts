@@ -22,11 +22,13 @@ interface Deps {
   neighbours: Pick<Neighbours, "speakerNames" | "liveCues">;
   /** False for the late turns of an earlier discussion. The page files them into its record. */
   isCurrent: (discussion: Discussion) => boolean;
+  /** Called for each turn that the transcript has taken. */
+  added: (discussion: Discussion) => void;
   /** Starts the correction of a stored turn. */
   correct: (stored: TranscriptTurn, discussion: Discussion) => void;
 }
 
-export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct }: Deps) {
+export function createTurnDelivery({ clock, send, neighbours, isCurrent, added, correct }: Deps) {
   return function deliverTurn(turn: MeetingTurn, discussion: Discussion): void {
     const { speakerNames } = neighbours;
     const known = turn.channel === "them" ? attempt(() => speakerNames?.nameTurn(turn)) : undefined;
@@ -34,6 +36,7 @@ export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct
     const named = discussion.renames.apply(heard);
     const stored = discussion.transcript.add(named);
     if (!stored) return;
+    added(discussion);
     const isLate = clock.now() - turn.endedAt > LATE_MS;
     tell(stored, discussion, {
       isLate,

@@ -295,7 +295,14 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       meetingIndex.invalidate();
     };
     // An app that starts at log-in may be faster than the network. The account's key is known once that is there.
-    const job = core.tick.add("owed-summaries", writeOwed);
+    let job = 0;
+    const writeSoon = () => {
+      core.tick.remove(job);
+      job = core.tick.add("owed-summaries", writeOwed);
+    };
+    writeSoon();
+    // The sign-out before may have cut a summary off.
+    core.onAccountMove("enter", writeSoon);
   });
   registerNotesPage(core, features.knowledge, {
     discussions,

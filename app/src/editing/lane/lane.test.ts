@@ -891,6 +891,11 @@ test("nothing is started, and so paid for, while the recording is out of reach",
   rmSync(folder("Talk.mov"));
   await lane.cardAction("video-start");
   expect(namesOf("start")).toEqual([]);
-  expect(stateOf(runId)).toBe("failed");
   expect(said.at(-1)).toMatch(/^I can't find Talk where it was/);
+
+  // The plan waits for the drive.
+  writeFileSync(folder("Talk.mov"), "x");
+  expect(lane.frontCard()).toEqual({ kind: "plan", runId });
+  await lane.cardAction("video-start");
+  expect(stateOf(runId)).toBe("running");
 });

@@ -4,14 +4,14 @@
  */
 import { linesFor } from "#main/editing/cards/index.ts";
 import { transition } from "#main/editing/gates/run/lane-transition.ts";
-import { answerOf, type Batch, type Lane } from "../context.ts";
+import { answerOf, type Batch, type Lane, type QueuedCard } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import { refreshActivity } from "../cards/activity.ts";
-import { dropCards, repaint } from "../cards/card-queue.ts";
+import { dropCards, repaint, showCard } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { holdEvents } from "../run/held-events.ts";
 import { onJobEvent } from "../run/job-events.ts";
-import { isRecordingGone, runName } from "../run/run-record.ts";
+import { type EditRun, isRecordingGone, runName } from "../run/run-record.ts";
 import { end, guardOf, record, step } from "../run/run-steps.ts";
 
 export type Refused = { ok: false; error: string };
@@ -74,8 +74,14 @@ async function approveBatch(
     return { ok: false, error: "batch-changed" };
   }
   batch.approved = true;
+  const card = planCardOf(lane, first);
   dropQuestions(lane, first.id, "start");
   dropCards(lane, first.id, "plan");
+  const areGone = await Promise.all(runs.map(isRecordingGone));
+  if (areGone.every(Boolean) && runs.every(({ state }) => state === "awaiting-approval")) {
+    batch.approved = false;
+    return keepPlan(lane, first, card);
+  }
   let started = 0;
   for (const run of runs) {
     const yes = { runId: run.id, via, plan_hash: run.plan?.hash ?? null };
@@ -84,6 +90,16 @@ async function approveBatch(
   const lines = linesFor(first.lang);
   tell(lane, first, started > 0 ? lines.started : lines.notStarted);
   return started > 0 ? { ok: true, runId: first.id } : { ok: false, error: "not-started" };
+}
+
+const planCardOf = (lane: Lane, run: EditRun): QueuedCard | undefined =>
+  lane.cards.find(({ runId, kind }) => runId === run.id && kind === "plan");
+
+/** For when the recording is back. */
+function keepPlan(lane: Lane, run: EditRun, card: QueuedCard | undefined): Refused {
+  tell(lane, run, linesFor(run.lang).noRecording(runName(run)));
+  if (card) showCard(lane, run, card.kind, card.card, card.hash);
+  return { ok: false, error: "no-recording" };
 }
 
 async function approveOne(
@@ -103,6 +119,7 @@ async function approveOne(
   }
 
   lane.starting.add(runId);
+  const card = planCardOf(lane, run);
   dropQuestions(lane, runId, "start");
   for (const kind of ["plan", "revision"]) dropCards(lane, runId, kind);
   const { batch } = run;
@@ -126,6 +143,7 @@ async function approveOne(
   }
   if (answer?.["ok"] !== true) {
     run.approval = null;
+    if (isGone && !quiet) return keepPlan(lane, run, card);
     end(lane, run, "fail", "not-started");
     if (isGone) tell(lane, run, lines.noRecording(runName(run)));
     else if (!quiet) tell(lane, run, lines.notStarted);

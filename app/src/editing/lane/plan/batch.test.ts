@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { rmSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -52,6 +52,17 @@ test("several recordings are priced on one card, and start with one yes", async 
     ["Tuesday", "running"],
     ["Monday", "running"],
   ]);
+});
+
+test("recordings whose drive is not connected keep their plan until it is back", async () => {
+  const { lane, namesOf, said } = await priced();
+  const files = ["Monday", "Tuesday"].map((name) => folder(`${name}.mov`));
+  for (const file of files) rmSync(file);
+  await lane.cardAction("video-start");
+  expect(said.at(-1)).toMatch(/^I can't find .* where it was/);
+  for (const file of files) writeFileSync(file, "x");
+  await lane.cardAction("video-start");
+  expect(namesOf("start")).toHaveLength(2);
 });
 
 test("a touch-up that is held says so, and sends no pictures", async () => {

@@ -79,6 +79,7 @@ export const LINES = {
   ownFailed: (editor: string, name: string) =>
     `I couldn't confirm ${name} in ${editor}, so have a look at it.`,
   noMovie: "That movie isn't there any more.",
+  movieAway: "That movie is on a drive that isn't connected. Plug it in, then ask me again.",
   noProjectFile: "That file isn't there any more.",
 
   // ---- The end

@@ -71,6 +71,7 @@ export const LINES_HI_LATN: LineTable = {
   ownMissing: (editor, name) => `Aapke ${editor} ke menu mein ${name} nahi dikhta.`,
   ownFailed: (editor, name) => `${editor} mein ${name} pakka nahi ho paya, ek baar dekh lijiye.`,
   noMovie: "Woh movie ab wahan nahi hai.",
+  movieAway: "Woh movie jis drive par hai, woh lagi nahi hai. Use lagaiye, phir mujhse kahiye.",
   noProjectFile: "Woh file ab wahan nahi hai.",
 
   inEditorMovie: "Aapka edit editor mein taiyaar hai. Movie ke liye wahan Export chuniye.",

@@ -65,6 +65,7 @@ export const LINES_HI: LineTable = {
   ownMissing: (editor, name) => `आपके ${editor} के मेन्यू में ${name} नहीं दिखता।`,
   ownFailed: (editor, name) => `${editor} में ${name} पक्का नहीं हो पाया, एक बार देख लीजिए।`,
   noMovie: "वह मूवी अब वहाँ नहीं है।",
+  movieAway: "वह मूवी जिस ड्राइव पर है, वह जुड़ी नहीं है। उसे लगाइए, फिर मुझसे कहिए।",
   noProjectFile: "वह फ़ाइल अब वहाँ नहीं है।",
 
   inEditorMovie: "आपका एडिट एडिटर में तैयार है। मूवी के लिए वहाँ Export चुनिए।",

@@ -70,6 +70,25 @@ test("“play the movie” opens the last export, not the movie of the edit that
   expect(openFile.mock.calls).toEqual([[last]]);
 });
 
+test("“play the movie” says so when the last export is on a drive that is not connected", async () => {
+  const { deps, said, clock } = scriptLane(folder);
+  const openFile = vi.fn(async (file: string) => existsSync(file));
+  const lane = createLaneState({ ...deps, openFile });
+  const made = { state: "delivered", deliveredAt: clock.now(), delivery: { gaps: [] } };
+  for (const id of ["older", "last"]) lane.runs.set(id, { id, ...made } as unknown as EditRun);
+  const older = folder("Older.mp4");
+  writeFileSync(older, "");
+  utimesSync(older, clock.now() / 1000, clock.now() / 1000);
+  movieSaved(lane, "older", older);
+  await clock.advance(60_000);
+  movieSaved(lane, "last", "/Volumes/Not connected/Trip.mp4");
+  await turn(lane, "play the movie");
+  expect(said).toEqual([
+    "That movie is on a drive that isn't connected. Plug it in, then ask me again.",
+  ]);
+  expect(openFile).not.toHaveBeenCalledWith(older);
+});
+
 test.each([
   { name: "that was moved", there: false, line: "That file isn't there any more." },
   { name: "that its editor refuses", there: true, line: "The editor couldn't open that edit." },

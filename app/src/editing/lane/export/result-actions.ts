@@ -3,8 +3,8 @@
  * NOTES    Opens only files in the edit's own folder, the movie that the user saved from the Edit Studio, and Final Cut.
  */
 import { existsSync } from "node:fs";
-import { stat } from "node:fs/promises";
-import { dirname, extname } from "node:path";
+import { access, stat } from "node:fs/promises";
+import { dirname, extname, parse } from "node:path";
 import { linesFor } from "#main/editing/cards/index.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import { findEvent } from "#main/editing/fcp/import-event.ts";
@@ -37,7 +37,8 @@ export async function openMovie(
   const ok = await lane.deps.openFile(file);
   record(lane, run, { type: "fact", fact: "open-movie", met: ok });
   if (ok) return { ok };
-  tell(lane, run, linesFor(run.lang).noMovie);
+  const { movieAway, noMovie } = linesFor(run.lang);
+  tell(lane, run, (await isDriveAway(file)) ? movieAway : noMovie);
   return { ok, error: "no-movie" };
 }
 
@@ -49,17 +50,36 @@ function movieOf({ delivery, outDir, savedMovie }: EditRun): string | null {
   return file !== undefined && MOVIE_RE.test(file) ? file : null;
 }
 
+/** A drive that is not connected may still hold the file. */
+function isDriveAway(file: string): Promise<boolean> {
+  const drive = /^\/Volumes\/[^/]+/.exec(file)?.[0] ?? parse(file).root;
+  return access(drive).then(
+    () => false,
+    () => true,
+  );
+}
+
 export const hasMovie = ({ delivery, savedMovie }: EditRun): boolean =>
   delivery?.movie !== undefined || savedMovie !== undefined;
 
-/** The edit whose movie was exported last. A movie that is gone counts only if no other is left. */
+/**
+ * The edit whose movie was exported last, also if its drive is not connected. A movie that is gone counts only if no
+ * other is left.
+ */
 export async function lastExported(lane: Lane): Promise<EditRun | undefined> {
   const dated = [...lane.runs.values()].filter(hasMovie).map(async (run) => {
-    const { mtimeMs } = await stat(movieOf(run) ?? "").catch(() => ({ mtimeMs: 0 }));
-    return { run, mtimeMs };
+    return { run, at: await exportedAt(run) };
   });
-  const [last] = (await Promise.all(dated)).toSorted((a, b) => b.mtimeMs - a.mtimeMs);
+  const [last] = (await Promise.all(dated)).toSorted((a, b) => b.at - a.at);
   return last?.run;
+}
+
+async function exportedAt(run: EditRun): Promise<number> {
+  const file = movieOf(run);
+  if (!file) return 0;
+  const facts = await stat(file).catch(() => null);
+  if (facts) return facts.mtimeMs;
+  return (await isDriveAway(file)) ? (run.savedMovieAt ?? run.deliveredAt ?? 0) : 0;
 }
 
 /** The user exported a version from the Edit Studio. */
@@ -69,9 +89,11 @@ export function movieSaved(lane: Lane, runId: string, file: string): void {
   for (const other of lane.runs.values()) {
     if (other === run || other.savedMovie !== file) continue;
     delete other.savedMovie; // replaced by this one
+    delete other.savedMovieAt;
     void persist(lane, other);
   }
   run.savedMovie = file;
+  run.savedMovieAt = lane.deps.clock.now();
   void persist(lane, run);
   lane.deps.send({ type: "movie-saved", runId });
 }

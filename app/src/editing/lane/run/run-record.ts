@@ -221,6 +221,7 @@ export interface EditRun {
   deliveredAt?: number;
   /** The movie that the user exported from the Edit Studio last, where they saved it. */
   savedMovie?: string;
+  savedMovieAt?: number;
 
   // ---- A film, or only its clips sorted
   mode?: "story" | "organise";

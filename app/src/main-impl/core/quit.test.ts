@@ -152,15 +152,22 @@ test("a log-off that can still be cancelled only saves, and one that cannot quit
   expect([ended.mock.calls.length, app.quit.mock.calls.length]).toEqual([1, 1]);
 });
 
-test("a quit that hangs exits the process once, after the grace period", async () => {
+test.each([
+  { name: "because a window does not close", hasClosed: false },
+  { name: "after its windows have closed", hasClosed: true },
+])("a quit that hangs $name still runs its last steps, and exits once", async ({ hasClosed }) => {
   vi.spyOn(console, "warn").mockReturnValue();
-  const { app, clock, raise } = setUp();
+  const { quit, app, clock, raise } = setUp();
+  const close = vi.fn(() => expect(app.exit).not.toHaveBeenCalled());
+  quit.onQuit("stores", close);
   raise("before-quit");
+  if (hasClosed) raise("will-quit");
   await clock.advance(QUIT_GRACE_MS - 1);
   raise("before-quit");
   expect(app.exit).not.toHaveBeenCalled();
   await clock.advance(QUIT_GRACE_MS);
   expect(app.exit.mock.calls).toEqual([[0]]);
+  expect(close).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -32,7 +32,7 @@ const WHEN_IT_BEGINS = ["held-button", "cursor-ticker", "walkthroughs", "overlay
 /** Starts the requests that must reach the gateway. A call's last words still need its session. */
 const SETTLE = ["metered-work"] as const;
 
-/** Once every window has closed. */
+/** Once every window has closed, or when the grace period is over. */
 const AT_THE_END = [
   "tray",
   "woken-browsers",
@@ -99,6 +99,8 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     clock,
     exit(code) {
       quitLog.warn("shutdown hangs; exiting after the grace period");
+      // A window that does not close must not cost a renewed session or the log.
+      endOnce();
       app.exit(code);
     },
   });
@@ -176,12 +178,17 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     quitSoon();
   }
 
-  /** Every window has closed. */
-  function onFinalQuit(event: { preventDefault(): void }): void {
-    if (hasEnded) return;
+  /** Returns false if the last steps have already run. */
+  function endOnce(): boolean {
+    if (hasEnded) return false;
     hasEnded = true;
     run(AT_THE_END, underWay);
-    if (underWay.size === 0) return;
+    return true;
+  }
+
+  /** Every window has closed. */
+  function onFinalQuit(event: { preventDefault(): void }): void {
+    if (!endOnce() || underWay.size === 0) return;
     event.preventDefault();
     void quitAfter(underWay, LAST_WORDS_MS);
   }

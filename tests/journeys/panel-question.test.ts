@@ -73,19 +73,39 @@ test("the answer is spoken word for word", async ({ skip }) => {
 test("a question that finds the session ended comes back once its user has signed in again", async () => {
   gateway.faults.arrange({ route: "/v1/chat", refuse: "token_expired" });
   gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
-  await app.clickTray();
-  await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
-  await app.type("Who made this chart?");
-  await app.press("Enter");
+  await askPanel("Who made this chart?");
   await app.waitFor("index.html", "ov.authStatus().then(({ signedIn }) => !signedIn)");
   await app.look(picture("panel-question-session-ended"));
   expect(await app.evaluate("panel.html", "field.value")).toBe("");
+  await signInAgain();
+  await app.waitFor("panel.html", "field.value === 'Who made this chart? '");
+});
 
+test("so do an unanswered question and one that waits behind it", async () => {
+  gateway.faults.arrange({ route: "/v1/chat", after: 0, how: "stall" });
+  await app.evaluate("index.html", "ov.on('answer:start', () => (window.isAsked = true)), 0");
+  await askPanel("How old is it?"); // in place of the question that has come back
+  await app.waitFor("index.html", "window.isAsked");
+  await askPanel("Is it right?");
+  gateway.faults.arrange({ route: "/v1/usage", refuse: "token_expired" });
+  gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
+  await app.evaluate("index.html", "ov.authUsage()");
+  await signInAgain();
+  await app.waitFor("panel.html", "field.value === 'How old is it? Is it right? '");
+});
+
+async function askPanel(question: string): Promise<void> {
+  await app.clickTray();
+  await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
+  await app.type(question);
+  await app.press("Enter");
+}
+
+async function signInAgain(): Promise<void> {
   await app.evaluate("index.html", `ov.authEmailStart("${SOMEBODY}")`);
   const { code } = gateway.accounts.mails.at(-1) ?? expect.fail("no mail");
   await app.evaluate("index.html", `ov.authEmailVerify("${SOMEBODY}", "${code}")`);
-  await app.waitFor("panel.html", "field.value === 'Who made this chart? '");
-});
+}
 
 /** Decodes the audio that the page received. */
 const DECODE = `(async () => {

@@ -107,7 +107,7 @@ test("queues questions typed during an answer, and handles a stop at once", () =
   const asked: string[] = [];
   let isBusy = false;
   const stop = vi.fn();
-  const { take, next } = createTypedQuestions({
+  const { take, next, unanswered } = createTypedQuestions({
     keepTypedOver: () => undefined,
     isRunLive: () => false,
     isBusy: () => isBusy,
@@ -124,6 +124,7 @@ test("queues questions typed during an answer, and handles a stop at once", () =
   };
   const kept = ["a", "b", "Stop the music?", "d", "e"].filter((words) => !take(words));
   expect([asked, kept]).toEqual([["a"], ["e"]]);
+  expect(unanswered()).toBe("b Stop the music? d"); // what comes back after a sign-out
   answered();
   answered();
   expect(asked).toEqual(["a", "b", "Stop the music?"]);

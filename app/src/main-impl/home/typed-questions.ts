@@ -16,7 +16,7 @@ export interface TypedQuestions {
   take: (words: string, added?: string) => boolean;
   /** Returns the question as it was typed here, or "" if it came from elsewhere. */
   typedAs: (question: string) => string;
-  /** The question that is being prepared: its folder may still be being read. "" once its answer has begun. */
+  /** The question whose answer has not begun (its folder may still be being read) and the queued ones, as one text. */
   unanswered: () => string;
   /** Call when an answer begins, fails or ends. */
   answered: () => void;
@@ -98,7 +98,7 @@ export function createTypedQuestions(deps: {
       else void ask(words);
       return true;
     },
-    unanswered: () => unanswered,
+    unanswered: () => [unanswered, ...waiting.map(({ words }) => words)].join(" ").trimStart(),
     answered() {
       unanswered = "";
     },

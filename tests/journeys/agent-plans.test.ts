@@ -97,9 +97,11 @@ test("a task that a locked screen ends says so once the user is back", async () 
   await answerCard(app(), "agent-ask-approve");
   expect(await started).toMatchObject({ ok: true });
   expect(await ended()).toMatchObject({ status: "failed" });
+  // The main window says this of a task that was typed there.
+  await inPage("ov.agentTell({ message: 'Nothing more ran.', kind: 'warning' })");
   expect(told).toEqual([]);
   power("unlock-screen");
-  expect(told).toEqual(["Moxel stopped in Accounts."]);
+  expect(told.toSorted()).toEqual(["Moxel stopped in Accounts.", "Nothing more ran."]);
 });
 
 test("with approval switched off, a routine plan starts by itself, and one that cannot be read whole still asks", async () => {

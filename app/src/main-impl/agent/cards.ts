@@ -16,6 +16,7 @@ import { createVoiceArm } from "#main/agents/cua/consent/voice-arm.ts";
 import { createWindowPlan, PLAN_OWNER } from "#main/agents/cua/consent/window-plan.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { LEFT_EVENTS } from "#main/agents/cua/interruptions/computer-vetoes.ts";
+import { createUserReturn } from "#main/agents/cua/interruptions/user-return.ts";
 import { createPlanApprovals, PLAN_ANSWERS } from "#main/agents/cua/plan-approval/index.ts";
 import { registerAgentCardIpc } from "#main/agents/ipc/agent-cards.ts";
 import { isConsentId } from "#main/overlay/gates/card-answer.ts";
@@ -44,9 +45,11 @@ export function wireAgentCards(
   },
 ): AgentConsent {
   const { cards, clock } = core;
+  const { powerMonitor } = core.shell;
   const prompts = createConsentPromptRegistry(() => clock.now());
   const voice = createVoiceArm(prompts);
   const approvals = createPlanApprovals(() => clock.monotonic());
+  const isScreenLocked = () => powerMonitor.getSystemIdleState(1) === "locked";
   const notice = (message: string, kind?: "info" | "warning" | "error"): void =>
     core.send("notice", { message, ...(kind && { kind }) });
   const asks = createCardAsks({
@@ -70,7 +73,7 @@ export function wireAgentCards(
     settings: () => core.settings.getSettings(),
     assistive: () => core.shell.app.isAccessibilitySupportEnabled(),
     isRunLive: core.busy.task,
-    isScreenLocked: () => core.shell.powerMonitor.getSystemIdleState(1) === "locked",
+    isScreenLocked,
     relay(id) {
       if (id === "agent-cancel" || id === "agent-covered") onPlanCancelled();
       core.send("agent:card-action", { id });
@@ -78,7 +81,7 @@ export function wireAgentCards(
   });
 
   // The plan is then asked about again.
-  for (const event of LEFT_EVENTS) core.shell.powerMonitor.on(event, approvals.stopCountdown);
+  for (const event of LEFT_EVENTS) powerMonitor.on(event, approvals.stopCountdown);
 
   const [approveId] = ASK_ANSWERS;
   cards.onCardAnswer(ASK_ANSWERS, ({ id, toggles }) => {
@@ -109,11 +112,20 @@ export function wireAgentCards(
     }
     return plan.show(request);
   }
+  let accountMoves = 0;
+  const userReturn = createUserReturn(powerMonitor);
   registerAgentCardIpc({
     ...core,
     plan: { ...plan, show: showPlan },
-    notice: (message, kind) =>
-      kind === "warning" ? warnNow(message, core) : notice(message, kind),
+    notice(message, kind) {
+      const tell = () => (kind === "warning" ? warnNow(message, core) : notice(message, kind));
+      if (!isScreenLocked()) return tell();
+      // Nobody would see how a task ended that the lock has stopped.
+      const asked = accountMoves;
+      userReturn.whenHere(() => {
+        if (asked === accountMoves) tell();
+      });
+    },
   });
 
   // A question of a run that has been stopped must not stay on screen.
@@ -122,6 +134,7 @@ export function wireAgentCards(
     plan.makeWay();
   });
   onAccountLeft(core, () => {
+    accountMoves++;
     asks.resolveAgentCardAsk(false);
     approvals.revokeAll();
     voice.disarm();

@@ -104,6 +104,17 @@ test("a task that a locked screen ends says so once the user is back", async () 
   expect(told.toSorted()).toEqual(["Moxel stopped in Accounts.", "Nothing more ran."]);
 });
 
+test("a task asks at once, in place of an earlier one that only offers to turn screen control on", async () => {
+  const offered = inPage("cua.computerEnable()");
+  await vi.waitUntil(() => app().core.cards.state().card?.ids.includes("agent-ask-approve"));
+  const started = inPage(`cua.execStart('${FILL}', true)`);
+  expect(await offered).toMatchObject({ ok: false, reason: "not-approved" });
+  await answerCard(app(), "agent-ask-approve");
+  expect(await started).toMatchObject({ ok: true });
+  await ended();
+  expect(app().core.settings.getSettings().cua.computerUse).toBe(false);
+});
+
 test("with approval switched off, a routine plan starts by itself, and one that cannot be read whole still asks", async () => {
   await inPage("ov.settingsSet({ cua: { alwaysApprove: true } })");
   await askInWindow(app(), `in name put "${"Ada Lovelace ".repeat(4)}"`);

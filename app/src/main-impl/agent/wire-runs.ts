@@ -126,6 +126,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     ...core,
     tieToAccount,
     sessions,
+    dropQuestion: () => void cards.resolveAgentCardAsk(false),
     plans: {
       ...shared,
       ...target,

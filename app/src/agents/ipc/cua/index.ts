@@ -38,6 +38,8 @@ export interface CuaIpcDeps {
   plans: BackgroundRunDeps & PlanPreviewDeps & MacroDeps & ActuatePointDeps;
   computerRun: ComputerRunDeps;
   computerEnable: ComputerEnableDeps;
+  /** Answers the agent's open question with no, and takes its card down. */
+  dropQuestion: () => void;
   /** Returns a function that tells whether the account is still the one of now. */
   tieToAccount: () => () => boolean;
 }
@@ -46,16 +48,33 @@ export interface CuaIpcDeps {
 export function registerCuaIpc(deps: CuaIpcDeps): { isStarting: () => boolean } {
   const { channels, fromTrustedFrame, fromTrustedAppFrame, plans, tieToAccount } = deps;
   const plansNow = () => plansForAccount(plans, tieToAccount());
+  /** Questions about tasks that have not begun. */
+  let firstQuestions = 0;
+  const asksFirst =
+    <Card extends unknown[]>(ask: (...card: Card) => Promise<boolean>) =>
+    async (...card: Card): Promise<boolean> => {
+      firstQuestions += 1;
+      return ask(...card).finally(() => (firstQuestions -= 1));
+    };
+  /** Only one question can be open, so a newer task could ask nothing until that card is answered. */
+  function makeRoom(): void {
+    if (firstQuestions > 0) deps.dropQuestion();
+  }
   let starts = 0;
   function start(request: string, answering: Promise<{ ok: true } | CuaRefusal>) {
     starts += 1;
     return logged(request, answering).finally(() => (starts -= 1));
   }
+  const { askConsent } = deps.computerRun;
+  const runs = { ...deps.computerRun, askConsent: asksFirst(askConsent) };
   registerSessionIpc(deps);
   channels.handle(
     "cua:plan-preview",
     fromTrustedFrame,
-    (_event, task) => planPreview(task, plansNow()),
+    (_event, task) => {
+      makeRoom();
+      return planPreview(task, plansNow());
+    },
     UNTRUSTED_FRAME,
   );
   channels.handle(
@@ -95,8 +114,10 @@ export function registerCuaIpc(deps: CuaIpcDeps): { isStarting: () => boolean } 
   channels.handle(
     "cua:exec-start",
     fromTrustedAppFrame,
-    (_event, task, consent, hint) =>
-      start("exec-start", execStart(task, consent, hint, plansNow())),
+    (_event, task, consent, hint) => {
+      makeRoom();
+      return start("exec-start", execStart(task, consent, hint, plansNow()));
+    },
     UNTRUSTED_FRAME,
   );
   channels.handle(
@@ -105,14 +126,17 @@ export function registerCuaIpc(deps: CuaIpcDeps): { isStarting: () => boolean } 
     (_event, task, consent, options) =>
       start(
         "computer-run",
-        computerRun(task, consent, options, runsForAccount(deps.computerRun, tieToAccount())),
+        computerRun(task, consent, options, runsForAccount(runs, tieToAccount())),
       ),
     UNTRUSTED_FRAME,
   );
   channels.handle(
     "cua:computer-enable",
     fromTrustedAppFrame,
-    () => computerEnable(deps.computerEnable),
+    () => {
+      const { askAgentCard } = deps.computerEnable;
+      return computerEnable({ ...deps.computerEnable, askAgentCard: asksFirst(askAgentCard) });
+    },
     UNTRUSTED_FRAME,
   );
   return { isStarting: () => starts > 0 };

@@ -29,7 +29,7 @@ const said = (line: string) => [
   ["answer:start", { feature: "moxel", userMoxel: WORDS }],
   ["answer:token", { text: line }],
   ["answer:done", { text: line }],
-  ["card", line, { canWait: true }], // behind an open question, which would otherwise hide it for good
+  ["card", line, { canWait: true, to: WORDS }], // behind an open question, which would otherwise hide it for good
   "unanswered",
 ];
 const folder = { name: "Taxes" };

@@ -81,7 +81,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
         attempt(() => send("answer:start", { feature, userMoxel: words }));
         attempt(() => send("answer:token", { text: line }));
         attempt(() => send("answer:done", { text: line }));
-        attempt(() => deps.showAnswer(line, { canWait: true }));
+        attempt(() => deps.showAnswer(line, { canWait: true, to: words }));
         giveBack(attached);
       };
       const answer = (options: AskOptions): void => {

@@ -122,9 +122,9 @@ export interface TypedTurnParts extends ContextParts {
   setActivity(name: "thinking"): void;
   /**
    * Shows the answer as a card when cards are the app's home surface. With `canWait`, an answer that comes while a
-   * question is on the card is shown after it.
+   * question is on the card is shown after it. `to`: the question, if no turn of this lane ends with the answer.
    */
-  showTypedAnswer(answer: string, how?: { canWait: boolean }): void;
+  showTypedAnswer(answer: string, how?: { canWait: boolean; to?: string }): void;
   /** Reports the failure on every surface, including `answer:error`. */
   tellTypedFailure(error: unknown): unknown;
   rememberAnswerTurn(turnId: string): void;

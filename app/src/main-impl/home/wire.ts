@@ -32,6 +32,8 @@ const TYPED_ONLY = "I can’t hear questions yet. Type yours, and I’ll answer.
 const RECENT = { maxAgeMs: 5_000 };
 /** The box opens after this long even without its suggestions; they are added when they arrive. */
 const READ_WAIT_MS = 150;
+/** The main window clears the overlay when an answer starts. A subtitle that is shown earlier would go with it. */
+const OVERLAY_CLEAR_MS = 500;
 
 export function wire(core: Core, features: Needs<typeof needs>): Home {
   const { state, clock, screen, cards, notchHelper: notch } = core;
@@ -159,7 +161,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     },
     showTypedAnswer(text, how) {
       isReadNext = text !== "" && core.status.ttsWillSpeak();
-      if (!state.notchMode && !isReadNext) unseen = text;
+      if (!state.notchMode && !isReadNext) {
+        if (how?.to === undefined) unseen = text;
+        else if (questions.typedAs(how.to))
+          clock.after(OVERLAY_CLEAR_MS, () => captionAnswer(core, text));
+      }
       showAnswerCard(core, text, how); // may wait even if it is to be read aloud: the voice can fail
     },
   });

@@ -119,24 +119,17 @@ test.each([
   expect(filter.keep(turn) ? turn.text : null).toBe(kept);
 });
 
+const MONDAY = "We ship on Monday if that works for you.";
+const TUESDAY = "Ana joins on Tuesday if that works for you.";
 test.each([
-  { name: "in one turn", turns: [{ from: 0, to: 2 }] },
-  {
-    name: "in two turns",
-    turns: [
-      { from: 0, to: 1 },
-      { from: 1, to: 2 },
-    ],
-  },
-])("a cough after the echo of a phrase that was said twice, $name, is no reply", ({ turns }) => {
-  const said = [
-    "We ship on Monday if that works for you.",
-    "Ana joins on Tuesday if that works for you.",
-  ];
+  { name: "in one turn", said: [`${MONDAY} ${TUESDAY}`] },
+  { name: "in two turns", said: [MONDAY, TUESDAY] },
+  { name: "in a turn that repeats the end of another", said: [`We ship, ${MONDAY}`, MONDAY] },
+])("a cough after the echo of a phrase that was said twice, $name, is no reply", ({ said }) => {
   const filter = new EchoFilter();
-  for (const { from, to } of turns) {
-    const text = said.slice(from, to).join(" ");
-    const times = { startedAt: 1000 + from * 3500, endedAt: 1000 + to * 3500 };
+  const turnMs = 7000 / said.length;
+  for (const [at, text] of said.entries()) {
+    const times = { startedAt: 1000 + at * turnMs, endedAt: 1000 + (at + 1) * turnMs };
     filter.keep({ channel: "them", text, ts: 9000, ...times });
   }
   const times = { startedAt: 1100, endedAt: 11_500 };

@@ -41,6 +41,7 @@ interface Span {
 type LastWord = number | null;
 
 interface FarTurn extends Span {
+  words: readonly string[];
   grams: Set<string>;
   /** Its last three words; undefined if it has fewer. */
   ending: string | undefined;
@@ -59,7 +60,7 @@ export class EchoFilter {
       const words = normalize(turn.text);
       const grams = trigrams(words);
       const ending = words.length < 3 ? undefined : gramAt(words, words.length - 3);
-      this.#recent.push({ ...spanOf(turn), grams, ending, lastWord: lastWordOf(turn) });
+      this.#recent.push({ ...spanOf(turn), words, grams, ending, lastWord: lastWordOf(turn) });
       this.#recent = this.#recent.slice(-MAX_RECENT);
       return true;
     }
@@ -116,13 +117,13 @@ export class EchoFilter {
       firstHalf.size >= MIN_PREFIX_GRAMS && containment(firstHalf, merged) >= MIN_CONTAINMENT;
     if (!mostlyEcho && !holdsFarTurn && !opensWithEcho) return whole;
 
-    const firstGrams = near.flatMap((far) => [...far.grams].slice(0, 1));
-    const openings = new Set(firstGrams);
+    const openings = new Set(near.flatMap((far) => [...far.grams].slice(0, 1)));
     // Heard more often than the far side said it, an opening is the user's, who repeats the question.
     const opensTurn = (at: number) => {
       const opening = gramAt(words, at);
-      const heard = [...words.keys()].filter((it) => it < at && gramAt(words, it) === opening);
-      return firstGrams.filter((gram) => gram === opening).length > heard.length;
+      if (!openings.has(opening)) return false;
+      const said = near.reduce((count, far) => count + countGram(far.words, opening), 0);
+      return said > countGram(words.slice(0, at + 2), opening);
     };
     const goesOn = (at: number) => merged.has(gramAt(words, at + 1)) || opensTurn(at + 3);
     const replyAt = replyStart(words, { from, lastWord, goesOn }, near);
@@ -158,6 +159,10 @@ export function novelTail(
 
 function gramAt(words: readonly string[], at: number): string {
   return words.slice(at, at + 3).join(" ");
+}
+
+function countGram(words: readonly string[], gram: string): number {
+  return [...words.keys()].filter((at) => gramAt(words, at) === gram).length;
 }
 
 interface MicSpeech {

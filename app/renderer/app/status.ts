@@ -25,7 +25,7 @@ export interface StatusOptions {
   action?: NoticeAction | undefined;
   /** Lets `clearNotice` remove this notice and no other. */
   key?: string | undefined;
-  /** If another notice takes its place, it is shown again after that one. */
+  /** If another notice takes its place, it is shown again after that one. It waits for a user who is in another app. */
   mustRead?: boolean | undefined;
 }
 
@@ -62,7 +62,7 @@ export function showStatus(message: string, options: StatusOptions = {}): void {
 }
 
 export function paintNotice(message: string, options: StatusOptions = {}): void {
-  const { sticky, kind, action } = options;
+  const { kind, action } = options;
   // While the window is hidden, the overlay shows both.
   if (shown?.options.mustRead && pageState.windowOpen) unread = shown;
   hideNotice();
@@ -79,7 +79,20 @@ export function paintNotice(message: string, options: StatusOptions = {}): void 
     button.onclick = action ? () => void runAction(action) : null;
   }
   notice.hidden = false;
-  if (!action) noticeTimer = window.setTimeout(() => clearNotice(), dwell(sticky));
+  startDwell();
+}
+
+function startDwell(): void {
+  window.clearTimeout(noticeTimer);
+  if (!shown || shown.options.action) return;
+  const { sticky, mustRead } = shown.options;
+  const mayWait = mustRead && pageState.windowOpen;
+  noticeTimer = window.setTimeout(() => {
+    // For example to sign in with the browser.
+    if (mayWait && !document.hasFocus())
+      window.addEventListener("focus", startDwell, { once: true });
+    else clearNotice();
+  }, dwell(sticky));
 }
 
 export function clearNotice(key?: string): void {

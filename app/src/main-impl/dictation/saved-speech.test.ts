@@ -43,6 +43,10 @@ function setUp({ canSeal = true } = {}) {
     isSignedIn: true,
     canOffer: () => signedIn !== LOCAL && settings.currentAccountNamespace() === signedIn,
     tell: (message) => void told.push(message),
+    send(_channel: string, payload?: unknown) {
+      const { message, mustRead } = Object(payload);
+      if (mustRead) told.push(message); // the next notice takes the place of any other
+    },
     onStartup: (_moment, task) => void task(),
     onQuit: (_step, task) => void quits.push(task),
   });

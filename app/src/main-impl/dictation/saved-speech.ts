@@ -57,7 +57,10 @@ export function createSavedSpeech(secureStore: SecureStore, baseDir: () => strin
   };
 }
 
-interface Deps extends Pick<Core, "clock" | "onAccountMove" | "onQuit" | "onStartup" | "tick"> {
+interface Deps extends Pick<
+  Core,
+  "clock" | "onAccountMove" | "onQuit" | "onStartup" | "send" | "tick"
+> {
   saved: SavedSpeech;
   settings: Pick<Core["settings"], "currentAccountNamespace">;
   dictation: Pick<Dictation, "takeUntyped" | "forgetDictated" | "offerUntyped">;
@@ -104,7 +107,9 @@ export function saveForSpeaker(deps: Deps): void {
       if (!isOfferDue || !deps.canOffer()) return;
       isOfferDue = false;
       isSpeakersFolder = true;
-      if (saved.takeLost()) deps.tell(LOST_AT_QUIT);
+      // Other notices of the start may follow at once.
+      if (saved.takeLost())
+        deps.send("notice", { message: LOST_AT_QUIT, kind: "warning", mustRead: true });
       dictation.offerUntyped(saved.take());
     });
   });

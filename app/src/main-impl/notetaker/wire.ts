@@ -290,7 +290,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       if (core.account.key() === null) return;
       core.tick.remove(job);
       if (missedWords.take())
-        send("notice", { message: NOTES_LINES.missedByQuit, kind: "warning" });
+        send("notice", { message: NOTES_LINES.missedByQuit, kind: "warning", mustRead: true });
       await owedRecap.writeOwed();
       meetingIndex.invalidate();
     };

@@ -23,7 +23,8 @@ function open({ aiNotes = "", said = SAID, laterMs = 60_000 } = {}) {
   const { id } = sessions.saveSession({ createdAt, transcript, aiNotes, notes: "mine" });
   const summarise = vi.fn(async (_text: string): Promise<string | null> => "Ships by Thursday.");
   /** Each start of the app makes a new one. */
-  const start = () => createOwedRecap({ baseDir, sessions, summarise, now: () => BEGAN + laterMs });
+  const start = (markDir = baseDir) =>
+    createOwedRecap({ baseDir: markDir, sessions, summarise, now: () => BEGAN + laterMs });
   return { start, summarise, saved: () => sessions.loadSession(id) };
 }
 
@@ -44,6 +45,19 @@ test("the next start that reaches the model writes the summary into the saved di
   expect(summarise.mock.lastCall?.[0]).toMatch(/^Ana: Who ships it\?\nMe: I will\./);
   const summary = "Ships by Thursday.";
   expect(saved()).toMatchObject({ aiNotes: summary, title: summary, notes: "mine" });
+});
+
+test("a summary stays owed although the list can't be read when the next one joins it", async () => {
+  const { start, summarise } = open();
+  start().owe(discussion(BEGAN));
+  const heldOpen = vi.fn(folder).mockImplementationOnce(() => {
+    throw new Error("EBUSY");
+  });
+  const next = start(heldOpen);
+  next.owe(discussion(BEGAN + 50_000));
+  next.owe(discussion(BEGAN + 50_000)); // with its next words
+  await start().writeOwed();
+  expect(summarise).toHaveBeenCalledOnce();
 });
 
 test("a discussion with nothing to note is asked about once", async () => {

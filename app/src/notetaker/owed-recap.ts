@@ -48,8 +48,10 @@ export interface OwedRecap {
 
 export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): OwedRecap {
   const markPath = () => join(baseDir(), MARK_FILE);
+  /** Throws if the marks can't be read now, so that they are not overwritten. */
   function owed(): number[] {
-    const stored: unknown = attempt(() => JSON.parse(readTextIfExists(markPath()) ?? "[]"));
+    const text = readTextIfExists(markPath()) ?? "[]";
+    const stored: unknown = attempt(() => JSON.parse(text));
     const starts = Array.isArray(stored) ? stored.filter(isNumber) : [];
     return starts.filter((startedAt) => now() - startedAt <= OWED_FOR_MS);
   }
@@ -71,7 +73,7 @@ export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): Ow
   }
 
   function settled(startedAt: number): void {
-    const starts = owed();
+    const starts = attempt(owed) ?? [];
     if (starts.includes(startedAt)) keep(starts.filter((one) => one !== startedAt));
   }
 
@@ -93,13 +95,13 @@ export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): Ow
   return {
     owe({ startedAt, transcript }) {
       if (!recapReady(transcript.length).ok) return;
-      const earlier = owed();
-      if (!earlier.includes(startedAt)) keep([...earlier, startedAt].slice(-MAX_OWED));
+      const earlier = attempt(owed);
+      if (earlier?.includes(startedAt) === false) keep([...earlier, startedAt].slice(-MAX_OWED));
     },
     settled,
     isSaved: (startedAt) => Boolean(attempt(() => recordOf(startedAt))),
     async writeOwed() {
-      for (const startedAt of owed())
+      for (const startedAt of attempt(owed) ?? [])
         await write(startedAt).catch((error: unknown) => log.warn("no summary was saved:", error));
     },
   };

@@ -22,8 +22,8 @@ const state = {
   /** A newer version was delivered since the words were read. */
   isStale: false,
   isPricing: false,
-  /** The version that the last "Make" asked for. */
-  next: null as string | null,
+  /** The versions that "Make" asked for, by run, with the words that they change. */
+  asked: new Map<string, TranscriptModel>(),
   /** By word. A folded word has none. */
   spans: [] as (HTMLElement | undefined)[],
   /** What the transcript's elements show. */
@@ -35,15 +35,22 @@ const LEFT_BEHIND =
 
 /** The next version was turned down or did not work out. The same changes can be made again. */
 export function versionEnded(runId: unknown): void {
-  const { next, model, left } = state;
-  if (next === null || runId !== next) return;
-  state.next = null;
-  for (const other of left.values()) other.sent = null;
-  if (!model) return;
+  const model = takeAsked(runId);
+  if (!model || isAsked(model)) return;
   model.sent = null;
+  if (model !== state.model) return;
   vtSay("");
   vtPaintTools();
 }
+
+function takeAsked(runId: unknown): TranscriptModel | undefined {
+  if (typeof runId !== "string") return undefined;
+  const model = state.asked.get(runId);
+  state.asked.delete(runId);
+  return model;
+}
+
+const isAsked = (model: TranscriptModel): boolean => [...state.asked.values()].includes(model);
 
 let reads = 0;
 
@@ -54,11 +61,11 @@ const vtStore = () => attempt(() => window.localStorage);
 export function forgetEdits(): void {
   reads += 1;
   state.left.clear();
+  state.asked.clear();
   Object.assign(state, {
     edits: [],
     open: null,
     model: null,
-    next: null,
     spans: [],
     painted: null,
   });
@@ -102,14 +109,13 @@ const hasUnsent = (model: TranscriptModel): boolean =>
 
 /** Sent changes come back after a no. */
 function hasWaiting(model: TranscriptModel): boolean {
-  return hasUnsent(model) || (state.next !== null && View.counts(model).pending > 0);
+  return hasUnsent(model) || (isAsked(model) && View.counts(model).pending > 0);
 }
 
 /** The words of the version before can no longer be changed. */
 export function versionDelivered(runId: unknown): void {
   state.isStale = true;
-  if (runId !== state.next) return;
-  state.next = null;
+  if (!takeAsked(runId)) return;
   const { model } = state;
   if (!model || !hasWaiting(model)) state.open = null; // else it lacks what was changed since it was asked for
 }
@@ -264,8 +270,11 @@ async function vtMake(): Promise<void> {
   if (answer["ok"] === true) {
     const folded = View.markSent(model, ops);
     const version = answer["runId"];
-    state.next = typeof version === "string" ? version : null;
-    for (const id of [runId, state.next]) if (id) View.writeFolded(vtStore(), id, folded);
+    View.writeFolded(vtStore(), runId, folded);
+    if (typeof version === "string") {
+      state.asked.set(version, model);
+      View.writeFolded(vtStore(), version, folded);
+    }
     const stays = revision ? ` Version ${revision} stays as it is.` : "";
     vtSay(`Approve it on screen to make version ${next}.${stays}`);
   } else vtSay(vtError(answer["error"]));

@@ -200,6 +200,28 @@ test("changes made while the next version is on its way outlast it", async () =>
   await vi.waitUntil(() => status() === "");
 });
 
+test("a version that failed can be made again, also if one of another edit was asked for since", async () => {
+  await button("Cut retakes (1)").click();
+  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
+  await button("Make r2").click();
+  await expect.element(button("Make r2")).toBeDisabled();
+  await button("Open: Harbour").click();
+  await button("Cut retakes (1)").click();
+  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-3" });
+  await button("Make r2").click();
+  await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+  push({ type: "state", runId: "run-2", state: "failed" });
+  await expect.element(button("Make r2")).toBeDisabled(); // this edit's own is still under way
+  await button("Open: Boat talk").click();
+  await expect.element(button("Make r2")).toBeEnabled();
+  await button("Discard").click();
+  push({ type: "state", runId: "run-3", state: "stopped" });
+  await button("Open: Harbour").click();
+  await expect.element(button("Make r2")).toBeEnabled();
+  await button("Discard").click();
+  await button("Open: Boat talk").click();
+});
+
 test("changes that were not sent are still there after a look at another edit", async () => {
   await button("Cut retakes (1)").click();
   const changes = byId("vt-pending").textContent;

@@ -25,6 +25,8 @@ afterAll(() => browser.close());
 const start = (data: string) => launch({ data, platform: "darwin" });
 const ask = (one: RunningApp, member: string) => one.evaluate("index.html", `ov.${member}`);
 const QUESTION_BOX = "document.querySelector('#ask').value";
+const DOCUMENT = "document.querySelector('.drop-chip-label')?.textContent";
+const SEND = "document.querySelector('#ask').form.requestSubmit()";
 const preferences = () => gateway.accounts.accountOf(ADDRESS).preferences;
 
 test("a refused question leads to a browser sign-in, which survives a restart", async () => {
@@ -34,8 +36,7 @@ test("a refused question leads to a browser sign-in, which survives a restart", 
   await app.chooseFromMenuBar("Ottervale", "Settings…");
   const settings = { page: expect.stringContaining("index.html"), visible: true };
   await expect.poll(() => app.windows()).toContainEqual(expect.objectContaining(settings));
-  const submit = `${QUESTION_BOX} = "Why is the sky blue?", document.querySelector("#ask").form.requestSubmit()`;
-  await app.evaluate("index.html", submit);
+  await app.evaluate("index.html", `${QUESTION_BOX} = "Why is the sky blue?", ${SEND}`);
   await app.clickOn("index.html", "#notice .ot-btn");
   const shown = await app.waitFor("index.html", "document.querySelector('#auth-code').textContent");
   const [address = ""] = await app.opened();
@@ -109,21 +110,32 @@ test.each([
 ])("“%s” finds the session ended, and is back in its box after the next sign-in", async (text) => {
   const { dir } = Object(await ask(app, "knowledgeStatus()"));
   mkdirSync(join(dir, "Letters"), { recursive: true });
-  writeFileSync(join(dir, "Letters", "bo.md"), "Bo comes in May.");
+  writeFileSync(join(dir, "Letters", "ada.md"), "Ada stays at home.");
+  const dropped = join(newFolder(), "bo.md");
+  writeFileSync(dropped, "Bo comes in May.");
+  await app.chooseFromMenuBar("Ottervale", "Settings…");
+  await app.clickOn("index.html", "#tab-ask");
+  await app.dropFiles("index.html", "#ask-box", [dropped]);
+  await app.waitFor("index.html", `${DOCUMENT} === "bo.md"`);
   await app.evaluate(
     "index.html",
     `window.refusal = "", ov.on("answer:error", ({ message }) => (window.refusal = message)), 0`,
   );
   gateway.faults.arrange({ route: "/v1/chat", refuse: "token_expired" });
   gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
-  await ask(app, `answerAsk({ feature: "moxel", text: "${text}" }), 0`);
+  await app.evaluate("index.html", `${QUESTION_BOX} = "@moxel ${text}", ${SEND}`);
   expect(await app.waitFor("index.html", "window.refusal")).toContain("Sign in again.");
   expect(await ask(app, "authStatus()")).toEqual({ signedIn: false, email: null });
-  expect(await app.evaluate("index.html", QUESTION_BOX)).toBe("");
+  expect(await app.evaluate("index.html", `${DOCUMENT} === undefined`)).toBe(true);
 
   await ask(app, `authEmailStart("${ADDRESS}")`);
   const { code } = gateway.accounts.mails.at(-1) ?? expect.fail("no mail");
   await ask(app, `authEmailVerify("${ADDRESS}", "${code}")`);
-  await app.waitFor("index.html", `${QUESTION_BOX} === "@moxel ${text}"`);
-  await app.evaluate("index.html", `${QUESTION_BOX} = "", 0`);
+  await app.waitFor(
+    "index.html",
+    `${QUESTION_BOX} === "@moxel ${text}" && ${DOCUMENT} === "bo.md"`,
+  );
+  await app.evaluate("index.html", `${QUESTION_BOX} = "When does Bo come?", ${SEND}`);
+  const answer = "document.querySelector('.talk-turn:last-child').textContent";
+  await app.waitFor("index.html", `${answer}.includes("Bo comes in May.")`);
 });

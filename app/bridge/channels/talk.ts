@@ -97,7 +97,7 @@ export const talkPushes = {
   "answer:done": toMain<{ text?: string; aborted?: boolean; lane?: string }>(),
   "answer:error": toMain<AnswerError>(),
   /** A question from this page that a sign-out left unanswered. Its account is signed in again. */
-  "answer:left": toMain<{ question: string }>(),
+  "answer:left": toMain<{ question: string; dropSessionId: string }>(),
   "moxel:talk:transcript": toMain(),
   "moxel:talk:answer:token": toMain<{ text: string }>(),
   "moxel:talk:answer:point": toMain(),

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
 import { ComposeDrop } from "#page/lib/dom/compose-drop.ts";
 import markup from "../index.html?raw";
-import { consumeDropSessionId, startDocumentDrop } from "./document-drop.ts";
+import { consumeDropSessionId, giveBackDocument, startDocumentDrop } from "./document-drop.ts";
 
 interface Drag {
   path?: string;
@@ -67,6 +67,20 @@ test("each question takes the latest document, and a removed one is not used", a
   expect([consumeDropSessionId(), chips()]).toEqual(["b", ["a.txt"]]);
   expect([consumeDropSessionId(), consumeDropSessionId()]).toEqual(["a", undefined]);
   expect(document.querySelector<HTMLElement>("#drop-chips")?.hidden).toBe(true);
+});
+
+test("a document that a sign-out removed comes back with its question", async () => {
+  answer = { ok: true, sessionId: "lease" };
+  drop({ path: "/docs/lease.pdf" });
+  await vi.waitFor(() => expect(chips()).toEqual(["lease.pdf"]));
+  consumeDropSessionId();
+  push("auth:changed", { epoch: 2 });
+  push("answer:done", { aborted: true });
+  giveBackDocument("another");
+  expect(chips()).toEqual([]);
+  giveBackDocument("lease");
+  expect(chips()).toEqual(["lease.pdf"]);
+  expect(consumeDropSessionId()).toBe("lease");
 });
 
 test("a file may land anywhere on the page, and a link dragged within an answer is left alone", async () => {

@@ -2,7 +2,7 @@
  * NAME     document-drop: adds a dropped document to the next question
  * PURPOSE  A file can be dropped anywhere on the Ask page. The question box shows each document as a chip until a
  *          question has used it.
- * SCOPE    startDocumentDrop; consumeDropSessionId, for the box that sends the question
+ * SCOPE    startDocumentDrop; consumeDropSessionId and giveBackDocument, for the box that sends the question
  * NOTES    The main process reads the document and keeps its text for one question.
  */
 import { ComposeDrop, type DroppedDocument } from "#page/lib/dom/compose-drop.ts";
@@ -35,6 +35,8 @@ const SHOW_READING_MS = 400;
 const chips = new Map<string, HTMLElement>();
 /** The document that the question under way uses. A question that fails gives it back. */
 let used: { id: string; chip: HTMLElement } | null = null;
+/** The document of the latest question, also after a sign-out. */
+let latest: { id: string; chip: HTMLElement } | null = null;
 /** Incremented by every change of account. */
 let account = 0;
 
@@ -75,8 +77,14 @@ export function startDocumentDrop(): void {
 export function consumeDropSessionId(): string | undefined {
   const [id, chip] = [...chips].at(-1) ?? [];
   used = id !== undefined && chip ? { id, chip } : null;
+  latest = used;
   if (id !== undefined) removeDropChip(id);
   return id;
+}
+
+/** Call when the question that used it comes back after a sign-out. */
+export function giveBackDocument(id: string): void {
+  if (latest?.id === id) addChip(id, latest.chip);
 }
 
 async function handleDrop(event: DragEvent): Promise<void> {

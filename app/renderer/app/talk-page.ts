@@ -9,7 +9,7 @@ import { make } from "#page/lib/dom/make.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 import { openLinksWith } from "#page/markdown/index.ts";
 import { MarkdownStream } from "#page/markdown/stream.ts";
-import { consumeDropSessionId } from "./document-drop.ts";
+import { consumeDropSessionId, giveBackDocument } from "./document-drop.ts";
 import { byId } from "./elements.ts";
 import { conversation, latestAnswer, strippedAnswer } from "./exchanges.ts";
 import { pageState } from "./page-state.ts";
@@ -53,7 +53,10 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
   byId("send").addEventListener("click", (event) => {
     if (event.detail > 1) event.preventDefault();
   });
-  window.ov.on("answer:left", ({ question }) => giveBackQuestion(question));
+  window.ov.on("answer:left", ({ question, dropSessionId }) => {
+    giveBackQuestion(question);
+    if (field?.value === question) giveBackDocument(dropSessionId);
+  });
   openLinksWith(window.ov.openExternal, byId("page-ask"));
   if (field) takeForwardedKeys(field);
   // A blinking caret would keep the page awake for as long as the window is hidden.

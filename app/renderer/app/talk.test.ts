@@ -327,7 +327,7 @@ test.each([
   { name: "doesn’t replace a newer one", begun: "What day is it?", shown: "What day is it?" },
 ])("a question that a sign-out left unanswered $name", ({ begun, shown }) => {
   field("ask").value = begun;
-  push("answer:left", { question: "@moxel why?" });
+  push("answer:left", { question: "@moxel why?", dropSessionId: "" });
   expect(field("ask").value).toBe(shown);
 });
 

@@ -12,6 +12,8 @@ export const ASK_MAX_LENGTH = 10_000;
 export interface PageQuestion {
   feature: string;
   text: string;
+  /** "" without a document. */
+  dropSessionId: string;
 }
 
 export interface AnswerIpcDeps {
@@ -51,9 +53,10 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
     const feature = toText(ask["feature"]);
     const text = cutText(toText(ask["text"]), ASK_MAX_LENGTH);
     if (feature === "ask" && !text.trim()) return; // the model service refuses an empty turn
-    const dropChunks = chunksOf(ask["dropSessionId"]);
+    const dropSessionId = toText(ask["dropSessionId"]);
+    const dropChunks = chunksOf(dropSessionId);
     deps.cancelFolderRead();
-    const folderRead = deps.keepQuestion({ feature, text });
+    const folderRead = deps.keepQuestion({ feature, text, dropSessionId });
     if (await deps.typedFolderAsk(feature, text, dropChunks)) return folderRead();
     await deps.answerLane(feature, text, { dropChunks });
   });
@@ -64,8 +67,8 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
     deps.setCueRun(null);
   });
 
-  function chunksOf(sessionId: unknown): readonly string[] | undefined {
-    if (typeof sessionId !== "string" || !sessionId) return undefined;
+  function chunksOf(sessionId: string): readonly string[] | undefined {
+    if (!sessionId) return undefined;
     const chunks = deps.dropIngest.getSession(sessionId)?.chunks;
     return chunks?.length ? chunks : undefined;
   }

@@ -288,7 +288,7 @@ describe("the drop channel", () => {
     expect(await setUp().page.ask("moxel:ingest-drop", drop)).toEqual({ ok: false, reason });
   });
 
-  test("a document is kept for half an hour, and not for another account", async () => {
+  test("a document is kept for a working day, and only for its account", async () => {
     const { clock, dropIngest } = setUp();
     writeFileSync(folder("a.txt"), "words");
     const request = { kind: "file", payload: folder("a.txt") } as const;
@@ -298,8 +298,19 @@ describe("the drop channel", () => {
     await clock.advance(SESSION_TTL_MS);
     expect(dropIngest.getSession(sessionId)).toBeNull();
 
-    const before = dropIngest.ingest(request);
-    dropIngest.forget();
-    expect(dropIngest.getSession((await before).sessionId)).toBeNull();
+    for (const [owner, seen] of [
+      ["ada", ["ada"]],
+      [null, []],
+    ] as const) {
+      dropIngest.useAccount(owner);
+      const reading = dropIngest.ingest(request);
+      dropIngest.useAccount("bea");
+      const { sessionId } = await reading;
+      const finds = (account: string | null) => {
+        dropIngest.useAccount(account);
+        return dropIngest.getSession(sessionId) !== null;
+      };
+      expect(["bea", null, "ada"].filter(finds)).toEqual(seen);
+    }
   });
 });

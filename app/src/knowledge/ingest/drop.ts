@@ -31,8 +31,11 @@ export interface DropIngest {
   ingest(request: DropRequest): Promise<{ sessionId: string; chunks: readonly string[] }>;
   /** Returns a copy. */
   getSession(sessionId: unknown): DropSession | null;
-  /** Drops every document, also those still being read. */
-  forget(): void;
+  /**
+   * Hides every document, also those still being read, from the next account. An account gets its own back when it
+   * returns. Without an account (null), nothing is kept.
+   */
+  useAccount(account: string | null): void;
 }
 
 /** A working day: until the question is asked, the page shows the document as attached. */
@@ -42,10 +45,13 @@ export const CHUNK_TOKENS = 400;
 
 export function createDropIngest({ clock }: { clock: Pick<Clock, "now"> }): DropIngest {
   let sessions = new Map<string, DropSession>();
+  const byAccount = new Map<string, typeof sessions>();
 
   function dropExpired(): void {
     const now = clock.now();
-    for (const [id, { expiresAt }] of sessions) if (expiresAt <= now) sessions.delete(id);
+    for (const opened of [sessions, ...byAccount.values()]) {
+      for (const [id, { expiresAt }] of opened) if (expiresAt <= now) opened.delete(id);
+    }
   }
   return {
     async ingest(request) {
@@ -62,8 +68,9 @@ export function createDropIngest({ clock }: { clock: Pick<Clock, "now"> }): Drop
       const session = typeof sessionId === "string" ? sessions.get(sessionId) : undefined;
       return session ? { ...session, chunks: [...session.chunks] } : null;
     },
-    forget() {
-      sessions = new Map();
+    useAccount(account) {
+      sessions = byAccount.get(account ?? "") ?? new Map();
+      if (account !== null) byAccount.set(account, sessions);
     },
   };
 }

@@ -121,7 +121,7 @@ function registerChannels(
   });
 }
 
-/** For the main window's questions. One that a sign-out leaves unanswered goes back into its box. */
+/** For the main window's questions. One that a sign-out leaves unanswered goes back into its box, with its document. */
 function createQuestionKeeper(
   core: Core,
   typedTurn: TypedTurnView,
@@ -133,9 +133,12 @@ function createQuestionKeeper(
   });
   keepLeftQuestion({
     ...core,
-    unanswered: () => (unanswered ? asTyped(unanswered) : ""),
-    // Later than `auth:changed`, at which the page may empty the box.
-    giveBack: (question) => queueMicrotask(() => core.send("answer:left", { question })),
+    unanswered: () => unanswered,
+    giveBack({ feature, text, dropSessionId }) {
+      const question = feature === "moxel" ? `@moxel ${text}` : text;
+      // Later than `auth:changed`, at which the page may empty the box.
+      queueMicrotask(() => core.send("answer:left", { question, dropSessionId }));
+    },
   });
   return (question) => {
     unanswered = question;
@@ -145,9 +148,6 @@ function createQuestionKeeper(
     };
   };
 }
-
-const asTyped = ({ feature, text }: PageQuestion) =>
-  feature === "moxel" ? `@moxel ${text}` : text;
 
 async function captureUnderPointer({ shell, settings, screen }: Core): Promise<AskPicture | null> {
   const { id: displayId } = shell.screen.getDisplayNearestPoint(

@@ -7,16 +7,16 @@
 import { isAccountKey } from "#main/services/settings/namespaces.ts";
 import type { Core } from "../core/contract.ts";
 
-interface Deps extends Pick<Core, "onAccountMove"> {
+interface Deps<Question> extends Pick<Core, "onAccountMove"> {
   settings: Pick<Core["settings"], "currentAccountNamespace">;
-  /** The question whose answer has not begun, or "". */
-  unanswered: () => string;
-  giveBack: (question: string) => void;
+  /** The question whose answer has not begun. "" or null if there is none. */
+  unanswered: () => Question | null;
+  giveBack: (question: Question) => void;
 }
 
-export function keepLeftQuestion(deps: Deps): void {
+export function keepLeftQuestion<Question extends string | object>(deps: Deps<Question>): void {
   const { settings, onAccountMove } = deps;
-  let left = { account: "", question: "" };
+  let left: { account: string; question: Question | null } | null = null;
 
   onAccountMove("leaving", () => {
     const account = settings.currentAccountNamespace();
@@ -25,9 +25,8 @@ export function keepLeftQuestion(deps: Deps): void {
   onAccountMove("enter", () => {
     const account = settings.currentAccountNamespace();
     if (!isAccountKey(account)) return;
-    const { question } = left;
-    const isSame = account === left.account;
-    left = { account: "", question: "" };
-    if (isSame && question) deps.giveBack(question);
+    const question = left?.account === account && left.question;
+    left = null;
+    if (question) deps.giveBack(question);
   });
 }

@@ -13,6 +13,7 @@ import {
 import { createDropIngest } from "#main/knowledge/ingest/drop.ts";
 import { registerIngestDropIpc } from "#main/knowledge/ipc/ingest-drop.ts";
 import { createAttachedFiles } from "#main/knowledge/ingest/attached-files.ts";
+import { isAccountKey } from "#main/services/settings/namespaces.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
@@ -32,7 +33,12 @@ export function wire(core: Core, { answer, home, knowledge, routing }: Needs<typ
     giveBackAttached: attached.giveBack,
   });
   home.parts.contribute({ attachFile: attached.attach });
-  core.onAccountMove("forget", () => dropIngest.forget());
+  const useAccount = () => {
+    const account = core.settings.currentAccountNamespace();
+    dropIngest.useAccount(isAccountKey(account) ? account : null);
+  };
+  useAccount();
+  core.onAccountMove("forget", useAccount);
 
   const cacheDir = join(dataFolder, CACHE_FOLDER);
   const knowledgeDir = () => knowledge.context.folder();

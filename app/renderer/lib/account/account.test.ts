@@ -1,6 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createEmailSignIn, FORM_CLASSES, type SignInReply } from "./email-sign-in.ts";
+import {
+  createEmailSignIn,
+  FORM_CLASSES,
+  RESEND_WAIT_S,
+  type SignInReply,
+} from "./email-sign-in.ts";
 import { RegionHold } from "./region-hold.ts";
 import { UsageView } from "./usage-view/index.ts";
 
@@ -51,6 +56,15 @@ test("six digits sign in, after a refused code", async () => {
   expect(next).toHaveBeenLastCalledWith("ada@example.com", "123456");
   expect(onSignedIn).toHaveBeenCalledOnce();
   expect(form.state).toMatchObject({ sent: false, waitUntil: 0 });
+});
+
+test("a new code clears the mark that a refused one left on the field", async () => {
+  const { get, fire } = mount({ ok: true }, { ok: false, error: "invalid_code" });
+  await fire("email-send");
+  await fire("email-verify");
+  await vi.advanceTimersByTimeAsync(RESEND_WAIT_S * 1000);
+  await fire("email-resend");
+  expect(get("otp").getAttribute("aria-invalid")).not.toBe("true");
 });
 
 test("the code stays in view until the page has followed the sign-in", async () => {

@@ -306,6 +306,7 @@ class Form {
   async #request(button: HTMLButtonElement, call: () => Promise<SignInReply>) {
     const generation = this.#generation;
     this.#say("", "", "");
+    this.el.querySelector("input")?.removeAttribute("aria-invalid"); // its reason has just gone
     this.state.busy = true;
     button.setAttribute("aria-busy", "true");
     let reply: SignInReply = { ok: false };

@@ -50,11 +50,11 @@ export interface ActionTape {
   /** A tape whose status is a final one is cleared soon after. */
   readonly driveTape: (steps: readonly CardStep[], meta: TapeMeta) => void;
   readonly clearTape: () => void;
-  /** Shows a session from now until its end. */
+  /** Shows a session from now until its end. Returns a function that shows it again when only `meta` has changed. */
   readonly followSession: (
     session: ExecSession,
     meta: (snapshot: ExecSessionSnapshot) => TapeMeta,
-  ) => void;
+  ) => () => void;
   readonly isUp: () => boolean;
 }
 
@@ -155,6 +155,10 @@ export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTa
       };
       show(session.toJSON());
       session.subscribe(show);
+      return () => {
+        const now = session.toJSON();
+        if (now.canVeto) show(now); // another run may have the tape by now
+      };
     },
     isUp: () => isUp,
   };

@@ -109,7 +109,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     },
     tape: {
       driveTape: (steps) => void shown.push(steps.map(({ label }) => label).join(", ")),
-      followSession() {},
+      followSession: () => () => {},
     },
     takeRunItApproval: () => true,
     takeWithdrawal: () => false,

@@ -85,7 +85,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true, an
     passages: () => undefined,
     takeProgress: () => undefined,
     guide: () => "",
-    tape: { followSession() {} },
+    tape: { followSession: () => () => {} },
     freeCorner: () => "br",
     notice: (line) => void told.push(line),
     telling: createRunTelling({
@@ -180,7 +180,12 @@ test.each([
     {},
     {
       freeCorner: () => "bl",
-      tape: { followSession: (session, meta) => corners.push(meta(session.toJSON()).corner) },
+      tape: {
+        followSession(session, meta) {
+          corners.push(meta(session.toJSON()).corner);
+          return () => {};
+        },
+      },
       target: {
         ...target,
         axReader: {
@@ -192,6 +197,20 @@ test.each([
   );
   await finish();
   expect(corners).toEqual([corner]);
+});
+
+test("the pill says when a step waits for the user's answer", async () => {
+  const notes: unknown[] = [];
+  const { ask, finish } = setUp({ task: `${REPLY}, click "Send"` });
+  const followSession: ComputerRunDeps["tape"]["followSession"] = (session, meta) => {
+    const show = () => void notes.push(meta(session.toJSON()).note);
+    session.subscribe(show);
+    return show;
+  };
+  await ask({}, { tape: { followSession } });
+  await finish();
+  const at = notes.indexOf("Waiting for you");
+  expect(notes.slice(at - 1, at + 2)).toEqual(["Type", "Waiting for you", "Type"]);
 });
 
 test("a task that only the user may do does not start", async () => {

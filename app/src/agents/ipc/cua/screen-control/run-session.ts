@@ -48,6 +48,8 @@ import {
 const RETARGET_MS = 8000;
 const RETARGET_POLL_MS = 250;
 const WAKE_MS = 1500;
+/** In the pill, in place of the last step. */
+const ASKING_NOTE = "Waiting for you";
 
 /** What differs from run to run. The rest of the loop's options is the same for all. */
 type OwnOptions =
@@ -134,6 +136,9 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
   let isAwake = false;
   /** A long job asks whether to carry on, and the user has the computer. */
   let isPaused = false;
+  /** A card of the run waits for the user's answer. */
+  let isAsking = false;
+  let showAgain = () => {};
 
   /** Runs the loop once, on a metered run that the gateway has started. */
   async function runLoop(
@@ -152,6 +157,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
     const options: ComputerRunOptions = {
       ...hands,
       ...acting,
+      cards,
       task,
       target,
       runId,
@@ -181,6 +187,27 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
     await wake();
     return runComputerUse(options);
   }
+
+  /** The pill tells the user that the run waits for an answer, which the card may ask for on another display. */
+  const shown =
+    <Question extends unknown[], Answer>(ask: (...question: Question) => Promise<Answer>) =>
+    async (...question: Question): Promise<Answer> => {
+      isAsking = true;
+      showAgain();
+      try {
+        return await ask(...question);
+      } finally {
+        isAsking = false;
+        showAgain();
+      }
+    };
+  const { askStep, askPause, askQuestion, dismiss } = hands.cards;
+  const cards = {
+    askStep: shown(askStep),
+    askPause: shown(askPause),
+    askQuestion: shown(askQuestion),
+    dismiss,
+  };
 
   async function moveTo(moved: ComputerTarget): Promise<void> {
     target = moved;
@@ -266,7 +293,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
     },
   );
   if (!session) return null;
-  deps.tape.followSession(session, ({ tape, canVeto }) => {
+  showAgain = deps.tape.followSession(session, ({ tape, canVeto }) => {
     const rows = cuTapeView(tape);
     return {
       title: `Using ${appName(target.app)}`,
@@ -274,7 +301,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       corner,
       displayId: target.displayId,
       app: appName(target.app),
-      note: canVeto ? rows.at(-1)?.label : undefined,
+      note: canVeto ? (isAsking ? ASKING_NOTE : rows.at(-1)?.label) : undefined,
       step: rows.length,
     };
   });

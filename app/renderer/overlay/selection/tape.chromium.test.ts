@@ -250,6 +250,17 @@ test("tells a refusal that comes after the balloon's time, but nothing of a with
   expect([said(), calls.map(([name]) => name)]).toEqual([[], ["execStart", "execStart"]]);
 });
 
+test("a refusal on a locked screen is shown for its full time once the user is back", async () => {
+  answers = { execStart: { ok: false, reason: "screen-locked" } };
+  voiceTask();
+  await elapse(60_000);
+  main.push("overlay:rest", { asleep: false });
+  await elapse(11_000);
+  expect(said()).toEqual(["Unlock your Mac first.", "Dismiss"]);
+  await elapse(1_000);
+  expect(said()).toEqual([]);
+});
+
 test("a rewrite that is asked for while a task is planned does not cost the task its screen control", async () => {
   const [plan, typing] = [deferred<unknown>(), deferred<unknown>()];
   answers = {

@@ -10,7 +10,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { field } from "#page/lib/moxel/say-card/sanitize.ts";
 import { api } from "../bridge.ts";
-import { residentElement } from "../resident/state.ts";
+import { resident, residentElement } from "../resident/state.ts";
 import { removeLocal, sayLocalMount } from "../say/index.ts";
 import { refusalWords } from "./voice-task-words.ts";
 
@@ -42,6 +42,9 @@ export function startVoiceTask(): void {
     if (accept) return;
     generation++;
     clearVoiceTask();
+  });
+  ov?.on("overlay:rest", ({ asleep }) => {
+    if (!asleep && balloon && !isStarting) startHold(REFUSAL_HOLD_MS);
   });
   ov?.on("overlay:tape", ({ steps, status }) => {
     if (isStarting && (steps.length > 0 || status)) clearVoiceTask();
@@ -126,9 +129,17 @@ function showBalloon(
     canDismiss && make(document, "div", { class: "say-acts" }, dismissButton()),
   );
   sayLocalMount("run", balloon, canDismiss ? "warning" : "progress");
-  timer = setTimeout(clearVoiceTask, holdMs);
   isStarting = !canDismiss;
+  startHold(holdMs);
   return balloon;
+}
+
+function startHold(ms: number): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => {
+    // Nobody sees a refusal on a locked screen, so it stays until the user is back.
+    if (isStarting || !resident.asleep) clearVoiceTask();
+  }, ms);
 }
 
 function dismissButton(): HTMLButtonElement {

@@ -65,6 +65,16 @@ test("a long link stays inside the page", () => {
   expect(pane().scrollWidth).toBe(pane().clientWidth);
 });
 
+test("the focus ring of a tab is not cut off", () => {
+  const tab = byId("nt-tab-transcript");
+  tab.focus();
+  const { outlineStyle, outlineWidth, outlineOffset } = getComputedStyle(tab);
+  expect(outlineStyle).toBe("solid");
+  const ring = Number.parseFloat(outlineWidth) + Number.parseFloat(outlineOffset);
+  const top = tab.getBoundingClientRect().top - ring;
+  expect(top).toBeGreaterThanOrEqual(byId("set-body").getBoundingClientRect().top);
+});
+
 test("a find hides what does not match, also of what is still to come", () => {
   ntAppendTurn(turn("The budget is fine"));
   field("nt-find").value = "BUDGET speaker";

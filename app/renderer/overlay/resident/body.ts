@@ -69,8 +69,9 @@ function draw2d(box: HTMLElement): void {
     title: "",
   });
   goHome();
-  if (performance.getEntriesByType("paint").length > 0) return residentStartDay();
-  // At start-up Moxel is drawn first: starting the day would delay the page's first frame.
+  if (performance.getEntriesByName("first-contentful-paint").length > 0) return residentStartDay();
+  // At start-up Moxel is drawn first: starting the day would delay the first frame that shows anything. The browser may
+  // already have painted the empty page, while the script was loading.
   const mounted = generation;
   residentPaintedSync();
   requestAnimationFrame(() => setTimeout(() => mounted === generation && residentStartDay()));

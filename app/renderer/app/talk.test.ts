@@ -331,17 +331,23 @@ test.each([
   expect(field("ask").value).toBe(shown);
 });
 
-test("a question that needs a sign-in goes back to the box it was typed in", () => {
+test.each([
+  { name: "needs a sign-in", refusal: { message: "Sign in to ask.", action: "sign-in" } },
+  { name: "is cut off", refusal: { message: "The answer was cut off. Try again." } },
+] as const)("a question that $name goes back to the box it was typed in", ({ refusal }) => {
   const box = field("ask");
   box.value = "";
   const refuse = () => {
     push("answer:start", { feature: "ask", userMoxel: "Why?" });
-    push("answer:error", { message: "Sign in to ask.", action: "sign-in" });
+    push("answer:error", refusal);
     return box.value;
   };
   expect(refuse()).toBe(""); // it was typed beside the user's work
   send("Why?");
   expect(refuse()).toBe("Why?");
+  box.value = "";
+  push("answer:error", refusal); // of something else
+  expect(box.value).toBe("");
 });
 
 test("a long text can be pasted whole, up to what the main process takes", () => {

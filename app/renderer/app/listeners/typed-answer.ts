@@ -51,10 +51,11 @@ export function startTypedAnswers(): void {
     paintAnswer();
   });
   ov.on("answer:error", ({ message, action, of = "typed" }) => {
-    if (of === "typed") finish("failed");
+    if (of === "typed") {
+      if (pageState.streaming) giveBackQuestion(typedHere); // for another try
+      finish("failed");
+    }
     if (of === "spoken") failSpoken();
-    // The sign-in will clear the page, but not the box.
-    if (of === "typed" && action === "sign-in") giveBackQuestion(typedHere);
     const kind = action === "wait" ? "warning" : "error";
     const key = action === "sign-in" ? SIGN_IN_NOTICE : undefined;
     showStatus(message, { sticky: true, kind, action: actionFor(action), key });

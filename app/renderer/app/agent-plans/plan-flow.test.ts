@@ -116,6 +116,18 @@ test("screen control that is allowed after the next task was typed starts nothin
   expect([cua.computerRun.mock.calls, told]).toEqual([[], []]);
 });
 
+test("a task whose question made room for the next task's is not told as turned down", async () => {
+  let refuse = (_answer: object) => {};
+  cua.planPreview.mockResolvedValueOnce(SCREEN).mockResolvedValueOnce({ ok: true, plan: PLAN });
+  cua.computerRun.mockReturnValue(new Promise((resolve) => (refuse = resolve)));
+  const first = agentFlow("open the shop");
+  await vi.waitFor(() => expect(cua.computerRun).toHaveBeenCalled());
+  await agentFlow("open the news");
+  refuse({ ok: false, reason: "not-approved" });
+  await first;
+  expect(told).toEqual([]);
+});
+
 test.each([false, true])(
   "a routine plan starts by itself, unless the account changed: %s",
   async (changes) => {

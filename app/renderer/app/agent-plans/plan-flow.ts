@@ -113,7 +113,8 @@ async function agentComputerLane(task: string, offer: ScreenOffer): Promise<Repl
     if (id !== lastTask) return null;
     if (!ok || !enabled) return { ok: false, reason };
   }
-  return ask(window.cua.computerRun(task, true, { pid, app, displayId }));
+  const reply = await ask(window.cua.computerRun(task, true, { pid, app, displayId }));
+  return reply.ok || id === lastTask ? reply : null;
 }
 
 export interface RunOptions {

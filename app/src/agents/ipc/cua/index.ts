@@ -50,14 +50,19 @@ export function registerCuaIpc(deps: CuaIpcDeps): { isStarting: () => boolean } 
   const plansNow = () => plansForAccount(plans, tieToAccount());
   /** Questions about tasks that have not begun. */
   let firstQuestions = 0;
-  const asksFirst =
-    <Card extends unknown[]>(ask: (...card: Card) => Promise<boolean>) =>
-    async (...card: Card): Promise<boolean> => {
+  let lastTask = 0;
+  /** Call when the request arrives. Once a newer task has arrived, the question counts as answered with no. */
+  function asksFirst<Card extends unknown[]>(ask: (...card: Card) => Promise<boolean>) {
+    const latest = lastTask;
+    return async (...card: Card): Promise<boolean> => {
+      if (latest !== lastTask) return false;
       firstQuestions += 1;
       return ask(...card).finally(() => (firstQuestions -= 1));
     };
+  }
   /** Only one question can be open, so a newer task could ask nothing until that card is answered. */
   function makeRoom(): void {
+    lastTask += 1;
     if (firstQuestions > 0) deps.dropQuestion();
   }
   let starts = 0;
@@ -65,8 +70,6 @@ export function registerCuaIpc(deps: CuaIpcDeps): { isStarting: () => boolean } 
     starts += 1;
     return logged(request, answering).finally(() => (starts -= 1));
   }
-  const { askConsent } = deps.computerRun;
-  const runs = { ...deps.computerRun, askConsent: asksFirst(askConsent) };
   registerSessionIpc(deps);
   channels.handle(
     "cua:plan-preview",
@@ -123,11 +126,13 @@ export function registerCuaIpc(deps: CuaIpcDeps): { isStarting: () => boolean } 
   channels.handle(
     "cua:computer-run",
     fromTrustedAppFrame,
-    (_event, task, consent, options) =>
-      start(
+    (_event, task, consent, options) => {
+      const runs = { ...deps.computerRun, askConsent: asksFirst(deps.computerRun.askConsent) };
+      return start(
         "computer-run",
         computerRun(task, consent, options, runsForAccount(runs, tieToAccount())),
-      ),
+      );
+    },
     UNTRUSTED_FRAME,
   );
   channels.handle(

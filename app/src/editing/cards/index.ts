@@ -45,7 +45,7 @@ export {
   proofLookCard,
 } from "./proof-cards.ts";
 export { revisionCard } from "./revision-card.ts";
-export { type LaneCard, MAX_CARD, STILLS_LINE } from "./sheet.ts";
+export { type LaneCard, MAX_CARD, STILLS_LINE, withSubline } from "./sheet.ts";
 export { cleanName, clockText, minutesText } from "./text.ts";
 export {
   carryOnReadCard,

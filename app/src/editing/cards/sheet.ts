@@ -165,6 +165,14 @@ export function sheet(
   };
 }
 
+/** The card with a line of news in place of its subline. Null if that doesn't fit. */
+export function withSubline(card: LaneCard, subline: string): LaneCard | null {
+  const [title, ...lines] = card.text.split("\n");
+  const rows = lines.filter((line) => line.startsWith("• "));
+  const text = [title, subline, ...rows].join("\n");
+  return text.length <= MAX_CARD ? { ...card, text } : null;
+}
+
 function joined(bits: readonly Bit[]): string {
   return bits
     .map((part) => part.text())

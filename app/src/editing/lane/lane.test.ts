@@ -886,14 +886,17 @@ test("a plan's hash changes with its card, its price and its spec", () => {
 });
 
 test("nothing is started, and so paid for, while the recording is out of reach", async () => {
-  const { lane, asked, said, stateOf, namesOf } = setUp();
+  const { lane, asked, said, shown, stateOf, namesOf } = setUp();
   const runId = await asked();
+  const price = shown.at(-1)?.text.split("\n").at(-1);
   rmSync(folder("Talk.mov"));
   await lane.cardAction("video-start");
   expect(namesOf("start")).toEqual([]);
   expect(said.at(-1)).toMatch(/^I can't find Talk where it was/);
 
-  // The plan waits for the drive.
+  // The plan waits for the drive, and says so to a user who can't hear it.
+  expect(shown.at(-1)?.text).toContain("\nI can't find Talk where it was");
+  expect(shown.at(-1)?.text).toContain(price);
   writeFileSync(folder("Talk.mov"), "x");
   expect(lane.frontCard()).toEqual({ kind: "plan", runId });
   await lane.cardAction("video-start");

@@ -2,7 +2,7 @@
  * NAME     approval: the yes and the no to a plan
  * PURPOSE  A job starts only for a yes that names the plan on the card, and only once.
  */
-import { linesFor } from "#main/editing/cards/index.ts";
+import { cleanName, LINES, linesFor, withSubline } from "#main/editing/cards/index.ts";
 import { transition } from "#main/editing/gates/run/lane-transition.ts";
 import { answerOf, type Batch, type Lane, type QueuedCard } from "../context.ts";
 import type { Yes } from "../deps.ts";
@@ -95,10 +95,13 @@ async function approveBatch(
 const planCardOf = (lane: Lane, run: EditRun): QueuedCard | undefined =>
   lane.cards.find(({ runId, kind }) => runId === run.id && kind === "plan");
 
-/** For when the recording is back. */
-function keepPlan(lane: Lane, run: EditRun, card: QueuedCard | undefined): Refused {
-  tell(lane, run, linesFor(run.lang).noRecording(runName(run)));
-  if (card) showCard(lane, run, card.kind, card.card, card.hash);
+/** For when the recording is back. The card says why it is, since a notice would wait behind it. */
+function keepPlan(lane: Lane, run: EditRun, queued: QueuedCard | undefined): Refused {
+  const name = runName(run);
+  const line = linesFor(run.lang).noRecording(name);
+  const card = queued && withSubline(queued.card, LINES.noRecording(cleanName(name)));
+  if (queued) showCard(lane, run, queued.kind, card ?? queued.card, queued.hash);
+  tell(lane, run, line, false, card ? { notice: line } : {});
   return { ok: false, error: "no-recording" };
 }
 

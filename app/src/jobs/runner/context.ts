@@ -29,8 +29,8 @@ export interface Runner extends RunnerDeps {
   active: Map<string, { abort: AbortController; record: JobRecord }>;
   /** Ended jobs that could not be saved whole, as on a full disk. The store has less of them. */
   unsaved: Map<string, JobRecord>;
-  /** Every job that this process has started. */
-  launched: Set<string>;
+  /** Every job that this process has started, with its last launch. */
+  launched: Map<string, AbortController>;
   questions: Map<string, BudgetQuestion>;
   confirms: Map<string, ConfirmQuestion>;
 }
@@ -41,7 +41,7 @@ export function createContext(deps: RunnerDeps): Runner {
     plans: new Map(),
     active: new Map(),
     unsaved: new Map(),
-    launched: new Set(),
+    launched: new Map(),
     questions: new Map(),
     confirms: new Map(),
   };

@@ -6,6 +6,7 @@ import { createHastyClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { VideoEngine } from "#main/services/gateway/video-engine.ts";
+import { deferred } from "#main/shared/async.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import type { Need, StepRequest } from "#main/shared/video-wire.ts";
 import { bufferSource } from "../listener/pcm-source.ts";
@@ -938,6 +939,34 @@ test("a moment without a network ends no job, whichever call it meets", async ()
   await rig.runner.start({ jobId, approve: { via: "click", credits: 20 } });
   expect(await rig.ended()).toMatchObject({ type: "job-done" });
   expect(runs.extend).toHaveBeenCalledOnce();
+});
+
+test("a stopped job that was carried on while its run was settled isn't told as stopped", async () => {
+  const engine = createEngine({ price: 0 });
+  const isSettled = deferred<void>();
+  const runs = {
+    open: async () => "run-1",
+    start: async () => {},
+    extend: async () => {},
+    settle: vi.fn(async () => {}).mockReturnValueOnce(isSettled.promise),
+  };
+  const backend: Backend = { kind: "gateway", engine: engine.engine, runs, transcribe: null };
+  const rig = createRig({ engine, deps: { backendNow: () => backend } });
+  const jobId = await planned(rig);
+  engine.engine.step = async (body) => {
+    if (!(body as StepRequest).run_id)
+      return { state: "s", status: "need", needs: [{ kind: "run" }] };
+    if (runs.settle.mock.calls.length > 0) return { state: "s", status: "done" };
+    rig.runner.stop(jobId);
+    return { state: "s", status: "working" };
+  };
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 1 } });
+  await vi.waitFor(() => expect(runs.settle).toHaveBeenCalledOnce());
+  expect(await rig.runner.resume({ jobId, via: "click" })).toEqual({ ok: true, jobId });
+  expect(await rig.ended()).toMatchObject({ type: "job-done" });
+  isSettled.resolve();
+  await new Promise(setImmediate);
+  expect(rig.events.at(-1)?.type).toBe("job-done");
 });
 
 test("an edit that is too large to keep twice is never taken back to an earlier version", () => {

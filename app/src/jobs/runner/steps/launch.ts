@@ -35,7 +35,7 @@ export async function launch(
 ): Promise<LaunchEnd> {
   const abort = new AbortController();
   runner.active.set(record.id, { abort, record });
-  runner.launched.add(record.id);
+  runner.launched.set(record.id, abort);
   runner.unsaved.delete(record.id);
   delete record.replan; // an earlier change was lost, and not the edit
   const context = createLaunch(record, backend, abort.signal, revise ?? null, !!revise && !shown);
@@ -53,6 +53,8 @@ export async function launch(
   await keepRecord(runner, record);
   runner.active.delete(record.id);
   await settleRun(context, context.run?.calls ? outcomeOf(end.status) : undefined);
+  // Carried on while its run was settled: this end is out of date.
+  if (runner.launched.get(record.id) !== abort) return end;
   if (!("revision" in end) && !isFailedChange) tellEnd(runner, record, end);
   return end;
 }

@@ -749,6 +749,7 @@ test("Moxel shows that a chosen recording is being looked at, until its plan is 
     "read",
     looking,
     "priced",
+    looking,
     null,
   ]);
 });

@@ -43,10 +43,14 @@ export function isReading({ state, readProgress }: EditRun): boolean {
   return state === "reading" || (state === "intake" && readProgress !== undefined);
 }
 
-/** The Edit Studio shows by itself that its plan is being made. */
+/**
+ * The Edit Studio shows by itself that its plan is being made. Of several recordings, the first stands for all, so that
+ * a Stop ends the whole request.
+ */
 function isPlanning(lane: Lane, run: EditRun): boolean {
-  if (run.entry === "studio" || run.mode) return false;
-  return run.state === "analysing" || (run.state === "intake" && lane.looking.has(run));
+  if (run.entry === "studio" || run.mode || run.parent || run.batch) return false;
+  const isRead = run.state === "analysing" || run.state === "planned";
+  return isRead || (run.state === "intake" && lane.looking.has(run));
 }
 
 /** For the intake of a run's recording. */

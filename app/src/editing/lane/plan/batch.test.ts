@@ -54,6 +54,25 @@ test("several recordings are priced on one card, and start with one yes", async 
   ]);
 });
 
+test("a stop while the second recording is looked at ends the request for all of them", async () => {
+  const rig = await priced();
+  const { lane, deps, shown, states } = rig;
+  await lane.cardAction("video-cancel");
+  const cards = shown.length;
+  let onScreen: string | undefined;
+  deps.showWork = (_line, info) => (onScreen = info?.runId);
+  const { planVideo } = deps.jobs;
+  let planned = 0;
+  deps.jobs.planVideo = async (given) => {
+    planned += 1;
+    if (planned === 2) await lane.stop(onScreen ?? "", { via: "click" });
+    return planVideo(given);
+  };
+  await lane.enter({ entry: "voice", text: "Cut the pauses out of these recordings" });
+  expect([planned, onScreen, shown.length]).toEqual([2, undefined, cards]);
+  expect(states().map(([, state]) => state)).toEqual(Array(4).fill("stopped"));
+});
+
 test("recordings whose drive is not connected keep their plan until it is back", async () => {
   const { lane, namesOf, said } = await priced();
   const files = ["Monday", "Tuesday"].map((name) => folder(`${name}.mov`));

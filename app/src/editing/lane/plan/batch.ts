@@ -66,7 +66,10 @@ export async function planSeveral(
   for (const [at, recording] of found.entries()) {
     if (!isLive(first.state)) break;
     const run = at === 0 ? first : newRun(lane, request.entry, request.language);
-    if (at > 0) step(lane, run, { type: "request" });
+    if (at > 0) {
+      run.batch = first.id;
+      step(lane, run, { type: "request" });
+    }
     takeRecording(lane, run, recording);
     const refused = await makePlan(lane, run, { ...request, ...(choices && { choices }) });
     if (refused !== null && at === 0) return ended(refused);

@@ -509,6 +509,39 @@ test.each([
   expect(notice()).toBe("");
 });
 
+test("a notice that must be read outlasts those that come while the window is closed", async () => {
+  const message = "They may miss the last words of your call.";
+  push("notice", { message, kind: "warning", mustRead: true });
+  showStatus("Sign in again.", { action: { label: "Sign in", run() {} } });
+  await closeSettingsWindow();
+  push("notice", { message: "Couldn’t save your video.", kind: "error" });
+  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
+  expect(notice()).toBe(message);
+});
+
+test("a notice that must be read has its full time once the user is back from another app", async () => {
+  const focus = vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  onTestFinished(() => focus.mockRestore());
+  ov.authStatus.mockRejectedValueOnce(new Error("offline")); // read at the focus; draws no usage here
+  const message = "They may miss the last words of your call.";
+  push("notice", { message, kind: "warning", mustRead: true });
+  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS - 1);
+  window.dispatchEvent(new FocusEvent("focus"));
+  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS - 1);
+  expect(notice()).toBe(message);
+});
+
+test("two notices that must be read both follow the one that took their place", () => {
+  const messages = ["They may miss the last words of your call.", "I can’t see your screen."];
+  for (const message of messages) push("notice", { message, kind: "warning", mustRead: true });
+  showStatus("Sign in again.", { action: { label: "Sign in", run() {} } });
+  const read = [0, 1].map(() => {
+    clearNotice();
+    return notice();
+  });
+  expect(read).toEqual(messages);
+});
+
 test("a notice that goes by itself does not move the page under the pointer", () => {
   const top = () => byId("set-body").getBoundingClientRect().top;
   const before = top();

@@ -32,6 +32,8 @@ export interface StatusOptions {
 interface Notice {
   message: string;
   options: StatusOptions;
+  /** False if the window was hidden, because the overlay then shows the notice too. */
+  isOnlyHere: boolean;
 }
 
 const log = createLog("status");
@@ -39,7 +41,7 @@ let lineTimer = 0;
 let noticeTimer = 0;
 let shown: Notice | null = null;
 /** See `mustRead`. */
-let unread: Notice | null = null;
+const unread: Notice[] = [];
 
 export function startStatus(): void {
   byId("notice")
@@ -61,12 +63,15 @@ export function showStatus(message: string, options: StatusOptions = {}): void {
   paintNotice(message, options);
 }
 
-export function paintNotice(message: string, options: StatusOptions = {}): void {
+export function paintNotice(
+  message: string,
+  options: StatusOptions = {},
+  isOnlyHere = pageState.windowOpen,
+): void {
   const { kind, action } = options;
-  // While the window is hidden, the overlay shows both.
-  if (shown?.options.mustRead && pageState.windowOpen) unread = shown;
+  if (shown?.options.mustRead && (shown.isOnlyHere || pageState.windowOpen)) unread.push(shown);
   hideNotice();
-  shown = { message, options };
+  shown = { message, options, isOnlyHere };
   const notice = byId("notice");
   notice.classList.toggle("is-error", kind === "error");
   notice.classList.toggle("is-warning", kind === "warning");
@@ -85,22 +90,20 @@ export function paintNotice(message: string, options: StatusOptions = {}): void 
 function startDwell(): void {
   window.clearTimeout(noticeTimer);
   if (!shown || shown.options.action) return;
-  const { sticky, mustRead } = shown.options;
-  const mayWait = mustRead && pageState.windowOpen;
+  const { options, isOnlyHere } = shown;
+  const mayWait = options.mustRead && isOnlyHere;
+  // The user may have left, for example to sign in with the browser.
+  if (mayWait) window.addEventListener("focus", startDwell, { once: true });
   noticeTimer = window.setTimeout(() => {
-    // For example to sign in with the browser.
-    if (mayWait && !document.hasFocus())
-      window.addEventListener("focus", startDwell, { once: true });
-    else clearNotice();
-  }, dwell(sticky));
+    if (!mayWait || document.hasFocus()) clearNotice();
+  }, dwell(options.sticky));
 }
 
 export function clearNotice(key?: string): void {
   if (key !== undefined && key !== shown?.options.key) return;
   hideNotice();
-  const next = unread;
-  unread = null;
-  if (next) paintNotice(next.message, next.options);
+  const next = unread.shift();
+  if (next) paintNotice(next.message, next.options, true);
 }
 
 function hideNotice(): void {

@@ -55,7 +55,9 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
   });
   window.ov.on("answer:left", ({ question, dropSessionId }) => {
     giveBackQuestion(question);
-    if (field?.value === question) giveBackDocument(dropSessionId);
+    // A refusal has put it back as it was typed: "Hey Moxel, …" for "@moxel …".
+    if (routeTyped(field?.value).text === routeTyped(question).text)
+      giveBackDocument(dropSessionId);
   });
   openLinksWith(window.ov.openExternal, byId("page-ask"));
   if (field) takeForwardedKeys(field);

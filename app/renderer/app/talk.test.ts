@@ -4,7 +4,8 @@ import { ASK_MAX_LENGTH } from "#main/answer/ipc/answer.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../index.html?raw";
 import { startAccount } from "./account/index.ts";
-import { field } from "./elements.ts";
+import { consumeDropSessionId, startDocumentDrop } from "./document-drop.ts";
+import { byId, field } from "./elements.ts";
 import { conversation } from "./exchanges.ts";
 import { startNotices } from "./listeners/notices.ts";
 import { setListening } from "./listening/index.ts";
@@ -40,11 +41,16 @@ beforeEach(() => {
     sideSet: noted("side"),
     askBoxShown: () => {},
     authStatus: async () => ({ signedIn: false }),
+    sessionEpoch: async () => 1,
     authSignIn: async () => ({ ok: false, error: "client_update_required" }),
     openExternal: noted("open"),
     updateRunRequired: async () => ({ ok: false, step: "install", line: "Once your notes end." }),
   };
-  const moxel = { ttsSpeak: noted("speak"), ttsPlayback: noted("playback") };
+  const moxel = {
+    ttsSpeak: noted("speak"),
+    ttsPlayback: noted("playback"),
+    ingestDrop: async () => ({ ok: true, sessionId: "link" }),
+  };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
   pageState.settings = withVoice("managed");
   const starts = [startAccount, startVoice, startNotices, startTypedAnswers, startTalkTurns];
@@ -323,12 +329,25 @@ test.each([
 });
 
 test.each([
-  { name: "comes back to the box", begun: "", shown: "@moxel why?" },
-  { name: "doesn’t replace a newer one", begun: "What day is it?", shown: "What day is it?" },
-])("a question that a sign-out left unanswered $name", ({ begun, shown }) => {
-  field("ask").value = begun;
-  push("answer:left", { question: "@moxel why?", dropSessionId: "" });
-  expect(field("ask").value).toBe(shown);
+  { name: "comes back to the box", inBox: "", shown: "@moxel why?", chip: "otter.example" },
+  {
+    name: "gets its document, if a refusal has put it back as it was typed",
+    inBox: "Hey Moxel, why?",
+    shown: "Hey Moxel, why?",
+    chip: "otter.example",
+  },
+  { name: "doesn’t replace a newer one", inBox: "What day is it?", shown: "What day is it?" },
+])("a question that a sign-out left unanswered $name", async ({ inBox, shown, chip }) => {
+  startDocumentDrop();
+  const dataTransfer = { types: [], files: [], getData: () => "https://otter.example" };
+  byId("ask-box").dispatchEvent(
+    Object.assign(new Event("drop", { bubbles: true }), { dataTransfer }),
+  );
+  await vi.waitFor(() => expect(read(".drop-chip-label")).toBe("otter.example"));
+  consumeDropSessionId();
+  field("ask").value = inBox;
+  push("answer:left", { question: "@moxel why?", dropSessionId: "link" });
+  expect([field("ask").value, read(".drop-chip-label")]).toEqual([shown, chip]);
 });
 
 test.each([

@@ -24,6 +24,8 @@ const state = {
   isPricing: false,
   /** The versions that "Make" asked for, by run, with the words that they change. */
   asked: new Map<string, TranscriptModel>(),
+  /** Those that did not work out, with what was sent. The user may still carry them on. */
+  ended: new Map<string, { model: TranscriptModel; sent: string | null }>(),
   /** By word. A folded word has none. */
   spans: [] as (HTMLElement | undefined)[],
   /** What the transcript's elements show. */
@@ -37,6 +39,7 @@ const LEFT_BEHIND =
 export function versionEnded(runId: unknown): void {
   const model = takeAsked(runId);
   if (!model || isAsked(model)) return;
+  state.ended.set(String(runId), { model, sent: model.sent });
   model.sent = null;
   if (model !== state.model) return;
   vtSay("");
@@ -62,6 +65,7 @@ export function forgetEdits(): void {
   reads += 1;
   state.left.clear();
   state.asked.clear();
+  state.ended.clear();
   Object.assign(state, {
     edits: [],
     open: null,
@@ -115,9 +119,12 @@ function hasWaiting(model: TranscriptModel): boolean {
 /** The words of the version before can no longer be changed. */
 export function versionDelivered(runId: unknown): void {
   state.isStale = true;
-  if (!takeAsked(runId)) return;
-  const { model } = state;
-  if (!model || !hasWaiting(model)) state.open = null; // else it lacks what was changed since it was asked for
+  const carriedOn = state.ended.get(String(runId));
+  if (carriedOn) carriedOn.model.sent = carriedOn.sent;
+  const model = takeAsked(runId) ?? carriedOn?.model;
+  if (!model || hasWaiting(model)) return; // it lacks what was changed since it was asked for
+  if (model === state.model) state.open = null;
+  else state.left.delete(model.runId ?? ""); // the user is at another edit, and stays there
 }
 
 async function vtOpenEdit(runId: string): Promise<void> {

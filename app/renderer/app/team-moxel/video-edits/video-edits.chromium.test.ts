@@ -222,6 +222,28 @@ test("a version that failed can be made again, also if one of another edit was a
   await button("Open: Boat talk").click();
 });
 
+test.each([
+  { name: "opens in place of its edit, also when it was carried on", isAway: false, open: "run-2" },
+  { name: "leaves the edit open that the user has gone to", isAway: true, open: "run-0" },
+])("a version that is delivered $name", async ({ isAway, open }) => {
+  await button("Cut retakes (1)").click();
+  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
+  await button("Make r2").click();
+  await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+  if (isAway) {
+    await button("Open: Harbour").click();
+    await vi.waitUntil(() => status() === "");
+  } else push({ type: "state", runId: "run-2", state: "failed" });
+  const runs = [runOf("run-2", "Boat talk 2", 3), runOf("run-0", "Harbour", 1)];
+  const before = { ...runOf("run-1", "Boat talk", 2), older: true };
+  editing.list.mockResolvedValue({ ok: true, runs: [...runs, before] });
+  editing.transcript.mockClear();
+  push({ type: "delivered", runId: "run-2" });
+  await vi.waitUntil(() => editing.transcript.mock.calls.length > 0);
+  expect(editing.transcript.mock.calls).toEqual([[{ runId: open }]]);
+  if (isAway) await button("Open: Boat talk 2").click();
+});
+
 test("changes that were not sent are still there after a look at another edit", async () => {
   await button("Cut retakes (1)").click();
   const changes = byId("vt-pending").textContent;

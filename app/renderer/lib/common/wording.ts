@@ -19,3 +19,8 @@ export function listed(items: readonly string[]): string {
 export function capitalised(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
+
+/** Returns the text that replaces a selection. Without the spaces at its edges, the neighbouring words would join. */
+export function withEdgeSpaces(text: string, selected: string): string {
+  return `${selected.startsWith(" ") ? " " : ""}${text}${selected.endsWith(" ") ? " " : ""}`;
+}

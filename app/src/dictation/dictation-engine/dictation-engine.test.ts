@@ -273,16 +273,22 @@ test("retries a write that is refused while the chord is held", async () => {
 });
 
 test.each([
-  { said: "is rewritten as instructed", click: false, value: "Sehr geehrte Ada, " },
-  { said: "is left alone once it is deselected", click: true, value: "Dear Ada, " },
-])("selected text $said", async ({ click, value }) => {
+  { said: "is rewritten as instructed", selected: "Dear", value: "Sehr geehrte Ada, " },
+  { said: "keeps the space at its end", selected: "Dear ", value: "Sehr geehrte Ada, " },
+  {
+    said: "is left alone once it is deselected",
+    selected: "Dear",
+    click: true,
+    value: "Dear Ada, ",
+  },
+])("selected text $said", async ({ selected, click = false, value }) => {
   const { engine, field, seen, hear } = live(["in german", 600], {
-    rewriteSelection: async (selected, instruction) => {
+    rewriteSelection: async (text, instruction) => {
       if (click) Object.assign(field, { cursor: 10, selLength: 0 });
-      return `${selected} ${instruction}` === "Dear in german" ? "Sehr geehrte" : null;
+      return text === selected && instruction === "in german" ? "Sehr geehrte" : null;
     },
   });
-  Object.assign(field, { cursor: 0, selLength: 4 });
+  Object.assign(field, { cursor: 0, selLength: selected.length });
   engine.start();
   await hear();
   await engine.stop();
@@ -321,11 +327,11 @@ test.each(["transcribe", "cleanup"] as const)(
   },
 );
 
-test("separates the next utterance from a rewritten selection", async () => {
+test.each(["Dear Ada,", "Dear Ada, "])("one space follows the rewritten “%s”", async (value) => {
   const { engine, field, hear } = desk(["in german", 600, "welcome", 600], {
     rewriteSelection: async () => "Liebe Ada,",
   });
-  Object.assign(field, { value: "Dear Ada,", cursor: 0, selLength: 9 });
+  Object.assign(field, { value, cursor: 0, selLength: value.length });
   engine.start();
   await hear();
   await engine.stop();

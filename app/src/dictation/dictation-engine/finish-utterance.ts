@@ -10,6 +10,7 @@ import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { withEdgeSpaces } from "#page/lib/common/wording.ts";
 import { type DictationCommand, parseCommand } from "../dictation-commands.ts";
 import {
   type EngineContext,
@@ -105,7 +106,8 @@ export async function cleanUtterance(
     if (!changed) return { is: "nothing" };
     if (changed.trim() === selected.trim())
       return { is: "no-change", raw, ...(!editsSelection && { pcm }) };
-    return { is: "change", field: now, selected, raw, cleaned: changed };
+    const cleaned = withEdgeSpaces(changed, selected);
+    return { is: "change", field: now, selected, raw, cleaned };
   }
   if (editsSelection) return { is: "nothing" }; // the selection is gone, and a command is never typed
 
@@ -191,6 +193,7 @@ export async function writeUtterance(
         return;
       }
       markWritten(run);
+      run.isFlush = cleaned.endsWith(" ");
       // Do not report the instruction as `raw`: the learner would take the rewrite for a correction.
       events.emit("injected", { raw: cleaned, cleaned });
       events.emit("changed");

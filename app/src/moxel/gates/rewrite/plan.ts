@@ -3,6 +3,7 @@
  * PURPOSE  A chatty answer, a question back or text that the field cannot take never replaces the selection.
  * SCOPE    rewritePlan, chatReply
  */
+import { withEdgeSpaces } from "#page/lib/common/wording.ts";
 import { cleanRewrite, languageTag, rewriteReply } from "./reply.ts";
 import { type EditableFacts, isEditable, namesLanguage } from "./request.ts";
 
@@ -77,11 +78,6 @@ export function rewritePlan(input: PlanInput): RewritePlan {
   const text = withEdgeSpaces(cleaned, input.selection.text);
   const why = whyNotTyped(text, input);
   return why ? say(why, read.replacement) : { mode: "type", text };
-}
-
-/** A selection often takes in the space beside it. Without that space, the neighbouring words would join. */
-function withEdgeSpaces(text: string, selected: string): string {
-  return `${selected.startsWith(" ") ? " " : ""}${text}${selected.endsWith(" ") ? " " : ""}`;
 }
 
 function say(why: SayWhy, raw: string): RewritePlan {

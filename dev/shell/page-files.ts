@@ -9,6 +9,8 @@ import { extname, sep } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
 export const PAGE_ORIGIN = "https://app.ottervale.invalid";
+/** Stands for a declared scheme where a media element reads it. */
+export const MEDIA_ORIGIN = "https://media.ottervale.invalid";
 
 /** The baseline policy. Each page must narrow it with its own, since production has no such header. */
 const POLICY = [
@@ -16,7 +18,7 @@ const POLICY = [
   "script-src 'self' 'wasm-unsafe-eval'",
   "style-src 'self' 'unsafe-inline'",
   "img-src 'self' data: blob: ot-media:",
-  "media-src 'self' data: blob: ot-media:",
+  `media-src 'self' data: blob: ot-media: ${MEDIA_ORIGIN}`,
   "font-src 'self' data:",
   "connect-src 'self' data: blob:",
   "worker-src 'self' blob:",
@@ -45,7 +47,7 @@ const TYPES = new Map([
   [".mov", "video/quicktime"],
   [".webm", "video/webm"],
 ]);
-const LONGEST_RANGE = 1 << 20;
+export const LONGEST_RANGE = 1 << 20;
 
 export interface FileResponse {
   status: number;
@@ -92,5 +94,12 @@ export async function serveFile(
     "Cache-Control": "no-store",
   };
   if (asked) headers["Content-Range"] = `bytes ${first}-${first + body.length - 1}/${info.size}`;
-  return { status: asked ? 206 : 200, headers, body };
+  const isPage = extname(path).toLowerCase() === ".html";
+  return { status: asked ? 206 : 200, headers, body: isPage ? withMediaOrigin(body) : body };
+}
+
+/** A page's own policy that allows the scheme's media also allows the address that stands for it. */
+function withMediaOrigin(page: Uint8Array): Uint8Array {
+  const html = Buffer.from(page).toString();
+  return Buffer.from(html.replace(/media-src [^;"]*\bot-media:/, `$& ${MEDIA_ORIGIN}`));
 }

@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 import { createShell, type DevShell } from "./index.ts";
 import { createPerson, type Person } from "#dev/driver/person.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { ensureWavFile } from "./silence.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-test-"));
@@ -132,10 +133,10 @@ test("a message port transferred to a page works, and closes with the page", asy
   await closed;
 });
 
-test("a media element plays a declared scheme of its session to the end", async () => {
-  const header = readFileSync(ensureWavFile(join(folder, "short.wav"))).subarray(0, 44);
-  const sound = Buffer.concat([header, Buffer.alloc(3 << 20)]);
-  sound.writeUInt32LE(3 << 20, 40);
+test("a media element reads a declared scheme of its session in parts", async () => {
+  const path = join(folder, "index-at-its-end.mov");
+  ffmpeg("-f lavfi -i anullsrc=r=48000:cl=stereo:d=45 -c:a pcm_s16le", path);
+  const sound = readFileSync(path);
   const ranges: (string | null)[] = [];
   dev.shell.session.fromPartition("media").protocol.handle("ot-media", ({ headers }) => {
     ranges.push(headers.get("range"));
@@ -144,18 +145,19 @@ test("a media element plays a declared scheme of its session to the end", async 
     return new Response(sound.subarray(Number(first), end + 1), {
       status: 206,
       headers: {
-        "Content-Type": "audio/wav",
+        "Content-Type": "video/quicktime",
         "Content-Range": `bytes ${first}-${end}/${sound.length}`,
       },
     });
   });
-  const window = await open("<p>page</p>", { webPreferences: { partition: "media" } });
+  const policy = `<meta http-equiv="Content-Security-Policy" content="media-src ot-media:">`;
+  const window = await open(policy, { webPreferences: { partition: "media" } });
   const play = `new Promise((done) => {
     const sound = new Audio("ot-media://m/1");
     sound.oncanplaythrough = () => done(sound.duration);
     sound.onerror = () => done(sound.error.message);
   })`;
-  expect(await run(window, play)).toBeCloseTo((3 << 20) / 2 / header.readUInt32LE(24), 1);
+  expect(await run(window, play)).toBeCloseTo(45, 1);
   expect(ranges[0]).toMatch(/^bytes=0-\d+$/);
 });
 

@@ -9,7 +9,14 @@ import type { Protocol } from "devtools-protocol";
 import type { PageContents, ShellSession, ShellSessions } from "#main/shell/contract.ts";
 import type { Browser, CdpSession } from "../browser.ts";
 import type { Microphone, MicrophoneSound } from "../microphone.ts";
-import { type FileResponse, PAGE_ORIGIN, serveFile, toFileUrl } from "../page-files.ts";
+import {
+  type FileResponse,
+  LONGEST_RANGE,
+  MEDIA_ORIGIN,
+  PAGE_ORIGIN,
+  serveFile,
+  toFileUrl,
+} from "../page-files.ts";
 import type { Page } from "./page.ts";
 
 type Go = (verdict: { cancel?: boolean }) => void;
@@ -160,7 +167,9 @@ export class Session extends EventEmitter implements ShellSession {
     { request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent,
     page: Page,
   ): Promise<FileResponse | Protocol.Network.ErrorReason> {
-    const { url, method, headers } = request;
+    const { method, headers } = request;
+    const isMedia = resourceType === "Media";
+    const url = isMedia ? fromMediaUrl(request.url) : request.url;
     const isDocument = resourceType === "Document";
     if (isDocument && page.refusesDocument(frameId, url)) return "Aborted";
     const shown = toFileUrl(url);
@@ -171,8 +180,10 @@ export class Session extends EventEmitter implements ShellSession {
       return serveFile(url, headers["Range"] ?? headers["range"], this.#shared.folders);
     const name = new URL(url).protocol.slice(0, -1);
     const scheme = this.#schemes.get(name);
-    const isMedia = resourceType === "Media";
-    if (scheme && (!isMedia || this.#shared.streamed.has(name)))
+    const isStreamed = isMedia && this.#shared.streamed.has(name);
+    if (scheme && isStreamed && url === request.url)
+      return { status: 307, headers: { Location: toMediaUrl(url) }, body: new Uint8Array() };
+    if (scheme && (!isMedia || isStreamed))
       return read(
         await scheme(new Request(url, { method, headers: isMedia ? withEnd(headers) : headers })),
       );
@@ -210,16 +221,24 @@ export class Session extends EventEmitter implements ShellSession {
 }
 
 /**
- * Chromium takes the end of the first answer for the end of the file, unless the scheme is HTTP. An
- * answer is handed over whole, so a longer file ends here.
+ * Electron reads a declared scheme's media in parts. Chromium does so only over HTTP: with another scheme, every
+ * request after the first fails. So media elements are redirected to an address that stands for the scheme's.
  */
-const LONGEST_MEDIA = 128 << 20;
+function toMediaUrl(url: string): string {
+  return `${MEDIA_ORIGIN}/${encodeURIComponent(url)}`;
+}
 
+function fromMediaUrl(url: string): string {
+  const isOurs = url.startsWith(`${MEDIA_ORIGIN}/`);
+  return isOurs ? decodeURIComponent(url.slice(MEDIA_ORIGIN.length + 1)) : url;
+}
+
+/** An answer is handed over whole, so it must be short. */
 function withEnd(headers: Record<string, string>): Record<string, string> {
   const range = headers["Range"] ?? headers["range"];
   const [, first] = /^bytes=(\d+)-$/.exec(range ?? "") ?? [];
   if (first === undefined) return headers;
-  return { ...headers, Range: `bytes=${first}-${Number(first) + LONGEST_MEDIA - 1}` };
+  return { ...headers, Range: `bytes=${first}-${Number(first) + LONGEST_RANGE - 1}` };
 }
 
 async function read(response: Response): Promise<FileResponse> {

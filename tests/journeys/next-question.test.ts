@@ -137,7 +137,11 @@ test("so is the reply about a folder that can't be found", async () => {
   await expect.poll(() => search.mock.calls.length).toBe(1);
   core.window.present();
   await expect.poll(() => core.state.notchMode).toBe(false);
+  // The main window is slow to clear the overlays for the answer.
+  const stall = "for (const end = Date.now() + 1_500; Date.now() < end; );";
+  await person.evaluate("index.html", `setTimeout(() => { ${stall} }), 0`);
   found.resolve([]);
+  await person.evaluate("index.html", "0");
   await person.waitFor("overlay.html", `document.body.textContent.includes("lighthouse")`);
   await person.look(picture("next-question-folder-in-settings"));
 });

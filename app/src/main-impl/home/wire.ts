@@ -32,8 +32,6 @@ const TYPED_ONLY = "I can’t hear questions yet. Type yours, and I’ll answer.
 const RECENT = { maxAgeMs: 5_000 };
 /** The box opens after this long even without its suggestions; they are added when they arrive. */
 const READ_WAIT_MS = 150;
-/** The main window clears the overlay when an answer starts. A subtitle that is shown earlier would go with it. */
-const OVERLAY_CLEAR_MS = 500;
 
 export function wire(core: Core, features: Needs<typeof needs>): Home {
   const { state, clock, screen, cards, notchHelper: notch } = core;
@@ -141,6 +139,8 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   let isReadNext = false;
   /** The answer that came while Settings was open, if it won't be read aloud. */
   let unseen = "";
+  /** Such an answer that came at once. The main window has yet to clear the overlays for it, and a subtitle would go too. */
+  let unseenUntilClear = "";
   let cancelVoiceWait = () => {};
   const giveBackTyped = (words: string) => box.giveBack(questions.typedAs(words));
   answer.typedTurn.onAnswer((moment, question) => {
@@ -155,19 +155,26 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     setActivity() {
       isReadNext = false;
       unseen = "";
+      unseenUntilClear = "";
       cancelVoiceWait();
       talk.turn.talkThinkingHold = false; // a spoken turn that ends later must leave this one's "thinking"
       box.answerStarted();
     },
     showTypedAnswer(text, how) {
       isReadNext = text !== "" && core.status.ttsWillSpeak();
+      unseenUntilClear = "";
       if (!state.notchMode && !isReadNext) {
         if (how?.to === undefined) unseen = text;
-        else if (questions.typedAs(how.to))
-          clock.after(OVERLAY_CLEAR_MS, () => captionAnswer(core, text));
+        else if (questions.typedAs(how.to)) unseenUntilClear = text;
       }
       showAnswerCard(core, text, how); // may wait even if it is to be read aloud: the voice can fail
     },
+  });
+
+  core.overlays.onClearedForAnswer(() => {
+    const text = unseenUntilClear;
+    unseenUntilClear = "";
+    captionAnswer(core, text);
   });
 
   /** Keeps "thinking" until the voice begins, or reports that it won't. */

@@ -41,6 +41,8 @@ export interface Overlays {
   readonly walkTarget: () => WalkTarget | null;
 
   readonly onSceneShown: Subscribe<[scene: SceneToShow]>;
+  /** The main window has had the overlays cleared, which it does when a typed answer starts. */
+  readonly onClearedForAnswer: Subscribe;
   /** The user has seen this step of a walkthrough. */
   readonly onStepReached: Subscribe<[index: number, at: number]>;
   readonly onWalkSeenThrough: Subscribe;

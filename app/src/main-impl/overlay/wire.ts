@@ -120,6 +120,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
 function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
   const { shell, screen } = root;
   const shown = createEvent<[SceneToShow]>("sceneShown");
+  const cleared = createEvent("clearedForAnswer");
   const scenes = createSceneDelivery({
     screen: shell.screen,
     nativeImage: shell.nativeImage,
@@ -146,8 +147,9 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
     isRunLive: root.busy.task,
     ttsWillSpeak: root.status.ttsWillSpeak,
     checkLabels: (beats) => labelCheckTypedTargets(beats, screen.lastRead()),
+    cleared: cleared.emit,
   });
-  return { scenes, onSceneShown: shown.on };
+  return { scenes, onSceneShown: shown.on, onClearedForAnswer: cleared.on };
 }
 
 /** Tracks what can be clicked on the overlays, and routes global clicks to it. */

@@ -29,7 +29,11 @@ test.each([
     isRunLive: () => isRunLive,
     ttsWillSpeak: () => false,
     checkLabels: () => [],
+    cleared: () => clears.push("cleared"),
   });
   channels.as("main").tell("moxel:overlay:clear");
-  expect([hides.length, clears]).toEqual([hidden, Array(2).fill({ keepAct: isRunLive })]);
+  expect([hides.length, clears]).toEqual([
+    hidden,
+    [{ keepAct: isRunLive }, { keepAct: isRunLive }, "cleared"],
+  ]);
 });

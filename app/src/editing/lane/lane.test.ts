@@ -545,6 +545,7 @@ describe("after a restart", () => {
     const answer = await lane.resume(runId, { via: "click" });
     expect(!answer.ok && VT_TOLD.has(answer.error)).toBe(true); // the page doesn't say it again
     expect(first.said.at(-1)).toMatch(/^I can't find Talk where it was/);
+    expect(first.shown.at(-1)?.text).toContain("\nI can't find Talk where it was"); // for a user who can't hear it
     expect(first.namesOf("resume")).toEqual([]);
     expect(lane.frontCard()).toEqual({ kind: "carry-on", runId });
     writeFileSync(file, "x");

@@ -1,7 +1,14 @@
 /**
  * NAME     recover: finds the edits that a quit left part-way, and carries one on when the user says so
  */
-import { carryOnCard, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
+import {
+  carryOnCard,
+  cleanName,
+  LINES,
+  linesFor,
+  STORY_LINES,
+  withSubline,
+} from "#main/editing/cards/index.ts";
 import { isLive, RUN_STATES, transition } from "#main/editing/gates/run/lane-transition.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { refreshActivity } from "../cards/activity.ts";
@@ -140,14 +147,19 @@ export async function resume(
 
   const lines = linesFor(run.lang);
   const { jobId, state } = run;
-  const offerCard = () => showCard(lane, run, "carry-on", carryOnCard({ name: runName(run) }));
+  const name = runName(run);
+  const card = carryOnCard({ name });
   lane.starting.add(runId);
   const started = await startAgain(lane, run, via);
   lane.starting.delete(runId);
   if (!started) {
     if (stateOf(run) !== state) return { ok: false, error: "stopped" };
-    tell(lane, run, run.mode ? STORY_LINES.noPile : lines.noRecording(runName(run)));
-    offerCard(); // for when the drive is back
+    const line = run.mode ? STORY_LINES.noPile : lines.noRecording(name);
+    // For when the drive is back. The card says why it is still there, since a notice would wait behind it.
+    const why = run.mode ? STORY_LINES.noPile : LINES.noRecording(cleanName(name));
+    const told = withSubline(card, why);
+    showCard(lane, run, "carry-on", told ?? card);
+    tell(lane, run, line, false, told ? { notice: line } : {});
     return { ok: false, error: run.mode ? "no-pile" : "no-recording" };
   }
   const { answer, events } = started;
@@ -160,7 +172,7 @@ export async function resume(
     }
     record(lane, run, { type: "refused", event: "resume", why: "not-resumed" });
     tell(lane, run, lines.cantCarryOn);
-    if (answer === null) offerCard(); // the disk may be full just now
+    if (answer === null) showCard(lane, run, "carry-on", card); // the disk may be full just now
     return { ok: false, error: "not-resumed" };
   }
   run.quiet = false;

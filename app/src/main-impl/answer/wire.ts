@@ -128,12 +128,14 @@ function createQuestionKeeper(
 ): (question: PageQuestion) => () => void {
   /** The last question, until its answer begins. */
   let unanswered: PageQuestion | null = null;
-  typedTurn.onAnswer(() => {
+  const forget = (): void => {
     unanswered = null;
-  });
+  };
+  typedTurn.onAnswer(forget);
   keepLeftQuestion({
     ...core,
     unanswered: () => unanswered,
+    forget,
     giveBack({ feature, text, dropSessionId }) {
       const question = feature === "moxel" ? `@moxel ${text}` : text;
       // Later than `auth:changed`, at which the page may empty the box.

@@ -7,7 +7,7 @@ const [ADA, BEA] = ["a".repeat(32), "b".repeat(32)];
 
 test.each([
   { said: "the same account gets it back, once", next: [ADA, LOCAL, ADA], back: ["Who is Ada?"] },
-  { said: "no other account sees it", next: [BEA, LOCAL, ADA], back: [] },
+  { said: "no other account sees it", next: [BEA, LOCAL, BEA, LOCAL, ADA], back: [] },
 ])("a question that a sign-out left unanswered: $said", ({ next, back }) => {
   const moves = createAccountMoves();
   let account = ADA;
@@ -17,12 +17,13 @@ test.each([
     ...moves,
     settings: { currentAccountNamespace: () => account },
     unanswered: () => unanswered,
+    forget: () => (unanswered = ""),
     giveBack: (question) => given.push(question),
   });
   for (const to of [LOCAL, ...next]) {
     moves.runAccountMoves("leaving");
-    unanswered = "";
     account = to;
+    moves.runAccountMoves("forget");
     moves.runAccountMoves("enter");
   }
   expect(given).toEqual(back);

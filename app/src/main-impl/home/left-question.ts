@@ -11,6 +11,8 @@ interface Deps<Question> extends Pick<Core, "onAccountMove"> {
   settings: Pick<Core["settings"], "currentAccountNamespace">;
   /** The question whose answer has not begun. "" or null if there is none. */
   unanswered: () => Question | null;
+  /** Makes `unanswered` return none. The search for its answer may still run, and the next account must not get it. */
+  forget: () => void;
   giveBack: (question: Question) => void;
 }
 
@@ -22,6 +24,7 @@ export function keepLeftQuestion<Question extends string | object>(deps: Deps<Qu
     const account = settings.currentAccountNamespace();
     if (isAccountKey(account)) left = { account, question: deps.unanswered() };
   });
+  onAccountMove("forget", deps.forget);
   onAccountMove("enter", () => {
     const account = settings.currentAccountNamespace();
     if (!isAccountKey(account)) return;

@@ -203,6 +203,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   keepLeftQuestion({
     ...core,
     unanswered: questions.unanswered,
+    forget: questions.answered,
     giveBack: (question) => box.giveBack(question),
   });
   core.onAccountMove("forget", questions.clear);

@@ -113,6 +113,8 @@ export interface Run {
   pendingParagraph: boolean;
   /** The next text needs no leading space. */
   isFlush: boolean;
+  /** The latest text is a rewritten selection with a space at its end. The cursor may have moved since. */
+  endsInSpace: boolean;
   isOver: boolean;
 }
 
@@ -146,6 +148,7 @@ export function newRun(): Run {
     hasText: false,
     pendingParagraph: false,
     isFlush: false,
+    endsInSpace: false,
     isOver: false,
   };
 }
@@ -178,13 +181,14 @@ export const PARAGRAPH = "\n\n";
 
 /** Returns the separator to type before `next`. `lead` is the field's text up to that point. */
 export function separatorBefore(
-  { pendingParagraph, isFlush, hasText }: Run,
+  { pendingParagraph, isFlush, endsInSpace, hasText }: Run,
   lead: string | null,
   next: string,
 ): string {
   if (isFlush || !hasText || lead?.endsWith("\n")) return "";
   if (pendingParagraph) return PARAGRAPH;
-  return isUnspacedSentence(next) ? "" : " ";
+  const isSpaced = endsInSpace && (lead === null || /\s$/.test(lead));
+  return isSpaced || isUnspacedSentence(next) ? "" : " ";
 }
 
 /** Records a successful write and resets the separator flags. */
@@ -192,4 +196,5 @@ export function markWritten(run: Run): void {
   run.hasText = true;
   run.pendingParagraph = false;
   run.isFlush = false;
+  run.endsInSpace = false;
 }

@@ -338,6 +338,22 @@ test.each(["Dear Ada,", "Dear Ada, "])("one space follows the rewritten “%s”
   expect(field.value).toBe("Liebe Ada, Welcome.");
 });
 
+test.each([
+  { pause: 600, gap: " " },
+  { pause: 3000, gap: "\n\n" },
+])("text dictated elsewhere $pause ms after a rewrite follows after “$gap”", async (it) => {
+  const { engine, field, hear } = desk(["in german", it.pause, "welcome", 600], {
+    rewriteSelection: async () => "Liebe",
+  });
+  Object.assign(field, { value: "Dear Ada,", cursor: 0, selLength: "Dear ".length });
+  // The user clicks at the end.
+  engine.once("changed", () => void (field.cursor = field.value.length));
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe(`Liebe Ada,${it.gap}Welcome.`);
+});
+
 test("a model's commands follow the text they were found in", async () => {
   const { engine, field, commands, hear } = desk(["hello and make it bold", 600], {
     resolveIntent: async () => ({

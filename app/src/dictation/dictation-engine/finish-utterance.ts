@@ -193,7 +193,7 @@ export async function writeUtterance(
         return;
       }
       markWritten(run);
-      run.isFlush = cleaned.endsWith(" ");
+      run.endsInSpace = cleaned.endsWith(" ");
       // Do not report the instruction as `raw`: the learner would take the rewrite for a correction.
       events.emit("injected", { raw: cleaned, cleaned });
       events.emit("changed");

@@ -123,7 +123,7 @@ export function versionDelivered(runId: unknown): void {
   if (carriedOn) carriedOn.model.sent = carriedOn.sent;
   const model = takeAsked(runId) ?? carriedOn?.model;
   if (!model || hasWaiting(model)) return; // it lacks what was changed since it was asked for
-  if (model === state.model) state.open = null;
+  if (model === state.model && model.runId === state.open) state.open = null;
   else state.left.delete(model.runId ?? ""); // the user is at another edit, and stays there
 }
 

@@ -98,7 +98,8 @@ export async function revise(
     lane.deps.jobs.revise({ jobId, revise: change, ...(project && { project }) }),
   );
   if (run.state !== "revising") {
-    lane.byJob.set(jobId, latest.id);
+    // Another change may have been asked for while this one ended.
+    if (lane.byJob.get(jobId) === run.id) lane.byJob.set(jobId, latest.id);
     return { ok: false, why: "stopped" };
   }
   const plan = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : null;

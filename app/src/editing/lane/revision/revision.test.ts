@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { deferred } from "#main/shared/async.ts";
 import type { EditOp } from "#main/shared/video-wire.ts";
 import { createEditingLane } from "../index.ts";
 import { opsSaid } from "./ops-said.ts";
@@ -115,6 +116,23 @@ describe("a change to a delivered edit", () => {
     const resumed = failed.ok && (await lane.resume(failed.runId, { via: "click" }));
     expect(resumed).toEqual({ ok: false, error: "not-resumable" });
     expect(namesOf("resume")).toEqual([]);
+  });
+
+  test("is delivered also when a stopped one before it ends only after it was asked for", async () => {
+    const { lane, deps, runId, stateOf } = await delivered();
+    const { revise } = deps.jobs;
+    const ended = deferred<object>();
+    deps.jobs.revise = () => ended.promise;
+    const first = lane.revise(runId, "shorter", { via: "voice" });
+    await lane.stop(String(lane.list()[0]?.["runId"]), { via: "click" });
+    deps.jobs.revise = revise;
+    const second = await lane.revise(runId, "louder", { via: "voice" });
+    ended.resolve({ ok: false, error: "stopped" });
+    await first;
+    await lane.cardAction("video-revise-yes");
+    lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+    const made = second.ok ? second.runId : "";
+    await vi.waitFor(() => expect(stateOf(made)).toMatch(/^delivered/));
   });
 
   test("waits for one that is made already, and was not delivered yet", async () => {

@@ -87,24 +87,37 @@ export async function showEdits(): Promise<void> {
     return;
   }
   state.edits = View.editsOf(answer);
+  const news = newsOfLeft();
   vtPaintEdits();
   const { edits, open, model, isStale } = state;
   byId("vt-empty").hidden = edits.length > 0;
   const here = edits.filter(({ inEditor, hasWords }) => !inEditor && hasWords);
   const shown = here.find(({ runId }) => runId === open);
   if (shown && model && (!isStale || hasWaiting(model))) {
-    vtSay(shown.older === "earlier" && hasWaiting(model) ? LEFT_BEHIND : "");
+    vtSay(shown.older === "earlier" && hasWaiting(model) ? LEFT_BEHIND : news);
     return;
   }
   const next = shown && !shown.older ? shown : here.find(({ older }) => !older);
   if (next) {
     await vtOpenEdit(next.runId);
+    if (news) vtSay(news);
     return;
   }
   Object.assign(state, { open: null, model: null });
-  vtSay("");
+  vtSay(news);
   vtPaintEdits();
   vtRender();
+}
+
+/** Changes that were left with an edit can't be opened any more once it has a newer version. */
+function newsOfLeft(): string {
+  for (const { runId, older, project } of state.edits) {
+    const model = state.left.get(runId);
+    if (older !== "earlier" || !model || !hasUnsent(model)) continue;
+    state.left.delete(runId);
+    return `“${project}” has a newer version, without your last changes. Make them again there.`;
+  }
+  return "";
 }
 
 /** Too many changes for one version can't be sent, but the user can undo some. */

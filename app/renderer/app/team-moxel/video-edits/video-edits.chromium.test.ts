@@ -244,6 +244,22 @@ test.each([
   if (isAway) await button("Open: Boat talk 2").click();
 });
 
+test("changes left with an edit that has a newer version now are told of", async () => {
+  await button("Cut retakes (1)").click();
+  const changes = byId("vt-pending").textContent;
+  await button("Open: Harbour").click();
+  await expect.poll(() => byId("vt-pending").textContent).not.toBe(changes);
+  const before = { ...runOf("run-1", "Boat talk", 2), older: true };
+  const runs = [runOf("run-7", "Boat talk", 3), runOf("run-0", "Harbour", 1), before];
+  editing.list.mockResolvedValue({ ok: true, runs });
+  push({ type: "delivered", runId: "run-7" });
+  await expect
+    .poll(status)
+    .toBe("“Boat talk” has a newer version, without your last changes. Make them again there.");
+  await button("Open: Boat talk").click();
+  await vi.waitUntil(() => status() === "");
+});
+
 test("changes that were not sent are still there after a look at another edit", async () => {
   await button("Cut retakes (1)").click();
   const changes = byId("vt-pending").textContent;

@@ -169,7 +169,8 @@ test.each([
     one.id !== 1 ? one : it.change ? { ...one, ...it.change } : [],
   );
   desk.desktop.setDisplays(after);
-  await expect.poll(captions).toEqual([[it.shownOn, caption]]);
+  // Moxel may also say that an earlier drawing was lost.
+  await expect.poll(captions).toContainEqual([it.shownOn, caption]);
 });
 
 test("a drawing that a page crash delays is shown, and not reported as lost", async () => {

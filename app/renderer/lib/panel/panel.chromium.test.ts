@@ -157,6 +157,8 @@ test("a notice asks for the room its words need, and more while it can be closed
   notice("Saved.");
   const [long = 0, short = 0] = widths();
   expect(short).toBeLessThan(long / 2);
+  // The pointer would miss a panel that is still rising.
+  for (const rise of document.querySelector(".panel")?.getAnimations() ?? []) rise.finish();
   await userEvent.hover(document.querySelector("#notice") ?? document.body);
   await expect.poll(() => widths().at(-1)).toBeGreaterThan(short);
   await userEvent.click(document.querySelector("#notice button") ?? document.body);

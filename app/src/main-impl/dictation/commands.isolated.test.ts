@@ -2,28 +2,101 @@ import { expect, test, vi } from "vitest";
 import type { KeyModifiers } from "#main/platform/types.ts";
 import { Dictated } from "./dictated.ts";
 
-test.each([
-  { system: "darwin", pressed: ["z", { cmd: true, shift: true }] },
-  { system: "win32", pressed: ["y", { cmd: true }] },
-])("“redo” presses the keys that mean it on $system", async ({ system, pressed }) => {
+/** Carries out commands in a text field that has the caret at its end. */
+async function fieldOn(system: string, own = "") {
   vi.stubEnv("OTTERVALE_PLATFORM", system);
   vi.resetModules(); // the platform is chosen once
   const { createCommands } = await import("./commands.ts");
-  const done = async () => ({ ok: true as const });
-  const synthesize = vi.fn((_key: string, _modifiers: KeyModifiers) => done());
+  const field = { value: own };
+  const dictated = new Dictated();
+  const pressed: [key: string, modifiers: KeyModifiers][] = [];
+  const write = async (text: string, erase = 0) => {
+    field.value = field.value.slice(0, field.value.length - erase) + text;
+    return { ok: true as const };
+  };
   const execCommand = createCommands({
-    synthesize,
-    text: { readFieldContext: vi.fn(), typingWhile: (typing) => typing },
-    replace: done,
-    type: done,
-    dictated: new Dictated(),
-    rewrite: async () => null,
+    async synthesize(...keys) {
+      pressed.push(keys);
+      return { ok: true };
+    },
+    text: {
+      readFieldContext: async () => ({
+        ok: true,
+        value: field.value,
+        cursor: field.value.length,
+        selLength: 0,
+      }),
+      typingWhile: (typing) => typing,
+    },
+    replace: write,
+    type: write,
+    dictated,
+    rewrite: async (text, instruction) => `${text} (${instruction})`,
     inTerminal: () => false,
     steer: () => false,
     notErased() {},
     notChanged() {},
     notPressed() {},
   });
-  await execCommand({ action: "redo" });
-  expect(synthesize.mock.calls).toEqual([pressed]);
+  return {
+    field,
+    pressed,
+    execCommand,
+    /** Types dictated text, or puts it in the place of the selected end of the field. */
+    async dictate(text: string, selected = "") {
+      await write(text, selected.length);
+      dictated.add(text, selected);
+    },
+    rewrite: (instruction: string) => execCommand({ action: "rewrite", instruction }),
+    /** Says "undo" in as many holds. Returns the field's text after each, or the key that was pressed instead. */
+    async undo(times: number) {
+      const seen: string[] = [];
+      for (let count = 0; count < times; count++) {
+        const { length } = pressed;
+        dictated.beginRun();
+        await execCommand({ action: "undo" });
+        seen.push(pressed.length > length ? `key ${pressed.at(-1)?.[0]}` : field.value);
+      }
+      return seen;
+    },
+  };
+}
+
+test.each([
+  { system: "darwin", pressed: ["z", { cmd: true, shift: true }] },
+  { system: "win32", pressed: ["y", { cmd: true }] },
+])("“redo” presses the keys that mean it on $system", async ({ system, pressed }) => {
+  const it = await fieldOn(system);
+  await it.execCommand({ action: "redo" });
+  expect(it.pressed).toEqual([pressed]);
+});
+
+test("on Windows, “undo” takes back each rewrite of a dictated sentence as a whole", async () => {
+  const it = await fieldOn("win32", "Dear Ada,");
+  await it.dictate(" It is late.");
+  await it.rewrite("formal");
+  await it.rewrite("short");
+  const undone = ["Dear Ada, It is late. (formal)", "Dear Ada, It is late.", "Dear Ada,", "key z"];
+  expect(await it.undo(4)).toEqual(undone);
+});
+
+test.each([
+  { whose: "dictated", own: "", dictated: "It is late.", second: "" },
+  { whose: "typed by hand", own: "It is late.", dictated: "", second: "key z" },
+])("on Windows, “undo” brings back selected text that was $whose", async (text) => {
+  const it = await fieldOn("win32", text.own);
+  if (text.dictated) await it.dictate(text.dictated);
+  await it.dictate("I regret the delay.", "It is late.");
+  expect(await it.undo(2)).toEqual(["It is late.", text.second]);
+});
+
+test.each([
+  { name: "on macOS", system: "darwin", typed: "" },
+  { name: "once the user has typed more", system: "win32", typed: " Sorry!" },
+])("“undo” after a rewrite is left to the app $name", async ({ system, typed }) => {
+  const it = await fieldOn(system);
+  await it.dictate("It is late.");
+  await it.rewrite("formal");
+  it.field.value += typed;
+  expect(await it.undo(1)).toEqual(["key z"]);
 });

@@ -10,6 +10,7 @@ import type { Action, DictationCommand, Format } from "#main/dictation/dictation
 import { endsAsTyped, KEYS_HELD, type Typed } from "#main/dictation/dictation-engine/index.ts";
 import { lastSentence } from "#main/dictation/last-sentence.ts";
 import { platform } from "#main/platform/index.ts";
+import { ERASE_MAX } from "#main/platform/contract.ts";
 import type { KeyModifiers } from "#main/platform/types.ts";
 import type { TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { Dictated } from "./dictated.ts";
@@ -83,6 +84,7 @@ export function createCommands(deps: CommandDeps) {
     const erased = await pressKey("delete", {});
     if (!erased.ok) return erased;
     dictated.beginRun(); // what stands before the caret decides about the next space
+    dictated.takeBack(0); // "undo" now means this deletion
     return { ok: true, leavesNothing: true };
   }
 
@@ -101,6 +103,21 @@ export function createCommands(deps: CommandDeps) {
     const standing = await before();
     const count = lastSentence(standing ?? "").length;
     return count > 0 ? erase(count) : NOT_DONE;
+  }
+
+  /**
+   * On Windows a rewrite goes in by many key presses, and the app's undo would take back only the latest of them. The
+   * text from before it is typed again instead.
+   */
+  async function undo(isMac: boolean): Promise<Typed> {
+    const { last, beforeRewrite } = dictated;
+    const isOurs = !isMac && beforeRewrite !== null && last.length <= ERASE_MAX;
+    if (!isOurs || !endsAsTyped((await before()) ?? "", last)) return press("z");
+    const written = await replace(beforeRewrite, last.length);
+    if (isLost(written)) notErased();
+    if (!written.ok) return written;
+    dictated.undoRewrite();
+    return { ok: true, leavesNothing: !dictated.hasOwn };
   }
 
   async function change(instruction: string): Promise<Typed> {
@@ -131,7 +148,7 @@ export function createCommands(deps: CommandDeps) {
       case "delete-sentence":
         return deleteSentence();
       case "undo":
-        return press("z");
+        return undo(isMac);
       case "redo":
         // With Ctrl+Shift+Z, Word on Windows removes the formatting.
         return isMac ? press("z", { shift: true }) : press("y");

@@ -9,6 +9,8 @@ const PIECES_KEPT = 20;
 export class Dictated {
   /** Oldest first. */
   #pieces: { text: string; isOfThisRun: boolean; replaced: string }[] = [];
+  /** What stood in the place of `last` before each rewrite, oldest first. Empty unless the latest change was one. */
+  #earlier: string[] = [];
 
   get last(): string {
     return this.#pieces.at(-1)?.text ?? "";
@@ -17,6 +19,11 @@ export class Dictated {
   /** What stood in the place of `last`: the user's own text, if a selection was rewritten. */
   get replaced(): string {
     return this.#pieces.at(-1)?.replaced ?? "";
+  }
+
+  /** What "undo" brings back, or null if the latest change was not a rewrite. */
+  get beforeRewrite(): string | null {
+    return this.#earlier.at(-1) ?? null;
   }
 
   /** True while text typed by the current run remains. */
@@ -32,10 +39,12 @@ export class Dictated {
 
   add(text: string, replaced = ""): void {
     this.#pieces.push({ text, isOfThisRun: true, replaced });
+    this.#earlier = replaced ? [replaced] : [];
   }
 
   /** Records that `count` UTF-16 units were erased from the end. */
   takeBack(count: number): void {
+    this.#earlier = [];
     for (let left = count; left > 0;) {
       const last = this.#pieces.pop();
       if (!last) return;
@@ -46,6 +55,23 @@ export class Dictated {
 
   reword(text: string): void {
     const last = this.#pieces.at(-1);
-    if (last) last.text = text;
+    if (!last) return;
+    // The app's undo steps are now parts of the text, so a second "undo" has to take back the dictated text too.
+    if (this.#earlier.length === 0) this.#earlier.push(last.replaced);
+    this.#earlier.push(last.text);
+    last.text = text;
+  }
+
+  /** Records that `beforeRewrite` stands in the place of `last` again. */
+  undoRewrite(): void {
+    const text = this.#earlier.pop() ?? "";
+    const last = this.#pieces.at(-1);
+    if (last && this.#earlier.length > 0) {
+      last.text = text;
+      return;
+    }
+    this.#pieces.pop();
+    // The selected text may have been dictated too.
+    if (text && this.last.endsWith(text)) this.#earlier = [""];
   }
 }

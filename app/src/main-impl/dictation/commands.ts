@@ -31,6 +31,8 @@ export interface CommandDeps {
   steer: (action: Action) => boolean;
   /** Text that was to be erased may stand there in part, such as when the user clicked elsewhere. */
   notErased: () => void;
+  /** Other text was to take the place of what stands there. Both may now be there in part, or gone. */
+  notReplaced: () => void;
   /** A rewrite changed nothing: it failed, or there is no dictated text before the caret. */
   notChanged: () => void;
   /** The system did not take the keys of a command. `detail`: its own message. */
@@ -46,7 +48,7 @@ const isLost = ({ ok, reason }: Typed): boolean =>
 
 export function createCommands(deps: CommandDeps) {
   const { text, type, replace, synthesize, dictated, rewrite, steer } = deps;
-  const { notErased, notChanged, notPressed, inTerminal } = deps;
+  const { notErased, notReplaced, notChanged, notPressed, inTerminal } = deps;
   /** The latest rewrite until it is typed, so that waiting for held keys does not ask the model again. */
   let reworded: { from: string; instruction: string; to: string } | null = null;
 
@@ -66,10 +68,14 @@ export function createCommands(deps: CommandDeps) {
     return field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
   }
 
-  async function erase(count: number, instead = ""): Promise<Typed> {
-    const erased = await noteGone(count, replace(instead, count));
-    if (isLost(erased)) notErased();
-    return erased;
+  function erase(count: number, instead = ""): Promise<Typed> {
+    return noteGone(count, swap(instead, count));
+  }
+
+  async function swap(to: string, count: number): Promise<Typed> {
+    const written = await replace(to, count);
+    if (isLost(written)) (to ? notReplaced : notErased)();
+    return written;
   }
 
   async function noteGone(count: number, erasing: Promise<Typed>): Promise<Typed> {
@@ -113,8 +119,7 @@ export function createCommands(deps: CommandDeps) {
     const { last, beforeRewrite } = dictated;
     const isOurs = !isMac && beforeRewrite !== null && last.length <= ERASE_MAX;
     if (!isOurs || !endsAsTyped((await before()) ?? "", last)) return press("z");
-    const written = await replace(beforeRewrite, last.length);
-    if (isLost(written)) notErased();
+    const written = await swap(beforeRewrite, last.length);
     if (!written.ok) return written;
     dictated.undoRewrite();
     return { ok: true, leavesNothing: !dictated.hasOwn };
@@ -133,7 +138,7 @@ export function createCommands(deps: CommandDeps) {
       return NOT_DONE;
     }
     const { to } = reworded;
-    const written = await replace(to, last.length);
+    const written = await swap(to, last.length);
     if (!written.ok) return written;
     dictated.reword(to);
     reworded = null;

@@ -513,13 +513,18 @@ test("“delete that” after a selection was rewritten brings the user's own te
   expect(it.field.value).toBe("Dear Ada,");
 });
 
-test("a “delete that” that the app stopped taking is told", async () => {
-  const it = desk(["ask pria today", 600, "delete that", 600], tidy);
+test.each([
+  { said: "delete that", told: "couldn’t delete all of that" },
+  { said: "make it shorter", told: "undo brings it back" },
+])("a “$said” that the app stopped taking is told", async ({ said, told }) => {
+  const it = desk(["ask pria today", 600, said, 600], (input, prompt) =>
+    prompt === "dictation.rewrite" ? "Ask her." : tidy(input, prompt),
+  );
   await it.startDictation();
   await it.speak(() => it.field.value.endsWith("today."));
   it.typing.isRefused = true;
   await it.speak();
-  expect(it.told).toEqual([expect.stringContaining("couldn’t delete all of that")]);
+  expect(it.told).toEqual([expect.stringContaining(told)]);
 });
 
 test.each([

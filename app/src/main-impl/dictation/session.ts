@@ -166,6 +166,7 @@ const WORDS = {
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
   notErased: "I couldn’t delete all of that. Please delete the rest yourself.",
+  notReplaced: "I couldn’t type all of the new text. If yours is gone, undo brings it back.",
   notPressed: "I couldn’t press the keys for that. Try again, or press them yourself.",
   keysRefused:
     "macOS doesn’t let me press keys. Switch on System Events in Privacy & Security, Automation.",
@@ -394,6 +395,7 @@ export function createDictation(
         isTaskInFront,
         notDuringTask: () => tellSpeaker(WORDS.duringTask),
         notErased: () => tellSpeaker(WORDS.notErased),
+        notReplaced: () => tellSpeaker(WORDS.notReplaced),
         notChanged: () => tellSpeaker(WORDS.notChanged),
         notPressed: (detail) =>
           tellSpeaker(AUTOMATION_REFUSED.test(detail) ? WORDS.keysRefused : WORDS.notPressed),

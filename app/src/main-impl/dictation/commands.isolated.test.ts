@@ -55,6 +55,11 @@ async function fieldOn(system: string, own = "") {
       for (let count = 0; count < times; count++) {
         const { length } = pressed;
         dictated.beginRun();
+        // The command itself stands in the field until it is recognised.
+        await write(" undo");
+        dictated.add(" undo");
+        await write("", " undo".length);
+        dictated.takeBack(" undo".length);
         await execCommand({ action: "undo" });
         seen.push(pressed.length > length ? `key ${pressed.at(-1)?.[0]}` : field.value);
       }
@@ -89,6 +94,23 @@ test.each([
   if (text.dictated) await it.dictate(text.dictated);
   await it.dictate("I regret the delay.", "It is late.");
   expect(await it.undo(2)).toEqual(["It is late.", text.second]);
+});
+
+test("on Windows, “undo” brings back the user's own text after two rewrites of a selection", async () => {
+  const it = await fieldOn("win32", "Sorry!");
+  await it.dictate("I am sorry.", "Sorry!");
+  await it.rewrite("formal");
+  await it.dictate("I regret it.", "I am sorry. (formal)");
+  expect(await it.undo(3)).toEqual(["I am sorry. (formal)", "I am sorry.", "Sorry!"]);
+});
+
+test("on Windows, “undo” after “delete that” is left to the app", async () => {
+  const it = await fieldOn("win32");
+  await it.dictate("It is late.");
+  await it.rewrite("formal");
+  await it.dictate(" Bye.");
+  await it.execCommand({ action: "delete-last" });
+  expect(await it.undo(1)).toEqual(["key z"]);
 });
 
 test.each([

@@ -82,6 +82,7 @@ export function createCommands(deps: CommandDeps) {
     const erased = await erasing;
     if (!erased.ok) return erased;
     dictated.takeBack(count);
+    dictated.forgetRewrite();
     return { ok: true, leavesNothing: !dictated.hasOwn };
   }
 
@@ -90,7 +91,7 @@ export function createCommands(deps: CommandDeps) {
     const erased = await pressKey("delete", {});
     if (!erased.ok) return erased;
     dictated.beginRun(); // what stands before the caret decides about the next space
-    dictated.takeBack(0); // "undo" now means this deletion
+    dictated.forgetRewrite();
     return { ok: true, leavesNothing: true };
   }
 

@@ -6,11 +6,17 @@
  */
 const PIECES_KEPT = 20;
 
+interface Piece {
+  text: string;
+  isOfThisRun: boolean;
+  replaced: string;
+  /** What stood in its place before each rewrite, oldest first. Empty unless its latest change was one. */
+  earlier: string[];
+}
+
 export class Dictated {
   /** Oldest first. */
-  #pieces: { text: string; isOfThisRun: boolean; replaced: string }[] = [];
-  /** What stood in the place of `last` before each rewrite, oldest first. Empty unless the latest change was one. */
-  #earlier: string[] = [];
+  #pieces: Piece[] = [];
 
   get last(): string {
     return this.#pieces.at(-1)?.text ?? "";
@@ -23,7 +29,7 @@ export class Dictated {
 
   /** What "undo" brings back, or null if the latest change was not a rewrite. */
   get beforeRewrite(): string | null {
-    return this.#earlier.at(-1) ?? null;
+    return this.#pieces.at(-1)?.earlier.at(-1) ?? null;
   }
 
   /** True while text typed by the current run remains. */
@@ -38,13 +44,14 @@ export class Dictated {
   }
 
   add(text: string, replaced = ""): void {
-    this.#pieces.push({ text, isOfThisRun: true, replaced });
-    this.#earlier = replaced ? [replaced] : [];
+    this.#pieces.push({ text, isOfThisRun: true, replaced, earlier: replaced ? [replaced] : [] });
   }
 
-  /** Records that `count` UTF-16 units were erased from the end. */
+  /**
+   * Records that `count` UTF-16 units were erased from the end. "Undo" still means the rewrite before them, because
+   * the words of a spoken command can be shown and erased again.
+   */
   takeBack(count: number): void {
-    this.#earlier = [];
     for (let left = count; left > 0;) {
       const last = this.#pieces.pop();
       if (!last) return;
@@ -53,25 +60,33 @@ export class Dictated {
     }
   }
 
+  /** Records a later change, which "undo" means now. */
+  forgetRewrite(): void {
+    const last = this.#pieces.at(-1);
+    if (last) last.earlier = [];
+  }
+
   reword(text: string): void {
     const last = this.#pieces.at(-1);
     if (!last) return;
     // The app's undo steps are now parts of the text, so a second "undo" has to take back the dictated text too.
-    if (this.#earlier.length === 0) this.#earlier.push(last.replaced);
-    this.#earlier.push(last.text);
+    if (last.earlier.length === 0) last.earlier.push(last.replaced);
+    last.earlier.push(last.text);
     last.text = text;
   }
 
   /** Records that `beforeRewrite` stands in the place of `last` again. */
   undoRewrite(): void {
-    const text = this.#earlier.pop() ?? "";
-    const last = this.#pieces.at(-1);
-    if (last && this.#earlier.length > 0) {
-      last.text = text;
+    const undone = this.#pieces.at(-1);
+    const text = undone?.earlier.pop() ?? "";
+    if (undone && undone.earlier.length > 0) {
+      undone.text = text;
       return;
     }
     this.#pieces.pop();
     // The selected text may have been dictated too.
-    if (text && this.last.endsWith(text)) this.#earlier = [""];
+    const last = this.#pieces.at(-1);
+    if (text && last?.earlier.length === 0 && last.text.endsWith(text))
+      last.earlier = [last.replaced];
   }
 }

@@ -516,12 +516,14 @@ test("“delete that” after a selection was rewritten brings the user's own te
 test.each([
   { said: "delete that", told: "couldn’t delete all of that" },
   { said: "make it shorter", told: "undo brings it back" },
-])("a “$said” that the app stopped taking is told", async ({ said, told }) => {
+  { said: "make it formal", selLength: 8, told: "undo brings it back" },
+])("a “$said” that the app stopped taking is told", async ({ said, selLength = 0, told }) => {
   const it = desk(["ask pria today", 600, said, 600], (input, prompt) =>
-    prompt === "dictation.rewrite" ? "Ask her." : tidy(input, prompt),
+    prompt === "dictation.cleanup" ? tidy(input, prompt) : "Ask her.",
   );
   await it.startDictation();
   await it.speak(() => it.field.value.endsWith("today."));
+  if (selLength) Object.assign(it.field, { cursor: 0, selLength });
   it.typing.isRefused = true;
   await it.speak();
   expect(it.told).toEqual([expect.stringContaining(told)]);

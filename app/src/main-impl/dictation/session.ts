@@ -456,7 +456,10 @@ export function createDictation(
       if (isKept && reason === INTERRUPTED) return offers.interrupted();
       if (isKept && offers.offer(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept)) return;
       if (isKept && !isDoubtful) return offers.later(WORDS.keptForLater);
-      tell(isDoubtful ? WORDS.unchanged : WORDS.unwritten);
+      if (isDoubtful) return tell(WORDS.unchanged);
+      // Without speech to keep, it was a rewrite. The selected text may be gone, and the new one there in part.
+      const isRewrite = !pcm && reason !== "selection-gone";
+      tell(isRewrite ? WORDS.notReplaced : WORDS.unwritten);
     }
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;

@@ -2,6 +2,8 @@
  * NAME     session-files: the current discussion's context, thoughts and summary, kept across a relaunch
  * PURPOSE  Places the three sealed files in the account's folder, and owns the meeting context in memory.
  * SCOPE    Exports createSessionFiles, for the Notetaker's wire.
+ * NOTES    A missing file can still arrive: an earlier build's files move into the account's folder late if another
+ *          program holds one of them open at the first sign-in.
  */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
@@ -28,15 +30,15 @@ export function createSessionFiles({
   const notesPath = () => join(baseDir(), "current-notes.md");
   const autoRecapPath = () => join(baseDir(), "current-auto-recap.md");
   let meetingContext = "";
-  /** The stored context is there, but could not be read yet. */
+  /** No stored context could be read yet. */
   let isContextUnread = false;
-  /** Stored thoughts that could not be read when the page asked for them, so what it writes lacks them. */
+  /** No stored thoughts could be read when the page asked for them, so what it writes lacks any that there are. */
   let unread: { path: string; text: string } | null = null;
 
   function readNotes(): string {
     const path = notesPath();
     const text = store.readMigrating(path);
-    unread = text === "" && existsSync(path) ? { path, text } : null;
+    unread = text === "" ? { path, text } : null;
     return text;
   }
 
@@ -45,8 +47,8 @@ export function createSessionFiles({
     if (unread?.path !== path) return store.writeRecap(path, text);
     unread.text ||= store.readMigrating(path);
     if (unread.text === "") {
-      if (!store.setAside(path)) return false;
-      unread = null;
+      if (existsSync(path) && !store.setAside(path)) return false;
+      if (text !== "") unread = null;
     }
     return store.writeRecap(path, [unread?.text, text].filter(Boolean).join("\n\n"));
   }
@@ -55,7 +57,7 @@ export function createSessionFiles({
   function loadMeetingContext(): void {
     const path = meetingContextPath();
     const text = store.readMigrating(path);
-    isContextUnread = text === "" && existsSync(path);
+    isContextUnread = text === "";
     const bytes = Buffer.byteLength(text);
     if (bytes === 0 || bytes > MAX_MEETING_CONTEXT_BYTES) return;
     meetingContext = text;
@@ -75,7 +77,7 @@ export function createSessionFiles({
       const both = `${stored}\n\n${meetingContext}`;
       if (stored !== "" && Buffer.byteLength(both) <= MAX_MEETING_CONTEXT_BYTES)
         meetingContext = both;
-      else if (!store.setAside(path)) return false;
+      else if (existsSync(path) && !store.setAside(path)) return false;
     }
     isContextUnread = false;
     return store.writeRecap(path, meetingContext);

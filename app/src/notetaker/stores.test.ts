@@ -141,6 +141,21 @@ test("a meeting's context that could not be read is used later, and not lost by 
   expect(saved.files.getMeetingContext()).toBe("");
 });
 
+test("an earlier build's thoughts and context that move in late are not lost by what is typed next", () => {
+  const { files } = open();
+  files.loadMeetingContext();
+  expect([files.readNotes(), files.writeNotes("")]).toEqual(["", true]);
+  writeFileSync(files.notesPath(), "before");
+  writeFileSync(files.meetingContextPath(), "Agenda");
+
+  files.writeNotes("sin");
+  files.writeNotes("since");
+  expect(files.readNotes()).toBe("before\n\nsince");
+  files.setMeetingContext("Guests");
+  files.persistMeetingContext();
+  expect(files.getMeetingContext()).toBe("Agenda\n\nGuests");
+});
+
 test.each([Buffer.from("v10 damaged"), Buffer.from([0xff, 0xfe]), Buffer.from("a\0b")])(
   "a notes file that is neither sealed by us nor text reads as empty and is left alone (%#)",
   (bytes) => {

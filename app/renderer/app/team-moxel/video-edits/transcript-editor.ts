@@ -22,6 +22,8 @@ const state = {
   /** A newer version was delivered since the words were read. */
   isStale: false,
   isPricing: false,
+  /** Said until the user goes on. The window may be closed, or behind others, when it comes up. */
+  news: "",
   /** The versions that "Make" asked for, by run, with the words that they change. */
   asked: new Map<string, TranscriptModel>(),
   /** Those that did not work out, with what was sent. The user may still carry them on. */
@@ -72,6 +74,7 @@ export function forgetEdits(): void {
     model: null,
     spans: [],
     painted: null,
+    news: "",
   });
   vtSay("");
   vtPaintEdits();
@@ -87,24 +90,23 @@ export async function showEdits(): Promise<void> {
     return;
   }
   state.edits = View.editsOf(answer);
-  const news = newsOfLeft();
+  state.news ||= newsOfLeft();
   vtPaintEdits();
   const { edits, open, model, isStale } = state;
   byId("vt-empty").hidden = edits.length > 0;
   const here = edits.filter(({ inEditor, hasWords }) => !inEditor && hasWords);
   const shown = here.find(({ runId }) => runId === open);
   if (shown && model && (!isStale || hasWaiting(model))) {
-    vtSay(shown.older === "earlier" && hasWaiting(model) ? LEFT_BEHIND : news);
+    vtSay(shown.older === "earlier" && hasWaiting(model) ? LEFT_BEHIND : state.news);
     return;
   }
   const next = shown && !shown.older ? shown : here.find(({ older }) => !older);
   if (next) {
     await vtOpenEdit(next.runId);
-    if (news) vtSay(news);
     return;
   }
   Object.assign(state, { open: null, model: null });
-  vtSay(news);
+  vtSay(state.news);
   vtPaintEdits();
   vtRender();
 }
@@ -118,6 +120,11 @@ function newsOfLeft(): string {
     return `“${project}” has a newer version, without your last changes. Make them again there.`;
   }
   return "";
+}
+
+/** The user acts on the page, and has read what it says. */
+function newsIsRead(): void {
+  if (byId("vt-status").textContent === state.news) state.news = "";
 }
 
 /** Too many changes for one version can't be sent, but the user can undo some. */
@@ -136,8 +143,9 @@ export function versionDelivered(runId: unknown): void {
   if (carriedOn) carriedOn.model.sent = carriedOn.sent;
   const model = takeAsked(runId) ?? carriedOn?.model;
   if (!model || hasWaiting(model)) return; // it lacks what was changed since it was asked for
+  // At another edit, the user stays there. Words that were read again since have changes of their own.
   if (model === state.model && model.runId === state.open) state.open = null;
-  else state.left.delete(model.runId ?? ""); // the user is at another edit, and stays there
+  else if (state.left.get(model.runId ?? "") === model) state.left.delete(model.runId ?? "");
 }
 
 async function vtOpenEdit(runId: string): Promise<void> {
@@ -157,7 +165,7 @@ async function vtOpenEdit(runId: string): Promise<void> {
   state.model = snapshot && (left.get(runId) ?? View.create(snapshot, { runId, hidden }));
   if (snapshot) left.delete(runId);
   state.isStale = false;
-  if (snapshot) vtSay("");
+  if (snapshot) vtSay(state.news);
   else
     vtSay(answer["ok"] === true ? "I couldn't read this edit's words." : vtError(answer["error"]));
   vtPaintEdits();
@@ -263,6 +271,7 @@ function enable(id: string, isOn: boolean): void {
 
 function vtChanged(result: { ok: true } | { ok: false; why: string }, hasChanged = true): void {
   if (!hasChanged) return;
+  newsIsRead();
   vtSay("");
   vtRender();
   if (!result.ok) vtSay(result.why);
@@ -363,7 +372,10 @@ export function wireTranscript(): void {
       byId("vt-text").focus({ preventScroll: true });
   });
   byId("vt-new").addEventListener("click", () => void vtNewEdit());
-  onButton("vt-edits", "open", (runId) => void vtOpenEdit(runId));
+  onButton("vt-edits", "open", (runId) => {
+    newsIsRead();
+    void vtOpenEdit(runId);
+  });
   byId("vt-project").addEventListener("click", () => void vtOpenProject(state.open ?? ""));
   onButton("vt-edits", "project", (runId) => void vtOpenProject(runId));
   onButton("vt-edits", "movie", (runId) => void vtOpenMovie(runId));

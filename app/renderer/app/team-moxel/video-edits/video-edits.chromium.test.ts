@@ -244,7 +244,19 @@ test.each([
   if (isAway) await button("Open: Boat talk 2").click();
 });
 
-test("changes left with an edit that has a newer version now are told of", async () => {
+test.each([
+  { name: "changes left with an edit", isMade: false },
+  { name: "changes made after a look at another edit", isMade: true },
+])("$name are told of once it has a newer version", async ({ isMade }) => {
+  if (isMade) {
+    await button("Cut retakes (1)").click();
+    editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-7" });
+    await button("Make r2").click();
+    await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+    await button("Discard").click();
+    await button("Open: Harbour").click();
+    await button("Open: Boat talk").click();
+  }
   await button("Cut retakes (1)").click();
   const changes = byId("vt-pending").textContent;
   await button("Open: Harbour").click();
@@ -253,9 +265,11 @@ test("changes left with an edit that has a newer version now are told of", async
   const runs = [runOf("run-7", "Boat talk", 3), runOf("run-0", "Harbour", 1), before];
   editing.list.mockResolvedValue({ ok: true, runs });
   push({ type: "delivered", runId: "run-7" });
-  await expect
-    .poll(status)
-    .toBe("“Boat talk” has a newer version, without your last changes. Make them again there.");
+  const message =
+    "“Boat talk” has a newer version, without your last changes. Make them again there.";
+  await expect.poll(status).toBe(message);
+  await videoEditsShow(true); // the window gets the focus
+  expect(status()).toBe(message);
   await button("Open: Boat talk").click();
   await vi.waitUntil(() => status() === "");
 });

@@ -133,10 +133,14 @@ test("so is the reply about a folder that can't be found", async () => {
   const found = deferred<[]>();
   const folders = features.routing.parts.folders ?? expect.fail("No folders");
   const search = vi.spyOn(folders, "findFolders").mockReturnValue(found.promise);
-  await typeQuestion("What is in my lighthouse folder?");
-  await expect.poll(() => search.mock.calls.length).toBe(1);
+  await ask("Who has seen this?");
+  await reachesModel();
+  await ask("What is in my lighthouse folder?");
+  await ask("Who has changed this?"); // starts as soon as the folder's reply is there
   core.window.present();
   await expect.poll(() => core.state.notchMode).toBe(false);
+  asked.shift()?.("Ann has.");
+  await expect.poll(() => search.mock.calls.length).toBe(1);
   // The main window is slow to clear the overlays for the answer.
   const stall = "for (const end = Date.now() + 1_500; Date.now() < end; );";
   await person.evaluate("index.html", `setTimeout(() => { ${stall} }), 0`);
@@ -144,4 +148,5 @@ test("so is the reply about a folder that can't be found", async () => {
   await person.evaluate("index.html", "0");
   await person.waitFor("overlay.html", `document.body.textContent.includes("lighthouse")`);
   await person.look(picture("next-question-folder-in-settings"));
+  await answer("[MSG:Nobody]");
 });

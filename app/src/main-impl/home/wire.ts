@@ -154,8 +154,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   answer.typedParts.contribute({
     setActivity() {
       isReadNext = false;
-      unseen = "";
-      unseenUntilClear = "";
+      unseen = ""; // unseenUntilClear stays: a queued question can start before the overlays have been cleared
       cancelVoiceWait();
       talk.turn.talkThinkingHold = false; // a spoken turn that ends later must leave this one's "thinking"
       box.answerStarted();

@@ -21,8 +21,14 @@ export interface StudioState {
   editWhy?: string | null;
   finalCut?: FinalCutState;
   export?: ExportState;
-  /** `left`: the last change ended without a new version. */
-  ask?: { busy: boolean; asked: boolean; change?: ChangeState; left?: boolean };
+  /** `left`: the last change ended without a new version. `replaced`: another change took its place. */
+  ask?: {
+    busy: boolean;
+    asked: boolean;
+    change?: ChangeState;
+    left?: boolean;
+    replaced?: boolean;
+  };
   history?: VersionsView | null;
   bed?: BedView;
 }

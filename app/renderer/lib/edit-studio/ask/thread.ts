@@ -112,17 +112,21 @@ export function threadVersion(
     const text = `Version ${revision} is ready.`;
     keep(state, { who: "moxel", text, tone: "done", version: revision });
   }
-  if (state.st?.ask?.left && state.thread.at(-1)?.text === CHANGE_TAKEN)
+  const { left, replaced } = state.st?.ask ?? {};
+  if (left && state.thread.at(-1)?.text === CHANGE_TAKEN)
     keep(state, { who: "moxel", text: CHANGE_LEFT, tone: "notice" });
   if (state.hands.base !== revision) leaveVersion(state, revision, carryOver);
-  else if (state.st?.ask?.left || isRefused(state)) takeBack(state);
+  else if (left || replaced || isRefused(state)) takeBack(state);
 }
 
 /** The page that sent the changes has missed the answer. */
 const isRefused = ({ st, hands }: PageState): boolean =>
   hands.isUnanswered && !st?.ask?.busy && !st?.ask?.asked;
 
-/** After a no to the price, or a change that failed. Newer changes may touch the same words, so they stay alone. */
+/**
+ * After a no to the price, or a change that failed or was replaced. Newer changes may touch the same words, so they
+ * stay alone.
+ */
 function takeBack(state: PageState): void {
   const { hands } = state;
   if (hands.sent.length === 0) return;

@@ -679,6 +679,20 @@ test("changes by hand go on waiting when a version comes that was asked for alou
   await expect.poll(() => asked.at(-1)).toMatch(/^edit .*"base":7/);
 });
 
+test("changes by hand that another change took the place of wait again, also in its version", async () => {
+  await showMade(8);
+  byKey("tl.clip-1").click();
+  await press("hand.end.earlier", "{Enter}");
+  byKey("hand.make").click();
+  await expect.poll(waiting).toBeUndefined();
+  state = { ...madeState(8), ask: { busy: false, asked: true, replaced: true } };
+  changed();
+  await lastAsked().toBe("state");
+  await showMade(9);
+  expect(waiting()).toBe("1 change");
+  byKey("hand.discard").click();
+});
+
 test("Ctrl+Z and Ctrl+Y step between the versions", async () => {
   await showMade();
   await press("part.cuts", "{Control>}z{/Control}");

@@ -440,6 +440,8 @@ test("one change at a time: the next is refused aloud until the first is made", 
   expect(session.state()).toMatchObject({ ask: { change: "making" } });
   runs["edit-9"] = { state: "stopped", reason: "declined" };
   expect(session.state()).toMatchObject({ ask: { left: true } });
+  runs["edit-9"] = { state: "stopped", reason: "change" };
+  expect(session.state()).toMatchObject({ ask: { replaced: true } });
   runs["edit-9"] = { state: "delivered" };
   expect(await session.handEdit({ ops: [], base: 3 })).toMatchObject({ why: "bad-ops" });
   const refusal = { ok: false, error: "plan-waiting", line: "There's a plan waiting." };

@@ -103,14 +103,15 @@ function askOf(lane: StudioLane, made: MadeEdit): NonNullable<StudioState["ask"]
     busy: asking,
     asked,
     ...(change && { change }),
-    ...(!change && isLeft(lane, made) && { left: true }),
+    ...(!change && unmade(lane, made)),
   };
 }
 
-/** The last change ended without a new version, and no other took its place. */
-function isLeft(lane: StudioLane, { change }: MadeEdit): boolean {
+/** How the last change ended without a new version. One that was asked for outside the window can take its place. */
+function unmade(lane: StudioLane, { change }: MadeEdit): { left?: true; replaced?: true } {
   const { state, reason } = (change.runId && lane.status(change.runId)) || {};
-  return (state === "stopped" || state === "failed") && reason !== "change";
+  if (state !== "stopped" && state !== "failed") return {};
+  return reason === "change" ? { replaced: true } : { left: true };
 }
 
 /** Where the last change stands. Null when none is live. */

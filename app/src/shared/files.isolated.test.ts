@@ -1,7 +1,14 @@
-import { fsyncSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import {
+  fsyncSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  unlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { writeFileAtomicSync } from "./files.ts";
+import { discardFileSync, writeFileAtomicSync } from "./files.ts";
 
 // Uses real files, and injects the errors that only other systems' disks produce.
 vi.mock("node:fs", { spy: true });
@@ -32,4 +39,19 @@ test.each([
   vi.mocked(step).mockReset();
   expect(readFileSync(path, "utf8")).toBe(holds);
   expect(readdirSync(folder())).toEqual(["settings.json"]);
+});
+
+test.each([
+  { held: "briefly", times: 2, left: [] },
+  { held: "for good", times: 99, left: [""] },
+])("a discarded file that another program holds open $held leaves $left", ({ times, left }) => {
+  writeFileSync(folder("session.bin"), "token");
+  for (let count = 0; count < times; count++) {
+    vi.mocked(unlinkSync).mockImplementationOnce(() => {
+      throw Object.assign(new Error("EBUSY"), { code: "EBUSY" });
+    });
+  }
+  discardFileSync(folder("session.bin"));
+  vi.mocked(unlinkSync).mockReset();
+  expect(readdirSync(folder()).map((name) => readFileSync(folder(name), "utf8"))).toEqual(left);
 });

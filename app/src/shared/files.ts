@@ -1,8 +1,8 @@
 /**
  * NAME     files: atomic writes, and reads that tell a missing file from an unreadable one
  * PURPOSE  A crash, a full disk or a kill leaves the old file intact, never half of a new one.
- * SCOPE    Exports writeFileAtomic, writeFileAtomicSync, pathExists, namesIn and readTextIfExists, for every store in
- *          the user data folder, and replaceFile, for finished files anywhere.
+ * SCOPE    Exports writeFileAtomic, writeFileAtomicSync, discardFileSync, pathExists, namesIn and readTextIfExists, for
+ *          every store in the user data folder, and replaceFile, for finished files anywhere.
  * NOTES    Writes a temporary file beside the target, flushes and renames it. Folders get 0700, files 0600.
  */
 import { randomBytes } from "node:crypto";
@@ -16,6 +16,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  unlinkSync,
   writeFileSync,
 } from "node:fs";
 import { mkdir, open, rename, rm } from "node:fs/promises";
@@ -27,7 +28,7 @@ const FILE_MODE = 0o600;
 const FOLDER_MODE = 0o700;
 /** Some network shares and memory cards cannot flush at all. A full or failing disk has other error codes. */
 const CANNOT_FLUSH = ["EINVAL", "ENOTSUP", "ENOSYS", "ENOTTY", "EPERM"];
-/** Windows cannot replace a file while a virus scanner, indexer or backup briefly has it open. */
+/** Windows cannot replace or remove a file while a virus scanner, indexer or backup briefly has it open. */
 const HELD_OPEN = ["EPERM", "EBUSY", "EACCES"];
 const HELD_OPEN_WAITS_MS = [10, 30, 80, 180];
 const TEMPORARY_SUFFIX = /^\.[0-9a-f]{12}\.tmp$/;
@@ -70,7 +71,7 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array): vo
     } finally {
       closeSync(file);
     }
-    replaceSync(temporary, path);
+    retryHeldOpenSync(() => renameSync(temporary, path));
   } catch (error) {
     attempt(() => rmSync(temporary, { force: true }));
     throw error;
@@ -96,6 +97,19 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
   }
 }
 
+/**
+ * Removes a file that must not be read again, or at least empties it. Throws if neither works.
+ * The `maxRetries` of `rmSync` would not do: newer Node versions retry without a pause.
+ */
+export function discardFileSync(path: string): void {
+  try {
+    retryHeldOpenSync(() => unlinkSync(path));
+  } catch (error) {
+    if (errorCode(error) === "ENOENT") return;
+    writeFileSync(path, ""); // a file that is held open can often still be emptied
+  }
+}
+
 function flushSync(file: number): void {
   try {
     fsyncSync(file);
@@ -104,16 +118,16 @@ function flushSync(file: number): void {
   }
 }
 
-function replaceSync(from: string, to: string): void {
+function retryHeldOpenSync(call: () => void): void {
   for (const ms of HELD_OPEN_WAITS_MS) {
     try {
-      return renameSync(from, to);
+      return call();
     } catch (error) {
       throwUnless(HELD_OPEN, error);
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
     }
   }
-  renameSync(from, to);
+  call();
 }
 
 /** Renames `from` to `to`, and tries again while another program briefly has either file open. */

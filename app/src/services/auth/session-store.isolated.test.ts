@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { unlinkSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
@@ -11,9 +11,10 @@ const folder = testFolder();
 test("a session file that cannot be removed is emptied, so that a sign-out lasts", () => {
   const store = createSessionStore(folder("session.bin"), createTestSecureStore("ada"));
   store.save({ refreshToken: `otr_${"a".repeat(43)}`, email: null });
-  vi.mocked(rmSync).mockImplementationOnce(() => {
+  vi.mocked(unlinkSync).mockImplementation(() => {
     throw Object.assign(new Error("EBUSY"), { code: "EBUSY" });
   });
   store.clear();
+  vi.mocked(unlinkSync).mockReset();
   expect(store.load()).toBeNull();
 });

@@ -4,12 +4,12 @@
  * SCOPE    createSessionStore, for the account session.
  * NOTES    `load` never throws: it returns null for a damaged, foreign or currently unreadable file.
  */
-import { chmodSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { REFRESH_TOKEN_PREFIX } from "#main/services/gateway/wire.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { parseRecord } from "#main/shared/values.ts";
-import { writeFileAtomicSync } from "#main/shared/files.ts";
+import { discardFileSync, writeFileAtomicSync } from "#main/shared/files.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 
 const REFRESH = new RegExp(`^${REFRESH_TOKEN_PREFIX}[A-Za-z0-9_-]{43}$`);
@@ -51,12 +51,7 @@ export function createSessionStore(file: string, secureStore: SecureStore): Sess
       return true;
     },
     clear() {
-      try {
-        // Retry: on Windows, a virus scanner may hold the file. It would sign the user in again at the next start.
-        rmSync(file, { force: true, recursive: true, maxRetries: 5 });
-      } catch {
-        attempt(() => writeFileSync(file, ""));
-      }
+      attempt(() => discardFileSync(file)); // a leftover file would sign the user in again at the next start
       // Temporary files left by a crash contain a token too.
       attempt(() => {
         const folder = dirname(file);

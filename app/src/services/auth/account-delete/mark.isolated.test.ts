@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { unlinkSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { clearMark, readMark, writeMark } from "./mark.ts";
@@ -9,9 +9,10 @@ const folder = testFolder();
 
 test("a mark that cannot be removed is emptied, so that the next start deletes no account", () => {
   writeMark(folder(), "0123456789abcdef".repeat(2), 0);
-  vi.mocked(rmSync).mockImplementationOnce(() => {
+  vi.mocked(unlinkSync).mockImplementation(() => {
     throw Object.assign(new Error("EBUSY"), { code: "EBUSY" });
   });
   clearMark(folder());
+  vi.mocked(unlinkSync).mockReset();
   expect(readMark(folder())).toBeNull();
 });

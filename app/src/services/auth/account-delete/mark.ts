@@ -3,13 +3,12 @@
  * PURPOSE  A deletion interrupted by a quit is finished at the next start, for that account only.
  * SCOPE    readMark, writeMark, clearMark, settleConfirmed. None of them throws.
  */
-import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { isAccountKey } from "#main/services/settings/namespaces.ts";
-import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { parseRecord } from "#main/shared/values.ts";
-import { writeFileAtomicSync } from "#main/shared/files.ts";
+import { discardFileSync, writeFileAtomicSync } from "#main/shared/files.ts";
 
 const log = createLog("account");
 
@@ -46,13 +45,10 @@ export function writeMark(folder: string, ns: string, now: number): boolean {
 }
 
 export function clearMark(folder: string): void {
-  const file = join(folder, MARK_FILE);
   try {
-    // Retry: a virus scanner may hold the file, and a leftover mark would restart the deletion.
-    rmSync(file, { force: true, recursive: true, maxRetries: 5 });
+    discardFileSync(join(folder, MARK_FILE)); // a leftover mark would restart the deletion
   } catch (error) {
     log.error("could not remove the deletion mark:", error);
-    attempt(() => writeFileSync(file, "")); // a file that is held open can often still be emptied
   }
 }
 

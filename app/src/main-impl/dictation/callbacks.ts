@@ -296,6 +296,12 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return ENDS_WORD.test(before) && BEGINS_WORD.test(said) && !isUnspacedSentence(said) ? " " : "";
   }
 
+  /** True if a space stands before the last `count` UTF-16 units. */
+  async function isSpaceBefore(count: number): Promise<boolean> {
+    const field = await text.readFieldContext();
+    return field.ok && /\s/.test(field.value.charAt(field.cursor - count - 1));
+  }
+
   /** "Next" is ordinary text unless a walkthrough is waiting for it. */
   function takesCommand({ action }: DictationCommand): boolean {
     const how = steeringIn(action);
@@ -350,10 +356,13 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       transcribeInterim: async (samples) =>
         cleanTranscript(await decoder.transcribeInterim(samples)),
       replaceText: unlessTask(async (words: string, count: number) => {
-        const written = await replace(words, count);
+        // `insert` may have typed a space before them, which the engine does not count.
+        const gap = dictated.leftBy(count) === " " ? " " : "";
+        const erasesGap = gap !== "" && !words && (await isSpaceBefore(count));
+        const written = await replace(words, count + (erasesGap ? gap.length : 0));
         if (!written.ok) return written;
-        dictated.takeBack(count);
-        if (words) dictated.add(words);
+        dictated.takeBack(count + gap.length);
+        if (words) dictated.add(gap + words);
         return written;
       }),
     }),

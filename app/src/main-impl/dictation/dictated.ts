@@ -60,6 +60,16 @@ export class Dictated {
     }
   }
 
+  /** What `takeBack` would leave of a piece that it cuts, or "" if it cuts none. */
+  leftBy(count: number): string {
+    let left = count;
+    for (const { text } of this.#pieces.toReversed()) {
+      if (text.length > left) return left > 0 ? text.slice(0, -left) : "";
+      left -= text.length;
+    }
+    return "";
+  }
+
   /** Records a later change, which "undo" means now. */
   forgetRewrite(): void {
     const last = this.#pieces.at(-1);

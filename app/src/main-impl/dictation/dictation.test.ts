@@ -457,6 +457,26 @@ test("“delete that” removes dictated text, never typed text", async () => {
   expect(own.field.value).toBe("Dear Ada, ask Priya today. At noon");
 });
 
+test("“delete that” works in a later hold also when its own words were shown first", async () => {
+  const holds = [
+    { words: "ask pria today", left: "Dear Ada, ask Priya today." },
+    { words: "pria knows it", left: "Dear Ada, ask Priya today. Priya knows it." },
+    { words: "delete that", left: "Dear Ada, ask Priya today." },
+    { words: "delete that", left: "Dear Ada," },
+  ];
+  const script = holds.flatMap(({ words }) => [words, 600]);
+  const it = desk(script, tidy);
+  it.device.isWanted = true;
+  for (const { words, left } of holds) {
+    it.device.words = words;
+    await it.startDictation();
+    await it.speak(() => it.field.value === left);
+    expect(it.field.value).toBe(left);
+    it.stopDictation();
+    await it.clock.advance(1000);
+  }
+});
+
 test("a rewrite that waits for the keys asks the model once", async () => {
   const it = desk(["ask pria today", 600, "make it shorter", 600], (input, prompt) =>
     prompt === "dictation.rewrite" ? "Ask her." : tidy(input, prompt),

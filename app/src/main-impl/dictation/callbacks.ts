@@ -103,6 +103,8 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   isTaskInFront: () => Promise<boolean>;
   /** A spoken command was left out because of that. */
   notDuringTask: () => void;
+  /** A spoken command was left out because the user has gone to another app since. */
+  notElsewhere: () => void;
 }
 export type Model = Pick<ProviderHandle, "ready" | "stream" | "prewarm">;
 export type TextField = Pick<
@@ -115,6 +117,9 @@ export const TASK_IN_FRONT = "task-in-front";
 
 /** The timeout for transcribing one utterance. */
 const HEAR_MS = 25_000;
+
+/** In another app, these would take back or delete something that the user did not mean. */
+const TAKES_BACK: ReadonlySet<Action> = new Set(["delete-last", "delete-sentence", "undo", "redo"]);
 
 const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 
@@ -138,6 +143,8 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   const splits = settings.dictationIntentCommands;
   /** The app in front, as it was when the latest utterance ended. */
   let front = "";
+  /** The same, but empty if that app could not be told. */
+  let spokenIn = "";
 
   async function lookInFront(): Promise<boolean> {
     const { available, app } = await deps.readFront();
@@ -146,8 +153,13 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return isKnown;
   }
 
+  async function hasChangedApp(): Promise<boolean> {
+    const { available, app } = await deps.readFront();
+    return available && app !== "" && spokenIn !== "" && app !== spokenIn;
+  }
+
   async function transcribe(samples: Float32Array): Promise<string> {
-    void lookInFront();
+    void lookInFront().then((isKnown) => void (spokenIn = isKnown ? front : ""));
     const began = mark();
     const pcm = float32ToPcm16(samples);
     const signal = AbortSignal.any([AbortSignal.timeout(HEAR_MS), deps.signal]);
@@ -413,10 +425,16 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     },
 
     async execCommand(command) {
-      if (steeringIn(command.action) !== null || !(await deps.isTaskInFront()))
-        return carryOut(command);
-      deps.notDuringTask();
-      return { ok: false, reason: TASK_IN_FRONT };
+      if (steeringIn(command.action) !== null) return carryOut(command);
+      if (await deps.isTaskInFront()) {
+        deps.notDuringTask();
+        return { ok: false, reason: TASK_IN_FRONT };
+      }
+      if (TAKES_BACK.has(command.action) && (await hasChangedApp())) {
+        deps.notElsewhere();
+        return { ok: false, reason: "cannot-focus" };
+      }
+      return carryOut(command);
     },
   };
 }

@@ -515,6 +515,22 @@ test("“delete that” with text selected deletes that text", async () => {
   expect(it.field.value).toBe("Dear hello ada");
 });
 
+test.each(["delete that", "delete last sentence", "undo"])(
+  "“%s” changes nothing in an app that came to the front after it was said",
+  async (said) => {
+    const it = desk([said, 600], tidy);
+    it.hearWith(async (words) => {
+      it.front.app = "com.apple.TextEdit";
+      if (said === "delete that") Object.assign(it.field, { cursor: 5, selLength: 4 });
+      return words;
+    });
+    await it.startDictation();
+    await it.speak();
+    expect([it.field.value, it.pressed]).toEqual(["Dear Ada,", []]);
+    expect(it.told).toEqual([expect.stringContaining("another app")]);
+  },
+);
+
 test("“delete that” with a terminal's output selected presses nothing", async () => {
   const it = desk(["delete that", 600], tidy);
   it.front.app = "com.apple.Terminal";

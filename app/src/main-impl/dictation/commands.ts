@@ -33,7 +33,7 @@ export interface CommandDeps {
   notErased: () => void;
   /** Other text was to take the place of what stands there. Both may now be there in part, or gone. */
   notReplaced: () => void;
-  /** A rewrite changed nothing: it failed, or there is no dictated text before the caret. */
+  /** A rewrite changed nothing: it failed, the text is too long, or none that was dictated is before the caret. */
   notChanged: () => void;
   /** The system did not take the keys of a command. `detail`: its own message. */
   notPressed: (detail: string) => void;
@@ -74,7 +74,11 @@ export function createCommands(deps: CommandDeps) {
 
   async function swap(to: string, count: number): Promise<Typed> {
     const written = await replace(to, count);
-    if (isLost(written)) (to ? notReplaced : notErased)();
+    if (!isLost(written)) return written;
+    if (!to) notErased();
+    // Too long a text is refused before its first key. "Undo" would take back something else.
+    else if (written.reason === "too-long") notChanged();
+    else notReplaced();
     return written;
   }
 

@@ -550,20 +550,24 @@ test("“delete that” after a selection was rewritten brings the user's own te
 });
 
 test.each([
-  { said: "delete that", told: "couldn’t delete all of that" },
-  { said: "make it shorter", told: "undo brings it back" },
-  { said: "make it formal", selLength: 8, told: "undo brings it back" },
-])("a “$said” that the app stopped taking is told", async ({ said, selLength = 0, told }) => {
-  const it = desk(["ask pria today", 600, said, 600], (input, prompt) =>
-    prompt === "dictation.cleanup" ? tidy(input, prompt) : "Ask her.",
-  );
-  await it.startDictation();
-  await it.speak(() => it.field.value.endsWith("today."));
-  if (selLength) Object.assign(it.field, { cursor: 0, selLength });
-  it.typing.isRefused = true;
-  await it.speak();
-  expect(it.told).toEqual([expect.stringContaining(told)]);
-});
+  { said: "delete that", refusal: "cannot-focus", told: "couldn’t delete all of that" },
+  { said: "make it shorter", refusal: "cannot-focus", told: "undo brings it back" },
+  { said: "make it shorter", refusal: "too-long", told: "changed nothing" },
+  { said: "make it formal", selLength: 8, refusal: "cannot-focus", told: "undo brings it back" },
+])(
+  "a “$said” that ends with “$refusal” is told",
+  async ({ said, selLength = 0, refusal, told }) => {
+    const it = desk(["ask pria today", 600, said, 600], (input, prompt) =>
+      prompt === "dictation.cleanup" ? tidy(input, prompt) : "Ask her.",
+    );
+    await it.startDictation();
+    await it.speak(() => it.field.value.endsWith("today."));
+    if (selLength) Object.assign(it.field, { cursor: 0, selLength });
+    Object.assign(it.typing, { isRefused: true, refusal });
+    await it.speak();
+    expect(it.told).toEqual([expect.stringContaining(told)]);
+  },
+);
 
 test.each([
   { said: "undo", detail: "Command failed: osascript", told: "Try again" },

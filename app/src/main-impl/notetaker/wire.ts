@@ -324,6 +324,8 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     },
   });
   core.window.pageRestored.on(() => {
+    // The page has missed the words of a recording that ended while it was away.
+    if (!listening.capturing()) lastWords.save();
     const waiting = micWait.isWaiting() && listening.push();
     if (waiting) send("listen:state", waiting);
   });

@@ -44,13 +44,15 @@ export function createSessionFiles({
 
   function writeNotes(text: string): boolean {
     const path = notesPath();
-    if (unread?.path !== path) return store.writeRecap(path, text);
-    unread.text ||= store.readMigrating(path);
-    if (unread.text === "") {
-      if (existsSync(path) && !store.setAside(path)) return false;
-      if (text !== "") unread = null;
+    let earlier = "";
+    if (unread?.path === path) {
+      earlier = unread.text ||= store.readMigrating(path);
+      if (earlier === "" && existsSync(path) && !store.setAside(path)) return false;
     }
-    return store.writeRecap(path, [unread?.text, text].filter(Boolean).join("\n\n"));
+    const isSaved = store.writeRecap(path, [earlier, text].filter(Boolean).join("\n\n"));
+    // Once the file is removed, another can move in.
+    if (isSaved && earlier === "") unread = text === "" ? { path, text } : null;
+    return isSaved;
   }
 
   /** Leaves the context as it is when the file is missing, unreadable or too long. */
@@ -75,12 +77,16 @@ export function createSessionFiles({
     if (isContextUnread && meetingContext !== "") {
       const stored = store.readMigrating(path);
       const both = `${stored}\n\n${meetingContext}`;
-      if (stored !== "" && Buffer.byteLength(both) <= MAX_MEETING_CONTEXT_BYTES)
+      if (stored !== "" && Buffer.byteLength(both) <= MAX_MEETING_CONTEXT_BYTES) {
         meetingContext = both;
-      else if (existsSync(path) && !store.setAside(path)) return false;
+        isContextUnread = false;
+      } else if (existsSync(path) && !store.setAside(path)) return false;
     }
-    isContextUnread = false;
-    return store.writeRecap(path, meetingContext);
+    const isSaved = store.writeRecap(path, meetingContext);
+    // Once the file is removed, another can move in. One that could not be removed must not come back into use.
+    if (meetingContext === "") isContextUnread = isSaved;
+    else if (isSaved) isContextUnread = false;
+    return isSaved;
   }
 
   return {

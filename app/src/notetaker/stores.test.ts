@@ -156,6 +156,33 @@ test("an earlier build's thoughts and context that move in late are not lost by 
   expect(files.getMeetingContext()).toBe("Agenda\n\nGuests");
 });
 
+test("they are not lost either if they move in after something was typed and cleared, or was not saved", () => {
+  const { files, lock } = open();
+  const write = (text: string) => {
+    files.setMeetingContext(text);
+    return [files.writeNotes(text), files.persistMeetingContext()];
+  };
+  const moveIn = () =>
+    [files.notesPath(), files.meetingContextPath()].forEach((path) => writeFileSync(path, "old"));
+  const stored = () => [files.readNotes(), files.getMeetingContext()];
+  files.loadMeetingContext();
+  files.readNotes();
+
+  write("typed");
+  write("");
+  moveIn();
+  write("new");
+  expect(stored()).toEqual(["old\n\nnew", "old\n\nnew"]);
+
+  write("");
+  const locked = lock();
+  expect(write("new")).toEqual([false, false]);
+  locked.mockRestore();
+  moveIn();
+  write("new");
+  expect(stored()).toEqual(["old\n\nnew", "old\n\nnew"]);
+});
+
 test.each([Buffer.from("v10 damaged"), Buffer.from([0xff, 0xfe]), Buffer.from("a\0b")])(
   "a notes file that is neither sealed by us nor text reads as empty and is left alone (%#)",
   (bytes) => {

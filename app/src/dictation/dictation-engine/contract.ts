@@ -43,7 +43,12 @@ export interface DictationOptions {
   readContext?: (() => Promise<FieldContext | null | undefined>) | undefined;
   /** Returns false if a paragraph break could leave the focused field. The text then goes on in the same line. */
   takesParagraphs?: (() => Promise<boolean>) | undefined;
-  execCommand?: ((command: DictationCommand) => Promise<Typed>) | undefined;
+  /** Identifies the app in front, or returns "" if it cannot be told. Called when an utterance ends. */
+  readApp?: (() => Promise<string>) | undefined;
+  /** `spokenIn`: what `readApp` returned for the utterance. */
+  execCommand?:
+    | ((command: DictationCommand, spokenIn: Promise<string> | undefined) => Promise<Typed>)
+    | undefined;
   /** Returns false if the command does not apply right now. The utterance is then typed as text. */
   takesCommand?: ((command: DictationCommand) => boolean) | undefined;
   /** Turns spoken punctuation into marks. */
@@ -139,6 +144,8 @@ export interface Utterance {
   interimDecoding: boolean;
   /** Settles when the provisional write in progress has finished. */
   writing: Promise<unknown>;
+  /** See `readApp`. */
+  spokenIn: Promise<string> | undefined;
 }
 
 export function newRun(): Run {
@@ -167,6 +174,7 @@ export function newUtterance(run: Run): Utterance {
     afterPause: false,
     interimDecoding: false,
     writing: Promise.resolve(),
+    spokenIn: undefined,
   };
 }
 

@@ -49,6 +49,7 @@ export async function transcribeUtterance(
   await utterance.writing; // A commit may be removing the first chunks.
   const pcm = Buffer.concat(utterance.chunks);
   if (pcm.length === 0) return { pcm, text: "", selected: "" };
+  utterance.spokenIn = options.readApp?.();
   const isFresh = !utterance.shown && !utterance.committedAny;
   const [then, text] = await Promise.all([
     isFresh ? field.read() : null,
@@ -178,7 +179,7 @@ export async function writeUtterance(
     }
     case "command":
       // If the cursor has moved, the command would act on the wrong text.
-      if (await takeBack(context, utterance)) await carryOut(context, run, [outcome.command]);
+      if (await takeBack(context, utterance)) await carryOut(context, utterance, [outcome.command]);
       return;
     case "no-change": {
       const { is: _, ...said } = outcome;
@@ -202,7 +203,7 @@ export async function writeUtterance(
     case "text": {
       const { pcm, raw, cleaned, commands } = outcome;
       if (!cleaned) {
-        if (await takeBack(context, utterance)) await carryOut(context, run, commands);
+        if (await takeBack(context, utterance)) await carryOut(context, utterance, commands);
         return;
       }
       run.isFlush ||= outcome.isFlush;
@@ -215,7 +216,7 @@ export async function writeUtterance(
       run.isFlush = cleaned.endsWith("\n");
       attempt(() => options.onTrainingSample?.(pcm, cleaned));
       events.emit("injected", { raw, cleaned, pcm, before: written.before ?? null });
-      if (!written.isElsewhere) await carryOut(context, run, commands);
+      if (!written.isElsewhere) await carryOut(context, utterance, commands);
     }
   }
 }
@@ -280,14 +281,14 @@ function changeSelection(
 
 async function carryOut(
   context: EngineContext,
-  run: Run,
+  { run, spokenIn }: Utterance,
   commands: readonly DictationCommand[],
 ): Promise<void> {
   for (const command of commands) {
     const done = await onceKeysAreUp(
       context,
       run,
-      async () => (await context.options.execCommand?.(command)) ?? { ok: false },
+      async () => (await context.options.execCommand?.(command, spokenIn)) ?? { ok: false },
     );
     if (done.leavesNothing) run.hasText = false;
     if (!done.ok || !beginsLine(command)) continue;

@@ -30,6 +30,7 @@ export async function commitSettled(context: EngineContext, utterance: Utterance
   const count = settledFrames(utterance);
   if (count === 0) return;
   const head = utterance.chunks.slice(0, count);
+  void options.readApp?.(); // the style depends on it
   const heard = await withFloats(Buffer.concat(head), options.transcribe);
   const raw = (heard ?? "").trim();
   if (!raw || !mayShow(utterance)) return;

@@ -143,23 +143,21 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   const splits = settings.dictationIntentCommands;
   /** The app in front, as it was when the latest utterance ended. */
   let front = "";
-  /** The same, but empty if that app could not be told. */
-  let spokenIn = "";
 
-  async function lookInFront(): Promise<boolean> {
+  /** Returns "" if the app in front cannot be told. */
+  async function lookInFront(): Promise<string> {
     const { available, app } = await deps.readFront();
-    const isKnown = available && app !== "";
-    if (isKnown) front = app;
-    return isKnown;
+    const known = available ? app : "";
+    if (known) front = known;
+    return known;
   }
 
-  async function hasChangedApp(): Promise<boolean> {
-    const { available, app } = await deps.readFront();
-    return available && app !== "" && spokenIn !== "" && app !== spokenIn;
+  async function hasChangedApp(spokenIn: Promise<string> | undefined): Promise<boolean> {
+    const [then, now] = await Promise.all([spokenIn, lookInFront()]);
+    return !!then && now !== "" && now !== then;
   }
 
   async function transcribe(samples: Float32Array): Promise<string> {
-    void lookInFront().then((isKnown) => void (spokenIn = isKnown ? front : ""));
     const began = mark();
     const pcm = float32ToPcm16(samples);
     const signal = AbortSignal.any([AbortSignal.timeout(HEAR_MS), deps.signal]);
@@ -244,7 +242,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
 
   /** Every write takes its profile from here. The user may have switched to a terminal since speaking. */
   async function profileFor(words: string): Promise<InsertProfile> {
-    const isKnown = !/[\r\n]/.test(words) || (await lookInFront());
+    const isKnown = !/[\r\n]/.test(words) || (await lookInFront()) !== "";
     return { collapseNewlines: !isKnown || isTerminal(front) };
   }
 
@@ -361,6 +359,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     signal: deps.signal,
     isChordHeld: deps.isChordHeld,
     transcribe,
+    readApp: lookInFront,
     inject: unlessTask(insert),
     onTrainingSample: deps.collect,
     ...(decoder && {
@@ -424,13 +423,13 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       return changed;
     },
 
-    async execCommand(command) {
+    async execCommand(command, spokenIn) {
       if (steeringIn(command.action) !== null) return carryOut(command);
       if (await deps.isTaskInFront()) {
         deps.notDuringTask();
         return { ok: false, reason: TASK_IN_FRONT };
       }
-      if (TAKES_BACK.has(command.action) && (await hasChangedApp())) {
+      if (TAKES_BACK.has(command.action) && (await hasChangedApp(spokenIn))) {
         deps.notElsewhere();
         return { ok: false, reason: "cannot-focus" };
       }

@@ -531,6 +531,25 @@ test.each(["delete that", "delete last sentence", "undo"])(
   },
 );
 
+test("“undo” changes nothing in another app, though the user has gone on speaking there", async () => {
+  const it = desk(["undo", 600, "hello ada", 600], tidy);
+  const first = deferred<void>();
+  let isHearing = false;
+  it.hearWith(async (words) => {
+    isHearing = true;
+    if (words === "undo") await first.promise;
+    return words;
+  });
+  await it.startDictation();
+  await it.speak(() => isHearing);
+  it.front.app = "com.apple.TextEdit";
+  await it.speak();
+  first.resolve();
+  await it.clock.advance(1000);
+  expect(it.pressed).toEqual([]);
+  expect(it.told).toEqual([expect.stringContaining("another app")]);
+});
+
 test("“delete that” with a terminal's output selected presses nothing", async () => {
   const it = desk(["delete that", 600], tidy);
   it.front.app = "com.apple.Terminal";

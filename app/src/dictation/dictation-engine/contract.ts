@@ -68,8 +68,11 @@ export interface DictationOptions {
 
   /** The fast recogniser. With this and the next two options, provisional text appears during speech. */
   transcribeInterim?: Transcribe | undefined;
-  /** Erases `count` UTF-16 units before the cursor, then types `text` (which may be empty). */
-  replaceText?: ((text: string, count: number) => Promise<Typed>) | undefined;
+  /**
+   * Erases `count` UTF-16 units before the cursor, then types `text` (which may be empty). `isFinal`: no later text
+   * takes its place.
+   */
+  replaceText?: ((text: string, count: number, isFinal?: boolean) => Promise<Typed>) | undefined;
   interimReady?: (() => boolean) | undefined;
   /** True while the user holds the keys to dictate again, or to ask something. Text then waits for as long. */
   isChordHeld?: (() => boolean) | undefined;

@@ -248,7 +248,7 @@ function writeText(
     if (isParagraph && (await options.takesParagraphs?.()) === false) run.pendingParagraph = false;
     const whole = separatorBefore(run, lead, text) + text;
     return shown && options.replaceText
-      ? options.replaceText(whole, shown.length)
+      ? options.replaceText(whole, shown.length, true)
       : { ...(await options.inject(whole)), before };
   });
 }
@@ -260,7 +260,7 @@ async function takeBack(context: EngineContext, utterance: Utterance): Promise<b
   if (!shown) return true;
   const { ok } = await onceKeysAreUp(context, run, async () => {
     const { isOurs } = await field.look(utterance);
-    return (isOurs && (await options.replaceText?.("", shown.length))) || { ok: false };
+    return (isOurs && (await options.replaceText?.("", shown.length, true))) || { ok: false };
   });
   return ok;
 }

@@ -125,6 +125,8 @@ const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 
 const TEXT_ROLES: ReadonlySet<string> = new Set(["AXTextArea", "AXDocument", "AXWebArea"]);
 
+/** Nothing at all, or a mark that follows the last word directly. */
+const NEEDS_NO_GAP = /^(?:$|\n|[.,?!:;…]+(?:\s|$))/;
 const BEGINS_WORD = /^[\p{L}\p{N}\p{Sc}“"„«¿¡]/u;
 /** A word in Hindi often ends with a vowel sign, which is a mark. */
 const ENDS_WORD = /[\p{L}\p{M}\p{N}.,;:!?…%)”"»।؟،؛۔]$/u;
@@ -366,14 +368,15 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       interimReady: decoder.interimReady,
       transcribeInterim: async (samples) =>
         cleanTranscript(await decoder.transcribeInterim(samples)),
-      replaceText: unlessTask(async (words: string, count: number) => {
+      replaceText: unlessTask(async (words: string, count: number, isFinal = false) => {
         // `insert` may have typed a space before them, which the engine does not count.
         const gap = dictated.leftBy(count) === " " ? " " : "";
-        const erasesGap = gap !== "" && !words && (await isSpaceBefore(count));
+        const needsNoGap = isFinal && NEEDS_NO_GAP.test(words);
+        const erasesGap = gap !== "" && needsNoGap && (await isSpaceBefore(count));
         const written = await replace(words, count + (erasesGap ? gap.length : 0));
         if (!written.ok) return written;
         dictated.takeBack(count + gap.length);
-        if (words) dictated.add(gap + words);
+        if (words) dictated.add((needsNoGap ? "" : gap) + words);
         return written;
       }),
     }),

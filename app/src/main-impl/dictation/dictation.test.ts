@@ -477,6 +477,19 @@ test("“delete that” works in a later hold also when its own words were shown
   }
 });
 
+test("a comma at the start of a later hold follows the last word, though its name was shown first", async () => {
+  const it = desk(["comma and then", 600, "delete that", 600], ({ text }) => String(text));
+  it.device.isWanted = true;
+  it.device.words = "comma and then";
+  Object.assign(it.field, { value: "Dear Ada", cursor: 8 });
+  await it.startDictation();
+  await it.speak(() => it.field.value.endsWith(", and then"));
+  expect(it.field.value).toBe("Dear Ada, and then");
+  it.device.words = "delete that";
+  await it.speak();
+  expect(it.field.value).toBe("Dear Ada");
+});
+
 test("a rewrite that waits for the keys asks the model once", async () => {
   const it = desk(["ask pria today", 600, "make it shorter", 600], (input, prompt) =>
     prompt === "dictation.rewrite" ? "Ask her." : tidy(input, prompt),

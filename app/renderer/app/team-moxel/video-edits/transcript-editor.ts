@@ -291,6 +291,7 @@ async function vtMake(): Promise<void> {
   const ops = View.opsOf(model);
   const { next, revision } = View.counts(model);
   const { runId } = model;
+  newsIsRead();
   state.isPricing = true;
   vtPaintTools();
   vtSay(`Pricing r${next}…`);

@@ -261,6 +261,7 @@ test.each([
   const changes = byId("vt-pending").textContent;
   await button("Open: Harbour").click();
   await expect.poll(() => byId("vt-pending").textContent).not.toBe(changes);
+  await button("Cut retakes (1)").click();
   const before = { ...runOf("run-1", "Boat talk", 2), older: true };
   const runs = [runOf("run-7", "Boat talk", 3), runOf("run-0", "Harbour", 1), before];
   editing.list.mockResolvedValue({ ok: true, runs });
@@ -270,6 +271,12 @@ test.each([
   await expect.poll(status).toBe(message);
   await videoEditsShow(true); // the window gets the focus
   expect(status()).toBe(message);
+  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-8" });
+  await button("Make r2").click(); // the user goes on
+  await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+  await videoEditsShow(true);
+  expect(status()).toBe("");
+  await button("Discard").click();
   await button("Open: Boat talk").click();
   await vi.waitUntil(() => status() === "");
 });

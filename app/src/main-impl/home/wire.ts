@@ -210,6 +210,8 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     questions.clear(); // also where no other folder opens
     box.clear(); // a question typed before signing in stays
     core.cards.forgetQueued(); // or they would show once the questions are withdrawn
+    unseen = "";
+    unseenUntilClear = "";
     const isAnswer = core.cards.cardOwner() === null;
     if (isAnswer) core.cards.cardClear();
   });

@@ -15,6 +15,7 @@ import { createFileAppend } from "#main/diagnostics/file-append.ts";
 import { createTurnLog, NO_TURN_LOG, type TurnLog } from "#main/diagnostics/turn-log.ts";
 import { createVoiceReport, type VoiceReport } from "#main/diagnostics/voice-report.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createQuestions, type Questions } from "#main/moxel/question/questions.ts";
 import { createPanicLog, type PanicLog } from "#main/shared/panic-log.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import { type AccountMoves, createAccountMoves } from "./core/account-moves.ts";
@@ -33,6 +34,8 @@ export interface Root extends SenderChecks, Quit, AccountMoves, Pick<Startup, "o
   readonly clock: Clock;
   readonly state: State;
   readonly status: Parts<Status>;
+  /** The question that Moxel is answering, and what was said before it. */
+  readonly questions: Questions;
   /** Work in progress that a restart would interrupt. */
   readonly busy: Parts<Busy>;
   readonly channels: ChannelRegistry;
@@ -72,6 +75,7 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
     clock,
     state,
     status,
+    questions: createQuestions(clock),
     busy: createBusy(state),
     onStartup,
     channels: createChannelRegistry({ ipcMain: shell.ipcMain }),
@@ -103,6 +107,7 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
       nativeOnlyActive: status.nativeOnlyActive,
     }),
   };
+  root.onAccountMove("forget", root.questions.clear);
   root.onQuit("turn-log", () => turnLog.flush());
   root.onQuit("tick", () => root.tick.stop());
   return root;

@@ -1,0 +1,60 @@
+/**
+ * NAME     question: the record of one question to Moxel, however it is asked
+ * PURPOSE  Held keys, typed words and hands-free speech are answered from the same facts.
+ * SCOPE    Types only. `core.questions` makes the records and knows the current one.
+ */
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { AxScene, AxSelection } from "#main/screen/ax/reader/types.ts";
+import type { Display, Point } from "#main/shell/contract.ts";
+
+export type AskedBy = "keys" | "typing" | "hands-free";
+
+export interface Question {
+  /** All model calls and spoken lines of the question are metered on it. */
+  readonly id: string;
+  readonly by: AskedBy;
+  /** Aborts when the user stops the answer, and when a newer question replaces this one. */
+  readonly signal: AbortSignal;
+  /** Empty until they are known. */
+  words: string;
+  /** The language of the words, such as "de". Null while unknown. */
+  language: string | null;
+  /** What the user was working on when the keys went down, the box opened or the user began to speak. */
+  work: Work | null;
+  /** What the gateway is told about the user. Null until the question is sent. */
+  user: UserFacts | null;
+  /** The secret values that were on the screen, each with its kind. Never log them. */
+  readonly secrets: Map<string, SecretKind>;
+}
+
+export type SecretKind = "password" | "code" | "card" | "key";
+
+/** Nothing here is of Ottervale's own windows. The promises never reject. */
+export interface Work {
+  /** The app's identifier. Null if it is not known. */
+  readonly app: string | null;
+  readonly pid: number | null;
+  readonly display: Display;
+  readonly cursor: Point;
+  /** Null if the app could not be read. */
+  readonly scene: Promise<AxScene | null>;
+  readonly selection: Promise<AxSelection | null>;
+}
+
+/** As they stand in the `input` of the gateway's prompts. */
+export interface UserFacts {
+  readonly account: UnknownRecord;
+  readonly skills: UnknownRecord;
+}
+
+/** A question with its answer, as far as that has been written. */
+export interface Exchange extends Pick<Question, "id" | "by" | "words" | "secrets"> {
+  /** When the answer began, in ms since 1970. */
+  readonly at: number;
+  /** The answer as the model wrote it, with its tags and its drawing script. `plainReply` has the words alone. */
+  written: string;
+  /** How the question was handled: "teach", "point", "guide", "task" … Null if nothing is known. */
+  lane: string | null;
+  /** What Moxel has done in an app, in a few words. Null if nothing. */
+  done: string | null;
+}

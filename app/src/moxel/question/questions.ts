@@ -1,0 +1,117 @@
+/**
+ * NAME     questions: the owner of the current question and of the latest exchanges
+ * PURPOSE  A new question ends the one before it, and Moxel remembers what was said, however each was asked.
+ * SCOPE    createQuestions, for `core.questions`; plainReply
+ * NOTES    In memory only. `clear` runs when the account changes.
+ */
+import { randomUUID } from "node:crypto";
+import type { GatewayPrompt } from "#main/providers/types.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import {
+  extractBeats,
+  extractLeadingLang,
+  stripForStream,
+  withoutTrailingTask,
+} from "#page/lib/moxel/script/beats/index.ts";
+import type { Exchange, Question, SecretKind } from "./question.ts";
+
+/** Exchanges that go along with a question. */
+export const HISTORY_MAX = 20;
+
+export interface Questions {
+  /** The question that is being answered, or was answered last. */
+  readonly current: () => Question | null;
+  /** Makes the record of a question that is being asked. The current one stays until `begin`. */
+  readonly open: (
+    about: Pick<Question, "by"> & Partial<Pick<Question, "words" | "work">>,
+  ) => Question;
+  /** Makes it the current question. The one before it is aborted, and `onBegin` ends what belongs to that. */
+  readonly begin: (question: Question) => void;
+  /** The listener runs synchronously, before anything of the new question is drawn or said. */
+  readonly onBegin: (listener: (question: Question) => void) => void;
+  /** Aborts the question, or the current one, as Stop does. */
+  readonly stop: (question?: Question) => void;
+
+  /** Call before the first piece of an answer. Add each piece to `written`. An answer that is cut off is kept as it is. */
+  readonly answering: (
+    question: Pick<Question, "words"> & Partial<Pick<Question, "id" | "by" | "secrets">>,
+  ) => Exchange;
+  /** The latest exchanges, oldest first. One that says and does nothing is not listed. */
+  readonly exchanges: () => readonly Exchange[];
+  /** The same for a prompt. With `plain`, the answers have no drawing script. */
+  readonly history: (how?: { plain: boolean }) => NonNullable<GatewayPrompt["history"]>;
+  /** The secret values of the current question and of every exchange that is still sent along. */
+  readonly secrets: () => ReadonlyMap<string, SecretKind>;
+  /** Forgets everything. An answer that is still being written is not remembered. */
+  readonly clear: () => void;
+}
+
+export function createQuestions(clock: Pick<Clock, "now">): Questions {
+  const aborts = new WeakMap<Question, AbortController>();
+  const listeners: ((question: Question) => void)[] = [];
+  let current: Question | null = null;
+  let begun: Exchange[] = [];
+
+  const stop = (question = current): void => {
+    if (question) aborts.get(question)?.abort();
+  };
+  const exchanges = () =>
+    begun.filter(({ written, done }) => written.trim() || done).slice(-HISTORY_MAX);
+
+  return {
+    current: () => current,
+    open({ by, words = "", work = null }) {
+      const abort = new AbortController();
+      const { signal } = abort;
+      const secrets = new Map<string, SecretKind>();
+      const facts = { words, language: null, work, user: null, secrets };
+      const question = { id: randomUUID(), by, signal, ...facts };
+      aborts.set(question, abort);
+      return question;
+    },
+    begin(question) {
+      if (question === current) return;
+      stop();
+      current = question;
+      for (const listener of listeners) attempt(() => listener(question));
+    },
+    onBegin: (listener) => void listeners.push(listener),
+    stop,
+    answering({ id = "", by = "keys", words, secrets = new Map<string, SecretKind>() }) {
+      const told = { written: "", lane: null, done: null };
+      const exchange = { id, by, words, secrets, at: clock.now(), ...told };
+      begun = [...begun, exchange].slice(-2 * HISTORY_MAX); // some never get an answer
+      return exchange;
+    },
+    exchanges,
+    history: ({ plain } = { plain: false }) =>
+      exchanges()
+        .filter(({ written }) => written.trim()) // a model refuses an earlier turn that is empty
+        .flatMap(({ words, written }) => [
+          { role: "user", content: words },
+          { role: "assistant", content: plain ? taggedPlain(written) : written },
+        ]),
+    secrets: () =>
+      new Map(
+        [...exchanges(), ...(current ? [current] : [])].flatMap(({ secrets }) => [...secrets]),
+      ),
+    clear() {
+      current = null;
+      begun = [];
+    },
+  };
+}
+
+/** The words of an answer, without tags and script. An answer that is all drawing says its spoken lines. */
+export function plainReply(written: string): string {
+  const prose = withoutTrailingTask(stripForStream(written, { finished: true }));
+  const { beats } = extractBeats(written);
+  return prose || beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : [])).join(" ");
+}
+
+/** Keeps the opening language tag, so that the model goes on writing it. */
+function taggedPlain(written: string): string {
+  const { lang } = extractLeadingLang(written);
+  return `${lang ? `[LANG:${lang}]` : ""}${plainReply(written)}`;
+}

@@ -67,6 +67,11 @@ export function mark(element: ScreenElement, kind?: Mark): string {
   return `[TARGET:${element.token}:${plain(element.name)}${kind ? `:mark=${kind}` : ""}]`;
 }
 
+/** Marks a control that appears during the lesson. The overlay then finds it by its name. */
+export function markOnceShown(name: string): string {
+  return `[TARGET:n0:${plain(name)}]`;
+}
+
 /** Writes a few words under the element, with an arrow up to it. */
 export function writeBelow({ box }: ScreenElement, words: string): string[] {
   if (!box) return [];

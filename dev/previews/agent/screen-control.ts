@@ -18,6 +18,7 @@ import { type ComputerRunOptions, runComputerUse } from "#main/agents/cua/comput
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import { enabledMembers } from "#main/agents/cua/screen-control/computer-members.ts";
 import { specOf } from "#main/agents/cua/screen-control/said.ts";
+import { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import { frontOf } from "#main/agents/cua/screen-checks/front-read.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { createScreenControl } from "#main/providers/computer-use/index.ts";
@@ -137,6 +138,7 @@ const result = await runComputerUse({
   members: enabledMembers(caps.ok ? caps.caps : [], null, { pointer: isPointerRun }),
   caps: caps.ok ? caps.caps : [],
   permit: openPermit(task, { front: app.ids.mac }),
+  record: new TaskRecord(),
   hid: isPointerRun,
   pointerHold,
   corner: "br",

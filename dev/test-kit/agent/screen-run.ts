@@ -22,6 +22,7 @@ import { createLauncher } from "#main/agents/cua/launcher.ts";
 import { createPlanRunner } from "#main/agents/cua/plan-runner/index.ts";
 import { createHandWatch } from "#main/agents/cua/interruptions/hand-watch.ts";
 import { enabledMembers } from "#main/agents/cua/screen-control/computer-members.ts";
+import { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import { openPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
 import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
 import { createAxReader, normalizeScene } from "#main/screen/ax/reader/index.ts";
@@ -124,6 +125,7 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
     members: enabledMembers(HELPER_CAPS),
     caps: HELPER_CAPS,
     permit: openPermit(task, { front: app.ids.mac }),
+    record: new TaskRecord(),
     hid: false,
     corner: "br",
     clock,

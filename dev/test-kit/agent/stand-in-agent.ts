@@ -11,16 +11,15 @@ import {
 } from "#main/agents/cua/consent/spoken-consent.ts";
 import type { AskLabels } from "#main/agents/cua/consent/card-ask.ts";
 import { createExecSessions, type RunControls } from "#main/agents/cua/exec-session/index.ts";
-import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { AgentCards } from "#main/moxel/routing/neighbours.ts";
-import type { ComputerAgent } from "#main/moxel/routing/tasks/agent.ts";
+import type { ComputerAgent, TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { systemClock } from "#main/shared/clock.ts";
 
 export function createStandInAgent(
   sessions = createExecSessions({ clock: systemClock, stopTyping() {} }),
 ) {
   const tasks = new Map<string, string>();
-  const listeners: ((end: RunEnd) => void)[] = [];
+  const listeners: ((end: TaskEnd) => void)[] = [];
   /** The texts of the cards that were shown. */
   const asked: string[] = [];
   const activated: string[] = [];

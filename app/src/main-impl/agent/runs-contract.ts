@@ -3,9 +3,9 @@
  * PURPOSE  The agent acts only through its channels. Other features can learn how a run ended.
  * SCOPE    Types only; the `agentRuns` feature.
  */
-import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import type { Subscribe } from "../core/events.ts";
 
 export interface AgentRunsFeature {
-  readonly onRunEnd: Subscribe<[end: RunEnd]>;
+  readonly onRunEnd: Subscribe<[end: TaskEnd]>;
 }

@@ -21,10 +21,10 @@ import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { registerCuaIpc } from "#main/agents/ipc/cua/index.ts";
 import { createKillSwitch } from "#main/agents/ipc/cua/kill-switch.ts";
 import { taskPassages } from "#main/knowledge/folder-source/index.ts";
-import { PLAN_ASKS, type RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import { PLAN_ASKS } from "#main/moxel/gates/after-stop/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import { decideComputerUseLane } from "#main/moxel/routing/ixo-routes/index.ts";
-import type { UnfinishedJob } from "#main/moxel/routing/tasks/agent.ts";
+import type { UnfinishedJob, TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { platform } from "#main/platform/index.ts";
 import type { RunKind } from "#main/services/gateway/lanes.ts";
 import { tellRefusalCard } from "../answer/failure-telling.ts";
@@ -53,7 +53,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
   const { input, agent, tasks, tts, routing, skills } = features;
   const { sessions, helper, cards, acts, tape, runner } = agent;
   const settings = () => core.settings.getSettings();
-  const runEnded = createEvent<[end: RunEnd]>("runEnded");
+  const runEnded = createEvent<[end: TaskEnd]>("runEnded");
   const apps = createAppLookup({
     apps: () => platform().apps,
     home: homedir(),

@@ -763,7 +763,7 @@ test("a job's segment checks its open items once, and leaves the job unfinished"
     says("PROGRESS: 1 — the first reply is open\nDONE: nearly"),
     says("DONE: all I can"),
   );
-  const record = createJob({
+  const job = createJob({
     task: "answer both",
     apps: [{ bundle: "com.apple.mail", name: "Mail" }],
     boxMs: 600_000,
@@ -772,15 +772,16 @@ test("a job's segment checks its open items once, and leaves the job unfinished"
     count: 2,
   });
   const saved: unknown[] = [];
-  const job = { record, isFirst: true, save: () => saved.push(record.toJSON()) };
-  const run = prepareScreenRun({ app: "Mail", task: "answer both", model, options: { job } });
-  expect(await run.end()).toMatchObject({ ok: true, reason: "items-open", progressed: [1] });
+  const segment = { job, isFirst: true, save: () => saved.push(job.toJSON()) };
+  const options = { segment, record: job.record };
+  const run = prepareScreenRun({ app: "Mail", task: "answer both", model, options });
+  expect(await run.end()).toMatchObject({ ok: true, reason: "items-open" });
   expect(heard.at(-1)).toContain("These items are not marked done yet: 2.");
   expect(saved.at(-1)).toMatchObject({ ended: null, items: { done: [1] } });
 });
 
 test("a job is saved just before it deletes something, and right after", async () => {
-  const record = createJob({
+  const job = createJob({
     task: "tidy up",
     apps: [{ bundle: "com.apple.mail", name: "Mail" }],
     boxMs: 600_000,
@@ -788,12 +789,12 @@ test("a job is saved just before it deletes something, and right after", async (
     permits: ["delete"],
   });
   const { model } = scripted(() => does(["left_click", pixelsOf(run, "Delete")]));
-  const save = () => void run.events.push(`saved: ${record.progressBlock().log.at(-1)}`);
+  const save = () => void run.events.push(`saved: ${job.toJSON().checkpoint.log.at(-1)}`);
   const run: ScreenRun = prepareScreenRun({
     app: "Mail",
     task: "tidy up",
     model,
-    options: { job: { record, isFirst: true, save } },
+    options: { segment: { job, isFirst: true, save }, record: job.record },
   });
   await run.end();
   expect(run.events.slice(0, 3)).toEqual([

@@ -6,7 +6,6 @@
 import { attempt } from "#main/shared/errors.ts";
 import { LIMIT_REASONS } from "#main/shared/gates/run-ends.ts";
 import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
-import { cleanLog } from "../long-job/record.ts";
 import { RUN_LIMIT } from "../screen-control/computer-cards.ts";
 import { TARGET_UNSEEN } from "../screen-checks/shot-windows.ts";
 import { letGo } from "./acting/hover-and-release.ts";
@@ -15,16 +14,13 @@ import type { ComputerRunResult } from "./types.ts";
 
 export async function finish(run: Run, ending: RunEnd): Promise<ComputerRunResult> {
   if (run.ended) return run.ended;
-  const { job, clock, pointerHold, cards, onAction } = run.options;
+  const { segment, pointerHold, cards, onAction } = run.options;
   const { outcome, summary, refusal } = toldEnding(run, ending);
   let { reason } = ending;
 
   await letGo(run);
-  if (job) {
-    // Only the job's runner ends the job: one that is cut off between two segments can be offered again.
-    attempt(() => job.record.checkpoint({ at: clock.now(), log: run.log }));
-    attempt(() => job.save());
-  }
+  // Only the job's runner ends the job: one that is cut off between two segments can be offered again.
+  attempt(() => segment?.save());
   if (outcome !== "succeeded") attempt(() => cards.dismiss());
 
   const wasTaken = run.hand.took() || pointerHold?.tookByUser() === true;
@@ -43,13 +39,12 @@ export async function finish(run: Run, ending: RunEnd): Promise<ComputerRunResul
     ...(reason && { reason }),
     ...(summary && { summary }),
     ...(run.leftOut && { leftOut: run.leftOut }),
-    ...(!ok && run.hasDoneAllowed && { done: cleanLog(run.log) }),
     actions,
     images,
     turns,
     modelCalls,
     ...(run.switchTo && { switchTo: run.switchTo }),
-    ...(job && { progressed: [...run.ticked], misses: run.misses }),
+    ...(segment && { misses: run.misses }),
     ...(run.movedByOpen && { target: { ...run.target } }),
     ...(refusal && outcome === "failed" && { refusal }),
   };
@@ -63,7 +58,7 @@ function toldEnding(run: Run, ending: RunEnd): RunEnd {
   if (reason === TARGET_UNSEEN) return { outcome: "failed", refusal: { told: reason, app } };
   if (reason === OPEN_NOT_INSTALLED)
     return { outcome: "failed", refusal: { told: reason, app: run.notInstalled || app } };
-  if (!run.options.job && LIMIT_REASONS.has(reason) && !refusal)
+  if (!run.options.segment && LIMIT_REASONS.has(reason) && !refusal)
     return { ...ending, outcome: "failed", refusal: { told: RUN_LIMIT, app } };
   return ending;
 }

@@ -31,14 +31,14 @@ type Opened = { shot: Shot } | { line: string } | { end: RunEnd };
 const NEEDS_YOU = { end: { outcome: "aborted", reason: "needs-you" } } as const;
 
 export async function runOpen(run: Run, call: ToolCall): Promise<ToolAnswer> {
-  const { permit, job } = run.options;
+  const { permit, segment } = run.options;
   const { actions, opens } = run.stats;
   if (!run.openOn || !permit) return errorResult(call, text.RUN.notAvailable);
   if (actions > 0 || opens >= (permit.any ? 1 : OPEN_MAX))
     return errorResult(call, text.RUN.openFirst);
 
   // In a job's later segment no open is the first: the user has seen the job at work elsewhere.
-  const handed = job && !job.isFirst ? Math.max(1, run.opensHanded) : run.opensHanded;
+  const handed = segment?.isFirst === false ? Math.max(1, run.opensHanded) : run.opensHanded;
   const verdict = checkOpen(call.input, permit, handed, OPEN_CHECK_LINES);
   run.opensHanded++;
   if (!verdict.ok) {
@@ -94,12 +94,12 @@ async function openNow(run: Run, verdict: Allowed): Promise<Opened> {
   if (!done.ok) return refused(run, reason || "failed", text.RUN.openFailed);
 
   run.stats.opens++;
-  run.openedApps.push(verdict.app);
+  run.record.opened.push(verdict.app);
   noteOwnInput(run);
   audit(run, { member: "open", decision: verdict.covered ? "covered" : "confirmed", result: "ok" });
   const label = `Open ${host ?? verdict.app}`;
   run.options.onStep(run.stats.actions + run.stats.opens - 1, "done", label);
-  run.log.push(`${label} — done`);
+  run.record.end(label, "done");
   return moveTo(run, verdict.app);
 }
 

@@ -73,7 +73,7 @@ function refuse(
   { action, rated, result }: { action: MappedAction; rated: Rated; result: string },
 ): (line: string, miss?: boolean) => ToolAnswer {
   audit(run, { ...rated.rec, decision: "refused", result });
-  run.log.push(`${action.label} — refused`);
+  run.record.end(action.label, "refused");
   return (line, miss = true) => errorResult(call, line, { miss });
 }
 

@@ -1,6 +1,6 @@
 /**
  * NAME     run-state: what one screen-control run remembers
- * PURPOSE  The parts of the loop share one record, which no other run sees.
+ * PURPOSE  The parts of the loop share one state, which no other run sees. Its task's record outlasts it.
  * SCOPE    Run, createRun and the small operations on it that every part needs
  */
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
@@ -12,6 +12,7 @@ import type { Box, Point } from "#page/lib/common/geometry.ts";
 import type { HandWatch } from "../interruptions/hand-watch.ts";
 import type { ReadShape } from "../scene-evidence/index.ts";
 import type { AuditRecord } from "../audit/computer-audit.ts";
+import type { TaskRecord } from "../task-record/index.ts";
 import { CU_LIMITS } from "./limits.ts";
 import { raceAbort } from "./race-abort.ts";
 import type {
@@ -36,6 +37,8 @@ export interface RunEnd {
 
 export interface Run {
   readonly options: ComputerRunOptions;
+  /** What must outlast the run stands here. */
+  readonly record: TaskRecord;
   /** Either stop: the session's, or the user's hand. */
   readonly signal: AbortSignal;
   readonly hand: HandWatch;
@@ -61,10 +64,8 @@ export interface Run {
   unprunedImages: number;
   reminded: boolean;
   openItemsAsked: boolean;
-  readonly notes: string[];
   /** What the model said in this turn. */
   turnNotes: string;
-  readonly log: string[];
 
   // What was last seen.
   lastShot: Shot | null;
@@ -83,7 +84,6 @@ export interface Run {
   // Where it has been.
   refrontsOther: number;
   switches: number;
-  readonly openedApps: string[];
   movedByOpen: boolean;
   /** Opens that were handed to the check. */
   opensHanded: number;
@@ -96,16 +96,8 @@ export interface Run {
   declines: number;
   /** Set once the run has gone on without a step or an opening that it asked about. */
   leftOut: LeftOut | null;
-  /** A step that the user had allowed was carried out. */
-  hasDoneAllowed: boolean;
   /** Sites that the user let the run open by typing their address. */
   readonly allowedHosts: Set<string>;
-  /** For the check of an address field. Never logged or sent. */
-  lastTyped: string;
-  typedFields: Box[];
-  /** Writes whose field was not found, by window number. */
-  readonly wroteUnplaced: Map<number | "any", number>;
-  copyCount: number | null;
   pressed: boolean;
   pressAt: Point | null;
   hoverDip: Point | null;
@@ -119,7 +111,6 @@ export interface Run {
 
   // A segment of a long job.
   switchTo: string;
-  readonly ticked: number[];
   misses: number;
   missesInRow: number;
   /** Screenshots that failed since the last good one. */
@@ -130,10 +121,11 @@ export interface Run {
 
 export function createRun(options: ComputerRunOptions): Run {
   const handStop = new AbortController();
-  const { createHandWatch, target, members, permit, earlier } = options;
+  const { createHandWatch, target, members, permit, record } = options;
   const hand = createHandWatch(() => handStop.abort());
   return {
     options,
+    record,
     signal: AbortSignal.any([options.signal, handStop.signal]),
     hand,
     target: { ...target },
@@ -152,9 +144,7 @@ export function createRun(options: ComputerRunOptions): Run {
     unprunedImages: 0,
     reminded: false,
     openItemsAsked: false,
-    notes: [],
     turnNotes: "",
-    log: [...(earlier?.log ?? [])],
     lastShot: null,
     pillPx: null,
     lastScene: null,
@@ -165,7 +155,6 @@ export function createRun(options: ComputerRunOptions): Run {
     settled: null,
     refrontsOther: 0,
     switches: 0,
-    openedApps: [],
     movedByOpen: false,
     opensHanded: 0,
     openOn: members.includes("open") && permit !== null,
@@ -173,12 +162,7 @@ export function createRun(options: ComputerRunOptions): Run {
     answered: null,
     declines: 0,
     leftOut: null,
-    hasDoneAllowed: false,
     allowedHosts: new Set(),
-    lastTyped: "",
-    typedFields: [],
-    wroteUnplaced: new Map(),
-    copyCount: null,
     pressed: false,
     pressAt: null,
     hoverDip: null,
@@ -187,7 +171,6 @@ export function createRun(options: ComputerRunOptions): Run {
     cursorDip: null,
     releaseNote: "",
     switchTo: "",
-    ticked: [],
     misses: 0,
     missesInRow: 0,
     blindLooks: 0,

@@ -12,6 +12,8 @@ import { CU_LIMITS } from "./limits.ts";
 import type { Run } from "./run-state.ts";
 
 export const PRUNED_TEXT = LINES.run.pruned;
+/** As many as a fresh conversation of the same run takes. */
+const NOTES_PASSED = 12;
 
 /** Replaces all but the last `keep` pictures. Returns how many it replaced. */
 export function pruneImages(segment: ScreenControlMessage[], keep: number): number {
@@ -93,7 +95,7 @@ export async function rolloverSegment(run: Run): Promise<RolledOver> {
   if ("stop" in look) return { stop: look.stop };
   if ("error" in look) return { fail: look.out ? "image-budget" : "capture-failed" };
 
-  const { task, skill, members, hid, job, clock } = run.options;
+  const { task, skill, members, hid, segment } = run.options;
   const { width, height } = look.shot;
   const text = prompt.rollover({
     task,
@@ -101,18 +103,17 @@ export async function rolloverSegment(run: Run): Promise<RolledOver> {
     width,
     height,
     pillPx: run.pillPx,
-    notes: run.notes,
-    log: run.log,
+    notes: run.record.notes(NOTES_PASSED),
+    log: run.record.log,
     skill,
     members: hid ? members : [],
   });
   const blocks = [text];
-  if (job) {
-    job.record.checkpoint({ at: clock.now(), log: run.log });
-    job.save();
+  if (segment) {
+    segment.save();
     blocks.push(
-      prompt.jobBlockText(job.record.jobBlock()),
-      prompt.progressBlockText(job.record.progressBlock()),
+      prompt.jobBlockText(segment.job.jobBlock()),
+      prompt.progressBlockText(run.record.progress()),
     );
   }
   const opening = blocks.length === 1 ? text : prompt.joinBlocks(blocks);

@@ -82,10 +82,11 @@ async function openConversation(run: Run): Promise<RunEnd | null> {
   const look = await capture(run, "screenshot");
   if ("stop" in look) return endOfLook(look.stop);
   if ("error" in look) return { outcome: "failed", reason: "capture-failed" };
-  const { task, permit, passages, skill, members, hid, job, earlier } = run.options;
-  const progress = job && !job.isFirst ? job.record.progressBlock() : earlier;
+  const { task, permit, passages, skill, members, hid, segment } = run.options;
   const { width, height } = look.shot;
-  const open = run.openOn && permit ? prompt.openBlock(openHint(permit)) : "";
+  // The hint was written for the app in which the task began.
+  const isFirst = segment?.isFirst !== false;
+  const open = run.openOn && permit && isFirst ? prompt.openBlock(openHint(permit)) : "";
   const first = prompt.firstTurn({
     task,
     app: run.target.app,
@@ -98,8 +99,8 @@ async function openConversation(run: Run): Promise<RunEnd | null> {
   });
   const blocks = [
     passages ? prompt.folderBlock(passages) : "",
-    job ? prompt.jobBlockText(job.record.jobBlock()) : "",
-    progress ? prompt.progressBlockText(progress) : "",
+    segment ? prompt.jobBlockText(segment.job.jobBlock()) : "",
+    isFirst && run.record.isEmpty ? "" : prompt.progressBlockText(run.record.progress()),
   ].filter(Boolean);
   const opening = blocks.length > 0 ? prompt.joinBlocks([first, ...blocks]) : first;
   run.segment = [
@@ -144,15 +145,15 @@ function limitReached(run: Run, ranMs: number): string | null {
   const { turns, actions } = run.stats;
   if (turns >= CU_LIMITS.turns) return "turn-limit";
   if (actions >= CU_LIMITS.actions) return "action-budget";
-  const { job, clock } = run.options;
-  const jobLimit = job?.record.limitReached(clock.now());
+  const { segment, clock } = run.options;
+  const jobLimit = segment?.job.limitReached(clock.now());
   if (jobLimit) return jobLimit;
   if (run.missesInRow >= MISSES_STUCK) return "stuck";
   return ranMs >= CU_LIMITS.runMs ? "time-limit" : null;
 }
 
 async function askModel(run: Run): Promise<ScreenControlReply | RunEnd> {
-  const { computerStep, runId, members, job, effort = "medium" } = run.options;
+  const { computerStep, runId, members, segment, effort = "medium" } = run.options;
   const { signal } = run;
   run.stats.turns++;
   run.stats.modelCalls++;
@@ -179,7 +180,7 @@ async function askModel(run: Run): Promise<ScreenControlReply | RunEnd> {
   const [cache_read, cache_write] = [usage.cache_read_tokens, usage.cache_write_tokens];
   const counted = { tokens_in: input, tokens_out: output, cache_read, cache_write };
   audit(run, { type: "model", model: SCREEN_CONTROL.model, effort, stop, ...counted });
-  job?.record.noteUsage({ input, output, cache_read, cache_write });
+  segment?.job.noteUsage({ input, output, cache_read, cache_write });
   return answer.reply;
 }
 
@@ -195,15 +196,11 @@ const PROGRESS_RE = /^PROGRESS:\s*(\d{1,4})\s*[—–-]\s*(.+)$/gmu;
 
 /** Keeps the model's notes, and ticks the items of a job that it reports as finished. */
 function noteSaid(run: Run, said: string): void {
-  const { job } = run.options;
   run.turnNotes = said;
   if (said === "") return;
-  run.notes.push(said);
-  job?.record.note(said);
-  for (const [, item] of said.matchAll(PROGRESS_RE)) {
-    const ticked = job?.record.markItem(Number(item));
-    if (ticked?.ok) run.ticked.push(Number(item));
-  }
+  run.record.note(said);
+  for (const [, item] of said.matchAll(PROGRESS_RE))
+    run.options.segment?.job.markItem(Number(item));
 }
 
 /** Adds a message of the loop's own. Returns null, as the run goes on. */
@@ -217,9 +214,8 @@ const SWITCH_RE = /(?:^|\s)SWITCH:\s*["“]?(.+?)["”.\s]*$/u;
 
 /** Reads a reply without tool calls. Returns how the run ends, or null if the model is asked to go on. */
 async function answerFinal(run: Run, said: string): Promise<RunEnd | null> {
-  const { job } = run.options;
-  const apps = job?.record.jobBlock().apps ?? [];
-  const next = apps.length > 1 ? SWITCH_RE.exec(said)?.[1] : undefined;
+  const { apps, items } = run.options.segment?.job.jobBlock() ?? {};
+  const next = (apps?.length ?? 0) > 1 ? SWITCH_RE.exec(said)?.[1] : undefined;
   if (next) {
     run.switchTo = next;
     return { outcome: "failed", reason: "app-switch" };
@@ -229,7 +225,6 @@ async function answerFinal(run: Run, said: string): Promise<RunEnd | null> {
   const { kind, text: summary } = final;
   switch (kind) {
     case "done": {
-      const items = job?.record.jobBlock().items;
       const open = itemNumbers(items?.total ?? 0).filter((item) => !items?.done.includes(item));
       if (open.length === 0) return { outcome: "succeeded", summary };
       if (run.openItemsAsked) return { outcome: "succeeded", reason: "items-open", summary };
@@ -258,7 +253,7 @@ async function askUser(run: Run, asked: string): Promise<RunEnd | null> {
   else run.answered = null; // a no also takes back what is left of an earlier yes
   const words = answer.yes ? text.RUN.saidYes : text.RUN.saidNo;
   const line = answer.words ? text.userSays(answer.words) : words;
-  run.notes.push(line); // A fresh conversation must not ask again.
+  run.record.answer(question, line);
   return sayToModel(run, line);
 }
 

@@ -8,7 +8,6 @@
 import type { Approved } from "#main/agents/gates/common-sense/index.ts";
 import type { OwnRect } from "#main/agents/gates/cu-action-tier/index.ts";
 import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
-import type { RunProgress } from "#main/moxel/gates/after-stop/index.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import type { CaptureFrame } from "#main/screen/capture/coord-transform.ts";
@@ -27,6 +26,7 @@ import type { Job } from "../long-job/record.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import type { ActInfo } from "../progress/act-layer.ts";
 import type { FrontApp } from "../screen-checks/front-read.ts";
+import type { TaskRecord } from "../task-record/index.ts";
 
 /** The app that a run works in. */
 export interface RunTarget {
@@ -149,22 +149,9 @@ export interface PolicyAnswer {
 
 // ---- a long job -----------------------------------------------------------------------------------------------------
 
-/** What one segment of a long job uses of the job's record. */
-export type JobRecord = Pick<
-  Job,
-  | "permits"
-  | "limitReached"
-  | "markItem"
-  | "noteUsage"
-  | "countStep"
-  | "note"
-  | "checkpoint"
-  | "jobBlock"
-  | "progressBlock"
->;
-
 export interface JobSegment {
-  record: JobRecord;
+  job: Pick<Job, "permits" | "limitReached" | "markItem" | "noteUsage" | "countStep" | "jobBlock">;
+  /** False once the job has been at work, perhaps in another app. */
   isFirst: boolean;
   /** Writes the journal. */
   save: () => void;
@@ -193,10 +180,10 @@ export interface ComputerRunOptions {
   skill?: string | undefined;
   /** Passages of the user's files, already cut to fit. */
   passages?: readonly FolderPassage[] | undefined;
-  /** What was done of the task before the user stopped it and had it carry on. */
-  earlier?: RunProgress | undefined;
-  /** The run is a segment of a long job. The loop never ends the job itself. */
-  job?: JobSegment | undefined;
+  /** What was done of the task, to which the run adds. */
+  record: TaskRecord;
+  /** Set for a part of a long job. The loop never ends the job itself. */
+  segment?: JobSegment | undefined;
   /** The run types with the real keyboard and moves the real pointer. */
   hid: boolean;
   pointerHold?: PointerHold | undefined;
@@ -269,16 +256,12 @@ export interface ComputerRunResult {
   summary?: string;
   /** The run went on without a step that the user refused, or did not answer about. */
   leftOut?: LeftOut;
-  /** What a run did that was cut short after a step that the user had allowed. */
-  done?: readonly string[];
   actions: number;
   images: number;
   turns: number;
   modelCalls: number;
   /** The app in which a job goes on. */
   switchTo?: string;
-  /** The numbers of the items that a job's segment ticked. */
-  progressed?: number[];
   /** How many actions of a job's segment missed. */
   misses?: number;
   /** The app in which the run ended, if it opened one. */

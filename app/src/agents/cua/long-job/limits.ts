@@ -11,11 +11,6 @@ export const JOB_LIMITS = {
   itemChars: 120,
   /** Actions in one time box. */
   maxSteps: 4000,
-  noteChars: 300,
-  /** Only the newest are kept. */
-  notes: 40,
-  logLines: 30,
-  logChars: 160,
 } as const;
 
 export const isJobBox = (boxMs: number): boolean =>

@@ -24,8 +24,8 @@ const saved = (change: object = {}) =>
 test("a job that was cut off keeps its progress, and needs a new yes", () => {
   const job = createJob(spec);
   job.markItem(3);
-  job.note("Ada’s row was already there.");
-  job.checkpoint({ at: 5000, log: Array.from({ length: 40 }, (_, at) => `Click ${at} — done`) });
+  job.record.note("Ada’s row was already there.");
+  for (let at = 0; at < 40; at++) job.record.end(`Click ${at}`, "done");
   job.noteUsage({ input: 1_000_000, output: 400_000, cache_read: 0 });
   expect(job.limitReached(5000)).toBe("cost-limit");
 
@@ -34,8 +34,8 @@ test("a job that was cut off keeps its progress, and needs a new yes", () => {
     items: { names: ["Ada", "Grace", "Edsger"], total: 3, done: [3] },
     apps: ["Numbers"],
   });
-  expect(again?.progressBlock().notes).toEqual(["Ada’s row was already there."]);
-  expect(again?.progressBlock().log.at(0)).toBe("Click 10 — done");
+  expect(again?.record.progress().notes).toEqual(["Ada’s row was already there."]);
+  expect(again?.record.progress().log.at(0)).toBe("Click 10 — done");
   expect([again?.permits, again?.limitReached(5000)]).toEqual([[], "time-limit"]);
 
   again?.startBox({ boxMs: HOUR_MS, now: 9000, permits: ["send"] });
@@ -98,14 +98,17 @@ test("items are ticked once, in any order", () => {
   ]);
   expect([job.toJSON().items.done, job.summary()]).toEqual([[1, 3], "2 of 3 done."]);
   const open = createJob({ ...spec, names: null });
-  expect([open.markItem(1), open.hasItems()]).toEqual([{ ok: false, why: "no-items" }, false]);
+  expect([open.markItem(1), open.record.items.total]).toEqual([
+    { ok: false, why: "no-items" },
+    null,
+  ]);
 });
 
 test("a secret that the model has read on the screen is not saved", () => {
   const job = createJob(spec);
-  job.note("The sheet is open. The password is hunter2!, so I go on.");
+  job.record.note("The sheet is open. The password is hunter2!, so I go on.");
   expect(JSON.stringify(job.toJSON())).not.toContain("hunter2");
-  expect(job.progressBlock().notes[0]).toMatch(/^The sheet is open\./);
+  expect(job.record.progress().notes[0]).toMatch(/^The sheet is open\./);
 });
 
 test("outside text stays one line in the prompt", () => {

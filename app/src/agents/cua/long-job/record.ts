@@ -1,17 +1,15 @@
 /**
- * NAME     record: the state of one long job, and what is saved of it
+ * NAME     record: one long job, which is a task's record with a time box, and what is saved of it
  * PURPOSE  A job that a quit or a crash cut off can be offered again. What was saved grants nothing: it needs a new yes.
  * SCOPE    createJob and fromJSON, for the agent's channels and the job runner; pure but for a new id
- * NOTES    Never holds a screenshot or a typed text. Lengths are in UTF-16 units.
  */
 import { randomBytes } from "node:crypto";
 import type { Permit } from "#main/agents/gates/job-permits.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
-import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
 import type { JobBlock } from "../computer-prompt/job-blocks.ts";
-import { scrub } from "../screen-control/scrub.ts";
+import { readItems, type SavedProgress, TaskRecord, type Ticked } from "../task-record/index.ts";
 import { costMicro, creditLimitFor, creditsOf, type TokenCounts } from "./cost.ts";
 import { JOB_LIMITS } from "./limits.ts";
 
@@ -21,29 +19,12 @@ export interface AppEntry {
   name: string;
 }
 
-export interface JobItems {
-  /** Null when the task only counts them. */
-  names: string[] | null;
-  /** Null when there is no list. */
-  total: number | null;
-  /** From 1, ascending. */
-  done: number[];
-}
-
 export interface JobUsage extends TokenCounts {
   /** Model calls. */
   requests: number;
 }
 
-export interface Checkpoint {
-  /** Ms since 1970. */
-  at: number;
-  /** The last actions. */
-  log: string[];
-}
-
-/** What the journal holds. */
-export interface JobJSON {
+interface JobState {
   id: string;
   task: string;
   apps: AppEntry[];
@@ -52,13 +33,15 @@ export interface JobJSON {
   createdAt: number;
   boxes: number;
   used: number;
-  notes: string[];
-  checkpoint: Checkpoint | null;
-  items: JobItems;
   segments: number;
   usage: JobUsage;
   /** The word that the job ended on. Null for a job that can be offered again. */
   ended: string | null;
+}
+
+/** What the journal holds. */
+export interface JobJSON extends JobState, Pick<SavedProgress, "notes" | "items"> {
+  checkpoint: Pick<SavedProgress, "log">;
 }
 
 /** What the user says yes to. */
@@ -76,12 +59,14 @@ export interface JobSpec extends JobBox {
   /** The names of the items, or how many there are. */
   names?: readonly string[] | null | undefined;
   count?: number | null | undefined;
+  /** Of a task that the user carries on with. */
+  record?: TaskRecord | undefined;
 }
 
-export type Ticked = { ok: true } | { ok: false; why: "no-items" | "out-of-range" | "already" };
-
-export function createJob({ task, apps, names, count, ...box }: JobSpec): Job {
-  const job = new Job({
+export function createJob(spec: JobSpec): Job {
+  const { task, apps, names, count, record = new TaskRecord(), ...box } = spec;
+  record.list(names, count);
+  const state: JobState = {
     id: newId(),
     task,
     apps: normApps(apps),
@@ -90,27 +75,25 @@ export function createJob({ task, apps, names, count, ...box }: JobSpec): Job {
     createdAt: box.now,
     boxes: 0,
     used: 0,
-    notes: [],
-    checkpoint: null,
-    items: normItems(names, count),
     segments: 0,
     usage: { requests: 0, input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
     ended: null,
-  });
+  };
+  const job = new Job(state, record);
   job.startBox(box);
   return job;
 }
 
 export class Job {
-  /** Segments in a row that moved nothing on. */
-  idleSegments = 0;
-  readonly #saved: JobJSON;
+  readonly record: TaskRecord;
+  readonly #saved: JobState;
   /** Null until the user has said yes. */
   #box: { endsAt: number; permits: readonly Permit[]; steps: number; usage: JobUsage } | null =
     null;
 
-  constructor(saved: JobJSON) {
+  constructor(saved: JobState, record: TaskRecord) {
     this.#saved = saved;
+    this.record = record;
   }
 
   get id(): string {
@@ -180,30 +163,7 @@ export class Job {
     this.#saved.apps = normApps([...this.apps, app]);
   }
 
-  // ---- items --------------------------------------------------------------------------------------------------------
-
-  hasItems(): boolean {
-    return this.#saved.items.total !== null;
-  }
-  itemsTotal(): number | null {
-    return this.#saved.items.total;
-  }
-  itemsDone(): number {
-    return this.#saved.items.done.length;
-  }
-
-  /** Counts from 1. A ticked item stays ticked. */
-  markItem(item: number): Ticked {
-    const { items } = this.#saved;
-    if (items.total === null) return { ok: false, why: "no-items" };
-    if (!Number.isInteger(item) || item < 1 || item > items.total)
-      return { ok: false, why: "out-of-range" };
-    if (items.done.includes(item)) return { ok: false, why: "already" };
-    items.done = ascending([...items.done, item]);
-    return { ok: true };
-  }
-
-  // ---- progress -----------------------------------------------------------------------------------------------------
+  // ---- usage --------------------------------------------------------------------------------------------------------
 
   /** Adds the usage of one model call, as the gateway reports it. */
   noteUsage(call: unknown): void {
@@ -225,37 +185,26 @@ export class Job {
     this.#saved.segments += 1;
   }
 
-  /** Keeps a note of the model, without a secret that it has read on the screen. */
-  note(text: string): void {
-    this.#saved.notes = cleanLines(
-      [...this.#saved.notes, redactSecrets(text)],
-      JOB_LIMITS.notes,
-      JOB_LIMITS.noteChars,
-    );
-  }
-
-  checkpoint({ at, log }: { at: number; log: readonly string[] }): void {
-    this.#saved.checkpoint = { at, log: cleanLog(log) };
+  /** Ticks off an item of the task's list. */
+  markItem(item: number): Ticked {
+    return this.record.tick(item);
   }
 
   /** For a fresh conversation: the list and the apps. */
   jobBlock(): JobBlock {
-    const { total, names, done } = this.#saved.items;
+    const { total, names, done } = this.record.items;
     return {
       items: total === null ? null : { names, total, done },
       apps: this.apps.map(({ name }) => name),
     };
   }
 
-  /** For a fresh conversation: what was done so far. */
-  progressBlock(): { notes: readonly string[]; log: readonly string[] } {
-    return { notes: this.#saved.notes, log: this.#saved.checkpoint?.log ?? [] };
-  }
-
   /** Where the job got to, in one line. Can be empty. */
   summary(): string {
-    const { total, done } = this.#saved.items;
-    return total === null ? (this.#saved.notes.at(-1) ?? "") : `${done.length} of ${total} done.`;
+    const { total, done } = this.record.items;
+    return total === null
+      ? (this.record.saved().notes.at(-1) ?? "")
+      : `${done.length} of ${total} done.`;
   }
 
   /** Ends the whole job, which is then never offered again. Do not call it at the end of a segment. */
@@ -264,7 +213,8 @@ export class Job {
   }
 
   toJSON(): JobJSON {
-    return structuredClone(this.#saved);
+    const { log, ...saved } = this.record.saved();
+    return { ...structuredClone(this.#saved), ...saved, checkpoint: { log } };
   }
 }
 
@@ -287,7 +237,10 @@ export function fromJSON(json: unknown): Job | null {
   const { id } = json;
   const usage = isRecord(json["usage"]) ? json["usage"] : {};
   const notes = Array.isArray(json["notes"]) ? json["notes"] : [];
-  return new Job({
+  const { log } = isRecord(json["checkpoint"]) ? json["checkpoint"] : { log: [] };
+  const items = readItems(json["items"]);
+  const record = new TaskRecord({ notes, log: Array.isArray(log) ? log : [], items });
+  const state: JobState = {
     id: typeof id === "string" && /^[0-9a-f]{8,32}$/.test(id) ? id : newId(),
     task: json["task"],
     apps,
@@ -296,9 +249,6 @@ export function fromJSON(json: unknown): Job | null {
     createdAt: numberOr(json["createdAt"], 0),
     boxes: numberOr(json["boxes"], 1),
     used: numberOr(json["used"], 0),
-    notes: cleanLines(notes, JOB_LIMITS.notes, JOB_LIMITS.noteChars),
-    checkpoint: readCheckpoint(json["checkpoint"]),
-    items: readItems(json["items"]),
     segments: numberOr(json["segments"], 0),
     usage: {
       requests: numberOr(usage["requests"], 0),
@@ -308,22 +258,8 @@ export function fromJSON(json: unknown): Job | null {
       cacheWrite: numberOr(usage["cacheWrite"], 0),
     },
     ended: null,
-  });
-}
-
-function readCheckpoint(value: unknown): Checkpoint | null {
-  if (!isRecord(value) || !Array.isArray(value["log"])) return null;
-  return { at: numberOr(value["at"], 0), log: cleanLog(value["log"]) };
-}
-
-function readItems(value: unknown): JobItems {
-  const { names, total, done } = isRecord(value) ? value : ({} as UnknownRecord);
-  const items = normItems(Array.isArray(names) ? names : null, isNumber(total) ? total : null);
-  const most = items.total ?? 0;
-  const ticked = Array.isArray(done) ? done : [];
-  const isItem = (item: unknown) =>
-    Number.isInteger(item) && Number(item) > 0 && Number(item) <= most;
-  return { ...items, done: ascending(ticked.filter(isItem)) };
+  };
+  return new Job(state, record);
 }
 
 /** Drops unusable and repeated entries. */
@@ -337,29 +273,6 @@ export function normApps(apps: readonly unknown[]): AppEntry[] {
   }
   return [...kept.values()].slice(0, JOB_LIMITS.maxApps);
 }
-
-function normItems(names?: readonly unknown[] | null, count?: number | null): JobItems {
-  const { maxItems, itemChars } = JOB_LIMITS;
-  const kept = (names ?? [])
-    .map((name) => scrub(name, itemChars))
-    .filter(Boolean)
-    .slice(0, maxItems);
-  if (kept.length > 0) return { names: kept, total: kept.length, done: [] };
-  const isCounted = Number.isInteger(count) && Number(count) > 0;
-  return { names: null, total: isCounted ? Math.min(Number(count), maxItems) : null, done: [] };
-}
-
-const cleanLines = (lines: readonly unknown[], most: number, chars: number): string[] =>
-  lines
-    .map((line) => scrub(line, chars))
-    .filter(Boolean)
-    .slice(-most);
-
-export const cleanLog = (log: readonly unknown[]): string[] =>
-  cleanLines(log, JOB_LIMITS.logLines, JOB_LIMITS.logChars);
-
-const ascending = (items: readonly number[]): number[] =>
-  [...new Set(items)].toSorted((a, b) => a - b);
 
 const clampBox = (boxMs: number): number => clamp(boxMs, JOB_LIMITS.minBoxMs, JOB_LIMITS.maxBoxMs);
 

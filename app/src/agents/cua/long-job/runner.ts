@@ -133,6 +133,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
       segments++;
       job.countSegment();
       save(); // from here on, a crash can cut the job off
+      const itemsDone = job.record.items.done.length;
       const result = await runSegment({ index: segments, target });
       for (const count of ["actions", "images", "turns", "modelCalls"] as const)
         totals[count] += result[count];
@@ -141,7 +142,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
 
       const end = await afterSegment(result);
       if (end) return end;
-      const isMoving = (result.progressed ?? []).length > 0 || result.actions > 0;
+      const isMoving = job.record.items.done.length > itemsDone || result.actions > 0;
       idle = isMoving ? 0 : idle + 1;
       if (idle >= JOB_RUN_LIMITS.idleSegments) {
         idle = 0;
@@ -180,6 +181,6 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     ...(leftOut && { leftOut }),
     ...totals,
     segments,
-    items: { done: job.itemsDone(), total: job.itemsTotal() },
+    items: { done: job.record.items.done.length, total: job.record.items.total },
   };
 }

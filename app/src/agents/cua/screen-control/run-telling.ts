@@ -59,6 +59,8 @@ export interface RunTellingDeps {
 export interface ToldRun {
   app: string;
   turnId: string | null;
+  /** A step that the user had allowed was carried out. */
+  hasDoneAllowed: boolean;
 }
 
 export interface RunTelling {
@@ -91,10 +93,10 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
   }
 
   return {
-    tellEnd(result, { app, turnId }) {
-      const { ok, outcome, reason = "", summary = "", refusal, leftOut, done } = result;
+    tellEnd(result, { app, turnId, hasDoneAllowed }) {
+      const { ok, outcome, reason = "", summary = "", refusal, leftOut } = result;
       const isFailure = outcome === "failed" && !LIMIT_REASONS.has(reason);
-      const before = done && isFailure ? `${STEP_DONE_LINE} ` : "";
+      const before = hasDoneAllowed && isFailure ? `${STEP_DONE_LINE} ` : "";
       if (refusal && cuRefused(refusal, turnId, before)) return;
       const isOver = ok || STOPPED_REASONS.has(reason);
       const missing = isOver ? null : (attempt(deps.missingPermission) ?? null);
@@ -102,7 +104,8 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
         ok && leftOut
           ? (leftOut === "unanswered" ? unansweredSpeech : leftOutSpeech)(app)
           : (missing ?? endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app));
-      const line = usual === STOPPED_LINE && done ? STOPPED_AFTER_STEP_LINE : before + usual;
+      const line =
+        usual === STOPPED_LINE && hasDoneAllowed ? STOPPED_AFTER_STEP_LINE : before + usual;
       const spoken = quiet.quietLine(line, STOPPED_LINE);
       if (spoken) say(spoken, turnId);
       const shown = [line, cleanFragment(summary, SUMMARY_MAX)].filter(Boolean).join(" ");

@@ -33,14 +33,6 @@ export interface RunEnd {
   app?: string | undefined;
   outcome: string;
   reason?: string | undefined;
-  /** What a run that carries on with the task has to know. */
-  progress?: RunProgress | undefined;
-}
-
-/** What a run has done: its model's notes, and its actions. */
-export interface RunProgress {
-  notes: readonly string[];
-  log: readonly string[];
 }
 
 export interface AfterStopNote {
@@ -56,7 +48,6 @@ export interface AfterStopNote {
   readonly unbegun?: true;
   /** The user has just been asked what to change. */
   readonly asked?: boolean;
-  readonly progress?: RunProgress;
 }
 
 export type AfterStopVerdict =
@@ -69,7 +60,7 @@ const DROP = { kind: "drop", line: LINES.dropped } as const;
 const ASK = { kind: "ask", line: LINES.what } as const;
 
 export function afterStopNote(end: RunEnd, now: number): AfterStopNote | null {
-  const { outcome, reason = "", progress } = end;
+  const { outcome, reason = "" } = end;
   const task = end.task.trim();
   const isLimit = outcome === "failed" && LIMIT_REASONS.has(reason);
   const asks = reason === PLAN_ASKS;
@@ -77,7 +68,6 @@ export function afterStopNote(end: RunEnd, now: number): AfterStopNote | null {
   const kind = {
     ...(isLimit && { limit: true as const }),
     ...(asks && { asks }),
-    ...(progress && { progress }),
   };
   return { task, app: end.app?.trim() ?? "", at: now, ...kind };
 }

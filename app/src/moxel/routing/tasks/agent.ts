@@ -6,6 +6,7 @@
 import type { TalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import type { NeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import type { AgentCards } from "../neighbours.ts";
 
 export interface ComputerAgent {
@@ -21,7 +22,13 @@ export interface ComputerAgent {
   isStarting(): boolean;
   /** The account's newest job that never ended, if it is recent enough to pick up. */
   unfinishedJob(): UnfinishedJob | null;
-  onRunEnd(listener: (end: RunEnd) => void): void;
+  onRunEnd(listener: (end: TaskEnd) => void): void;
+}
+
+/** How a run of a task ended. */
+export interface TaskEnd extends RunEnd {
+  /** What was done of the task, for a run that carries on with it. */
+  progress?: TaskRecord | undefined;
 }
 
 export type RunHold = Pick<TalkHold, "hold" | "keysUp" | "typing" | "release">;

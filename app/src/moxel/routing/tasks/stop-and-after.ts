@@ -13,10 +13,9 @@ import {
   NOTE_LIVE_MS,
   noteLive,
   PLAN_ASKS,
-  type RunEnd,
-  type RunProgress,
 } from "#main/moxel/gates/after-stop/index.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import { SETTLE_MS } from "#main/agents/gates/needs-you-wait.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -25,7 +24,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
-import type { ComputerAgent } from "./agent.ts";
+import type { ComputerAgent, TaskEnd } from "./agent.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
 
 const log = createLog("talk");
@@ -63,11 +62,11 @@ export interface Stops {
   readonly afterStopAnswer: (words: string, reply: AfterStopReply) => boolean;
   /** "Stop recording", while notes are being taken. It is no answer to a stopped task. */
   readonly stopsNotes: (words: string) => boolean;
-  readonly runEnded: (end: RunEnd) => void;
+  readonly runEnded: (end: TaskEnd) => void;
   /** What was done of a stopped task, for the run that goes on with it, or just before "the same". Any run spends it. */
-  readonly takeProgress: (task: string) => RunProgress | undefined;
+  readonly takeProgress: (task: string) => TaskRecord | undefined;
   /** For a run that another kind of run goes on with. */
-  readonly keepProgress: (task: string, progress: RunProgress) => void;
+  readonly keepProgress: (task: string, progress: TaskRecord) => void;
   readonly isNoteLive: () => boolean;
   readonly forget: () => void;
 }
@@ -80,6 +79,10 @@ const DONE_TASK_MAX = 300;
 /** "No, don't send it to Sam" and "wait, it's Friday" must not start the task anew. The user is asked what to change. */
 const ONLY_STOPS_RE =
   /^(?!.*\binstead\b).*\b(?:wait|hold on|hang on|pause|don['’]?t|do not|mat|nicht|go back)\b|\b(?:on hold|call (?:it|that) off|meant no)\b|^\W*(?:no\W+)?(?:later|tonight|tomorrow)\W*$/is;
+
+interface StoppedTask extends AfterStopNote {
+  readonly progress?: TaskRecord | undefined;
+}
 
 interface Deps {
   clock: Pick<Clock, "now" | "after">;
@@ -103,7 +106,7 @@ export function liveRuns({ listSessions, canVeto }: Sessions): string[] {
 
 export function createStops(deps: Deps): Stops {
   const { clock } = deps;
-  let note: AfterStopNote | null = null;
+  let note: StoppedTask | null = null;
   /** What the latest stop ended, if anything. */
   let stopped: {
     hasBegun: boolean;
@@ -112,9 +115,9 @@ export function createStops(deps: Deps): Stops {
   } | null = null;
   let stopCount = 0;
   /** The stopped task as it was offered again. */
-  let resumed: AfterStopNote | null = null;
+  let resumed: StoppedTask | null = null;
   /** As the latest run took it, which may be stopped before it begins. */
-  let taken: AfterStopNote | null = null;
+  let taken: StoppedTask | null = null;
   /** Tasks that were done, the latest last. */
   let done: { task: string; at: number }[] = [];
   const stopsNotes = (words: string): boolean =>
@@ -146,7 +149,7 @@ export function createStops(deps: Deps): Stops {
     if (withdrawn !== null) {
       const progress = [resumed, taken].find((kept) => kept?.task === withdrawn)?.progress;
       const at = clock.now();
-      note = { task: withdrawn, app: "", at, unbegun: true, ...(progress && { progress }) };
+      note = { task: withdrawn, app: "", at, unbegun: true, progress };
     }
     const isSaidAgain = stopped !== null && saysChange(words, "");
     return withdrawn !== null || isRewrite || vetoed.length > 0 || isSaidAgain;
@@ -202,6 +205,7 @@ export function createStops(deps: Deps): Stops {
     // The end of the earlier request did not fit. The user can still carry on with it as it was.
     const isCut = verdict.kind === "amend" && verdict.task.length === TASK_MAX_LENGTH;
     resumed = "task" in verdict && !isCut ? { ...note, task: verdict.task, at: now } : null;
+    resumed?.progress?.carryOn();
     note = verdict.kind === "ask" || isCut ? { ...note, at: now, asked: true } : null;
     if (isCut) reply.say(TYPED_TASK_LINES.tooLong);
     else if ("task" in verdict) reply.offer(verdict.task, app);
@@ -209,11 +213,11 @@ export function createStops(deps: Deps): Stops {
     return true;
   }
 
-  function doneBefore(): RunProgress | undefined {
+  function doneBefore(): TaskRecord | undefined {
     const log = done
       .filter(({ task, at }) => clock.now() - at <= NOTE_LIVE_MS && task.length <= DONE_TASK_MAX)
       .map(({ task }) => `The request before: ${task}`);
-    return log.length > 0 ? { notes: [], log } : undefined;
+    return log.length > 0 ? new TaskRecord({ log }) : undefined;
   }
 
   return {
@@ -228,7 +232,8 @@ export function createStops(deps: Deps): Stops {
       if (isPlan && note?.unbegun && (!end.task || end.task === note.task)) return;
       if (!isPlan) taken = null;
       const at = clock.now();
-      note = deps.agent()?.needsYouWait.keepsNote() ? afterStopNote(end, at) : null;
+      const kept = deps.agent()?.needsYouWait.keepsNote() ? afterStopNote(end, at) : null;
+      note = kept && { ...kept, progress: end.progress };
       if (end.outcome === "succeeded") done = [...done.slice(-1), { task: end.task, at }];
     },
     isNoteLive: () => noteLive(note, clock.now()),

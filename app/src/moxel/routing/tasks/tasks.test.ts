@@ -10,6 +10,7 @@ import {
 import { createStandInAgent } from "#dev/test-kit/agent/stand-in-agent.ts";
 import { STOPPED_LINE } from "#main/agents/cua/screen-control/computer-cards.ts";
 import type { RunControls } from "#main/agents/cua/exec-session/index.ts";
+import { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
@@ -546,7 +547,7 @@ describe("stops", () => {
 
   test("only the run that goes on with a stopped task learns what was done of it", async () => {
     const it = setUp();
-    const progress = { notes: [], log: ["Click “Send” — done"] };
+    const progress = new TaskRecord({ log: ["Click “Send” — done"] });
     const end = { task: TASK, outcome: "aborted", reason: "stopped", progress };
     it.runEnded(end);
     expect(it.takeProgress(TASK)).toBeUndefined();
@@ -569,7 +570,7 @@ describe("stops", () => {
       "The request before: Write to Ann that I’m late",
       "The request before: Send the same to Tom",
     ];
-    expect(it.takeProgress("And the same to Sue")).toEqual({ notes: [], log });
+    expect(it.takeProgress("And the same to Sue")?.log).toEqual(log);
     expect(it.takeProgress("Write to Sue")).toBeUndefined();
     await it.clock.advance(3 * 60_000);
     expect(it.takeProgress("And the same to Sue")).toBeUndefined();
@@ -668,11 +669,11 @@ describe("stops", () => {
   test("what was done of a task is still known after it was stopped again before it went on", async () => {
     const it = setUp();
     it.deps.sendVoiceTask = () => {};
-    const progress = { notes: [], log: ["opened the file"] };
+    const progress = new TaskRecord({ log: ["opened the file"] });
     it.runEnded({ task: TASK, outcome: "aborted", reason: "stopped", progress });
     for (const words of ["Go on.", "No, wait.", "Go on."]) {
       await it.hear(words);
-      if (words === "Go on.") expect(it.takeProgress(TASK)).toEqual(progress);
+      if (words === "Go on.") expect(it.takeProgress(TASK)).toBe(progress);
     }
   });
 

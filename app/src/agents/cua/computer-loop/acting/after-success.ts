@@ -6,15 +6,13 @@
 import { isPasteItem, pasteChord } from "#main/agents/gates/step-effect/index.ts";
 import { type Box, boxCenter } from "#page/lib/common/geometry.ts";
 import { gateSpec } from "../../key-parser.ts";
-import { besideField, fieldShows, focusedFrom } from "../../scene-evidence/index.ts";
+import { fieldShows, focusedFrom } from "../../scene-evidence/index.ts";
 import { text } from "../../screen-control/said.ts";
 import { actsOnFocus, pointsOf, type StepReads } from "../rating/step-reads.ts";
 import { noteOwnInput, readOr, type Run, type RunEnd } from "../run-state.ts";
 import { readScene } from "../settle-read.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
 
-/** Boxes that the run wrote in. */
-const WRITTEN_MAX = 24;
 /** Keys that change a text: characters, deletes, line breaks, cut, paste and the formats. */
 const EDIT_KEY_RE =
   /^(?:shift\+)?(?:[a-z0-9]|space|tab|return|enter|comma|period|slash|minus|plus|equal|semicolon|apostrophe|bracketleft|bracketright|backslash|grave|numbersign|hash|exclam)$|(?:^|\+)(?:delete|forwarddelete|backspace)$|^cmd\+(?:(?:alt|shift)\+)*[vxbiud]$/u;
@@ -35,13 +33,13 @@ export async function keepBooks(run: Run, done: Done): Promise<void> {
   const { options, stats } = run;
   const spec = gateSpec(keys) ?? "";
   stats.actions++;
-  options.job?.record.countStep(1);
+  options.segment?.job.countStep(1);
   noteOwnInput(run);
 
   const { at, to } = pointsOf(action);
   if (options.hid && at) run.cursorDip = to ?? at;
   noteWrites(run, done);
-  if (done.isOwnSend) clearSent(run, done);
+  if (done.isOwnSend) noteSent(run, done);
   if (member === "left_mouse_down") [run.pressed, run.pressAt] = [true, at];
   if (member === "left_mouse_up") [run.pressed, run.pressAt] = [false, null];
   if (options.hid && at && !run.pressed && member !== HOVER)
@@ -53,7 +51,7 @@ export async function keepBooks(run: Run, done: Done): Promise<void> {
   else if (changesText(member, spec)) stats.runChanges++;
   if (spec === "cmd+c" && options.caps.includes("pasteboard-count")) {
     const count = await readOr(run, () => options.verbs.pasteboardCount());
-    run.copyCount = count?.ok ? count.count : null;
+    run.record.copyCount = count?.ok ? count.count : null;
   }
 }
 
@@ -63,32 +61,19 @@ const changesText = (member: string, spec: string): boolean =>
 /** Remembers where text went, so that a button beside it is known to send it. */
 function noteWrites(run: Run, { action, reads, dropField }: Done): void {
   const { member, keys } = action;
+  const { pid } = run.target;
+  const { windowId } = reads;
   const pastes =
     (member === "key" && pasteChord(keys)) || isPasteItem(reads.axHit?.label, reads.axHit?.role);
-  if (member === "type") run.lastTyped = action.text ?? "";
-  if (member === "type" || pastes) {
-    const at = reads.windowId ?? "any";
-    if (reads.typedAt) run.typedFields.push(reads.typedAt);
-    else run.wroteUnplaced.set(at, (run.wroteUnplaced.get(at) ?? 0) + 1);
-  }
-  if (dropField) run.typedFields.push(dropField);
-  run.typedFields = run.typedFields.slice(-WRITTEN_MAX);
+  const text = member === "type" ? (action.text ?? "") : null;
+  if (text !== null || pastes) run.record.wrote({ text, pid, windowId, field: reads.typedAt });
+  if (dropField) run.record.wrote({ text: null, pid, windowId, field: dropField });
 }
 
-/** What a composer has sent is no draft any more. */
-function clearSent(run: Run, { action, reads }: Done): void {
-  const spot = actsOnFocus(action)
-    ? reads.typedAt && boxCenter(reads.typedAt)
-    : pointsOf(action).at;
-  const kept = run.typedFields.filter((box) => !besideField(spot, box));
-  const found = kept.length < run.typedFields.length;
-  run.typedFields = kept;
-  const unplaced = run.wroteUnplaced;
-  const at = reads.windowId !== null && unplaced.has(reads.windowId) ? reads.windowId : "any";
-  const left = (unplaced.get(at) ?? 0) - 1;
-  if (found || !unplaced.has(at)) return;
-  if (left > 0) unplaced.set(at, left);
-  else unplaced.delete(at);
+function noteSent(run: Run, { action, reads }: Done): void {
+  const { typedAt, windowId } = reads;
+  const at = actsOnFocus(action) ? typedAt && boxCenter(typedAt) : pointsOf(action).at;
+  run.record.sent({ pid: run.target.pid, windowId, at });
 }
 
 /** Looks whether typed text went where it should. Returns how the run ends, or a note for the model. */

@@ -38,7 +38,10 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   const isLasting = step.wasAsked || ["asked-once", "job-permit"].includes(rated.decision.why);
   const pressed = isLasting && reads.axHit?.label ? ` “${reads.axHit.label}”` : "";
   const line = `${action.label}${pressed}`;
-  if (isLasting) saveJob(run, `${line} — begun`);
+  if (isLasting) {
+    run.record.begin(line);
+    saveJob(run);
+  }
 
   const row = run.stats.actions + run.stats.opens;
   onStep(row, "running", action.label);
@@ -63,11 +66,8 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   await keepBooks(run, { action, reads, ...rated });
   onStep(row, "done", action.label);
   audit(run, { ...rated.rec, decision: step.wasAsked ? "confirmed" : "covered", result: "ok" });
-  run.log.push(`${line} — done`);
-  if (isLasting) {
-    run.hasDoneAllowed = true;
-    saveJob(run);
-  }
+  run.record.end(line, "done", { isAllowed: isLasting });
+  if (isLasting) saveJob(run);
   const typing =
     action.member === "type" ? await checkTyping(run, action.text ?? "") : { note: "" };
   if ("end" in typing) return typing;
@@ -84,15 +84,9 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   return okResult(call, text.done(notes.filter(Boolean)));
 }
 
-/**
- * A job that a crash cuts off must know that it has sent or deleted something, or it would do so again. `begun`: the step
- * that comes next.
- */
-function saveJob({ options: { job, clock }, log }: Run, begun?: string): void {
-  if (!job) return;
-  const lines = begun ? [...log, begun] : log;
-  attempt(() => job.record.checkpoint({ at: clock.now(), log: lines }));
-  attempt(() => job.save());
+/** A job that a crash cuts off must know that it has sent or deleted something, or it would do so again. */
+function saveJob({ options: { segment } }: Run): void {
+  attempt(() => segment?.save());
 }
 
 /** Sees to it that the user can take the computer back during the step. Returns how the run ends, or null. */
@@ -142,7 +136,7 @@ async function failed(
     surface_w: w,
     surface_h: h,
   });
-  run.log.push(`${action.label} — failed`);
+  run.record.end(action.label, "failed");
   if (hid && reason === "user-moved") {
     pointerHold?.userInput();
     return { end: STOPPED };

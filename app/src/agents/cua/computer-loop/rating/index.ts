@@ -56,7 +56,7 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
     decision = commonSense(decision, { ...place, focused });
     decision = bareConfirm(run, action, { reads, decision, isInDialog });
     decision = coverByEarlierYes(run, decision, { action, reads, isInDialog });
-    decision = jobDecision(decision, options.job?.record.permits);
+    decision = jobDecision(decision, options.segment?.job.permits);
   }
   const { tier: rated, why } = decision;
   const typed = action.member === "type" ? (action.text ?? "") : null;

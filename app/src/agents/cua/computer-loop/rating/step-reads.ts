@@ -99,9 +99,10 @@ export async function readStep(
   };
 
   async function ownsClipboard(): Promise<boolean> {
-    if (run.copyCount === null || !caps.includes("pasteboard-count")) return false;
+    const { copyCount } = run.record;
+    if (copyCount === null || !caps.includes("pasteboard-count")) return false;
     const count = await readOr(run, () => verbs.pasteboardCount());
-    return count?.ok === true && count.count === run.copyCount;
+    return count?.ok === true && count.count === copyCount;
   }
 }
 

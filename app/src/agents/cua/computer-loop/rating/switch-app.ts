@@ -19,7 +19,7 @@ export async function switchApp(
   const { app = "", bundle, pid } = decision.detail;
   const refuse = (result: string, line: string = text.DENIED["cross-app"]): ToolAnswer => {
     audit(run, { ...rec, decision: "refused", result });
-    run.log.push(`${label} — refused`);
+    run.record.end(label, "refused");
     return errorResult(call, line);
   };
   if (run.switches >= CU_LIMITS.switches || !bundle || !Number.isInteger(pid))
@@ -45,6 +45,6 @@ export async function switchApp(
   noteOwnInput(run);
   onStep(run.stats.actions + run.stats.opens, "done", `Open ${run.target.app}`);
   audit(run, { ...rec, decision: "switched", result: "ok" });
-  run.log.push(`Open ${run.target.app} — done`);
+  run.record.end(`Open ${run.target.app}`, "done");
   return errorResult(call, text.MAPPER.takeShot, { miss: false, lookFirst: true });
 }

@@ -18,7 +18,6 @@ import { isSameData } from "#main/shared/values.ts";
 import { type Box, boxCenter, type Point } from "#page/lib/common/geometry.ts";
 import {
   axAtPoint,
-  besideField,
   type ElementSummary,
   type Neighbour,
   nearbyOf,
@@ -92,10 +91,11 @@ export function tierContext(
     secondApps: {
       start: run.start.bundle || run.start.app,
       permitApps: options.permit ? [options.permit.app, ...options.permit.apps] : [],
-      opened: [...run.openedApps],
+      opened: [...run.record.opened],
       left: CU_LIMITS.switches - run.switches,
     },
-    nearTyped: nearTyped(run, reads, actsAt),
+    nearTyped:
+      run.record.unsentAt({ pid: target.pid, windowId: reads.windowId, at: actsAt }).length > 0,
     focusPlaced: actsOnFocus(action) && typedAt !== null,
     frameFresh: reads.fresh,
     sceneUnread: reads.sceneUnread,
@@ -137,16 +137,6 @@ export const inDialog = (scene: AxScene | null, at: Point): boolean => dialogAt(
 
 const openMenus = (scene: AxScene | null): Box[] =>
   (scene?.menus ?? []).flatMap(({ bounds }) => bounds ?? []);
-
-/** Whether the spot is beside text that this run wrote, or may be. */
-function nearTyped(run: Run, { windowId }: StepReads, spot: Point | null): boolean {
-  const { typedFields, wroteUnplaced } = run;
-  return (
-    typedFields.some((box) => besideField(spot, box)) ||
-    wroteUnplaced.has("any") ||
-    (windowId !== null && wroteUnplaced.has(windowId))
-  );
-}
 
 /** The gates know no middle button. It opens links, so it counts as the left one. */
 function proposed({ steps, point, to, ...action }: MappedAction): ProposedAction {

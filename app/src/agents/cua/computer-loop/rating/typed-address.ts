@@ -46,7 +46,7 @@ export function checkTypedAddress(
     goesToAddress === "yes" ||
     (member === "type" && typed.trimEnd() !== typed && typed.includes("\n"));
   // The field may not say what it holds.
-  const held = focused?.value || run.lastTyped;
+  const held = focused?.value || run.record.lastTyped;
   const address = addressIn(isReturn ? held : member === "type" ? typed : (reads.pasteText ?? ""));
   if (address === null || (isReturn && isOpenPage(address, scene))) return null;
 

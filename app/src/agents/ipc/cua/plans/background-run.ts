@@ -3,6 +3,7 @@
  * PURPOSE  One yes starts one task. What sends, deletes or agrees is still asked on a card, at its own step.
  * SCOPE    execStart, for `cua:exec-start`
  */
+import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { type Plan, stepLabel } from "#main/agents/cua/action-planner/index.ts";
 import { planNeedsConfirm } from "#main/agents/cua/agent-policy/index.ts";
 import type { ExecSession, ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
@@ -15,7 +16,7 @@ import {
 import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
 import { axHandover } from "#main/agents/gates/ax-handover.ts";
 import { endedNeedingYou } from "#main/agents/gates/needs-you/index.ts";
-import type { RunEnd, RunProgress } from "#main/moxel/gates/after-stop/index.ts";
+import { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import { readBox } from "#main/overlay/boxes.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -40,11 +41,11 @@ export interface BackgroundRunDeps extends PlanRunDeps {
   handOver: (handover: HandOver) => void;
   speak: (line: string, turnId: string | null) => void;
   notice: (line: string) => void;
-  ended: (end: RunEnd) => void;
+  ended: (end: TaskEnd) => void;
   /** What was done of the task before the user stopped it and had it carry on. */
-  takeProgress: (task: string) => RunProgress | undefined;
+  takeProgress: (task: string) => TaskRecord | undefined;
   /** Keeps it for the run that goes on with the task. */
-  keepProgress: (task: string, progress: RunProgress) => void;
+  keepProgress: (task: string, progress: TaskRecord) => void;
 }
 
 interface Request {
@@ -72,10 +73,11 @@ export async function execStart(
 
 async function start(request: Request, deps: BackgroundRunDeps): Promise<Started | CuaRefusal> {
   const { task, turnId, meter } = request;
-  const earlier = attempt(() => deps.takeProgress(task));
-  const planned = await planTask({ ...request, done: earlier?.log ?? [] }, deps);
+  const progress = attempt(() => deps.takeProgress(task)) ?? new TaskRecord();
+  const { log } = progress;
+  const planned = await planTask({ ...request, done: log }, deps);
   if (!planned.ok) {
-    if (earlier) attempt(() => deps.keepProgress(task, earlier)); // screen control may take over
+    if (!progress.isEmpty) attempt(() => deps.keepProgress(task, progress)); // screen control may take over
     return planned;
   }
   const { plan, read, offers } = planned;
@@ -105,8 +107,8 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
         if (isYes && question.ask) allowed.add(step);
         return isYes;
       },
-      replan: replanner(task, meter, deps, earlier?.log),
-      onEnd: (ended) => tellEnd(ended, { task, app, turnId, offers, allowed, earlier }, deps),
+      replan: replanner(task, meter, deps, log),
+      onEnd: (ended) => tellEnd(ended, { task, app, turnId, offers, allowed, progress }, deps),
     },
     deps,
   );
@@ -131,13 +133,13 @@ interface EndedRun {
   offers: ScreenLaneOffers;
   /** The steps that the user said yes to on a card. */
   allowed: ReadonlySet<unknown>;
-  earlier: RunProgress | undefined;
+  progress: TaskRecord;
 }
 
 /** Returns the log's word for a task that screen control goes on with. */
 async function tellEnd(
   session: ExecSession,
-  { task, app, turnId, offers, allowed, earlier }: EndedRun,
+  { task, app, turnId, offers, allowed, progress }: EndedRun,
   deps: BackgroundRunDeps,
 ): Promise<"handed-over" | null> {
   const { status, result } = session;
@@ -146,7 +148,7 @@ async function tellEnd(
   const done = session.tape
     .filter((row) => row.status === "done")
     .map((row) => shortLabel(row.label));
-  const progress = { notes: earlier?.notes ?? [], log: [...(earlier?.log ?? []), ...done] };
+  progress.addPlanned(done);
   const need = missed && end === null ? await offers.offer("ax-miss").catch(() => null) : null;
   // Screen control can't start on a locked screen either, and nobody would see it refuse.
   if (need && need["unavailable"] !== "screen-locked") {

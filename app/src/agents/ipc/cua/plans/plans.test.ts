@@ -8,7 +8,7 @@ import { createPlanApprovals, planKey } from "#main/agents/cua/plan-approval/ind
 import { type MacroStore, sanitizeSteps } from "#main/agents/cua/plans/macros.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
-import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
 import type { ActuatePointDeps } from "../direct-actions/actuate-point.ts";
@@ -48,7 +48,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   const shown: string[] = [];
   const notices: string[] = [];
   const cards: string[] = [];
-  const ended: RunEnd[] = [];
+  const ended: TaskEnd[] = [];
   const asked: unknown[] = [];
   const asking: (string | null)[] = [];
   const handedOver: HandOver[] = [];
@@ -419,7 +419,7 @@ test("a control that accessibility cannot reach is left to screen control", asyn
   );
   await finish(execStart(TASK, true, { turnId: "turn-1" }, { ...deps, verbs, keepProgress }));
   const log = ["Click E-mail", "Type “ada@example.org”"];
-  expect(keepProgress).toHaveBeenCalledWith(TASK, { notes: [], log });
+  expect(keepProgress).toHaveBeenCalledWith(TASK, expect.objectContaining({ log }));
   expect(handedOver).toMatchObject([
     { task: TASK, turnId: "turn-1", need: { reason: "needs-computer-use", why: "ax-miss" } },
   ]);

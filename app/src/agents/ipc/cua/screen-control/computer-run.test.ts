@@ -4,7 +4,7 @@ import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
 import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
-import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { sleep } from "#main/shared/async.ts";
@@ -21,7 +21,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true, an
   const sessions = createExecSessions({ clock, stopTyping: () => 0 });
   const cua = { ...options.settings().cua };
   const told: string[] = [];
-  const ended: RunEnd[] = [];
+  const ended: TaskEnd[] = [];
   const settled: string[] = [];
   const saved = new Map<string, UnknownRecord>();
   const jobCards: string[] = [];
@@ -164,7 +164,9 @@ test("an approved task is carried out, charged and told once", async () => {
   await finish();
   expect(desktop.focusedField()?.text.value).toBe("See you on Friday");
   expect(told).toEqual([`Done in ${app}. Have a look.`]);
-  expect(ended).toEqual([{ task: REPLY, app: bundle, outcome: "succeeded", reason: undefined }]);
+  expect(ended).toMatchObject([
+    { task: REPLY, app: bundle, outcome: "succeeded", reason: undefined },
+  ]);
   expect(settled).toEqual(["succeeded 3"]);
 });
 

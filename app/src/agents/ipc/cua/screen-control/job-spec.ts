@@ -8,11 +8,13 @@ import type { JobJournal } from "#main/agents/cua/long-job/journal.ts";
 import { JOB_LIMITS } from "#main/agents/cua/long-job/limits.ts";
 import { type AppEntry, createJob, fromJSON, type Job } from "#main/agents/cua/long-job/record.ts";
 import { type JobShape, jobShape } from "#main/agents/cua/long-job/shape.ts";
+import type { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import { type Permit, PERMITS } from "#main/agents/gates/job-permits.ts";
 import { knownApp, type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
 import { EARLIER_REQUEST } from "#main/moxel/gates/after-stop/index.ts";
 import type { AgentAsks, AnswerLabels } from "#main/moxel/routing/tasks/agent.ts";
 import type { ApprovalTakers } from "#main/moxel/routing/tasks/run-approvals.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
 import type { ComputerTarget } from "./computer-target.ts";
@@ -88,12 +90,14 @@ function appsOf({ bundle, app }: Place, permit: OpenPermit | null): AppEntry[] {
 export interface JobConsentDeps {
   takeJobApproval: ApprovalTakers["takeJobApproval"];
   askJobCard: AgentAsks["askJobCard"];
+  /** What was done of a stopped task that the user has told to carry on. */
+  takeProgress: (task: string) => TaskRecord | undefined;
 }
 
 /** Resolves to the job with its time running, or to null after a no. */
 export async function consentToJob(
   { task, target, spec }: { task: string; target: ComputerTarget; spec: JobSpec },
-  { takeJobApproval, askJobCard }: JobConsentDeps,
+  { takeJobApproval, askJobCard, takeProgress }: JobConsentDeps,
   now: () => number,
 ): Promise<Job | null> {
   const { pid, displayId } = target;
@@ -105,7 +109,8 @@ export async function consentToJob(
   if (!answer.yes) return null;
   const permits: Permit[] = PERMITS.filter((permit) => answer.permits.includes(permit));
   const box = { boxMs, now: now(), permits };
-  if (!resumed) return createJob({ task, apps, names, count, ...box });
+  const record = attempt(() => takeProgress(task));
+  if (!resumed) return createJob({ task, apps, names, count, record, ...box });
   resumed.startBox(box);
   return resumed;
 }

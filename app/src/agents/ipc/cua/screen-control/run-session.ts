@@ -31,8 +31,8 @@ import {
 } from "#main/agents/cua/screen-control/computer-members.ts";
 import type { RunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
 import { type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
-import type { RunEnd, RunProgress } from "#main/moxel/gates/after-stop/index.ts";
-import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
+import { TaskRecord } from "#main/agents/cua/task-record/index.ts";
+import type { AgentApps, TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { boxArea, intersectBoxes } from "#page/lib/common/geometry.ts";
@@ -63,8 +63,8 @@ type OwnOptions =
   | "permit"
   | "skill"
   | "passages"
-  | "earlier"
-  | "job"
+  | "record"
+  | "segment"
   | "hid"
   | "pointerHold"
   | "corner"
@@ -89,14 +89,14 @@ export interface RunSessionDeps {
   openPermitFor: (task: string, front: string) => OpenPermit | null;
   passages: (task: string) => ComputerRunOptions["passages"];
   /** What was done of a stopped task that the user has told to carry on. */
-  takeProgress: (task: string) => RunProgress | undefined;
+  takeProgress: (task: string) => TaskRecord | undefined;
   guide: (target: RunTarget) => string;
   tape: Pick<ActionTape, "followSession">;
   /** The corner for the pill if the app leaves the choice. */
   freeCorner: () => PillCorner;
   notice: (message: string) => void;
   telling: RunTelling;
-  ended: (end: RunEnd) => void;
+  ended: (end: TaskEnd) => void;
   apps: Pick<AgentApps, "resolveApp" | "activateApp">;
   journal: Pick<JobJournal, "save" | "load">;
   /** Shows a long job's card. Resolves true to carry on. */
@@ -168,8 +168,8 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       permit,
       skill: attempt(() => deps.guide(target)) ?? "",
       passages,
-      ...(segment?.isFirst !== false && { earlier }),
-      ...(segment && { job: segment }),
+      record,
+      ...(segment && { segment }),
       hid,
       ...(hid && {
         pointerHold: deps.createPointerHold({ tell: deps.notice, stopRun: () => stop.abort() }),
@@ -226,12 +226,12 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
   /** The first segment is charged to the request's own run, and each later one to its own. */
   async function segmentRun(
     controls: RunControls,
-    record: Job,
+    ofJob: Job,
     index: number,
   ): Promise<ComputerRunResult> {
-    const save = () => void deps.journal.save(record.toJSON());
+    const save = () => void deps.journal.save(ofJob.toJSON());
     // A job that is picked up again has had segments before.
-    const segment = { record, isFirst: record.segments === 1, save };
+    const segment = { job: ofJob, isFirst: ofJob.segments === 1, save };
     if (index === 1) return runLoop(controls, start, segment);
     const meter = deps.meter();
     let runId: string;
@@ -245,13 +245,13 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
     return runLoop(controls, { runId, meter }, segment);
   }
 
-  const runSegments = (controls: RunControls, record: Job): Promise<ComputerRunResult> =>
+  const runSegments = (controls: RunControls, ofJob: Job): Promise<ComputerRunResult> =>
     runJob({
-      job: record,
+      job: ofJob,
       target,
       signal: controls.signal,
       clock: hands.clock,
-      runSegment: ({ index }) => segmentRun(controls, record, index),
+      runSegment: ({ index }) => segmentRun(controls, ofJob, index),
       async ask(...question) {
         isPaused = true;
         return deps.askJob(...question).finally(() => (isPaused = false));
@@ -273,17 +273,17 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
     });
 
   const passages = attempt(() => deps.passages(task));
-  const earlier = attempt(() => deps.takeProgress(task));
+  const record = job?.record ?? attempt(() => deps.takeProgress(task)) ?? new TaskRecord();
   const session = sessions.startSession(
     [],
     [],
     async (_plan, controls: RunControls) => {
       const result = await (job ? runSegments(controls, job) : runLoop(controls, start));
       await start.meter.settle("rejected", 0); // does nothing unless no segment has run
-      attempt(() => telling.tellEnd(result, { app: target.app, turnId }));
-      const { outcome, reason, done } = result;
-      const progress = job?.progressBlock() ?? (done ? { notes: [], log: done } : earlier);
-      attempt(() => deps.ended({ task, app: target.bundle, outcome, reason, progress }));
+      const { hasDoneAllowed } = record;
+      attempt(() => telling.tellEnd(result, { app: target.app, turnId, hasDoneAllowed }));
+      const { outcome, reason } = result;
+      attempt(() => deps.ended({ task, app: target.bundle, outcome, reason, progress: record }));
       return result;
     },
     {

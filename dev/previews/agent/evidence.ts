@@ -14,9 +14,9 @@ import { createComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
 import { listWindows } from "#main/agents/cua/input-helper/clean-answer.ts";
 import { createJob, fromJSON } from "#main/agents/cua/long-job/record.ts";
 import {
-  axAtPoint,
   dialogTextAt,
   draftFingerprint,
+  hitAt,
   moneySigns,
   nearbyOf,
   recipientsOf,
@@ -33,18 +33,18 @@ interface Saved {
 }
 
 const { target, scene, windows, point } = readArguments(process.argv.slice(2));
-const hit = axAtPoint(scene, point);
 const signs = moneySigns(scene, target);
 const under = listWindows(windows).find(({ bounds }) => containsPoint(bounds, point));
+const { element: hit, window, front } = hitAt(scene, point, under ?? null);
 console.log("point       ", point);
 console.log("window      ", under ? `${under.owner} (${under.id})` : "none listed");
 console.log("element     ", hit);
-console.log("dialog      ", dialogTextAt(scene, point) || "none");
-console.table(nearbyOf(scene, hit?.bounds ?? point));
+console.log("dialog      ", dialogTextAt(front, point) || "none");
+console.table(nearbyOf(front, hit?.bounds ?? point));
 console.log("money signs ", { ...signs, texts: signs?.texts.length, fields: signs?.fields.length });
 console.log("money       ", moneyEvidence(signs ?? {}) || "none");
-console.log("recipients  ", recipientsOf(scene, target.pid) || "none");
-console.log("draft       ", draftFingerprint(scene, target.pid) ?? "none");
+console.log("recipients  ", recipientsOf(window, target.pid) || "none");
+console.log("draft       ", draftFingerprint(window, target.pid) ?? "none");
 
 const dir = mkdtempSync(join(tmpdir(), "agent-audit-"));
 const log = createComputerAudit({ dir, clock: systemClock });

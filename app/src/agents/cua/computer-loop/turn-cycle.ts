@@ -19,7 +19,6 @@ import { gatewayRefusal, refusalReason } from "./gateway-refusal.ts";
 import { CU_LIMITS } from "./limits.ts";
 import { runOpen } from "./open-tool.ts";
 import { rememberQuestionYes } from "./rating/earlier-yes.ts";
-import { frontWindowId } from "./rating/step-reads.ts";
 import { errorResult, okResult, type ToolAnswer, type ToolCall } from "./results.ts";
 import { runAction } from "./run-action.ts";
 import { audit, isAlive, pause, type Run, type RunEnd, STOPPED } from "./run-state.ts";
@@ -249,7 +248,7 @@ async function askUser(run: Run, asked: string): Promise<RunEnd | null> {
   const answer = await withCard(run, () => cards.askQuestion(question), null);
   if (!isAlive(run)) return STOPPED;
   if (!answer) return { outcome: "aborted", reason: "needs-user", summary: question };
-  if (answer.yes) rememberQuestionYes(run, question, await frontWindowId(run));
+  if (answer.yes) await rememberQuestionYes(run, question);
   else run.answered = null; // a no also takes back what is left of an earlier yes
   const words = answer.yes ? text.RUN.saidYes : text.RUN.saidNo;
   const line = answer.words ? text.userSays(answer.words) : words;

@@ -10,4 +10,13 @@ export { fieldShows, focusedFrom, type FocusSummary, selectsLarge } from "./focu
 export { moneySigns, type MoneySigns } from "./money-signs.ts";
 export { besideField, type Neighbour, nearbyOf } from "./nearby.ts";
 export { readShape, READ_SHAPES, type ReadShape } from "./read-shape.ts";
-export { axAtPoint, dialogTextAt, type ElementSummary, standBoundsOf } from "./under-point.ts";
+export {
+  aroundFocus,
+  axAtPoint,
+  dialogTextAt,
+  type ElementSummary,
+  type Hit,
+  hitAt,
+  standBoundsOf,
+  windowPart,
+} from "./under-point.ts";

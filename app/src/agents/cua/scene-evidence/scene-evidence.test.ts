@@ -10,6 +10,7 @@ import {
   draftFingerprint,
   fieldShows,
   focusedFrom,
+  hitAt,
   moneySigns,
   nearbyOf,
   readShape,
@@ -65,6 +66,41 @@ test("the smallest element under a point is the one that is acted on", () => {
   expect(axAtPoint(read, { x: -80, y: 20 })?.label).toBe("Send");
   expect(axAtPoint(read, { x: 190, y: 190 })?.label).toBe("tools");
   expect(axAtPoint(read, { x: 900, y: 20 })).toBeNull();
+});
+
+const SHEET = [
+  element("AXStaticText", "Shopping list", [250, 203, 100, 14]),
+  element("AXSheet", "", [200, 100, 400, 160], { token: "sheet" }),
+  element("AXGroup", "", [200, 190, 400, 40], { token: "buttons", parent: "sheet" }),
+  element("AXButton", "Don’t Save", [290, 195, 90, 30], { parent: "buttons" }),
+];
+const LIST_AND_DRAFT = {
+  windows: [
+    { index: 0, title: "Plans", bounds: { x: 100, y: 90, w: 500, h: 400 }, focused: true },
+    { index: 1, title: "Inbox", bounds: { x: 0, y: 0, w: 900, h: 700 }, focused: false },
+  ],
+  targets: [
+    element("AXButton", "Send", [290, 195, 90, 30]),
+    element("AXStaticText", "Ada Lovelace", [320, 203, 60, 14], { win: 1 }),
+  ],
+};
+// The two helpers do not measure a window's frame alike.
+const DRAFT = { bounds: { x: 93, y: 90, w: 514, h: 407 } };
+
+test.each([
+  { over: "a list in a sheet", read: scene(SHEET), probe: null, hit: "Don’t Save" },
+  { over: "another window", read: scene([], LIST_AND_DRAFT), probe: DRAFT, hit: "Send" },
+  {
+    over: "a button in an open menu",
+    read: scene([
+      element("AXButton", "Delete", [330, 200, 20, 20]),
+      element("AXMenuItem", "Mark as Unread", [290, 195, 200, 30], { win: null }),
+    ]),
+    probe: null,
+    hit: "Mark as Unread",
+  },
+])("a click over $over reaches “$hit”", ({ read, probe, hit }) => {
+  expect(hitAt(read, { x: 335, y: 210 }, probe).element?.label).toBe(hit);
 });
 
 test.each([

@@ -11,15 +11,10 @@ import { hasRole, isArea, PRESS_PARENT_ROLES, TOGGLE_ROLES } from "./roles.ts";
 import { confirm, deny } from "./types.ts";
 import type { AxElement, TierContext, TierDetail, TierVerdict } from "./types.ts";
 
-/** Builds the TargetRecord for an element. `label` is the fallback for an unlabelled one. */
-export function axTarget(
-  element: AxElement | null | undefined,
-  ctx: TierContext,
-  label = "",
-): TargetRecord {
+export function axTarget(element: AxElement | null | undefined, ctx: TierContext): TargetRecord {
   const area = isArea(element);
   return {
-    label: (area ? "" : element?.label) || label,
+    label: area ? "" : (element?.label ?? ""),
     help: area ? "" : (element?.help ?? ""),
     role: element?.role ?? "",
     subrole: element?.subrole ?? "",

@@ -6,11 +6,10 @@
 import { containsPoint, type Point } from "#page/lib/common/geometry.ts";
 import { secondApp } from "./second-app.ts";
 import { deny } from "./types.ts";
-import type { Probe, TierContext, TierDetail, TierVerdict } from "./types.ts";
+import type { TierContext, TierDetail, TierVerdict } from "./types.ts";
 
 export type Placement =
-  | { verdict: "in-app"; menu: true; title: string }
-  | { verdict: "in-app"; menu: false; probe: Probe }
+  | { verdict: "in-app" }
   /** no window was probed */
   | { verdict: "unknown" }
   | {
@@ -28,26 +27,19 @@ export function placePoint(dip: Point, ctx: TierContext): Placement {
   if (own?.why === "notice-column") return { verdict: "deny", why: "foreign-layer", notice: true };
   if (own) return { verdict: "deny", why: "own-surface" };
   const inMenuBar = ctx.menuRects?.some((rect) => containsPoint(rect, dip)) === true;
-  const menu = probe?.menu;
   // The menu bar is a system window, so the item's pid identifies the app.
-  if (menu && menu.pid === target?.pid)
-    return { verdict: "in-app", menu: true, title: menu.title ?? "" };
-  if (inMenuBar) return { verdict: "in-app", menu: true, title: "" };
+  if (inMenuBar || (probe?.menu && probe.menu.pid === target?.pid)) return { verdict: "in-app" };
   if (!probe) return { verdict: "unknown" };
   if (!Number.isInteger(probe.pid) || probe.pid <= 0 || !Number.isInteger(probe.windowId))
     return { verdict: "deny", why: "no-window" };
   if (ctx.ownPids?.includes(probe.pid)) return { verdict: "deny", why: "own-surface" };
-  if (probe.pid === target?.pid) return { verdict: "in-app", menu: false, probe };
+  if (probe.pid === target?.pid) return { verdict: "in-app" };
   if (probe.layer !== 0) return { verdict: "deny", why: "foreign-layer" };
   const second = secondApp(probe.owner, ctx);
   return second
     ? { verdict: "switch", ...second, pid: probe.pid }
     : { verdict: "deny", why: "cross-app", owner: probe.owner };
 }
-
-/** The menu item's title, for an element the read gives no name. */
-export const menuTitle = (place: Placement | undefined): string =>
-  place?.verdict === "in-app" && place.menu ? place.title : "";
 
 /** The refusal of the first point that may not be acted on. */
 export function refusalOf(places: readonly Placement[], app: string): TierVerdict | null {

@@ -10,8 +10,7 @@ import type { TargetReading } from "../step-effect/index.ts";
 import { isEntry } from "../written-entries.ts";
 import { axTarget, effectDecision } from "./effect-decision.ts";
 import { dropOnField, isSameElement, pasteDecision } from "./paste.ts";
-import { menuTitle, placePoint, refusalOf, switchOf } from "./placement.ts";
-import type { Placement } from "./placement.ts";
+import { placePoint, refusalOf, switchOf } from "./placement.ts";
 import { hasRole, isDialog, isText, PRESS_PARENT_ROLES } from "./roles.ts";
 import { confirm, covered, deny } from "./types.ts";
 import type { AxElement, ProposedAction, TierContext, TierVerdict } from "./types.ts";
@@ -40,8 +39,7 @@ export function tierPoint(action: ProposedAction, ctx: TierContext): TierVerdict
   if (elsewhere) return elsewhere;
 
   const hit = ctx.axAtPoint;
-  const title = menuTitle(places[0]);
-  const label = hit?.label || title;
+  const label = hit?.label ?? "";
   const unplaced = places.some(({ verdict }) => verdict === "unknown");
   if (verb === "click" && isPasteItem(label, hit?.role)) {
     if (ctx.frameFresh === false) return deny("stale-frame", { app });
@@ -53,12 +51,7 @@ export function tierPoint(action: ProposedAction, ctx: TierContext): TierVerdict
   const dropped = carries ? dropOnField(ctx.axAtTo, hit, ctx, app) : null;
   if (dropped) return dropped;
 
-  const fx =
-    verb === "scroll"
-      ? null
-      : carries
-        ? dropReading(ctx.axAtTo, ctx)
-        : pressReading(places[0], ctx);
+  const fx = verb === "scroll" ? null : carries ? dropReading(ctx.axAtTo, ctx) : pressReading(ctx);
   const decision = effectDecision(fx, ctx, {
     label: (carries && ctx.axAtTo?.label) || label,
     verb,
@@ -89,20 +82,15 @@ const PRESSES_NOTHING: TargetReading = {
 };
 
 /** Returns the effect of a press: the element's own, or else that of its enclosing control. */
-export function pressReading(place: Placement | undefined, ctx: TierContext): TargetReading {
+export function pressReading(ctx: TierContext): TargetReading {
   const hit = ctx.axAtPoint;
-  const title = menuTitle(place);
-  const inMenu = place?.verdict === "in-app" && place.menu;
   const around = ctx.axParents?.slice(0, 2) ?? [];
   const parent = around.find((one) => hasRole(one, PRESS_PARENT_ROLES));
   if (!parent && isEntry(hit, around, { ...ctx.target, url: ctx.url })) return PRESSES_NOTHING;
-  const own = targetEffect({
-    ...axTarget(hit, ctx, title),
-    ...(!hit?.label && title !== "" && { role: "AXMenuItem" }),
-  });
+  const own = targetEffect(axTarget(hit, ctx));
   // A press in a text only places the caret.
   if (isText(hit) && !parent) return { ...own, unreadable: false };
-  if (own.effect || inMenu || !parent) return own;
+  if (own.effect || !parent) return own;
   const outer = targetEffect(axTarget(parent, ctx));
   return outer.effect || outer.unreadable ? outer : own;
 }

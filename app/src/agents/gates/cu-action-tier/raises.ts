@@ -17,7 +17,7 @@ export function pressedLabels(action: ProposedAction, ctx: TierContext): string[
   if (verb !== "point_click" && verb !== "point_down" && verb !== "point_drag" && !drops) return [];
   const hit = ctx.axAtPoint;
   const parent = ctx.axParents?.slice(0, 2).find((around) => hasRole(around, PRESS_PARENT_ROLES));
-  const own = [hit?.label, hit?.help, ctx.probe?.menu?.title, parent?.label];
+  const own = [hit?.label, hit?.help, parent?.label];
   // An icon takes its caption's name. Icon fonts label it with a private-use character.
   const named = own.some((label) => /\p{L}/u.test(label ?? ""));
   const caption = named ? undefined : ctx.nearby?.[0]?.label;

@@ -8,7 +8,7 @@
 import { isPasteItem } from "../step-effect/index.ts";
 import { effectDecision } from "./effect-decision.ts";
 import { dropOnField, pasteDecision } from "./paste.ts";
-import { menuTitle, placePoint, refusalOf, switchOf } from "./placement.ts";
+import { placePoint, refusalOf, switchOf } from "./placement.ts";
 import { dropReading, hasMoved, inDialog, pressReading } from "./pointer.ts";
 import { confirm, covered, deny } from "./types.ts";
 import type { ProposedAction, TierContext, TierVerdict } from "./types.ts";
@@ -29,7 +29,7 @@ export function tierPointer(action: ProposedAction, ctx: TierContext): TierVerdi
   if (away) return away;
 
   const hit = ctx.axAtPoint;
-  const label = hit?.label || menuTitle(place);
+  const label = hit?.label ?? "";
   const drops = isRelease && !!ctx.pressAt && hasMoved(ctx.pressAt, point);
   const unplaced = place.verdict === "unknown";
   if ((isPress || drops) && isPasteItem(label, hit?.role)) {
@@ -42,7 +42,7 @@ export function tierPointer(action: ProposedAction, ctx: TierContext): TierVerdi
   const dropped = drops ? dropOnField(hit, ctx.axAtPress, ctx, app) : null;
   if (dropped) return dropped;
 
-  const fx = isPress ? pressReading(place, ctx) : drops ? dropReading(hit, ctx) : null;
+  const fx = isPress ? pressReading(ctx) : drops ? dropReading(hit, ctx) : null;
   const word = drops ? "drag" : "click";
   const decision = effectDecision(fx, ctx, { label, verb: word });
   if (decision?.tier === "deny") return decision;

@@ -11,11 +11,12 @@ import {
   thingCount,
 } from "#main/agents/gates/common-sense/index.ts";
 import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
-import { draftFingerprint } from "../../scene-evidence/index.ts";
+import { draftFingerprint, windowPart } from "../../scene-evidence/index.ts";
 import type { Run } from "../run-state.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
 import type { Answered } from "../types.ts";
-import { actsOnFocus, type StepReads } from "./step-reads.ts";
+import { readScene } from "../settle-read.ts";
+import { actsOnFocus, frontWindow, type StepReads } from "./step-reads.ts";
 
 /** These never extend to a second step. */
 const ONE_AT_A_TIME: ReadonlySet<EffectGroup> = new Set(["out", "del-forever"]);
@@ -78,11 +79,18 @@ export function rememberStepYes(run: Run, decision: TierVerdict, reads: StepRead
   run.answered = afterUse(given, group, { windowId: reads.windowId, count });
 }
 
-/** Remembers the yes to a question that the model asked. It covers what the question named, and nothing else. */
-export function rememberQuestionYes(run: Run, question: string, windowId: number | null): void {
+/**
+ * Remembers the yes to a question that the model asked. It covers what the question named, in the front window as it is
+ * now, and nothing else.
+ */
+export async function rememberQuestionYes(run: Run, question: string): Promise<void> {
   const effects = consequenceGroups(question);
-  const seen = { scene: run.lastScene, windowId };
-  run.answered = effects.size > 0 ? yesOf(run, effects, thingCount(question), seen) : null;
+  run.answered = null;
+  if (effects.size === 0) return;
+  const scene = (await readScene(run)).scene ?? run.lastScene;
+  const window = await frontWindow(run);
+  const seen = { scene: scene && windowPart(scene, window?.bounds), windowId: window?.id ?? null };
+  run.answered = yesOf(run, effects, thingCount(question), seen);
 }
 
 function yesOf(

@@ -17,7 +17,6 @@ import { contentSecret, webBareConfirm } from "#main/agents/gates/step-effect/in
 import { attempt } from "#main/shared/errors.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { gateSpec } from "../../key-parser.ts";
-import { axAtPoint } from "../../scene-evidence/index.ts";
 import type { Run } from "../run-state.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
 import type { AuditFields } from "../types.ts";
@@ -47,7 +46,7 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
     task: options.task,
   });
   const isOwnSend = tier.tier === "confirm" && tier.detail.from === "composer";
-  const isInDialog = at !== null && inDialog(reads.scene, at);
+  const isInDialog = at !== null && inDialog(reads.front, at);
 
   let decision = byPolicy(run, action, tier);
   if (decision.why !== "policy") {
@@ -159,11 +158,10 @@ function bareConfirm(
   return { tier: "confirm", why: "effect", detail };
 }
 
-function dropFieldOf(run: Run, action: MappedAction, reads: StepReads): Box | null {
-  const { pressAt } = run;
-  const isRelease = action.member === "left_mouse_up" && pressAt !== null;
-  const to = isRelease ? reads.axHit : reads.axTo;
-  const from = isRelease ? axAtPoint(reads.scene, pressAt) : reads.axHit;
+function dropFieldOf(run: Run, { member }: MappedAction, reads: StepReads): Box | null {
+  const { axHit, axTo, axPress } = reads;
+  const isRelease = member === "left_mouse_up" && run.pressAt !== null;
+  const [from, to] = isRelease ? [axPress, axHit] : [axHit, axTo];
   if (!to?.bounds || !TEXT_ROLES.has(to.role)) return null;
   const isSame =
     from?.role === to.role && JSON.stringify(from.bounds) === JSON.stringify(to.bounds);

@@ -8,11 +8,13 @@ import { moneyEvidence, type MoneySign } from "#main/agents/gates/step-effect/in
 import { isPasteItem, pasteChord } from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene, AxTarget } from "#main/screen/ax/reader/types.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
-import type { WindowUnderPoint } from "../../input-helper/types.ts";
+import type { ListedWindow, WindowUnderPoint } from "../../input-helper/types.ts";
 import {
+  aroundFocus,
   axAtPoint,
   type ElementSummary,
   focusedFrom,
+  hitAt,
   moneySigns,
   type ReadShape,
   standBoundsOf,
@@ -25,9 +27,11 @@ import { readScene, settleRead } from "../settle-read.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
 
 export interface StepReads {
-  /** The read by which the step is judged: a key's own, else the last one. */
+  /** The window that the step acts in: from a key's own read, else from the last one. */
   scene: AxScene | null;
-  /** Set for a step that acts on the focus. */
+  /** What the step can reach of it: an open menu, a sheet or a dialog covers the rest. */
+  front: AxScene | null;
+  /** The window as it was read for this step. Set for a step that acts on the focus. */
   keyScene: AxScene | null;
   /** The box of the focused element that keys and text go to. */
   typedAt: Box | null;
@@ -42,6 +46,8 @@ export interface StepReads {
   fresh: boolean | null;
   axHit: ElementSummary | null;
   axTo: ElementSummary | null;
+  /** For a release: where the press was. */
+  axPress: ElementSummary | null;
   /** What the character stands beside. */
   standOn: Box | null;
   pastes: boolean;
@@ -72,28 +78,26 @@ export async function readStep(
     : await readPointed(run, action);
   if ("answer" in read) return read;
   const { caps, verbs, pasteboardText } = run.options;
-  const { at, to } = pointsOf(action);
-  const { scene, windowId } = read;
+  const { all, ...own } = read;
+  const { axHit, axTo } = read;
 
-  const axHit = at && axAtPoint(scene, at);
-  const axTo = to && axAtPoint(scene, to);
   const byMenu = !actsOnFocus(action) && isPasteItem(axHit?.label, axHit?.role);
   const pastes = byMenu || (action.member === "key" && pasteChord(action.keys));
   const focus = byMenu && !read.focused ? await focusNow(run) : read;
   const clipOwned = pastes && (await ownsClipboard());
-  const money = moneySigns(scene, run.target);
+  const money = moneySigns(all, run.target);
   return {
     reads: {
-      ...read,
+      ...own,
       typedAt: focus.typedAt,
       focused: focus.focused,
-      axHit,
-      axTo,
-      standOn: standBoundsOf(to ? axTo : axHit, run.lastShot?.displayBounds ?? null),
+      standOn: standBoundsOf(
+        pointsOf(action).to ? axTo : axHit,
+        run.lastShot?.displayBounds ?? null,
+      ),
       pastes,
       clipOwned,
       pasteText: clipOwned ? ((await readOr(run, pasteboardText)) ?? undefined) : undefined,
-      windowId,
       moneySign: money ? moneyEvidence(money) : "",
     },
   };
@@ -111,9 +115,10 @@ export const pointsOf = (action: MappedAction): { at: Point | null; to: Point | 
   to: action.to?.dip ?? null,
 });
 
-type FirstReads = Omit<
+/** `all`: the read of all the app's windows. Signs of money count wherever they show. */
+type FirstReads = { all: AxScene | null } & Omit<
   StepReads,
-  "axHit" | "axTo" | "standOn" | "pastes" | "clipOwned" | "pasteText" | "moneySign"
+  "standOn" | "pastes" | "clipOwned" | "pasteText" | "moneySign"
 >;
 
 async function readFocus(
@@ -130,16 +135,23 @@ async function readFocus(
   const plain = { scene: first.scene, unread: false, was: undefined, now: undefined };
   const read = first.shape === "own" ? plain : await settleRead(run, first);
   if ("stop" in read) return { answer: { end: STOPPED } };
-  const { typedAt, focused } = focusIn(read.scene, run.target.pid);
+  const { typedAt, focused, element } = focusIn(read.scene, run.target.pid);
   if (action.member === "type" && hid && NO_FIELD_ROLES.has(focused?.role ?? ""))
     return { answer: errorResult(call, text.RUN.noField) };
 
   const secure = caps.includes("secure-input")
     ? await readOr(run, () => verbs.secureInput())
     : null;
+  const all = read.scene ?? run.lastScene;
+  const around = aroundFocus(all, element);
   return {
-    scene: read.scene ?? run.lastScene,
-    keyScene: read.scene,
+    all,
+    scene: around.window,
+    front: around.front,
+    keyScene: read.scene && around.window,
+    axHit: null,
+    axTo: null,
+    axPress: null,
     typedAt,
     focused,
     secure: secure?.ok ? secure.secure : null,
@@ -149,7 +161,7 @@ async function readFocus(
     probe: null,
     probeTo: null,
     fresh: null,
-    windowId: await frontWindowId(run),
+    windowId: (await frontWindow(run))?.id ?? null,
   };
 }
 
@@ -180,8 +192,17 @@ async function readPointed(
   const probeAt = (point: Point | null) =>
     point && caps.includes("probe") ? readOr(run, () => capture.probe(point)) : null;
   const probe = await probeAt(at);
+  const probeTo = await probeAt(to);
+  const all = run.lastScene;
+  const hit = at ? hitAt(all, at, probe) : { element: null, window: all, front: all };
+  const pressAt = action.member === "left_mouse_up" ? run.pressAt : null;
   return {
-    scene: run.lastScene,
+    all,
+    scene: hit.window,
+    front: hit.front,
+    axHit: hit.element,
+    axTo: to && hitAt(all, to, probeTo).element,
+    axPress: pressAt && axAtPoint(hit.window, pressAt),
     keyScene: null,
     typedAt: null,
     focused: null,
@@ -190,7 +211,7 @@ async function readPointed(
     readWas: was,
     readNow: now,
     probe,
-    probeTo: await probeAt(to),
+    probeTo,
     fresh: at ? await frameFresh(run, probe) : null,
     windowId: probe?.windowId ?? null,
   };
@@ -204,14 +225,14 @@ async function focusNow(run: Run): Promise<Pick<StepReads, "typedAt" | "focused"
 function focusIn(
   scene: AxScene | null,
   pid: number,
-): Pick<StepReads, "typedAt" | "focused"> & { element?: AxTarget | undefined } {
+): Pick<StepReads, "typedAt" | "focused"> & { element: AxTarget | undefined } {
   const focused = focusedFrom(scene, pid);
   const element = focused.known ? scene?.targets.find((one) => one.focused) : undefined;
-  return { focused, typedAt: element?.bounds ?? null };
+  return { focused, typedAt: element?.bounds ?? null, element };
 }
 
-/** Returns the number of the target's front window, as it is now. */
-export async function frontWindowId(run: Run): Promise<number | null> {
+/** Returns the target's front window, as it is now. */
+export async function frontWindow(run: Run): Promise<ListedWindow | undefined> {
   const windows = await readOr(run, () => run.options.capture.windows());
-  return windows?.find(({ pid, layer }) => pid === run.target.pid && layer === 0)?.id ?? null;
+  return windows?.find(({ pid, layer }) => pid === run.target.pid && layer === 0);
 }

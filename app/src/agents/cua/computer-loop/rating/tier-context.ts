@@ -5,7 +5,6 @@
  */
 import { axParentsOf, submitInScene } from "#main/agents/gates/cu-action-tier/index.ts";
 import type {
-  AxElement,
   OwnRect,
   ProposedAction,
   TierContext,
@@ -14,14 +13,8 @@ import { dialogAt } from "#main/agents/gates/dialogs.ts";
 import { showsFiles } from "#main/agents/gates/written-entries.ts";
 import { amountIn, inviteIn, totalIn } from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
-import { isSameData } from "#main/shared/values.ts";
 import { type Box, boxCenter, type Point } from "#page/lib/common/geometry.ts";
-import {
-  axAtPoint,
-  type ElementSummary,
-  type Neighbour,
-  nearbyOf,
-} from "../../scene-evidence/index.ts";
+import { type Neighbour, nearbyOf } from "../../scene-evidence/index.ts";
 import { CU_LIMITS } from "../limits.ts";
 import type { Run } from "../run-state.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
@@ -52,13 +45,13 @@ export function tierContext(
 ): TierContext {
   const { options, target } = run;
   const { at } = pointsOf(action);
-  const { scene, keyScene, typedAt, axHit, moneySign } = reads;
+  const { scene, front, keyScene, typedAt, axHit, moneySign } = reads;
   const spot = spotOf(action, reads);
   const actsAt = at ?? (typedAt && boxCenter(typedAt));
-  const dialog = actsAt && dialogAt(scene, actsAt);
+  const dialog = actsAt && dialogAt(front, actsAt);
   // In a spreadsheet the amounts around a cell are what the user wrote.
   const isFile = !dialog && showsFiles(target);
-  const near = neighbours(scene, spot).filter((one) => !(isFile && holdsAmount(one)));
+  const near = neighbours(front, spot).filter((one) => !(isFile && holdsAmount(one)));
   const page = { title: scene?.windowTitle || scene?.docTitle, url: scene?.url };
   return {
     action: proposed(action),
@@ -68,9 +61,9 @@ export function tierContext(
     ownRects,
     ownPids: options.ownPids(),
     menuRects: openMenus(scene),
-    axAtPoint: withValue(scene, axHit),
-    axAtTo: withValue(scene, reads.axTo),
-    axParents: axParentsOf(scene?.targets, axHit),
+    axAtPoint: axHit,
+    axAtTo: reads.axTo,
+    axParents: axParentsOf(front?.targets, axHit),
     dialogAtPoint: dialog !== null,
     dialogText: dialog?.text ?? "",
     moneyContext: moneySign !== "",
@@ -80,8 +73,7 @@ export function tierContext(
     inviteNear: inviteIn(spot ? nearbyOf(scene, spot, INVITE_PT, TOTAL_NAMES) : [], page),
     url: scene?.url ?? "",
     pressAt: action.member === "left_mouse_up" ? run.pressAt : null,
-    axAtPress:
-      action.member === "left_mouse_up" && run.pressAt ? axAtPoint(scene, run.pressAt) : null,
+    axAtPress: reads.axPress,
     pasteText: reads.pasteText,
     nearby: near.filter(
       ({ label, role }) => label && !(label === axHit?.label && role === axHit.role),
@@ -118,15 +110,6 @@ export function spotOf(action: MappedAction, { axHit, typedAt }: StepReads): Box
 
 export const totalBeside = ({ scene }: StepReads, spot: Box | Point | null): boolean =>
   spot !== null && totalIn(nearbyOf(scene, spot, TOTAL_PT, TOTAL_NAMES));
-
-/** An element without a label may say what it is in its value. */
-function withValue(scene: AxScene | null, element: ElementSummary | null): AxElement | null {
-  const target = scene?.targets.find(
-    ({ role, label, bounds }) =>
-      role === element?.role && label === element.label && isSameData(bounds, element.bounds),
-  );
-  return element && { ...element, value: target?.value };
-}
 
 const neighbours = (scene: AxScene | null, spot: Box | Point | null): Neighbour[] =>
   spot ? nearbyOf(scene, spot) : [];

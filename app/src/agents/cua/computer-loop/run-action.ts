@@ -4,6 +4,7 @@
  * SCOPE    runAction
  */
 import { listApp } from "#main/agents/gates/common-sense/index.ts";
+import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
 import { makeSurfaceCheck } from "#main/agents/gates/system-surface/index.ts";
 import { freeButton, withCard } from "./acting/hover-and-release.ts";
 import { actOn } from "./acting/index.ts";
@@ -112,6 +113,10 @@ async function askFirst(
   if (questions.some(({ card }) => card === ""))
     return refuse(run, call, { action, rated, result: "no-card" })(text.RUN.notAllowed);
 
+  const subject = subjectOf(run, { rated, reads, recipients });
+  if (run.record.isRefused(subject))
+    return refuse(run, call, { action, rated, result: "declined" })(text.RUN.declined);
+
   const { cards, clock } = run.options;
   for (const { card, kind } of questions) {
     const askedAt = clock.monotonic();
@@ -120,6 +125,7 @@ async function askFirst(
     if (isYes) continue;
     const answer = refuse(run, call, { action, rated, result: "declined" });
     const end = leaveOut(run, askedAt);
+    if (run.leftOut === "refused") run.record.refuse(subject);
     return end ? { end } : answer(text.RUN.declined, false);
   }
   const moved = await hasMoved(run, call, { action, rated, reads });
@@ -127,6 +133,18 @@ async function askFirst(
   if (opens) run.allowedHosts.add(opens.host);
   if (decision.tier === "confirm") rememberStepYes(run, decision, reads);
   return null;
+}
+
+/** What a no is about: the button or the keys, and the recipient or the things that they act on. */
+function subjectOf(
+  { target }: Run,
+  { rated, reads, recipients }: { rated: Rated; reads: StepReads; recipients: string },
+): string {
+  const { windowTitle, targets = [] } = reads.scene ?? {};
+  const { effect, label, keys, text: typed }: TierVerdict["detail"] = rated.decision.detail;
+  const selected = targets.flatMap((one) => (one.selected ? [one.label || one.value] : []));
+  const things = recipients || [typed, windowTitle, ...selected];
+  return JSON.stringify([target.bundle, effect, label, keys, things]);
 }
 
 /** The screen may have changed while the card was up. Returns null if the step still means what the user approved. */

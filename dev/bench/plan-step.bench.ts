@@ -5,6 +5,7 @@
  * NOTES    The window holds 1500 elements. The reader, the input helper and the clock answer at once.
  */
 import { bench, describe } from "vitest";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { appScene } from "#dev/test-kit/agent/app-scene.ts";
 import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import { createPlanRunner } from "#main/agents/cua/plan-runner/index.ts";
@@ -37,7 +38,7 @@ const verbs = needsYouVerbs(
     secureInput: async () => ({ ok: true, secure: false }) as const,
     windows: async () => ({ ok: true, windows: [] }) as const,
   },
-  { ax, ownPids: () => [] },
+  { ax, secrets: createTestSecrets(), ownPids: () => [] },
 );
 const clock = {
   ...systemClock,

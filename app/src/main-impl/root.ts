@@ -16,6 +16,7 @@ import { createTurnLog, NO_TURN_LOG, type TurnLog } from "#main/diagnostics/turn
 import { createVoiceReport, type VoiceReport } from "#main/diagnostics/voice-report.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createQuestions, type Questions } from "#main/moxel/question/questions.ts";
+import { createSecrets, type Secrets } from "#main/moxel/question/secrets.ts";
 import { createPanicLog, type PanicLog } from "#main/shared/panic-log.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import { type AccountMoves, createAccountMoves } from "./core/account-moves.ts";
@@ -36,6 +37,8 @@ export interface Root extends SenderChecks, Quit, AccountMoves, Pick<Startup, "o
   readonly status: Parts<Status>;
   /** The question that Moxel is answering, and what was said before it. */
   readonly questions: Questions;
+  /** The passwords and codes that were on the screen. No answer may repeat them. */
+  readonly secrets: Secrets;
   /** Work in progress that a restart would interrupt. */
   readonly busy: Parts<Busy>;
   readonly channels: ChannelRegistry;
@@ -63,6 +66,8 @@ interface Deps extends Pick<Root, "shell" | "clock" | "onStartup"> {
 
 export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
   const state = createState();
+  const questions = createQuestions(clock);
+  const secrets = createSecrets(questions);
   const status = createStatus();
   const dataFolder = shell.app.getPath("userData");
   const turnLog = identity.staging
@@ -75,7 +80,8 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
     clock,
     state,
     status,
-    questions: createQuestions(clock),
+    questions,
+    secrets,
     busy: createBusy(state),
     onStartup,
     channels: createChannelRegistry({ ipcMain: shell.ipcMain }),
@@ -83,6 +89,7 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
     ...createAccountMoves(),
     send: createPushDoor({
       state,
+      secrets,
       onSettled: (task) => onStartup("home", task),
       mirrorNotice: hiddenNotice.emit,
       noteUpdateRequired(error) {
@@ -107,7 +114,8 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
       nativeOnlyActive: status.nativeOnlyActive,
     }),
   };
-  root.onAccountMove("forget", root.questions.clear);
+  root.onAccountMove("forget", questions.clear);
+  root.onAccountMove("forget", secrets.clear);
   root.onQuit("turn-log", () => turnLog.flush());
   root.onQuit("tick", () => root.tick.stop());
   return root;

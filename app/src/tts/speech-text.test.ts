@@ -23,7 +23,6 @@ test.each([
   ["a - b − c", "a - b minus c"],
   ["Since 3 < 4, it holds. So 5 > 2.", "Since 3 < 4, it holds. So 5 > 2."],
   ["10⁻³ m at 20 °C", "10 to the power of minus 3 m at 20 degrees C"],
-  ["Your password is **hunter2**.", "Your password is shown on your screen."],
   ["  ", ""],
   [null, ""],
 ])("%j is said as %j", (written, said) => {

@@ -1,10 +1,10 @@
 /**
  * NAME     speech-text: converts an answer into speakable text
- * PURPOSE  Markup, code, tags and secrets are never read out; arithmetic symbols become words.
+ * PURPOSE  Markup, code and tags are never read out; arithmetic symbols become words.
  * SCOPE    toSpeech for every line that is spoken; CODE_MARKER, DEFAULT_MAX
- * NOTES    Order matters: a step may rely on what earlier steps removed.
+ * NOTES    Secrets are hidden before, by what hands a line over. Order matters: a step may rely on what earlier steps removed.
  */
-import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
+import { toText } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
 /** UTF-16 units. */
@@ -76,7 +76,7 @@ const STEPS: readonly Step[] = [
 
 /** Empty when nothing is left to say. */
 export function toSpeech(markdown: unknown, { maxLen }: { maxLen?: number } = {}): string {
-  let text = redactSecrets(markdown);
+  let text = toText(markdown);
   if (!text.trim()) return "";
   for (const [what, said] of STEPS) {
     text = typeof said === "string" ? text.replace(what, said) : text.replace(what, said);

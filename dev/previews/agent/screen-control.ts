@@ -9,6 +9,7 @@
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
@@ -133,6 +134,7 @@ const result = await runComputerUse({
   task,
   target: { pid: app.pid, app: app.name, bundle: app.ids.mac, displayId: display.id },
   runId: runId ?? "",
+  secrets: createTestSecrets(),
   signal: stop.signal,
   onStep: showStep,
   members: enabledMembers(caps.ok ? caps.caps : [], null, { pointer: isPointerRun }),

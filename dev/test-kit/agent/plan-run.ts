@@ -4,6 +4,7 @@
  * SCOPE    preparePlanRun
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { createTestSecrets } from "../secrets.ts";
 import { type AppReading, readApp } from "#dev/desktop/accessibility.ts";
 import type { Desktop } from "#dev/desktop/contract.ts";
 import { createDesktop } from "#dev/desktop/desktop.ts";
@@ -83,7 +84,11 @@ export function preparePlanRun(
   });
   const runner = createPlanRunner({ clock, ax, isArmed, launcher });
 
-  const verbs = needsYouVerbs(helperOver(desktop, events), { ax, ownPids: () => [99] });
+  const verbs = needsYouVerbs(helperOver(desktop, events), {
+    ax,
+    secrets: createTestSecrets(),
+    ownPids: () => [99],
+  });
 
   return {
     desktop,

@@ -6,6 +6,7 @@
  *          screen-control preview.
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { createTestSecrets } from "../secrets.ts";
 import { readApp, readWindows } from "#dev/desktop/accessibility.ts";
 import { createCalls } from "#dev/desktop/calls.ts";
 import type { Desktop } from "#dev/desktop/contract.ts";
@@ -129,6 +130,7 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
     hid: false,
     corner: "br",
     clock,
+    secrets: createTestSecrets(),
     computerStep: ({ messages = [] } = {}) => worker(messages),
     verbs,
     accessibilityOff: () => false,

@@ -133,7 +133,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Agent {
     helper,
     runner: createPlanRunner({ clock, ax, isArmed, launcher }),
     loadPolicy: () => loadPolicy(core.dataFolder),
-    checkedVerbs: needsYouVerbs(helper, { ax, ownPids: () => [process.pid] }),
+    checkedVerbs: needsYouVerbs(helper, {
+      ax,
+      secrets: core.secrets,
+      ownPids: () => [process.pid],
+    }),
     sessions,
     pointerHolds,
     talkHold: createTalkHold(clock, dictation.holdsTasks),

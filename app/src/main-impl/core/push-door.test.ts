@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { createVoiceNotices } from "#main/tts/playback/voice-notices.ts";
@@ -23,6 +24,7 @@ function setUp({
   } as unknown as ShellWindow;
   const deps = {
     state: { win, notchMode, settled, settingsOnly },
+    secrets: createTestSecrets(),
     onSettled: vi.fn(),
     mirrorNotice: vi.fn(),
     noteUpdateRequired: vi.fn(),

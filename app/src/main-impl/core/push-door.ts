@@ -7,6 +7,7 @@
 import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { isSettingsBehind } from "../state.ts";
 import { createReplySafe } from "./reply-safe.ts";
@@ -18,6 +19,7 @@ interface Deps {
     settingsOnly: boolean;
     settled: boolean;
   }>;
+  secrets: Pick<Secrets, "hide" | "stream">;
   /** Runs the task once start-up has shown the user the app. */
   onSettled: (task: () => void) => void;
   /** Shows a notice on the overlay. */
@@ -30,7 +32,7 @@ interface Deps {
 
 export function createPushDoor(deps: Deps): Send {
   const { state } = deps;
-  const replySafe = createReplySafe((channel, payload) => push(channel, payload));
+  const replySafe = createReplySafe(deps.secrets, (channel, payload) => push(channel, payload));
   /** Notices from start-up, when the main window is still hidden and cards have no place yet. */
   const early: unknown[] = [];
   deps.onSettled(() => {

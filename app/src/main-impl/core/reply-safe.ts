@@ -5,11 +5,8 @@
  * NOTES    A stopped turn sends no end event, so its held text is flushed before the next turn starts.
  */
 import type { PushChannel } from "#bridge/channels.ts";
-import {
-  createSecretStream,
-  redactSecrets,
-  type SecretStream,
-} from "#main/agents/gates/secret-text/index.ts";
+import type { SecretStream } from "#main/agents/gates/secret-text/index.ts";
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 
 type Stream = "talk" | "typed";
 /** "closing" ends a reply with a payload that never contains the reply's text. */
@@ -33,6 +30,7 @@ const TOKEN_CHANNEL = { talk: "moxel:talk:answer:token", typed: "answer:token" }
 export type ReplySafe = (channel: string, payload: unknown) => unknown;
 
 export function createReplySafe(
+  secrets: Pick<Secrets, "hide" | "stream">,
   sendHeld: (channel: (typeof TOKEN_CHANNEL)[Stream], payload: { text: string }) => void,
 ): ReplySafe {
   const _replyStreams = new Map<Stream, SecretStream>();
@@ -42,7 +40,7 @@ export function createReplySafe(
     const place = _replyTailPass ? undefined : _REPLY_STREAMS.get(channel);
     if (!place) return payload;
     const { stream, role } = place;
-    const held = _replyStreams.get(stream) ?? createSecretStream();
+    const held = _replyStreams.get(stream) ?? secrets.stream();
     _replyStreams.set(stream, held);
 
     const text = textOf(payload);
@@ -53,7 +51,7 @@ export function createReplySafe(
     const rest = held.flush();
     held.reset();
     const isWhole = role === "end" && text !== null;
-    if (isWhole) return { ...toRecord(payload), text: redactSecrets(text) };
+    if (isWhole) return { ...toRecord(payload), text: secrets.hide(text) };
     if (rest) {
       _replyTailPass = true;
       try {

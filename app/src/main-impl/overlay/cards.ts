@@ -17,7 +17,6 @@ import { createCardEvents } from "#main/overlay/card-surface/events.ts";
 import { createHandBack, type HandBack } from "#main/overlay/card-surface/hand-back.ts";
 import { type CardHold, createCardHold } from "#main/overlay/card-surface/mouse-hold.ts";
 import type { CardHolder, OverlayFleet } from "#main/overlay/fleet/index.ts";
-import { overlaySafe } from "#main/overlay/fleet/overlay-safe.ts";
 import type { RootWith } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { CardParts, Cards } from "./contract.ts";
@@ -59,7 +58,7 @@ export function createCards(
     clock,
     getHolder: () => overlays.ensureMoxelOverlay(),
     present: (win, message, sent) => overlays.sendOverlayEvent(win, "overlay:say", message, sent),
-    rawSend: (win, message) => overlays.tellOverlay(win, "overlay:say", overlaySafe(message)),
+    rawSend: (win, message) => overlays.tellOverlay(win, "overlay:say", message),
     takeDown: (win, what) => void overlays.tellOverlay(win, "overlay:say-clear", what),
     hint(text) {
       parts.withoutCard?.caption(text);

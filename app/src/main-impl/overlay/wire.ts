@@ -64,6 +64,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
     presenter,
     startBackground,
     firstWindow: root.firstWindow,
+    secrets: root.secrets,
     area,
     settings: () => root.settings.getSettings(),
     cards: () => internals?.holder ?? null,

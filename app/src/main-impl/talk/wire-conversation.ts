@@ -191,7 +191,10 @@ function sessionBasics(core: Core, { input, stt, tts, talk }: Features) {
 }
 
 /** Null if the route has no recogniser that reports turns. */
-function routeOptions({ account }: Core, { stt, tts }: Features): Partial<SessionOptions> | null {
+function routeOptions(
+  { account, secrets }: Core,
+  { stt, tts }: Features,
+): Partial<SessionOptions> | null {
   const { engine } = stt.sttRoute("conversation");
   const keyterms = stt.streamKeyterms();
   if (engine === "direct-stream") {
@@ -204,7 +207,10 @@ function routeOptions({ account }: Core, { stt, tts }: Features): Partial<Sessio
 
   const gateway = account.auth.gateway();
   if (!gateway) return null;
-  const managed = { speak: gatewaySpeak(gateway, tts), voiceToken: voiceTokenOps(gateway) };
+  const managed = {
+    speak: gatewaySpeak(gateway, tts, secrets),
+    voiceToken: voiceTokenOps(gateway),
+  };
   if (engine === "hosted-stream") return { managed, keyterms };
   if (engine !== "hosted-batch") return null;
   return {
@@ -224,10 +230,14 @@ function routeOptions({ account }: Core, { stt, tts }: Features): Partial<Sessio
   };
 }
 
-function gatewaySpeak(gateway: GatewayClient, { voices }: Features["tts"]): GatewaySpeak {
+function gatewaySpeak(
+  gateway: GatewayClient,
+  { voices }: Features["tts"],
+  secrets: Core["secrets"],
+): GatewaySpeak {
   const handle = getTtsProvider({ tts: { provider: "managed" } });
   return async ({ text: written, turnId, language = "en", signal }) => {
-    const text = toSpeech(written);
+    const text = toSpeech(secrets.hide(written));
     if (!text) return new Blob([]).stream(); // only markup, such as a rule
     const voice = { handle, language, settings: voices.settings() };
     const fields = voices.speakFields(voice, { turnId: turnId ?? null, lane: "talk" });

@@ -61,6 +61,7 @@ export function wire(core: Core, features: Features): Talk {
 
   const engine = new TalkMode({
     clock,
+    secrets: core.secrets,
     provider: { stream: (params) => streamWithoutSearch(core, params) },
     routerModel: core.models.routerModel,
     readFrontmost: screen.axReader.readFrontmost,

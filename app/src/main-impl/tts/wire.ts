@@ -38,7 +38,7 @@ export const needs = ["answer"] as const;
 const ANSWERS_KEPT = 16;
 
 export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
-  const { clock, status, voiceReport } = core;
+  const { clock, secrets, status, voiceReport } = core;
   const { fleet, residentFeed } = core.overlays;
   const parts = createParts<TtsParts>("tts", {
     releaseThinkingHold: () => {},
@@ -54,6 +54,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const prefetch = createPrefetcher({
     ...voices,
     clock,
+    secrets,
     cache,
     renderNativeWav,
     wasMuted: output.wasMuted,
@@ -89,6 +90,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     ...output,
     ...voices,
     clock,
+    secrets,
     overlaySpeech,
     express: residentFeed.says,
     forceNative,
@@ -111,6 +113,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   });
   const narration = createNarration({
     clock,
+    secrets,
     pump,
     band,
     prefetcher: prefetch,

@@ -3,6 +3,7 @@
  * PURPOSE  Held keys, typed words and hands-free speech are answered from the same facts.
  * SCOPE    Types only. `core.questions` makes the records and knows the current one.
  */
+import type { KnownSecret } from "#main/agents/gates/secret-text/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { AxScene, AxSelection } from "#main/screen/ax/reader/types.ts";
 import type { Display, Point } from "#main/shell/contract.ts";
@@ -27,7 +28,7 @@ export interface Question {
   readonly secrets: Map<string, SecretKind>;
 }
 
-export type SecretKind = "password" | "code" | "card" | "key";
+export type SecretKind = KnownSecret["kind"];
 
 /** Nothing here is of Ottervale's own windows. The promises never reject. */
 export interface Work {

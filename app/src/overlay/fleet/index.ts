@@ -13,6 +13,7 @@ import { setSolid } from "../ipc/pointer.ts";
 import type { OverlayPresenter } from "../present-window.ts";
 import type { StartBackground } from "../start-background.ts";
 import type { Answer, OverlayArea } from "#main/platform/types.ts";
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Display, Point, Shell, ShellWindow } from "#main/shell/contract.ts";
@@ -85,6 +86,7 @@ export interface OverlayFleetDeps {
   startBackground: StartBackground;
   /** The window that start-up opened for the primary display. Null during setup. */
   firstWindow: FirstWindow | null;
+  secrets: Pick<Secrets, "hide">;
   area: () => OverlayArea;
   settings(): ResidentSettings;
   cards(): CardHolder | null;
@@ -101,7 +103,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   let residentStarted = false;
   let residentAwake = false;
 
-  const door = createOverlayDoor((win) => {
+  const door = createOverlayDoor(deps.secrets, (win) => {
     if (recovery.isDead(win)) return "skipped";
     const wasHidden = !win.isVisible();
     const outcome = presenter.presentOverlayWindow(win);

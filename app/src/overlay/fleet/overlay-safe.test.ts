@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { overlaySafe } from "./overlay-safe.ts";
 
 const CODE = "Your sign-in code is 481516.";
@@ -14,7 +15,7 @@ test.each([
   { said: "a text six records down", payload: nest(6) },
 ])("redacts $said in a copy", ({ payload }) => {
   const before = JSON.stringify(payload);
-  const safe = JSON.stringify(overlaySafe(payload));
+  const safe = JSON.stringify(overlaySafe(payload, createTestSecrets()));
   expect(safe).toContain("sign-in code");
   expect(safe).not.toContain("481516");
   expect(JSON.stringify(payload)).toBe(before);
@@ -28,5 +29,5 @@ test.each([
   { said: "a text seven records down", payload: nest(7) },
   { said: "sound", payload: { env: new Uint8Array([4, 8, 1]) } },
 ])("returns $said unchanged", ({ payload }) => {
-  expect(overlaySafe(payload)).toBe(payload);
+  expect(overlaySafe(payload, createTestSecrets())).toBe(payload);
 });

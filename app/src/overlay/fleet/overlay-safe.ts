@@ -4,7 +4,7 @@
  * SCOPE    Exports overlaySafe, applied to every push to an overlay, including a resent card.
  * NOTES    A payload without secrets is returned as the same object.
  */
-import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 
 const MAX_DEPTH = 6;
 /** Longer texts are pictures and other blobs. */
@@ -25,10 +25,12 @@ const OVERLAY_TEXT_KEYS = new Set([
   "title",
 ]);
 
-export function overlaySafe<T>(payload: T, depth?: number): T;
-export function overlaySafe(payload: unknown, depth = 0): unknown {
+export function overlaySafe<T>(payload: T, secrets: Pick<Secrets, "hide">, depth?: number): T;
+export function overlaySafe(payload: unknown, secrets: Pick<Secrets, "hide">, depth = 0): unknown {
   if (typeof payload !== "object" || payload === null || depth > MAX_DEPTH) return payload;
-  const deeper = (value: unknown) => overlaySafe(value, depth + 1);
+  const deeper = (value: unknown) => overlaySafe(value, secrets, depth + 1);
+  const describe = (text: string): string =>
+    text.length > MAX_TEXT || text.startsWith("data:") ? text : secrets.hide(text);
 
   if (Array.isArray(payload)) return mapChanged(payload, deeper);
   if (ArrayBuffer.isView(payload)) return payload;
@@ -48,10 +50,6 @@ export function overlaySafe(payload: unknown, depth = 0): unknown {
     copy[key] = safe;
   }
   return copy ?? payload;
-}
-
-function describe(text: string): string {
-  return text.length > MAX_TEXT || text.startsWith("data:") ? text : redactSecrets(text);
 }
 
 /** Returns the same array if no item changed. */

@@ -1,5 +1,6 @@
 import { EventEmitter } from "node:events";
 import { expect, test } from "vitest";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { createOverlayDoor } from "./push-door.ts";
 
@@ -11,7 +12,7 @@ function loadingPage() {
     send: (channel: string, payload: unknown) => received.push([channel, payload]),
   });
   const win = { webContents, isDestroyed: () => false } as unknown as ShellWindow;
-  const door = createOverlayDoor(() => "show");
+  const door = createOverlayDoor(createTestSecrets(), () => "show");
   door.awaitLoad(win);
   return { win, door, received, load: () => webContents.emit("did-finish-load") };
 }

@@ -9,6 +9,7 @@ import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 import type { Presented } from "../present-window.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { overlaySafe } from "./overlay-safe.ts";
 
@@ -50,8 +51,15 @@ interface Waiting {
   sent?: ((outcome: Presented) => void) | undefined;
 }
 
-export function createOverlayDoor(present: (win: ShellWindow) => Presented): OverlayDoor {
+export function createOverlayDoor(
+  secrets: Pick<Secrets, "hide">,
+  present: (win: ShellWindow) => Presented,
+): OverlayDoor {
   const waitingFor = new WeakMap<ShellWindow, Waiting[]>();
+
+  /** A failure to redact never prevents delivery. */
+  const safe = (payload: unknown): unknown =>
+    attempt(() => overlaySafe(payload, secrets)) ?? payload;
 
   function deliver(win: ShellWindow, { channel, payload, presents }: Waiting): Presented {
     attempt(() => win.webContents.send(channel, payload)); // the page may be closing
@@ -60,8 +68,7 @@ export function createOverlayDoor(present: (win: ShellWindow) => Presented): Ove
 
   return {
     sendOverlayEvent(win, channel, payload, sent) {
-      const described = attempt(() => overlaySafe(payload)) ?? payload ?? {};
-      const push: Waiting = { channel, payload: described, presents: true, sent };
+      const push: Waiting = { channel, payload: safe(payload) ?? {}, presents: true, sent };
       const waiting = waitingFor.get(win);
       if (!waiting) return deliver(win, push);
       if (channel === "overlay:say") forget(waiting, "overlay:say-clear", payload);
@@ -75,11 +82,11 @@ export function createOverlayDoor(present: (win: ShellWindow) => Presented): Ove
         return false;
       }
       if (isGone(win)) return false;
-      deliver(win, { channel, payload, presents: false });
+      deliver(win, { channel, payload: safe(payload), presents: false });
       return true;
     },
     informOverlay(win, channel, payload) {
-      const push: Waiting = { channel, payload, presents: false };
+      const push: Waiting = { channel, payload: safe(payload), presents: false };
       const waiting = waitingFor.get(win);
       if (waiting) waiting.push(push);
       else if (!isGone(win)) deliver(win, push);

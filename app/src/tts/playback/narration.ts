@@ -5,6 +5,7 @@
  * SCOPE    createNarration: the narrator of `overlay:narrate`, a run's closing line, and the lesson as
  *          the speech relay sees it
  */
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { NarratedLine, Narrator } from "#main/overlay/ipc/narrate.ts";
 import { narrateLineWait } from "#main/moxel/talk/narrate-wait.ts";
 import { ALL_ACK_TEXTS } from "#main/moxel/talk/spoken-lines/index.ts";
@@ -32,6 +33,7 @@ export const NARRATE_GAP_MS = NARRATE_END_GRACE_MS + 300;
 
 interface Deps {
   clock: Pick<Clock, "after">;
+  secrets: Pick<Secrets, "hide">;
   pump: Pump;
   band: Band;
   prefetcher: Prefetcher;
@@ -133,7 +135,7 @@ export function createNarration(deps: Deps): Narration {
     const { lang, rest } = extractLeadingLang(line.text.trim());
     const text = stripLangTags(rest).trim();
     if (!text || !isNarrating()) return;
-    const speakable = toSpeech(text);
+    const speakable = toSpeech(deps.secrets.hide(text));
     const language = await deps.languageOf(speakable, line.lang || lang);
     await pump.whenQuiet(); // an answer that is still being read finishes first
     if (options.whenHeld === "keep") inFlight.generation = narrateGen; // outlives a new turn

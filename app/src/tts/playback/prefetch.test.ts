@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { acksFor, ALL_FIXED_TEXTS } from "#main/moxel/talk/spoken-lines/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -23,6 +24,7 @@ function rig(name: TtsHandle["name"] = "managed", speak: TtsHandle["speak"] = so
   const disk = createLineCache({ dir: folder("cache") });
   const prefetch = createPrefetcher({
     clock,
+    secrets: createTestSecrets(),
     cache: createFixedLineStore(disk, () => ({})),
     inMeeting: () => meeting.isLive,
     wasMuted: () => speakers.areMuted,

@@ -34,7 +34,14 @@ export interface WarmingPrefetcher extends Prefetcher {
 
 export interface PrefetchDeps extends Pick<
   LineDeps,
-  "clock" | "inMeeting" | "settings" | "voiceFor" | "languageOf" | "speakFields" | "cache"
+  | "clock"
+  | "secrets"
+  | "inMeeting"
+  | "settings"
+  | "voiceFor"
+  | "languageOf"
+  | "speakFields"
+  | "cache"
 > {
   /** Whether the speakers were found muted just now. */
   wasMuted: () => boolean;
@@ -93,7 +100,7 @@ export function createPrefetcher(deps: PrefetchDeps): WarmingPrefetcher {
   };
 
   function prefetchNarrateText(text: string, options: Options): Entry | null {
-    const clean = toSpeech(text.trim());
+    const clean = toSpeech(deps.secrets.hide(text.trim()));
     if (!clean) return null;
     const { language = null } = options;
     const known = find((it) => it.clean === clean && (!language || it.language === language));

@@ -5,6 +5,7 @@
  * NOTES    The line's own signal is checked before a failure is judged: an aborted request does not
  *          always look like an abort, and the fallback must not read what the user has just cut off.
  */
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { SpeechEnd } from "#bridge/types/speech.ts";
 import type { VoiceReport } from "#main/diagnostics/voice-report.ts";
 import { ALL_FIXED_TEXTS } from "#main/moxel/talk/spoken-lines/index.ts";
@@ -56,6 +57,7 @@ export type Outcome =
 
 export interface LineDeps {
   clock: Pick<Clock, "after">;
+  secrets: Pick<Secrets, "hide">;
   report: VoiceReport;
   overlaySpeech: OverlaySpeech;
   /** Prepares the body language of a line that is about to be heard. The language is null if nobody has asked for it. */
@@ -83,7 +85,8 @@ const unheard = (reason: SpeechEnd): Outcome => ({ kind: "unheard", reason });
 /** Rejects once the line's signal has aborted. */
 export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Promise<Outcome> {
   const { gen, signal } = line;
-  const text = toSpeech(stripForStream(line.text, { finished: true })); // a drawing is not read out
+  const prose = stripForStream(line.text, { finished: true }); // a drawing is not read out
+  const text = toSpeech(deps.secrets.hide(prose));
   if (!text) return unheard("empty-text");
   if (deps.inMeeting()) return unheard("meeting-live");
   if (await deps.isMuted()) return unheard("muted-output");

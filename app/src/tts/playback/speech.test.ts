@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { createTestChannels, type TestChannels } from "#dev/test-kit/channels.ts";
 import { registerTtsPlaybackIpc } from "../ipc/playback.ts";
@@ -59,6 +60,7 @@ function start(more: Partial<PumpDeps> = {}): void {
   }, clock);
   pump = createPump({
     clock,
+    secrets: createTestSecrets(),
     door,
     overlaySpeech,
     express: () => {},
@@ -86,6 +88,7 @@ function start(more: Partial<PumpDeps> = {}): void {
   });
   narration = createNarration({
     clock,
+    secrets: createTestSecrets(),
     pump,
     band,
     prefetcher: NOTHING_RENDERED,

@@ -197,7 +197,7 @@ const PROGRESS_RE = /^PROGRESS:\s*(\d{1,4})\s*[—–-]\s*(.+)$/gmu;
 function noteSaid(run: Run, said: string): void {
   run.turnNotes = said;
   if (said === "") return;
-  run.record.note(said);
+  run.record.note(said, run.options.secrets);
   for (const [, item] of said.matchAll(PROGRESS_RE))
     run.options.segment?.job.markItem(Number(item));
 }
@@ -252,7 +252,7 @@ async function askUser(run: Run, asked: string): Promise<RunEnd | null> {
   else run.answered = null; // a no also takes back what is left of an earlier yes
   const words = answer.yes ? text.RUN.saidYes : text.RUN.saidNo;
   const line = answer.words ? text.userSays(answer.words) : words;
-  run.record.answer(question, line);
+  run.record.answer(question, line, run.options.secrets);
   return sayToModel(run, line);
 }
 

@@ -5,6 +5,7 @@
  * NOTES    Points and boxes are global and device-independent, unless their name says `px`. A read that fails may resolve
  *          null or reject: both count as "cannot tell".
  */
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { Approved } from "#main/agents/gates/common-sense/index.ts";
 import type { OwnRect } from "#main/agents/gates/cu-action-tier/index.ts";
 import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
@@ -192,6 +193,7 @@ export interface ComputerRunOptions {
   corner: PillCorner;
 
   clock: Clock;
+  secrets: Pick<Secrets, "hide" | "isIn">;
   /** Asks the model for its next turn. */
   computerStep: ProviderHandle["computerStep"];
   verbs: InputHelper;

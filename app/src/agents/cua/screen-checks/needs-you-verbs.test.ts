@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import type { AxFrontTarget } from "#main/screen/ax/reader/types.ts";
 import type { VerbRefusal } from "../input-helper/types.ts";
 import { needsYouVerbs } from "./needs-you-verbs.ts";
@@ -74,6 +75,7 @@ function setUp({ app = "com.test.app", granted = true, focused = {}, over, ...mo
         },
         readFrontmostScene: () => Promise.reject(new Error("busy")),
       },
+      secrets: createTestSecrets(),
       ownPids: () => {
         throw new Error("unread");
       },

@@ -24,6 +24,7 @@ import {
   systemOwner,
   typingOnly,
 } from "#main/agents/gates/system-surface/index.ts";
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { AxReader, AxScene } from "#main/screen/ax/reader/index.ts";
 import type { AxFrontmostRead, AxFrontTarget } from "#main/screen/ax/reader/types.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -50,13 +51,14 @@ export type CheckedVerbs<Verbs extends Pick<InputHelper, Checked>> = Omit<Verbs,
 
 interface Options {
   ax: Pick<AxReader, "readFrontmost" | "readFrontmostScene">;
+  secrets: Pick<Secrets, "isIn">;
   /** Ottervale's own processes. Their windows are looked through. */
   ownPids: () => readonly number[];
 }
 
 export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows" | "secureInput">>(
   verbs: Verbs,
-  { ax, ownPids }: Options,
+  { ax, secrets, ownPids }: Options,
 ): CheckedVerbs<Verbs> {
   async function readFront(): Promise<AxFrontmostRead | null> {
     const front = await ax.readFrontmost().catch(() => null);
@@ -135,7 +137,11 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
       if (isElsewhere(front, args)) return { ok: false, reason: "key-needs-front-app" };
       const focused = focusOf(front);
       const said = isCompiled ? "" : text;
-      const typing = typingNeedsYou({ text: said, field: focused ?? null });
+      const typing = typingNeedsYou({
+        text: said,
+        field: focused ?? null,
+        fromScreen: secrets.isIn(said),
+      });
       if (typing.needsYou) return refuse(typing.why);
       const field = fieldSecret(focused);
       if (field.secret) return refuse(field.why);

@@ -6,7 +6,7 @@
  * NOTES    It lives in memory as long as its task. `saved` is all that may reach the disk: no typed text, nothing from the
  *          clipboard, no answer of the user. It grants nothing: a yes ends with its run.
  */
-import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { besideField } from "../scene-evidence/index.ts";
 import { scrub } from "../screen-control/scrub.ts";
@@ -53,6 +53,12 @@ export interface SavedProgress extends Progress {
   items: TaskItems;
 }
 
+interface Note {
+  text: string;
+  /** Without a secret that the model has read on the screen. */
+  safe: string;
+}
+
 interface LogLine {
   line: string;
   /** It can show what was typed, and is never saved. */
@@ -67,8 +73,8 @@ export class TaskRecord {
   /** The clipboard's count after the task's own last copy. Null while the clipboard holds the user's. */
   copyCount: number | null = null;
   #hasDoneAllowed = false;
-  #notes: string[];
-  #answers: string[] = [];
+  #notes: readonly Note[];
+  #answers: readonly Note[] = [];
   #log: readonly LogLine[];
   #begun: string | null = null;
   #written: Written[] = [];
@@ -76,7 +82,7 @@ export class TaskRecord {
   readonly #refused = new Set<string>();
 
   constructor({ notes = [], log = [], items = itemsOf() }: Partial<SavedProgress> = {}) {
-    this.#notes = cleanLines(notes, NOTES_MAX, NOTE_CHARS);
+    this.#notes = cleanLines(notes, NOTES_MAX, NOTE_CHARS).map((text) => ({ text, safe: text }));
     this.#log = cleanLines(log, LOG_LINES, LOG_CHARS).map((line) => ({ line }));
     this.items = items;
   }
@@ -84,13 +90,14 @@ export class TaskRecord {
   // ---- said and answered --------------------------------------------------------------------------------------------
 
   /** Keeps a note of the model. */
-  note(said: string): void {
-    this.#notes = [...this.#notes, said].slice(-NOTES_MAX);
+  note(text: string, secrets: Pick<Secrets, "hide">): void {
+    this.#notes = [...this.#notes, { text, safe: secrets.hide(text) }].slice(-NOTES_MAX);
   }
 
   /** Keeps a question of the model with the user's answer, so that no later conversation asks again. */
-  answer(question: string, words: string): void {
-    this.#answers = [...this.#answers, `${question} ${words}`].slice(-NOTES_MAX);
+  answer(question: string, words: string, secrets: Pick<Secrets, "hide">): void {
+    const text = `${question} ${words}`;
+    this.#answers = [...this.#answers, { text, safe: secrets.hide(text) }].slice(-NOTES_MAX);
   }
 
   // ---- steps --------------------------------------------------------------------------------------------------------
@@ -190,6 +197,10 @@ export class TaskRecord {
 
   /** The newest `most` notes. The user's answers come first, as nothing else can tell them. */
   notes(most = NOTES_MAX): readonly string[] {
+    return this.#newest(most).map(({ text }) => text);
+  }
+
+  #newest(most = NOTES_MAX): readonly Note[] {
     const answers = this.#answers.slice(-most);
     const left = most - answers.length;
     return [...answers, ...(left > 0 ? this.#notes.slice(-left) : [])];
@@ -197,7 +208,7 @@ export class TaskRecord {
 
   /** For another run: without a secret that the model has read on the screen. */
   progress(): Progress {
-    return { notes: safeNotes(this.notes()), log: this.log.slice(-LOG_TOLD) };
+    return { notes: safeNotes(this.#newest()), log: this.log.slice(-LOG_TOLD) };
   }
 
   /** For the disk. */
@@ -216,8 +227,12 @@ const isNear = ({ pid, windowId, field }: Written, spot: Spot): boolean => {
   return field ? besideField(spot.at, field) : windowId === null || windowId === spot.windowId;
 };
 
-const safeNotes = (notes: readonly string[]): string[] =>
-  cleanLines(notes.map(redactSecrets), NOTES_MAX, NOTE_CHARS);
+const safeNotes = (notes: readonly Note[]): string[] =>
+  cleanLines(
+    notes.map(({ safe }) => safe),
+    NOTES_MAX,
+    NOTE_CHARS,
+  );
 
 const cleanLines = (lines: readonly unknown[], most: number, chars: number): string[] =>
   lines

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { TaskRecord } from "./index.ts";
 
 const FIELD = { x: 100, y: 100, w: 300, h: 40 };
@@ -23,8 +24,8 @@ test("a press sends only what was written beside it, and once", () => {
 
 test("the disk gets no typed text, no answer and no secret", () => {
   const record = new TaskRecord();
-  record.note("The sheet is open. The password is hunter2!, so I go on.");
-  record.answer("Which folder?", "The user says: Harbour");
+  record.note("The sheet is open. The password is hunter2!, so I go on.", createTestSecrets());
+  record.answer("Which folder?", "The user says: Harbour", createTestSecrets());
   record.wrote({ text: "See you on Friday", pid: 1, windowId: 7, field: FIELD });
   record.addPlanned(["Type “ada@example.org”"]);
   record.begin("Click “Send”");

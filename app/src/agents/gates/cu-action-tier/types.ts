@@ -130,6 +130,8 @@ export interface TierContext {
   readonly frameFresh?: boolean | null | undefined;
   readonly sceneUnread?: boolean | undefined;
   readonly taskText?: string | undefined;
+  /** the typed text holds a password or a code that was on the screen */
+  readonly typesSecret?: boolean | undefined;
   readonly focused?: FocusedRecord | null | undefined;
   readonly secureInput?: boolean | null | undefined;
   /** the model's own note for the step */

@@ -75,7 +75,12 @@ function secretTyping(
   app: string,
 ): TierVerdict | null {
   const words = [ctx.taskText, ctx.turnNotes];
-  const yours = typingNeedsYou({ text, field: focus, context: words });
+  const yours = typingNeedsYou({
+    text,
+    field: focus,
+    context: words,
+    fromScreen: ctx.typesSecret,
+  });
   if (yours.needsYou) {
     const { word, kind } = yours.detail;
     return deny(yours.why, {

@@ -33,12 +33,14 @@ export function typingNeedsYou(typing: {
   text: unknown;
   field?: ElementRecord | null;
   context?: readonly unknown[];
+  /** The text holds a password or a code that was on the screen. */
+  fromScreen?: boolean | undefined;
 }): NeedsYouVerdict {
-  const { text, field, context = [] } = typing;
+  const { text, field, context = [], fromScreen = false } = typing;
   if (isSecure(field)) return needsYou("secure-field");
   const secret = secretText(text);
   if (secret.secret) return needsYou("secret-text", { kind: secret.why });
-  if (namedSecretIn(text)) return needsYou("secret-text", { kind: "named-value" });
+  if (fromScreen || namedSecretIn(text)) return needsYou("secret-text", { kind: "named-value" });
   const words = [field?.label, field?.help].map(toText).filter(Boolean);
   const credential = credentialLabel(words.join(" "));
   if (credential.word !== null) return needsYou("credential-field", { word: credential.word });

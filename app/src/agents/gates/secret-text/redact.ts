@@ -4,20 +4,46 @@
  * SCOPE    Exports redactSecrets for whole texts and createSecretStream for streamed replies.
  */
 import { toText } from "#main/shared/values.ts";
-import { OPEN_ASSIGNMENT_RE, replaceAssigned } from "./assigned-value.ts";
-import { replaceCards, replaceKeys } from "./find-secret.ts";
-import { namedSecretIn, replaceNamed } from "./named-value.ts";
+import { OPEN_ASSIGNMENT_RE, replaceAssigned, replaceUrlPasswords } from "./assigned-value.ts";
+import { replaceCards, replaceKeys, replaceVendorKeys } from "./find-secret.ts";
+import { beforeKnown, hideKnown, type KnownSecret } from "./known.ts";
+import { namedSecretIn, replaceNamed, type Said } from "./named-value.ts";
+import { OPEN_TAG_RE, type Place, placeAfter, setAside, START, withoutMarks } from "./prose.ts";
 import { HOLD_WORDS_RE, SECRET_NAME_RE, SIGN_IN_WORDS_RE } from "./words.ts";
 
-export function redactSecrets(text: unknown): string {
-  return redact(toText(text));
+/** What is known of the secrets in a text before it is read. */
+export interface Knowledge {
+  /** Hidden wherever they appear. */
+  known: readonly KnownSecret[];
+  /** The user's own, or made up for the user: the word rules leave it alone. */
+  isSpared: (value: string) => boolean;
 }
 
-function redact(text: string, said?: string, signIn?: boolean): string {
-  if (text === "") return text;
+const NOTHING_KNOWN: Knowledge = { known: [], isSpared: () => false };
+
+export function redactSecrets(text: unknown, knowledge = NOTHING_KNOWN): string {
+  return redact(toText(text), knowledge).shown;
+}
+
+/** What stands before a text. */
+interface Context extends Said {
+  place?: Place;
+}
+
+/** Returns the text as it may be shown, and its prose, unredacted, as context for what follows. */
+function redact(
+  text: string,
+  { known, isSpared }: Knowledge,
+  { place, ...said }: Context = {},
+): { shown: string; prose: string } {
+  const key = (found: string): string => (isSpared(found) ? found : "a key");
+  const card = (before: string, found: string): string =>
+    isSpared(found) ? found : cardMask(before);
+  const hidden = replaceUrlPasswords(hideKnown(text, known, said.said));
+  const { words, restore } = setAside(hidden, place, (part) => replaceVendorKeys(part, key));
   // Assignments go first: a key found by its shape may be only a part of the assigned value.
-  const masked = replaceKeys(replaceCards(replaceAssigned(text), cardMask), "a key");
-  return replaceNamed(masked, said, signIn);
+  const masked = replaceKeys(replaceCards(replaceAssigned(words, isSpared), card), key);
+  return { shown: restore(replaceNamed(masked, isSpared, said)), prose: withoutMarks(words) };
 }
 
 /** Picks a mask that fits grammatically after the preceding words. */
@@ -40,20 +66,24 @@ const SAID_MAX = 120;
 /** Held text above this length is rescanned only after growing by a quarter, which keeps the cost linear. */
 const LONG_HOLD = 600;
 
-export function createSecretStream(): SecretStream {
+/** `knowledge` is asked for every piece, because the screen may be read while a reply arrives. */
+export function createSecretStream(knowledge = () => NOTHING_KNOWN): SecretStream {
   let held = "";
   let tail = ""; // the last few characters held: a sentence's end may come in two pieces
   let holding = false; // the unfinished sentence may lead up to a secret
   let kept = 0; // how much was held after the last cut
-  let said = ""; // recently released text, unredacted: "Type" makes the next digits a code
+  let said = ""; // recently released prose, unredacted: "Type" makes the next digits a code
   let signIn = false; // the reply has mentioned signing in, so a later "code" is a secret
+  let place = START;
 
   const release = (cut: number): string => {
     const out = held.slice(0, cut);
     held = held.slice(cut);
     kept = held.length;
-    const shown = redact(out, said, signIn);
-    said = (said + out).slice(-SAID_MAX);
+    if (out === "") return "";
+    const { shown, prose } = redact(out, knowledge(), { said, signIn, place });
+    place = placeAfter(out, place);
+    said = (said + prose).slice(-SAID_MAX);
     signIn ||= SIGN_IN_WORDS_RE.test(said);
     return shown;
   };
@@ -61,6 +91,7 @@ export function createSecretStream(): SecretStream {
     held = tail = said = "";
     holding = signIn = false;
     kept = 0;
+    place = START;
   };
 
   return {
@@ -73,9 +104,9 @@ export function createSecretStream(): SecretStream {
       // would be rescanned for every chunk.
       if (!(holding ? SENTENCE_END_RE : WORD_END_RE).test(holding ? recent : piece)) return "";
       if (kept > LONG_HOLD && held.length < kept * 1.25) return "";
-      const cut = safeCut(held);
+      const cut = safeCut(held, place);
       holding = cut.holding;
-      return release(cut.at);
+      return release(beforeKnown(held, cut.at, knowledge().known));
     },
     flush() {
       const out = release(held.length);
@@ -91,7 +122,14 @@ const WORD_END_RE = /[\s。！？]/u;
 const SENTENCE_ENDS_RE = new RegExp(SENTENCE_END_RE, "gu");
 
 /** Returns how much held text can be released: whole sentences, then whole words if no secret can follow. */
-function safeCut(held: string): { at: number; holding: boolean } {
+function safeCut(held: string, place: Place): { at: number; holding: boolean } {
+  if (placeAfter(held, place).fence !== "") {
+    // Only whole lines can be told from notes in a code block.
+    const key = held.search(OPEN_BLOCK_RE);
+    return { at: held.lastIndexOf("\n", key < 0 ? held.length : key) + 1, holding: true };
+  }
+  const tag = held.search(OPEN_TAG_RE);
+  if (tag >= 0) return { at: tag, holding: false };
   const ends = [...held.matchAll(SENTENCE_ENDS_RE)].map((end) => end.index + end[0].length);
   const finished = ends.at(-1) ?? 0;
   const awaiting = awaitsValue(held, ends);

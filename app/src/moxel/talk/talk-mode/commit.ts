@@ -4,8 +4,8 @@
  * SCOPE    runTurn and answerCall, for the engine
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
-import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { effortForIntent, GUIDE_PLAN_EFFORT, PLAN_EFFORT } from "#main/moxel/gates/lane-effort.ts";
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { GatewayPrompt, ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -29,6 +29,7 @@ export interface Turn extends CommitOptions, LandingDeps {
   groundedOnly: boolean;
   history: NonNullable<GatewayPrompt["history"]>;
   provider: Pick<ProviderHandle, "stream">;
+  secrets: Pick<Secrets, "hide">;
   feature: string;
   guidePlanDeadlineMs: number;
   emit: <Name extends keyof TalkModeEvents>(name: Name, payload: TalkModeEvents[Name][0]) => void;
@@ -70,9 +71,9 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
   if (beats.length > 0) show(turn, intent, { beats, paintedCount });
   const ahead = paint.ahead();
   // Redacted as a whole: once the first sentence is cut off, the rest may no longer say that it holds a password.
-  const said = redactSecrets(text);
+  const said = turn.secrets.hide(text);
   if (ahead) {
-    const rest = restAfterLead(said, redactSecrets(ahead));
+    const rest = restAfterLead(said, turn.secrets.hide(ahead));
     emit("tts:rest", { text: said, lang, ahead, rest });
   } else if (said) emit("tts:speak", { text: said, lang });
   emit("answer:done", { lint, spoken: ahead || text ? "prose" : "none" });

@@ -18,6 +18,7 @@ const RUNAWAYS: Record<string, [opening: string, piece: string]> = {
 async function answer(chunks: readonly string[]): Promise<void> {
   const engine = new TalkMode({
     clock: systemClock,
+    secrets: { hide: String },
     routerModel: { isEnabled: () => false, decideSafe: async () => null },
     readFrontmost: async () => ({ targets: [] }),
     listDisplays: () => [],

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { GroundTarget } from "#main/moxel/grounding/ax-ground/index.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
@@ -60,6 +61,7 @@ function setup(replies: Reply[], deps: Partial<TalkModeDeps> = {}) {
   const routerModel = { isEnabled: () => false, decideSafe: async () => null };
   const engine = new TalkMode({
     clock,
+    secrets: createTestSecrets(),
     provider,
     routerModel,
     readFrontmost: never,

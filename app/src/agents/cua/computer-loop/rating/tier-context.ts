@@ -92,6 +92,7 @@ export function tierContext(
     frameFresh: reads.fresh,
     sceneUnread: reads.sceneUnread,
     taskText: options.task,
+    typesSecret: options.secrets.isIn(action.text ?? ""),
     focused: reads.focused,
     secureInput: reads.secure,
     turnNotes: run.turnNotes,

@@ -70,14 +70,14 @@ test("passes on the gateway's refusal to open, and then owes it nothing", async 
 });
 
 test.each([
-  { name: "refused", start: { refuse: busy } },
-  { name: "late", start: { afterMs: 1600 } },
-])("a start that is $name runs nothing and costs nothing", async ({ start }) => {
+  { name: "refused", start: { refuse: busy }, refusal: busy },
+  { name: "late", start: { afterMs: 1600 }, refusal: null },
+])("a start that is $name runs nothing and costs nothing", async ({ start, refusal }) => {
   const { clock, sent, meter: run } = meter({ start });
   await run.runId();
   const started = run.started();
   await clock.advance(1500);
-  expect(await started).toBe(false);
+  expect([await started, run.refusal()]).toEqual([false, refusal]);
   await run.settle("failed", 7);
   expect(sent.at(-1)).toBe("1500 settle run-1 rejected 7");
 });

@@ -32,6 +32,8 @@ export interface RunMeter {
   runId(signal?: AbortSignal): Promise<string | undefined>;
   /** Resolves with false if nothing may run. */
   started(): Promise<boolean>;
+  /** The error with which the gateway refused to start the run, or null. */
+  refusal(): unknown;
   /** `steps`: the actions that were carried out. */
   settle(outcome: RunOutcome, steps: number): Promise<void>;
   /** The caller has given up on the run's id. */
@@ -57,6 +59,7 @@ export function createRunMeter(runs: Runs | null, options: RunMeterOptions): Run
 const UNMETERED: RunMeter = {
   runId: async () => undefined,
   started: async () => true,
+  refusal: () => null,
   settle: async () => {},
   abandon: () => {},
 };
@@ -74,6 +77,7 @@ function meterOf(runs: Runs, options: RunMeterOptions): RunMeter {
   let awaited: Promise<string> | null = null;
   let id: string | null = null;
   let start: Promise<boolean> | null = null;
+  let refusal: unknown = null;
   let isStarted = false;
   let isSettled = false;
 
@@ -137,12 +141,16 @@ function meterOf(runs: Runs, options: RunMeterOptions): RunMeter {
         startMs,
         (async () => runs.start(runId))().then(
           () => true,
-          () => false,
+          (error: unknown) => {
+            refusal = error;
+            return false;
+          },
         ),
       ).then((taken) => (isStarted = taken === true));
       return start;
     },
 
+    refusal: () => refusal,
     settle,
     abandon,
   };

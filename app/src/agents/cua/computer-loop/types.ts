@@ -262,6 +262,8 @@ export interface ComputerRunResult {
   images: number;
   turns: number;
   modelCalls: number;
+  /** The list of a long job. */
+  items?: { done: number; total: number | null };
   /** The app in which a job goes on. */
   switchTo?: string;
   /** How many actions of a job's segment missed. */

@@ -112,6 +112,18 @@ test.each<Setup & { name: string; events: string[]; end: string }>([
     end: "credits-exhausted",
   },
   {
+    name: "ends when the task cannot be done",
+    segments: [ended("cannot")],
+    events: ["Notes"],
+    end: "cannot",
+  },
+  {
+    name: "looks twice for the items that are left",
+    segments: Array.from({ length: 2 }, () => ended("items-open", { outcome: "succeeded" })),
+    events: ["Notes", "Notes"],
+    end: "items-open",
+  },
+  {
     name: "asks once when it gets nowhere",
     segments: [ended("stuck"), ended("stuck")],
     events: ["Notes", "asks stuck", "Notes"],

@@ -50,6 +50,8 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
   let segments = 0;
   let failures = 0;
   let idle = 0;
+  /** How many items were done when the model last said that it can do no more. */
+  let doneAtEnd: number | null = null;
 
   async function ask(kind: JobAsk, text: string): Promise<boolean> {
     const count = (asked.get(kind) ?? 0) + 1;
@@ -125,6 +127,15 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     }
   }
 
+  /** Returns how the job ends once the model has looked twice for the items that are left. */
+  function leftItems(result: ComputerRunResult): JobEnding | null {
+    const isLeft = result.outcome === "succeeded" && result.reason === "items-open";
+    const done = isLeft ? job.record.items.done.length : null;
+    const isOver = done !== null && done === doneAtEnd;
+    doneAtEnd = done;
+    return isOver ? result : null;
+  }
+
   async function drive(): Promise<JobEnding> {
     while (segments < JOB_RUN_LIMITS.maxSegments) {
       if (signal.aborted) return STOPPED;
@@ -140,7 +151,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
       leftOut = result.leftOut ?? leftOut;
       if (result.target) moveTo(result.target);
 
-      const end = await afterSegment(result);
+      const end = (await afterSegment(result)) ?? leftItems(result);
       if (end) return end;
       const isMoving = job.record.items.done.length > itemsDone || result.actions > 0;
       idle = isMoving ? 0 : idle + 1;

@@ -38,7 +38,7 @@ const VERDICTS: ReadonlyMap<string, Verdict> = new Map(
       [
         "final",
         "credits-exhausted agent-messages-exhausted allowance computer-use-paused executor-unavailable " +
-          "pointer-unavailable accessibility-off undeclared-member unknown-block run-not-started",
+          "pointer-unavailable accessibility-off undeclared-member unknown-block run-not-started cannot",
       ],
     ] as const
   ).flatMap(([verdict, reasons]) => words(reasons).map((reason) => [reason, verdict] as const)),

@@ -258,6 +258,7 @@ export const STOPPED_AFTER_STEP_LINE =
 /** Goes before the line for a run that failed after such a step, so that the user doesn't have it done twice. */
 export const STEP_DONE_LINE = "A step you allowed is already done.";
 export const NEEDS_YOU_LINE = "This step needs you.";
+export const NOT_STARTED_LINE = "Screen control couldn’t start. Try again.";
 /** In a run's refusal: the run came to a limit of its own, and `limitSpeech` tells it. */
 export const RUN_LIMIT = "run-limit";
 
@@ -279,6 +280,10 @@ export const leftOutSpeech = (app?: string | null): string =>
 /** For one whose question about the step ran out. */
 export const unansweredSpeech = (app?: string | null): string =>
   `Done in ${appName(app)}, except for the step I asked you about. I got no answer.`;
+
+/** For a job whose list has items that could not be done. */
+export const itemsLeftSpeech = (done: number, total: number, app?: string | null): string =>
+  `${done} of ${total} done in ${appName(app)}.`;
 
 export const unseenSpeech = (app?: string | null): string =>
   `I can’t see ${appName(app)}. Bring its window to the front and ask me again.`;

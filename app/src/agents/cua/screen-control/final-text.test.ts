@@ -16,6 +16,16 @@ test.each([
   { reply: "needs you: sign in first", kind: "needs-user", text: "sign in first" },
   { reply: "It reads done: yes.\nCANNOT : no such file", kind: "cannot", text: "no such file" },
   { reply: "The box says done: three.", kind: "done", text: "The box says done: three." },
+  {
+    reply: "DONE: The form is filled in.\n\n**NEEDS YOU:** Type your password.",
+    kind: "needs-user",
+    text: "Type your password.",
+  },
+  {
+    reply: "I found two notes named Taxes. QUESTION: Which one should I use?",
+    kind: "question",
+    text: "Which one should I use?",
+  },
   { reply: "Which folder?", kind: "question", text: "Which folder?" },
 ])("reads $reply", ({ reply, kind, text }) => {
   expect(classifyFinal(fromLastTag(reply))).toEqual({ kind, text });

@@ -13,8 +13,10 @@ import { TARGET_UNSEEN } from "../screen-checks/shot-windows.ts";
 import {
   cleanFragment,
   endSpeech,
+  itemsLeftSpeech,
   leftOutSpeech,
   limitSpeech,
+  NOT_STARTED_LINE,
   notInstalledSpeech,
   RUN_LIMIT,
   STEP_DONE_LINE,
@@ -103,7 +105,7 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
       const usual =
         ok && leftOut
           ? (leftOut === "unanswered" ? unansweredSpeech : leftOutSpeech)(app)
-          : (missing ?? endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app));
+          : (missing ?? usualLine(result, app));
       const line =
         usual === STOPPED_LINE && hasDoneAllowed ? STOPPED_AFTER_STEP_LINE : before + usual;
       const spoken = quiet.quietLine(line, STOPPED_LINE);
@@ -113,4 +115,10 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
       if (message) attempt(() => notice(message));
     },
   };
+}
+
+function usualLine({ outcome, reason = "", items }: ComputerRunResult, app: string): string {
+  if (reason === "items-open" && items?.total) return itemsLeftSpeech(items.done, items.total, app);
+  if (reason === "run-not-started") return NOT_STARTED_LINE;
+  return endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app);
 }

@@ -3,7 +3,6 @@
  * PURPOSE  Nothing is sent before the step was read, checked, rated and, if need be, approved by the user.
  * SCOPE    runAction
  */
-import { listApp } from "#main/agents/gates/common-sense/index.ts";
 import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
 import { makeSurfaceCheck } from "#main/agents/gates/system-surface/index.ts";
 import { freeButton, withCard } from "./acting/hover-and-release.ts";
@@ -21,21 +20,26 @@ import { type AddressVerdict, checkTypedAddress } from "./rating/typed-address.t
 import { errorResult, type ToolAnswer, type ToolCall } from "./results.ts";
 import { audit, isAlive, leaveOut, readOr, type Run, STOPPED } from "./run-state.ts";
 import type { MappedAction } from "../screen-control/map-member.ts";
+import { type TypedPart, typedParts } from "./typed-parts.ts";
 
 const NEEDS_YOU: ToolAnswer = { end: { outcome: "aborted", reason: "needs-you" } };
 
-/** `typeLines`: types each line by itself, with a press of Return between them. */
+/** `takeParts` takes the parts of a typed text one by one. Without it, the text is one of these parts. */
 export async function runAction(
   run: Run,
   call: ToolCall,
   action: MappedAction,
-  typeLines: (lines: readonly string[]) => Promise<ToolAnswer>,
+  takeParts?: (parts: readonly TypedPart[]) => Promise<ToolAnswer>,
 ): Promise<ToolAnswer> {
   const read = await readStep(run, call, action);
   if ("answer" in read) return read.answer;
   const { reads } = read;
-  const lines = linesOf(run, action, reads);
-  if (lines.length > 1) return typeLines(lines);
+  if (takeParts && action.member === "type") {
+    const { app, bundle } = run.target;
+    const place = { app, bundle, url: reads.scene?.url };
+    const parts = typedParts(action.text ?? "", reads.focused, place);
+    if (parts) return takeParts(parts);
+  }
 
   if (await isSystemSurface(run, action)) {
     const { member } = action;
@@ -173,15 +177,3 @@ const meaningOf = (reads: StepReads, pid: number) => {
   const labels = [axHit, axTo, focused].flatMap((one) => [one?.role ?? "", one?.label ?? ""]);
   return [windowId, moneySign, clipOwned, recipientsOf(scene, pid), ...labels];
 };
-
-// ---- typing ---------------------------------------------------------------------------------------------------------
-
-/**
- * Splits a text at the line breaks that leave its field. After a Return in a one-line field the rest reaches another
- * control, and a space in it could press that one.
- */
-function linesOf(run: Run, { member, text: typed = "" }: MappedAction, reads: StepReads): string[] {
-  const staysOnReturn = reads.focused?.role === "AXTextArea" || listApp(run.target.app);
-  const isOneLine = !typed.trimEnd().includes("\n");
-  return member !== "type" || isOneLine || staysOnReturn ? [typed] : typed.split("\n");
-}

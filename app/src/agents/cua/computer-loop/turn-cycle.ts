@@ -21,6 +21,7 @@ import { runOpen } from "./open-tool.ts";
 import { rememberQuestionYes } from "./rating/earlier-yes.ts";
 import { errorResult, okResult, type ToolAnswer, type ToolCall } from "./results.ts";
 import { runAction } from "./run-action.ts";
+import type { TypedPart } from "./typed-parts.ts";
 import { audit, isAlive, pause, type Run, type RunEnd, STOPPED } from "./run-state.ts";
 import { pruneImages, remindOfBudget, rolloverSegment, segmentTextBytes } from "./segments.ts";
 import { raceAbort } from "./race-abort.ts";
@@ -339,7 +340,7 @@ async function answerCall(
       // A point chosen on an earlier picture says nothing about a newer one.
       return seen === null || run.lastShot !== seen
         ? errorResult(call, text.RUN.lookFirst, { miss: false })
-        : runAction(run, call, mapped, (lines) => typeLines(run, call, lines));
+        : runAction(run, call, mapped, (parts) => takeParts(run, call, parts));
   }
 }
 
@@ -375,17 +376,17 @@ async function wait(run: Run, call: ToolCall, ms: number): Promise<ToolAnswer> {
   return okResult(call, text.done([]));
 }
 
-/** Takes each line and each Return as an action of its own, with its own reads and its own rating. */
-async function typeLines(run: Run, call: ToolCall, lines: readonly string[]): Promise<ToolAnswer> {
-  const presses = lines.flatMap((line, at) => [
-    ...(at > 0 ? [{ name: "key", input: { text: "Return" } }] : []),
-    ...(line ? [{ name: "type", input: { text: line } }] : []),
-  ]);
+/** Each part is read and rated by itself. After one that fails or is refused, the rest is left out. */
+async function takeParts(
+  run: Run,
+  call: ToolCall,
+  parts: readonly TypedPart[],
+): Promise<ToolAnswer> {
   let last: ToolAnswer = okResult(call, text.done([]));
-  for (const press of presses) {
-    const mapped = mapCall(run, { ...call, ...press });
+  for (const part of parts) {
+    const mapped = mapCall(run, { ...call, ...part });
     if (mapped.kind !== "act") return errorResult(call, text.RUN.notAvailable);
-    last = await runAction(run, call, mapped, async () => last);
+    last = await runAction(run, call, mapped);
     if ("end" in last || !last.ok) return last;
   }
   return last;

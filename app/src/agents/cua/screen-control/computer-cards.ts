@@ -17,7 +17,10 @@ import { keysText } from "../format-keys.ts";
 export const QUESTION_MAX = 200;
 const APP_MAX = 40;
 const LABEL_MAX = 80;
+/** Every card has room for a text of this length. */
 const TYPED_MAX = 240;
+/** "and 1000 more characters" */
+const REST_CHARS = 26;
 
 // ---- names ----------------------------------------------------------------------------------------------------------
 
@@ -117,6 +120,8 @@ export function effectTitle(effect: string, count?: number, word?: string): stri
 export interface StepAsk extends Pick<AskVerdict, "tier" | "why" | "detail"> {
   /** Whom a message goes to, as its own fields say. */
   recipients?: string | undefined;
+  /** What the task has written that the step sends or runs. */
+  unsent?: readonly string[] | undefined;
 }
 
 /** Returns an empty text for a step that no card may ask about. Such a step does not run. */
@@ -127,12 +132,36 @@ export function actionCardText(ask: StepAsk): string {
   const title = item ? effectTitle("power", count, item) : questionOf(ask, place);
   if (!title) return "";
   const named = cleanFragment(label, LABEL_MAX);
-  const typed = cleanFragment(text, TYPED_MAX);
   const where = named && !title.includes(named) ? `“${named}” in ${place}` : `In ${place}`;
-  const body = [!title.includes(place) && where, typed && `“${typed}”`, noteOf(ask)];
-  const whole = [title, ...body].filter(Boolean).join("\n");
-  return whole.length <= CARD_TEXT_MAX ? whole : title;
+  const head = [title, !title.includes(place) && where].filter(Boolean);
+  const note = noteOf(ask) ?? "";
+  const room = CARD_TEXT_MAX - [...head, note, ""].join("\n").length - REST_CHARS;
+  const written = quoted([...(ask.unsent ?? []), text], room);
+  return [...head, written, note].filter(Boolean).join("\n");
 }
+
+/** True if a card shows all of this line. */
+export const fitsCard = (line: string): boolean => line.length <= TYPED_MAX;
+
+/** Counts what does not fit: nobody can agree to what they have not been told of. */
+function quoted(texts: readonly string[], max: number): string {
+  const lines = texts
+    .flatMap((text) => text.split(/[\r\n]+/u))
+    .map((line) => cleanFragment(line, Infinity))
+    .filter(Boolean);
+  const whole = lines.join(" ");
+  if (whole.length <= max) return whole && `“${whole}”`;
+  let shown = 0;
+  while (lines.slice(0, shown + 1).join(" ").length <= max) shown++;
+  const [first = ""] = lines;
+  const start = shown > 0 ? lines.slice(0, shown).join(" ") : cutText(first, max).trimEnd();
+  const left = lines.length - shown;
+  const rest =
+    left > 1 || shown > 0 ? linesMore(left) : `${first.length - start.length} more characters`;
+  return `“${start}…”\nand ${rest}`;
+}
+
+const linesMore = (count: number): string => `${count} more ${count === 1 ? "line" : "lines"}`;
 
 const NOTES: ReadonlyMap<ConfirmWhy, string> = new Map([
   ["submit-key", "That may send or submit what is there."],

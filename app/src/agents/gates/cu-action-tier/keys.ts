@@ -9,6 +9,7 @@ import { isSecureField } from "../element-roles.ts";
 import { activatesFocus } from "../needs-you/index.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import {
+  breaksLine,
   chordEffect,
   pasteChord,
   returnEffect,
@@ -64,6 +65,7 @@ export function tierKey(action: ProposedAction, ctx: TierContext): TierVerdict {
   if (effect) return confirm("effect", { app, effect, keys, ...count });
 
   const isReturn = /^(?:return|enter)$/u.test(key);
+  if (breaksLine(focus, place)) return covered("line-break", { app, keys });
   if (isReturn && returnEffect(focus, place) === "out")
     return confirm("effect", { app, effect: "out", keys });
   const flipsTabs = TAB_SWITCH.has(spec) && !HISTORY_KEYS.has(spec);

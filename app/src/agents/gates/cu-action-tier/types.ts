@@ -159,6 +159,7 @@ export type CoveredWhy =
   | "commit-in-place"
   | "undo-own"
   | "navigation-key"
+  | "line-break"
   | "finder-file"
   // Returned by the gates after the tier.
   | LoweredWhy;

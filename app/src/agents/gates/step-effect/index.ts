@@ -8,6 +8,7 @@ export { EFFECTS } from "./effects.ts";
 export type { Effect, EffectReading } from "./effects.ts";
 export { namesOnly } from "./held-name.ts";
 export {
+  breaksLine,
   canonicalKeys,
   chordEffect,
   deletesForGood,
@@ -16,6 +17,7 @@ export {
   isEditor,
   isMailApp,
   isTerminal,
+  lineBreakKeys,
   newlineEditor,
   pasteChord,
   pressesByLetter,

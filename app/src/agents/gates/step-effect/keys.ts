@@ -141,6 +141,10 @@ export function isChatApp(id: unknown): boolean {
 const SEND_ON_RETURN_HOSTS =
   /^(?:[a-z]+:\/\/)?(?:www\.)?(?:web\.whatsapp\.com|web\.telegram\.org|discord\.com\/channels|app\.slack\.com|teams\.(?:microsoft|live|cloud\.microsoft)\.?(?:com)?|messages\.google\.com|chat\.google\.com|messenger\.com|facebook\.com\/messages|instagram\.com\/direct|linkedin\.com\/messaging|(?:x|twitter)\.com\/messages|chatgpt\.com|claude\.ai|gemini\.google\.com)(?=[/?#:]|$)/u;
 
+/** The chord that breaks the line in a message, where Return sends it. */
+export const lineBreakKeys = (bundle: unknown): string =>
+  toText(bundle).toLowerCase() === "com.apple.mobilesms" ? "alt+return" : "shift+return";
+
 const MAIL_APPS = ids(
   "com.apple.mail com.microsoft.outlook org.mozilla.thunderbird outlook.exe olk.exe thunderbird.exe " +
     "microsoft.office.outlook.exe.15 microsoft.outlookforwindows_8wekyb3d8bbwe!microsoft.outlookforwindows " +
@@ -208,6 +212,19 @@ const CHAT_BOX_RE = new RegExp(
   ].join("|")})`,
   "u",
 );
+
+/** True when the chord only breaks the line, whatever Return by itself does there. In a terminal it runs the line. */
+export function breaksLine(
+  focused: FocusedElement | null | undefined,
+  where: KeyPlace = {},
+): boolean {
+  const { bundle, column } = where;
+  if (canonicalKeys(where.keys, column) !== lineBreakKeys(bundle)) return false;
+  if (isTerminal(bundle) || (isCodeEditor(bundle) && !newlineEditor(focused, where))) return false;
+  return (
+    focused?.role === "AXTextArea" || returnEffect(focused, { ...where, keys: "return" }) === "out"
+  );
+}
 
 /** "out" when Return, Enter or a Return chord on the focused element sends. */
 export function returnEffect(

@@ -103,5 +103,7 @@ export const overlayPushes = {
   "overlay:resident-life": toOverlays<{ on: boolean }>(),
   "overlay:resident-size": toOverlays<{ size: MoxelSize }>(),
   "overlay:team-welcome": toOverlays<TeamWelcomeAsk>(),
+  /** A microphone has opened, which would pick up the team's voices. */
+  "overlay:team-welcome-stop": toOverlays<void>(),
   "panel:state": toPanel<PanelState>("panel.onState"),
 };

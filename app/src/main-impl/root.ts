@@ -14,6 +14,7 @@ import { createTickCoordinator, type TickCoordinator } from "#main/app/tick-coor
 import { createFileAppend } from "#main/diagnostics/file-append.ts";
 import { createTurnLog, NO_TURN_LOG, type TurnLog } from "#main/diagnostics/turn-log.ts";
 import { createVoiceReport, type VoiceReport } from "#main/diagnostics/voice-report.ts";
+import { createSpeechHold, type SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createQuestions, type Questions } from "#main/moxel/question/questions.ts";
 import { createSecrets, type Secrets } from "#main/moxel/question/secrets.ts";
@@ -41,6 +42,8 @@ export interface Root extends SenderChecks, Quit, AccountMoves, Pick<Startup, "o
   readonly secrets: Secrets;
   /** Work in progress that a restart would interrupt. */
   readonly busy: Parts<Busy>;
+  /** Who is speaking or listening. */
+  readonly speechHold: SpeechHold;
   readonly channels: ChannelRegistry;
   /** Pushes to the main window. */
   readonly send: Send;
@@ -83,6 +86,7 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
     questions,
     secrets,
     busy: createBusy(state),
+    speechHold: createSpeechHold(),
     onStartup,
     channels: createChannelRegistry({ ipcMain: shell.ipcMain }),
     ...createSenderChecks(state),

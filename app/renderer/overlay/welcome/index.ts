@@ -32,6 +32,7 @@ export function startWelcome(): void {
   pieces.teamWelcomeStop = teamWelcomeStop;
   pieces.teamWelcomePlaying = () => current !== null;
   api()?.on("overlay:team-welcome", teamWelcomePlay);
+  api()?.on("overlay:team-welcome-stop", () => teamWelcomeStop());
 }
 
 function teamWelcomePlay(ask: TeamWelcomeAsk): void {

@@ -11,8 +11,9 @@ import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learn
 import { synthesize } from "#main/dictation/keys.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { platform } from "#main/platform/index.ts";
+import type { SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
-import { createTalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
+import { createTalkMic, type TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { openLearner } from "./learner-file.ts";
 import { createSavedSpeech, saveForSpeaker } from "./saved-speech.ts";
 import { createDictation, type DictationParts } from "./session.ts";
@@ -57,19 +58,22 @@ export function wire(
     textInput: screen.textInput,
     axReader: screen.axReader,
     frontReads: screen.frontReads,
-    mic: createTalkMic({
-      clock,
-      owner: "dictation",
-      holdMic: input.holdMic,
-      nativeMic: loadNativeAudioAddon,
-      nativeStopped: nativeStopped.emit,
-    }),
+    mic: reportedMic(
+      createTalkMic({
+        clock,
+        owner: "dictation",
+        holdMic: input.holdMic,
+        nativeMic: loadNativeAudioAddon,
+        nativeStopped: nativeStopped.emit,
+      }),
+      core.speechHold,
+    ),
     missingPermission: () => (isMicRefused() ? HOLD_WORDS.micRefused : accessibilityOff()),
     onDevice,
     wantsDevice: () => stt.sttRoute("dictation").engine === "on-device",
     inputTapAlive: core.status.inputTapAlive,
     guide: walkthrough.guide,
-    isChordHeld: () => input.speechHold.isDown(),
+    isChordHeld: () => chord.isHeld() || core.speechHold.isOpen("talk"),
     // On Windows, typed text has a space for each line break.
     typesLineBreaks: () => platform().input.primaryModifier() === "cmd",
   };
@@ -105,7 +109,7 @@ export function wire(
   // On Windows the installer of an update ends the app before the last words are typed.
   core.busy.contribute({ dictation: dictation.hasUntyped });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
-  const chord = createDictationChord(core, dictation, { ...input, tts });
+  const chord = createDictationChord(core, dictation, tts);
   input.chords.contribute({ dictation: chord });
   input.shortcuts.contribute({ dictation: () => chord.toggle() });
   registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });
@@ -145,5 +149,20 @@ export function wire(
     learner: kept.learner,
     onNativeCaptureStopped: nativeStopped.on,
     parts,
+  };
+}
+
+/** Every dictation opens this microphone, however it was started. */
+function reportedMic(mic: TalkMic, speechHold: SpeechHold): TalkMic {
+  return {
+    startTalkMicTap(listener) {
+      const isOpen = mic.startTalkMicTap(listener);
+      if (isOpen) speechHold.opened("dictate");
+      return isOpen;
+    },
+    stopTalkMicTap() {
+      speechHold.closed("dictate");
+      return mic.stopTalkMicTap();
+    },
   };
 }

@@ -4,7 +4,6 @@
  * SCOPE    Types only; the `input` feature.
  */
 import type { EscapeOwner } from "#main/app/escape-owner.ts";
-import type { SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import type { Chord } from "#main/platform/types.ts";
 import type { Point } from "#main/shell/contract.ts";
 import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
@@ -23,8 +22,6 @@ export interface Input {
   readonly escape: EscapeOwner;
   /** The microphone that the talk hold and dictation share. */
   readonly holdMic: HoldMic;
-  /** Keeps Moxel from speaking into the microphone of a held chord. */
-  readonly speechHold: SpeechHold;
 
   readonly onChordPressed: Subscribe<[chord: Chord]>;
   /** A left click anywhere on the desktop. */

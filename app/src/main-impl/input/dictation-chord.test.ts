@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { createSpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { Core } from "../core/contract.ts";
 import type { Started } from "../dictation/session.ts";
@@ -8,7 +9,6 @@ import { createDictationChord } from "./dictation-chord.ts";
 /** A chord over a surface that remembers its phase. */
 function setUp(dictation: Parameters<typeof createDictationChord>[1]) {
   const activities: string[] = [];
-  const spoken = vi.fn();
   const core = {
     settings: { getSettings: () => ({ dictationHold: true }) },
     screen: { frontReads: { prewarm() {} } },
@@ -16,27 +16,24 @@ function setUp(dictation: Parameters<typeof createDictationChord>[1]) {
       setActivity: (activity: string) => activities.push(activity),
       activity: () => activities.at(-1) ?? "idle",
     },
+    speechHold: createSpeechHold(),
   } as unknown as Core;
   const tts = {
-    speech: { stopTts: spoken, band: {} },
+    speech: { band: {} },
     parts: { releaseThinkingHold() {} },
   } as unknown as Tts;
-  const chord = createDictationChord(core, dictation, {
-    tts,
-    speechHold: { down() {}, up() {}, isDown: () => false } as never,
-  });
-  return { chord, activities, spoken };
+  return { chord: createDictationChord(core, dictation, tts), activities };
 }
 
-test("the shortcut silences Moxel and shows that the microphone is live, until the dictation ends", async () => {
+test("the shortcut shows that the microphone is live, until the dictation ends", async () => {
   let end: (() => void) | undefined;
-  const { chord, activities, spoken } = setUp({
+  const { chord, activities } = setUp({
     dictating: () => end !== undefined,
     startDictation: async (options) => ((end = options?.onStopped), { ok: true }),
     stopDictation: () => end?.(),
   });
   await chord.toggle();
-  expect([activities.at(-1), spoken.mock.calls.length]).toEqual(["listening", 1]);
+  expect(activities.at(-1)).toBe("listening");
   await chord.toggle();
   expect(activities.at(-1)).toBe("idle");
 });

@@ -3,7 +3,6 @@
  * PURPOSE  The user holds the keys and speaks, and the text appears at the caret.
  * SCOPE    createDictationChord, for dictation/wire.ts, with the shortcut that starts and stops dictation.
  */
-import type { SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { platform } from "#main/platform/index.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -22,18 +21,19 @@ export function isMicRefused(): boolean {
   return grant === "denied" || grant === "restricted";
 }
 
-interface Surroundings {
-  tts: Tts;
-  speechHold: SpeechHold;
+export interface DictationChord extends HeldChord {
+  toggle(): Promise<void>;
+  /** True while the keys of a dictation are down. */
+  isHeld(): boolean;
 }
 
 const isPanel = () => platform().overlay.notchSurface() === "panel";
 
 export function createDictationChord(
-  { settings, screen, notchHelper, send }: Core,
+  { settings, screen, notchHelper, send, speechHold }: Core,
   dictation: Pick<Dictation, "dictating" | "startDictation" | "stopDictation">,
-  { tts, speechHold }: Surroundings,
-): HeldChord & { toggle(): Promise<void> } {
+  tts: Tts,
+): DictationChord {
   /** The hold that started the current run. The chord never stops a run that something else started. */
   let held: object | null = null;
 
@@ -46,7 +46,6 @@ export function createDictationChord(
   function endHold(hold: object | null): void {
     if (!hold || held !== hold) return;
     held = null;
-    speechHold.up("dictate");
     showPhase("idle");
   }
 
@@ -66,8 +65,6 @@ export function createDictationChord(
     const hold = {};
     held = hold;
     screen.frontReads.prewarm();
-    tts.speech.stopTts("superseded"); // or Moxel's own voice would be transcribed
-    speechHold.down("dictate");
     takeBand();
     showPhase("listening");
     void start(hold);
@@ -85,7 +82,6 @@ export function createDictationChord(
       dictation.stopDictation();
       return showStopped();
     }
-    tts.speech.stopTts("superseded");
     takeBand();
     if (isPanel()) notchHelper.dictating(true);
     if (notchHelper.activity() !== "expanded") notchHelper.setActivity("listening");
@@ -102,7 +98,8 @@ export function createDictationChord(
   function showStopped(): void {
     if (isPanel()) notchHelper.dictating(false);
     // A hold may have taken the microphone.
-    const isOurs = notchHelper.activity() === "listening" && !speechHold.isDown();
+    const isTaken = held !== null || speechHold.isOpen("talk");
+    const isOurs = notchHelper.activity() === "listening" && !isTaken;
     if (isOurs) notchHelper.setActivity("idle");
   }
 
@@ -115,6 +112,7 @@ export function createDictationChord(
 
   return {
     toggle,
+    isHeld: () => held !== null,
     hold: onDictationChordHold,
     release: onDictationChordRelease,
     cancel(why) {

@@ -6,7 +6,6 @@
  */
 import { createEscapeOwner } from "#main/app/escape-owner.ts";
 import { tapShortcuts } from "#main/app/gates/tap-lines.ts";
-import { createSpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Chord } from "#main/platform/types.ts";
@@ -112,7 +111,6 @@ export function wire(core: Core): Input {
     promptAccessibility,
     escape,
     holdMic,
-    speechHold: createSpeechHold(),
     onChordPressed: chordPressed.on,
     onClick: click.on,
     chords,

@@ -173,7 +173,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     recap: (discussion) => (core.quitting() ? undefined : recap.maybeAutoRecap(discussion)),
     neighbours: {
       started(isFresh) {
-        features.tts.speech.silenceForCall(); // the microphone would carry it into the call
+        core.speechHold.opened("recording");
         parts.callWatch?.captureStarted(_offerStartKey);
         parts.consent?.showConsentCard(isFresh);
         features.home.showMicrophone("recording", true);
@@ -181,6 +181,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       },
       digest: () => parts.liveCues?.digest() ?? "",
       stopped() {
+        core.speechHold.closed("recording");
         features.home.showMicrophone("recording", false);
         syncNeighbours();
       },

@@ -30,7 +30,7 @@ const log = createLog("greeting");
 /** Unreadable without Full Disk Access, and absent on Windows. Both read as no Focus. */
 const FOCUS_FILE = "Library/DoNotDisturb/DB/Assertions.json";
 
-type Features = Needs<["stt", "tts", "talk", "conversation"]>;
+type Features = Needs<["stt", "tts", "conversation"]>;
 
 export interface Greeting {
   readonly facts: () => Promise<Surroundings>;
@@ -42,7 +42,7 @@ export interface Greeting {
 
 export function wireGreeting(core: Core, features: Features): Greeting {
   const { clock, dataFolder } = core;
-  const { conversation, talk, tts } = features;
+  const { conversation, tts } = features;
   const { speech } = tts;
   const record = recordFile(dataFolder, "moxel-greeting.json");
   const lastRun = recordFile(dataFolder, "moxel-greeting-last.json");
@@ -51,8 +51,7 @@ export function wireGreeting(core: Core, features: Features): Greeting {
 
   async function speak(line: string, language: string): Promise<boolean> {
     // After a wait for the network, the user may already be talking with Moxel.
-    const isTalking = conversation.live() !== null || talk.answeringWords() !== null;
-    if (isTalking || speech.isSpeaking() || core.status.narrationPending()) {
+    if (conversation.live() !== null || core.speechHold.isMoxelSpeaking()) {
       log.debug("not spoken: the user is talking with Moxel, or he is speaking");
       return false;
     }

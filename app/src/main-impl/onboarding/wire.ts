@@ -12,7 +12,7 @@ import { wireDrawDemo } from "./draw-demo.ts";
 import { wireGreeting } from "./greeting.ts";
 import { wireTeamWelcome } from "./team-welcome.ts";
 
-export const needs = ["host", "stt", "tts", "talk", "conversation"] as const;
+export const needs = ["host", "stt", "tts", "conversation"] as const;
 
 export function wire(core: Core, features: Needs<typeof needs>): object {
   const { host, stt, tts } = features;

@@ -46,7 +46,7 @@ export function wire(core: Core, features: Features): Hold {
     settle,
     isMicRefused,
     mic: wireMic(core, features, parts),
-    speechHold: input.speechHold,
+    speechHold: core.speechHold,
     residentFeed: core.overlays.residentFeed,
     isTalkOn: () => core.settings.getSettings().talk.enabled === true,
     talkEngine: stt.talkEngine,
@@ -105,10 +105,7 @@ export function wire(core: Core, features: Features): Hold {
   home.onTyping((isTyping) => (isTyping ? parts.runHold?.typing() : parts.runHold?.release()));
   home.parts.contribute({ stopOwnListening, speakTapped: () => hold.notchSpeakTapped() });
   marking.parts.contribute({ talkDrawing: drawing });
-  tts.parts.contribute({
-    speechHold: input.speechHold,
-    settledLanguage: () => stt.spokenLanguage.current(),
-  });
+  tts.parts.contribute({ settledLanguage: () => stt.spokenLanguage.current() });
   core.status.contribute({ talkHeldAt: () => heldAt });
   core.onAccountMove("forget", () => hold.dropHolds());
   core.onQuit("speech", () => hold.dropHolds());

@@ -118,7 +118,7 @@ export function wire(core: Core, features: Features): Talk {
     regionAsk: createRegionAsk(
       core,
       () => talk,
-      () => tts.parts.speechHold?.isDown() === true && !status.dictating(),
+      () => core.speechHold.isOpen("talk"),
       () => features.stt.sttPin() ?? features.stt.languagePrior(),
     ),
     bargeInNewTurn: createBargeIn({
@@ -176,6 +176,7 @@ export function wire(core: Core, features: Features): Talk {
   };
 
   status.contribute({ talkTurnId: () => turn.talkTurnId });
+  core.speechHold.addSpeaker(() => turn.talkThinkingHold || talk.answeringWords() !== null);
   tts.parts.contribute({ releaseThinkingHold: surfaces.releaseThinkingHold });
   wireTypedTurns(core, features);
   core.onAccountMove("forget", () => {

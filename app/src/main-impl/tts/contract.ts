@@ -39,8 +39,6 @@ export interface Speech
   supersedeNarration: Narration["supersede"];
   /** Stops all speech at once, including a lesson. */
   hush(): void;
-  /** Cuts off what is being said, by anybody, because the recording of a call begins. */
-  silenceForCall(): void;
   /** Resolves true if a line would go unspoken because the speakers are muted. */
   readonly readOutputSilent: () => Promise<boolean>;
   /** Call when an answer is on its way. Reads the volume and wakes the output, so its first line need not. */
@@ -50,8 +48,6 @@ export interface Speech
 }
 
 export interface TtsParts {
-  /** Knows which talk keys are held. */
-  speechHold?: NonNullable<ReturnType<PumpDeps["hold"]>>;
   releaseThinkingHold: () => void;
   /** The language that the user has been speaking. */
   settledLanguage: () => string | null;

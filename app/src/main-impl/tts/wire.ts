@@ -38,7 +38,7 @@ export const needs = ["answer"] as const;
 const ANSWERS_KEPT = 16;
 
 export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
-  const { clock, secrets, status, voiceReport } = core;
+  const { clock, secrets, speechHold, status, voiceReport } = core;
   const { fleet, residentFeed } = core.overlays;
   const parts = createParts<TtsParts>("tts", {
     releaseThinkingHold: () => {},
@@ -99,7 +99,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     cache,
     voiceFor: getTtsProvider,
     inMeeting: status.inMeeting,
-    hold: () => parts.speechHold ?? null,
+    speechHold,
     fellSilent() {
       if (band.isVoice) band.set("thinking");
     },
@@ -149,11 +149,14 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
       parts.releaseThinkingHold();
       sendToOverlays("overlay:speech-end", { gen: pump.state.gen });
     },
-    silenceForCall() {
-      pump.stopTts("meeting-live");
-      output.door.silence();
-    },
   };
+  speechHold.addSpeaker(() => pump.isSpeaking() || narration.lesson.isOpen());
+  speechHold.onOpened((microphone) => {
+    if (microphone === "conversation") return; // muted while Moxel speaks
+    const isCall = microphone === "recording";
+    pump.stopTts(isCall ? "meeting-live" : "superseded");
+    if (isCall) output.door.silence();
+  });
   core.overlays.parts.contribute({ narrator: narration });
   core.cards.parts.contribute({
     withoutCard: {

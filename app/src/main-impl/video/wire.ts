@@ -62,23 +62,14 @@ import { createStoryServices } from "./story.ts";
 import { createStudio, type Studio } from "./studio.ts";
 import { createVoiceVideo, type VoiceVideo } from "./voice-video.ts";
 
-export const needs = [
-  "home",
-  "input",
-  "hold",
-  "tts",
-  "routing",
-  "skills",
-  "agent",
-  "walkthrough",
-] as const;
+export const needs = ["home", "hold", "tts", "routing", "skills", "agent", "walkthrough"] as const;
 
 const WORK = "video";
 const STOP = "video-run-stop";
 
 export function wire(
   core: Core,
-  { home, input, hold, tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
+  { home, hold, tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
 ): Video {
   const { account, cards, clock, dataFolder, models, settings, status } = core;
   const jobStores = createJobStores({
@@ -110,9 +101,8 @@ export function wire(
     sayOrShow,
     ttsWillSpeak: status.ttsWillSpeak,
     isTaken: () =>
-      tts.speech.isSpeaking() ||
-      status.narrationPending() ||
-      input.speechHold.isDown() ||
+      core.speechHold.isMoxelSpeaking() ||
+      core.speechHold.isUserSpeaking() ||
       hold.isTranscribing() ||
       agent.cards.isAsking() ||
       core.overlays.walkTarget() !== null || // an answer's steps wait for the user's clicks

@@ -39,8 +39,6 @@ interface Deps extends Planning {
   answer: Answer;
   talk: Pick<Talk, "answeringWords" | "cancelTurn" | "turn">;
   speech: Speech;
-  /** The user holds a key to speak. */
-  isHolding: () => boolean;
   /** Passages of the user's documents that are relevant to a goal. */
   documentsFor: (goal: string) => RagDocs | null;
   tellRefusal: () => boolean;
@@ -127,7 +125,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
     observe: looks.moxelObserve,
     isOwnApp: looks.isOwnApp,
     isCovered: () => core.state.win?.isVisible() === true,
-    isScreenFree: () => isScreenFree(core, deps),
+    isScreenFree: () => isScreenFree(core),
     isScreenLocked: () => shell.powerMonitor.getSystemIdleState(1) === "locked",
     planNext: deps.planStep,
     paintScene: createStepPainter({
@@ -162,17 +160,10 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
   return guide;
 }
 
-function isScreenFree({ status, busy, overlays: { fleet } }: Core, deps: Deps): boolean {
-  const { talk, speech, isHolding } = deps;
+function isScreenFree({ speechHold, busy, overlays: { fleet } }: Core): boolean {
   let hasScene = false;
   fleet.forEachMoxelOverlay((win) => (hasScene ||= fleet.hasScene(win)));
-  const isAnswering =
-    isHolding() ||
-    talk.turn.talkThinkingHold ||
-    talk.answeringWords() !== null ||
-    busy.answer() ||
-    status.narrationPending() ||
-    speech.isSpeaking();
+  const isAnswering = speechHold.isUserSpeaking() || speechHold.isMoxelSpeaking() || busy.answer();
   return !hasScene && !isAnswering;
 }
 

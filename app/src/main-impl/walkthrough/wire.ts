@@ -74,7 +74,6 @@ export function wire(
     answer,
     talk,
     speech: tts.speech,
-    isHolding: () => tts.parts.speechHold?.isDown() === true,
     documentsFor(goal) {
       const { text, sources } = knowledge.material.excerptsFor(goal);
       return text ? { text, sources: sources.map((path) => ({ path })) } : null;

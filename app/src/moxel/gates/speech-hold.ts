@@ -1,54 +1,69 @@
 /**
- * NAME     speech-hold: keeps Moxel from starting to speak while the talk or dictation keys are down
- * PURPOSE  The open microphone would add the line to the user's words.
- * SCOPE    createSpeechHold, one per run. The chords report their keys; the speech pump asks before each line.
+ * NAME     speech-hold: knows which microphones are open, and whether Moxel is speaking
+ * PURPOSE  Moxel is silent while the user's words are recorded, and a hands-free conversation does not answer Moxel.
+ * SCOPE    createSpeechHold, one per run as `core.speechHold`. Whatever opens a microphone reports it here; whatever
+ *          makes a sound asks here first, and stops when a microphone opens.
  * NOTES    Of several waiting lines, only the newest is spoken.
  */
-export const KINDS = ["talk", "dictate"] as const;
-/** "drop": narration, which is discarded. "keep": waits for the keys. "turn": waits, unless a new turn begins. */
+
+/**
+ * What a microphone is open for. "talk" and "dictate" take the user's words. "conversation" is hands-free, and is muted
+ * while Moxel speaks. "recording" is a call that is being recorded, in which Moxel says nothing.
+ */
+export const MICROPHONES = ["talk", "dictate", "conversation", "recording"] as const;
+/** "drop": narration, which is discarded. "keep": waits for the user. "turn": waits, unless a new turn begins. */
 export const POLICIES = ["drop", "keep", "turn"] as const;
 
-type Kind = (typeof KINDS)[number];
-type Policy = (typeof POLICIES)[number];
+export type Microphone = (typeof MICROPHONES)[number];
+export type HeldPolicy = (typeof POLICIES)[number];
 
 export interface SpeechHold {
-  down(kind: Kind): void;
-  up(kind: Kind): void;
-  isDown(): boolean;
-  /** For a speaker that must fall silent as soon as a key goes down. */
-  onDown(listener: () => unknown): void;
+  opened(microphone: Microphone): void;
+  closed(microphone: Microphone): void;
+  isOpen(microphone: Microphone): boolean;
+  /** True while the talk keys are held or a dictation runs. */
+  isUserSpeaking(): boolean;
+  /** Called for each microphone that opens. A speaker must fall silent at once. */
+  onOpened(listener: (microphone: Microphone) => unknown): void;
   /** Resolves to true once the line may play, or to false if it is dropped. */
-  held(policy?: Policy): Promise<boolean>;
+  held(policy?: HeldPolicy): Promise<boolean>;
+  /** Adds a check for Moxel having the floor: from a question's last word to the last sound of its answer. */
+  addSpeaker(isSpeaking: () => boolean): void;
+  isMoxelSpeaking(): boolean;
 }
 
 export function createSpeechHold(): SpeechHold {
-  const down = new Set<Kind>();
+  const open = new Set<Microphone>();
   const waiters: (() => void)[] = [];
-  const downListeners: (() => unknown)[] = [];
+  const listeners: ((microphone: Microphone) => unknown)[] = [];
+  const speakers: (() => boolean)[] = [];
   let talkHolds = 0;
   let heldLines = 0;
+  const isUserSpeaking = (): boolean => open.has("talk") || open.has("dictate");
 
   return {
-    down(kind) {
-      if (!KINDS.includes(kind)) return;
-      if (kind === "talk") talkHolds += 1;
-      down.add(kind);
-      for (const listener of downListeners) listener();
+    isUserSpeaking,
+    isOpen: (microphone) => open.has(microphone),
+    opened(microphone) {
+      if (microphone === "talk") talkHolds += 1;
+      open.add(microphone);
+      for (const listener of listeners) listener(microphone);
     },
-    up(kind) {
-      if (!down.delete(kind) || down.size > 0) return;
+    closed(microphone) {
+      open.delete(microphone);
+      if (isUserSpeaking()) return;
       for (const wake of waiters.splice(0)) wake();
     },
-    isDown: () => down.size > 0,
-    onDown: (listener) => void downListeners.push(listener),
-    async held(asked) {
-      if (down.size === 0) return true;
-      const policy = POLICIES.find((known) => known === asked) ?? "turn";
-      if (policy === "drop" || (policy === "turn" && down.has("talk"))) return false;
+    onOpened: (listener) => void listeners.push(listener),
+    async held(policy = "turn") {
+      if (!isUserSpeaking()) return true;
+      if (policy === "drop" || (policy === "turn" && open.has("talk"))) return false;
       const line = ++heldLines;
       const talkHoldsBefore = talkHolds;
-      while (down.size > 0) await new Promise<void>((wake) => waiters.push(wake));
+      while (isUserSpeaking()) await new Promise<void>((wake) => waiters.push(wake));
       return line === heldLines && (policy === "keep" || talkHolds === talkHoldsBefore);
     },
+    addSpeaker: (isSpeaking) => void speakers.push(isSpeaking),
+    isMoxelSpeaking: () => speakers.some((isSpeaking) => isSpeaking()),
   };
 }

@@ -7,6 +7,7 @@
  *          stays current until `finish`, which every way of ending passes through. Nothing here rejects.
  */
 import type { SpeakResult, SpeechEnd } from "#bridge/types/speech.ts";
+import type { HeldPolicy, SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { isRegionHeld } from "#main/services/gateway/region.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -17,11 +18,8 @@ import type { SinkDoor } from "./sink-door.ts";
 
 const log = createLog("speech");
 
-/** What happens to a line requested while the talk or dictation keys are held. */
-export type HeldPolicy = "drop" | "keep" | "turn";
-
 export interface SpeakOptions extends LineOptions {
-  /** Defaults to "turn". */
+  /** What happens to the line while the user speaks. Defaults to "turn". */
   whenHeld?: HeldPolicy | undefined;
   /** Puts the text on the clipboard if the speakers are muted. For a talk turn's whole answer. */
   copyWhenMuted?: boolean;
@@ -61,7 +59,7 @@ export interface PumpState {
 
 export interface PumpDeps extends LineDeps {
   door: SinkDoor;
-  hold: () => { isDown(): boolean; held(policy: HeldPolicy): Promise<boolean> } | null;
+  speechHold: Pick<SpeechHold, "isUserSpeaking" | "held">;
   /** Asks the playback page to wake the audio output. */
   wakeOutput: () => void;
   refusals: TtsRefusalGate;
@@ -125,9 +123,9 @@ export function createPump(deps: PumpDeps): Pump {
     pre: PrefetchEntry | null = null,
     options: SpeakOptions = {},
   ): Promise<SpeakResult> {
-    const hold = deps.hold();
+    const { speechHold } = deps;
     const { whenHeld = "turn" } = options;
-    if (hold?.isDown() && !(await hold.held(whenHeld)))
+    if (speechHold.isUserSpeaking() && !(await speechHold.held(whenHeld)))
       return whenHeld === "drop" ? DROPPED : STOPPED;
 
     const line = begin(typeof said === "string" ? said : "", pre, options);

@@ -73,7 +73,7 @@ function start(more: Partial<PumpDeps> = {}): void {
     speakFields: ({ language }, { onRev }) => ({ language, onMeta: onRev }),
     languageOf: async () => "en",
     cache: NOTHING_RENDERED,
-    hold: () => null,
+    speechHold: { isUserSpeaking: () => false, held: async () => true },
     inMeeting: () => false,
     isMuted: async () => false,
     pageLoaded: async () => {},
@@ -267,7 +267,7 @@ test.each([
   {
     what: "the talk keys held",
     text: "Hi",
-    deps: { hold: () => ({ isDown: () => true, held: async () => false }) },
+    deps: { speechHold: { isUserSpeaking: () => true, held: async () => false } },
     ends: { ok: true, reason: "stopped" },
   },
 ])("gives a reason for not speaking: $what", async ({ text, deps, ends }) => {
@@ -542,7 +542,7 @@ test("a Chinese line gets the time that it takes to be spoken", async () => {
 });
 
 test("a lesson goes on in captions while the user dictates", async () => {
-  start({ hold: () => ({ isDown: () => true, held: async () => false }) });
+  start({ speechHold: { isUserSpeaking: () => true, held: async () => false } });
   void narrate(1, "Read me.");
   await clock.advance(900);
   expect(hearing()).toEqual(["caption Read me."]);

@@ -45,13 +45,15 @@ test("a reply mutes the microphone and holds the silence limit until its sound h
   const { session, exchange, hears, clock, door, told, voiceToken } = setUp();
   await session.connect();
   await exchange("hi");
+  expect(hears()).toBe(true); // the user may go on with the question until then
+  door.report(GEN_BASE + 1, "playing");
   await clock.advance(45_000);
   expect([hears(), told]).toEqual([false, []]);
   door.report(GEN_BASE + 1, "ended");
   await clock.advance(599);
   expect(hears()).toBe(false);
   await clock.advance(1);
-  expect(hears(48_002)).toBe(true);
+  expect(hears(46_082)).toBe(true);
   await clock.advance(19_000);
   expect(told).toEqual([]);
   await clock.advance(1000);

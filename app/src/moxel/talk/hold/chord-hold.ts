@@ -52,7 +52,7 @@ export interface TalkHoldDeps {
   talkEngine: () => SttEngine | null;
   openHoldStt: (engine: SttEngine, turnId: string) => TalkStt;
   mic: TalkMic;
-  speechHold: Pick<SpeechHold, "down" | "up">;
+  speechHold: Pick<SpeechHold, "opened" | "closed">;
   residentFeed: Pick<ResidentFeed, "turn" | "heard" | "mic">;
   turnLog: Pick<TurnLog, "begin" | "mark" | "end">;
   drawing: Pick<HoldDrawing, "start" | "end">;
@@ -110,7 +110,7 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     const disarm = armTalkHoldStops(stt, HOLD_LIMITS[source], { clock, close: closeTalkHold });
     open = { source, stt, heldSince, logTurn, disarm };
     unsettled.add(stt);
-    speechHold.down("talk");
+    speechHold.opened("talk");
     residentFeed.turn("listen", { src: "chord" });
     if (source === "speak") attempt(() => deps.showListening(true));
     // Drawing takes the mouse, which the user needs to press the Speak button again.
@@ -134,7 +134,7 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     const report = mic.stopTalkMicTap();
     open = null;
     hold.disarm();
-    speechHold.up("talk");
+    speechHold.closed("talk");
     residentFeed.turn("release", { src: "chord" });
     attempt(() => deps.runHold()?.keysUp());
     log.debug(`the microphone captured ${report?.bytes ?? 0} bytes`);

@@ -137,7 +137,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
   const say = (...sounds: Buffer[]) =>
     feedFrames({ sendAudio: (frame) => device.open?.sink(frame) }, ...sounds);
   const isAtRest = () =>
-    !device.open && !speechHold.isDown() && clock.waiting === 0 && !drawing.active();
+    !device.open && !speechHold.isUserSpeaking() && clock.waiting === 0 && !drawing.active();
   return {
     clock,
     turn,
@@ -173,7 +173,7 @@ test("is transcribing from the end of the hold until its words are known, and no
 test("listens from the first frame, then routes the words with the area that was dragged over", async () => {
   const { keys, say, seen, speechHold, uploads, clock, drawn, isAtRest } = setUp();
   keys.hold();
-  expect([seen.band, speechHold.isDown()]).toEqual(["idle", true]);
+  expect([seen.band, speechHold.isUserSpeaking()]).toEqual(["idle", true]);
   say(steady(2000, 1500));
   expect(seen.band).toBe("listening");
   drawn.push([

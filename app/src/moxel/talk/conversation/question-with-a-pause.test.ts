@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createConversationKit } from "#dev/test-kit/conversation.ts";
+import { steady } from "#dev/test-kit/sound.ts";
+import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
+import { GatewayTurnsSession } from "#main/speech/backends/gateway-turns.ts";
+import { createSinkDoor } from "#main/tts/playback/sink-door.ts";
+import { ConversationSession } from "./session.ts";
+
+const BYTES_PER_MS = 32;
+
+test("a question with a pause in it is heard to its end", async () => {
+  const { sessionOptions } = createConversationKit();
+  const { lanes, uploads } = createTestTranscriber();
+  const clock = createTestClock();
+  const door = createSinkDoor(() => {}, clock);
+  const session = new ConversationSession({
+    ...sessionOptions,
+    clock,
+    send: () => {},
+    sink: door.speaker({ onHeard() {}, onOver() {}, onStop: () => false }),
+    sampleRate: 16_000,
+    sttKind: "batch-turns",
+    sttFactory: () => new GatewayTurnsSession({ lanes, sampleRate: 16_000 }),
+  });
+  await session.connect();
+  const microphone = {
+    sendAudio: (frame: Buffer) => session.sendAudio(frame.toString("base64")),
+  };
+
+  feedFrames(microphone, steady(2000, 1000), steady(20, 800)); // "Can you tell me …"
+  feedFrames(microphone, steady(2000, 600)); // "… what the capital"
+  uploads[0]?.answer("Can you tell me");
+  await clock.advance(0);
+  feedFrames(microphone, steady(2000, 1000), steady(20, 800)); // "of France is?"
+  const heardMs = (uploads[1]?.pcm.length ?? 0) / BYTES_PER_MS;
+  expect(heardMs).toBeGreaterThanOrEqual(1600);
+});

@@ -219,8 +219,8 @@ test.runIf(hasSpeech)(
   async () => {
     const { core, person } = app();
     await startByChord();
-    const inMeeting = vi.spyOn(core.status, "inMeeting").mockReturnValue(true);
-    live()?.once("reply:start", () => inMeeting.mockRestore()); // the notes end before the reply does
+    core.speechHold.opened("recording");
+    live()?.once("reply:start", () => core.speechHold.closed("recording")); // before the reply ends
     live()?.sendText("Hello Moxel.");
     await person.waitFor(
       "overlay.html",

@@ -40,6 +40,7 @@ const ANSWERS_KEPT = 16;
 export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const { clock, secrets, speechHold, status, voiceReport } = core;
   const { fleet, residentFeed } = core.overlays;
+  const inMeeting = () => speechHold.isOpen("recording");
   const parts = createParts<TtsParts>("tts", {
     releaseThinkingHold: () => {},
     settledLanguage: () => null,
@@ -59,7 +60,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     renderNativeWav,
     wasMuted: output.wasMuted,
     voiceFor: getTtsProvider,
-    inMeeting: status.inMeeting,
+    inMeeting,
   });
   core.liveSettings.onSaved(({ keys }) => {
     if (!keys.includes("tts")) return;
@@ -98,7 +99,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     report: voiceReport,
     cache,
     voiceFor: getTtsProvider,
-    inMeeting: status.inMeeting,
+    inMeeting,
     speechHold,
     fellSilent() {
       if (band.isVoice) band.set("thinking");
@@ -176,7 +177,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   });
   status.contribute({
     narrationPending: () => narration.lesson.isOpen(),
-    ttsWillSpeak: () => !status.inMeeting() && !output.wasMuted() && hasVoice(),
+    ttsWillSpeak: () => !inMeeting() && !output.wasMuted() && hasVoice(),
   });
   registerTtsPlaybackIpc({
     ...core,

@@ -45,8 +45,15 @@ test("a finished task is announced, and everything stops with the page", async (
 });
 
 test("the five are drawn in 3D where the computer can, and in 2D where it cannot", async () => {
+  const asked = vi.spyOn(HTMLCanvasElement.prototype, "getContext");
   const { host, hq, figures } = open({ look: () => "3d" });
-  await new Promise((resolve) => setTimeout(resolve, 500)); // a software renderer is refused
+  const widths = () =>
+    asked.mock.contexts
+      .filter((_, i) => asked.mock.calls[i]?.[0] === "webgl2")
+      .map((canvas) => Number(Reflect.get(canvas, "width")));
+  // The room asks first, and then the figures, with a canvas of a few pixels. A software renderer is refused.
+  await vi.waitUntil(() => widths().length > 1);
+  expect(widths()[1]).toBeLessThan(32);
   expect(figures().every((it) => it.checkVisibility({ visibilityProperty: true }))).toBe(true);
   hq.destroy();
   host.remove();

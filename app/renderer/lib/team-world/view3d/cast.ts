@@ -103,10 +103,6 @@ export class Cast {
     });
   }
 
-  gpu(): string {
-    return this.#body.gpu();
-  }
-
   /** The body's own canvas, which can lose its GPU context. */
   onLost(listener: () => void): void {
     this.#bodyCanvas.addEventListener("webglcontextlost", listener, { once: true });

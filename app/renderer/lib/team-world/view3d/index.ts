@@ -96,6 +96,9 @@ export class Figures3d {
 
   async #build(): Promise<void> {
     const { layer, sim, reduce } = this.#options;
+    // Asked first: without a graphics card, making the figures would block the page for seconds.
+    const { look, reason } = MoxelLook.choose(MoxelLook.probe(layer.ownerDocument));
+    if (look !== "3d") return this.#fail(reason);
     const code = await loadMoxel3d().catch((error: unknown) => log.warn("3D:", error));
     if (!code) return this.#fail("load");
     if (!this.#isAwake || this.#hasFailed || !this.#isWanted) return;
@@ -106,8 +109,6 @@ export class Figures3d {
       return this.#fail("no-webgl");
     }
     this.#cast = cast;
-    const { look, reason } = MoxelLook.choose({ gpu: cast.gpu() });
-    if (look !== "3d") return this.#fail(reason);
     cast.onLost(() => cast === this.#cast && this.#fail("context-lost"));
     this.#budget = MoxelLook.createBudget(BUDGET);
     layer.append(cast.canvas);

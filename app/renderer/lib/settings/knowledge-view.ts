@@ -125,7 +125,7 @@ function describeCorpus(status: Counts | null): string {
   return [
     corpusNotice(status),
     size,
-    chunks > 0 && `${chunks.toLocaleString()} chunks`,
+    chunks > 0 && `${chunks.toLocaleString("en")} chunks`,
     count("extracted") > 0 && `${count("extracted")} extracted`,
     skipped > 0 && `${skipped} skipped`,
     count("evicted") > 0 && `${count("evicted")} over budget`,

@@ -83,13 +83,13 @@ function describeSheet(title: string, { rows, total, truncated, isWide }: Parsed
   if (truncated) {
     const columns = rows[0]?.filter(Boolean) ?? [];
     const width = columns.length > 0 ? `, ${columns.length} columns` : "";
-    lines.push(`${total.toLocaleString()} rows${width}.`);
+    lines.push(`${total.toLocaleString("en")} rows${width}.`);
     if (columns.length > 0) lines.push("", `Columns: ${columns.join(", ")}`);
     lines.push("", `First ${rows.length} rows:`, "");
   }
   for (const row of rows) lines.push(`| ${row.map((cell) => cell || " ").join(" | ")} |`);
   if (truncated) {
-    const left = (total - rows.length).toLocaleString();
+    const left = (total - rows.length).toLocaleString("en");
     lines.push("", `(sampled — ${left} further rows not indexed)`);
   }
   if (isWide) lines.push("", `(only the first ${MAX_COLS} columns are indexed)`);

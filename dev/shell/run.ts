@@ -12,6 +12,7 @@ import { offerAudioCapture } from "#dev/stand-ins/audio-capture.ts";
 import { offerCalendar } from "#dev/stand-ins/calendar-bridge.ts";
 import { offerNativePanels } from "#dev/stand-ins/native-panels/index.ts";
 import { inApp } from "#main/shared/paths.ts";
+import { runningAddress } from "../../tools/start/running-app.mjs";
 import { loadBundle } from "./bundle.ts";
 import { createShell } from "./index.ts";
 import { type Options, readOptions } from "./options.ts";
@@ -108,13 +109,19 @@ const booted = await boot(dev.shell);
 if (booted && process.send) clock = controlClock(booted.root.clock);
 if (booted) dev.becomeReady();
 // OTTERVALE_VIEWER serves the page to a journey, without a window.
-if (isWatched || process.env["OTTERVALE_VIEWER"]) {
+const isShown = isWatched || Boolean(process.env["OTTERVALE_VIEWER"]);
+if (!booted && isShown) {
+  // The app that runs with this folder has come to the front, and this one quits.
+  const address = await runningAddress(data);
+  console.log(`Ottervale runs already.${address ? ` See and use it at ${address}` : ""}`);
+}
+if (booted && isShown) {
   const { desktop } = desk;
   await showViewer({
     dev,
     desktop,
-    isSettingUp: () => booted?.root.state.firstRunPending === true,
-    hearsKeys: () => booted?.root.status.inputTapAlive() === true,
+    isSettingUp: () => booted.root.state.firstRunPending,
+    hearsKeys: () => booted.root.status.inputTapAlive() === true,
     readMail,
     folder: data,
     resumed,

@@ -9,6 +9,7 @@ import { spawn } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { System } from "#dev/desktop/scene.ts";
+import { saveAddress } from "../../../tools/start/running-app.mjs";
 import { findChromium } from "../browser.ts";
 import type { ViewerDeps } from "./actions.ts";
 import { type Endpoint, serveViewer } from "./server.ts";
@@ -63,6 +64,7 @@ export async function showViewer(options: ViewerOptions): Promise<void> {
   const address = `http://127.0.0.1:${endpoint.port}/${endpoint.secret}/`;
   const isSameAddress = endpoint.port === resumed?.endpoint.port;
   if (!isSameAddress) console.log(`Ottervale runs. See and use it at ${address}`);
+  saveAddress(folder, address);
 
   let windowPid = resumed?.windowPid ?? null;
   if (!isSameAddress) {

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { buildApp, fail, npm, ROOT, runVitest, setUp } from "./setup.mjs";
 import { skippedTests } from "./test-needs.mjs";
 
-setUp();
+setUp({ needsMedia: true });
 if (npm(["run", "check", "--silent"]) !== 0) fail("The check failed.");
 await buildApp();
 process.env.OTTERVALE_BUILT = "1"; // read by build-first.ts

@@ -72,9 +72,11 @@ test("the app starts from the packaged files alone, and its window responds", ()
   expect(stderr).not.toMatch(/\[start-up\]|Cannot find/);
 });
 
-test("the licences of packages that are bundled into pages are packaged", () => {
-  const notices = readFileSync(join(installed, "renderer/THIRD-PARTY.txt"), "utf8");
-  expect(notices).toMatch(/^three [\d.]+ \(MIT\)[^]+Permission is hereby granted/m);
+test.each([
+  { of: "packages that are bundled into pages", text: /^three [\d.]+ \(MIT\)[^]+Permission is/m },
+  { of: "libraries inside the programs of packages", text: /libvips.*LGPL/ },
+])("the licences of $of are packaged", ({ text }) => {
+  expect(readFileSync(join(installed, "renderer/THIRD-PARTY.txt"), "utf8")).toMatch(text);
 });
 
 test("every file that the code loads relative to itself is packaged", () => {

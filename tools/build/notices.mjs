@@ -1,9 +1,13 @@
-// Collects the licences of the packages that are bundled into the pages. Packages that stay separate carry their own.
-import { readdirSync, readFileSync } from "node:fs";
+// Collects the licences of the packages that are bundled into the pages. Packages that stay separate carry their own, but for
+// the libraries inside sharp's programs: those are listed only in a README, which is not packaged.
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 
 const PACKAGE = /^(?:.*\/)?node_modules\/(?:@[^/]+\/)?[^/]+/;
 const LICENCE = /^(licen[cs]e|copying|notice)/i;
+
+const SHARP_PROGRAMS = "node_modules/@img";
+const LIBRARIES = /^This software contains third-party libraries[^]+/m;
 
 /** `inputs` are the bundled files. Returns "" if none is from a package. Throws if a package has no licence file. */
 export function licenceNotices(root, inputs) {
@@ -18,5 +22,16 @@ export function licenceNotices(root, inputs) {
     if (texts.length === 0) throw new Error(`${name} is bundled, but has no licence file.`);
     return [`${name} ${version} (${license})`, ...texts, ""].join("\n\n");
   });
-  return notices.join(`${"-".repeat(80)}\n\n`);
+  return [...notices, ...librariesInSharp(root)].join(`${"-".repeat(80)}\n\n`);
+}
+
+function librariesInSharp(root) {
+  const folder = join(root, SHARP_PROGRAMS);
+  if (!existsSync(folder)) return [];
+  const readmes = readdirSync(folder).map((name) =>
+    readFileSync(join(folder, name, "README.md"), "utf8"),
+  );
+  const lists = readmes.flatMap((text) => LIBRARIES.exec(text) ?? []);
+  if (lists.length === 0) throw new Error("sharp no longer lists the libraries in its programs.");
+  return [`sharp\n\n${lists[0]}`]; // the same for each processor
 }

@@ -22,6 +22,7 @@ export default {
   files: [
     "package.json",
     { from: "dist", to: ".", filter: [...SHIPPED.map((folder) => `${folder}/**/*`), "!**/*.map"] },
+    "!**/node_modules/@img/*-darwin-!(${arch}){,/**}", // both are there when a Mac builds for both
   ],
   // Programs and libraries cannot be run from inside the archive. Patterns cover both source and destination paths.
   asar: true,

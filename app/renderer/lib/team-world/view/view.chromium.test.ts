@@ -50,7 +50,7 @@ test("the five are drawn in 3D where the computer can, and in 2D where it cannot
   const widths = () =>
     asked.mock.contexts
       .filter((_, i) => asked.mock.calls[i]?.[0] === "webgl2")
-      .map((canvas) => Number(Reflect.get(canvas, "width")));
+      .map((canvas) => Number(Object(canvas).width));
   // The room asks first, and then the figures, with a canvas of a few pixels. A software renderer is refused.
   await vi.waitUntil(() => widths().length > 1);
   expect(widths()[1]).toBeLessThan(32);

@@ -134,6 +134,8 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
     computerStep: ({ messages = [] } = {}) => worker(messages),
     verbs,
     accessibilityOff: () => false,
+    // An app of the simulated desktop ends with its last window.
+    isRunning: () => false,
     capture: {
       async frame({ displayId }) {
         const bounds = boxOf((displays.find(({ id }) => id === displayId) ?? display).at);
@@ -157,7 +159,12 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
         return under.ok ? under : null;
       },
       fingerprint: async () => "1",
-      frontmost: async () => ({ pid: frontPid(), self: frontPid() === OWN_PID }),
+      async frontmost() {
+        const pid = frontPid();
+        const front = desktop.state.scene.apps.find((one) => one.pid === pid);
+        const named = front && { bundle: front.ids.mac, name: front.name };
+        return { pid, self: pid === OWN_PID, ...named };
+      },
       scene: () => readScene(false),
       sheetScene: () => readScene(true),
       windows,

@@ -21,6 +21,7 @@ import type { Agent } from "./contract.ts";
 import type { Core } from "../core/contract.ts";
 import { createOwnRects } from "./own-rects.ts";
 import { createShotCapture } from "./shot-capture.ts";
+import { isRunning } from "#main/shared/processes.ts";
 
 export interface ScreenLane {
   target: TargetDeps;
@@ -56,6 +57,7 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
         isSelfApp: target.isSelfApp,
       }),
       accessibilityOff: () => accessibilityOff() !== null,
+      isRunning,
       refront: (id) => apps.activateApp(id),
       ownRects: createOwnRects(core, cuNoticeBook),
       parkActor: () => acts.driveAction({ phase: "park" }),

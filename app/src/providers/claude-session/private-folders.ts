@@ -18,6 +18,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { attempt } from "#main/shared/errors.ts";
+import { isRunning } from "#main/shared/processes.ts";
 
 const CLI_TMP_PREFIX = "ov-sys-";
 /** The age at which a folder without a process id is removed. */
@@ -63,20 +64,10 @@ export function createPrivateFolders(root: string = tmpdir()) {
         const path = join(root, name);
         const owner = /^(\d+)-/.exec(name.slice(CLI_TMP_PREFIX.length))?.[1];
         const isStale = owner
-          ? !pidAlive(Number(owner))
+          ? !isRunning(Number(owner))
           : now - (attempt(() => statSync(path).mtimeMs) ?? now) > STALE_UNNAMED_DIR_MS;
         if (isStale) this.removeSystemPromptDir(path);
       }
     },
   };
-}
-
-function pidAlive(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (error) {
-    // a process that we may not signal still exists
-    return error instanceof Error && "code" in error && error.code === "EPERM";
-  }
 }

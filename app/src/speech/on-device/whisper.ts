@@ -15,7 +15,7 @@ import { DEFAULT_MODEL_DIR } from "#main/audio/embedding.ts";
 import { toWav } from "#main/audio/pcm.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import { systemClock } from "#main/shared/clock.ts";
-import { errorCode } from "#main/shared/errors.ts";
+import { isRunning } from "#main/shared/processes.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
 import { cleanTranscript } from "../clean-transcript.ts";
 import { normalizeLanguage } from "../languages.ts";
@@ -173,13 +173,5 @@ export function sweepTmp(): void {
   for (const name of readdirSync(scratchDir())) {
     const owner = SCRATCH_NAME.exec(name)?.[1];
     if (owner && !isRunning(Number(owner))) rmSync(join(scratchDir(), name), { force: true });
-  }
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch (error) {
-    return errorCode(error) !== "ESRCH";
   }
 }

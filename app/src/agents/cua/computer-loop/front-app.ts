@@ -3,14 +3,20 @@
  * PURPOSE  The run never types into another app, and never brings its own over something that the user is doing.
  * SCOPE    ensureFront
  */
+import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import { systemApp } from "#main/agents/gates/system-surface/index.ts";
+import { systemName } from "#main/shared/system.ts";
 import { pauseCardText } from "../screen-control/computer-cards.ts";
 import { withCard } from "./acting/hover-and-release.ts";
 import { CU_LIMITS } from "./limits.ts";
-import { bringForward, isAlive, pause, readOr, type Run } from "./run-state.ts";
+import { bringForward, isAlive, pause, readOr, type Run, settleIn } from "./run-state.ts";
 import type { FrontApp } from "../screen-checks/front-read.ts";
 
-export type InFront = { ok: true } | { stop: string };
+export type InFront =
+  | { ok: true }
+  /** The app was closed, which the task may have asked for. */
+  | { isClosed: true }
+  | { stop: string };
 
 /** Idle time may come in whole seconds, so the user's input counts as later only beyond one of them. */
 const LATER_MS = 1500;
@@ -30,6 +36,8 @@ export async function ensureFront(run: Run): Promise<InFront> {
     // Without the permission no app is ever seen in front, however often the user wants to carry on.
     if (!front && run.options.accessibilityOff()) return { stop: "accessibility-off" };
     if (front && !front.self && isPrompt(front)) return { stop: "needs-you" };
+    if (front && (await hasArrived(run, front))) return OK;
+    if (await isClosed(run)) return { isClosed: true };
     if (front && (front.self || !broughtByUser(run)) && (await bringBack(run, front.self))) {
       const back = await waitForTarget(run, CU_LIMITS.frontGraceMs);
       if (back !== "away") return settle(back);
@@ -69,6 +77,25 @@ async function waitForTarget(run: Run, ms: number): Promise<"back" | "away" | "s
 
 /** A password app or a prompt of the system. */
 const isPrompt = ({ bundle, name }: FrontApp): boolean => systemApp(bundle) || systemApp(name);
+
+/** An app that the run has opened can take long to start. It is the run's own then. */
+async function hasArrived(run: Run, { bundle, name }: FrontApp): Promise<boolean> {
+  const { opening: app, options } = run;
+  if (!app || !(sameApp(bundle, app) || sameApp(name, app))) return false;
+  const moved = await readOr(run, () => options.retarget({ app }));
+  if (moved?.ok) settleIn(run, moved.target);
+  return moved?.ok === true;
+}
+
+/** To bring a closed app forward would open it again. */
+async function isClosed(run: Run): Promise<boolean> {
+  const { capture, isRunning } = run.options;
+  const { pid } = run.target;
+  const windows = await readOr(run, () => capture.windows());
+  if (!windows || windows.some((window) => window.pid === pid)) return false;
+  // On Windows, an app ends with its last window, but can leave a process in the taskbar's corner.
+  return !isRunning(pid) || (systemName() === "win32" && !broughtByUser(run));
+}
 
 /** Whether the user acted after the run's own last input. */
 function broughtByUser(run: Run): boolean {

@@ -21,6 +21,7 @@ import {
   readOr,
   type Run,
   type RunEnd,
+  settleIn,
   STOPPED,
 } from "./run-state.ts";
 import type { Shot } from "./types.ts";
@@ -93,12 +94,12 @@ async function openNow(run: Run, verdict: Allowed): Promise<Opened> {
   }
   if (!done.ok) return refused(run, reason || "failed", text.RUN.openFailed);
 
-  run.stats.opens++;
   run.record.opened.push(verdict.app);
+  run.opening = verdict.app;
   noteOwnInput(run);
   audit(run, { member: "open", decision: verdict.covered ? "covered" : "confirmed", result: "ok" });
   const label = `Open ${host ?? verdict.app}`;
-  run.options.onStep(run.stats.actions + run.stats.opens - 1, "done", label);
+  run.options.onStep(run.stats.actions + run.stats.opens, "done", label);
   run.record.end(label, "done");
   return moveTo(run, verdict.app);
 }
@@ -145,9 +146,7 @@ async function moveTo(run: Run, app: string): Promise<Opened> {
   if (!isAlive(run)) return { end: STOPPED };
   if (!moved?.ok)
     return moved?.reason === "needs-you" ? NEEDS_YOU : { line: text.RUN.openNotInFront };
-  const { pid, app: name, bundle = "", displayId } = moved.target;
-  run.target = { pid, app: name || app, bundle, displayId };
-  run.movedByOpen = true;
+  settleIn(run, moved.target);
   const look = await capture(run, "screenshot");
   if ("stop" in look) return { end: { outcome: "aborted", reason: look.stop } };
   return "error" in look ? { line: look.error } : look;

@@ -162,6 +162,8 @@ async function hasMoved(
     return front.stop === "target-not-frontmost"
       ? refuse(run, call, { action, rated, result: front.stop })(text.RUN.notInFront, false)
       : { end: { outcome: "aborted", reason: front.stop } };
+  if ("isClosed" in front)
+    return refuse(run, call, { action, rated, result: "no-target" })(text.DENIED["no-target"]);
   if (await isSystemSurface(run, action)) return NEEDS_YOU;
   const now = await readStep(run, call, action);
   if ("answer" in now) return now.answer;

@@ -21,6 +21,7 @@ import type {
   ComputerRunOptions,
   ComputerRunResult,
   LeftOut,
+  OpenedTarget,
   Outcome,
   Refusal,
   RunTarget,
@@ -84,6 +85,8 @@ export interface Run {
   // Where it has been.
   refrontsOther: number;
   switches: number;
+  /** An app that the run has opened, and that has not come forward yet. */
+  opening: string;
   movedByOpen: boolean;
   /** Opens that were handed to the check. */
   opensHanded: number;
@@ -155,6 +158,7 @@ export function createRun(options: ComputerRunOptions): Run {
     settled: null,
     refrontsOther: 0,
     switches: 0,
+    opening: "",
     movedByOpen: false,
     opensHanded: 0,
     openOn: members.includes("open") && permit !== null,
@@ -219,6 +223,15 @@ export async function bringForward(run: Run, bundle: string): Promise<boolean> {
   const { holdWait, refront } = run.options;
   await holdWait(run.signal);
   return isAlive(run) && (await readOr(run, () => refront(bundle))) === true;
+}
+
+/** Makes the opened app the run's own. Only now does the open count: a slow app may be asked for again. */
+export function settleIn(run: Run, opened: OpenedTarget): void {
+  const { pid, app, bundle = "", displayId } = opened;
+  run.target = { pid, app: app || run.opening, bundle, displayId };
+  run.opening = "";
+  run.movedByOpen = true;
+  run.stats.opens++;
 }
 
 /** Watches the pointer, as soon as the hand that has answered a card with it may have let go. */

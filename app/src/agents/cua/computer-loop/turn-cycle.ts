@@ -319,7 +319,7 @@ async function answerCall(
       return { end: { outcome: "failed", reason: "undeclared-member" } };
     case "look": {
       const taken = await capture(run, "screenshot");
-      const isBlind = "error" in taken && !taken.out;
+      const isBlind = "error" in taken && !taken.out && !taken.isClosed;
       run.blindLooks = isBlind ? run.blindLooks + 1 : 0;
       if (run.blindLooks >= BLIND_LOOKS_MAX)
         return { end: { outcome: "failed", reason: "capture-failed" } };

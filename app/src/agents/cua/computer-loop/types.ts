@@ -200,6 +200,8 @@ export interface ComputerRunOptions {
   capture: Captures;
   /** The user has taken the Accessibility permission away. */
   accessibilityOff: () => boolean;
+  /** Whether a process still runs. */
+  isRunning: (pid: number) => boolean;
   runnerRun: (steps: readonly PlanStep[], options: StepRunOptions) => Promise<StepRunResult | null>;
   /** Null for a step that is no input. A throw counts as a denial. */
   judgeStep: (step: PlanStep) => PolicyAnswer | null;
@@ -228,9 +230,9 @@ export interface ComputerRunOptions {
   audit: Pick<ComputerAudit, "write">;
 }
 
-export type Retargeted =
-  | { ok: true; target: Omit<RunTarget, "bundle"> & { bundle?: string | undefined } }
-  | { ok: false; reason: string };
+export type OpenedTarget = Omit<RunTarget, "bundle"> & { bundle?: string | undefined };
+
+export type Retargeted = { ok: true; target: OpenedTarget } | { ok: false; reason: string };
 
 /** Each resolves with a "no" when its card cannot be shown, or when it goes away unanswered. */
 export interface RunCards {

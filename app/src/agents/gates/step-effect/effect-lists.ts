@@ -169,3 +169,7 @@ export const ACTING_RE =
 
 export const PASTE_LEAD_RE =
   /^(?:paste|einsetzen|einfügen|coller|pegar|incolla|colar|plak|plakken|klistra in|indsæt|sæt ind|lim inn|sijoita|liitä|wklej|vložit|vložiť|beillesztés|lipește|lipire|zalijepi|prilepi|enganxa|επικόλληση|вставить|вставити|постави|yapıştır|הדבק|لصق|पेस्ट करें|tempel|tampal|dán)(?!\p{L})|^(?:ペースト|貼り付け|粘贴|貼上|붙여넣기|วาง)/u;
+
+/** "Copy" and "Cut". */
+export const COPY_LEAD_RE =
+  /^(?:copy|cut|kopieren|ausschneiden|copier|couper|copia|taglia|copiar|cortar|recortar|kopieer|kopiëren|knip|knippen|kopiera|klipp ut|kopier|klip|kopioi|leikkaa|kopiuj|wytnij|kopírovat|vyjmout|kopírovať|vystrihnúť|másolás|kivágás|copiere|decupare|kopiraj|izreži|retalla|αντιγραφή|αποκοπή|копировать|скопировать|вырезать|копіювати|вирізати|копирай|изрежи|kopyala|kes|העתק|גזור|نسخ|قص|कॉपी करें|काटें|salin|potong|sao chép|cắt)(?!\p{L})|^(?:コピー|カット|切り取り|拷贝|复制|剪切|拷貝|複製|剪下|복사|잘라내기|오려두기|คัดลอก|ตัด)/u;

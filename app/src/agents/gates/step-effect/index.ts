@@ -35,4 +35,11 @@ export type { ContentVerdict, FieldRecord, FieldVerdict } from "./secrets.ts";
 export { dropEffect, targetEffect } from "./target-effect.ts";
 export type { TargetReading, TargetRecord } from "./target-effect.ts";
 export { isLeftToUser, textEffect } from "./text-effect.ts";
-export { acceptWord, isReplyLabel, inviteIn, isPasteItem, webBareConfirm } from "./web-controls.ts";
+export {
+  acceptWord,
+  isCopyItem,
+  isReplyLabel,
+  inviteIn,
+  isPasteItem,
+  webBareConfirm,
+} from "./web-controls.ts";

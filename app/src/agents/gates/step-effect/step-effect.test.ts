@@ -16,6 +16,7 @@ import {
   dropEffect,
   fieldSecret,
   inviteIn,
+  isCopyItem,
   isPasteItem,
   moneyEvidence,
   newlineEditor,
@@ -217,8 +218,11 @@ test.each([
   { label: "Paste your link here", role: "AXTextField", paste: false },
   { label: "Paste recipes for glue", role: "AXRow", paste: false },
   { label: "Pastels", role: "AXMenuItem", paste: false },
-])("$label ($role) pastes: $paste", ({ label, role, paste }) => {
-  expect(isPasteItem(label, role)).toBe(paste);
+  { label: "Ausschneiden", role: "AXMenuItem", paste: false, copy: true },
+  { label: "复制", role: "AXMenuItem", paste: false, copy: true },
+  { label: "Cutlery", role: "AXMenuItem", paste: false },
+])("$label ($role) pastes: $paste", ({ label, role, paste, copy = false }) => {
+  expect([isPasteItem(label, role), isCopyItem(label, role)]).toEqual([paste, copy]);
 });
 
 test.each([

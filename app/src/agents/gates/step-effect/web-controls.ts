@@ -1,7 +1,7 @@
 /**
  * NAME     web-controls: labels whose meaning depends on their surroundings
  * PURPOSE  A page's bare "Confirm" submits it, "Join" beside an invitation accepts it, and "Paste" writes.
- * SCOPE    Exports webBareConfirm, inviteIn, acceptWord, isReplyLabel and isPasteItem.
+ * SCOPE    Exports webBareConfirm, inviteIn, acceptWord, isReplyLabel, isPasteItem and isCopyItem.
  */
 import { toText } from "#main/shared/values.ts";
 import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
@@ -10,6 +10,7 @@ import {
   ACCEPT_WORDS,
   ANSWER_RE,
   CONFIRM_WORDS,
+  COPY_LEAD_RE,
   INVITE_RE,
   PASTE_LEAD_RE,
 } from "./effect-lists.ts";
@@ -58,9 +59,16 @@ export function isReplyLabel(label: unknown): boolean {
 }
 
 /** True for a paste command. A field's label ("Paste your link here") is not one. */
-export function isPasteItem(label: unknown, role?: unknown): boolean {
+export const isPasteItem = (label: unknown, role?: unknown): boolean =>
+  isCommand(PASTE_LEAD_RE, label, role);
+
+/** True for a command that copies or cuts. */
+export const isCopyItem = (label: unknown, role?: unknown): boolean =>
+  isCommand(COPY_LEAD_RE, label, role);
+
+function isCommand(lead: RegExp, label: unknown, role: unknown): boolean {
   const name = fold(label).replace(/\s*\.{3}$/u, "");
   const words = name.split(" ").filter(Boolean).length;
   if (words === 0 || words > 6 || TEXT_ROLES.has(toText(role))) return false;
-  return !(CONTENT_ROLES.has(toText(role)) && words > 3) && PASTE_LEAD_RE.test(name);
+  return !(CONTENT_ROLES.has(toText(role)) && words > 3) && lead.test(name);
 }

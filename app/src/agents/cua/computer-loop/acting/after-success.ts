@@ -49,10 +49,6 @@ export async function keepBooks(run: Run, done: Done): Promise<void> {
 
   if (spec === "cmd+z") stats.undos++;
   else if (changesText(member, spec)) stats.runChanges++;
-  if (spec === "cmd+c" && options.caps.includes("pasteboard-count")) {
-    const count = await readOr(run, () => options.verbs.pasteboardCount());
-    run.record.copyCount = count?.ok ? count.count : null;
-  }
 }
 
 const changesText = (member: string, spec: string): boolean =>

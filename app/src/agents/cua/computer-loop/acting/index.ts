@@ -15,6 +15,7 @@ import { raceAbort } from "../race-abort.ts";
 import { CU_LIMITS } from "../limits.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
 import { checkTyping, keepBooks } from "./after-success.ts";
+import { watchCopy } from "./copying.ts";
 import { answerFailure } from "./failures.ts";
 import { postedFor, settleReturns } from "./guard-verbs.ts";
 import { letGo, rehover } from "./hover-and-release.ts";
@@ -51,6 +52,7 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
     const shown = onAction({ ...info, bounds: reads.standOn });
     return raceAbort(shown, run.signal, null);
   };
+  const noteCopy = await watchCopy(run, action, reads);
   const done = await runSteps(
     run,
     postedSteps(run, action, reads).map((one) => ({ ...one, __cu: { approved: true } })),
@@ -64,6 +66,7 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
 
   if (!done.ok) return failed(run, call, { ...step, row, results: done.results });
   await keepBooks(run, { action, reads, ...rated });
+  await noteCopy();
   onStep(row, "done", action.label);
   audit(run, { ...rated.rec, decision: step.wasAsked ? "confirmed" : "covered", result: "ok" });
   run.record.end(line, "done", { isAllowed: isLasting });

@@ -108,8 +108,12 @@ export async function startGateway(options: GatewayOptions = {}) {
     ...site.routes,
 
     "POST /dev/next": async (exchange) => faults.arrange(readFault(await exchange.fields())),
-    "POST /dev/heard": async (exchange) =>
-      speech.arrange((await exchange.fields()).textOr("text", "")),
+    /** Sets what the next recording says. With null, nothing is set any more. */
+    "POST /dev/heard": async (exchange) => {
+      const body = await exchange.fields();
+      if (body.get("text") === null) speech.forget();
+      else speech.arrange(body.textOr("text", ""));
+    },
     "POST /dev/phrases": async (exchange) =>
       speech.expect((await exchange.fields()).text("phrase")),
     /** Tells the words of a recording that will be sent to the speech lane. */

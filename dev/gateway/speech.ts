@@ -33,6 +33,8 @@ export function createSpeech() {
     canHear: canHear(),
     /** Makes the next recording transcribe as this text, whatever it contains. */
     arrange: (text: string): void => void arranged.push(text),
+    /** Drops the texts that no recording has taken. */
+    forget: (): void => void arranged.splice(0),
     /** Adds a phrase to the recogniser's grammar. */
     expect: (phrase: string): void => void phrases.set(wordsOf(phrase), phrase),
 

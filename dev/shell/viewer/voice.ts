@@ -3,7 +3,8 @@
  * PURPOSE  Spoken features can be tried on a computer without a microphone.
  * SCOPE    speakIntoApp
  * NOTES    Only the microphone's sound is replaced, and only until the sentence has been played. The app still asks for
- *          permission, records, and has the gateway recognise the sound.
+ *          permission, records, and has the gateway recognise the sound. Nobody hears the sentence, so the development
+ *          gateway is told a question's words, and about half of it is played.
  */
 import { arrangeGateway, localGateway } from "#dev/gateway/arrange.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
@@ -16,6 +17,10 @@ const LEAD_MS = 800;
 /** A very busy machine opens the microphone late, and the app ends a hold that has no words in its first 15 s. */
 const MAX_LEAD_MS = 2000;
 const TAIL_MS = 300;
+/** Half of what a word takes. The app doubts words that come much faster. */
+const HALF_WORD_MS = 200;
+
+export type SpokenWith = "talk" | "dictation";
 
 /**
  * Calls `hold` to make the app listen. Resolves true once the words were played, false if the app never listened.
@@ -25,30 +30,33 @@ export async function speakIntoApp(
   host: Host,
   words: string,
   openMs: number,
+  chord: SpokenWith,
   hold: () => Promise<void>,
 ): Promise<boolean> {
-  const [speech] = await Promise.all([synthesize(words), addToGrammar(words)]);
+  const origin = localGateway();
+  const isQuestion = origin !== null && chord === "talk";
+  const whole = await synthesize(words);
+  const halfMs = Math.max(500, HALF_WORD_MS * words.split(" ").length);
+  const speech = isQuestion ? whole.subarray(0, bytesIn(halfMs)) : whole;
+  // The development recogniser only hears phrases that it was given.
+  if (isQuestion) await arrangeGateway(origin, "heard", { text: words });
+  else if (origin) await arrangeGateway(origin, "phrases", { phrase: words });
   const slowness = machineSlowness();
   const samples = Buffer.concat([
     silence(Math.min(LEAD_MS * slowness, MAX_LEAD_MS)),
     speech,
     silence(TAIL_MS),
   ]);
-  const isPlayed = host.microphone.play({
+  const played = host.microphone.play({
     wav: toWav(samples, VOICE_RATE),
     durationMs: durationMs(samples, VOICE_RATE),
     patienceMs: openMs * slowness,
   });
   await hold();
+  const isPlayed = await played;
+  if (isQuestion && !isPlayed) await arrangeGateway(origin, "heard", { text: null });
   return isPlayed;
 }
 
-function silence(ms: number): Buffer {
-  return Buffer.alloc(Math.round((ms * VOICE_RATE) / 1000) * BYTES_PER_SAMPLE);
-}
-
-/** The development recogniser only hears phrases that it was given. Other gateways are left alone. */
-async function addToGrammar(phrase: string): Promise<void> {
-  const origin = localGateway();
-  if (origin) await arrangeGateway(origin, "phrases", { phrase });
-}
+const bytesIn = (ms: number): number => Math.round((ms * VOICE_RATE) / 1000) * BYTES_PER_SAMPLE;
+const silence = (ms: number): Buffer => Buffer.alloc(bytesIn(ms));

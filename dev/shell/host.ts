@@ -3,6 +3,7 @@
  * PURPOSE  There is one browser, one desktop and one list of windows.
  * SCOPE    Exports the Host type.
  */
+import type { EventEmitter } from "node:events";
 import type { Browser } from "./browser.ts";
 import type { DesktopPort } from "./desktop-port.ts";
 import type { Channels } from "./electron-api/channels.ts";
@@ -15,6 +16,8 @@ export interface Host {
   readonly desktop: DesktopPort;
   readonly microphone: Microphone;
   readonly channels: Channels;
+  /** Emits what the main process pushes to its pages, by channel. */
+  readonly pushes: EventEmitter;
   /** The folders that pages may read: the built app, and the folder of each loaded page. */
   readonly pageFolders: Set<string>;
   /** What preload scripts see as `process.platform`. */

@@ -23,6 +23,7 @@ import { serveCalls, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "#dev/driver/remo
 import { ensureWavFile } from "./silence.ts";
 import { resumeViewer, showViewer } from "./viewer/index.ts";
 import type { ShownMail } from "./viewer/messages.ts";
+import { followSpeech } from "./viewer/said.ts";
 
 /** The exit code that tells the parent to restart the app. */
 const RESTART_CODE = 75;
@@ -123,6 +124,7 @@ if (booted && isShown) {
     isSettingUp: () => booted.root.state.firstRunPending,
     hearsKeys: () => booted.root.status.inputTapAlive() === true,
     readMail,
+    said: booted ? followSpeech(dev, booted) : () => "",
     folder: data,
     resumed,
     restartCode: RESTART_CODE,

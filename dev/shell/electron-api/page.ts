@@ -115,6 +115,7 @@ export class Page extends EventEmitter implements PageContents {
 
   send(channel: string, ...args: unknown[]): void {
     this.#assertAlive();
+    this.#host.pushes.emit(channel, ...args);
     this.#toBridge({ kind: "push", channel, args, ports: [] });
   }
   postMessage(channel: string, message: unknown, transfer: MessageEnd[] = []): void {

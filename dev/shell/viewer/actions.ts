@@ -22,6 +22,8 @@ export interface ViewerDeps {
   hearsKeys(): boolean;
   /** The newest sign-in code that is still to be typed. No e-mail is really sent. */
   readMail(): Promise<ShownMail | null>;
+  /** The line that Moxel is saying or has said last. */
+  said(): string;
   /** Restarts the app on another scene or system. */
   restart(choice: { scene: SceneName; system: System }): void;
 }

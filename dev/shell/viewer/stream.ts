@@ -74,7 +74,12 @@ export async function streamUpdates(
       send({ is: "status", ...actions.status() });
       send({ is: "tray", tray: shownTray(deps) });
       send({ is: "dialog", dialog: shownDialog(deps) });
-      send({ is: "opened", address: controls.opened.at(-1) ?? null });
+      send({
+        is: "opened",
+        address: controls.opened.at(-1) ?? null,
+        count: controls.opened.length,
+      });
+      send({ is: "said", text: deps.said() });
       await sleep(POLL_MS);
     }
   } finally {

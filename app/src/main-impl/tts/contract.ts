@@ -27,6 +27,8 @@ export interface Tts {
   readonly tellFailure: PumpDeps["tellFailure"];
   /** The status band should show this phase. */
   readonly onBandChanged: Subscribe<Parameters<Band["set"]>>;
+  /** A line is about to be heard. Gives its words. */
+  readonly onLine: Subscribe<[text: string]>;
   /** A line has started or ended, also within a lesson. */
   readonly onSpeech: Subscribe<[channel: SpeechPhase]>;
   readonly parts: Parts<TtsParts>;

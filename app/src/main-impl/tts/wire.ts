@@ -46,6 +46,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     settledLanguage: () => null,
   });
   const bandChanged = createEvent<Parameters<Band["set"]>>("bandChanged");
+  const lineBegun = createEvent<[text: string]>("line");
   const speechRelayed = createEvent<[channel: SpeechPhase]>("speech");
   const band: Band = { isVoice: false, set: bandChanged.emit };
   const output = wireOutput(core);
@@ -93,7 +94,10 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     clock,
     secrets,
     overlaySpeech,
-    express: residentFeed.says,
+    express(text, gen, language) {
+      lineBegun.emit(text);
+      residentFeed.says(text, gen, language);
+    },
     forceNative,
     refusals,
     report: voiceReport,
@@ -196,6 +200,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     sink: output.door,
     tellFailure: output.tellFailure,
     onBandChanged: bandChanged.on,
+    onLine: lineBegun.on,
     onSpeech: speechRelayed.on,
   };
 }

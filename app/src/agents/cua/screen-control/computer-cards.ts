@@ -178,6 +178,9 @@ function questionOf(ask: StepAsk, place: string): string | null {
   const { why, detail, recipients = "" } = ask;
   const to = cleanFragment(recipients, LABEL_MAX);
   const group = stepGroup(ask);
+  // What the dialog warns of need not be what the button does.
+  if (why === "effect" && detail.from === "dialog")
+    return detail.keys ? keyQuestion(detail.keys, place) : clickQuestion(detail, place);
   if (group === "out" && to && why !== "type-newline")
     return `It’s ready. Want me to send it to ${to}?`;
   switch (why) {

@@ -1,7 +1,7 @@
 /**
  * NAME     cancel-words: whole button labels that leave a dialog without doing what it asks
  * PURPOSE  In a dialog that names an effect, only these buttons run without a question.
- * SCOPE    Exports CANCELS and DISMISSALS for the step-effect gate.
+ * SCOPE    Exports CANCELS, DISMISSALS and KEEPS for the step-effect gate.
  */
 
 /** Labels that abort the dialog's action, whatever it is. */
@@ -20,4 +20,24 @@ export const DISMISSALS: readonly string[] = (
   "ei|sulje|nie|zamknij|ne|zavřít|zavrieť|nem|bezárás|nu|închide|zatvori|zapri|tanca|όχι|κλείσιμο|нет|закрыть|ні|" +
   "закрити|не|затваряне|hayır|kapat|לא|סגור|סגירה|لا|إغلاق|नहीं|बंद करें|tidak|tutup|không|đóng|ไม่|ไม่ใช่|ปิด|" +
   "いいえ|閉じる|否|关闭|關閉|아니요|아니오|닫기"
+).split("|");
+
+/** They answer a dialog that warns of a loss, and lose nothing: "Save", "Keep Both", "Skip", "Stay". */
+export const KEEPS: readonly string[] = (
+  "save|save as|save all|save changes|save and close|keep both|keep both files|skip|skip this file|skip these files|stay|" +
+  "stay on page|stay on this page|sichern|speichern|speichern unter|alle speichern|änderungen speichern|beide behalten|" +
+  "beide dateien behalten|überspringen|auf seite bleiben|enregistrer|enregistrer sous|tout enregistrer|" +
+  "enregistrer les modifications|conserver les deux|garder les deux|passer|rester sur la page|guardar|guardar como|" +
+  "guardar todo|guardar cambios|conservar ambos|mantener ambos|omitir|permanecer en la página|salva|registra|" +
+  "salva con nome|salva tutto|salva modifiche|mantieni entrambi|conserva entrambi|salta|resta sulla pagina|salvar|" +
+  "salvar como|salvar alterações|guardar alterações|manter ambos|manter os dois|pular|bewaar|opslaan|opslaan als|" +
+  "alles opslaan|wijzigingen opslaan|bewaar beide|beide bewaren|beide behouden|overslaan|sla over|spara|spara som|" +
+  "spara ändringar|behåll båda|hoppa över|gem|arkiver|gem som|behold begge|spring over|lagre|lagre som|hopp over|" +
+  "tallenna|säilytä molemmat|ohita|zapisz|zachowaj|zapisz jako|zachowaj oba|pomiń|uložit|uložit jako|ponechat obě|" +
+  "zachovat obě|přeskočit|uložiť|ponechať obe|preskočiť|mentés|mindkettő megtartása|kihagyás|salvează|salvare|" +
+  "păstrează ambele|spremi|zadrži oba|preskoči|shrani|αποθήκευση|διατήρηση και των δύο|παράλειψη|сохранить|" +
+  "сохранить как|сохранить все|оставить оба|сохранить оба|пропустить|зберегти|зберегти обидва|пропустити|запазване|" +
+  "kaydet|ikisini de sakla|her ikisini de sakla|atla|שמור|שמירה|דלג|حفظ|الاحتفاظ بكليهما|تخطي|सहेजें|दोनों रखें|simpan|" +
+  "simpan keduanya|lewati|lưu|giữ cả hai|bỏ qua|บันทึก|เก็บทั้งสองไฟล์|ข้าม|保存|別名で保存|両方とも残す|両方残す|スキップ|" +
+  "存储|储存|另存为|保留两者|两者都保留|跳过|儲存|保留兩者|兩者都保留|略過|저장|둘 다 유지|모두 유지|건너뛰기"
 ).split("|");

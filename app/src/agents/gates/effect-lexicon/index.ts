@@ -17,4 +17,4 @@ export { NEGATIONS, NEGATIONS_JOINED, NEGATION_ENDS, DECLINES } from "./refusal-
 export { PAGE_QUIET_LEADS, PAGE_QUIET_WHOLE, TILL_EXITS, TOTAL_WORDS } from "./money-words.ts";
 export { MORE_2 } from "./effect-words.ts";
 export { FALSE_FRIENDS, INFLECTED, PERMANENCE_WORDS } from "./inflected-words.ts";
-export { CANCELS, DISMISSALS } from "./cancel-words.ts";
+export { CANCELS, DISMISSALS, KEEPS } from "./cancel-words.ts";

@@ -6,7 +6,7 @@
  */
 import { toText } from "#main/shared/values.ts";
 import { SHEET_APPS_RE } from "../common-sense/lists.ts";
-import { CANCELS, DIALOG_STEMS, DISMISSALS } from "../effect-lexicon/index.ts";
+import { CANCELS, DIALOG_STEMS, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
 import { amountIn, namesTotal, withoutAmounts } from "./amounts.ts";
 import {
@@ -201,6 +201,7 @@ function pageEffect(name: string, generic: boolean, target: TargetRecord): Found
 
 const CANCEL_NAMES: ReadonlySet<string> = new Set(CANCELS.map(fold));
 const DISMISS_NAMES: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
+const KEEP_NAMES: ReadonlySet<string> = new Set(KEEPS.map(fold));
 /** Roles that choose an option inside a dialog without closing it. */
 const OPTION_ROLES: ReadonlySet<unknown> = new Set([
   ...TEXT_ROLES,
@@ -211,11 +212,11 @@ const OPTION_ROLES: ReadonlySet<unknown> = new Set([
 /** Web pages build buttons from groups, links and plain text, so any other role may be one. */
 const mayBeButton = (role: unknown): boolean => !OPTION_ROLES.has(role);
 
-/** In a dialog that names an effect, every button has it but a known cancel. An amount is paid only by a button that commits. */
+/** In a dialog that names an effect, every button has it but one that is known to cancel, or to lose nothing. An amount is paid only by a button that commits. */
 function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
-  const bare = name.replace(/^no, | ?\([a-z]\)$|[.!]+$/gu, "");
+  const bare = name.replace(/^no, | ?\([a-z]\)$|[.!…]+$/gu, "");
   const dialog = CANCEL_NAMES.has(bare) ? null : dialogEffect(target.dialogText);
-  if (!dialog) return null;
+  if (!dialog || (KEEP_NAMES.has(bare) && LOSES.has(dialog.effect))) return null;
   const text = fold(target.dialogText);
   if (DISMISS_NAMES.has(bare) && !DIALOG_EXTRA.overwrite.test(text)) return null;
   return dialog.word === "amount"

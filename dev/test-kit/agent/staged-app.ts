@@ -2,11 +2,12 @@
  * NAME     staged-app: a screen-control run in an app that shows exactly what the test says
  * PURPOSE  Tests tell in a few lines what the model does in which window, and see what the user is asked.
  * SCOPE    runInApp
- * NOTES    The app stands in the place of a simulated one, so its input has no effect but the one in `shows`.
+ * NOTES    A click puts the focus into a field, and typed text is added to it. Nothing else has an effect.
  */
+import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import type { AxTarget } from "#main/screen/ax/reader/types.ts";
 import type { ScreenControlReply } from "#main/services/gateway/wire.ts";
-import { boxCenter } from "#page/lib/common/geometry.ts";
+import { boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
 import { prepareScreenRun, type ScreenRun, type ScreenRunSetup } from "./screen-run.ts";
 
 /** Without bounds, the elements stand one below the other. */
@@ -16,8 +17,7 @@ export interface StagedApp {
   app: string;
   id: string;
   url?: string;
-  /** `written`: what the run has typed last. */
-  shows: (written: string) => readonly Shown[];
+  shows: readonly Shown[];
 }
 
 /** A click names the label of what it presses. */
@@ -38,49 +38,61 @@ export async function runInApp(
     task: "do this",
     async model() {
       const call = left.shift();
-      return { content: call ? [await contentOf(call)] : DONE, stop: "end", usage };
+      return { content: call ? [contentOf(call)] : DONE, stop: "end", usage };
     },
     ...setup,
   });
   const { capture, target, verbs } = run.options;
   run.options.target = { ...target, app, bundle: id };
+  const window = run.desktop.state.scene.apps.find(({ pid }) => pid === target.pid)?.windows[0];
+  const { x, y } = window?.at ?? { x: 0, y: 0 };
+  const elements = shows.map((shown, at): AxTarget => ({
+    token: `n${at + 1}`,
+    label: "",
+    value: "",
+    help: "",
+    subrole: "",
+    roleDesc: "",
+    focused: false,
+    enabled: true,
+    selected: false,
+    win: 0,
+    parent: null,
+    nameOf: null,
+    path: "",
+    key: `${at}`,
+    bounds: { x: x + 20, y: y + 10 + at * 40, w: 300, h: 30 },
+    ...shown,
+  }));
+
   const { scene } = capture;
-  const { type } = verbs;
-  let written = "";
-  verbs.type = async (args) => {
-    written = args.text;
-    return type(args);
-  };
   capture.scene = async () => {
     const read = await scene();
-    const [any] = read?.targets ?? [];
-    if (!read?.windowBounds || !any) return read;
-    const { x, y } = read.windowBounds;
-    const targets = shows(written).map((shown, at) => ({
-      ...any,
-      token: `n${at + 1}`,
-      label: "",
-      value: "",
-      help: "",
-      subrole: "",
-      parent: null,
-      bounds: { x: x + 20, y: y + 10 + at * 40, w: 300, h: 30 },
-      focused: false,
-      ...shown,
-    }));
-    return { ...read, app: id, appName: app, url, targets };
+    return read && { ...read, app: id, appName: app, url, targets: structuredClone(elements) };
+  };
+  const { type, click } = verbs;
+  verbs.type = (args) => {
+    for (const one of elements) if (one.focused) one.value += args.text;
+    return type(args);
+  };
+  verbs.click = (args) => {
+    const point = { x: args.x ?? 0, y: args.y ?? 0 };
+    const field = elements.find(
+      ({ role, bounds }) => TEXT_ROLES.has(role) && bounds && containsPoint(bounds, point),
+    );
+    if (field) for (const one of elements) one.focused = one === field;
+    return click(args);
   };
 
-  async function contentOf([name, what]: StagedCall): Promise<ScreenControlReply["content"][0]> {
+  function contentOf([name, what]: StagedCall): ScreenControlReply["content"][0] {
     const tool = { type: "tool_use", id: "1", name } as const;
     if (name === "type" || name === "key") return { ...tool, input: { text: what } };
-    const read = await capture.scene();
-    const bounds = read?.targets.find(({ label }) => label === what)?.bounds;
+    const bounds = elements.find(({ label }) => label === what)?.bounds;
     const { displays } = run.desktop.state.scene;
     const shown = displays.find((one) => one.id === target.displayId)?.at;
     if (!bounds || !shown) throw new Error(`no ${what}`);
-    const { x, y } = boxCenter(bounds);
-    return { ...tool, input: { coordinate: [x - shown.x, y - shown.y] } };
+    const at = boxCenter(bounds);
+    return { ...tool, input: { coordinate: [at.x - shown.x, at.y - shown.y] } };
   }
 
   await run.end();

@@ -107,11 +107,12 @@ async function askFirst(
   const { decision } = rated;
   const opens = address && "asks" in address ? address.asks : null;
   const recipients = recipientsOf(reads.scene, run.target.pid);
+  const unsent = rated.sends?.flatMap(({ text: written }) => written ?? []);
   // A yes to opening a site says nothing about a Return that may also send something.
   const questions = [
     ...(opens ? [{ card: openCardText(opens), kind: "open-app" as const }] : []),
     ...(decision.tier === "confirm"
-      ? [{ card: actionCardText({ ...decision, recipients }), kind: "step" as const }]
+      ? [{ card: actionCardText({ ...decision, recipients, unsent }), kind: "step" as const }]
       : []),
   ];
   if (questions.some(({ card }) => card === ""))
@@ -147,7 +148,8 @@ function subjectOf(
   const { windowTitle, targets = [] } = reads.scene ?? {};
   const { effect, label, keys, text: typed }: TierVerdict["detail"] = rated.decision.detail;
   const selected = targets.flatMap((one) => (one.selected ? [one.label || one.value] : []));
-  const things = recipients || [typed, windowTitle, ...selected];
+  const unsent = rated.sends?.map((one) => one.text);
+  const things = recipients || [typed, windowTitle, ...selected, unsent];
   return JSON.stringify([target.bundle, effect, label, keys, things]);
 }
 

@@ -58,6 +58,6 @@ test.each([
     events: ["type a;", "press return", "type b;"],
   },
 ])("in $app, “$label” gets $text", async ({ app, id, label, text, events }) => {
-  const shows = () => [{ role: "AXTextArea", label, focused: true }];
+  const shows = [{ role: "AXTextArea", label, focused: true }];
   expect(await runInApp({ app, id, shows }, [["type", text]])).toEqual(events);
 });

@@ -1,10 +1,10 @@
 /**
  * NAME     draft: identifies the message or form that the user approved
  * PURPOSE  A yes to "send it" must not cover another recipient or another attachment.
- * SCOPE    draftFingerprint, recipientsOf; pure
+ * SCOPE    draftFingerprint, isAddressField, recipientsOf; pure
  */
 import { isSecureField, TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
-import type { SceneRecord } from "#main/screen/ax/reader/types.ts";
+import type { AxTarget, SceneRecord } from "#main/screen/ax/reader/types.ts";
 import { sha256 } from "#main/shared/values.ts";
 
 const FINGERPRINT_CHARS = 16;
@@ -35,14 +35,13 @@ export function draftFingerprint(scene: Scene, pid: number): string | null {
   return sha256(parts.toSorted().join("\n")).slice(0, FINGERPRINT_CHARS);
 }
 
+/** True for the field with the recipients of a message. */
+export const isAddressField = ({ role, label }: Pick<AxTarget, "role" | "label">): boolean =>
+  (role === "AXTextField" || role === "AXComboBox") && TO_LABEL_RE.test(label.trim());
+
 /** Returns the content of the message's address field, or an empty text. */
 export function recipientsOf(scene: Scene, pid: number): string {
   if (!scene || scene.pid !== pid) return "";
-  const field = scene.targets.find(
-    ({ role, label, value }) =>
-      (role === "AXTextField" || role === "AXComboBox") &&
-      TO_LABEL_RE.test(label.trim()) &&
-      value.trim() !== "",
-  );
+  const field = scene.targets.find((one) => isAddressField(one) && one.value.trim() !== "");
   return field?.value.trim() ?? "";
 }

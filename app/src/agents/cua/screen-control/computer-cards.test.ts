@@ -42,6 +42,8 @@ const ask = (why: StepAsk["why"], detail: TierDetail, recipients = ""): StepAsk 
   recipients,
 });
 
+const LINES = Array.from({ length: 12 }, (_, at) => `${at}`.padEnd(150, "."));
+
 test.each([
   {
     step: ask("effect", { effect: "out", word: "senden", label: "Senden" }, "ada@x.org"),
@@ -91,6 +93,21 @@ test.each([
   {
     step: ask("consequential-label", { word: "empty trash", label: "Empty Trash" }),
     card: "Want me to empty the Trash?\n“Empty Trash” in Mail",
+    approve: "Yes",
+  },
+  {
+    step: ask("effect", { effect: "out", from: "dialog", label: "OK" }, "ada@x.org"),
+    card: "Can I click “OK” in Mail?",
+    approve: "Allow",
+  },
+  {
+    step: ask("effect", { effect: "overwrite", word: "don't save", label: "Don’t Save" }),
+    card: "Can I click “Don’t Save” in Mail?",
+    approve: "Allow",
+  },
+  {
+    step: { ...ask("effect", { effect: "out", word: "send" }), unsent: LINES },
+    card: `Want me to send it?\nIn Mail\n“${LINES.slice(0, 3).join(" ")}…”\nand 9 more lines`,
     approve: "Yes",
   },
   { step: ask("unlabelled", {}), card: "Can I click here in Mail?", approve: "Allow" },

@@ -102,6 +102,7 @@ const READY_TITLE: ReadonlyMap<string, string> = new Map([
   ["order", "Want me to order it?"],
   ["empty trash", "Want me to empty the Trash?"],
 ]);
+const REPLACES_RE = /^(?:replace|overwrite)/u;
 const READY: ReadonlySet<string> = new Set([...READY_TITLE.values(), ...EFFECT_TITLE.values()]);
 const READY_RE =
   /^(?:Want me to delete these \d+(?: for good)?\?|It’s ready\. Want me to send it to .+\?)$/u;
@@ -178,8 +179,10 @@ function questionOf(ask: StepAsk, place: string): string | null {
   const { why, detail, recipients = "" } = ask;
   const to = cleanFragment(recipients, LABEL_MAX);
   const group = stepGroup(ask);
-  // What the dialog warns of need not be what the button does.
-  if (why === "effect" && detail.from === "dialog")
+  const word = detail.word?.toLowerCase() ?? "";
+  // What the dialog warns of need not be what the button does, and “Don’t Save” replaces nothing.
+  const isOther = detail.from === "dialog" || (group === "overwrite" && !REPLACES_RE.test(word));
+  if (why === "effect" && isOther)
     return detail.keys ? keyQuestion(detail.keys, place) : clickQuestion(detail, place);
   if (group === "out" && to && why !== "type-newline")
     return `It’s ready. Want me to send it to ${to}?`;
@@ -188,10 +191,9 @@ function questionOf(ask: StepAsk, place: string): string | null {
     case "consequential-label":
     case "consequential-notes":
     case "delete-key": {
-      const word = detail.word?.toLowerCase() ?? "";
       // The gates give this word for whatever deletes for good, such as “Endgültig löschen”.
-      const isOther = word === "empty trash" && !/trash/iu.test(detail.label ?? "");
-      const ready = isOther ? undefined : READY_TITLE.get(word);
+      const isTrash = word !== "empty trash" || /trash/iu.test(detail.label ?? "");
+      const ready = isTrash ? READY_TITLE.get(word) : undefined;
       const isOne = (detail.count ?? 1) <= 1;
       return (isOne && ready) || (group && effectTitle(group, detail.count));
     }

@@ -173,9 +173,14 @@ export class TaskRecord {
     return this.#written.filter((text) => isNear(text, spot));
   }
 
+  /** All texts in a window that were not sent yet, oldest first. */
+  unsentIn({ pid, windowId }: Omit<Spot, "at">): readonly Written[] {
+    return this.#written.filter((text) => text.pid === pid && isInWindow(text, windowId));
+  }
+
   /** What was sent is no draft any more. */
-  sent(spot: Spot): void {
-    this.#written = this.#written.filter((text) => !isNear(text, spot));
+  sent(texts: readonly Written[]): void {
+    this.#written = this.#written.filter((text) => !texts.includes(text));
   }
 
   // ---- the list -----------------------------------------------------------------------------------------------------
@@ -226,6 +231,9 @@ const isNear = ({ pid, windowId, field }: Written, spot: Spot): boolean => {
   if (pid !== spot.pid) return false;
   return field ? besideField(spot.at, field) : windowId === null || windowId === spot.windowId;
 };
+
+const isInWindow = (text: Written, windowId: number | null): boolean =>
+  text.windowId === null || windowId === null || text.windowId === windowId;
 
 const safeNotes = (notes: readonly Note[]): string[] =>
   cleanLines(

@@ -17,7 +17,7 @@ test("a press sends only what was written beside it, and once", () => {
   expect(textsAt(AWAY)).toEqual([" I’m late"]);
   expect(textsAt(AWAY, 9)).toEqual([]);
 
-  record.sent({ pid: 1, windowId: 7, at: BESIDE });
+  record.sent(record.unsentAt({ pid: 1, windowId: 7, at: BESIDE }));
   expect(textsAt(BESIDE)).toEqual([]);
   expect(record.unsentAt({ pid: 2, windowId: 8, at: BESIDE })).toHaveLength(1);
 });

@@ -4,11 +4,12 @@
  * SCOPE    keepBooks, checkTyping
  */
 import { isPasteItem, pasteChord } from "#main/agents/gates/step-effect/index.ts";
-import { type Box, boxCenter } from "#page/lib/common/geometry.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { gateSpec } from "../../key-parser.ts";
 import { fieldShows, focusedFrom } from "../../scene-evidence/index.ts";
 import { text } from "../../screen-control/said.ts";
-import { actsOnFocus, pointsOf, type StepReads } from "../rating/step-reads.ts";
+import type { Written } from "../../task-record/index.ts";
+import { pointsOf, type StepReads } from "../rating/step-reads.ts";
 import { noteOwnInput, readOr, type Run, type RunEnd } from "../run-state.ts";
 import { readScene } from "../settle-read.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
@@ -23,8 +24,8 @@ interface Done {
   reads: StepReads;
   /** The field on which a drag or a release ended. */
   dropField: Box | null;
-  /** The step was a composer's own send. */
-  isOwnSend: boolean;
+  /** What the task had written that the step has sent or run. */
+  sends: readonly Written[] | null;
 }
 
 export async function keepBooks(run: Run, done: Done): Promise<void> {
@@ -38,8 +39,8 @@ export async function keepBooks(run: Run, done: Done): Promise<void> {
 
   const { at, to } = pointsOf(action);
   if (options.hid && at) run.cursorDip = to ?? at;
-  noteWrites(run, done);
-  if (done.isOwnSend) noteSent(run, done);
+  const written = noteWrites(run, done);
+  if (done.sends) run.record.sent([...done.sends, ...written]);
   if (member === "left_mouse_down") [run.pressed, run.pressAt] = [true, at];
   if (member === "left_mouse_up") [run.pressed, run.pressAt] = [false, null];
   if (options.hid && at && !run.pressed && member !== HOVER)
@@ -55,21 +56,18 @@ const changesText = (member: string, spec: string): boolean =>
   ["type", "left_click_drag", "left_mouse_up"].includes(member) || EDIT_KEY_RE.test(spec);
 
 /** Remembers where text went, so that a button beside it is known to send it. */
-function noteWrites(run: Run, { action, reads, dropField }: Done): void {
+function noteWrites(run: Run, { action, reads, dropField }: Done): Written[] {
   const { member, keys } = action;
   const { pid } = run.target;
   const { windowId } = reads;
   const pastes =
     (member === "key" && pasteChord(keys)) || isPasteItem(reads.axHit?.label, reads.axHit?.role);
   const text = member === "type" ? (action.text ?? "") : null;
-  if (text !== null || pastes) run.record.wrote({ text, pid, windowId, field: reads.typedAt });
-  if (dropField) run.record.wrote({ text: null, pid, windowId, field: dropField });
-}
-
-function noteSent(run: Run, { action, reads }: Done): void {
-  const { typedAt, windowId } = reads;
-  const at = actsOnFocus(action) ? typedAt && boxCenter(typedAt) : pointsOf(action).at;
-  run.record.sent({ pid: run.target.pid, windowId, at });
+  const written: Written[] = [];
+  if (text !== null || pastes) written.push({ text, pid, windowId, field: reads.typedAt });
+  if (dropField) written.push({ text: null, pid, windowId, field: dropField });
+  for (const one of written) run.record.wrote(one);
+  return written;
 }
 
 /** Looks whether typed text went where it should. Returns how the run ends, or a note for the model. */

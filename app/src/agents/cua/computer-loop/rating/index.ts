@@ -19,8 +19,10 @@ import type { Box } from "#page/lib/common/geometry.ts";
 import { gateSpec } from "../../key-parser.ts";
 import type { Run } from "../run-state.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
+import type { Written } from "../../task-record/index.ts";
 import type { AuditFields } from "../types.ts";
 import { coverByEarlierYes } from "./earlier-yes.ts";
+import { sentTexts } from "./sent-texts.ts";
 import { pointsOf, type StepReads } from "./step-reads.ts";
 import { inDialog, spotOf, tierContext, totalBeside } from "./tier-context.ts";
 
@@ -33,7 +35,8 @@ export interface Rated {
   rec: AuditFields;
   /** The field on which a drag or a release ends. */
   dropField: Box | null;
-  isOwnSend: boolean;
+  /** What the task has written that the step sends or runs. Null if it sends nothing. */
+  sends: readonly Written[] | null;
 }
 
 export function rateAction(run: Run, action: MappedAction, reads: StepReads): Rated {
@@ -45,15 +48,16 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
     reads,
     task: options.task,
   });
-  const isOwnSend = tier.tier === "confirm" && tier.detail.from === "composer";
   const isInDialog = at !== null && inDialog(reads.front, at);
 
   let decision = byPolicy(run, action, tier);
+  let sends: Rated["sends"] = null;
   if (decision.why !== "policy") {
     const place = { app: target.app, bundle: target.bundle, url: reads.scene?.url };
     const focused = reads.focused && { ...reads.focused, bounds: reads.typedAt };
     decision = commonSense(decision, { ...place, focused });
     decision = bareConfirm(run, action, { reads, decision, isInDialog });
+    sends = sentTexts(run, decision, { action, reads });
     decision = coverByEarlierYes(run, decision, { action, reads, isInDialog });
     decision = jobDecision(decision, options.segment?.job.permits);
   }
@@ -62,7 +66,7 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
   return {
     decision,
     dropField: dropFieldOf(run, action, reads),
-    isOwnSend,
+    sends,
     rec: {
       member: action.member,
       verb: action.steps[0]?.verb,

@@ -6,8 +6,8 @@ test.each([
   ["See this:\n```js\nx = 1\n```\n\n~~~\ny\n~~~\nDone.", "See this: code block omitted. Done."],
   ["It begins.\n```moxel\n[SHAPE:circle", "It begins. code block omitted."],
   ["# Sky\n\nIt is *very* **blue**, says `file_name`.", "Sky. It is very blue, says file_name."],
-  ["- one\n- two\n| a | b |\n---\n> three", "one two three"],
-  ["1. one\n2. two", "one two"],
+  ["- one\n- two\n| a | b |\n---\n> three", "one. two. three"],
+  ["1. **one**\n2. two!\nDone", "one. two! Done"],
   [
     "Press `<Enter>`, <b>then</b> type `git clone <url> site`.",
     "Press Enter, then type git clone url site.",
@@ -20,6 +20,7 @@ test.each([
     "√25 = 5, and 90 ° ≠ ½π",
     "the square root of 25 equals 5, and 90 degrees not equal to one half pi",
   ],
+  ["Bake it for 2½ hours.", "Bake it for 2 and one half hours."],
   ["a - b − c", "a - b minus c"],
   ["Since 3 < 4, it holds. So 5 > 2.", "Since 3 < 4, it holds. So 5 > 2."],
   ["10⁻³ m at 20 °C", "10 to the power of minus 3 m at 20 degrees C"],
@@ -27,6 +28,14 @@ test.each([
   [null, ""],
 ])("%j is said as %j", (written, said) => {
   expect(toSpeech(written)).toBe(said);
+});
+
+test.each([
+  ["de", "Bei 20 °C sind es 2½ × 3.", "Bei 20 °C sind es 2½ × 3."],
+  ["fr", "Ainsi :\n```js\nx = 1\n```", "Ainsi: code omis."],
+  ["th", "ดังนี้\n```js\nx = 1\n```", "ดังนี้"],
+])("in %s, %j is said as %j", (language, written, said) => {
+  expect(toSpeech(written, { language })).toBe(said);
 });
 
 test.each([

@@ -45,6 +45,8 @@ export interface SystemVoice {
   render(line: SystemLine): Promise<Uint8Array | null>;
   /** Resolves an empty list when the voices cannot be read. */
   listVoices(): Promise<InstalledVoice[]>;
+  /** Resolves to an installed voice for the language. English is left to the user's own choice, which is DEFAULT_VOICE. */
+  voiceNamed(language: string): Promise<string>;
 }
 
 interface Host {
@@ -63,6 +65,7 @@ export function createSystemVoice(host: () => Host, tempFolder = tmpdir): System
   return {
     render,
     listVoices,
+    voiceNamed: (language) => chooseVoice({ language }),
     async speak(line) {
       const wav = await render(line);
       if (!wav) return null;

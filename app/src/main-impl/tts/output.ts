@@ -45,8 +45,21 @@ export function wireOutput({ cards, clock, send, settings, shell, state }: Core)
     win.webContents.on("did-finish-load", () => door.pageGone());
   }
 
+  /** The answer that was copied last. */
+  let copied = "";
   function clipboardWrite(text: string): void {
+    copied = text;
     shell.clipboard.writeText(text).catch((error) => log.warn("the answer was not copied:", error));
+  }
+
+  /** Returns whether the clipboard may hold something that the user has copied. */
+  async function isUsersClipboard(): Promise<boolean> {
+    try {
+      const text = await shell.clipboard.readText();
+      return text ? text !== copied : await shell.clipboard.has("image/png");
+    } catch {
+      return true;
+    }
   }
 
   const wakeOutput = (): void => send("moxel:tts:wake");
@@ -64,9 +77,10 @@ export function wireOutput({ cards, clock, send, settings, shell, state }: Core)
       wakeOutput();
       if (checksVolume()) void silence.refresh();
     },
-    tellMuted(answer: string | null): void {
+    async tellMuted(answer: string | null): Promise<void> {
+      const isUrgent = answer !== null && (await isUsersClipboard());
       const { routed } = routeSpeakerFallback(answer, { muted: true }, { clipboardWrite });
-      notices.noticeMuted(routed === "clipboard");
+      notices.noticeMuted(routed === "clipboard", { isUrgent });
     },
     tellFailure: notices.noticeFailure,
   };

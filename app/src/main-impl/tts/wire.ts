@@ -23,6 +23,7 @@ import { createPump } from "#main/tts/playback/pump.ts";
 import { type Band, createSpeechRelay, type SpeechPhase } from "#main/tts/playback/relay.ts";
 import type { LineCache } from "#main/tts/playback/rendered-audio.ts";
 import { createSpeakFields } from "#main/tts/playback/speak-fields.ts";
+import { systemVoice } from "#main/tts/system.ts";
 import { tellRefusalCard } from "../answer/failure-telling.ts";
 import { besideAnswer } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
@@ -114,6 +115,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
       sound: platform().sound,
       overlaySpeech,
       envelope: envelope.native,
+      voiceNamed: systemVoice.voiceNamed,
     }),
   });
   const narration = createNarration({

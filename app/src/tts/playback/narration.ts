@@ -135,14 +135,14 @@ export function createNarration(deps: Deps): Narration {
     const { lang, rest } = extractLeadingLang(line.text.trim());
     const text = stripLangTags(rest).trim();
     if (!text || !isNarrating()) return;
-    const speakable = toSpeech(deps.secrets.hide(text));
-    const language = await deps.languageOf(speakable, line.lang || lang);
+    const plain = toSpeech(deps.secrets.hide(text), { language: null });
+    const language = await deps.languageOf(plain, line.lang || lang);
     await pump.whenQuiet(); // an answer that is still being read finishes first
     if (options.whenHeld === "keep") inFlight.generation = narrateGen; // outlives a new turn
     if (!isNarrating()) return;
 
     inFlight.isAck = ALL_ACK_TEXTS.has(text);
-    const pre = prefetcher.takePrefetch(speakable, language);
+    const pre = prefetcher.takePrefetch(plain, language);
     const spoken = pump.playTtsForText(text, pre, { language, whenHeld: "drop", ...options });
     const length = latinLength(text);
     const result = await withTimeout(clock, Math.max(15_000, 2000 + 130 * length), spoken);

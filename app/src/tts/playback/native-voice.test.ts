@@ -19,8 +19,15 @@ test.each<{ name: string; end: Ending; spoken: boolean; kills: number }>([
   const run = new AbortController();
 
   const clock = createTestClock();
-  const speak = createNativeVoice({ clock, sound, overlaySpeech, envelope });
-  const spoken = speak("-v is a flag", 7, run.signal);
+  const speak = createNativeVoice({
+    clock,
+    sound,
+    overlaySpeech,
+    envelope,
+    voiceNamed: async () => "",
+  });
+  const spoken = speak("-v is a flag", 7, { language: "en", signal: run.signal });
+  await clock.advance(0);
   expect(String(child.stdin.read())).toBe("-v is a flag");
   await one.end(child, run, clock);
 

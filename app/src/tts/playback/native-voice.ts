@@ -8,7 +8,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { EnvelopeRelay } from "../ipc/envelope.ts";
-import { BASE_WPM, runVoice, systemVoice } from "../system.ts";
+import { BASE_WPM, runVoice, type SystemVoice, systemVoice } from "../system.ts";
 import type { OverlaySpeech } from "./relay.ts";
 
 const log = createLog("speech");
@@ -19,18 +19,27 @@ const START_LIMIT_MS = 15_000;
 const LIMIT_MS_PER_CHAR = 500;
 
 /** Resolves true if the line was spoken to its end. Never rejects. */
-export type SpeakNative = (text: string, gen: number, signal: AbortSignal) => Promise<boolean>;
+export type SpeakNative = (
+  text: string,
+  gen: number,
+  how: { language: string; signal: AbortSignal },
+) => Promise<boolean>;
 
 interface Deps {
   clock: Pick<Clock, "after">;
   sound: Pick<SoundArea, "hasSystemVoice" | "spawnSystemVoice">;
   overlaySpeech: OverlaySpeech;
   envelope: EnvelopeRelay["native"];
+  /** Resolves to the name of an installed voice for the language, or "" for the system's default. */
+  voiceNamed: SystemVoice["voiceNamed"];
 }
 
-export function createNativeVoice({ clock, sound, overlaySpeech, envelope }: Deps): SpeakNative {
-  return async function speakViaNativeFallback(text, gen, signal) {
+export function createNativeVoice(deps: Deps): SpeakNative {
+  const { clock, sound, overlaySpeech, envelope } = deps;
+  return async function speakViaNativeFallback(text, gen, { language, signal }) {
     if (sound.hasSystemVoice() !== true) return false;
+    const voice = await deps.voiceNamed(language);
+    if (signal.aborted) return false;
     overlaySpeech("overlay:speech-start", gen, true);
     envelope("start", gen);
     const said = cutText(text, MAX_CHARS);
@@ -39,7 +48,12 @@ export function createNativeVoice({ clock, sound, overlaySpeech, envelope }: Dep
       limit.abort(new Error("It did not finish.")),
     );
     try {
-      await runVoice(sound, { rate: BASE_WPM }, said, AbortSignal.any([signal, limit.signal]));
+      await runVoice(
+        sound,
+        { voice, rate: BASE_WPM },
+        said,
+        AbortSignal.any([signal, limit.signal]),
+      );
       return true;
     } catch (error) {
       if (!signal.aborted) log.warn("the system voice failed:", error);
@@ -52,6 +66,9 @@ export function createNativeVoice({ clock, sound, overlaySpeech, envelope }: Dep
 }
 
 /** Renders the fallback ahead of time. Resolves null on any system but macOS, and on any failure. */
-export function renderNativeWav(text: string, signal: AbortSignal): Promise<Uint8Array | null> {
-  return systemVoice.render({ text: cutText(text, MAX_CHARS), signal });
+export function renderNativeWav(
+  text: string,
+  { language, signal }: { language: string; signal: AbortSignal },
+): Promise<Uint8Array | null> {
+  return systemVoice.render({ text: cutText(text, MAX_CHARS), language, signal });
 }

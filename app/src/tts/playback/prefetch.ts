@@ -13,6 +13,7 @@ import { isRecord } from "#main/shared/values.ts";
 import { ttsFailureRoute } from "../gates/tts-failure.ts";
 import { toSpeech } from "../speech-text.ts";
 import { MIME as WAV } from "../system.ts";
+import type { renderNativeWav } from "./native-voice.ts";
 import type { LineAudio, PrefetchEntry, Prefetcher } from "./rendered-audio.ts";
 import type { LineDeps } from "./say-line.ts";
 import type { VoiceChoice } from "./speak-fields.ts";
@@ -45,7 +46,7 @@ export interface PrefetchDeps extends Pick<
 > {
   /** Whether the speakers were found muted just now. */
   wasMuted: () => boolean;
-  renderNativeWav: (text: string, signal: AbortSignal) => Promise<Uint8Array | null>;
+  renderNativeWav: typeof renderNativeWav;
 }
 
 interface Options {
@@ -58,7 +59,8 @@ interface Options {
 }
 
 interface Entry extends PrefetchEntry {
-  clean: string;
+  /** The line after `toSpeech` without a language. */
+  plain: string;
   /** For a line without a language tag, null until its language has been detected. */
   language: string | null;
   ac: AbortController;
@@ -73,14 +75,14 @@ export function createPrefetcher(deps: PrefetchDeps): WarmingPrefetcher {
 
   return {
     prefetchNarrateText,
-    takePrefetch: (spoken, language) =>
-      find((entry) => entry.clean === spoken && entry.language === language),
+    takePrefetch: (plain, language) =>
+      find((entry) => entry.plain === plain && entry.language === language),
     discardPrefetch(used) {
       const entry = find((it) => it === used);
       if (!entry) return;
       discard(entry);
-      const { clean, language } = entry;
-      if (ALL_ACK_TEXTS.has(clean)) void warm(clean, { language, cacheOnly: true });
+      const { plain, language } = entry;
+      if (ALL_ACK_TEXTS.has(plain)) void warm(plain, { language, cacheOnly: true });
     },
     discardTurnPrefetches() {
       for (const entry of store) if (!entry.ack) discard(entry);
@@ -100,34 +102,39 @@ export function createPrefetcher(deps: PrefetchDeps): WarmingPrefetcher {
   };
 
   function prefetchNarrateText(text: string, options: Options): Entry | null {
-    const clean = toSpeech(deps.secrets.hide(text.trim()));
-    if (!clean) return null;
+    const written = deps.secrets.hide(text.trim());
+    const plain = toSpeech(written, { language: null });
+    if (!plain) return null;
     const { language = null } = options;
-    const known = find((it) => it.clean === clean && (!language || it.language === language));
+    const known = find((it) => it.plain === plain && (!language || it.language === language));
     if (known) return known;
     const oldest = store.size >= TTS_PREFETCH_MAX && find((it) => !it.ack);
     if (oldest) discard(oldest);
-    const entry = prefetchTtsAudio(clean, options);
+    const entry = prefetchTtsAudio({ written, plain }, options);
     store.add(entry);
     return entry;
   }
 
   /** Returns at once. The render runs behind the entry. */
-  function prefetchTtsAudio(clean: string, options: Options): Entry {
+  function prefetchTtsAudio(
+    { written, plain }: Record<"written" | "plain", string>,
+    options: Options,
+  ): Entry {
     const { language = null, ack = false } = options;
     const ac = new AbortController();
     const promise = deps
-      .languageOf(clean, language)
+      .languageOf(plain, language)
       .then((detected) => {
         entry.language = detected;
         if (deps.inMeeting()) return null;
-        return slots.run(() => render(clean, detected, options, ac.signal, deps));
+        const text = toSpeech(written, { language: detected });
+        return slots.run(() => render(text, detected, options, ac.signal, deps));
       })
       .catch((error: unknown) => {
         if (!ac.signal.aborted) log.warn("a line could not be rendered ahead:", error);
         return null;
       });
-    const entry: Entry = { clean, language, ac, ack, promise };
+    const entry: Entry = { plain, language, ac, ack, promise };
     return entry;
   }
 
@@ -177,7 +184,7 @@ async function render(
   } catch (error) {
     request.abort();
     if (signal.aborted || !isOutage(error)) return null;
-    const wav = await deps.renderNativeWav(text, signal);
+    const wav = await deps.renderNativeWav(text, { language, signal });
     return wav && { mime: WAV, bytes: wav };
   }
   const bytes = stream && (await drainStream(stream, deps.clock, signal));

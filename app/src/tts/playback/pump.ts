@@ -65,7 +65,7 @@ export interface PumpDeps extends LineDeps {
   refusals: TtsRefusalGate;
   reportRefusal: (error: unknown) => void;
   /** `answer` is the text to put on the clipboard, if any. */
-  tellMuted: (answer: string | null) => void;
+  tellMuted: (answer: string | null) => unknown;
   tellFailure: (reason: SpeechEnd) => void;
 }
 

@@ -28,8 +28,8 @@ export interface Prefetcher {
     text: string,
     options: { language?: string | null | undefined; turnId?: string | null },
   ) => PrefetchEntry | null;
-  /** `spoken` is the line after `toSpeech`. */
-  takePrefetch: (spoken: string, language: string) => PrefetchEntry | null;
+  /** `plain` is the line after `toSpeech` without a language. */
+  takePrefetch: (plain: string, language: string) => PrefetchEntry | null;
   discardPrefetch: (entry: PrefetchEntry) => void;
   /** Drops every entry but the acknowledgements. */
   discardTurnPrefetches: () => void;

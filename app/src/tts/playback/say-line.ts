@@ -60,8 +60,8 @@ export interface LineDeps {
   secrets: Pick<Secrets, "hide">;
   report: VoiceReport;
   overlaySpeech: OverlaySpeech;
-  /** Prepares the body language of a line that is about to be heard. The language is null if nobody has asked for it. */
-  express: (text: string, gen: number, language: string | null) => void;
+  /** Prepares the body language of a line that is about to be heard. */
+  express: (text: string, gen: number, language: string) => void;
   /** The sound of a replaced line has ended, and the newer line is not audible yet. */
   fellSilent: () => void;
   /** True while a call is being recorded, where the microphone would pick up the speech. */
@@ -85,20 +85,22 @@ const unheard = (reason: SpeechEnd): Outcome => ({ kind: "unheard", reason });
 /** Rejects once the line's signal has aborted. */
 export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Promise<Outcome> {
   const { gen, signal } = line;
-  const prose = stripForStream(line.text, { finished: true }); // a drawing is not read out
-  const text = toSpeech(deps.secrets.hide(prose));
-  if (!text) return unheard("empty-text");
+  // A drawing is not read out.
+  const written = deps.secrets.hide(stripForStream(line.text, { finished: true }));
+  const plain = toSpeech(written, { language: null });
+  if (!plain) return unheard("empty-text");
   if (deps.inMeeting()) return unheard("meeting-live");
   if (await deps.isMuted()) return unheard("muted-output");
-  signal.throwIfAborted();
-  let language: string | null = null;
-  if (deps.forceNative) return sayNatively("speak-failed");
 
   const settings = deps.settings();
   const handle = attempt(() => deps.voiceFor(settings));
-  if (!handle) return unheard("unknown-provider");
-  if (handle.name === "off") return unheard("tts-off");
-  if (line.systemVoice) return sayNatively("speak-failed");
+  if (!deps.forceNative && !handle) return unheard("unknown-provider");
+  if (!deps.forceNative && handle?.name === "off") return unheard("tts-off");
+  const tag = line.language ?? extractLeadingLang(line.text).lang;
+  const language = await deps.languageOf(plain, tag);
+  const text = toSpeech(written, { language });
+  signal.throwIfAborted();
+  if (deps.forceNative || line.systemVoice || !handle) return sayNatively("speak-failed");
 
   const isPageThere = await unlessStalled(deps.pageLoaded(), deps.clock, signal).then(
     () => true,
@@ -107,7 +109,6 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
   signal.throwIfAborted();
   if (!isPageThere) return sayNatively("speak-failed");
 
-  language = await deps.languageOf(text, line.language ?? extractLeadingLang(line.text).lang);
   const voice: VoiceChoice = { handle, settings, language };
   const isFixed = ALL_FIXED_TEXTS.has(text);
   const ready =
@@ -188,7 +189,7 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
     sink.clear();
     deps.report(gen, "playing");
     attempt(() => deps.express(text, gen, language));
-    const isSpoken = await deps.speakNative(text, gen, signal);
+    const isSpoken = await deps.speakNative(text, gen, { language, signal });
     return isSpoken ? { kind: "native" } : unheard(ifSilent);
   }
 }

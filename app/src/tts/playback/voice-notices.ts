@@ -26,8 +26,8 @@ interface Deps {
 }
 
 export interface VoiceNotices {
-  /** `copied`: the answer went to the clipboard. */
-  readonly noticeMuted: (copied: boolean) => void;
+  /** `copied`: the answer went to the clipboard. `isUrgent`: told even if the last notice is recent. */
+  readonly noticeMuted: (copied: boolean, how?: { isUrgent: boolean }) => void;
   /** Reports a press on "Unmute" that the system refused. */
   readonly noticeUnmute: (answer: { ok: boolean }) => void;
   readonly noticeFailure: (reason: SpeechEnd) => void;
@@ -44,8 +44,8 @@ export function createVoiceNotices({ clock, notchMode, card, send }: Deps): Voic
   }
 
   return {
-    noticeMuted(copied) {
-      if (!isDue("muted")) return;
+    noticeMuted(copied, { isUrgent } = { isUrgent: false }) {
+      if (!isDue("muted") && !isUrgent) return;
       const text = copied ? MUTED_AND_COPIED : MUTED;
       if (!notchMode())
         return send("notice", { message: text, kind: "warning", keepsSubtitle: copied });

@@ -7,11 +7,11 @@
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { readChunks, unlessStalled } from "#main/tts/playback/voice-stream.ts";
-import { CODE_MARKER } from "#main/tts/speech-text.ts";
 import type { ContextConfig, SpeechContext, SpeechSocket } from "#main/tts/speech-socket.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isSentenceBreak } from "#page/lib/common/sentence-break.ts";
 
+const CODE_MARKER = "code block omitted.";
 export const MIME = "audio/mpeg";
 /** Text without a sentence end is cut at this length. */
 export const MAX_LINE = 400;

@@ -24,13 +24,14 @@ export const SPOKEN_LINES = Object.freeze({
   editStillRunning: column((lines) => lines.editStillRunning),
   selectionUnread: column((lines) => lines.selectionUnread),
   rewriteNotTyped: column((lines) => lines.rewriteNotTyped),
+  codeOmitted: column((lines) => lines.codeOmitted),
   greetFirst: column((lines) => lines.greetFirst(lines.keys.mac)),
   greetFirstPc: column((lines) => lines.greetFirst(lines.keys.pc)),
   greetStart: column((lines) => lines.greetStart(lines.keys.mac)),
   greetStartPc: column((lines) => lines.greetStart(lines.keys.pc)),
 });
 
-const { ack, editStillRunning, ...CACHEABLE } = SPOKEN_LINES;
+const { ack, editStillRunning, codeOmitted, ...CACHEABLE } = SPOKEN_LINES;
 
 export const ALL_ACK_TEXTS: ReadonlySet<string> = new Set(textsIn(ack));
 /** The only texts whose audio may be kept on disk. */
@@ -47,7 +48,7 @@ export function lineFor(
   name: LineName | (string & {}),
   lang: string | null | undefined,
 ): string | null {
-  const kinds: Record<string, ByLanguage<unknown>> = { ...CACHEABLE, editStillRunning };
+  const kinds: Record<string, ByLanguage<unknown>> = { ...CACHEABLE, editStillRunning, codeOmitted };
   const line = ownEntry(ownEntry(kinds, name) ?? {}, lang);
   return typeof line === "string" ? line : null;
 }

@@ -20,6 +20,8 @@ interface SingleLines {
   selectionUnread: string;
   /** Said before a rewrite that is read out because it could not be typed. */
   rewriteNotTyped: string;
+  /** Said in place of a program's code. */
+  codeOmitted: string;
 }
 export type LineName = keyof SingleLines;
 
@@ -46,6 +48,7 @@ export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
     editStillRunning: "I’m still working on that edit.",
     selectionUnread: "I can’t read what’s selected in this app.",
     rewriteNotTyped: "I couldn’t type it in, so here it is.",
+    codeOmitted: "code block omitted.",
     keys: { mac: "Function and Control", pc: "Control and Windows" },
     greetFirst: (keys) => `Hi, I’m Moxel. Hold ${keys} and ask me anything.`,
     greetStart: (keys) =>
@@ -65,6 +68,7 @@ export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
     editStillRunning: "Sigo trabajando en esa edición.",
     selectionUnread: "No puedo leer lo que está seleccionado en esta aplicación.",
     rewriteNotTyped: "No pude escribirlo, así que aquí lo tienes.",
+    codeOmitted: "código omitido.",
     keys: { mac: "Función y Control", pc: "Control y Windows" },
     greetFirst: (keys) => `Hola, soy Moxel. Mantén pulsadas ${keys} y pregúntame lo que quieras.`,
     greetStart: (keys) =>
@@ -84,6 +88,7 @@ export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
     editStillRunning: "Je travaille encore sur ce montage.",
     selectionUnread: "Je ne peux pas lire la sélection dans cette application.",
     rewriteNotTyped: "Je n’ai pas pu le saisir, alors le voici.",
+    codeOmitted: "code omis.",
     keys: { mac: "Fonction et Contrôle", pc: "Contrôle et Windows" },
     greetFirst: (keys) => `Bonjour, je suis Moxel. Maintenez ${keys} et posez-moi une question.`,
     greetStart: (keys) =>
@@ -103,6 +108,7 @@ export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
     editStillRunning: "Ich arbeite noch an diesem Schnitt.",
     selectionUnread: "Ich kann die Auswahl in dieser App nicht lesen.",
     rewriteNotTyped: "Ich konnte es nicht eintippen, also hier ist es.",
+    codeOmitted: "Code ausgelassen.",
     keys: { mac: "Funktion und Control", pc: "Steuerung und Windows" },
     greetFirst: (keys) => `Hallo, ich bin Moxel. Halte ${keys} gedrückt und frag mich etwas.`,
     greetStart: (keys) =>
@@ -122,6 +128,7 @@ export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
     editStillRunning: "Ainda estou trabalhando nessa edição.",
     selectionUnread: "Não consigo ler o que está selecionado neste aplicativo.",
     rewriteNotTyped: "Não consegui digitar, então aqui está.",
+    codeOmitted: "código omitido.",
     keys: { mac: "Função e Control", pc: "Control e Windows" },
     greetFirst: (keys) => `Olá, eu sou o Moxel. Segure ${keys} e pergunte o que quiser.`,
     greetStart: (keys) =>
@@ -141,6 +148,7 @@ export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
     editStillRunning: "Sto ancora lavorando a quel montaggio.",
     selectionUnread: "Non riesco a leggere la selezione in questa app.",
     rewriteNotTyped: "Non sono riuscito a scriverlo, quindi eccolo qui.",
+    codeOmitted: "codice omesso.",
     keys: { mac: "Funzione e Control", pc: "Control e Windows" },
     greetFirst: (keys) => `Ciao, sono Moxel. Tieni premuti ${keys} e chiedimi quello che vuoi.`,
     greetStart: (keys) =>
@@ -160,6 +168,7 @@ export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
     editStillRunning: "मैं अभी उसी एडिट पर काम कर रहा हूँ।",
     selectionUnread: "इस ऐप में चुना हुआ टेक्स्ट मैं पढ़ नहीं पा रहा।",
     rewriteNotTyped: "मैं इसे टाइप नहीं कर पाया, तो सुनिए।",
+    codeOmitted: "कोड छोड़ दिया गया।",
     keys: { mac: "फ़ंक्शन और कंट्रोल", pc: "कंट्रोल और विंडोज़" },
     greetFirst: (keys) => `नमस्ते, मैं Moxel हूँ। ${keys} दबाकर रखिए और कुछ भी पूछिए।`,
     greetStart: (keys) =>
@@ -179,6 +188,7 @@ export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
     editStillRunning: "その編集はまだ作業中です。",
     selectionUnread: "このアプリでは選択した内容を読み取れません。",
     rewriteNotTyped: "入力できなかったので、読み上げます。",
+    codeOmitted: "コードは省略します。",
     keys: { mac: "ファンクションとコントロール", pc: "コントロールとウィンドウズ" },
     greetFirst: (keys) => `こんにちは、Moxelです。${keys}を押しながら、何でも聞いてください。`,
     greetStart: (keys) =>
@@ -198,6 +208,7 @@ export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
     editStillRunning: "那个剪辑我还在处理。",
     selectionUnread: "我读不到这个应用里选中的内容。",
     rewriteNotTyped: "我没能输入进去，就念给你听吧。",
+    codeOmitted: "代码略过。",
     keys: { mac: "功能键和 Control 键", pc: "Control 键和 Windows 键" },
     greetFirst: (keys) => `你好，我是 Moxel。按住${keys}，随时问我。`,
     greetStart: (keys) =>

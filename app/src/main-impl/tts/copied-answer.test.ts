@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { Core } from "../core/contract.ts";
+import { wireOutput } from "./output.ts";
+
+test("with the sound off, an answer never replaces what the user has copied without a word", async () => {
+  const clock = createTestClock();
+  const notices: unknown[] = [];
+  let copied = "";
+  const core = {
+    cards: { state: () => ({ card: null }), parts: {}, card: () => true, onCardAnswer() {} },
+    clock,
+    send: (_channel: string, notice: unknown) => void notices.push(notice),
+    settings: { getSettings: () => ({}) },
+    shell: {
+      clipboard: {
+        readText: async () => copied,
+        writeText: async (text: string) => void (copied = text),
+      },
+    },
+    state: { notchMode: false },
+  };
+  const output = wireOutput(core as unknown as Core);
+  output.tellMuted("Paris is the capital of France.");
+  await expect.poll(() => [copied, notices.length]).toEqual(["Paris is the capital of France.", 1]);
+
+  copied = "12 Elm Street"; // and then the user asks something else
+  await clock.advance(20_000);
+  output.tellMuted("Press Command-V to paste it.");
+  await expect.poll(() => copied).toBe("Press Command-V to paste it.");
+  await expect.poll(() => notices.length, { timeout: 2000 }).toBe(2);
+});

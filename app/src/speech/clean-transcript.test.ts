@@ -42,9 +42,17 @@ test.each([
   expect(cleanTranscript(heard)).toBe(kept);
 });
 
-test.each(["Thank you.", "Thanks for watching!", "See you next time.", "Please subscribe."])(
-  "'%s' stays if someone was speaking",
-  (heard) => {
-    expect(cleanTranscript(heard, () => true)).toBe(heard);
+test.each([
+  { heard: "Thank you." },
+  { heard: "Hahaha!" },
+  { heard: "Hmm." },
+  { heard: "Where is it? Where is it?" },
+  { heard: "Thank you. Thank you. Thank you. Thank you.", kept: "Thank you." },
+  {
+    heard: "ありがとうございましたありがとうございましたありがとうございました",
+    kept: "ありがとうございました",
   },
-);
+  { heard: "…", kept: "" },
+])("if somebody was speaking, '$heard' stays", ({ heard, kept = heard }) => {
+  expect(cleanTranscript(heard, () => true)).toBe(kept);
+});

@@ -3,7 +3,7 @@
  * PURPOSE  Recognisers turn silence and noise into cues, stock phrases and loops, which nobody said.
  * SCOPE    cleanTranscript, the one clean-up of every recogniser and of text on its way to a field or the clipboard
  * NOTES    Short answers stay ("Yes.", "No."): a lone one is part of the record. People repeat themselves too, so a
- *          loop among other words does not cost those words.
+ *          loop among other words does not cost those words. If somebody was speaking, all words are believed.
  */
 import { isUnspaced } from "#main/shared/count-words.ts";
 
@@ -30,20 +30,6 @@ export const PHANTOM_PHRASES: ReadonlySet<string> = new Set([
   "like and subscribe",
 ]);
 
-/** People dictate these on their own, at the end of a message or of a video's description. */
-const FAREWELLS: ReadonlySet<string> = new Set([
-  "thank you",
-  "thanks",
-  "thank you very much",
-  "bye",
-  "goodbye",
-  "good night",
-  "thanks for watching",
-  "see you next time",
-  "please subscribe",
-  "like and subscribe",
-]);
-
 /** People shout these twice: "Stop it now! Stop it now!" */
 const URGENT_RE =
   /(?<![\p{L}\p{M}])(?:stop|don't|don’t|cancel|ruko|roko|रुको|रोको)(?![\p{L}\p{M}])/u;
@@ -53,9 +39,11 @@ const SHORTEST_RUN = 3;
 const MIN_REAL_WORDS = 3;
 /** The same run three times or more, which nobody says. */
 const STUCK_RUN = /(?<!\S)((?:\S+ ){3,20}?)\1{2,}/g;
+/** The same with shorter runs, or with a phrase in a script without spaces. Of "Hahaha!", everything stays. */
+const SAID_OVER_AND_OVER = /(?<!\S)((?:\S+ ){2,20}?)\1{2,}|([^\s\p{ASCII}]{4,}?)\2{2,}/gu;
 const BEYOND_ASCII = /[^\P{L}a-z]|[^\P{N}0-9]/u;
 
-/** Empty when nothing real remains. `hasVoice`: someone was speaking, so a lone "Thank you." was really said. */
+/** Empty when nothing real remains. `hasVoice`: somebody was speaking, as opposed to noise. */
 export function cleanTranscript(
   raw: string | null | undefined,
   hasVoice: () => boolean = () => false,
@@ -70,8 +58,10 @@ export function cleanTranscript(
     text = text.slice(opening.length);
   }
   text = text.replace(/\s+/g, " ").trim();
-  if (FAREWELLS.has(plainWords(text.toLowerCase()).join(" ")) && hasVoice()) return text;
-  return text && isHallucination(text) ? "" : `${text} `.replace(STUCK_RUN, "$1").trim();
+  if (!isHallucination(text)) return `${text} `.replace(STUCK_RUN, "$1").trim();
+  return /[\p{L}\p{N}]/u.test(text) && hasVoice()
+    ? `${text} `.replace(SAID_OVER_AND_OVER, "$1$2").trim()
+    : "";
 }
 
 /** The sound event that a text opens with, with the space around it. */

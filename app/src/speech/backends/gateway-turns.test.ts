@@ -28,7 +28,7 @@ function converse(options: Partial<GatewayTurnsOptions> = {}) {
 
 test("ignores a click, and delivers utterances in the order spoken until it is closed", async () => {
   const { clock, uploads, session, events } = converse();
-  feedFrames(session, steady(2000, 200), steady(20, 1000));
+  feedFrames(session, steady(2000, 180), steady(20, 1000));
   expect(events).toEqual([]);
   feedFrames(session, ...UTTERANCE, ...UTTERANCE, ...UTTERANCE);
   uploads[1]?.answer("second");
@@ -42,6 +42,17 @@ test("ignores a click, and delivers utterances in the order spoken until it is c
   expect(uploads[0]?.pcm).toEqual(Buffer.concat([steady(20, 300), ...UTTERANCE]));
   // The frame that closed one utterance is the pre-roll of the next, and has not been wiped.
   expect(uploads[1]?.pcm).toEqual(Buffer.concat([steady(20, 20), ...UTTERANCE]));
+});
+
+test("a short sound interrupts Moxel only if it was a word", async () => {
+  const { clock, uploads, session, events } = converse();
+  for (const heard of ["", "Oui."]) {
+    feedFrames(session, steady(2000, 240), steady(20, 1000));
+    expect(events).toEqual([]);
+    uploads.at(-1)?.answer(heard);
+    await clock.advance(0);
+  }
+  expect(events).toEqual(["start", "turn-1: Oui."]);
 });
 
 test("reuses the id of a turn without words for ten minutes, and ends only on a final refusal", async () => {

@@ -7,6 +7,7 @@
 import { randomUUID } from "node:crypto";
 import { EventEmitter } from "node:events";
 import { BYTES_PER_SAMPLE, durationMs } from "#main/audio/pcm.ts";
+import { hasVoice } from "#main/audio/pitch.ts";
 import { VAD } from "#main/audio/vad.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -16,8 +17,10 @@ import { isFinalTalkRefusal } from "../talk-support.ts";
 import { type BatchLanes, type BatchTranscript, transcribePcm } from "./gateway-batch.ts";
 
 export const TURN_HANGOVER_MS = 700;
-/** Less voice than this is a cough or a click. It is not sent, and does not interrupt Moxel. */
-export const MIN_TURN_VOICED_MS = 300;
+/** Less sound than this is a click. A word such as "Oui" is no shorter. */
+const MIN_TURN_MS = 200;
+/** Less sound than this may be a cough, which interrupts Moxel only if there are words in it. */
+const SURE_TURN_MS = 300;
 export const MAX_TURN_S = 60;
 /** How long the id of a turn without words stays usable. The gateway keeps a turn for 15 minutes. */
 export const CARRY_MAX_AGE_MS = 600_000;
@@ -79,7 +82,7 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
       // The closing frame was wiped with its utterance, so the pre-roll needs its own copy.
       if (changed) this.#frames.push(Buffer.from(pcm16));
       this.#trimPreroll();
-    } else if (!this.#hasStarted && this.#vad.voicedMs >= MIN_TURN_VOICED_MS) {
+    } else if (!this.#hasStarted && this.#vad.voicedMs >= SURE_TURN_MS) {
       this.#hasStarted = true;
       this.emit("turnStart");
     }
@@ -109,14 +112,21 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
 
   #endUtterance(voicedMs: number): void {
     const frames = this.#frames.splice(0);
-    const pcm = voicedMs >= MIN_TURN_VOICED_MS ? Buffer.concat(frames) : null;
+    const pcm = Buffer.concat(frames);
     for (const frame of frames) scrubBuffer(frame);
+    const isSure = this.#hasStarted;
     this.#hasStarted = false;
-    if (!pcm) return;
+    if (voicedMs < MIN_TURN_MS) return scrubBuffer(pcm);
     const turnId = this.#takeTurnId();
     const delivery = this.#transcribe(pcm, turnId).then(
-      (answer) => () => this.#deliver(turnId, answer),
-      (error: unknown) => () => this.#fail(turnId, error),
+      (answer) => () => {
+        if (!isSure && answer.text.trim()) this.emit("turnStart");
+        this.#deliver(turnId, answer, { isSure });
+      },
+      (error: unknown) => () => {
+        if (!isSure) this.emit("turnStart");
+        this.#fail(turnId, error);
+      },
     );
     this.#delivered = this.#delivered
       .then(() => delivery)
@@ -130,6 +140,7 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
       return await transcribe({
         lanes: typeof lanes === "function" ? lanes() : lanes,
         pcm,
+        hasVoice: () => hasVoice(pcm, this.#sampleRate),
         sampleRate: this.#sampleRate,
         lane: "talk",
         turnId,
@@ -143,7 +154,7 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
     }
   }
 
-  #deliver(turnId: string, answer: BatchTranscript): void {
+  #deliver(turnId: string, answer: BatchTranscript, { isSure }: { isSure: boolean }): void {
     const text = answer.text.trim();
     const result: TurnResult = {
       text,
@@ -155,6 +166,7 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
     attempt(() => this.#options.onResult?.(result));
     if (text) this.emit("final", text);
     else this.#carried = { turnId, at: this.#now() };
+    if (!text && !isSure) return; // a cough
     if (!this.#closed.signal.aborted) this.emit("turnEnd", text, result);
   }
 

@@ -3,7 +3,8 @@
  * PURPOSE  The release waits only for the last phrase, and a phrase that fails costs only its own words.
  * SCOPE    createUploads, releaseDeadlineMs; for talk-stt.
  */
-import { durationMs } from "#main/audio/pcm.ts";
+import { durationMs, SAMPLE_RATE } from "#main/audio/pcm.ts";
+import { hasVoice } from "#main/audio/pitch.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import { helperDeadline } from "#main/platform/io.ts";
@@ -57,7 +58,15 @@ export function createUploads(
       const deadlineMs = isLast ? releaseDeadlineMs(lastS) : null;
       const target = { lanes, turnId, language, languagePrior };
       outcomes.push(
-        transcribePcm({ ...target, pcm, lane: "talk", deadlineMs, signal: all.signal, clock })
+        transcribePcm({
+          ...target,
+          pcm,
+          hasVoice: () => hasVoice(pcm, SAMPLE_RATE),
+          lane: "talk",
+          deadlineMs,
+          signal: all.signal,
+          clock,
+        })
           .then(
             (answer) => ({ answer }),
             (error: unknown) => ({ error }),

@@ -90,6 +90,7 @@ export type VoiceStarted =
 export type VoiceEndReason =
   | "chord"
   | "clicked"
+  | "asked"
   | "account-changed"
   | "server-error"
   | "silence"

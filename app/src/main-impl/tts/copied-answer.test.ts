@@ -21,12 +21,12 @@ test("with the sound off, an answer never replaces what the user has copied with
     state: { notchMode: false },
   };
   const output = wireOutput(core as unknown as Core);
-  output.tellMuted("Paris is the capital of France.");
+  void output.tellMuted("Paris is the capital of France.");
   await expect.poll(() => [copied, notices.length]).toEqual(["Paris is the capital of France.", 1]);
 
   copied = "12 Elm Street"; // and then the user asks something else
   await clock.advance(20_000);
-  output.tellMuted("Press Command-V to paste it.");
+  void output.tellMuted("Press Command-V to paste it.");
   await expect.poll(() => copied).toBe("Press Command-V to paste it.");
   await expect.poll(() => notices.length, { timeout: 2000 }).toBe(2);
 });

@@ -115,7 +115,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
       sound: platform().sound,
       overlaySpeech,
       envelope: envelope.native,
-      voiceNamed: systemVoice.voiceNamed,
+      voiceNamed: (language) => systemVoice.voiceNamed(language),
     }),
   });
   const narration = createNarration({

@@ -8,6 +8,7 @@
 import type { VoiceEndReason, VoiceStarted } from "#bridge/types/speech.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
+import { asksToStopListening } from "#main/moxel/gates/stop-listening.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt, errorCode, errorMessage } from "#main/shared/errors.ts";
@@ -139,6 +140,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     session.on("reply:start", ({ userText }) => {
       reply = "";
       residentFeed.heard(FROM.src, userText);
+      if (asksToStopListening(userText)) return void endForUser("asked");
       // The run reports its own end. The model, which knows of no run, could only claim to have stopped it.
       if (attempt(() => deps.stopRuns(userText))) session.cancelResponse();
     });
@@ -179,7 +181,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     return true;
   }
 
-  function endForUser(how: "chord" | "clicked"): boolean {
+  function endForUser(how: "chord" | "clicked" | "asked"): boolean {
     isEndTold = endVoiceSession(how);
     if (isEndTold) notice(WORDS.ended, "mic.slash");
     return isEndTold;

@@ -148,9 +148,9 @@ export function createRelease(deps: ReleaseDeps): Release {
         attempt(() => deps.tellSpokenFailure(error, HOLD_WORDS.unanswered));
         attempt(() => deps.giveBack(heard.transcript));
       }
-      residentFeed.turn("error", { src: "chord" });
       attempt(deps.releaseRun);
       endHandledTurn();
+      residentFeed.turn("error", { src: "chord" });
     }
   }
 
@@ -166,6 +166,7 @@ export function createRelease(deps: ReleaseDeps): Release {
   const endHandledTurn: EndHandledTurn = (taken, reason) => {
     if (taken) attempt(() => turnLog.mark({ route: taken, ...(reason && { reason }) }));
     attempt(deps.endAnswer);
+    attempt(() => residentFeed.turn("done", { src: "chord" }));
     attempt(deps.idle);
     attempt(deps.discardTurn);
   };

@@ -48,7 +48,11 @@ export function lineFor(
   name: LineName | (string & {}),
   lang: string | null | undefined,
 ): string | null {
-  const kinds: Record<string, ByLanguage<unknown>> = { ...CACHEABLE, editStillRunning, codeOmitted };
+  const kinds: Record<string, ByLanguage<unknown>> = {
+    ...CACHEABLE,
+    editStillRunning,
+    codeOmitted,
+  };
   const line = ownEntry(ownEntry(kinds, name) ?? {}, lang);
   return typeof line === "string" ? line : null;
 }

@@ -48,6 +48,7 @@ function copyForMac(original, folder) {
   const app = join(folder, `${NAME}.app`);
   cpSync(bundle, app, { recursive: true, verbatimSymlinks: true });
   renameSync(join(app, "Contents/MacOS/Electron"), join(app, "Contents/MacOS", NAME));
+  cpSync(join(ROOT, "tools/package/icon.icns"), join(app, "Contents/Resources/electron.icns"));
   const list = join(app, "Contents/Info.plist");
   const names = {
     CFBundleExecutable: NAME,

@@ -1,3 +1,3 @@
 export declare function skippedTests(
-  unmet?: ("browser" | "posix" | "voice")[],
+  unmet?: ("browser" | "posix" | "ffmpeg" | "xmllint" | "voice")[],
 ): { reason: string; files: string[] }[];

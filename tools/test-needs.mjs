@@ -23,14 +23,21 @@ const NEEDS = {
     appliesTo: (file) =>
       JOURNEY.test(file) ||
       /#!\/bin\/sh/.test(withDevImports(file)) ||
-      /\b(ulimit|mkfifo|chmod|symlink)(Sync)?\b|\b0o[0-7]{3}\b/.test(read(file)),
+      /\b(ulimit|mkfifo|chmod|symlink)(Sync)?\b|\b0o[0-7]{3}\b/.test(withTestHelpers(file)),
   },
-  voice: {
-    reason: "they speak into the microphone with espeak-ng",
-    isMet: () => !spawnSync("espeak-ng", ["--version"]).error,
-    appliesTo: (file) => /\bintoMicrophone\(/.test(read(file)),
-  },
+  ffmpeg: program("ffmpeg", /(ffmpeg|ffprobe)"/),
+  xmllint: program("xmllint", /xmllint"/),
+  voice: program("espeak-ng", /execFileSync\(\s*"espeak-ng"|\bintoMicrophone\(/),
 };
+
+/** `mention` finds the program in the source of a test or its helpers. */
+function program(name, mention) {
+  return {
+    reason: `they run ${name}, which is not installed`,
+    isMet: () => !spawnSync(name, ["--version"]).error,
+    appliesTo: (file) => mention.test(withTestHelpers(file)),
+  };
+}
 
 /** Returns the files to skip, grouped by reason. `unmet` names the needs that this computer does not meet. */
 export function skippedTests(unmet = Object.keys(NEEDS).filter((name) => !NEEDS[name].isMet())) {
@@ -55,15 +62,36 @@ function testFiles() {
 
 /** Returns the source of a file and of all that it imports, directly or not, from outside app/. */
 function withDevImports(file) {
+  return withImports(file, /^(?!app\/)/);
+}
+
+/** The same with the tests' own helpers alone. A stand-in, such as the gateway, does without a program that is missing. */
+function withTestHelpers(file) {
+  return withImports(file, /^(dev\/test-kit|tests\/journeys)\/(?!journey\.ts)/);
+}
+
+function withImports(file, followed) {
   const files = new Set([file]);
   for (const importer of files)
-    for (const [, specifier] of read(importer).matchAll(/^import (?!type)[^;]*"([.#].+)";/gm)) {
-      const imported = resolveImport(specifier, importer);
-      if (!imported.startsWith("app/") && existsSync(join(ROOT, imported))) files.add(imported);
-    }
+    for (const imported of importsOf(importer)) if (followed.test(imported)) files.add(imported);
   return [...files].map(read).join("\n");
 }
 
+const sources = new Map();
 function read(file) {
-  return readFileSync(join(ROOT, file), "utf8");
+  if (!sources.has(file)) sources.set(file, readFileSync(join(ROOT, file), "utf8"));
+  return sources.get(file);
+}
+
+const imports = new Map();
+function importsOf(file) {
+  if (!imports.has(file)) {
+    const found = read(file).matchAll(/^import (?!type)[^;]*"([.#].+)";/gm);
+    const files = Array.from(found, ([, specifier]) => resolveImport(specifier, file));
+    imports.set(
+      file,
+      files.filter((imported) => existsSync(join(ROOT, imported))),
+    );
+  }
+  return imports.get(file);
 }

@@ -40,9 +40,24 @@ test.each([
   expect(findChromium({ platform, env, exists: (path) => path === installed })).toBe(installed);
 });
 
-test("without a browser, tests that reach one through an import are skipped, and pure ones run", () => {
-  const skipped = skippedTests(["browser"]).flatMap(({ files }) => files);
-  expect(skipped).toContain("dev/shell/shell.test.ts");
-  expect(skipped).toContain("tests/journeys/quit.test.ts");
-  expect(skipped).not.toContain("dev/shell/pixels.test.ts");
+test.each([
+  {
+    need: "browser",
+    skipped: ["dev/shell/shell.test.ts", "tests/journeys/quit.test.ts"],
+    runs: "dev/shell/pixels.test.ts",
+  },
+  {
+    need: "posix",
+    skipped: ["app/src/services/gateway/metering.test.ts"], // makes links through an import
+    runs: "app/src/services/gateway/client.test.ts",
+  },
+  {
+    need: "ffmpeg",
+    skipped: ["dev/test-kit/video/footage.test.ts", "tests/journeys/video-edit.test.ts"],
+    runs: "tests/journeys/quit.test.ts",
+  },
+] as const)("without $need, tests that use it through an import are skipped", (row) => {
+  const files = skippedTests([row.need]).flatMap((group) => group.files);
+  expect(files).toEqual(expect.arrayContaining([...row.skipped]));
+  expect(files).not.toContain(row.runs);
 });

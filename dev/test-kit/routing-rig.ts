@@ -14,6 +14,7 @@ import { WORD_GATES } from "#main/main-impl/video/routing-gates.ts";
 import { hostOf, isBrowser, isCallApp, isMeetingHost } from "#main/notetaker/call-apps/index.ts";
 import type { TurnRoute } from "#main/moxel/talk/answer-turn.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import { createBargeIn } from "#main/moxel/talk/barge-in.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -48,6 +49,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   const asked: string[] = [];
   const answers: TurnRoute[] = [];
   const state = createTurnState();
+  const questions = createQuestions(clock);
   const scene = { app: "", appName: "", url: "", windowTitle: "", docTitle: "", ...front };
   const say = (line: string) => void did.push(`say ${line}`);
 
@@ -121,17 +123,20 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   });
 
   /** Begins a newer turn, as a hold does. */
-  const supersede = createBargeIn({
-    turn: state,
-    noteHoldOverWork: () => {},
-    resetScene: () => {},
-    supersedeNarration: () => {},
-    stopTts: () => {},
-    isRunLive: () => false,
-    clearOverlays: () => {},
-    discardTurnPrefetches: () => {},
-    movedOnFromPickers: () => {},
-  });
+  const supersede = () => questions.begin(questions.open({ by: "keys" }));
+  questions.onBegin(
+    createBargeIn({
+      turn: state,
+      noteHoldOverWork: () => {},
+      resetScene: () => {},
+      supersedeNarration: () => {},
+      stopTts: () => {},
+      isRunLive: () => false,
+      clearOverlays: () => {},
+      discardTurnPrefetches: () => {},
+      movedOnFromPickers: () => {},
+    }),
+  );
 
   /** `isStopped`: the user pressed Stop before the words had been heard. */
   async function hear(
@@ -139,7 +144,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     { isStopped = false, overApp = null }: { isStopped?: boolean; overApp?: string | null } = {},
   ): Promise<string[]> {
     supersede();
-    if (isStopped) state.talkTurnAbort?.abort();
+    if (isStopped) questions.stop();
     did.length = 0;
     const gen = state.talkTurnGen;
     await routeTurn({
@@ -157,7 +162,17 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     });
     return [...did];
   }
-  return { hear, supersede, did, asked, answers, steps, state, video };
+  return {
+    hear,
+    supersede,
+    stop: () => questions.stop(),
+    did,
+    asked,
+    answers,
+    steps,
+    state,
+    video,
+  };
 }
 
 /** An editing lane with no edit and no question. `calls` lists what it was asked to do. */

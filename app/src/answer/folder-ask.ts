@@ -42,7 +42,7 @@ interface Deps {
   showAnswer: TypedTurnParts["showTypedAnswer"];
 }
 
-type Attached = Pick<AskOptions, "dropChunks" | "unanswered">;
+type Attached = Pick<AskOptions, "dropChunks" | "unanswered" | "question" | "waited">;
 
 export interface TypedFolderAsk {
   /** Whether `ask` would take these words. */

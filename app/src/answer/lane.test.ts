@@ -9,7 +9,8 @@ import { deferred } from "#main/shared/async.ts";
 import { createTaskTagHold } from "#page/lib/moxel/script/task-tag-hold.ts";
 import { cutShort } from "./cut-short.ts";
 import { createAnswerLane, type TypedTurnParts } from "./lane.ts";
-import type { AskPicture } from "./question-context.ts";
+import type { Question, ScreenPicture } from "#main/moxel/question/question.ts";
+import { createQuestions, type Questions } from "#main/moxel/question/questions.ts";
 import { createState } from "#main/main-impl/state.ts";
 
 type Stream = (params: StreamParams) => Promise<string>;
@@ -20,6 +21,7 @@ let state: ReturnType<typeof createState>;
 let parts: Partial<TypedTurnParts>;
 let stream: Stream;
 let clock: ReturnType<typeof createTestClock>;
+let questions: Questions;
 
 const mock = createProviders({
   account: { status: () => ({ signedIn: false }), gateway: () => null },
@@ -40,12 +42,13 @@ const says =
     for (const piece of pieces) onToken?.(piece);
     return pieces.join("");
   };
-const picture: AskPicture = { image: "data:image/jpeg;base64,AA", resizeScale: 2, displayId: 7 };
+const picture: ScreenPicture = { image: "data:image/jpeg;base64,AA", resizeScale: 2, displayId: 7 };
 
 const lane = (turnLog = NO_TURN_LOG) =>
   createAnswerLane({
     send: (channel, ...[payload]) => void pushed.push([channel, payload]),
     clock,
+    questions,
     state,
     poke: () => {},
     turnLog,
@@ -62,6 +65,7 @@ beforeEach(() => {
   asked = [];
   state = createState();
   clock = createTestClock();
+  questions = createQuestions(clock);
   parts = {};
   stream = says("Blue light ", "scatters most.");
 });
@@ -69,7 +73,8 @@ beforeEach(() => {
 test("an answer starts, streams and ends, and its request includes the screen and the documents", async () => {
   parts = {
     captureAskPicture: async () => picture,
-    knowledgeExcerpts: async () => "From your notes.",
+    userFacts: ({ words }, attached) => ({ account: { words, attached }, skills: {} }),
+    selectedText: async () => "Selected.",
     screenInventory: async () => (scale) => `n1 at scale ${scale}`,
   };
   const { answerLane, view } = lane();
@@ -87,9 +92,11 @@ test("an answer starts, streams and ends, and its request includes the screen an
       id: "answer.ask",
       input: {
         request: "Why?",
-        context: expect.stringMatching(
-          /no orders of its own\.\n<document>\ndropped\npage\n<\/document>\n\nFrom your notes\.\n\nn1 at scale 2$/,
-        ),
+        account: {
+          words: "Why?",
+          attached: expect.stringMatching(/<document>\ndropped\npage\n<\/document>$/),
+        },
+        context: "Selected.\n\nn1 at scale 2",
         folder: { name: "Work" },
       },
     },
@@ -117,39 +124,49 @@ test.each([
   expect(cutShort(answer)).toMatch(says);
 });
 
-test("a queued question keeps the previous screenshot and read for drawing until its own answer arrives", async () => {
+test("a queued question replaces the one before it, and its picture, once its own answer begins", async () => {
   const pictures = [picture, { ...picture, resizeScale: 3 }];
-  const begins: (Promise<void> | undefined)[] = [];
-  parts = {
-    captureAskPicture: async () => pictures.shift() ?? null,
-    screenInventory: async (_words, begun) => (begins.push(begun), () => ""),
-  };
+  parts = { captureAskPicture: async () => pictures.shift() ?? null };
   const { answerLane, view } = lane();
   await answerLane("ask", "Why?");
-  const next = answerLane("ask", "And then?", { waited: true });
-  expect(view.getAskCoordScale()).toBe(2);
-  await next;
-  expect(view.getAskCoordScale()).toBe(3);
-  expect(begins).toEqual([undefined, expect.any(Promise)]);
-  await begins[1];
+  const first = questions.current();
+  const queued = questions.open({ by: "typing", words: "And then?" });
+  stream = async ({ onToken }) => {
+    expect([questions.current(), view.getAskCoordScale()]).toEqual([first, 2]);
+    onToken?.("Then night.");
+    expect([questions.current(), view.getAskCoordScale()]).toEqual([queued, 3]);
+    return "Then night.";
+  };
+  await answerLane("ask", "And then?", { waited: true, question: queued });
+  expect(ends().at(-1)).toEqual(["answer:done", { text: "Then night." }]);
 });
 
-test("a queued question whose app the user has left is asked over the screen that it was typed over", async () => {
-  parts = { captureAskPicture: async () => null, screenInventory: async () => () => "in front" };
+test("a queued question is asked over the screen that it was typed over", async () => {
   const typedTaskTurn = vi.fn(async (..._turn: unknown[]) => false);
-  parts.typedTaskTurn = typedTaskTurn;
-  const typedOver = () => ({
-    app: "com.test.table",
-    picture: Promise.resolve(picture),
-    inventory: async () => () => "typed over",
-  });
-  const { answerLane } = lane();
-  await answerLane("ask", "What is the total?", { waited: true, typedOver });
-  expect(asked[0]).toMatchObject({
-    image: picture.image,
-    prompt: { input: { context: "typed over" } },
-  });
+  parts = { captureAskPicture: async () => null, typedTaskTurn };
+  const question = questions.open({ by: "typing", words: "What is the total?" });
+  question.picture = Promise.resolve(picture);
+  question.work = { app: "com.test.table" } as Question["work"];
+  await lane().answerLane("ask", "What is the total?", { waited: true, question });
+  expect(asked[0]?.image).toBe(picture.image);
   expect(typedTaskTurn.mock.calls[0]?.[2]).toMatchObject({ app: "com.test.table" });
+});
+
+test("a newer question ends the answer, and a question that it overtook is not asked any more", async () => {
+  const { answerLane } = lane();
+  const overtaken = questions.open({ by: "typing" });
+  questions.begin(overtaken);
+  stream = ({ onToken }) => {
+    onToken?.("Blue ");
+    questions.begin(questions.open({ by: "keys" }));
+    onToken?.("light.");
+    return never();
+  };
+  await answerLane("ask", "Why?");
+  expect(ends()).toEqual([["answer:done", { text: "Blue ", aborted: true }]]);
+  const unanswered = vi.fn();
+  await answerLane("ask", "What is in my folder?", { question: overtaken, unanswered });
+  expect([asked.length, unanswered.mock.calls.length]).toEqual([1, 1]);
 });
 
 test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {
@@ -192,7 +209,7 @@ const never = () => new Promise<never>(() => {});
 
 test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; text: string }>([
   { stage: "the picture is taken", parts: { captureAskPicture: never }, text: "" },
-  { stage: "the documents are searched", parts: { knowledgeExcerpts: never }, text: "" },
+  { stage: "the documents are searched", parts: { documentsReady: never }, text: "" },
   {
     stage: "the lesson is planned",
     parts: { typedIntent: () => ({ intent: "teach" }), planTypedLesson: never },
@@ -271,7 +288,7 @@ test.each([
 );
 
 test("does not reuse a screenshot that arrives after Stop for the next question", async () => {
-  const late = deferred<AskPicture>();
+  const late = deferred<ScreenPicture>();
   parts = { captureAskPicture: () => late.promise };
   const { answerLane, view } = lane();
   const turn = answerLane("moxel", "Why?");
@@ -375,7 +392,7 @@ test("waits for a slow screenshot but not for slow documents", async () => {
   onTestFinished(() => void vi.useRealTimers());
   parts = {
     captureAskPicture: () => new Promise((done) => setTimeout(done, 6_000, picture)),
-    knowledgeExcerpts: () => new Promise((done) => setTimeout(done, 6_000, "Late.")),
+    selectedText: () => new Promise((done) => setTimeout(done, 6_000, "Late.")),
   };
   const turn = lane().answerLane("ask", "What is this?");
   await vi.advanceTimersByTimeAsync(6_000);

@@ -6,7 +6,6 @@
  * NOTES    One answer runs at a time. A question that arrives meanwhile is dropped; the notch keeps
  *          its own queue.
  */
-import { randomUUID } from "node:crypto";
 import type { PageMap } from "#bridge/types/overlay.ts";
 import { createLog } from "#main/shared/log.ts";
 import { cutShort } from "./cut-short.ts";
@@ -16,11 +15,13 @@ import { ASK_EFFORT } from "./gates/warm-target.ts";
 import { answerPrompt, type PromptMaterial, type PromptTurn } from "./prompt.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
+import type { Question } from "#main/moxel/question/question.ts";
+import { createQuestions, type Questions } from "#main/moxel/question/questions.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers/index.ts";
+import { streamKnownFields } from "#main/providers/unknown-field.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
 import type { Settings } from "#main/services/settings/types.ts";
-import { deferred } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -31,7 +32,6 @@ import {
   gatherContext,
   noPicture,
   scheduleAnalysis,
-  type TypedOver,
 } from "./question-context.ts";
 import { ANSWER_FAILED, errorPayload } from "./refusal-payload.ts";
 
@@ -47,10 +47,10 @@ export interface AskOptions {
   folder?: UnknownRecord | undefined;
   /** Set when the folder content is used to create something instead of an answer. */
   makeFrom?: { folder: UnknownRecord; intent: unknown } | undefined;
-  /** The question was queued behind an answer that just ended and is still being drawn. */
+  /** The question was queued behind an answer, which goes on being said and drawn until this one's begins. */
   waited?: true;
-  /** For a queued question: returns the screen that it was typed over, if the user has left that app. */
-  typedOver?: (() => TypedOver | null) | undefined;
+  /** The record that was made when the question was sent. Without it, the lane makes one. */
+  question?: Question | undefined;
 }
 
 export type AnswerLane = (
@@ -79,8 +79,11 @@ export type AnswerEvent = "first-word" | "failed" | "ended";
  * Each hook is supplied by the domain that owns it. A missing hook means that the feature is off.
  */
 export interface TypedTurnParts extends ContextParts {
+  /** Also for the Notetaker's hints. A typed question takes only the transcript from it. */
   account(): Pick<PromptTurn, "knowledgeText" | "transcript"> &
     Pick<PromptMaterial, "persona" | "meetingContext">;
+  /** For the Notetaker's hints: the passages of the user's documents that are relevant to the words. */
+  knowledgeExcerpts(words: string): Promise<string>;
 
   bindTypedWords(feature: string, words: string): string;
   /** Resolves true if the turn was a task and has been handled. */
@@ -91,7 +94,7 @@ export interface TypedTurnParts extends ContextParts {
       signal: AbortSignal;
       turnId: string;
       makeFrom?: AskOptions["makeFrom"];
-      /** The app that the words were typed over, if the user has left it. */
+      /** The app that the words were typed over, if the user may have left it. */
       app?: string | null;
     },
   ): Promise<boolean>;
@@ -134,7 +137,9 @@ export interface TypedTurnParts extends ContextParts {
 
 interface Deps {
   send: Send;
-  clock: Pick<Clock, "after">;
+  clock: Pick<Clock, "after" | "now">;
+  /** Shared by every way of asking. */
+  questions?: Pick<Questions, "open" | "begin" | "answering" | "history">;
   state: {
     busy: boolean;
     activeRun: AbortController | null;
@@ -151,7 +156,7 @@ interface Deps {
 interface Turn extends AskOptions {
   feature: "ask" | "moxel";
   words: string;
-  id: string;
+  question: Question;
   signal: AbortSignal;
   settings: Settings;
   typedWords: string;
@@ -176,7 +181,7 @@ interface Plan {
 const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 
 export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: TypedTurnView } {
-  const { send, state, turnLog, parts } = deps;
+  const { send, state, turnLog, parts, questions = createQuestions(deps.clock) } = deps;
   const searchLog = createSearchLog();
   const listeners: ((event: AnswerEvent, question: string) => void)[] = [];
   const emit = (event: AnswerEvent, question: string): void => {
@@ -193,18 +198,24 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     }
     const words = userText ?? "";
     log.debug(`enter feature=${feature} textLen=${words.length}`);
+    const question = options.question ?? questions.open({ by: "typing", words });
+    // The user has asked again while the folder that it is about was being read.
+    if (question.signal.aborted) return attempt(() => options.unanswered?.());
     const run = new AbortController();
+    const signal = AbortSignal.any([question.signal, run.signal]);
     state.busy = true;
     state.activeRun = run;
     try {
+      if (!options.waited) questions.begin(question);
       deps.poke();
       state.cueRun?.abort(); // the user's question takes priority
       const line = turnLog.begin({ via: "typed" });
       const firstWord = (): void => {
+        questions.begin(question);
         turnLog.time("chat", line);
         emit("first-word", words);
       };
-      const outcome = await answer({ feature, words, options, signal: run.signal, firstWord });
+      const outcome = await answer({ feature, words, question, options, signal, firstWord });
       conclude(outcome, words, options);
       if (outcome.kind === "done" && attempt(() => parts.isSpoken?.(outcome.text))) return;
       turnLog.end(outcome.kind === "done" || outcome.kind === "taken" ? "done" : "stopped", line);
@@ -221,10 +232,11 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   async function answer({
     feature,
     words,
+    question,
     options,
     signal,
     firstWord,
-  }: Pick<Turn, "feature" | "words" | "signal"> & {
+  }: Pick<Turn, "feature" | "words" | "question" | "signal"> & {
     options: AskOptions;
     firstWord: () => void;
   }): Promise<Outcome> {
@@ -238,14 +250,9 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const reveal = createDrip(sendToken, { enabled: false });
     const tags = parts.createTaskTagHold?.(reveal.push) ?? { push: reveal.push, end() {} };
     let isOpen = true;
-    /** Resolves at the first word. */
-    const begun = deferred<void>();
     const take = (piece: string): void => {
       if (!isOpen || signal.aborted) return;
-      if (!pieces.length) {
-        begun.resolve();
-        firstWord();
-      }
+      if (!pieces.length) firstWord();
       pieces.push(piece);
       tags.push(piece);
     };
@@ -255,15 +262,15 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       reveal.flush({ force });
     };
     try {
-      const turn = open(feature, words, options, signal);
-      const { id: turnId, makeFrom } = turn;
+      const turn = open({ ...options, feature, words, question, signal });
+      const { makeFrom } = turn;
       // A task produces its own reply, so it is awaited even after a cancel.
-      const app = attempt(() => turn.typedOver?.())?.app ?? null;
+      const { id: turnId } = question;
+      const app = appLeft(turn);
       const isTask = parts.typedTaskTurn?.(feature, words, { signal, turnId, makeFrom, app });
       if (await isTask?.catch(() => false)) return { kind: "taken" };
-      const lane = await ask(turn, take, begun.promise);
+      const lane = await ask(turn, take);
       close(false);
-      drawnOn = turn.drawnOn;
       const text = finalizeAnswerText(pieces);
       // A model can spend all its tokens on thinking, and the notch would show nothing at all.
       if (!text.trim()) return { kind: "failed", error: new Error(ANSWER_FAILED) };
@@ -276,16 +283,11 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     }
   }
 
-  function open(
-    feature: Turn["feature"],
-    words: string,
-    options: AskOptions,
-    signal: AbortSignal,
-  ): Turn {
-    const id = randomUUID();
+  function open(asked: Omit<Turn, "settings" | "typedWords" | "drawnOn">): Turn {
+    const { feature, words, waited } = asked;
+    const { id } = asked.question;
     attempt(() => parts.rememberAnswerTurn?.(id));
     const typedWords = parts.bindTypedWords?.(feature, words) ?? "";
-    const { waited } = options;
     const own = noPicture();
     if (!waited) drawnOn = own;
     const settings = deps.settings();
@@ -294,26 +296,27 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     if (feature === "moxel") attempt(() => parts.heard?.("typed", words));
     attempt(() => parts.releaseSpeakingHold?.());
     attempt(() => parts.setActivity?.("thinking"));
-    return { ...options, feature, words, id, signal, settings, typedWords, drawnOn: own };
+    return { ...asked, settings, typedWords, drawnOn: own };
   }
 
   /** Streams the model's answer. Returns the lane that it is drawn in. */
-  async function ask(
-    turn: Turn,
-    onToken: (piece: string) => void,
-    begun: Promise<void>,
-  ): Promise<string | null> {
-    const { feature, words, signal, settings, id: turnId, folder } = turn;
+  async function ask(turn: Turn, onToken: (piece: string) => void): Promise<string | null> {
+    const { feature, words, question, signal, settings, folder } = turn;
+    const { id: turnId } = question;
     const provider = deps.createProvider(settings);
-    const { picture, context } = await raceAbort(gatherContext(parts, turn, begun), signal);
+    const { picture, context, user } = await raceAbort(gatherContext(parts, turn), signal);
     const image = (provider.supportsImages && picture?.image) || null;
     const plan = await raceAbort(planAnswer(turn, provider, image, context), signal);
-    const material = parts.account?.() ?? {};
+    question.user = user;
+    const { transcript = null } = parts.account?.() ?? {};
     const prompt = answerPrompt(
       feature,
-      { ...material, settings, userText: words, context, folder: folder ?? null },
-      { ...material, lessonPlan: plan.lessonPlan, acting: settings.cua.enabled },
+      { user, transcript, settings, userText: words, context, folder: folder ?? null },
+      { lessonPlan: plan.lessonPlan, acting: settings.cua.enabled },
     );
+    const history = questions.history();
+    const exchange = questions.answering(question);
+    exchange.lane = plan.intent;
 
     const lookups: LookupItem[] = [];
     let answer = "";
@@ -321,9 +324,9 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     let outcome = "failed";
     const analysis = scheduleAnalysis(parts, deps.clock, picture, turn.drawnOn);
     try {
-      const streamed = provider.stream({
+      const streamed = streamKnownFields(provider, {
         feature,
-        prompt,
+        prompt: { ...prompt, history },
         image,
         intent: plan.intent,
         effort: plan.effort,
@@ -333,6 +336,9 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
         onToken(piece) {
           analysis.runNow(); // the first beat needs the page map
           answer += piece;
+          if (signal.aborted) return;
+          exchange.written += piece;
+          drawnOn = turn.drawnOn;
           onToken(piece);
         },
         onUsage: (report) =>
@@ -354,7 +360,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   }
 
   async function planAnswer(
-    { feature, words, signal, id: turnId, drawnOn: on }: Turn,
+    { feature, words, signal, question, drawnOn: on }: Turn,
     provider: ProviderHandle,
     image: string | null,
     context: string,
@@ -365,7 +371,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const { intent, mark = null } = wanted;
     on.mark = mark;
     if (intent === "teach" && parts.planTypedLesson) {
-      const lesson = { userText: words, image, context, signal, turnId };
+      const lesson = { userText: words, image, context, signal, turnId: question.id };
       const { plan, ...route } = await parts.planTypedLesson(provider, lesson);
       return { ...plain, ...route, lessonPlan: plan || null };
     }
@@ -375,11 +381,10 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
 
   /** Strips the closing task tag. The tag may start a task only if the user typed the question. */
   async function withoutTask(turn: Turn, text: string): Promise<string> {
-    const { feature, typedWords, id, typedOver } = turn;
+    const { feature, typedWords, question } = turn;
     if (feature !== "moxel" || !trailingTaskSpan(text)) return text;
     try {
-      const app = typedOver?.()?.app ?? null;
-      const verdict = await parts.typedTaskVerdict?.(text, typedWords, id, app);
+      const verdict = await parts.typedTaskVerdict?.(text, typedWords, question.id, appLeft(turn));
       return verdict ?? withoutTrailingTask(text);
     } catch {
       return withoutTrailingTask(text);
@@ -421,6 +426,11 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       onAnswer: (listener) => void listeners.push(listener),
     },
   };
+}
+
+/** By the time that a queued question is asked, the user may be in another app than the one that it is about. */
+function appLeft({ waited, question }: Pick<Turn, "waited" | "question">): string | null {
+  return (waited && question.work?.app) || null;
 }
 
 /** Rejects as soon as the signal aborts, without waiting for `work` to settle. */

@@ -4,6 +4,7 @@
  * SCOPE    answerPrompt and accountInput, for the typed answers, spoken turns, the Notetaker's lanes and the warm-up
  */
 import type { AccountProfile } from "#bridge/types/settings.ts";
+import type { UserFacts } from "#main/moxel/question/question.ts";
 import type { GatewayPrompt } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { FEATURES, TRANSCRIPT_TURNS, type AnswerFeature } from "./features.ts";
@@ -36,6 +37,8 @@ export interface PromptMaterial extends Omit<AccountMaterial, "knowledge"> {
 
 export interface PromptTurn {
   settings: Partial<AccountSettings>;
+  /** What every question tells about the user. The Notetaker's lanes tell less. */
+  user?: UserFacts | null;
   knowledgeText?: string | null;
   /** The current conversation. */
   transcript?: { format(turns?: number): string } | null;
@@ -76,7 +79,9 @@ export function answerPrompt(
     throw new Error(`answerPrompt: no gateway prompt for ${feature}`);
   }
   const id = `answer.${feature}`;
-  const account = accountInput(turn.settings, { ...material, knowledge: turn.knowledgeText });
+  const account =
+    turn.user?.account ??
+    accountInput(turn.settings, { ...material, knowledge: turn.knowledgeText });
   const recent = (): string => turn.transcript?.format(TRANSCRIPT_TURNS[feature]) ?? "";
   const context = text(turn.context);
   if (feature === "cue" || feature === "brief") {
@@ -89,6 +94,7 @@ export function answerPrompt(
     id,
     input: {
       account,
+      ...(turn.user && { skills: turn.user.skills }),
       request: text(turn.userText),
       transcript: turn.namedTranscript ?? recent(),
       context,

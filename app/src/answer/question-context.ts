@@ -4,43 +4,31 @@
  * SCOPE    gatherContext and scheduleAnalysis, for lane.ts; ContextParts, the hooks that they read through
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
+import type { Question, ScreenPicture, UserFacts } from "#main/moxel/question/question.ts";
 import { attachedMaterial } from "#main/knowledge/ingest/drop-passages.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 
-/** Screenshot of the display under the pointer, as sent to the model. */
-export interface AskPicture {
-  /** A data URL. */
-  image: string;
-  /** Native pixels per image pixel. */
-  resizeScale: number;
-  displayId: number;
-}
-
 export interface ContextParts {
   /** Rejects when the screen may not be recorded. */
-  captureAskPicture(): Promise<AskPicture | null>;
+  captureAskPicture(question?: Question): Promise<ScreenPicture | null>;
   noticeScreenPermissionOnce(): void;
   /**
-   * Reads the frontmost app, to name its elements and to place the answer's marks. The returned
-   * function lists the elements, one per line, in image pixels at the given scale. With `begun`, the
-   * previous answer may still be drawn, so its marks keep their own read until that resolves.
+   * Reads the app that the question is about. The returned function lists its elements, one per line, in image pixels
+   * at the given scale.
    */
-  screenInventory(words: string, begun?: Promise<void>): Promise<(imageScale: number) => string>;
+  screenInventory(question: Question): Promise<(imageScale: number) => string>;
+  /** Returns the selected text as a prompt takes it, if the question is about that, or "". */
+  selectedText(question: Question): Promise<string>;
   frameLight(image: string): boolean | null;
   framePage(image: string, resizeScale: number): PageMap | null;
 
-  /** Returns the passages of the user's documents that are relevant to the question. */
-  knowledgeExcerpts(words: string): Promise<string>;
-}
-
-export interface TypedOver {
-  picture: Promise<AskPicture | null>;
-  inventory: ContextParts["screenInventory"];
-  /** The app's id. A task starts there. */
-  app: string | null;
+  /** Resolves once the user's documents have been loaded. */
+  documentsReady(): Promise<unknown>;
+  /** What the gateway is told about the user. `attached`: the passages of the files that were given with the question. */
+  userFacts(question: Question, attached: string): UserFacts | Promise<UserFacts>;
 }
 
 /**
@@ -62,12 +50,11 @@ export const noPicture = (): DrawnOn => ({
   mark: null,
 });
 
-interface Question {
+interface Asked {
   words: string;
+  question: Question;
   /** See `AskOptions`. */
-  waited?: true;
   dropChunks?: readonly string[] | Promise<readonly string[]> | undefined;
-  typedOver?: (() => TypedOver | null) | undefined;
   drawnOn: DrawnOn;
 }
 
@@ -81,36 +68,38 @@ const PICTURE_MS = 10_000;
 /** Analysing the screenshot blocks the event loop, so it waits until the request has been written. */
 const ANALYSE_AFTER_MS = 200;
 
-/**
- * Gathers the screenshot and context, in order: a dropped document, the user's documents, the
- * screen's elements. `begun` resolves at the answer's first word.
- */
+export interface Gathered {
+  picture: ScreenPicture | null;
+  context: string;
+  user: UserFacts | null;
+}
+
+/** Gathers the screenshot, what the gateway is told about the user, and what is on the screen. */
 export async function gatherContext(
   parts: Partial<ContextParts>,
-  { words, waited, dropChunks = [], typedOver, drawnOn }: Question,
-  begun: Promise<void>,
-): Promise<{ picture: AskPicture | null; context: string }> {
-  const over = typedOver?.() ?? null;
-  const inventoryOf = over?.inventory ?? parts.screenInventory;
+  { words, question, dropChunks = [], drawnOn }: Asked,
+): Promise<Gathered> {
   const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
     pending ? settleWithin(pending, GATHER_MS) : null;
-  const [picture, dropped, excerpts, inventory] = await Promise.all([
-    capture(parts, drawnOn, over),
+  const [picture, attached, selected, inventory] = await Promise.all([
+    capture(parts, question, drawnOn),
     Promise.resolve(dropChunks).then((chunks) => attachedMaterial(words, chunks)),
-    inTime(parts.knowledgeExcerpts?.(words)),
-    inTime(inventoryOf?.(words, waited && begun)),
+    inTime(parts.selectedText?.(question)),
+    inTime(parts.screenInventory?.(question)),
+    inTime(parts.documentsReady?.()),
   ]);
+  const user = (await parts.userFacts?.(question, attached)) ?? null;
   const onScreen = inventory?.(picture?.resizeScale ?? 1);
-  return { picture, context: [dropped, excerpts, onScreen].filter(Boolean).join("\n\n") };
+  return { picture, user, context: [selected, onScreen].filter(Boolean).join("\n\n") };
 }
 
 async function capture(
   parts: Partial<ContextParts>,
+  question: Question,
   on: DrawnOn,
-  over: TypedOver | null,
-): Promise<AskPicture | null> {
-  const taken = over?.picture ?? parts.captureAskPicture?.();
-  const pending = taken?.catch(() => {
+): Promise<ScreenPicture | null> {
+  question.picture ??= parts.captureAskPicture?.(question) ?? null;
+  const pending = question.picture?.catch(() => {
     attempt(() => parts.noticeScreenPermissionOnce?.());
     return null;
   });
@@ -126,7 +115,7 @@ async function capture(
 export function scheduleAnalysis(
   parts: Partial<ContextParts>,
   clock: Pick<Clock, "after">,
-  picture: AskPicture | null,
+  picture: ScreenPicture | null,
   on: DrawnOn,
 ): { runNow(): void; cancel(): void } {
   let waiting = picture;
@@ -144,7 +133,7 @@ export function scheduleAnalysis(
 
 function readPicture(
   parts: Partial<ContextParts>,
-  { image, resizeScale }: AskPicture,
+  { image, resizeScale }: ScreenPicture,
   on: DrawnOn,
 ): void {
   attempt(() => {

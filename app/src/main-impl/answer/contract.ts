@@ -4,17 +4,17 @@
  * SCOPE    Types only; the `answer` feature.
  */
 import type { TypedFolderAsk } from "#main/answer/folder-ask.ts";
-import type { AnswerLane, AskOptions, TypedTurnParts, TypedTurnView } from "#main/answer/lane.ts";
+import type { AnswerLane, TypedTurnParts, TypedTurnView } from "#main/answer/lane.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import type { Parts } from "../core/parts.ts";
 
 export interface Answer {
-  /** Routes typed text: it stops a walkthrough, or becomes a question. */
-  readonly askTyped: (
-    words: string,
-    how?: Pick<AskOptions, "waited" | "typedOver">,
-  ) => Promise<unknown> | undefined;
+  /** Call when a question box opens. The next question is about the app that the user is in now. */
+  readonly boxOpened: () => void;
+  /** Routes typed text: it stops a walkthrough, or becomes a question. `queued` is the record of one that had to wait. */
+  readonly askTyped: (words: string, queued?: Question) => Promise<unknown> | undefined;
   /** Call when a question is queued, and pass the result on when it is asked. */
-  readonly keepTypedOver: () => AskOptions["typedOver"];
+  readonly recordTyped: (words: string) => Question;
   /** The text that the user typed last. */
   readonly askedWords: () => string;
   readonly answerLane: AnswerLane;

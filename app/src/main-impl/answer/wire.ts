@@ -5,7 +5,7 @@
  */
 import { type PageQuestion, registerAnswerIpc } from "#main/answer/ipc/answer.ts";
 import { createAnswerLane, type TypedTurnParts, type TypedTurnView } from "#main/answer/lane.ts";
-import type { AskPicture } from "#main/answer/question-context.ts";
+import type { Question, ScreenPicture } from "#main/moxel/question/question.ts";
 import { TALK_CAPTURE_EDGE } from "#main/moxel/talk/turn-view.ts";
 import { platform } from "#main/platform/index.ts";
 import { withFailover } from "#main/providers/provider-failover.ts";
@@ -22,8 +22,7 @@ import { keepLeftQuestion } from "../home/left-question.ts";
 import { createScreenNotice } from "../screen/screen-notice.ts";
 import type { Answer, AnswerParts } from "./contract.ts";
 import { tellTypedFailure } from "./failure-telling.ts";
-import { readScreenInventory } from "./screen-inventory.ts";
-import { keepTypedOver } from "./typed-over.ts";
+import { createTypedRecords, listControls } from "./typed-record.ts";
 
 const RESIDENT_PHASES = { "first-word": "composing", failed: "error", ended: "done" } as const;
 
@@ -37,11 +36,12 @@ export function wire(core: Core): Answer {
     giveBackAttached: () => {},
   });
   let record: TypedRecord | null = null;
+  const records = createTypedRecords(core, (question) => captureWork(core, question));
   const typedParts = createParts<Partial<TypedTurnParts>>("typedParts", {});
   typedParts.contribute({
-    captureAskPicture: () => captureUnderPointer(core),
+    captureAskPicture: (question) => captureWork(core, question),
     noticeScreenPermissionOnce: createScreenNotice(send, () => platform().id, state),
-    screenInventory: (words, begun) => readScreenInventory(core, words, begun),
+    screenInventory: listControls,
     frameLight: (image) => scenes.frameLight(image),
     framePage: (image, resizeScale) => scenes.framePage(image, resizeScale),
     createTaskTagHold,
@@ -49,7 +49,8 @@ export function wire(core: Core): Answer {
     heard: (source, words) => residentFeed.heard(source, words),
     tellTypedFailure: (error) => tellTypedFailure(error, core),
   });
-  const { answerLane, view: typedTurn } = createAnswerLane({
+  const { answerLane: lane, view: typedTurn } = createAnswerLane({
+    questions: core.questions,
     send,
     clock,
     state,
@@ -60,6 +61,11 @@ export function wire(core: Core): Answer {
       withFailover(models.createProvider, settings, { packaged: isRealPackaged() }),
     parts: typedParts,
   });
+  const answerLane: Answer["answerLane"] = (feature, words, options) =>
+    lane(feature, words, { question: records.asked(words ?? ""), ...options });
+  core.questions.onBegin(({ by }) => {
+    if (by !== "typing") parts.folderAsk?.cancel();
+  });
   typedTurn.onAnswer((moment) => residentFeed.turn(RESIDENT_PHASES[moment], { src: "typed" }));
   core.overlays.parts.contribute({ typedTurn });
   core.onAccountMove("forget", () => {
@@ -68,25 +74,25 @@ export function wire(core: Core): Answer {
   registerChannels(core, { answerLane, typedTurn, parts });
 
   return {
-    askTyped(raw, how) {
+    askTyped(raw, queued) {
       if (parts.stopWalk(raw)) return undefined;
       record = { raw, at: clock.now() };
       const { feature, text } = routeTyped(raw);
       const lane = feature === "ask" ? "ask" : "moxel";
       parts.folderAsk?.cancel(); // first, because this question takes the files of the one that it replaces
+      const question = queued ?? records.asked(text);
+      if (!queued) core.questions.begin(question);
       const attached = {
+        question,
         dropChunks: parts.takeAttached(),
         unanswered: () => parts.giveBackAttached(),
+        ...(queued && ({ waited: true } as const)),
       };
       if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text, attached);
-      return answerLane(lane, text, { ...how, ...attached });
+      return answerLane(lane, text, attached);
     },
-    keepTypedOver: () =>
-      keepTypedOver(
-        core,
-        () => captureUnderPointer(core),
-        core.overlays.presenter.lastAppExcept(platform().apps.ownIds() ?? []),
-      ),
+    boxOpened: records.boxOpened,
+    recordTyped: (raw) => records.asked(routeTyped(raw).text),
     askedWords: () => record?.raw ?? "",
     answerLane,
     typedTurn,
@@ -151,10 +157,14 @@ function createQuestionKeeper(
   };
 }
 
-async function captureUnderPointer({ shell, settings, screen }: Core): Promise<AskPicture | null> {
-  const { id: displayId } = shell.screen.getDisplayNearestPoint(
-    shell.screen.getCursorScreenPoint(),
-  );
+/** Without a question, takes the pointer's display. */
+async function captureWork(
+  { shell, settings, screen }: Core,
+  question?: Question,
+): Promise<ScreenPicture | null> {
+  const { id: displayId } =
+    question?.work?.display ??
+    shell.screen.getDisplayNearestPoint(shell.screen.getCursorScreenPoint());
   const { longestEdge = TALK_CAPTURE_EDGE, ...quality } = settings.getSettings().capture ?? {};
   const meta: { resizeScale?: number } = {};
   const sized = { ...quality, displayId, longestEdge, downscale: true, meta } as const;

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import type { NotchEvent, NotchPhase, Pill } from "#main/notch/notch-helper/protocol.ts";
 import { createHomeHost } from "./host.ts";
 import { deferred } from "#main/shared/async.ts";
@@ -103,12 +104,14 @@ test("a surface that fails while Settings is open is not restarted until it is n
   expect(await back).toBe(true);
 });
 
+const record = (words: string) => createQuestions(createTestClock()).open({ by: "typing", words });
+
 test("queues questions typed during an answer, and handles a stop at once", () => {
   const asked: string[] = [];
   let isBusy = false;
   const stop = vi.fn();
   const { take, next, unanswered } = createTypedQuestions({
-    keepTypedOver: () => undefined,
+    record,
     isRunLive: () => false,
     isBusy: () => isBusy,
     ask(words) {
@@ -139,7 +142,7 @@ test("a queued question about a folder is answered before the next one, which wo
   const read = deferred<void>();
   let isBusy = true;
   const { take, next } = createTypedQuestions({
-    keepTypedOver: () => undefined,
+    record,
     isRunLive: () => false,
     isBusy: () => isBusy,
     ask(words) {
@@ -165,7 +168,7 @@ test.each([
   const read = deferred<void>();
   let isBusy = false;
   const questions = createTypedQuestions({
-    keepTypedOver: () => undefined,
+    record,
     isRunLive: () => false,
     isBusy: () => isBusy,
     ask: () => read.promise,
@@ -185,7 +188,7 @@ test("a stop does not wait for the folder of a queued question", () => {
   const asked: string[] = [];
   let isBusy = true;
   const { take, next } = createTypedQuestions({
-    keepTypedOver: () => undefined,
+    record,
     isRunLive: () => false,
     isBusy: () => isBusy,
     ask(words) {
@@ -204,7 +207,7 @@ test("a stop does not wait for the folder of a queued question", () => {
 
 test("an answer that fails gives back only the question that it was for", () => {
   const { take, typedAs } = createTypedQuestions({
-    keepTypedOver: () => undefined,
+    record,
     isRunLive: () => false,
     isBusy: () => false,
     ask: async () => {}, // a folder is read before the question is asked
@@ -397,7 +400,7 @@ test("a stop typed after a question that has come back is a stop", () => {
   const box = createTypingBox({ notch, isPanel: true, isBusy: () => true, isVoice: () => false });
   const stop = vi.fn();
   const { take } = createTypedQuestions({
-    keepTypedOver: () => undefined,
+    record,
     isRunLive: () => false,
     isBusy: () => true,
     ask: () => undefined,

@@ -3,13 +3,11 @@
  * PURPOSE  Each question gets its turn. "Stop" is handled at once and is never sent as a question.
  * SCOPE    createTypedQuestions, for the home surface.
  */
-import type { AskOptions } from "#main/answer/lane.ts";
 import { isTypedStop } from "#main/moxel/gates/after-stop/stop-words.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 
 const TYPED_QUEUE_MAX = 3;
-
-type Waited = Required<Pick<AskOptions, "waited" | "typedOver">>;
 
 export interface TypedQuestions {
   /** Returns false if the queue is full. `added`: the end of the words, which may be a "stop" typed after an old question. */
@@ -22,30 +20,30 @@ export interface TypedQuestions {
   answered: () => void;
   /** Call when an answer has ended. */
   next: () => void;
-  /** Drops the queued questions. */
-  clear: () => void;
+  /** Drops the queued questions, and returns them as one text. */
+  clear: () => string;
 }
 
 export function createTypedQuestions(deps: {
   isBusy: () => boolean;
   isRunLive: () => boolean;
   /** The promise resolves later than the question begins to occupy the lane, if it does. */
-  ask: (words: string, how?: Waited) => Promise<unknown> | undefined;
-  /** Keeps the screen that a question was typed over, until its turn. */
-  keepTypedOver: () => AskOptions["typedOver"];
+  ask: (words: string, queued?: Question) => Promise<unknown> | undefined;
+  /** Makes the record of a question that has to wait. */
+  record: (words: string) => Question;
   /** Stops the answer that is being prepared, written, spoken or drawn, and every live task. */
   stop: (words: string, how: { isAnswering: boolean }) => void;
 }): TypedQuestions {
-  let waiting: (Waited & { words: string })[] = [];
+  let waiting: { words: string; question: Question }[] = [];
   /** The last questions. One about a folder reaches the lane late, or never, and the next one can overtake it. */
   let asked: string[] = [];
   /** A question from the queue whose folder is being read. The next question would end that. */
   let reading: Promise<unknown> | null = null;
   let unanswered = "";
 
-  function ask(words: string, how?: Waited): Promise<unknown> | undefined {
+  function ask(words: string, queued?: Question): Promise<unknown> | undefined {
     asked = [...asked, words].slice(-TYPED_QUEUE_MAX);
-    const answer = deps.ask(words, how);
+    const answer = deps.ask(words, queued);
     unanswered = answer ? words : "";
     const forget = (): void => {
       // A question about a folder gets here as soon as that is read, and is only then sent.
@@ -59,8 +57,7 @@ export function createTypedQuestions(deps: {
     while (!deps.isBusy() && !reading) {
       const first = waiting.shift();
       if (!first) return;
-      const { words, ...how } = first;
-      const answer = ask(words, how);
+      const answer = ask(first.words, first.question);
       if (!answer || deps.isBusy()) continue;
       const goOn = (): void => {
         if (reading !== read) return; // stopped meanwhile
@@ -81,7 +78,7 @@ export function createTypedQuestions(deps: {
   /** Queues a question that was typed during an answer. Returns false if the queue is full. */
   function holdTyped(words: string): boolean {
     if (waiting.length >= TYPED_QUEUE_MAX) return false;
-    waiting.push({ words, waited: true, typedOver: deps.keepTypedOver() });
+    waiting.push({ words, question: deps.record(words) });
     return true;
   }
 
@@ -104,9 +101,11 @@ export function createTypedQuestions(deps: {
     },
     next,
     clear() {
+      const dropped = waiting.map(({ words }) => words).join(" ");
       asked = [];
-      waiting.length = 0;
+      waiting = [];
       reading = null;
+      return dropped;
     },
   };
 }

@@ -34,7 +34,7 @@ const RECENT = { maxAgeMs: 5_000 };
 const READ_WAIT_MS = 150;
 
 export function wire(core: Core, features: Needs<typeof needs>): Home {
-  const { state, clock, screen, cards, notchHelper: notch } = core;
+  const { state, clock, screen, cards, questions: asked, notchHelper: notch } = core;
   const { input, answer, tts, talk } = features;
   const started = createEvent("home.started");
   const micUse = createEvent<[apps: string]>("home.micUse");
@@ -52,11 +52,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const box = createTypingBox({ notch, isPanel, isBusy, isVoice });
   const questions = createTypedQuestions({
     isBusy,
-    ask(words, how) {
-      if (!how) cards.clearReply(); // the one before a queued question has only just been answered
-      return answer.askTyped(words, how);
+    ask(words, queued) {
+      if (!queued) cards.clearReply(); // the one before a queued question has only just been answered
+      return answer.askTyped(words, queued);
     },
-    keepTypedOver: answer.keepTypedOver,
+    record: answer.recordTyped,
     isRunLive: core.busy.task,
     stop(words, { isAnswering }) {
       const isSpeaking = isVoice();
@@ -86,7 +86,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     if (!host.isHome()) return; // the box would open by itself once setup or Settings is closed
     if (byChord) notch.chordTap();
     box.open();
-    screen.readAhead();
+    answer.boxOpened();
   }
 
   function onEvent(event: NotchEvent): void {
@@ -170,6 +170,10 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     },
   });
 
+  // A spoken question ends the typed answer. Those that were queued behind it would interrupt the spoken one.
+  asked.onBegin(({ by }) => {
+    if (by !== "typing") box.giveBack(questions.clear());
+  });
   core.overlays.onClearedForAnswer(() => {
     const text = unseenUntilClear;
     unseenUntilClear = "";

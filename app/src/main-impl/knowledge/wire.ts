@@ -71,6 +71,7 @@ export function wire(
     }),
   });
   answer.typedParts.contribute({
+    documentsReady: async () => context.corpus() ?? (await context.corpusReady()),
     async knowledgeExcerpts(words) {
       if (!context.corpus()) await context.corpusReady();
       return material.excerptsFor(words).text;

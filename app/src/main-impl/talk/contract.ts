@@ -11,7 +11,7 @@ import type {
   SourcesTurn,
 } from "#main/moxel/routing/turn/turn-selection.ts";
 import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
-import type { BargeIn } from "#main/moxel/talk/barge-in.ts";
+import type { BeginOptions } from "#main/moxel/question/questions.ts";
 import type { MappedScene } from "#main/moxel/talk/engine-events.ts";
 import type { TalkEngine, TalkShow } from "#main/moxel/talk/talk-mode/types.ts";
 import type { TurnState } from "#main/moxel/talk/turn-state.ts";
@@ -19,14 +19,18 @@ import type { TurnView } from "#main/moxel/talk/turn-view.ts";
 import type { RegionAsk } from "#main/overlay/draw-mode.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
+import type { UserFacts } from "#main/moxel/question/question.ts";
 import type { Parts } from "../core/parts.ts";
+import type { About } from "./system-input.ts";
 
 export interface Talk extends TurnLines, TurnAnswerer {
   readonly turn: TurnState;
   readonly engine: TalkEngine;
   readonly view: Pick<TurnView, "settle" | "ledger" | "talkOccupancyWithControls">;
-  /** Starts a new turn. Follow it with `openTurn`. */
-  readonly bargeInNewTurn: BargeIn;
+  /** Begins a spoken question. Follow it with `openTurn`. */
+  readonly bargeInNewTurn: (how?: BeginOptions) => void;
+  /** What the gateway is told about the user, however the question is asked. */
+  readonly userFacts: (about: About) => UserFacts;
   /**
    * Starts the screenshots, the scene read and the selection read, and pins the turn's display: the one under the
    * pointer, or the main one with `mainLeads`.

@@ -35,7 +35,8 @@ import type { Needs } from "../wires.ts";
 import type { Talk, TalkParts } from "./contract.ts";
 import { listDisplays } from "./displays.ts";
 import { createRegionAsk } from "./region-ask.ts";
-import { talkSystemInput } from "./system-input.ts";
+import { type About, talkSystemInput, userFacts } from "./system-input.ts";
+import { workOf } from "../screen/work.ts";
 import { createTurnSurfaces } from "./surfaces.ts";
 import { turnVoice } from "./voice.ts";
 
@@ -46,7 +47,7 @@ type Features = Needs<typeof needs>;
 const WARM_UP_DELAY_MS = 400;
 
 export function wire(core: Core, features: Features): Talk {
-  const { clock, screen, settings, status } = core;
+  const { clock, screen, settings, status, questions } = core;
   const { scenes, residentFeed } = core.overlays;
   const { tts, knowledge } = features;
   const turn = createTurnState();
@@ -68,6 +69,7 @@ export function wire(core: Core, features: Features): Talk {
     listDisplays: () => listDisplays(core.shell.screen, { mainLeads }),
     captureScreen: view.captureScreen,
     feature: "moxel",
+    questions,
   });
   attachEngineEvents(engine, {
     ...surfaces,
@@ -82,24 +84,27 @@ export function wire(core: Core, features: Features): Talk {
     occupancy: view.talkOccupancyWithControls,
   });
 
-  const systemInput = (front: AxScene | null, question = "", attached = "") =>
-    talkSystemInput({
-      ...parts,
+  const factsAbout = (about: About) =>
+    userFacts({ ...parts, ...about, knowledge, settings: settings.getSettings() });
+  function systemInput(front: AxScene | null, question = "", attached = "") {
+    const facts = factsAbout({ front, question, attached });
+    const asked = questions.current();
+    if (asked) asked.user = facts;
+    return talkSystemInput(facts, {
       settings: settings.getSettings(),
       spoken: turn.talkTurnSpoken,
-      knowledge,
-      front,
-      question,
-      attached,
     });
+  }
   const talk: Talk = {
     turn,
     engine,
     view,
     parts,
     ...lines,
+    userFacts: factsAbout,
     ...createTurnAnswerer({
       turn,
+      questions,
       engine,
       view,
       systemInput,
@@ -121,33 +126,20 @@ export function wire(core: Core, features: Features): Talk {
       () => core.speechHold.isOpen("talk"),
       () => features.stt.sttPin() ?? features.stt.languagePrior(),
     ),
-    bargeInNewTurn: createBargeIn({
-      turn,
-      noteHoldOverWork: parts.noteHoldOverWork,
-      resetScene() {
-        scenes.clearTurnSceneDisplay();
-        scenes.setTurnFrame(null);
-        selection.dropTurnSelection();
-        parts.closeBoard();
-      },
-      supersedeNarration: tts.speech.supersedeNarration,
-      stopTts: (reason) => tts.speech.stopTts(reason),
-      isRunLive: core.busy.task,
-      clearOverlays: surfaces.clearOverlays,
-      discardTurnPrefetches: tts.prefetch.discardTurnPrefetches,
-      movedOnFromPickers: () => core.cards.movedOnFromPickers(),
-    }),
+    bargeInNewTurn: (how) => questions.begin(questions.open({ by: "keys" }), how),
     openTurn(how) {
       mainLeads = how?.mainLeads === true;
       engine.startOpenPhase();
-      selection.readTurnSelection(
-        turn.talkTurnId,
-        attempt(() => view.open()),
-      );
+      const scene = attempt(() => view.open());
+      const selected = selection.readTurnSelection(turn.talkTurnId, scene);
+      const asked = questions.current();
+      if (asked) asked.work = workOf(core, { scene, selection: selected });
       clock.after(WARM_UP_DELAY_MS, warmEarlySpeech);
       void tts.speech.readOutputSilent(); // so that the reading is fresh when the turn is armed
     },
     armTurn(heard) {
+      const asked = questions.current();
+      if (asked) asked.language = heard ?? null;
       turn.turnReply = turnReplyLanguage({ pin: settings.getSettings().moxelLanguage, heard });
       // The recogniser detects no language when the user has set one.
       turn.turnSpeakFallback = speakLanguage(turn.turnReply.language, features.stt.sttPin());
@@ -175,6 +167,25 @@ export function wire(core: Core, features: Features): Talk {
     },
   };
 
+  questions.onBegin(
+    createBargeIn({
+      turn,
+      noteHoldOverWork: parts.noteHoldOverWork,
+      resetScene() {
+        scenes.clearTurnSceneDisplay();
+        scenes.setTurnFrame(null);
+        selection.dropTurnSelection();
+        parts.closeBoard();
+      },
+      supersedeNarration: tts.speech.supersedeNarration,
+      stopTts: (reason) => tts.speech.stopTts(reason),
+      isRunLive: core.busy.task,
+      clearOverlays: surfaces.clearOverlays,
+      discardTurnPrefetches: tts.prefetch.discardTurnPrefetches,
+      movedOnFromPickers: () => core.cards.movedOnFromPickers(),
+    }),
+  );
+
   status.contribute({ talkTurnId: () => turn.talkTurnId });
   core.speechHold.addSpeaker(() => turn.talkThinkingHold || talk.answeringWords() !== null);
   tts.parts.contribute({ releaseThinkingHold: surfaces.releaseThinkingHold });
@@ -182,7 +193,6 @@ export function wire(core: Core, features: Features): Talk {
   core.onAccountMove("forget", () => {
     talk.cancelTurn();
     talk.discardTurn();
-    engine.clearHistory();
     engine.systemInput = {};
   });
   onAccountLeft(core, () => {

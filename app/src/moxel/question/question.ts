@@ -22,6 +22,8 @@ export interface Question {
   language: string | null;
   /** What the user was working on when the keys went down, the box opened or the user began to speak. */
   work: Work | null;
+  /** The picture of the screen, taken when the question was sent. Null for one that gets none. */
+  picture: Promise<ScreenPicture | null> | null;
   /** What the gateway is told about the user. Null until the question is sent. */
   user: UserFacts | null;
   /** The secret values that were on the screen, each with its kind. Never log them. */
@@ -30,12 +32,22 @@ export interface Question {
 
 export type SecretKind = KnownSecret["kind"];
 
+/** A picture of one display, as it is sent to the model. */
+export interface ScreenPicture {
+  /** A data URL. */
+  image: string;
+  /** Native pixels per image pixel. */
+  resizeScale: number;
+  displayId: number;
+}
+
 /** Nothing here is of Ottervale's own windows. The promises never reject. */
 export interface Work {
   /** The app's identifier. Null if it is not known. */
   readonly app: string | null;
   readonly pid: number | null;
-  readonly display: Display;
+  /** The pointer's display for a spoken question, that of the app's window for a typed one. */
+  display: Display;
   readonly cursor: Point;
   /** Null if the app could not be read. */
   readonly scene: Promise<AxScene | null>;

@@ -15,7 +15,7 @@ test("a question stays current until the next one begins, which aborts it", () =
   expect(first.signal.aborted).toBe(false);
   questions.begin(queued);
   expect(questions.current()).toBe(queued);
-  expect(onBegin).toHaveBeenCalledExactlyOnceWith(queued);
+  expect(onBegin).toHaveBeenCalledExactlyOnceWith(queued, {});
 });
 
 test("remembers an answer as far as it was written, and no question without one", () => {

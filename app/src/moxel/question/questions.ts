@@ -19,17 +19,23 @@ import type { Exchange, Question, SecretKind } from "./question.ts";
 /** Exchanges that go along with a question. */
 export const HISTORY_MAX = 20;
 
+export interface BeginOptions {
+  /** Leaves the overlays as they are, for a question about an area that the user circled. */
+  keepOverlay?: boolean;
+}
+export type BeginListener = (question: Question, how: BeginOptions) => void;
+
 export interface Questions {
   /** The question that is being answered, or was answered last. */
   readonly current: () => Question | null;
   /** Makes the record of a question that is being asked. The current one stays until `begin`. */
   readonly open: (
-    about: Pick<Question, "by"> & Partial<Pick<Question, "words" | "work">>,
+    about: Pick<Question, "by"> & Partial<Pick<Question, "id" | "words" | "work">>,
   ) => Question;
   /** Makes it the current question. The one before it is aborted, and `onBegin` ends what belongs to that. */
-  readonly begin: (question: Question) => void;
+  readonly begin: (question: Question, how?: BeginOptions) => void;
   /** The listener runs synchronously, before anything of the new question is drawn or said. */
-  readonly onBegin: (listener: (question: Question) => void) => void;
+  readonly onBegin: (listener: BeginListener) => void;
   /** Aborts the question, or the current one, as Stop does. */
   readonly stop: (question?: Question) => void;
 
@@ -49,7 +55,7 @@ export interface Questions {
 
 export function createQuestions(clock: Pick<Clock, "now">): Questions {
   const aborts = new WeakMap<Question, AbortController>();
-  const listeners: ((question: Question) => void)[] = [];
+  const listeners: BeginListener[] = [];
   let current: Question | null = null;
   let begun: Exchange[] = [];
 
@@ -61,20 +67,20 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
 
   return {
     current: () => current,
-    open({ by, words = "", work = null }) {
+    open({ by, id = randomUUID(), words = "", work = null }) {
       const abort = new AbortController();
       const { signal } = abort;
       const secrets = new Map<string, SecretKind>();
-      const facts = { words, language: null, work, user: null, secrets };
-      const question = { id: randomUUID(), by, signal, ...facts };
+      const facts = { words, language: null, work, picture: null, user: null, secrets };
+      const question = { id, by, signal, ...facts };
       aborts.set(question, abort);
       return question;
     },
-    begin(question) {
+    begin(question, how = {}) {
       if (question === current) return;
       stop();
       current = question;
-      for (const listener of listeners) attempt(() => listener(question));
+      for (const listener of listeners) attempt(() => listener(question, how));
     },
     onBegin: (listener) => void listeners.push(listener),
     stop,

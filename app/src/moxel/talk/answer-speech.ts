@@ -46,7 +46,7 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
   const caption = (text: string, spoken: boolean): void =>
     attempt(() => show(plainAnswer(text), spoken));
   const isOver = (turnGen: number): boolean =>
-    turnGen !== turn.talkTurnGen || turn.talkTurnAbort?.signal.aborted === true;
+    turnGen !== turn.talkTurnGen || turn.talkTurnSignal?.aborted === true;
 
   function onFirst({ text, lang }: SpokenText): void {
     answerAhead = null;

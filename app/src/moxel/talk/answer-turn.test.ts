@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import { createTurnAnswerer } from "./answer-turn.ts";
 import type { TalkEngine } from "./talk-mode/types.ts";
@@ -9,6 +11,9 @@ test.each([
   { how: "stops it", asksAgain: false, givenBack: 0 },
 ])("when the user $how, the question's files are given back $givenBack times", async (row) => {
   const turn = createTurnState();
+  const questions = createQuestions(createTestClock());
+  questions.onBegin(({ signal }) => void (turn.talkTurnSignal = signal));
+  questions.begin(questions.open({ by: "keys" }));
   const giveBackAttached = vi.fn();
   const commit = async () => {
     if (row.asksAgain) turn.talkTurnGen += 1;
@@ -16,6 +21,7 @@ test.each([
   };
   const { answerTurn, cancelTurn } = createTurnAnswerer({
     turn,
+    questions,
     giveBackAttached,
     engine: { commit } as Partial<TalkEngine> as TalkEngine,
     view: { settle: async () => ({ scene: null, ledger: null }) },
@@ -34,9 +40,13 @@ test.each([
 
 test("a question that is cut off stops waiting for its file at once", async () => {
   const turn = createTurnState();
+  const questions = createQuestions(createTestClock());
+  questions.onBegin(({ signal }) => void (turn.talkTurnSignal = signal));
+  questions.begin(questions.open({ by: "keys" }));
   const giveBackAttached = vi.fn();
   const { answerTurn, cancelTurn } = createTurnAnswerer({
     turn,
+    questions,
     giveBackAttached,
     engine: {} as TalkEngine,
     view: { settle: async () => ({ scene: null, ledger: null }) },

@@ -5,6 +5,7 @@
  */
 import { raceAbort } from "#main/agents/cua/computer-loop/race-abort.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -26,7 +27,7 @@ export interface TurnAnswerer {
    * turn was cancelled or superseded. Rejects with the provider's error, which the caller reports.
    */
   readonly answerTurn: (transcript: string, route: TurnRoute) => Promise<CommitResult | null>;
-  /** Aborts the answer that is being written, as Stop does. */
+  /** Aborts the answer to the current question, as Stop does. */
   readonly cancelTurn: () => void;
   /** The words that are being answered right now, or null. */
   readonly answeringWords: () => string | null;
@@ -34,6 +35,7 @@ export interface TurnAnswerer {
 
 interface Deps {
   turn: TurnState;
+  questions: Pick<Questions, "current" | "stop">;
   engine: TalkEngine;
   view: Pick<TurnView, "settle">;
   /** Resolves what the files that were attached for this question say about it. */
@@ -52,8 +54,8 @@ interface Deps {
 }
 
 export function createTurnAnswerer(deps: Deps): TurnAnswerer {
-  const { turn, engine } = deps;
-  let answering: { transcript: string; abort: AbortController } | null = null;
+  const { turn, engine, questions } = deps;
+  let answering: { transcript: string; signal: AbortSignal } | null = null;
 
   async function commit(transcript: string, route: TurnRoute, signal: AbortSignal) {
     const { scene, ledger } = await deps.view.settle();
@@ -70,6 +72,7 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
         ...route,
         ...deps.splits(),
         signal,
+        question: questions.current() ?? undefined,
         turnId: turn.talkTurnId,
         replyLanguage: turn.turnReply?.language ? turn.turnReply : null,
         fallbackLanguage: turn.turnSpeakFallback,
@@ -91,23 +94,22 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
   return {
     async answerTurn(transcript, route) {
       const gen = turn.talkTurnGen;
-      const abort = new AbortController();
-      turn.talkTurnAbort = abort;
-      answering = { transcript, abort };
+      const signal = turn.talkTurnSignal ?? new AbortController().signal;
+      const own = { transcript, signal };
+      answering = own;
       try {
-        return await commit(transcript, route, abort.signal);
+        return await commit(transcript, route, signal);
       } catch (error) {
         if (gen !== turn.talkTurnGen) return null;
-        const { aborted } = abort.signal;
+        const { aborted } = signal;
         attempt(() => deps.endUnanswered(aborted ? "stopped" : "failed"));
         if (aborted) return null;
         throw error;
       } finally {
-        if (answering?.abort === abort) answering = null;
+        if (answering === own) answering = null;
       }
     },
-    cancelTurn: () => turn.talkTurnAbort?.abort(),
-    answeringWords: () =>
-      answering && !answering.abort.signal.aborted ? answering.transcript : null,
+    cancelTurn: () => questions.stop(),
+    answeringWords: () => (answering && !answering.signal.aborted ? answering.transcript : null),
   };
 }

@@ -19,6 +19,6 @@ test.each([
     discardTurnPrefetches: noop,
     movedOnFromPickers: noop,
   });
-  bargeIn();
+  bargeIn({ id: "newer", signal: new AbortController().signal });
   expect(clears).toEqual(cleared);
 });

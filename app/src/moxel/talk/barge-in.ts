@@ -1,15 +1,15 @@
 /**
- * NAME     barge-in: starts a new talk turn and supersedes the previous one
- * PURPOSE  Nothing of an old answer is heard, drawn or reused once the user asks again.
- * SCOPE    createBargeIn, called by a talk hold and by a marked area's question
+ * NAME     barge-in: ends what belongs to the previous question when a new one begins
+ * PURPOSE  Nothing of an old answer is heard, drawn or reused once the user asks again, however that is.
+ * SCOPE    createBargeIn, for `core.questions.onBegin`
  * NOTES    Synchronous on purpose: no event of the old turn can land between the steps.
  */
-import { randomUUID } from "node:crypto";
+import type { Question } from "#main/moxel/question/question.ts";
+import type { BeginOptions } from "#main/moxel/question/questions.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { emptyCapture, type TurnState } from "./turn-state.ts";
 
-/** `keepOverlay` leaves the canvas as it is, for a question about an area that the user circled. */
-export type BargeIn = (options?: { keepOverlay?: boolean }) => void;
+export type BargeIn = (question: Pick<Question, "id" | "signal">, how?: BeginOptions) => void;
 
 export interface BargeInDeps {
   turn: TurnState;
@@ -31,13 +31,11 @@ export interface BargeInDeps {
 
 export function createBargeIn(deps: BargeInDeps): BargeIn {
   const { turn } = deps;
-  return function bargeInNewTurn({ keepOverlay = false } = {}) {
+  return function bargeIn({ id, signal }, { keepOverlay = false } = {}) {
     attempt(() => deps.noteHoldOverWork());
     turn.talkTurnGen += 1;
-    turn.talkTurnId = randomUUID();
-    attempt(() => turn.talkTurnAbort?.abort());
-    // Made now, so that Stop also reaches a question whose words are still being heard.
-    turn.talkTurnAbort = new AbortController();
+    turn.talkTurnId = id;
+    turn.talkTurnSignal = signal;
     Object.assign(turn, emptyCapture());
     turn.ackLive = false;
     turn.stageHeld = false;

@@ -64,7 +64,7 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     throw new Error("gone");
   };
   // The steps before the voice's stop fail, which must not keep the turn from being superseded.
-  const bargeIn = createBargeIn({
+  const endPrevious = createBargeIn({
     turn,
     noteHoldOverWork: fail,
     resetScene: fail,
@@ -75,6 +75,7 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     discardTurnPrefetches: noop,
     movedOnFromPickers: noop,
   });
+  const bargeIn = () => endPrevious({ id: "newer", signal: new AbortController().signal });
   return {
     engine,
     turn,
@@ -145,7 +146,7 @@ test.each([
   },
   {
     name: "ends without a caption when its turn is cancelled",
-    meanwhile: ({ turn }: Kit) => (turn.talkTurnAbort = new AbortController()).abort(),
+    meanwhile: ({ turn }: Kit) => (turn.talkTurnSignal = AbortSignal.abort()),
     said: [FIRST.text],
     captions: [],
   },
@@ -195,11 +196,12 @@ test.each([
 
 test("thinking goes at once when the user stops a drawing before its first line", () => {
   const { engine, turn, releaseThinkingHold } = setup();
-  turn.talkTurnAbort = new AbortController();
+  const stop = new AbortController();
+  turn.talkTurnSignal = stop.signal;
   engine.emit("overlay:show", { beats: [{ kind: "narrate", text: "Look." }], append: false });
   engine.emit("answer:done", { lint: { ok: true, violations: [] }, spoken: "none" });
   expect(releaseThinkingHold).not.toHaveBeenCalled();
-  turn.talkTurnAbort.abort();
+  stop.abort();
   expect(releaseThinkingHold).toHaveBeenCalledOnce();
 });
 

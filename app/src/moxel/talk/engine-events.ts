@@ -90,7 +90,7 @@ export function attachEngineEvents(
       if (turn.talkTurnGen === gen) attempt(deps.releaseThinkingHold);
     };
     deps.clock.after(NARRATION_START_MS, release);
-    turn.talkTurnAbort?.signal.addEventListener("abort", release, { once: true });
+    turn.talkTurnSignal?.addEventListener("abort", release, { once: true });
   }
 
   function paint(show: TalkShow): void {

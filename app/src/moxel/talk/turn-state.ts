@@ -38,10 +38,10 @@ export interface TurnCapture {
 export interface TurnState extends TurnCapture {
   /** Only increases. */
   talkTurnGen: number;
-  /** Every gateway call of the turn is metered on this id. Null before the first turn. */
+  /** The id of the current question, however it was asked. Null before the first one. */
   talkTurnId: string | null;
-  /** Aborts the turn's model call and landing check. */
-  talkTurnAbort: AbortController | null;
+  /** That question's signal. */
+  talkTurnSignal: AbortSignal | null;
 
   /** When the last hold that opened began, in ms since 1970; 0 before any. */
   talkHoldAt: number;
@@ -67,7 +67,7 @@ export function createTurnState(): TurnState {
     ...emptyCapture(),
     talkTurnGen: 0,
     talkTurnId: null,
-    talkTurnAbort: null,
+    talkTurnSignal: null,
     talkHoldAt: 0,
     talkKeysAt: 0,
     talkThinkingHold: false,

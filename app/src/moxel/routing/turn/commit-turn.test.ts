@@ -133,10 +133,10 @@ describe("a turn that is interrupted while it waits", () => {
     { by: "Stop", expected: ["end cancelled"] },
   ])("by $by", async ({ by, expected }) => {
     const clock = createTestClock();
-    const { hear, supersede, state } = rig({ clock, createProvider });
+    const { hear, supersede, stop } = rig({ clock, createProvider });
     const heard = hear("that old draft needs to go in the bin");
     await clock.advance(10);
-    if (by === "Stop") state.talkTurnAbort?.abort();
+    if (by === "Stop") stop();
     else supersede();
     expect(await heard).toEqual(expected);
   });

@@ -30,7 +30,7 @@ const ESSENTIAL: ReadonlySet<StepName> = new Set([
 export interface TurnRouterDeps {
   /** Read at each turn. A name without a step is skipped. */
   steps: Steps;
-  state: Pick<TurnState, "talkTurnAbort" | "turnSpeakFallback">;
+  state: Pick<TurnState, "talkTurnSignal" | "turnSpeakFallback">;
   peekScene: () => TurnScene | null;
   peekRegionBox: () => RoutedTurn["regionBox"];
   endHandledTurn: EndHandledTurn;
@@ -58,14 +58,13 @@ export function createTurnRouter(deps: TurnRouterDeps): (heard: HeardTurn) => Pr
 function openTurn(heard: HeardTurn, deps: TurnRouterDeps): RoutedTurn {
   const { state } = deps;
   const scene = attempt(deps.peekScene) ?? null;
-  state.talkTurnAbort ??= new AbortController();
   return {
     ...heard,
     scene,
     app: scene?.app ?? "",
     lang: state.turnSpeakFallback,
     regionBox: attempt(deps.peekRegionBox) ?? null,
-    signal: state.talkTurnAbort.signal,
+    signal: state.talkTurnSignal ?? new AbortController().signal,
     verdict: { intent: "general", confidence: 0, reason: "fallback" },
   };
 }

@@ -28,8 +28,8 @@ test("the read waits for the scene only so long, is taken once, and never starts
   const clock = createTestClock();
   const readSelection = vi.fn(async () => READ);
   const reader = createSelectionReader({ clock, readSelection });
-  reader.readTurnSelection("old", new Promise(() => {}));
-  reader.readTurnSelection("new", new Promise(() => {}));
+  void reader.readTurnSelection("old", new Promise(() => {}));
+  void reader.readTurnSelection("new", new Promise(() => {}));
   await clock.advance(SCENE_SELECTION_WAIT_MS);
   expect([await reader.takeTurnSelection("new"), await reader.takeTurnSelection("new")]).toEqual([
     READ,
@@ -91,7 +91,7 @@ test.each<Case>([
     clock: createTestClock(),
     readSelection: async () => ({ ...READ, ...read }),
   });
-  reader.readTurnSelection("t");
+  void reader.readTurnSelection("t");
   const step = await turnSourcesStep(
     { transcript: words, turnId: "t", intent, app: "mail" },
     {

@@ -41,8 +41,8 @@ const FAILED_READ: TurnSelection = {
 };
 
 export interface SelectionReader {
-  /** Starts the turn's read once `after` settles, or after a short wait. */
-  readTurnSelection(turnId: string | null, after?: Promise<unknown>): void;
+  /** Starts the turn's read once `after` settles, or after a short wait. Resolves null if it fails or is dropped. */
+  readTurnSelection(turnId: string | null, after?: Promise<unknown>): Promise<AxSelection | null>;
   /** Resolves null when there is no read of this turn, or the reader is not permitted. */
   takeTurnSelection(turnId: string | null): Promise<TurnSelection | null>;
   dropTurnSelection(): void;
@@ -73,7 +73,9 @@ export function createSelectionReader(deps: {
     readTurnSelection(turnId, after) {
       dropTurnSelection();
       const abort = new AbortController();
-      pending = { turnId, abort, answer: read(abort.signal, after).catch(() => null) };
+      const answer = read(abort.signal, after).catch(() => null);
+      pending = { turnId, abort, answer };
+      return answer;
     },
     async takeTurnSelection(turnId) {
       const taken = pending;

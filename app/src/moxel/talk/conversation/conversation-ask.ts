@@ -1,37 +1,87 @@
 /**
  * NAME     conversation-ask: the model call of a conversational turn
- * PURPOSE  The gateway writes the prompt from the words, the reply language and the earlier turns.
+ * PURPOSE  What is said hands-free is answered with the same facts as a question that is asked in another way.
  * SCOPE    createConversationAsk
+ * NOTES    The model may be asked before the user has finished. Words that were guessed wrong are no question.
  */
+import type { Question, UserFacts, Work } from "#main/moxel/question/question.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
 import type { ProviderHandle } from "#main/providers/index.ts";
+import { streamKnownFields } from "#main/providers/unknown-field.ts";
 import type { TurnResult } from "#main/speech/stt-session.ts";
 import type { ReplyLanguage } from "../talk-mode/types.ts";
-import type { ConversationAsk } from "./session.ts";
+import type { AskRequest } from "./loop.ts";
 
 const MAX_TOKENS = 400;
 
 interface Deps {
+  questions: Pick<Questions, "open" | "begin" | "answering" | "history">;
   /** Called for every turn, so that changed settings apply at once. */
   provider: () => Pick<ProviderHandle, "stream">;
   replyLanguage: (meta?: TurnResult) => ReplyLanguage;
+  /** What the user is working on. */
+  work: () => Work;
+  userFacts: (question: Question) => Promise<UserFacts>;
 }
 
-export function createConversationAsk({ provider, replyLanguage }: Deps): ConversationAsk {
-  return function conversationAsk({ text, turnId, history, signal, onDelta, meta }) {
-    const reply = replyLanguage(meta);
-    return provider().stream({
-      prompt: {
-        id: "talk.conversation",
-        input: { words: text, ...(reply.language && { replyLanguage: reply }) },
-        history: history.map((line) => ({ role: line.role, content: line.text })),
-      },
-      feature: "moxel",
-      meterFeature: "conversation",
-      turnId,
-      maxTokens: MAX_TOKENS,
-      effort: "medium", // with less, the model does not think and gets arithmetic wrong
-      signal,
-      onToken: onDelta,
-    });
+export interface ConversationAsk {
+  ask: (request: AskRequest) => Promise<string>;
+  /** Call when the reply to these words starts. They replace the question before them. */
+  replyStarted: (reply: { turnId: string; userText: string }) => void;
+}
+
+export function createConversationAsk(deps: Deps): ConversationAsk {
+  const { questions } = deps;
+  let latest: Question | null = null;
+  let isAsked = false;
+
+  function questionOf(id: string, words: string): Question {
+    if (latest?.id !== id || latest.signal.aborted) {
+      latest = questions.open({ by: "hands-free", id, work: deps.work() });
+      isAsked = false;
+    }
+    latest.words = words;
+    return latest;
+  }
+
+  return {
+    replyStarted({ turnId, userText }) {
+      questions.begin(questionOf(turnId, userText));
+      isAsked = true;
+    },
+    async ask({ text, turnId, signal, onDelta, meta }) {
+      const question = questionOf(turnId, text);
+      const reply = deps.replyLanguage(meta);
+      question.language = reply.language;
+      const history = questions.history({ plain: true });
+      const exchange = questions.answering(question);
+      signal.addEventListener("abort", () => {
+        if (question === latest && !isAsked) exchange.written = "";
+      });
+      question.user = await deps.userFacts(question);
+      signal.throwIfAborted();
+      const answered = streamKnownFields(deps.provider(), {
+        prompt: {
+          id: "talk.conversation",
+          input: { words: text, ...question.user, ...(reply.language && { replyLanguage: reply }) },
+          history,
+        },
+        feature: "moxel",
+        meterFeature: "conversation",
+        turnId,
+        maxTokens: MAX_TOKENS,
+        effort: "medium", // with less, the model does not think and gets arithmetic wrong
+        signal: AbortSignal.any([signal, question.signal]),
+        onToken(piece) {
+          if (signal.aborted || question.signal.aborted) return;
+          exchange.written += piece;
+          onDelta(piece);
+        },
+      });
+      // Stopped, or replaced by a question that was asked in another way: no failure to tell of.
+      return answered.catch((error: unknown) =>
+        question.signal.aborted ? "" : Promise.reject(error),
+      );
+    },
   };
 }

@@ -28,6 +28,8 @@ export interface Turn extends CommitOptions, LandingDeps {
   /** The screenshot is of another display than the one that the overlay paints on. */
   groundedOnly: boolean;
   history: NonNullable<GatewayPrompt["history"]>;
+  /** Takes each piece of the answer, and not those of its plan. */
+  onWritten: (piece: string) => void;
   provider: Pick<ProviderHandle, "stream">;
   secrets: Pick<Secrets, "hide">;
   feature: string;
@@ -53,6 +55,7 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
     prompt: { id: "talk.turn", input, history: turn.history },
     image: turn.image,
     onToken(chunk) {
+      turn.onWritten(chunk);
       emit("token", chunk);
       paint.push(chunk);
     },

@@ -3,6 +3,7 @@ import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { GroundTarget } from "#main/moxel/grounding/ax-ground/index.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
 import type { StreamParams } from "#main/providers/types.ts";
 import { GUIDE_PLAN_DEADLINE_MS, PINNED_REGION_MS } from "./engine.ts";
@@ -198,14 +199,15 @@ describe("an answer", () => {
   });
 
   test("sends the latest exchanges, and none from before an account change", async () => {
-    const { engine, calls } = setup(["A", "B", "C"], { historyMax: 2 });
-    for (const words of ["a", "b", "c"]) await engine.commit(words);
-    const inFlight = engine.commit("d");
-    engine.clearHistory();
+    const questions = createQuestions(createTestClock());
+    const { engine, calls } = setup(["A", "B"], { questions });
+    for (const words of ["a", "b"]) await engine.commit(words);
+    const inFlight = engine.commit("c");
+    questions.clear();
     await inFlight;
-    await engine.commit("e");
-    expect(calls[3]?.prompt?.history?.map(({ content }) => content)).toEqual(["b", "B", "c", "C"]);
-    expect(calls[4]?.prompt?.history).toEqual([]);
+    await engine.commit("d");
+    expect(calls[2]?.prompt?.history?.map(({ content }) => content)).toEqual(["a", "A", "b", "B"]);
+    expect(calls[3]?.prompt?.history).toEqual([]);
   });
 });
 

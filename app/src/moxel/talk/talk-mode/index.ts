@@ -4,7 +4,7 @@
  * SCOPE    The public names of this folder.
  */
 export { splitNarrateSentences, warmEarlySpeech } from "./early-speech.ts";
-export { TalkMode, type TalkModeDeps, unknownFieldRefusal } from "./engine.ts";
+export { TalkMode, type TalkModeDeps } from "./engine.ts";
 export { planLineForSpeech } from "./roadmap.ts";
 export { planTypedLesson, typedLessonRoute } from "./typed-plan.ts";
 export type * from "./types.ts";

@@ -5,6 +5,7 @@
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import type { GroundRead } from "#main/moxel/grounding/ax-ground/index.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Box, Rect } from "#page/lib/common/geometry.ts";
@@ -22,7 +23,6 @@ export interface TalkEngine {
   clearPinnedRegion(): void;
   /** Returns the pinned box while the pin is fresh, without consuming it. */
   peekRegionBox(): Box | null;
-  clearHistory(): void;
   /** Answers the turn. Rejects with the provider's error, or an "AbortError" on cancel. */
   commit(transcript: string, options?: CommitOptions): Promise<CommitResult>;
   /** One quiet call without screen or history. Leaves the open phase and the pin alone. */
@@ -96,6 +96,8 @@ interface CallOptions {
 }
 
 export interface CommitOptions extends CallOptions {
+  /** The record of the question that is answered. */
+  question?: Question | undefined;
   /** The accessibility read made during the hold. */
   axRead?: GroundRead | null | undefined;
   ledger?: SceneLedger | null | undefined;

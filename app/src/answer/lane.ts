@@ -308,6 +308,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const image = (provider.supportsImages && picture?.image) || null;
     const plan = await raceAbort(planAnswer(turn, provider, image, context), signal);
     question.user = user;
+    question.given = folder ?? null;
     const { transcript = null } = parts.account?.() ?? {};
     const prompt = answerPrompt(
       feature,

@@ -139,6 +139,8 @@ function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts
     discardOpenPhase: () => talk.engine.discard(),
     discardTurn: talk.discardTurn,
     showTranscript(heard) {
+      const asked = core.questions.current();
+      if (asked) asked.words = heard.transcript;
       if (heard.transcript) core.cards.clearReply({ mayAnswer: true });
       send("moxel:talk:transcript", heard);
     },

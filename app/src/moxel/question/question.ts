@@ -26,6 +26,8 @@ export interface Question {
   picture: Promise<ScreenPicture | null> | null;
   /** What the gateway is told about the user. Null until the question is sent. */
   user: UserFacts | null;
+  /** The selected text and what was read of a folder, as far as they go along with the question. */
+  given: UnknownRecord | null;
   /** The secret values that were on the screen, each with its kind. Never log them. */
   readonly secrets: Map<string, SecretKind>;
 }

@@ -71,7 +71,15 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
       const abort = new AbortController();
       const { signal } = abort;
       const secrets = new Map<string, SecretKind>();
-      const facts = { words, language: null, work, picture: null, user: null, secrets };
+      const facts = {
+        words,
+        language: null,
+        work,
+        picture: null,
+        user: null,
+        given: null,
+        secrets,
+      };
       const question = { id, by, signal, ...facts };
       aborts.set(question, abort);
       return question;

@@ -62,6 +62,8 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
     // A newer turn has its own open phase by now, which a commit would consume.
     signal.throwIfAborted();
     const gen = turn.talkTurnGen;
+    const question = questions.current();
+    if (question) Object.assign(question, { words: transcript, given: route.source ?? null });
     try {
       const reading = deps.attachedFor(transcript);
       await raceAbort(reading, signal, null); // the next question waits for a slow file instead
@@ -72,7 +74,7 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
         ...route,
         ...deps.splits(),
         signal,
-        question: questions.current() ?? undefined,
+        question: question ?? undefined,
         turnId: turn.talkTurnId,
         replyLanguage: turn.turnReply?.language ? turn.turnReply : null,
         fallbackLanguage: turn.turnSpeakFallback,

@@ -59,8 +59,9 @@ function openLane() {
   const state = createState();
   let heard: { shown: string; ends: unknown[] };
   let pieces = 0;
-  /** Skip the retry delay. */
-  const after = (_ms: number, task: () => void) => {
+  /** Skips the retry delay, and no longer wait. */
+  const after = (ms: number, task: () => void) => {
+    if (ms > 1_000) return () => {};
     queueMicrotask(() => reached("retrying"));
     const due = setImmediate(task);
     return () => clearImmediate(due);

@@ -12,7 +12,7 @@ import { streamAnthropic } from "./anthropic.ts";
 import type { ScreenControl } from "./computer-use/index.ts";
 import { assembleForDev, type DevPromptsLoader } from "./dev-assembly.ts";
 import { abortError, isAbort, ModelError } from "./human-error.ts";
-import { streamManaged } from "./managed.ts";
+import { type OnWake, streamManaged } from "./managed.ts";
 import { streamMock } from "./mock.ts";
 import {
   anthropicDisablesThinking,
@@ -41,7 +41,6 @@ export type * from "./types.ts";
 
 /** A provider that is not listed here is never ready. */
 const STREAMERS: ReadonlyMap<string, Streamer> = new Map<string, Streamer>([
-  ["managed", (call) => streamManaged(call)],
   ["mock", streamMock],
   ["anthropic", streamAnthropic],
 ]);
@@ -73,13 +72,15 @@ export interface ProvidersDeps {
   /** Undefined while there is none. */
   codingTool?: () => CodingTool | undefined;
   screenControl?: ScreenControl;
+  onWake?: OnWake;
   /** Logs each call's route in a development run. */
   log?: (line: string) => void;
 }
 
 export function createProviders(deps: ProvidersDeps): CreateProvider {
   const { account, fetch, env = process.env, screenControl } = deps;
-  const { streamers = STREAMERS } = deps;
+  const managed: Streamer = (call) => streamManaged(call, undefined, deps.onWake);
+  const { streamers = new Map([...STREAMERS, ["managed", managed]]) } = deps;
 
   return function createProvider(settings: ModelSettings): ProviderHandle {
     const packaged = isRealPackaged();

@@ -17,6 +17,7 @@ import { logDebugLine } from "#main/shared/log.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { RootWith } from "../core/contract.ts";
+import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
 import type { ModelParts, Models } from "./contract.ts";
 
@@ -25,8 +26,11 @@ export function wireModels(root: RootWith<"account">): Models {
   const { auth } = root.account;
   const parts = createParts<ModelParts>("models", {});
   const account: ModelAccount = { status: () => auth.status(), gateway: () => auth.gateway() };
+  const woke = createEvent("woke");
+  root.shell.powerMonitor.on("resume", woke.emit);
   const createProvider = createProviders({
     account,
+    onWake: woke.on,
     fetch: createGuardedFetch(),
     screenControl: createScreenControl({
       said: () => specOf,

@@ -41,7 +41,8 @@ const PLAIN_WORD_RE = /^[\p{L}\p{M}'’-]+$/u;
 const ORDINARY_NUMBER_RE =
   /^(?:(?:19|20)\d\d|\d{1,3}|\d{1,3}(?:[.,]\d{3})+|\d+[.,]\d{1,2}|\d{1,4}([-./])\d{1,2}\1\d{1,4})$/u;
 /** "Password: sunflower" on a line of its own: up to five words, a sign and the value. */
-const PAIR_RE = /^[\s*•-]*(?:[^\s:：=\t|]+ ?){1,5}[:：=\t|][\s*]*(?<value>\S.*?)[\s*]*$/u;
+const PAIR_RE =
+  /^[\s*•-]{0,8}[^\s:：=|]{1,40}(?: [^\s:：=|]{1,40}){0,4} ?[:：=\t|][\s*]{0,8}(?<value>\S.{0,120})$/u;
 
 export function screenSecrets(targets: readonly ScreenText[]): KnownSecret[] {
   const found = new Map<string, KnownSecret>();
@@ -77,7 +78,7 @@ const isTyped = (value: string): boolean =>
 
 /** In a sentence, only what can't be an ordinary word. */
 function* valuesOf(line: string): Generator<string, void> {
-  const paired = PAIR_RE.exec(line)?.groups?.["value"] ?? "";
+  const paired = (PAIR_RE.exec(line)?.groups?.["value"] ?? "").replace(/[\s*]+$/u, "");
   const words = paired.split(" ");
   const isPhrase =
     words.length <= 6 &&

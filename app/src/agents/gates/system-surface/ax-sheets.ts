@@ -6,6 +6,7 @@
  */
 import { toText } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
+import { TEXT_ROLES } from "../element-roles.ts";
 import { isSecure } from "../needs-you/typing.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { isTextField, keptForPerson, plainField } from "./plain-field.ts";
@@ -29,12 +30,26 @@ const MODAL_SUBROLES: ReadonlySet<unknown> = new Set(["AXSystemDialog", "AXSheet
 /** The macOS identifiers of file panels. */
 const FILE_PANEL_RE = /^(?:open|save)-?panel$/iu;
 
-/** True when accessibility reports a sheet, a modal dialog or a file panel. */
-const isModal = (one: SurfaceElement & { readonly modal?: unknown }): boolean =>
+/** True when accessibility reports a sheet or a macOS file panel. */
+const isModal = (one: SurfaceElement): boolean =>
   one.role === "AXSheet" ||
   MODAL_SUBROLES.has(one.subrole) ||
-  one.modal === true ||
   FILE_PANEL_RE.test(toText(one.identifier));
+
+/** The ids that Windows gives to the name, the type and the folder in its file dialogs. */
+const FILE_FIELD_IDS: ReadonlySet<unknown> = new Set([
+  "FileNameControlHost",
+  "FileTypeControlHost",
+  "1148",
+  "1152",
+]);
+/** For dialogs that an app has made itself. */
+const FILE_FIELD_RE =
+  /^(?:file ?name|dateiname|nom d[eu] fichier|nombre d(?:e|el) archivo|nome (?:del )?file|nome do (?:arquivo|ficheiro)|bestandsnaam|filnamn|filnavn|tiedostonimi|nazwa pliku|název souboru|имя файла)(?!\p{L})|^(?:ファイル名|文件名|檔案名稱|파일 이름)/iu;
+
+const isFileField = ({ role, label, nativeId }: SurfaceElement): boolean =>
+  TEXT_ROLES.has(toText(role)) &&
+  (FILE_FIELD_IDS.has(nativeId) || FILE_FIELD_RE.test(toText(label)));
 
 const boundsOf = (elements: readonly { bounds?: Box | null | undefined }[]): Box[] =>
   elements.map(({ bounds }) => bounds).filter(isFiniteRect);
@@ -53,12 +68,16 @@ export function axSheetsOf(scene: SurfaceScene | null | undefined, pid: number):
   const kept = new Set(targets.filter((one) => isModal(one) || keptForPerson(one)));
   const frontHolds = front !== null && inside(front.index).length > 0;
 
+  // Windows also reports an app's own dialogs as modal, and these belong to the task.
+  const isPanel = (window: (typeof listed)[number]): boolean =>
+    isModal(window) || (window.modal === true && inside(window.index).some(isFileField));
+
   const free: Box[] = [];
   const keptWin: Box[] = [];
   for (const window of listed) {
     if (!isFiniteRect(window.bounds)) continue;
     const elements = inside(window.index);
-    const holdsKept = isModal(window) || elements.some((element) => kept.has(element));
+    const holdsKept = isPanel(window) || elements.some((element) => kept.has(element));
     // some apps keep an empty window over their content; a sheet would have the focus itself
     const isIdle = elements.length === 0 && window !== front && !window.focused && frontHolds;
     if ((elements.length > 0 && !holdsKept) || isIdle) free.push(window.bounds);
@@ -74,7 +93,7 @@ export function axSheetsOf(scene: SurfaceScene | null | undefined, pid: number):
     field !== undefined &&
     field.win === front?.index &&
     plainField(field);
-  if (!isTyping || !field.bounds || [...windows, ...targets].some(isModal))
+  if (!isTyping || !field.bounds || listed.some(isPanel) || targets.some(isModal))
     return { ok: true, notSheet };
   return { ok: true, notSheet, field: field.bounds, keptWin, keptAt: boundsOf([...kept]) };
 }

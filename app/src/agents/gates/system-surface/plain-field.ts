@@ -55,6 +55,13 @@ const PASS_WORD_RE =
 /** Longer than any control's label. Avoids scanning a whole document. */
 const READ_MAX = 400;
 
+const PRESSED_ROLES: ReadonlySet<unknown> = new Set([
+  "AXButton",
+  "AXLink",
+  "AXMenuButton",
+  "AXMenuItem",
+]);
+
 /** Does the element show a card, a secret or a way to fill one in? */
 function showsCardOrSecret(element: SurfaceElement): boolean {
   const shown = [element.label, element.help, element.value]
@@ -66,7 +73,8 @@ function showsCardOrSecret(element: SurfaceElement): boolean {
         CARD_SHOWN_RE.test(text) ||
         PASS_WORD_RE.test(text) ||
         secretText(text).secret ||
-        isLeftToUser(text),
+        // The pop-up "Order" sorts.
+        (PRESSED_ROLES.has(element.role) && isLeftToUser(text)),
     ) || asksSecret(element)
   );
 }

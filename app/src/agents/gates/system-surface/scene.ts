@@ -13,6 +13,8 @@ export interface SurfaceElement {
   readonly value?: unknown;
   readonly placeholder?: unknown;
   readonly identifier?: unknown;
+  /** the element's id on Windows, which no language changes */
+  readonly nativeId?: unknown;
   readonly roleDesc?: unknown;
   readonly autocomplete?: unknown;
   readonly focused?: unknown;

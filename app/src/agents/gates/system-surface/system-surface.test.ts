@@ -48,6 +48,47 @@ test("an alert with too many elements is not a simple alert", async () => {
   );
 });
 
+test.each([
+  { dialog: ["AXTab Indents and Spacing", "AXPopUpButton Line spacing:"], verdict: "runs" },
+  { dialog: ["AXPopUpButton Sort by", "AXPopUpButton Order"], verdict: "runs" },
+  { dialog: ["AXPopUpButton Size", "AXButton Place order"], verdict: "system-surface" },
+  { dialog: ["AXComboBox File name:"], verdict: "system-surface" },
+  { dialog: ["AXComboBox Назва", "FileNameControlHost"], verdict: "system-surface" },
+])("on Windows a click in an app's dialog with $dialog: $verdict", async ({ dialog, verdict }) => {
+  const main = { x: 0, y: 0, w: 1440, h: 860 };
+  const front = { x: 500, y: 250, w: 440, h: 300 };
+  const [first = "", nativeId] = dialog;
+  const elements = (nativeId?.startsWith("AX") ? dialog : [first]).map((shown, at) => {
+    const [role, label] = shown.split(/ (.*)/u);
+    const bounds = { x: 520, y: 270 + at * 24, w: 200, h: 20 };
+    return { role, label, win: 0, bounds, nativeId };
+  });
+  const screen = {
+    bundle: "winword.exe",
+    front,
+    windows: [front, main].map((bounds, at) => ({
+      id: at + 1,
+      pid: PID,
+      layer: 0,
+      owner: "Word",
+      bounds,
+    })),
+    scene: {
+      granted: true,
+      pid: PID,
+      app: "winword.exe",
+      windowBounds: front,
+      windows: [
+        { index: 0, bounds: front, focused: true, modal: true },
+        { index: 1, bounds: main, focused: false, modal: false },
+      ],
+      targets: [...elements, { role: "AXTextArea", label: "Page 1", win: 1, bounds: main }],
+    },
+  };
+  const click = { member: "left_click", dip: { x: 600, y: 300 } };
+  expect(await checkVerdict(screen, click)).toBe(verdict);
+});
+
 test("an empty window is a sheet only when it has the focus", () => {
   const empty = { x: 300, y: 100, w: 200, h: 200 };
   const cleared = (focus: number) => {

@@ -1,7 +1,7 @@
 /**
  * NAME     items: decides whether a phrase names a whole item or only a part of one
  * PURPOSE  Approval to delete a sentence of a letter does not cover deleting the letter.
- * SCOPE    Exports isItem and partOf, and noThing for delete-asked.
+ * SCOPE    Exports isItem and partOf, and for delete-asked namesPart and noThing.
  */
 const words = (list: string): string => list.trim().split(/\s+/u).join("|");
 
@@ -81,6 +81,15 @@ export function partOf(
     if (!isItself) return true;
   }
   return false;
+}
+
+/** Pieces that are no thing by themselves, whatever they are a piece of. */
+const PIECE_RE =
+  /(?<!\p{L})(?:half|parts?|piece|bit|rest|remainder|end|beginning|start|middle|top|bottom|clauses?|verses?|stanzas?|passages?|excerpts?|letters|digits?|symbols?|accents?|gaps?|blanks?)(?!\p{L})/u;
+
+export function namesPart(said: string): boolean {
+  const text = names(said);
+  return PART_RE.test(text) || PIECE_RE.test(text);
 }
 
 /** True when the words name a part of a text and no whole item. */

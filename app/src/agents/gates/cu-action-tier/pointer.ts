@@ -5,7 +5,7 @@
  */
 import type { Point } from "#page/lib/common/geometry.ts";
 import { isFiniteRect, isInside } from "../rects.ts";
-import { dropEffect, isPasteItem, targetEffect } from "../step-effect/index.ts";
+import { dropEffect, isFreeSubscription, isPasteItem, targetEffect } from "../step-effect/index.ts";
 import type { TargetReading } from "../step-effect/index.ts";
 import { isEntry } from "../written-entries.ts";
 import { axTarget, effectDecision } from "./effect-decision.ts";
@@ -87,6 +87,7 @@ export function pressReading(ctx: TierContext): TargetReading {
   const around = ctx.axParents?.slice(0, 2) ?? [];
   const parent = around.find((one) => hasRole(one, PRESS_PARENT_ROLES));
   if (!parent && isEntry(hit, around, { ...ctx.target, url: ctx.url })) return PRESSES_NOTHING;
+  if (isFreeSubscription(parent?.label || hit?.label, ctx.url)) return PRESSES_NOTHING;
   const own = targetEffect(axTarget(hit, ctx));
   // A press in a text only places the caret.
   if (isText(hit) && !parent) return { ...own, unreadable: false };

@@ -21,6 +21,20 @@ export const NEGATION_ENDS: readonly string[] =
     "|",
   );
 
+/** Words that take back the act they name: "Undo Send". In some languages they also mean "cancel". */
+export const UNDO_LEADS: readonly string[] = (
+  "undo|rückgängig|rückgängig machen|annuler|deshacer|annulla|desfazer|anular|ongedaan maken|herstel|ångra|fortryd|angre|" +
+  "kumoa|cofnij|odvolat akci|vrátit zpět|odvolať akciu|anulează|poništi|razveljavi|desfés|αναίρεση|отменить|скасувати|" +
+  "отмяна|ביטול|בטל|تراجع عن|التراجع عن|urungkan|batalkan|hoàn tác|visszavonás|取り消す"
+).split("|");
+export const UNDO_LEADS_JOINED: readonly string[] = "撤销|撤消|撤銷|还原|還原|復原|เลิกทำ".split(
+  "|",
+);
+export const UNDO_ENDS: readonly string[] =
+  "widerrufen|rückgängig machen|rückgängig|ongedaan maken|visszavonása|geri al|पूर्ववत् करें|पूर्ववत करें|を取り消す|を元に戻す|실행 취소|취소".split(
+    "|",
+  );
+
 /** Declining phrases that start a label. */
 export const DECLINES: readonly string[] = (
   "no thanks|no, thanks|no thank you|not now|maybe later|later|decline|reject|deny|refuse|" +

@@ -10,6 +10,9 @@ import {
   NEGATION_ENDS,
   NEGATIONS,
   NEGATIONS_JOINED,
+  UNDO_ENDS,
+  UNDO_LEADS,
+  UNDO_LEADS_JOINED,
 } from "../effect-lexicon/index.ts";
 import { literal } from "../patterns.ts";
 import type { Effect } from "./effects.ts";
@@ -91,6 +94,11 @@ export const DECLINE_RE = new RegExp(`^(?:${any(DECLINES)})(?![\\p{L}\\p{N}\\p{M
 export const NEG_LEAD_RE = new RegExp(`^(?:${any(NEGATIONS)}) `, "u");
 export const NEG_JOINED_RE = new RegExp(`^(?:${any(NEGATIONS_JOINED)})`, "u");
 export const NEG_END_RE = new RegExp(`(?:${any(NEGATION_ENDS)})$`, "u");
+export const UNDO_LEAD_RE = new RegExp(
+  `^(?:(?:${any(UNDO_LEADS)})[ :–-]+|(?:${any(UNDO_LEADS_JOINED)})[ “"「]*)`,
+  "u",
+);
+export const UNDO_END_RE = new RegExp(`[ ”"」]*(?:${any(UNDO_ENDS)})$`, "u");
 
 /** Words that may precede a clause's verb: "Yes, send". "Please" is omitted, as it is typical of mail subjects. */
 export const CLAUSE_LEAD_RE =

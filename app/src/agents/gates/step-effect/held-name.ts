@@ -16,10 +16,13 @@ import {
   NEG_JOINED_RE,
   NEG_LEAD_RE,
   TWO_ACTS_RE,
+  UNDO_END_RE,
+  UNDO_LEAD_RE,
   VERB_ENDING_RE,
 } from "./effect-lists.ts";
+import type { Effect } from "./effects.ts";
 import { fold } from "./fold.ts";
-import { effectAt } from "./text-effect.ts";
+import { effectAt, textEffect } from "./text-effect.ts";
 
 /** Detects a label that refuses an effect. Returns the text after the refused phrase, which still counts. */
 export function refusal(label: unknown): { rest: string } | null {
@@ -32,10 +35,20 @@ export function refusal(label: unknown): { rest: string } | null {
     const length = effectAt(refused);
     if (length > 0) return { rest: restOf(refused.slice(length)) };
   }
+  if (takesBack(name)) return { rest: "" };
   const closing = NEG_END_RE.exec(name);
   return closing && effectAt(name.slice(0, closing.index).trimEnd(), true) > 0
     ? { rest: "" }
     : null;
+}
+
+const TAKEN_BACK: ReadonlySet<Effect> = new Set(["out", "del", "del-forever", "overwrite"]);
+
+/** "Undo Send". The same words end a subscription or a booking, so money is never taken back. */
+function takesBack(name: string): boolean {
+  const act = name.replace(UNDO_LEAD_RE, "").replace(UNDO_END_RE, "");
+  const undone = act === name ? undefined : textEffect(act)?.effect;
+  return undone !== undefined && TAKEN_BACK.has(undone);
 }
 
 function restOf(text: string): string {

@@ -27,6 +27,7 @@ export {
 export type { FocusedElement, KeyPlace } from "./keys.ts";
 export { moneyContext, moneyEvidence, WEB_DOC_HOSTS, WEB_MAIL_HOSTS } from "./money-page.ts";
 export type { MoneyRecord, MoneySign } from "./money-page.ts";
+export { isFreeSubscription } from "./money-lists.ts";
 export { notesEffect } from "./notes-effect.ts";
 export { powerItem } from "./power-items.ts";
 export type { PowerItem } from "./power-items.ts";

@@ -3,6 +3,7 @@
  * PURPOSE  "Reorder" buys again; "Reorder list" rearranges.
  * SCOPE    Used by the money checks. All input is folded.
  */
+import { fold, foldAddress } from "./fold.ts";
 
 export const STORE_LEAD_RE = /(?:^| )best$/u;
 export const LIST_TAIL_RE =
@@ -80,6 +81,22 @@ export const LEAD_NAME_RE =
 /** Free subscriptions. */
 export const FREE_SUBSCRIBE_RE =
   /^(?:subscribed(?!\p{L})|unsubscribe|subscribe (?:to |for )?(?:.{0,60} )?(?:newsletters?|channels?|podcasts?|calendars?|feeds?|rss|updates|threads?|mailing list|blog|comments|notifications|alerts)$)/u;
+
+/** Sites on which a subscription costs nothing. */
+const FREE_SITES_RE = /^(?:[a-z]+:\/\/)?(?:www\.|m\.)?youtube\.com(?=[/?#:]|$)/u;
+/** What such a site sells besides. */
+const SOLD_THERE_RE =
+  /(?<!\p{L})(?:premium|youtube (?:music|tv)|primetime|trials?|membership)(?!\p{L})|\p{Sc}/u;
+const SUBSCRIBE_RE =
+  /(?<!\p{L})(?:subscribe|abonnieren|s'abonner|suscrib(?:irse|irme|ete|e)|inscrever-se|inscreva-se|subscrever|iscriviti|abonneren|prenumerera|abonner|tilaa|subskrybuj|odebírat|odoberať|feliratkozás|abonează-te|pretplati se|εγγραφή|подписаться|підписатися|abone ol|berlangganan|subscribe करें|सदस्यता लें|đăng ký)(?!\p{L})|チャンネル登録|订阅|訂閱|구독|ติดตาม/u;
+
+/** True for following a channel where that costs nothing. */
+export function isFreeSubscription(label: unknown, url: unknown): boolean {
+  const name = fold(label);
+  return (
+    FREE_SITES_RE.test(foldAddress(url)) && SUBSCRIBE_RE.test(name) && !SOLD_THERE_RE.test(name)
+  );
+}
 
 /** Verbs that often cost nothing, and the words that say so. */
 export const FREE_LEAD_RE = /^(?:subscribe|book|reserve|upgrade|renew|order|rent)$/u;

@@ -8,8 +8,12 @@ import type { EffectReading } from "./effects.ts";
 import { fold } from "./fold.ts";
 import { textEffect } from "./text-effect.ts";
 
+/** A name that the user or the model gives: the event “Pay rent”. The “Buy” button is none. */
+const GIVEN_NAME_RE =
+  /(?<!\p{L})((?:events?|appointments?|meetings?|reminders?|to-?dos?|tasks?|files?|folders?|documents?|notes?|mails?|e-?mails?|songs?|tracks?|albums?|playlists?|photos?|pictures?|pages?|tabs?|rows?|entr(?:y|ies)|called|named|titled|names?|titles?|types?|typing)(?: (?:as|to|is|of|with|the))?:? )["“„«][^"“”„«»]{1,200}["”“»]/gu;
+
 export function notesEffect(notes: unknown): EffectReading | null {
-  const note = fold(notes);
+  const note = fold(notes).replace(GIVEN_NAME_RE, "$1it");
   if (note === "") return null;
   const money = moneyAsk(note, { isNote: true });
   if (money.match) return { effect: "money", word: money.word };

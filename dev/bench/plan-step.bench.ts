@@ -35,10 +35,9 @@ const verbs = needsYouVerbs(
     move: done,
     down: done,
     up: done,
-    secureInput: async () => ({ ok: true, secure: false }) as const,
     windows: async () => ({ ok: true, windows: [] }) as const,
   },
-  { ax, secrets: createTestSecrets(), ownPids: () => [] },
+  { ax, secrets: createTestSecrets(), ownPids: () => [], holdsSecureInput: async () => false },
 );
 const clock = {
   ...systemClock,

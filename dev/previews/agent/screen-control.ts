@@ -149,6 +149,7 @@ const result = await runComputerUse({
   verbs: helper,
   capture: captures,
   accessibilityOff: () => false,
+  holdsSecureInput: async () => false,
   isRunning: () => true,
   runnerRun: (steps, options) =>
     awaited(agent.runner.run(steps, { ...options, consent: true, policy: agent.loadPolicy() })),

@@ -84,8 +84,13 @@ export function preparePlanRun(
   });
   const runner = createPlanRunner({ clock, ax, isArmed, launcher });
 
-  const verbs = needsYouVerbs(helperOver(desktop, events), {
+  const helper = helperOver(desktop, events);
+  const verbs = needsYouVerbs(helper, {
     ax,
+    async holdsSecureInput() {
+      const entry = await helper.secureInput();
+      return entry.ok && entry.secure;
+    },
     secrets: createTestSecrets(),
     ownPids: () => [99],
   });

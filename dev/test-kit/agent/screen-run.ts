@@ -134,6 +134,10 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
     computerStep: ({ messages = [] } = {}) => worker(messages),
     verbs,
     accessibilityOff: () => false,
+    async holdsSecureInput() {
+      const entry = await options.verbs.secureInput();
+      return entry.ok && entry.secure;
+    },
     // An app of the simulated desktop ends with its last window.
     isRunning: () => false,
     capture: {

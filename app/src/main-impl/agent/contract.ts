@@ -33,6 +33,8 @@ export interface Agent {
   readonly lastInputAt: (now: number) => number | null;
   /** Changes with every display change. Screenshots of an earlier epoch are stale. */
   readonly displayEpoch: () => number;
+  /** Whether the app in front takes a password. */
+  readonly holdsSecureInput: (frontPid: number) => Promise<boolean>;
   /** What the agent did, for the user to look up. */
   readonly audit: ComputerAudit;
   readonly cards: AgentConsent;

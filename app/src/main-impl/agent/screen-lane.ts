@@ -4,7 +4,6 @@
  * SCOPE    createScreenLane, for wire-runs.ts
  */
 import { createRunCards } from "#main/agents/cua/consent/run-cards.ts";
-import { secureFrontNeedsYou } from "#main/agents/cua/screen-checks/secure-input.ts";
 import {
   computerLaneReadiness,
   type LaneReadiness,
@@ -96,7 +95,7 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
 }
 
 /** What a run must know of the app in front before it works there. */
-function targetAccess({ screen, shell }: Core, { helper }: Agent): TargetDeps {
+function targetAccess({ screen, shell }: Core, { holdsSecureInput }: Agent): TargetDeps {
   const ownNames = new Set(["ottervale", shell.app.getName().trim().toLowerCase()]);
   return {
     axReader: screen.axReader,
@@ -109,7 +108,7 @@ function targetAccess({ screen, shell }: Core, { helper }: Agent): TargetDeps {
         ownIds.some((id) => names.includes(id.toLowerCase()))
       );
     },
-    holdsSecureInput: (pid) => secureFrontNeedsYou({ helper, input: platform().input }, pid),
+    holdsSecureInput,
     displayOf(window) {
       const at: Box = window ?? { ...shell.screen.getCursorScreenPoint(), w: 1, h: 1 };
       return screen.displayForWindow(at);

@@ -23,6 +23,7 @@ import { loadPolicy } from "#main/agents/cua/agent-policy/index.ts";
 import { createLauncher } from "#main/agents/cua/launcher.ts";
 import { createPlanRunner } from "#main/agents/cua/plan-runner/index.ts";
 import { needsYouVerbs } from "#main/agents/cua/screen-checks/needs-you-verbs.ts";
+import { secureFrontNeedsYou } from "#main/agents/cua/screen-checks/secure-input.ts";
 import { createPointerHolds } from "#main/agents/cua/interruptions/pointer-hold.ts";
 import { createTalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import { registerKeyWordsIpc } from "#main/agents/ipc/key-words.ts";
@@ -128,6 +129,8 @@ export function wire(core: Core, features: Needs<typeof needs>): Agent {
     open: (target) => platform().input.openTarget(target),
   });
   const ax = screen.axReader;
+  const holdsSecureInput = (frontPid: number) =>
+    secureFrontNeedsYou({ helper, input: platform().input }, frontPid);
 
   return {
     helper,
@@ -137,7 +140,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Agent {
       ax,
       secrets: core.secrets,
       ownPids: () => [process.pid],
+      holdsSecureInput,
     }),
+    holdsSecureInput,
     sessions,
     pointerHolds,
     talkHold: createTalkHold(clock, dictation.holdsTasks),

@@ -5,7 +5,6 @@
  */
 import type { VoiceTaskMessage } from "#bridge/types/say.ts";
 import { createTypingRuns } from "#main/agents/cua/plans/typing-run.ts";
-import { secureFrontNeedsYou } from "#main/agents/cua/screen-checks/secure-input.ts";
 import { registerTypePayloadIpc } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { detectLanguage } from "#main/dictation/language-session.ts";
@@ -14,7 +13,6 @@ import type { SwitchOffCards } from "#main/moxel/routing/tasks/switch-off-cards.
 import { COPY_REWRITE, createCopyOffers } from "#main/moxel/routing/turn/copy-offer.ts";
 import { createRewriteDeliveries } from "#main/moxel/routing/turn/rewrite-delivery.ts";
 import { createRewrite } from "#main/moxel/routing/turn/rewrite-turn.ts";
-import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { onAccountLeft } from "../account/account-left.ts";
@@ -31,7 +29,7 @@ export function wireRewrite(
   { tellTasksOff }: Pick<SwitchOffCards, "tellTasksOff">,
 ): { withdraw: () => boolean } {
   const { talk, routing } = features;
-  const { sessions, tape, helper, loadPolicy, talkHold } = features.agent;
+  const { sessions, tape, helper, holdsSecureInput, loadPolicy, talkHold } = features.agent;
   const { clock, screen } = core;
   const isAllowed = () => core.settings.getSettings().cua.enabled;
   const deliveries = createRewriteDeliveries({ clock, noteOutcome: (why) => log.debug(why) });
@@ -66,7 +64,7 @@ export function wireRewrite(
     readFront: () => screen.axReader.readFrontmost(),
     axReader: screen.axReader,
     helper,
-    holdsSecureInput: (pid) => secureFrontNeedsYou({ helper, input: platform().input }, pid),
+    holdsSecureInput,
     ownPids: () => [process.pid],
     start: typing.start,
     policy: loadPolicy,

@@ -200,6 +200,8 @@ export interface ComputerRunOptions {
   capture: Captures;
   /** The user has taken the Accessibility permission away. */
   accessibilityOff: () => boolean;
+  /** Whether the app in front takes a password. */
+  holdsSecureInput: (frontPid: number) => Promise<boolean>;
   /** Whether a process still runs. */
   isRunning: (pid: number) => boolean;
   runnerRun: (steps: readonly PlanStep[], options: StepRunOptions) => Promise<StepRunResult | null>;

@@ -64,7 +64,6 @@ function setUp({ app = "com.test.app", granted = true, focused = {}, over, ...mo
         ok: true,
         windows: [...(over ? [over] : []), window(1, "App", 5)],
       }),
-      secureInput: async () => ({ ok: true, secure: more.secure === true }),
     },
     {
       ax: {
@@ -76,6 +75,7 @@ function setUp({ app = "com.test.app", granted = true, focused = {}, over, ...mo
         readFrontmostScene: () => Promise.reject(new Error("busy")),
       },
       secrets: createTestSecrets(),
+      holdsSecureInput: async () => more.secure === true,
       ownPids: () => {
         throw new Error("unread");
       },

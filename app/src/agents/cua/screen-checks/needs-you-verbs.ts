@@ -54,11 +54,13 @@ interface Options {
   secrets: Pick<Secrets, "isIn">;
   /** Ottervale's own processes. Their windows are looked through. */
   ownPids: () => readonly number[];
+  /** Whether the app in front takes a password. */
+  holdsSecureInput: (frontPid: number) => Promise<boolean>;
 }
 
-export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows" | "secureInput">>(
+export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows">>(
   verbs: Verbs,
-  { ax, secrets, ownPids }: Options,
+  { ax, secrets, ownPids, holdsSecureInput }: Options,
 ): CheckedVerbs<Verbs> {
   async function readFront(): Promise<AxFrontmostRead | null> {
     const front = await ax.readFrontmost().catch(() => null);
@@ -151,8 +153,7 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
       // A space typed there would press it.
       if (focused && CONTROL_ROLES.has(focused.role))
         return { ok: false, reason: "ax-focus-failed" };
-      const secure = await verbs.secureInput().catch(() => null);
-      if (secure?.ok && secure.secure) return refuse("secure-input");
+      if (await holdsSecureInput(front?.pid ?? 0)) return refuse("secure-input");
       const isTyping = typingOnly({ member: "type", text });
       return (
         (await surfaceRefusal(

@@ -1,9 +1,10 @@
 /**
  * NAME     gates: what every request of the agent passes before it reads the screen or calls a model
  * PURPOSE  A page's request acts only with Agent Mode on, with the user's consent, and while nothing else drives the input.
- * SCOPE    gateTask, refuse, runRefused, isChromiumBrowser
+ * SCOPE    gateTask, refuse, runRefused, isChromiumBrowser, leavesBrowser
  * NOTES    The sender is checked by the channel registry, and the input helper's arm by each verb.
  */
+import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import { userMessage } from "#main/services/gateway/errors.ts";
 import type { Settings } from "#main/services/settings/types.ts";
@@ -48,6 +49,10 @@ export function gateTask(
 }
 
 const OTHER_ENGINE_RE = /safari|firefox|mozilla|\bzen\b|orion|kagi|duckduckgo|iexplore/iu;
+
+/** Whether the task works in another app than such a browser, which it has to open first. */
+export const leavesBrowser = (permit: OpenPermit | null): boolean =>
+  permit?.needsOpen === true && !isChromiumBrowser(permit.app);
 
 /** Accessibility cannot act in the pages of these browsers. `app`: a name or an id. */
 export const isChromiumBrowser = (app: string): boolean =>

@@ -126,7 +126,7 @@ async function readFocus(
   call: ToolCall,
   action: MappedAction,
 ): Promise<FirstReads | { answer: ToolAnswer }> {
-  const { capture, caps, verbs, hid } = run.options;
+  const { capture, caps, holdsSecureInput, hid } = run.options;
   const front = await readOr(run, () => capture.frontmost());
   if (front?.pid !== run.target.pid)
     return { answer: errorResult(call, text.RUN.notInFront, { miss: false }) };
@@ -140,7 +140,7 @@ async function readFocus(
     return { answer: errorResult(call, text.RUN.noField) };
 
   const secure = caps.includes("secure-input")
-    ? await readOr(run, () => verbs.secureInput())
+    ? await readOr(run, () => holdsSecureInput(run.target.pid))
     : null;
   const all = read.scene ?? run.lastScene;
   const around = aroundFocus(all, element);
@@ -154,7 +154,7 @@ async function readFocus(
     axPress: null,
     typedAt,
     focused,
-    secure: secure?.ok ? secure.secure : null,
+    secure,
     sceneUnread: read.unread,
     readWas: read.was,
     readNow: read.now,

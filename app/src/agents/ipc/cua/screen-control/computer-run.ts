@@ -13,7 +13,14 @@ import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { isRecord } from "#main/shared/values.ts";
-import { type CuaRefusal, type GateDeps, gateTask, refuse, runRefused } from "../gates.ts";
+import {
+  type CuaRefusal,
+  type GateDeps,
+  gateTask,
+  leavesBrowser,
+  refuse,
+  runRefused,
+} from "../gates.ts";
 import { type ComputerTarget, computerTarget } from "./computer-target.ts";
 import { consentToJob, type JobConsentDeps, jobSpec } from "./job-spec.ts";
 import { type RunSessionDeps, startRun } from "./run-session.ts";
@@ -68,7 +75,7 @@ export async function computerRun(
   const asked: Asked = isRecord(options) ? options : {};
   const caps = await deps.readCaps();
   const hid = pointerMode(caps, deps);
-  const target = await computerTarget({ pointer: hid }, deps.target);
+  const target = await startIn(task, hid, deps);
   if ("error" in target) {
     // The reader answers the same when it cannot run.
     const isOff = target.error === "ax-ungranted" && deps.hands.accessibilityOff();
@@ -81,9 +88,10 @@ export async function computerRun(
   const spec = jobSpec({ task, target, asked: asked.job }, { journal: deps.journal, permit });
   if (spec && "error" in spec) return refuse(spec.error);
   const { pid, displayId } = target;
+  const worksIn = permit?.needsOpen ? permit.app : target.app;
   const isApproved = deps.takeRunItApproval({ task, pid, displayId });
   const job = spec && (await consentToJob({ task, target, spec }, deps, () => clock.now()));
-  if (spec ? !job : !isApproved && !(await askConsent(task, target, deps))) {
+  if (spec ? !job : !isApproved && !(await askConsent(task, worksIn, deps))) {
     deps.takeWithdrawal({ task }); // a stop took the card down, and the same task may be asked for again
     return refuse("not-approved");
   }
@@ -112,9 +120,22 @@ export async function computerRun(
   return refuse("agent-busy");
 }
 
+/** A run without the pointer cannot work in some browsers, but it can begin there to open the task's own app. */
+async function startIn(
+  task: string,
+  pointer: boolean,
+  { target, openPermitFor }: ComputerRunDeps,
+): ReturnType<typeof computerTarget> {
+  const front = await computerTarget({ pointer }, target);
+  if (!("error" in front) || front.error !== "browser-unsupported") return front;
+  const browser = await computerTarget({ pointer: true }, target);
+  const isLeft = !("error" in browser) && leavesBrowser(openPermitFor(task, browser.bundle));
+  return isLeft ? browser : front;
+}
+
 async function askConsent(
   task: string,
-  { app }: ComputerTarget,
+  app: string,
   deps: Pick<ComputerRunDeps, "askConsent">,
 ): Promise<boolean> {
   const card = `Want me to do this in ${appName(app)}?\n“${cleanFragment(task, TASK_MAX_LENGTH)}”`;

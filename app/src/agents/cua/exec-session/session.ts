@@ -158,7 +158,9 @@ export class ExecSession {
       this.tape.push({ label: `Step ${this.tape.length + 1}`, status: "pending" });
     const row = this.tape[index];
     if (!row) return;
-    row.status = status;
+    // Its run reports a stopped step as failed, unless it had worked before the stop.
+    const isStopped = this.vetoed && row.status === "vetoed" && status === "failed";
+    if (!isStopped) row.status = status;
     if (label) row.label = label;
     this.#tell();
   }

@@ -158,7 +158,9 @@ export function createPointerHolds({ clock, openTap, helper }: Deps): PointerHol
       const tap = openTap();
       if (!tap?.canWatch()) return false;
       this.#tap = tap;
-      return (await tap.watch(true)).ok;
+      const { ok } = await tap.watch(true);
+      if (!ok) this.#tap = null; // or the next try would take it for one that watches
+      return ok;
     }
 
     /** The tap may have been restarted with other shortcuts. The new one watches nothing. */

@@ -271,8 +271,10 @@ async function judge(
     const user = stepNeedsYou(judged, { app, targets, focused, task });
     if (user.needsYou) return refuse("needs-you", user.why);
   }
-  if (step.verb === "click" && !findCenter(step.target, step.targetRole, run))
-    return refuse("target-not-found"); // before the user is asked about it
+  // Before the user is asked about it:
+  const center = step.verb === "click" && findCenter(step.target, step.targetRole, run);
+  if (center === null) return refuse("target-not-found");
+  if (center && "ambiguous" in center) return { refusal: ambiguous(center), wasAsked: false };
   const { app, url } = observation ?? {};
   const ask = stepAsks(step, { app, bundle: app, url, prev, observation });
   if (!pointVerbs && !ask && decision.decision === "allow")
@@ -288,8 +290,7 @@ async function act(step: PlanStep, run: RunState): Promise<Outcome> {
   const { options, deps } = run;
   const { actionHoldMs = 0, signal } = options;
   const center = step.verb === "click" ? findCenter(step.target, step.targetRole, run) : null;
-  if (center && "ambiguous" in center)
-    return { ...failed("ambiguous-target"), identity: identityOf(center) };
+  if (center && "ambiguous" in center) return ambiguous(center);
 
   if (step.verb !== "wait") await announce(center ?? pointOf(step), run);
   if (actionHoldMs > 0) await pause(run, actionHoldMs);
@@ -303,6 +304,11 @@ async function act(step: PlanStep, run: RunState): Promise<Outcome> {
 }
 
 type Found = Exclude<Center, { ambiguous: true }>;
+
+const ambiguous = (center: Center): Outcome => ({
+  ...failed("ambiguous-target"),
+  identity: identityOf(center),
+});
 
 const identityOf = ({ candidates, role }: Center) => ({ candidates, role });
 

@@ -33,7 +33,7 @@ export interface PlanSessionDeps {
 
 export interface PlanSessionStart extends Pick<
   PlanRunOptions,
-  "confirmStep" | "replan" | "isCompiled" | "task" | "pid"
+  "confirmStep" | "replan" | "isCompiled" | "maxSteps" | "task" | "pid"
 > {
   steps: readonly PlanStep[];
   title: string;

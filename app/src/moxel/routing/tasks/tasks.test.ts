@@ -834,7 +834,7 @@ describe("approvals", () => {
   });
 
   test.each([true, false])(
-    "an unfinished job is offered once its app can be read, and picked up or ended for good (yes: %s)",
+    "an unfinished job is picked up once its app can be read, or ended for good (yes: %s)",
     async (yes) => {
       const it = setUp();
       const decline = vi.fn();
@@ -852,9 +852,11 @@ describe("approvals", () => {
       });
       const readFront = vi.fn(it.deps.readFront).mockRejectedValueOnce(new Error("timeout"));
       const resumed = offerJobResume({ ...it.deps, readFront });
-      await it.clock.advance(1500);
-      await it.clock.advance(1500);
+      expect(it.activated).toEqual([]);
       it.answer(yes);
+      await it.clock.advance(1500);
+      await it.clock.advance(1500);
+      expect(it.activated).toEqual(yes ? job.apps : []);
       expect(await resumed).toBe(yes);
       expect([decline.mock.calls.length, it.running()]).toEqual([yes ? 0 : 1, []]);
       expect(it.approvals.takeJobApproval({ ...run, boxMs: 60_000 })).toEqual(

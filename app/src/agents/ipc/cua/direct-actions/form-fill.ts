@@ -51,6 +51,7 @@ export async function formFill(
       app: read?.app ?? "",
       pid: read?.pid,
       policy: deps.policy(),
+      maxSteps: steps.length, // a form can have many fields
       meter: createRunMeter(null, { kind: "run" }), // nothing is charged
       confirmStep: (step, question) => readyConfirm(step, question, deps),
     },

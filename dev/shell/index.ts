@@ -40,10 +40,13 @@ export interface ShellOptions {
   permissions?: Access;
   desktop?: DesktopPort;
   browser?: BrowserOptions;
-  /** A WAV file used as the microphone. It is read each time a page opens the microphone. */
+  /**
+   * A WAV file used as the microphone. It is read each time a page opens the microphone. With `browser.ownMicrophone`, it
+   * only stands in for a device that this computer lacks.
+   */
   microphone?: string;
-  /** A WAV file used as the system's audio output. It is read each time a page captures that. */
-  systemSound?: string;
+  /** A WAV file used as the system's audio output. It is read each time a page captures that. A function may choose it then. */
+  systemSound?: string | (() => string);
   log?: (line: string) => void;
   /** Called once the app has quit and its browser has exited. `again` is true if it asked to be restarted. */
   exited?: (code: number, again: boolean) => void;
@@ -76,7 +79,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
     options.permissions,
   );
   const streamed = new Set<string>();
-  const microphone = createMicrophone(options.microphone);
+  const microphone = createMicrophone(options.microphone, options.browser?.ownMicrophone);
   const sessions = new Sessions(
     {
       browser,

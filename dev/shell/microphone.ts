@@ -9,6 +9,8 @@ export interface MicrophoneSound {
   /** A WAV file. Null if the microphone is unplugged. */
   wav: Uint8Array | null;
   opening: number;
+  /** This computer's own microphone is heard instead, if it has one. */
+  isSpare?: boolean;
 }
 
 export interface Microphone {
@@ -39,8 +41,11 @@ interface Playing {
 /** An app that reopens the microphone does so at once. */
 const REOPEN_SHARE = 0.1;
 
-/** @param file Played whenever nothing else is. It is read at each opening; remove it to unplug the microphone. */
-export function createMicrophone(file?: string): Microphone {
+/**
+ * @param file Played whenever nothing else is. It is read at each opening; remove it to unplug the microphone.
+ * @param isSpare The file only stands in for a microphone that this computer lacks.
+ */
+export function createMicrophone(file?: string, isSpare = false): Microphone {
   let openings = 0;
   let playing: Playing | null = null;
   function openPlayed(): MicrophoneSound | null {
@@ -55,7 +60,7 @@ export function createMicrophone(file?: string): Microphone {
       const played = openPlayed();
       if (played || file === undefined) return played;
       const opening = ++openings;
-      return { wav: await readIfPresent(file), opening };
+      return { wav: await readIfPresent(file), opening, isSpare };
     },
     refused: () => playing?.finish(false),
     ended(opening, isWhole) {

@@ -18,7 +18,7 @@ interface Sounds {
   /** A file that is heard while nothing is spoken into `device`. */
   microphone: string;
   device: Pick<Microphone, "openPlayed" | "ended">;
-  systemSound: string;
+  systemSound: string | (() => string);
 }
 
 export function offerAudioCapture(sounds: Sounds): void {
@@ -48,7 +48,8 @@ export function createAddon({ microphone, device, systemSound }: Sounds) {
     },
     startSystemCapture(onFrame: (frame: Buffer) => void): boolean {
       stopSystemCapture();
-      stopSystemCapture = play(systemSound, onFrame);
+      const file = typeof systemSound === "string" ? systemSound : systemSound();
+      stopSystemCapture = play(file, onFrame);
       return true;
     },
     stopMicCapture: () => stopMicCapture(),

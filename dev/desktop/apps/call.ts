@@ -1,7 +1,7 @@
 /**
  * NAME     call: a simulated call app
  * PURPOSE  Provides a call that uses the microphone, with participants, an active speaker and captions.
- * SCOPE    call, used by the scenes; CALL_TEXTS, for `Desktop.change`
+ * SCOPE    call, used by the scenes; CALL_TEXTS, for `Desktop.change`; CALL_LINES, for who gives the call its sound
  * NOTES    The speakers are read by the texts that Microsoft Teams shows, so this app has its ids.
  */
 import { button, column, row, text, type AppData, type Node, type Point } from "../scene.ts";
@@ -9,6 +9,15 @@ import { usualMenus } from "./menus.ts";
 
 /** The texts that change with the speaker. */
 export const CALL_TEXTS = { monitor: "call-monitor", caption: "call-caption" } as const;
+
+/** A short meeting, with something to put into its summary. */
+export const CALL_LINES = [
+  { speaker: "Ana Lima", text: "We agreed to ship the new release on Friday." },
+  { speaker: "Jonas Weber", text: "I will write the release notes by Thursday." },
+  { speaker: "Ana Lima", text: "Who tells the customers about the change?" },
+  { speaker: "Jonas Weber", text: "I will call the three big customers." },
+  { speaker: "Ana Lima", text: "Let’s meet again on Monday morning." },
+] as const;
 
 const PEOPLE = [
   { name: "Ana Lima", role: "Organiser", colour: "#8A5A44" },

@@ -47,7 +47,9 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
       throw new DOMException("Requested device not found", "NotFoundError");
     const device = MediaDevices.prototype.getUserMedia.call(devices, wanted);
     if (!isMicrophoneSound(sound) || !sound.wav) return device;
-    return hearing(await device.catch(ifUnusable), Uint8Array.from(sound.wav).buffer, (isWhole) =>
+    const own = await device.catch(ifUnusable);
+    if (own && sound.isSpare) return own;
+    return hearing(own, Uint8Array.from(sound.wav).buffer, (isWhole) =>
       crossing.call(MICROPHONE_ENDED, [sound.opening, isWhole]),
     );
   };

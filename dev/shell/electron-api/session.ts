@@ -55,7 +55,7 @@ export interface SessionParts {
   mayCapture(kind: "microphone" | "screen"): boolean;
   microphone: Microphone;
   /** A WAV file used as the system's audio output. */
-  systemSound: string | undefined;
+  systemSound: string | (() => string) | undefined;
   /** The custom schemes that media elements may play. */
   streamed: ReadonlySet<string>;
 }
@@ -115,7 +115,8 @@ export class Session extends EventEmitter implements ShellSession {
         share({ frame: page.mainFrame }, answer),
       );
       const { systemSound } = this.#shared;
-      if (streams?.audio && systemSound) return readFile(systemSound);
+      if (streams?.audio && systemSound)
+        return readFile(typeof systemSound === "string" ? systemSound : systemSound());
       return Boolean(streams?.video ?? streams?.audio);
     }
     const isGranted = await this.#grants(page, permission);

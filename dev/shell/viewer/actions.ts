@@ -11,7 +11,7 @@ import type { DevShell } from "../index.ts";
 import { createAsker } from "./ask.ts";
 import { chordKeycaps, createKeyboard } from "./keyboard.ts";
 import type { Action, ShownMail, StripContent } from "./messages.ts";
-import { REQUESTS } from "./requests.ts";
+import { FIRST_STEPS, REQUESTS } from "./requests.ts";
 
 export interface ViewerDeps {
   dev: DevShell;
@@ -117,6 +117,7 @@ export function createActions(deps: ViewerDeps): Actions {
       scenes: offered.map((name) => ({ name, label: sceneLabels[name] })),
       chords: chordKeycaps(system),
       requests: requests.map(({ words, isDictated }) => ({ words, isDictated: !!isDictated })),
+      firstStep: isSceneName(scene.name) ? FIRST_STEPS[scene.name] : undefined,
     },
   };
 }

@@ -37,6 +37,8 @@ export interface StripContent {
   /** Keycap labels, as they read on the keyboard in front of the viewer. */
   chords: Record<ChordName, string[]>;
   requests: { words: string; isDictated: boolean }[];
+  /** What to do in a scene that doesn't begin with a request. */
+  firstStep?: string | undefined;
 }
 
 export interface ShownWindow {

@@ -1,7 +1,7 @@
 /**
  * NAME     requests: the requests that the viewer's strip offers in each scene
  * PURPOSE  A new user sees a feature work with one click, without a microphone or a model.
- * SCOPE    To show a new feature in the viewer, add a row to REQUESTS.
+ * SCOPE    To show a new feature in the viewer, add a row to REQUESTS. FIRST_STEPS is for scenes that begin without one.
  */
 import type { SceneName } from "#dev/desktop/scenes.ts";
 
@@ -16,6 +16,10 @@ export interface Request {
   /** Done in the app, instead of answered. */
   isTask?: true;
 }
+
+export const FIRST_STEPS: Partial<Record<SceneName, string>> = {
+  meeting: "Click Join now, then Take notes. Leave the call to read them.",
+};
 
 export const REQUESTS: readonly Request[] = [
   { scene: "charts", app: "Charts", words: "How do I share this chart?" },

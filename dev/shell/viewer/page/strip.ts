@@ -9,8 +9,8 @@ import type { Action, StripContent, Update } from "../messages.ts";
 import { button, byId, create } from "./dom.ts";
 
 const WORDS = {
-  idle: "The apps are stand-ins; Moxel is the real thing. Click a request below to start.",
-  idleWithoutRequests: "The apps are stand-ins; Moxel is the real thing.",
+  idle: "The apps are stand-ins; Moxel is the real thing.",
+  firstStep: "Click a request below to start.",
   marking: "Drag around something to ask about it. Esc cancels.",
   noMicrophone: "This computer has no microphone. The requests below work without one.",
   restarting: "Restarting…",
@@ -32,7 +32,7 @@ export function createStrip(post: (action: Action) => void, desktop: HTMLElement
     notices[from] = text;
     const status = byId("status", HTMLElement);
     const notice = notices.app || notices.page;
-    const idle = content?.requests.length === 0 ? WORDS.idleWithoutRequests : WORDS.idle;
+    const idle = `${WORDS.idle} ${content?.firstStep ?? WORDS.firstStep}`;
     status.textContent = status.title = notice || idle;
     status.classList.toggle("is-notice", notice !== "");
   }

@@ -233,9 +233,9 @@ async function liveThroughDay(folder: string): Promise<boolean> {
 
   const events: Record<string, () => Promise<unknown>> = {
     async card() {
-      core.cards.card({ text: "Saved.", timeoutMs: 0 });
+      const shown = core.cards.ask({ owner: "bench", rank: "notice", card: { text: "Saved." } });
       await pause(50);
-      core.cards.cardClear();
+      shown.close();
     },
     async display() {
       desk.desktop.setDisplays([...displays, hall]);

@@ -6,8 +6,9 @@ import { ARM_ENV } from "#main/agents/cua/input-helper/index.ts";
 import { planKey } from "#main/agents/cua/plan-approval/index.ts";
 import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
 import { agentPlanInput } from "#main/agents/cua/plans/plan-ask.ts";
+import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
 import { startHere } from "./app-here.ts";
-import { cardSeen, pressAsMeant } from "./at-card.ts";
+import { cardSeen, clearCards, pressAsMeant } from "./at-card.ts";
 import { hear } from "#dev/driver/hear.ts";
 import { picture } from "./journey.ts";
 
@@ -28,29 +29,27 @@ beforeAll(async () => {
   const { core, person } = app();
   core.overlays.fleet.startResident();
   await person.waitFor("overlay.html", "document.querySelector('.moxel-resident') !== null");
-  await person.evaluate(
-    "index.html",
-    "window.told = []; void ov.on('agent:card-action', ({ id }) => told.push(id))",
-  );
+  await person.evaluate("index.html", "window.told = []");
 });
 
 const told = () => app().person.evaluate("index.html", "told.splice(0)");
 const ask = (kind: string) =>
   app().person.evaluate(
     "index.html",
-    `ov.agentNotchCard(${JSON.stringify({
+    `void ov.agentNotchCard(${JSON.stringify({
+      name: "plan-1",
       plan: { kind, task: TASK, steps: STEPS },
       actions: [
         { id: "agent-approve", label: "Approve & run" },
         { id: "agent-cancel", label: "Cancel" },
       ],
-    })})`,
+    })}).then(({ answer }) => told.push(answer))`,
   );
 
 test("a plan is approved by a press, and for one run", async () => {
   const { features, person } = app();
   const { approvals } = features.agent.cards;
-  expect(await ask("review")).toEqual({ ok: true, countdown: false });
+  await ask("review");
   await cardSeen(app());
   await person.look(picture("agent-plan"));
   expect(approvals.consume(planKey(TASK, STEPS))).toBe(false);
@@ -129,15 +128,18 @@ test("an earlier answer doesn't come back after a typed stop", async () => {
     return { ok: false };
   };
   core.state.notchMode = true;
-  core.cards.card({ text: "It is in June.", reply: true, mustRead: true, timeoutMs: 30_000 });
-  await expect.poll(() => core.cards.state().card?.seenAt ?? null).not.toBeNull();
+  const card = { text: "It is in June.", timeoutMs: 30_000 };
+  const isGone = vi.fn();
+  await new Promise<void>((shown) =>
+    core.cards.ask({ owner: ANSWERS, rank: "answer", card }).onShown(shown).onGone(isGone),
+  );
   await skipTime(3_000);
   const session = features.agent.sessions.startSession([], [{ label: "Click" }], untilStopped, {});
   if (!session) expect.fail("The input is busy.");
   await features.home.parts.stopRuns("stop", { isForAnswer: false });
   await session.done();
-  expect(core.cards.state()).toMatchObject({ card: { reply: true }, queued: 0 });
-  core.cards.cardClear();
+  expect([isGone.mock.calls, core.cards.state().queued]).toEqual([[["unwanted"]], 0]);
+  clearCards(app());
   core.state.notchMode = false;
 });
 

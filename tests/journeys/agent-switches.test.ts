@@ -51,7 +51,7 @@ test("the card of a new recording has only what was left switched on", async () 
   expect(await record("They know")).not.toContain("Post notice");
   await flip("notetaker", "nt-reminder");
   notetaker.applyListenState(true);
-  expect(app().core.cards.cardOwner()).toBeNull();
+  expect(app().core.cards.state().card).toBeNull();
   notetaker.applyListenState(false);
   await flip("notetaker", "nt-chat-notice");
   expect(await record("Post notice")).not.toContain("They know");

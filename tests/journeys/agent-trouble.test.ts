@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Point } from "#main/shell/contract.ts";
 import { answerCard, mailInFront, shows, startAgentHere } from "./agent-here.ts";
+import { clearCards } from "./at-card.ts";
 import { hear } from "#dev/driver/hear.ts";
 import { picture } from "./journey.ts";
 
@@ -138,15 +139,16 @@ test("the model's “which one?” is answered in the user's own words", async (
 test("the end of a task is told although a card still waits for an answer", async () => {
   const { core, person } = app();
   mailInFront(app());
-  core.cards.cardClear(); // the end of the task before would wait behind the next card
+  clearCards(app());
   const actions = [{ id: "refusal-type-kept", label: "Type them now" }];
-  core.cards.card({ text: "I kept your words.", actions, stays: true });
-  onTestFinished(() => void core.cards.cardClear());
+  core.cards.ask({ owner: "test", rank: "offer", card: { text: "I kept your words.", actions } });
+  onTestFinished(() => clearCards(app()));
   obeys(() => "DONE: The reply is open.");
   await startTask('Click "Reply"');
   await shows(app(), "The reply is open.");
   await person.look(picture("agent-end-beside-card"));
-  expect(core.cards.state()).toMatchObject({ card: { ids: ["refusal-type-kept"] }, queued: 0 });
+  await app().skipTime(12_000);
+  await expect.poll(() => core.cards.state().card?.ids).toEqual(["refusal-type-kept"]);
 });
 
 test("a new task takes the place of a job that waits for the user", async () => {

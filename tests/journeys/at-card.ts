@@ -2,14 +2,31 @@
  * NAME     at-card: clicks on Moxel's cards as a user does
  * PURPOSE  A click counts only after the card has been visible and the pointer has entered it.
  *          These functions wait for both.
- * SCOPE    cardSeen, reach and pressAsMeant, for an app in the test's own process; pressInLaunched for any other
+ * SCOPE    askOnCard, clearCards, cardSeen, reach and pressAsMeant, for an app in the test's own process;
+ *          pressInLaunched for any other
  */
 import { setTimeout as pause } from "node:timers/promises";
 import { expect } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { CONSENT_DWELL_MS } from "#main/overlay/gates/card-answer.ts";
+import type { ShownCard } from "#main/overlay/card-desk/contract.ts";
 import type { Point } from "#main/shell/contract.ts";
 import type { AppHere } from "./app-here.ts";
+
+/** Asks what the agent would ask. */
+export function askOnCard(
+  { core }: AppHere,
+  text: string,
+  actions: readonly { id: string; label: string }[],
+): ShownCard {
+  return core.cards.ask({ owner: "agent-ask", rank: "question", card: { text, actions } });
+}
+
+/** Ends every card, also those that wait. */
+export function clearCards({ core: { cards } }: AppHere): void {
+  cards.withdrawQuestions();
+  cards.accountLeft();
+}
 
 const ELSEWHERE = { x: 40, y: 40 };
 /** The app polls the pointer on a shorter timer in this same process, so it has noticed by then. */

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { startHere } from "./app-here.ts";
-import { cardSeen, pressAsMeant } from "./at-card.ts";
+import { askOnCard, cardSeen, pressAsMeant } from "./at-card.ts";
 import { picture, signInHere } from "./journey.ts";
 
 const gateway = await signInHere({ paceMs: 0 });
@@ -8,29 +8,26 @@ afterAll(() => gateway.close());
 
 const app = startHere("mac");
 beforeAll(() => vi.waitUntil(() => app().core.account.auth.status().signedIn));
-const cards = () => app().core.cards;
+const owner = () => app().core.cards.state().card?.owner ?? null;
 const notes = () => app().features.notetaker;
 
 test("the reminder of a new recording goes before another question, and its Stop ends the notes", async () => {
   const ask = (text: string) =>
-    cards().card({
-      text,
-      owner: "agent-ask",
-      actions: [{ id: "agent-ask-deny", label: "Not now" }],
-    });
+    askOnCard(app(), text, [{ id: "agent-ask-deny", label: "Not now" }]);
   ask("Send this mail to Ann?");
   notes().applyListenState(true);
   await cardSeen(app());
-  expect(cards().cardOwner()).toBe("agent-ask");
+  expect(owner()).toBe("agent-ask");
 
   await pressAsMeant(app(), '[data-action="agent-ask-deny"]');
-  await expect.poll(() => cards().cardOwner()).toBe("nt-consent");
-  expect(ask("Send another?")).toBe(false);
+  await expect.poll(owner).toBe("nt-consent");
+  const next = ask("Send another?");
   await cardSeen(app());
   await app().person.look(picture("consent-card"));
   await pressAsMeant(app(), '[data-action="nt-consent-stop"]');
   await expect.poll(() => notes().capturing()).toBe(false);
-  expect(cards().cardOwner()).toBeNull();
+  await expect.poll(owner).toBe("agent-ask");
+  next.close();
 });
 
 test("Post notice copies the notice, and the notes go on", async () => {
@@ -74,7 +71,7 @@ test("ordinary words keep the card and say that notes go on; a spoken no ends th
   );
   await app().person.look(picture("consent-card-restated"));
   expect(heard("No, please don’t.")).toBe(true);
-  expect([notes().capturing(), cards().cardOwner()]).toEqual([false, null]);
+  expect([notes().capturing(), owner()]).toEqual([false, null]);
 });
 
 test("a call that is heard from one side for want of a permission names it", async () => {

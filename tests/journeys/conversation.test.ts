@@ -5,7 +5,9 @@ import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import type { RunControls } from "#main/agents/cua/exec-session/index.ts";
 import type { SinkDoor } from "#main/tts/playback/sink-door.ts";
+import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
 import { startHere } from "./app-here.ts";
+import { askOnCard, clearCards } from "./at-card.ts";
 import { picture, signInHere } from "./journey.ts";
 
 // Somebody talks with Moxel hands-free, in a room where the microphone hears the speakers.
@@ -101,12 +103,12 @@ const MICROPHONE_IS_OFF = `room.tracks.every((track) => track.readyState === "en
 
 async function startByChord(): Promise<void> {
   // The silence limit counts wall time, which a busy machine can use up. The session's own tests cover it.
-  const { clock, cards } = app().core;
+  const { clock } = app().core;
   const every = clock.every.bind(clock);
   const timers = vi
     .spyOn(clock, "every")
     .mockImplementation((ms, task) => every(ms, ms === 1000 ? () => {} : task));
-  cards.cardClear();
+  clearCards(app());
   await app().hands.press(VOICE_CHORD);
   await cardShows("I’m listening");
   timers.mockRestore();
@@ -133,13 +135,13 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
   await person.look(picture("conversation-listening"));
 
   const { cards } = app().core;
-  cards.card({ text: "It is in June.", reply: true, mustRead: true });
-  cards.card({ text: "The file is saved.", stays: true });
-  expect(cards.state().queued).toBe(1);
+  const stop = askOnCard(app(), "Stop it?", [{ id: "agent-ask-deny", label: "No" }]);
+  cards.ask({ owner: ANSWERS, rank: "answer", card: { text: "It is in June." } });
+  stop.close();
+  await cardShows("It is in June.");
   await say("Hello Moxel.");
   await playerReports("ended 1");
-  expect(cards.state().queued).toBe(0);
-  cards.cardClear();
+  expect(cards.state().card).toBeNull();
   expect(await inPage("room.text")).toBe("Hello. What are we looking at?");
 
   await say("Why is the sky blue?");

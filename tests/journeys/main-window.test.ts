@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import type * as Surfaces from "#main/main-impl/window/window-surface.ts";
 import { load, startHere } from "./app-here.ts";
+import { clearCards } from "./at-card.ts";
 import { picture } from "./journey.ts";
 
 const surface = { comes: true, up: false, asked: 0 };
@@ -203,7 +204,7 @@ test("an area marked on the main display starts a question; a flick or another d
   await person.waitFor(PAGE, isTold);
   launchAgain();
   await becomes({ visible: true });
-  core.cards.cardClear();
+  clearCards(app());
   await person.waitFor("overlay.html", `!${isTold}`);
   await person.moveTo({ x: 3100, y: 100 });
   core.overlays.fleet.keepOverlaysOnTop("tick"); // which brings the other display's hidden overlay to the front

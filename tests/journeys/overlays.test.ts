@@ -174,7 +174,7 @@ test.each([
 });
 
 test("a drawing that a page crash delays is shown, and not reported as lost", async () => {
-  const told = [vi.spyOn(core.cards, "card"), vi.spyOn(core, "send")];
+  const told = [vi.spyOn(core.cards, "ask"), vi.spyOn(core, "send")];
   for (const spy of told) onTestFinished(() => spy.mockRestore());
   const shows = pushed("overlay:show");
   overlays.recoverMoxelOverlay(core.state.overlays.get(1) ?? null, "gone");

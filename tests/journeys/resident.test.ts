@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from "vitest";
 import { pcm } from "#dev/test-kit/sound.ts";
 import { type Box, boxesOverlap, type Point } from "#page/lib/common/geometry.ts";
 import { startHere } from "./app-here.ts";
-import { cardSeen } from "./at-card.ts";
+import { askOnCard, cardSeen, clearCards } from "./at-card.ts";
 import { picture } from "./journey.ts";
 
 // On Windows, where the status band shares the lower right corner with Moxel.
@@ -54,7 +54,7 @@ const takers = () =>
 beforeAll(() => onOverlay(`${MOXEL}?.firstElementChild !== null`));
 
 test("Moxel, a cue and a card keep off the status band", async () => {
-  const { core, features, person } = app();
+  const { features, person } = app();
   await look("home");
   features.tts.speech.band.set("thinking");
   const panel = async () =>
@@ -76,7 +76,7 @@ test("Moxel, a cue and a card keep off the status band", async () => {
     { id: "agent-ask-deny", label: "Not now" },
   ];
   const text = "Shall I share it with Priya?\nI’ll write the email and stop before sending.";
-  core.cards.card({ text, owner: "agent-ask", actions });
+  askOnCard(app(), text, actions);
   await cardSeen(app());
   expect(await covers(".say-card")).toBe(false);
   await look("question");
@@ -95,7 +95,8 @@ test("Moxel is dragged with a card beside, and changes skin and size in place", 
     { id: "agent-ask-deny", label: "Not now" },
   ];
   const text = "Tidy the inbox?\nChoose what I may do on the way.";
-  core.cards.card({ text, owner: "agent-ask", actions, toggles });
+  const card = { text, actions, toggles };
+  core.cards.ask({ owner: "agent-ask", rank: "question", card });
   await onOverlay("document.querySelector('.say-toggle') !== null");
   await expect
     .poll(async () =>
@@ -114,7 +115,7 @@ test("Moxel is dragged with a card beside, and changes skin and size in place", 
   await look("large");
   await person.moveTo({ x: 700, y: 200 });
   await expect.poll(isSolid).toBe(false);
-  core.cards.cardClear("agent-ask");
+  clearCards(app());
 });
 
 test("a double-click docks Moxel, and a cue calls the character out", async () => {

@@ -2,8 +2,9 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { Fault } from "#dev/gateway/faults.ts";
 import type * as Gateways from "#dev/gateway/server.ts";
 import type * as SignIns from "#dev/gateway/signed-in.ts";
+import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
 import { load, startHere } from "./app-here.ts";
-import { cardSeen, pressAsMeant } from "./at-card.ts";
+import { askOnCard, cardSeen, clearCards, pressAsMeant } from "./at-card.ts";
 import { picture } from "./journey.ts";
 
 // Lines go from the gateway's voice to the main window's player, or fail in each way that they can.
@@ -28,7 +29,7 @@ beforeAll(async () => {
   await useVoice("managed");
 });
 afterEach(async () => {
-  app().core.cards.cardClear();
+  clearCards(app());
   await app().remote.call("setFacts", { spoken: "" });
   played.length = 0;
 });
@@ -107,7 +108,7 @@ test("an answer's speech, ink and balloon end when its account is left", async (
   const { core } = app();
   const toOverlay = vi.spyOn(core.overlays.fleet, "tellOverlay");
   await say(LONG);
-  core.cards.card({ text: "Press Share.", stays: true });
+  core.cards.ask({ owner: ANSWERS, rank: "answer", card: { text: "Press Share." } });
   await bandShows("speaking");
   core.runAccountMoves("asks");
   expect(core.cards.state().card).toBeNull();
@@ -148,7 +149,7 @@ test.each([
   { refuse: "upstream_busy", card: "The service is busy." },
   { refuse: "upstream_error", card: "the voice produced no audio" },
 ])("two lines that fail with $refuse end in one card", async ({ refuse, card }) => {
-  const shown = vi.spyOn(app().core.cards, "card");
+  const shown = vi.spyOn(app().core.cards, "ask");
   gateway.faults.arrange({ route: "/v1/tts", refuse, times: 2 });
   await say("The first line.");
   await say("The second line.");
@@ -160,8 +161,7 @@ test.each([
 
 test("an answer that can’t be read aloud is shown after the question that hid it", async () => {
   const { core, person } = app();
-  const owner = "agent-ask";
-  core.cards.card({ text: "Send it to Ann?", owner, actions: [{ id: "deny", label: "Not now" }] });
+  const question = askOnCard(app(), "Send it to Ann?", [{ id: "deny", label: "Not now" }]);
   await cardSeen(app());
   const { withoutCard = expect.fail("No way to tell") } = core.cards.parts;
   const told = vi.spyOn(withoutCard, "say");
@@ -172,7 +172,7 @@ test("an answer that can’t be read aloud is shown after the question that hid 
   );
   await expect.poll(() => told.mock.settledResults[0]?.type).toBe("fulfilled");
   told.mockRestore();
-  core.cards.cardClear(owner);
+  question.close();
   await cardsShow("Air scatters");
 });
 
@@ -182,7 +182,7 @@ test.each([
 ])(
   "an answer stays on screen when its voice fails with $refuse",
   async ({ refuse, told, next }) => {
-    const { core, person } = app();
+    const { person, skipTime } = app();
     gateway.faults.arrange({ route: "/v1/tts", refuse });
     await person.evaluate(
       "index.html",
@@ -192,8 +192,7 @@ test.each([
     await expect.poll(() => person.evaluate("overlay.html", subtitle)).toContain(told);
     await cardsShow("Air scatters");
     await person.look(picture(`spoken-reply-unheard-${refuse}`));
-    core.cards.clearReply();
-    core.cards.cardClear();
+    await skipTime(60_000); // the answer has been read
     await cardsShow(...next);
   },
 );

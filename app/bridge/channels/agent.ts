@@ -18,8 +18,10 @@ interface ComputerRunOptions {
   job?: { boxMs?: number; resume?: string };
 }
 
-/** `countdown`: the plan starts by itself once the window takes the card down at the end of its countdown. */
-type NotchCardAnswer = { ok: true; countdown: boolean } | { ok: false; reason: string };
+/** `answer`: "agent-cancel" also if the card ended without one. */
+type NotchCardAnswer =
+  | { ok: true; answer: "agent-approve" | "agent-now" | "agent-cancel" }
+  | { ok: false; reason: string };
 
 export const agentChannels = {
   "cua:plan-preview": request<[task: unknown]>("cua.planPreview"),
@@ -42,17 +44,17 @@ export const agentChannels = {
     "app",
   ),
   "cua:computer-enable": request("cua.computerEnable", "app"),
-  "agent:notch-card": request<[card: { actions?: unknown; plan?: unknown }], NotchCardAnswer>(
-    "ov.agentNotchCard",
-  ),
-  "agent:notch-card-clear": request("ov.agentNotchCardClear"),
+  "agent:notch-card": request<
+    [card: { name?: unknown; actions?: unknown; plan?: unknown }],
+    NotchCardAnswer
+  >("ov.agentNotchCard"),
+  "agent:notch-card-clear": request<[name?: string]>("ov.agentNotchCardClear"),
   "agent:key-words": request<[], KeyWordsTable | null>("ov.agentKeyWords"),
   "agent:tell": request<[line: { message: string; kind?: string }]>("ov.agentTell"),
   "overlay:action-ack": message<[ack: { token: unknown }]>("ov.overlayActionAck", "app"),
 };
 
 export const agentPushes = {
-  "agent:card-action": toMain<{ id: string }>(),
   "agent:run": toMain<AgentRun>(),
   "overlay:action": toOverlays<ActionMessage>(),
   "overlay:tape": toOverlays<TapeMessage>(),

@@ -49,23 +49,18 @@ export const hostChannels = {
 interface Notice {
   message: string;
   kind?: string;
-  priority?: string;
   /** Lets the page remove the notice once it no longer holds. */
   key?: string;
   /** How long its card stays, when that is not the usual time. */
   timeoutMs?: number;
   /** Settings that were rejected. A page that knows their rows can name them by their labels. */
   rejected?: readonly string[];
-  /** The overlay shows the answer that this is about as a subtitle, which another subtitle would replace. */
-  keepsSubtitle?: boolean;
-  /** It tells what became of a question. Its card goes when the next one is asked. */
-  reply?: boolean;
-  /** It is sent only once in a run, so no other card ends it before it can be read. */
-  mustRead?: boolean;
+  /** "answer": it tells what became of a question, until the next one is asked. "moment": it is true only now. */
+  rank?: "answer" | "moment";
 }
 
 export const hostPushes = {
-  /** One plain sentence for the user; becomes a card while the main window is hidden. */
+  /** One plain sentence for the user. The card desk decides where it is shown. */
   notice: toMain<Notice>(),
   /** The app is about to quit. It waits a moment for `window:edits-saved`. */
   "window:save-edits": toMain<void>(),

@@ -254,8 +254,8 @@ function talk({ invokes, sends }: Bound) {
     moxelTranscribe: invokes("voice:moxel-transcribe", record({ pcm: asIs })),
     agentTell: invokes("agent:tell", record({ message: longText, kind: maybeText() })),
     agentKeyWords: invokes("agent:key-words"),
-    agentNotchCard: invokes("agent:notch-card", record({ actions: asIs, plan: asIs })),
-    agentNotchCardClear: invokes("agent:notch-card-clear"),
+    agentNotchCard: invokes("agent:notch-card", record({ name: id, actions: asIs, plan: asIs })),
+    agentNotchCardClear: invokes("agent:notch-card-clear", maybeText()),
     moxelRefreshTarget: invokes("moxel:refresh-target", asIs),
     moxelLearnedSkills: invokes("moxel:learned-skills"),
     moxelPacingContext: invokes(

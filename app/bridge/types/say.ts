@@ -124,19 +124,3 @@ export interface SayShown {
 }
 /** How a button was pressed; "relay" is the main process itself. */
 export type SayVia = "keyboard" | "pointer" | "assistive" | "relay";
-
-/** Shows a simple card over the user's work. Returns whether the card was accepted. */
-export type ShowCard = (card: {
-  icon?: string;
-  kind?: string;
-  text: string;
-  actions?: { id: string; label: string }[];
-  timeoutMs?: number;
-  stays?: boolean;
-  /** It is shown now or never. Other notices wait behind an open question. */
-  once?: boolean;
-  /** It tells what became of a question, and goes when the next one is asked. */
-  reply?: boolean;
-  /** It has answers, and waits until what became of a question has been read. */
-  afterReply?: boolean;
-}) => boolean;

@@ -47,7 +47,6 @@ import { showSettingsPage } from "./settings-window/pages.ts";
 import { catchErrors, startUp } from "./startup.ts";
 import { startStatus } from "./status.ts";
 import { startTalkPage } from "./talk-page.ts";
-import { startNotchConsent } from "./team-moxel/agent-card/notch-consent.ts";
 import { startLaneReview } from "./team-moxel/lane-review.ts";
 import { startTeamFeed } from "./team-moxel/team-page.ts";
 import { wireVideoEdits } from "./team-moxel/video-edits/index.ts";
@@ -95,7 +94,6 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["talk turns", startTalkTurns],
   ["talk page", () => startTalkPage(agentFlow)],
   ["document drop", startDocumentDrop],
-  ["plan approval", startNotchConsent],
   ["agent plans", startAgentPlans],
   ["lane review", startLaneReview],
   ["do it", startDoIt],

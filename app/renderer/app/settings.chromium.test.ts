@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "./settings.css";
@@ -21,7 +21,7 @@ import { bindSwitches } from "./settings-pages/switches.ts";
 import { readGate } from "./settings-pages/video.ts";
 import { refreshWordLists } from "./settings-pages/vocabulary.ts";
 import { applyVideoEditing } from "./settings-window/build-gates.ts";
-import { closeSettingsWindow, startSettingsWindow } from "./settings-window/index.ts";
+import { startSettingsWindow } from "./settings-window/index.ts";
 import { showSettingsPage } from "./settings-window/pages.ts";
 import { clearNotice, showStatus, STATUS_DWELL_MS, STATUS_STICKY_MS } from "./status.ts";
 
@@ -474,72 +474,6 @@ test("a message fades from the line, moves to the row if too wide, and stays if 
   clearNotice("another");
   await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
   expect(notice()).toBe("Offline.");
-});
-
-test("a notice that must be read follows the one that took its place", () => {
-  const message = "They may miss the last words of your call.";
-  push("notice", { message, kind: "warning", mustRead: true });
-  showStatus("Sign in again.", { action: { label: "Sign in", run() {} } });
-  byId("notice").querySelector<HTMLElement>(".ot-btn")?.click();
-  expect(notice()).toBe(message);
-  clearNotice();
-  expect(notice()).toBe("");
-});
-
-test.each([
-  {
-    name: "signs in with the browser",
-    leave: () => byId("notice").querySelector("button")?.click(),
-  },
-  { name: "has closed the window", leave: closeSettingsWindow },
-])("a notice that must be read waits while the user $name", async ({ leave }) => {
-  const message = "They may miss the last words of your call.";
-  push("notice", { message, kind: "warning", mustRead: true });
-  showStatus("Sign in again.", { action: { label: "Sign in", run() {} } });
-  const focus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
-  onTestFinished(() => focus.mockRestore());
-  await leave();
-  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
-  expect(notice()).toBe(message);
-  focus.mockReturnValue(true);
-  window.dispatchEvent(new FocusEvent("focus"));
-  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS - 1);
-  expect(notice()).toBe(message);
-  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
-  expect(notice()).toBe("");
-});
-
-test("a notice that must be read outlasts those that come while the window is closed", async () => {
-  const message = "They may miss the last words of your call.";
-  push("notice", { message, kind: "warning", mustRead: true });
-  showStatus("Sign in again.", { action: { label: "Sign in", run() {} } });
-  await closeSettingsWindow();
-  push("notice", { message: "Couldn’t save your video.", kind: "error" });
-  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
-  expect(notice()).toBe(message);
-});
-
-test("a notice that must be read has its full time once the user is back from another app", async () => {
-  const focus = vi.spyOn(document, "hasFocus").mockReturnValue(true);
-  onTestFinished(() => focus.mockRestore());
-  ov.authStatus.mockRejectedValueOnce(new Error("offline")); // read at the focus; draws no usage here
-  const message = "They may miss the last words of your call.";
-  push("notice", { message, kind: "warning", mustRead: true });
-  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS - 1);
-  window.dispatchEvent(new FocusEvent("focus"));
-  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS - 1);
-  expect(notice()).toBe(message);
-});
-
-test("two notices that must be read both follow the one that took their place", () => {
-  const messages = ["They may miss the last words of your call.", "I can’t see your screen."];
-  for (const message of messages) push("notice", { message, kind: "warning", mustRead: true });
-  showStatus("Sign in again.", { action: { label: "Sign in", run() {} } });
-  const read = [0, 1].map(() => {
-    clearNotice();
-    return notice();
-  });
-  expect(read).toEqual(messages);
 });
 
 test("a notice that goes by itself does not move the page under the pointer", () => {

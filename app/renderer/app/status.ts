@@ -6,7 +6,6 @@
 import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId } from "./elements.ts";
-import { pageState } from "./page-state.ts";
 
 export const STATUS_DWELL_MS = 6_000;
 export const STATUS_STICKY_MS = 20_000;
@@ -25,23 +24,12 @@ export interface StatusOptions {
   action?: NoticeAction | undefined;
   /** Lets `clearNotice` remove this notice and no other. */
   key?: string | undefined;
-  /** If another notice takes its place, it is shown again after that one. It waits for a user who is in another app. */
-  mustRead?: boolean | undefined;
-}
-
-interface Notice {
-  message: string;
-  options: StatusOptions;
-  /** False if the window was hidden, because the overlay then shows the notice too. */
-  isOnlyHere: boolean;
 }
 
 const log = createLog("status");
 let lineTimer = 0;
 let noticeTimer = 0;
-let shown: Notice | null = null;
-/** See `mustRead`. */
-const unread: Notice[] = [];
+let shown: StatusOptions | null = null;
 
 export function startStatus(): void {
   byId("notice")
@@ -63,15 +51,10 @@ export function showStatus(message: string, options: StatusOptions = {}): void {
   paintNotice(message, options);
 }
 
-export function paintNotice(
-  message: string,
-  options: StatusOptions = {},
-  isOnlyHere = pageState.windowOpen,
-): void {
-  const { kind, action } = options;
-  if (shown?.options.mustRead && (shown.isOnlyHere || pageState.windowOpen)) unread.push(shown);
-  hideNotice();
-  shown = { message, options, isOnlyHere };
+export function paintNotice(message: string, options: StatusOptions = {}): void {
+  const { kind, action, sticky } = options;
+  clearNotice();
+  shown = options;
   const notice = byId("notice");
   notice.classList.toggle("is-error", kind === "error");
   notice.classList.toggle("is-warning", kind === "warning");
@@ -84,29 +67,11 @@ export function paintNotice(
     button.onclick = action ? () => void runAction(action) : null;
   }
   notice.hidden = false;
-  startDwell();
-}
-
-function startDwell(): void {
-  window.clearTimeout(noticeTimer);
-  if (!shown || shown.options.action) return;
-  const { options, isOnlyHere } = shown;
-  const mayWait = options.mustRead && isOnlyHere;
-  // The user may have left, for example to sign in with the browser.
-  if (mayWait) window.addEventListener("focus", startDwell, { once: true });
-  noticeTimer = window.setTimeout(() => {
-    if (!mayWait || document.hasFocus()) clearNotice();
-  }, dwell(options.sticky));
+  if (!action) noticeTimer = window.setTimeout(() => clearNotice(), dwell(sticky));
 }
 
 export function clearNotice(key?: string): void {
-  if (key !== undefined && key !== shown?.options.key) return;
-  hideNotice();
-  const next = unread.shift();
-  if (next) paintNotice(next.message, next.options, true);
-}
-
-function hideNotice(): void {
+  if (key !== undefined && key !== shown?.key) return;
   window.clearTimeout(noticeTimer);
   shown = null;
   byId("notice").hidden = true;

@@ -200,8 +200,8 @@ test("an answer waits behind a question, and the offer to press that question's 
   stream = says("On it.\n[TASK:open Notes]");
   await lane().answerLane("moxel", "Open Notes");
   expect(showTypedAnswer.mock.calls).toEqual([
-    ["Blue light scatters most.", { canWait: true }],
-    ["Click Run it to start.", { canWait: false }],
+    ["Blue light scatters most.", { canWait: true, to: "Why?" }],
+    ["Click Run it to start.", { canWait: false, to: "Open Notes" }],
   ]);
 });
 

@@ -124,8 +124,8 @@ export interface TypedTurnParts extends ContextParts {
   releaseSpeakingHold(): void;
   setActivity(name: "thinking"): void;
   /**
-   * Shows the answer as a card when cards are the app's home surface. With `canWait`, an answer that comes while a
-   * question is on the card is shown after it. `to`: the question, if no turn of this lane ends with the answer.
+   * Shows the answer as a card. With `canWait`, an answer that comes while a question is on the card is shown after it.
+   * `to`: the question.
    */
   showTypedAnswer(answer: string, how?: { canWait: boolean; to?: string }): void;
   /** Reports the failure on every surface, including `answer:error`. */
@@ -403,7 +403,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       const { text, lane, isOffer } = outcome;
       send("answer:done", { text, ...(lane && { lane }) });
       // "Click Run it to start" would be untrue once its question is answered.
-      attempt(() => parts.showTypedAnswer?.(text, { canWait: !isOffer }));
+      attempt(() => parts.showTypedAnswer?.(text, { canWait: !isOffer, to: words }));
       return;
     }
     const { error } = outcome;

@@ -1,7 +1,7 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { ModelError } from "#main/providers/human-error.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import { errorPayload, tellUpdateCard } from "./refusal-payload.ts";
+import { errorPayload } from "./refusal-payload.ts";
 
 const refusal = new GatewayError(426, "client_update_required", "Too old.", { minClient: "2.0.0" });
 
@@ -39,11 +39,4 @@ test.each([
   },
 ])("$said", ({ error, payload }) => {
   expect(errorPayload(error)).toEqual(payload);
-});
-
-test("the update card shows only where cards are the app's home", () => {
-  const showCard = vi.fn(() => true);
-  expect(tellUpdateCard("Update to go on.", { notchMode: false, showCard })).toBe(false);
-  expect(tellUpdateCard("Update to go on.", { notchMode: true, showCard })).toBe(true);
-  expect(showCard).toHaveBeenCalledTimes(1);
 });

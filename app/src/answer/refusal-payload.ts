@@ -4,7 +4,7 @@
  * SCOPE    errorPayload for `answer:error`; isRefusal; tellUpdateCard for a refusal of a build that is too old
  */
 import type { PayloadOf } from "#bridge/channels.ts";
-import type { ShowCard } from "#bridge/types/say.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import { ModelError } from "#main/providers/human-error.ts";
 import type { GatewayRefusal } from "#main/providers/types.ts";
 import { GatewayError, userMessage } from "#main/services/gateway/errors.ts";
@@ -30,20 +30,9 @@ function refusalIn(error: unknown): GatewayError | GatewayRefusal | null {
   return carried instanceof GatewayError ? carried : null;
 }
 
-/**
- * Shows a persistent card whose button runs the next update step. Returns false when Settings must
- * show the message instead.
- */
-export function tellUpdateCard(
-  sentence: string,
-  { notchMode, showCard }: { notchMode: boolean; showCard: ShowCard | undefined },
-): boolean {
-  if (!notchMode || !showCard) return false;
-  return showCard({
-    icon: "arrow.down.circle",
-    kind: "info",
-    text: sentence,
-    actions: [{ id: "refusal-update", label: "Update" }],
-    stays: true,
-  });
+/** Shows a card whose button runs the next update step. */
+export function tellUpdateCard(text: string, { ask }: Pick<CardDesk, "ask">): void {
+  const actions = [{ id: "refusal-update", label: "Update" }];
+  const card = { icon: "arrow.down.circle", kind: "info", text, actions };
+  ask({ owner: "updater", rank: "offer", card });
 }

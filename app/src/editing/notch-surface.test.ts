@@ -1,100 +1,49 @@
-import { expect, test } from "vitest";
-import { createTestClock } from "#dev/test-kit/clock.ts";
-import { createCardDesk } from "#main/notch/notch-helper/card-owner.ts";
+import { expect, test, vi } from "vitest";
+import { createTestDesk } from "#dev/test-kit/card-desk.ts";
 import type { LaneCard } from "./cards/index.ts";
-import { createLaneCardSurface, POLL_MS } from "./notch-surface.ts";
+import { createLaneCardSurface } from "./notch-surface.ts";
 
+const START = "video-start";
 const plan: LaneCard = {
   icon: "film",
   text: "Edit “Talk”?",
-  actions: [{ id: "video-start", label: "Start" }],
+  actions: [{ id: START, label: "Start" }],
   timeoutMs: 0,
 };
-const news: LaneCard = { ...plan, text: "I can’t make that change.", actions: [] };
-const question = { owner: "agent-ask", text: "Run this?", actions: [{ id: "yes", label: "Run" }] };
+const news: LaneCard = { ...plan, text: "Your edit is ready." };
+const question = { text: "Run this?", actions: [{ id: "yes", label: "Run" }] };
 
 function setUp() {
-  const clock = createTestClock();
-  let up: { text: string; owner: string | null; decision: boolean } | null = null;
-  let isBusy = false;
-  let shown = plan;
-  const desk = createCardDesk(() => ({
-    show({ text, actions }, { owner }) {
-      up = { text, owner, decision: actions.length > 0 };
-      return "shown";
-    },
-    clear() {
-      up = null;
-      return true;
-    },
-  }));
-  const surface = createLaneCardSurface({
-    clock,
-    cards: { ...desk, state: () => ({ card: up }) },
-    busy: () => isBusy,
-    repaint: () => void surface.paint(shown),
-  });
-  return {
-    setCard: (card: LaneCard) => void (shown = card),
-    surface,
-    desk,
-    text: () => up?.text,
-    setBusy: (busy: boolean) => void (isBusy = busy),
-    wait: () => clock.advance(POLL_MS),
-    end: (event: "cardDismiss" | "cardAction", id = "") => {
-      up = null;
-      desk.surfaceEvent(event === "cardAction" ? { event, id } : { event });
-    },
-  };
+  const screen = createTestDesk();
+  const seen = vi.fn();
+  const answered = vi.fn();
+  const ask = screen.desk.ask;
+  return { ...screen, seen, answered, surface: createLaneCardSurface({ ask, seen, answered }) };
 }
 
-test("a plan returns after the question that covered it, and never covers one", async () => {
-  const { surface, desk, text, end, wait, setBusy } = setUp();
-  expect(surface.paint(plan)).toBe(true);
-  desk.card(question);
-  await wait();
+test("a plan comes back after the question that covered it, and is answered once", async () => {
+  const { surface, desk, clock, text, press, seen, answered } = setUp();
+  surface.paint(plan, { isNews: false });
+  desk.ask({ owner: "agent", rank: "question", card: question });
   expect(text()).toBe(question.text);
-  expect(surface.paint(plan)).toBe(false);
-  surface.clear();
-  expect(text()).toBe(question.text);
-  surface.paint(plan);
-  end("cardAction", "yes");
-  setBusy(true);
-  await wait();
-  expect(text()).toBeUndefined();
-  setBusy(false);
-  await wait();
+  press("yes");
+  await clock.advance(0);
   expect(text()).toBe(plan.text);
+  expect(seen).toHaveBeenLastCalledWith([START]);
+  press(START);
+  expect([answered.mock.calls, surface.isOpen()]).toEqual([[[START]], false]);
 });
 
-test("news that a notice covered comes back only once the notice has gone", async () => {
-  const { surface, desk, text, end, wait, setCard } = setUp();
-  setCard(news);
-  surface.paint(news);
-  desk.card({ text: "Moxel stopped in Pages." });
-  await wait();
-  await wait();
-  expect(text()).toBe("Moxel stopped in Pages.");
-  end("cardDismiss");
-  await wait();
+test("the lane's next card replaces its last one, and news gives way to notices", async () => {
+  const { surface, desk, clock, text, dismiss } = setUp();
+  surface.paint(plan, { isNews: false });
+  surface.paint(news, { isNews: true });
+  expect([text(), desk.waiting]).toEqual([news.text, 0]);
+  desk.ask({ owner: "notes", rank: "notice", card: { text: "Saved." } });
+  expect(text()).toBe("Saved.");
+  await clock.advance(12_000);
   expect(text()).toBe(news.text);
-});
-
-test("a card that the user closed stays closed", async () => {
-  const { surface, text, end, wait } = setUp();
-  surface.paint(plan);
-  end("cardDismiss");
-  await wait();
-  expect(text()).toBeUndefined();
-});
-
-test("a plan returns after a question that was open for very long", async () => {
-  const { surface, text, wait, setBusy } = setUp();
-  setBusy(true);
-  surface.paint(plan);
-  for (let poll = 0; poll < 500; poll++) await wait();
-  setBusy(false);
-  surface.freed();
-  await wait();
-  expect(text()).toBe(plan.text);
+  dismiss();
+  await clock.advance(0);
+  expect([text(), surface.isOpen()]).toEqual([undefined, false]);
 });

@@ -24,7 +24,7 @@ import { type AccountMoves, createAccountMoves } from "./core/account-moves.ts";
 import { createEvent, type Emitter, type Subscribe } from "./core/events.ts";
 import type { Identity } from "./core/identity.ts";
 import type { Parts } from "./core/parts.ts";
-import { createPushDoor } from "./core/push-door.ts";
+import { createPushDoor, type PushDoor } from "./core/push-door.ts";
 import { createQuit, type Quit } from "./core/quit.ts";
 import { createSenderChecks, type SenderChecks } from "./core/sender-checks.ts";
 import type { Startup } from "./core/startup.ts";
@@ -47,8 +47,10 @@ export interface Root extends SenderChecks, Quit, AccountMoves, Pick<Startup, "o
   readonly channels: ChannelRegistry;
   /** Pushes to the main window. */
   readonly send: Send;
-  /** A notice was sent while the main window is hidden, or open behind another window. */
-  readonly onHiddenNotice: Subscribe<[notice: PayloadOf<"notice">]>;
+  /** A notice was sent, which the card desk shows. */
+  readonly onNotice: Subscribe<[notice: PayloadOf<"notice">]>;
+  /** Shows a notice in the main window's own row. Only for the card desk. */
+  readonly showInRow: PushDoor["showInRow"];
   /** The gateway refused this build as too old. */
   readonly updateRequired: Emitter<[minClient: unknown]>;
   /** Opens a web or mail address in the user's own app. Resolves to false for any other address. */
@@ -76,7 +78,7 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
   const turnLog = identity.staging
     ? createTurnLog({ append: createFileAppend({ dir: dataFolder }), clock })
     : NO_TURN_LOG;
-  const hiddenNotice = createEvent<[PayloadOf<"notice">]>("hiddenNotice");
+  const notice = createEvent<[PayloadOf<"notice">]>("notice");
   const updateRequired = createEvent<[minClient: unknown]>("updateRequired");
   const root: Root = {
     shell,
@@ -91,11 +93,11 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
     channels: createChannelRegistry({ ipcMain: shell.ipcMain }),
     ...createSenderChecks(state),
     ...createAccountMoves(),
-    send: createPushDoor({
+    ...createPushDoor({
       state,
       secrets,
       onSettled: (task) => onStartup("home", task),
-      mirrorNotice: hiddenNotice.emit,
+      showNotice: notice.emit,
       noteUpdateRequired(error) {
         const { code, action, minClient } = Object(error);
         if (code === "client_update_required" || action === "update")
@@ -103,7 +105,7 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
       },
       dropped: (channel) => status.nativeOnlyDrops(channel),
     }),
-    onHiddenNotice: hiddenNotice.on,
+    onNotice: notice.on,
     updateRequired,
     openExternal: (address) => openExternalAllowed(address, (to) => shell.shell.openExternal(to)),
     tick: createTickCoordinator(undefined, { clock }),

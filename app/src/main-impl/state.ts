@@ -1,7 +1,7 @@
 /**
  * NAME     state: the mutable facts that the whole main process shares
  * PURPOSE  Values that several features both read and write live in one typed record.
- * SCOPE    State, reached as `core.state`; createState; isSettingsBehind.
+ * SCOPE    State, reached as `core.state`; createState; isInWindow; isSettingsBehind.
  */
 import type { FirstRunPresenter } from "#main/app/first-run-window.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -50,6 +50,17 @@ export function createState(): State {
     activeRun: null,
     cueRun: null,
   };
+}
+
+/** The user works in the main window, so its notice row is seen. Setup is that window, too. */
+export function isInWindow({
+  notchMode,
+  firstRunPending,
+  win,
+}: Pick<State, "notchMode" | "firstRunPending"> & {
+  win: Pick<ShellWindow, "isFocused"> | null;
+}): boolean {
+  return firstRunPending || (!notchMode && attempt(() => win?.isFocused()) === true);
 }
 
 /** Settings is open, but the user works in another window, which may cover it. */

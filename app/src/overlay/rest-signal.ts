@@ -51,7 +51,10 @@ export interface RestSignal {
     subscribeWorkspace: (name: string, heard: () => void) => unknown;
     readLocked: () => boolean;
   }): void;
-  state(): SystemRest;
+  /** False while the screen is locked, asleep or another user's. */
+  isUserHere(): boolean;
+  /** Registers a listener for when the user leaves or is back. */
+  onUserMoved(listener: () => void): void;
 }
 export type RestingWindow = Pick<ShellWindow, "isDestroyed" | "isVisible" | "on"> & {
   readonly webContents: Pick<ShellWindow["webContents"], "on" | "send">;
@@ -70,6 +73,8 @@ export function createRestSignal(deps: {
   };
   const seen = new WeakSet<RestingWindow>();
   const sent = new WeakMap<RestingWindow, boolean>();
+  const listeners: (() => void)[] = [];
+  const isUserHere = (): boolean => !overlayAsleep(system);
   let lockedAt = 0;
   let readLocked: (() => boolean) | null = null;
 
@@ -92,9 +97,11 @@ export function createRestSignal(deps: {
   }
 
   function set(flag: keyof SystemRest, on: boolean): void {
+    const wasHere = isUserHere();
     if (flag === "locked" && on) lockedAt = clock.monotonic();
     if (flag === "locked" && !on) system.screensAsleep = false; // unlocking implies that the displays are awake
     system[flag] = on;
+    if (isUserHere() !== wasHere) for (const listener of listeners) attempt(listener);
   }
   function change(flag: keyof SystemRest, on: boolean): void {
     set(flag, on);
@@ -124,6 +131,7 @@ export function createRestSignal(deps: {
         attempt(() => subscribeWorkspace(name, () => change(flag, on)));
       if (attempt(read) === true) change("locked", true);
     },
-    state: () => ({ ...system }),
+    isUserHere,
+    onUserMoved: (listener) => void listeners.push(listener),
   };
 }

@@ -141,29 +141,26 @@ test("a chord requests the foreground only for the view that it opens", () => {
   expect(last()?.front).toBe(false);
 });
 
-test("shows a notice for its time over any view, and reports a question as lost at once", async () => {
+test("shows a notice over any view until its time is up, and never a question", async () => {
   const { notch, view, clock, events } = panel();
   const gone = vi.fn();
-  notch.onCardGone(gone);
+  notch.onNoticeGone(gone);
   notch.setActivity("listening");
   await events();
-  notch.card({ text: "Saved.", owner: "notes" });
-  expect(view()).toBe("card");
+  const saved = { icon: "", text: "Saved.", actions: [] };
+  notch.notice(saved);
   await clock.advance(11_999);
   expect(view()).toBe("card");
   await clock.advance(1);
   expect(view()).toBe("status");
-  notch.card({ text: "Stay", stays: true });
+  notch.notice({ ...saved, timeoutMs: 0 });
   await clock.advance(60_000);
   expect(view()).toBe("card");
 
-  notch.card({ text: "Book it?", actions: [{ id: "yes", label: "Yes" }], owner: "booking" });
-  expect([view(), notch.cardOwner()]).toEqual(["status", "booking"]);
+  notch.notice({ ...saved, actions: [{ id: "yes", label: "Yes" }] });
+  expect(view()).toBe("status");
   await events();
-  expect(gone.mock.calls).toEqual([
-    ["notes", "dismissed"],
-    ["booking", "surface-lost"],
-  ]);
+  expect(gone.mock.calls).toEqual([["closed"]]);
 });
 
 const long = (length: number) => "x".repeat(length);
@@ -186,7 +183,6 @@ test.each([
     heard: { event: "quickAction", id: "ctx-tidy" },
   },
   { said: { event: "quickAction", id: "ctx-reply" } },
-  { said: { event: "cardAction", id: "yes" } },
   { said: { event: "cardDismiss" } },
   {
     said: { event: "fileDrop", text: "C:\\a.pdf" },

@@ -118,17 +118,20 @@ const CARD: Film = {
   script: [],
   steps: [
     ({ core }) =>
-      core.cards.card({
-        text: "Tidy the inbox?\nChoose what I may do on the way.",
+      core.cards.ask({
         owner: "agent-ask",
-        toggles: [
-          { id: "job-permit-send", label: "Send emails", on: true },
-          { id: "job-permit-delete", label: "Delete files", on: false },
-        ],
-        actions: [
-          { id: "agent-ask-approve", label: "Start" },
-          { id: "agent-ask-deny", label: "Not now" },
-        ],
+        rank: "question",
+        card: {
+          text: "Tidy the inbox?\nChoose what I may do on the way.",
+          toggles: [
+            { id: "job-permit-send", label: "Send emails", on: true },
+            { id: "job-permit-delete", label: "Delete files", on: false },
+          ],
+          actions: [
+            { id: "agent-ask-approve", label: "Start" },
+            { id: "agent-ask-deny", label: "Not now" },
+          ],
+        },
       }),
   ],
   moments: [600, 1200],

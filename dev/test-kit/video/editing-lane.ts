@@ -73,7 +73,6 @@ export function scriptLane(
     },
     paintCard(card) {
       shown.push({ text: card.text, ids: card.actions.map(({ id }) => id), detail: card.detail });
-      return true;
     },
     clearCard: () => {},
     showWork: () => {},

@@ -2,15 +2,19 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { PageSettings } from "#bridge/types/settings.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import { pageState } from "../page-state.ts";
-import { startNotchConsent } from "../team-moxel/agent-card/notch-consent.ts";
 import { agentFlow, runApprovedPlan, startAgentPlans } from "./plan-flow.ts";
 
 const PLAN = [{ verb: "click", target: "Send" }];
 const told: string[] = [];
-/** Another question is on screen. */
-let isCovered = false;
-const cards: { plan: { kind: string; steps: unknown } }[] = [];
-let press: (answer: { id: string }) => void;
+const cards: { name: string; plan: { kind: string; steps: unknown } }[] = [];
+/** Ends the card with this name, or all of them. */
+const ends = new Map<string, (answer: string) => void>();
+function press(answer: string, name = [...ends.keys()].at(-1) ?? ""): Promise<void> {
+  const end = ends.get(name);
+  ends.delete(name);
+  end?.(answer);
+  return new Promise((done) => setImmediate(done));
+}
 let changeAccount: () => void;
 const cua = {
   planPreview: vi.fn(),
@@ -23,22 +27,21 @@ const cua = {
 beforeEach(() => {
   told.length = 0;
   cards.length = 0;
+  ends.clear();
   for (const call of Object.values(cua)) call.mockReset();
   const ov = {
-    on(channel: string, listener: typeof press & typeof changeAccount) {
-      if (channel === "auth:changed") changeAccount = listener;
-      else press = listener;
-    },
+    on: (_channel: string, listener: typeof changeAccount) => void (changeAccount = listener),
     agentTell: async ({ message }: { message: string }) => void told.push(message),
-    agentNotchCard: async (card: (typeof cards)[number]) => {
-      if (isCovered) return { ok: false };
-      cards.push(card);
-      return { ok: true, countdown: card.plan.kind === "countdown" };
+    agentNotchCard: (card: (typeof cards)[number]) =>
+      new Promise((settle) => {
+        cards.push(card);
+        ends.set(card.name, (answer) => settle({ ok: true, answer }));
+      }),
+    async agentNotchCardClear(name?: string) {
+      for (const one of name ? [name] : [...ends.keys()]) void press("agent-cancel", one);
     },
-    agentNotchCardClear: async () => {},
   };
   Object.assign(window, { ov, cua } as unknown as MainSurfaces);
-  startNotchConsent();
   startAgentPlans();
   document.hasFocus = () => false; // the window is closed already
 });
@@ -79,8 +82,7 @@ test("a plan that arrives after the next task was typed is never offered", async
   answerFirst({ ok: true, plan: [{ verb: "click", target: "Buy" }] });
   await first;
   expect(cards).toMatchObject([{ plan: { task: "open the news", steps: PLAN } }]);
-  press({ id: "agent-cancel" });
-  press({ id: "agent-approve" }); // belongs to a card that is gone
+  await press("agent-cancel");
   expect(cua.run).not.toHaveBeenCalled();
 });
 
@@ -96,7 +98,7 @@ test("a task that ends, or has to be asked about again, leaves the next one's ca
     finish(answer);
     await run;
     cua.run.mockResolvedValueOnce({ ok: true });
-    press({ id: "agent-approve" });
+    await press("agent-approve");
     expect(cua.run).toHaveBeenLastCalledWith("print it", true, NEXT);
   }
   expect(told).toEqual([expect.stringContaining("The screen changed")]);
@@ -128,44 +130,18 @@ test("a task whose question made room for the next task's is not told as turned 
   expect(told).toEqual([]);
 });
 
-test.each([false, true])(
-  "a routine plan starts by itself, unless the account changed: %s",
-  async (changes) => {
-    pageState.settings = { cua: { alwaysApprove: true } } as unknown as PageSettings;
-    cua.planPreview.mockResolvedValue({ ok: true, plan: [{ verb: "wait" }] });
-    cua.run.mockResolvedValue({ ok: true });
-    vi.useFakeTimers();
-    await agentFlow("wait a little");
-    await vi.advanceTimersByTimeAsync(1_000);
-    if (changes) changeAccount();
-    await vi.advanceTimersByTimeAsync(10_000);
-    vi.useRealTimers();
-    expect(cua.run).toHaveBeenCalledTimes(changes ? 0 : 1);
-  },
-);
-
-test("a plan that another question covered comes back, and starts only by a press", async () => {
+test("a routine plan may start by itself, and is dropped when the account changes", async () => {
   pageState.settings = { cua: { alwaysApprove: true } } as unknown as PageSettings;
   const steps = [{ verb: "wait" }];
   cua.planPreview.mockResolvedValue({ ok: true, plan: steps });
   cua.run.mockResolvedValue({ ok: true });
-  vi.useFakeTimers();
-  for (const task of ["wait a little", "wait again"]) {
-    await agentFlow(task); // the second task takes the place of the first
-    isCovered = true;
-    press({ id: "agent-covered" });
-    await vi.advanceTimersByTimeAsync(12_000);
-    isCovered = false;
-  }
-  await vi.advanceTimersByTimeAsync(12_000);
-  vi.useRealTimers();
-  expect(cards.map(({ plan }) => plan)).toMatchObject([
-    { task: "wait a little", kind: "countdown" },
-    { task: "wait again", kind: "countdown" },
-    { task: "wait again", kind: "review", waits: true },
-  ]);
+  await agentFlow("wait a little");
+  expect(cards).toMatchObject([{ plan: { kind: "countdown", seconds: 5 } }]);
+  changeAccount();
+  await press("agent-now");
   expect(cua.run).not.toHaveBeenCalled();
-  press({ id: "agent-approve" });
+  await agentFlow("wait again");
+  await press("agent-now"); // the end of the countdown
   expect(cua.run).toHaveBeenLastCalledWith("wait again", true, steps);
 });
 

@@ -10,7 +10,7 @@ import { attempt } from "#page/lib/common/attempt.ts";
 import { pageState } from "../page-state.ts";
 import { closeSettingsWindow } from "../settings-window/index.ts";
 import { renderAgentCard } from "../team-moxel/agent-card/index.ts";
-import { agentNotchConsentClear } from "../team-moxel/agent-card/notch-consent.ts";
+import { dropPlanCards } from "../team-moxel/agent-card/notch-consent.ts";
 import { type RunResult, watchExecSession } from "./run-watch.ts";
 
 /** Time in which a routine plan can be cancelled before it starts by itself. */
@@ -45,7 +45,7 @@ let lastTask = 0;
 export function startAgentPlans(): void {
   window.ov.on("auth:changed", () => {
     lastTask++;
-    agentNotchConsentClear(); // or its countdown would run the plan for the next account
+    dropPlanCards(); // or a countdown would run the plan for the next account
   });
 }
 

@@ -12,10 +12,10 @@ const JOIN_NOTICE = "meeting-join";
 export function startNotices(): void {
   window.ov.on("notice", (notice) => {
     if (refusalAlreadySaid(SettingsNav.rejectedFromNotice(notice))) return;
-    const { kind, key, mustRead } = notice;
+    const { kind, key } = notice;
     const text = SettingsNav.noticeText(notice);
     const sticky = kind === "error" || kind === "warning";
-    if (text) showStatus(text, { kind, key, sticky, mustRead });
+    if (text) showStatus(text, { kind, key, sticky });
   });
   // Names the place, so that the user sees where the link leads before opening it.
   window.ov.on("meeting:join-url", ({ url, title, host }) => {

@@ -1,93 +1,73 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { renderAgentCard } from "./agent-card/index.ts";
-import { agentNotchConsentClear, startNotchConsent } from "./agent-card/notch-consent.ts";
 import { startLaneReview } from "./lane-review.ts";
 
 const listeners = new Map<string, (payload: unknown) => void>();
 const push = (channel: string, payload: unknown) => listeners.get(channel)?.(payload);
+/** The cards that the main process keeps, by name. Each is answered by its function. */
+const cards = new Map<string, (answer: string) => void>();
+const operatorEnded = vi.fn();
 const ov = {
   on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
-  agentNotchCard: vi.fn(async () => ({ ok: true })),
-  agentNotchCardClear: vi.fn(async () => ({ ok: true })),
-  agentTell: vi.fn(async () => ({ ok: true })),
+  agentNotchCard: ({ name, plan }: { name: string; plan: { task: string } }) =>
+    new Promise((settle) => {
+      const answer = (id: string) => {
+        cards.delete(name);
+        tasks.delete(plan.task);
+        settle({ ok: true, answer: id });
+      };
+      cards.set(name, answer);
+      tasks.set(plan.task, answer);
+    }),
+  agentNotchCardClear: async (name: string) => cards.get(name)?.("agent-cancel"),
+  agentTell: async () => ({ ok: true }),
 };
-const operatorEnded = vi.fn();
+const tasks = new Map<string, (answer: string) => void>();
 const offer = {
   offerId: "op-1",
   task: "Import the edit",
   plan: [{ verb: "press", keys: "cmd+i" }],
 };
-const TYPED = {
-  phase: "review",
-  task: "Reply to Ann",
-  plan: [],
-  onApprove() {},
-  isWanted: () => true,
-} as const;
+const review = (task: string, onApprove = vi.fn()) => {
+  renderAgentCard({ phase: "review", task, plan: [], onApprove, isWanted: () => true });
+  return onApprove;
+};
 
 beforeEach(() => {
   vi.clearAllMocks();
-  vi.useFakeTimers();
+  cards.clear();
+  tasks.clear();
   Object.assign(window, { ov, editing: { operatorEnded } });
-  startNotchConsent();
   startLaneReview();
 });
-afterEach(() => {
-  agentNotchConsentClear();
-  vi.useRealTimers();
-});
 
-test("a card that has no room is announced once, and comes later", async () => {
-  ov.agentNotchCard.mockResolvedValueOnce({ ok: false }).mockResolvedValueOnce({ ok: false });
+test("the steps of an edit keep their card beside that of a typed task, and each has its own answer", async () => {
   push("editing:operator-offer", offer);
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(ov.agentNotchCard).toHaveBeenCalledTimes(3);
-  expect(ov.agentTell).toHaveBeenCalledTimes(1);
+  const approved = review("Reply to Ann");
+  expect([...tasks.keys()]).toEqual([offer.task, "Reply to Ann"]);
+  tasks.get("Reply to Ann")?.("agent-approve");
+  await vi.waitFor(() => expect(approved).toHaveBeenCalledOnce());
   expect(operatorEnded).not.toHaveBeenCalled();
-
-  // A newer plan takes the card. The steps must not wait for an answer that can't come.
-  renderAgentCard(TYPED);
-  expect(operatorEnded.mock.calls).toEqual([
-    [expect.objectContaining({ offerId: "op-1", outcome: "dismissed" })],
-  ]);
-  const cleared = ov.agentNotchCardClear.mock.calls.length;
-  push("editing:operator-stop", { offerId: "op-1" });
-  expect(ov.agentNotchCardClear).toHaveBeenCalledTimes(cleared);
+  tasks.get(offer.task)?.("agent-cancel");
+  await vi.waitFor(() =>
+    expect(operatorEnded.mock.calls).toEqual([
+      [expect.objectContaining({ offerId: "op-1", outcome: "declined" })],
+    ]),
+  );
 });
 
-test("a plan that the user is reading keeps the card until it is answered", async () => {
-  renderAgentCard(TYPED);
-  push("editing:operator-offer", { ...offer, offerId: "op-3" });
-  await vi.advanceTimersByTimeAsync(6000);
-  expect(ov.agentNotchCard).toHaveBeenCalledTimes(1);
-  push("editing:operator-stop", { offerId: "op-3" });
-  expect(ov.agentNotchCardClear).not.toHaveBeenCalled();
-
-  push("editing:operator-offer", { ...offer, offerId: "op-4" });
-  push("agent:card-action", { id: "agent-cancel" });
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(ov.agentNotchCard).toHaveBeenCalledTimes(2);
+test("the next task takes the place of the last one's plan, which is never approved", async () => {
+  const first = review("Reply to Ann");
+  const next = review("Reply to Bob");
+  expect([...tasks.keys()]).toEqual(["Reply to Bob"]);
+  tasks.get("Reply to Bob")?.("agent-approve");
+  await vi.waitFor(() => expect(next).toHaveBeenCalledOnce());
+  expect(first).not.toHaveBeenCalled();
 });
 
-test("steps that are taken back are not shown any more", async () => {
-  ov.agentNotchCard.mockResolvedValueOnce({ ok: false });
+test("steps that are taken back leave no card, and count as no answer", async () => {
   push("editing:operator-offer", { ...offer, offerId: "op-2" });
-  await vi.advanceTimersByTimeAsync(1000);
   push("editing:operator-stop", { offerId: "op-2" });
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(ov.agentNotchCard).toHaveBeenCalledTimes(1);
-});
-
-test("a card that another question covered comes back, and declines nothing", async () => {
-  push("editing:operator-offer", { ...offer, offerId: "op-5" });
-  await vi.advanceTimersByTimeAsync(0);
-  ov.agentNotchCard.mockResolvedValueOnce({ ok: false }); // the question is still up
-  push("agent:card-action", { id: "agent-covered" });
-  await vi.advanceTimersByTimeAsync(6000);
-  expect(ov.agentNotchCard).toHaveBeenCalledTimes(3);
-  expect(operatorEnded).not.toHaveBeenCalled();
-  push("agent:card-action", { id: "agent-cancel" });
-  expect(operatorEnded.mock.calls).toEqual([
-    [expect.objectContaining({ offerId: "op-5", outcome: "declined" })],
-  ]);
+  await vi.waitFor(() => expect(cards.size).toBe(0));
+  expect(operatorEnded).not.toHaveBeenCalledWith(expect.objectContaining({ outcome: "declined" }));
 });

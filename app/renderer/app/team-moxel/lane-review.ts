@@ -9,17 +9,11 @@ import {
   VideoOperatorBridge,
 } from "#page/lib/video-lane/operator-bridge/index.ts";
 import { runApprovedPlan } from "../agent-plans/plan-flow.ts";
-import {
-  agentNotchConsentClear,
-  agentNotchConsentInTurn,
-  type NotchConsent,
-} from "./agent-card/notch-consent.ts";
+import { askForPlan, type PlanCard } from "./agent-card/notch-consent.ts";
 import { teamFeed } from "./team-page.ts";
 
-const WAITING = "A step of your edit needs your OK. Its card comes as soon as there is room.";
-
-/** The steps that wait for their answer, or for room. */
-let asking: { offerId: string; consent: NotchConsent } | null = null;
+/** The steps that wait for their answer. */
+let asking: { offerId: string; card: PlanCard } | null = null;
 
 export function startLaneReview(): void {
   const { ov } = window;
@@ -50,42 +44,17 @@ function bridgeDeps(): BridgeDeps {
   };
 }
 
-/** Rejects if there was no room for the card. */
-async function paintLaneReview(card: ReviewCard): Promise<void> {
-  const { task, plan, offerId, onApprove, onCancel } = card;
+async function paintLaneReview({ task, plan, ...review }: ReviewCard): Promise<void> {
+  const { offerId, onApprove, onCancel } = review;
   takeDown();
-  const consent: NotchConsent = {
-    plan: { kind: "lane", task, steps: plan },
-    actions: [
-      { id: "agent-approve", label: "Approve & run" },
-      { id: "agent-cancel", label: "Cancel" },
-    ],
-    onApprove() {
-      asking = null;
-      onApprove("notch");
-    },
-    onCancel() {
-      asking = null;
-      onCancel();
-    },
-    onDismiss() {
-      if (asking?.consent !== consent) return; // taken down here
-      asking = null;
-      onCancel("replaced");
-    },
-    onCovered: () => void showWithRoom(consent).catch(() => consent.onDismiss?.()),
-  };
-  asking = { offerId, consent };
-  await showWithRoom(consent);
-}
-
-/** Shows the card once no other question is on screen. Rejects if that takes too long. */
-async function showWithRoom(consent: NotchConsent): Promise<void> {
-  const isWanted = () => asking?.consent === consent;
-  const tellWait = () =>
-    void window.ov.agentTell({ message: WAITING, kind: "warning" }).catch(() => {});
-  if (!(await agentNotchConsentInTurn(consent, isWanted, tellWait)))
-    throw new Error("the card was not shown");
+  const card = askForPlan({ kind: "lane", task, steps: plan });
+  asking = { offerId, card };
+  void card.answer.then((answer) => {
+    if (asking?.card !== card) return; // taken down here
+    asking = null;
+    if (answer === "approved") onApprove("notch");
+    else onCancel(answer === "unshown" ? "replaced" : undefined);
+  });
 }
 
 function closeLaneReview(offerId: string): void {
@@ -93,7 +62,7 @@ function closeLaneReview(offerId: string): void {
 }
 
 function takeDown(): void {
-  const consent = asking?.consent;
+  const card = asking?.card;
   asking = null;
-  if (consent) agentNotchConsentClear(consent);
+  card?.close();
 }

@@ -38,8 +38,8 @@ export function registerAgentCardIpc({
   channels.handle(
     "agent:notch-card-clear",
     fromTrustedFrame,
-    () => {
-      plan.clear();
+    (_event, name) => {
+      plan.clear(name);
       return { ok: true };
     },
     UNTRUSTED_FRAME,

@@ -46,7 +46,6 @@ export interface QueuedCard {
   kind: string;
   card: LaneCard;
   hash: string | null;
-  painted: boolean;
   seenAt?: number;
 }
 

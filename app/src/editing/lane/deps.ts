@@ -149,8 +149,8 @@ export interface LaneDeps {
   /** Goes to the main window on `editing:event`. */
   send: (message: { type: string; runId: string } & UnknownRecord) => void;
   say: (line: string, options: SayOptions) => Said;
-  /** Paints the card at the head of the queue. Returns false while the surface is taken. */
-  paintCard: (card: LaneCard, runId: string) => boolean;
+  /** Shows the card at the head of the queue, as soon as no other feature's is in the way. */
+  paintCard: (card: LaneCard, how: { isNews: boolean }) => void;
   clearCard: () => void;
   showWork: (line: string | null, info: WorkInfo | null) => void;
   flags: () => LaneFlags;

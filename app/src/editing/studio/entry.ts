@@ -96,8 +96,7 @@ export function createStudioEntry(deps: {
     async cardAction(id) {
       const card = id === "video-change" ? lane.frontCard() : null;
       if (card?.kind === "plan" && (await open(card.runId)).ok) {
-        lane.repaint(); // the tap took the card down, but the plan still waits for its yes
-        return true;
+        return true; // the plan still waits for its yes, and its card comes back when the window closes
       }
       const answer = lane.cardAction(id);
       window.changed(); // a yes counts before the job has started

@@ -4,6 +4,7 @@
  * SCOPE    createDeleteDesk, for account/wire-delete.ts.
  */
 import type { AccountAnswer, DeleteAccountAnswer } from "#bridge/types/account.ts";
+import type { ShownCard } from "#main/overlay/card-desk/contract.ts";
 import { platform } from "#main/platform/index.ts";
 import {
   createAccountDelete,
@@ -17,7 +18,7 @@ import {
   writeMark,
 } from "#main/services/auth/account-delete/mark.ts";
 import { createCloseGate, deleteOffered } from "#main/services/auth/account-delete/offer.ts";
-import { CARD_IDS, RESULT_CARDS } from "#main/services/auth/account-delete/words.ts";
+import { RESULT_CARDS } from "#main/services/auth/account-delete/words.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
 import { createConnectorRelay } from "#main/services/gateway/connector-relay.ts";
 import { keyFor } from "#main/services/settings/namespaces.ts";
@@ -52,39 +53,40 @@ export type DeleteDeps = RootWith<"settings" | "cards" | "account">;
 export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
   const { clock, cards, account, dataFolder, send } = root;
   const closeGate = createCloseGate();
-  let ask: { answer: (id: string | null) => void; endWait: () => void } | null = null;
+  let dropAsk = () => {};
+  let told: ShownCard | null = null;
   const home = new Promise<void>((shown) => root.onStartup("home", shown));
 
-  /** `gone`: the card has already left the screen. */
-  function _resolveDeleteAsk(id: string | null, gone: boolean): void {
-    if (!ask) return;
-    const { answer, endWait } = ask;
-    ask = null;
-    endWait();
-    if (!gone) cards.cardClear(OWNER);
-    answer(id);
-  }
-
   function _askDeleteCard(card: QuestionCard): Promise<string | null> {
-    _resolveDeleteAsk(null, false);
-    const wish = { ...card, icon: "questionmark.circle", timeoutMs: 0, owner: OWNER };
-    if (!cards.card(wish)) {
+    dropAsk();
+    if (!cards.canAnswer()) {
       const message = "I couldn’t show the card, so nothing was deleted.";
       send("notice", { message, kind: "error" });
       return Promise.resolve(null);
     }
     return new Promise((answer) => {
-      const endWait = clock.after(ASK_MS, () => _resolveDeleteAsk(null, false));
-      ask = { answer, endWait };
+      const shown = cards.ask({
+        owner: OWNER,
+        rank: "question",
+        card: { ...card, icon: "questionmark.circle" },
+      });
+      const endWait = clock.after(ASK_MS, shown.close);
+      dropAsk = shown.close;
+      shown
+        .onCovered(shown.close) // a yes is not asked for twice
+        .onAnswered(({ id }) => answer(id))
+        .onGone(() => {
+          endWait();
+          answer(null);
+        });
     });
   }
 
   function tell(text: string, kind: keyof typeof ICONS): void {
     const timeoutMs = kind === "error" ? RESULT_MS : 0;
-    const card = { text, icon: ICONS[kind], kind, timeoutMs, owner: OWNER };
-    if (!cards.card(card)) {
-      send("notice", { message: text, kind: kind === "progress" ? "info" : kind });
-    }
+    told?.close();
+    const card = { text, icon: ICONS[kind], kind, timeoutMs };
+    told = cards.ask({ owner: OWNER, rank: "notice", card });
   }
 
   const flow = createAccountDelete({
@@ -97,11 +99,6 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
       clear: () => clearMark(dataFolder),
     },
     restart: () => root.restart(),
-  });
-
-  cards.onCardAnswer(Object.values(CARD_IDS), ({ id }) => _resolveDeleteAsk(id, true));
-  cards.onCardGone((owner) => {
-    if (owner === OWNER) _resolveDeleteAsk(null, true);
   });
 
   return {
@@ -131,7 +128,7 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
       tell(RESULT_CARDS.failed, "error");
     },
     noteUsage: (usage) => void closeGate.hear(usage),
-    dropAsk: () => _resolveDeleteAsk(null, false),
+    dropAsk: () => dropAsk(),
   };
 }
 

@@ -14,7 +14,7 @@ const BOB = "b".repeat(32);
 function setUp(asked: "agent-card" | "voice-task" | null = null) {
   const settings = createSettingsStore(testSettingsDeps(folder()));
   const did: unknown[] = [];
-  let waiting = asked ? { kind: asked, actionIds: [] } : null;
+  let waiting = asked && { kind: asked, actionIds: [], armedAt: 0, expiresAt: null };
   const root = {
     ...createAccountMoves(),
     state: createState(),
@@ -22,14 +22,11 @@ function setUp(asked: "agent-card" | "voice-task" | null = null) {
     settings,
     overlays: { fleet: { tellOverlay: () => true } },
     cards: {
-      cardClear: vi.fn(),
-      withdrawQuestion: vi.fn(),
+      withdrawQuestions: vi.fn(),
       parts: {
         voiceConsent: {
           pending: () => waiting,
           clear: () => void (waiting = null),
-          waitsForPaint: () => false,
-          armOnPaint: () => {},
         },
       },
     },
@@ -91,7 +88,7 @@ test("a sign-out that the disk refused is repeated, and leaves a new user's sett
   expect(root.settings.setSettings({ userName: "Bob" })).toMatchObject({ userName: "Bob" });
 });
 
-test("cancels the window's pending plan, and runs the remaining steps when one fails", () => {
+test("declines every question, and runs the remaining steps when one fails", () => {
   vi.spyOn(console, "error").mockReturnValue();
   const { root, did } = setUp("agent-card");
   root.onAccountMove("leaving", () => {
@@ -99,6 +96,6 @@ test("cancels the window's pending plan, and runs the remaining steps when one f
   });
   root.onAccountMove("forget", () => Promise.reject(new Error("gone")));
   expect(moveToAccount(root, ADA)).toBe(true);
-  expect(did).toContainEqual(["agent:card-action", { id: "agent-cancel" }]);
+  expect(root.cards.withdrawQuestions).toHaveBeenCalledOnce();
   expect(did.at(-1)).toEqual(changed(1));
 });

@@ -14,7 +14,7 @@ import type { Core } from "../core/contract.ts";
 const log = createLog("account");
 
 export type SwitchDeps = Pick<Core, "settings" | "state" | "send" | "runAccountMoves"> & {
-  cards: Pick<Core["cards"], "cardClear" | "withdrawQuestion"> & {
+  cards: Pick<Core["cards"], "withdrawQuestions"> & {
     parts: Pick<Core["cards"]["parts"], "voiceConsent">;
   };
   overlays: { fleet: Pick<Core["overlays"]["fleet"], "tellOverlay"> };
@@ -72,21 +72,17 @@ export function retryLeaving(root: SwitchDeps): void {
 
 /** Withdraws every pending question, so that a later tap, key or spoken yes approves nothing. */
 export function dropAsksForAccountChange(root: SwitchDeps): void {
-  const { cards, overlays, state, send } = root;
+  const { cards, overlays, state } = root;
   const { voiceConsent } = cards.parts;
   const waiting = attempt(() => voiceConsent?.pending());
   root.runAccountMoves("asks");
-  if (waiting?.kind === "agent-card") {
-    attempt(() => cards.cardClear("agent-card"));
-    send("agent:card-action", { id: "agent-cancel" });
-  }
   if (waiting?.kind === "voice-task") {
     for (const win of state.overlays.values()) {
       overlays.fleet.tellOverlay(win, "overlay:voice-task-answer", { accept: false });
     }
   }
   attempt(() => voiceConsent?.clear());
-  attempt(() => cards.withdrawQuestion());
+  attempt(() => cards.withdrawQuestions());
 }
 
 /** Saves the account's validated preferences without uploading them again. */

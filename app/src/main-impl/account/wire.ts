@@ -143,10 +143,7 @@ export function wireAccount(root: Deps): Account {
     },
     onRefused({ error }) {
       if (error !== "client_update_required") return; // the page shows the reason
-      tellUpdateCard(TOO_OLD, {
-        notchMode: state.notchMode,
-        showCard: (card) => root.cards.card(card),
-      });
+      tellUpdateCard(TOO_OLD, root.cards);
     },
     onSignedOut: () => Promise.all([prefs.signOut(), account.laneSessions.stopAll()]),
     canSignOut: () =>

@@ -3,7 +3,7 @@
  * PURPOSE  Every yes that the agent needs is given on a visible card, by a press or by voice.
  * SCOPE    wireAgentCards, for agent/wire.ts
  */
-import { ASK_ANSWERS, ASK_OWNER, createCardAsks } from "#main/agents/cua/consent/card-ask.ts";
+import { ASK_ANSWERS, createCardAsks } from "#main/agents/cua/consent/card-ask.ts";
 import { createConsentPromptRegistry } from "#main/agents/cua/consent/consent-prompts.ts";
 import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
 import { createPlanCards } from "#main/agents/cua/consent/plan-cards.ts";
@@ -12,18 +12,14 @@ import {
   matchConsentPhrase,
   spokenAnswerCounts,
 } from "#main/agents/cua/consent/spoken-consent.ts";
-import { createVoiceArm } from "#main/agents/cua/consent/voice-arm.ts";
-import { createWindowPlan, PLAN_OWNER } from "#main/agents/cua/consent/window-plan.ts";
+import { createWindowPlan } from "#main/agents/cua/consent/window-plan.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { LEFT_EVENTS } from "#main/agents/cua/interruptions/computer-vetoes.ts";
-import { createUserReturn } from "#main/agents/cua/interruptions/user-return.ts";
 import { createPlanApprovals, PLAN_ANSWERS } from "#main/agents/cua/plan-approval/index.ts";
 import { registerAgentCardIpc } from "#main/agents/ipc/agent-cards.ts";
 import { isConsentId } from "#main/overlay/gates/card-answer.ts";
-import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
 import { onAccountLeft } from "../account/account-left.ts";
-import { warnNow } from "../answer/tell-now.ts";
 import type { Features } from "../wires.ts";
 import type { AgentConsent } from "./contract.ts";
 
@@ -47,7 +43,6 @@ export function wireAgentCards(
   const { cards, clock } = core;
   const { powerMonitor } = core.shell;
   const prompts = createConsentPromptRegistry(() => clock.now());
-  const voice = createVoiceArm(prompts);
   const approvals = createPlanApprovals(() => clock.monotonic());
   const isScreenLocked = () => powerMonitor.getSystemIdleState(1) === "locked";
   const notice = (message: string, kind?: "info" | "warning" | "error"): void =>
@@ -55,18 +50,17 @@ export function wireAgentCards(
   const asks = createCardAsks({
     clock,
     cards,
-    voice,
-    neighbours,
+    prompts,
     notice,
-    overlayHeld: () => core.overlays.presenter.overlayHeld(),
     sayCardLost() {
       const options = { language: "en", whenHeld: "keep" } as const;
       void tts.speech.playTtsForText(CARD_LOST_LINE, null, options);
     },
   });
   const plan = createWindowPlan({
+    clock,
     cards,
-    voice,
+    prompts,
     neighbours,
     approvals,
     asks,
@@ -74,33 +68,12 @@ export function wireAgentCards(
     assistive: () => core.shell.app.isAccessibilitySupportEnabled(),
     isRunLive: core.busy.task,
     isScreenLocked,
-    relay(id) {
-      if (id === "agent-cancel" || id === "agent-covered") onPlanCancelled();
-      core.send("agent:card-action", { id });
-    },
+    cancelled: onPlanCancelled,
   });
 
-  // The plan is then asked about again.
-  for (const event of LEFT_EVENTS) powerMonitor.on(event, approvals.stopCountdown);
+  for (const event of LEFT_EVENTS) powerMonitor.on(event, plan.stopCountdown);
 
-  const [approveId] = ASK_ANSWERS;
-  cards.onCardAnswer(ASK_ANSWERS, ({ id, toggles }) => {
-    asks.resolveAgentCardAsk(id === approveId, { gone: true, ticks: toggles });
-  });
-  for (const id of PLAN_ANSWERS) cards.onCardAnswer([id], () => plan.answer(id));
-  cards.onCardPainted(voice.onCardPainted);
-  cards.onCardGone((owner, why) => {
-    if (owner === ASK_OWNER) asks.cardGone(why);
-    if (owner === PLAN_OWNER) plan.gone(why);
-  });
-  cards.parts.contribute({
-    voiceConsent: {
-      pending: prompts.pending,
-      clear: prompts.clear,
-      waitsForPaint: voice.waitsForPaint,
-      armOnPaint: (actionIds, words) => voice.armVoiceOnPaint(actionIds, words),
-    },
-  });
+  cards.parts.contribute({ voiceConsent: prompts });
   const watched = new WeakSet<object>();
   function showPlan(request: unknown): ReturnType<typeof plan.show> {
     const { win } = core.state;
@@ -112,32 +85,23 @@ export function wireAgentCards(
     }
     return plan.show(request);
   }
-  let accountMoves = 0;
-  const userReturn = createUserReturn(powerMonitor);
   registerAgentCardIpc({
     ...core,
     plan: { ...plan, show: showPlan },
-    notice(message, kind) {
-      const tell = () => (kind === "warning" ? warnNow(message, core) : notice(message, kind));
-      if (!isScreenLocked()) return tell();
-      // Nobody would see how a task ended that the lock has stopped.
-      const asked = accountMoves;
-      userReturn.whenHere(() => {
-        if (asked === accountMoves) tell();
-      });
-    },
+    notice,
   });
 
   // A question of a run that has been stopped must not stay on screen.
-  sessions.onStart(({ signal }) => {
+  sessions.onStart((session) => {
+    const { signal } = session;
     signal.addEventListener("abort", () => void asks.resolveAgentCardAsk(false), { once: true });
-    plan.makeWay();
+    void session.done().then(cards.lookAgain); // some cards wait for the end of the task
+    cards.lookAgain(); // some cards keep out of the task's way
   });
   onAccountLeft(core, () => {
-    accountMoves++;
     asks.resolveAgentCardAsk(false);
     approvals.revokeAll();
-    voice.disarm();
+    plan.clear();
   });
 
   return {
@@ -146,9 +110,9 @@ export function wireAgentCards(
     approvals,
     isAsking: () =>
       asks.isOpen() ||
-      voice.waitsForPaint() ||
+      plan.isOpen() ||
       prompts.pending() !== null ||
-      attempt(() => neighbours.recordingConsent?.holds()) === true,
+      neighbours.isRecordingAsking(),
     pending: prompts.pending,
     matchConsentPhrase,
     matchCardAnswer,
@@ -157,8 +121,8 @@ export function wireAgentCards(
       const isYes = answer === "approve";
       const id = actionIds.find((one) => isConsentId(one) === isYes);
       const planAnswer = PLAN_ANSWERS.find((known) => known === id);
-      if (planAnswer) plan.answer(planAnswer, { spoken: true });
-      else if (id) asks.resolveAgentCardAsk(id === approveId);
+      if (planAnswer) plan.answer(planAnswer);
+      else if (id) asks.resolveAgentCardAsk(id === ASK_ANSWERS[0]);
     },
   };
 }

@@ -27,8 +27,7 @@ import { decideComputerUseLane } from "#main/moxel/routing/ixo-routes/index.ts";
 import type { UnfinishedJob, TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { platform } from "#main/platform/index.ts";
 import type { RunKind } from "#main/services/gateway/lanes.ts";
-import { tellRefusalCard } from "../answer/failure-telling.ts";
-import { tellNow } from "../answer/tell-now.ts";
+import { BACKGROUND, tellRefusalCard } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import type { Needs } from "../wires.ts";
@@ -63,8 +62,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
   const journal = createJobJournal({ accountDir: () => core.settings.currentAccountDir(), clock });
   const lane = createScreenLane(core, agent, apps);
   const { target, readiness, ownPids } = lane;
-  const notice = (message: string): void =>
-    void tellNow(message, () => core.send("notice", { message }), core, { voice: "none" });
+  const notice = (message: string): void => core.send("notice", { message });
   const cuSpeak = (line: string, turnId: string | null): void =>
     void tts.speech.sayClosingLine(line, turnId && tasks.isRunItTurn(turnId) ? turnId : null);
 
@@ -117,7 +115,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     missingPermission: () =>
       accessibilityOff() ?? (screen.captureGranted() ? null : screenOffLine(platform().id)),
     tellRefusal(refusal) {
-      tellRefusalCard(refusal, core, { reply: false });
+      tellRefusalCard(refusal, core, BACKGROUND);
       tts.refusals.take(refusal);
     },
     quiet: needsYouWait,

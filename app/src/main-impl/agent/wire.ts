@@ -45,7 +45,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Agent {
   const { dictation, input, tts, walkthrough } = features;
   const { clock, screen, shell } = core;
   const { fleet, onActionSeen } = core.overlays;
-  const parts = createParts<CardNeighbours>("agent", { freeLaneCards() {} });
+  const parts = createParts<CardNeighbours>("agent", { isRecordingAsking: () => false });
   const readCursor = () => shell.screen.getCursorScreenPoint();
   const io = systemIo({ clock });
   const system = platform().id;

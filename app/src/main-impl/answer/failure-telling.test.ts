@@ -1,17 +1,11 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createTestDesk } from "#dev/test-kit/card-desk.ts";
 import { REFUSAL_CODES } from "#dev/gateway/refusals.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
 import { ANSWER_FAILED } from "#main/answer/refusal-payload.ts";
 import { ModelError } from "#main/providers/human-error.ts";
-import type { ShellWindow } from "#main/shell/contract.ts";
-import {
-  noticeVoice,
-  reportRefusal,
-  tellSpokenFailure,
-  tellTypedFailure,
-} from "./failure-telling.ts";
-import type { ShowCard } from "#bridge/types/say.ts";
+import { reportRefusal, tellSpokenFailure, tellTypedFailure } from "./failure-telling.ts";
 
 let gateway: Gateway;
 let ada: SignedIn;
@@ -29,47 +23,32 @@ async function refusedWith(code: string): Promise<ModelError> {
   return new ModelError(failure, "managed");
 }
 
-/** `audible`: a line that is said can be heard. `asking`: a question is open, which holds back every other card. */
-function desk({
-  notchMode = true,
-  answerable = true,
-  audible = false,
-  asking = false,
-  focused = true,
-} = {}) {
+/** `audible`: a line that is said can be heard. */
+function setUp({ inWindow = false, audible = false } = {}) {
+  const screen = createTestDesk();
   const said: string[] = [];
-  const captions: string[] = [];
-  const shown: Parameters<ShowCard>[0][] = [];
   const pushes: [string, unknown][] = [];
   return {
+    ...screen,
     said,
-    captions,
-    shown,
     pushes,
     state: {
-      notchMode,
-      settingsOnly: !notchMode,
-      win: { isFocused: () => focused } as ShellWindow,
+      notchMode: !inWindow,
+      firstRunPending: false,
+      win: { isFocused: () => inWindow },
     },
     send: (channel: string, payload?: unknown) => void pushes.push([channel, payload]),
     cards: {
-      state: () => ({ card: asking ? { ids: ["agent-ask-approve"], decision: true } : null }),
-      cardClear: () => true,
+      ask: screen.desk.ask,
       parts: {
         withoutCard: {
-          async say(line: string, { systemVoice }: { systemVoice: boolean }) {
-            if (audible && systemVoice) said.push(line);
+          async say(line: string) {
+            if (audible) said.push(line);
             return audible;
           },
-          caption: (line: string) => void captions.push(line),
+          caption() {},
         },
       },
-      card(card: Parameters<ShowCard>[0]) {
-        if (card.actions && !answerable) return false;
-        shown.push(card);
-        return true;
-      },
-      showNotice: ({ message }: { message: string }) => void shown.push({ text: message }),
     },
   };
 }
@@ -82,105 +61,74 @@ const BUTTONS = new Map([
   ["client_update_required", "Update"],
 ]);
 
-test("shows each gateway refusal on one card, with its own message and action", async () => {
+test("shows each gateway refusal with its own message and action", async () => {
   for (const code of REFUSAL_CODES) {
     const error = await refusedWith(code);
-    const at = desk();
+    const at = setUp();
     expect(tellTypedFailure(error, at)).toBe("gateway");
-    expect(at.pushes).toEqual([["answer:error", expect.objectContaining({ code })]]);
+    expect(at.pushes).toContainEqual(["answer:error", expect.objectContaining({ code })]);
     await Promise.resolve(); // the region sentence is shown only once it turns out not to be heard
-    expect(at.shown, code).toHaveLength(1);
-    const [{ text, actions = [] } = { text: "" }] = at.shown;
-    expect(text).toBe(error.message);
-    expect(actions.map(({ label }) => label)).toEqual(BUTTONS.has(code) ? [BUTTONS.get(code)] : []);
+    const notices = at.pushes.map(([, payload]) => Object(payload).message);
+    expect([at.text(), ...notices.slice(1)], code).toContain(error.message);
+    const button = { "Sign in": "refusal-sign-in", Update: "refusal-update" }[
+      BUTTONS.get(code) ?? ""
+    ];
+    expect(at.press(button ?? "refusal-sign-in"), code).toBe(button !== undefined);
   }
 });
 
-test("shows the message without its button when cards cannot be answered", async () => {
-  const at = desk({ answerable: false });
-  tellTypedFailure(await refusedWith("auth_required"), at);
-  expect(at.shown).toMatchObject([{ text: "Sign in to continue." }]);
-  expect(at.shown[0]).not.toHaveProperty("actions");
-});
-
-test("never shows an internal error's text on a card", () => {
-  const at = desk();
-  expect(tellTypedFailure(new TypeError("x is not a function"), at)).toBe("other");
-  reportRefusal(new SyntaxError("Unexpected token <"), at);
-  expect(at.shown.map(({ text }) => text)).toEqual([
-    ANSWER_FAILED,
-    "Something went wrong. Try again in a moment.",
-  ]);
-});
-
-test("sends a notice, not a card or an answer error, while the main window is visible", async () => {
-  const at = desk({ notchMode: false });
-  const error = await refusedWith("credits_exhausted");
+test("the next question ends its refusal, and not one of background work", async () => {
+  const at = setUp();
+  const error = await refusedWith("auth_required");
   reportRefusal(error, at);
-  expect(at.pushes).toEqual([["notice", { message: error.message, kind: "warning" }]]);
-  expect(at.shown).toEqual([]);
+  tellSpokenFailure(error, "Try again.", at);
+  await at.clock.advance(2000);
+  at.desk.questionAsked();
+  await at.clock.advance(0);
+  expect([at.text(), at.desk.waiting]).toEqual([error.message, 0]);
 });
 
-test.each([true, false])(
-  "a failure told in Settings is also a subtitle, unless Settings has the focus: %s",
-  async (focused) => {
-    const at = desk({ notchMode: false, focused });
-    const refusal = await refusedWith("credits_exhausted");
-    tellSpokenFailure(refusal, "Try again.", at);
-    tellTypedFailure(new TypeError("x is not a function"), at);
-    expect(at.captions).toEqual(focused ? [] : [refusal.message, ANSWER_FAILED]);
-    expect([at.pushes.length, at.shown]).toEqual([2, []]);
-  },
-);
-
-test("shows no card for a region refusal that Moxel has said aloud", async () => {
-  const at = desk({ audible: true });
-  tellTypedFailure(await refusedWith("region_unavailable"), at);
-  await Promise.resolve();
-  expect([at.pushes.length, at.shown]).toEqual([1, []]);
+test("never shows an internal error's text", async () => {
+  const at = setUp();
+  expect(tellTypedFailure(new TypeError("x is not a function"), at)).toBe("other");
+  expect(at.text()).toBe(ANSWER_FAILED);
+  await at.clock.advance(12_000);
+  reportRefusal(new SyntaxError("Unexpected token <"), at);
+  expect(at.text()).toBe("Something went wrong. Try again in a moment.");
 });
 
-test.each([
-  { audible: true, code: "credits_exhausted", buttons: [] },
-  { audible: false, code: "credits_exhausted", buttons: [] },
-  { audible: true, code: "auth_required", buttons: ["Sign in"] },
-])(
-  "while a question is open, $code is told at once and leaves no outdated card (audible: $audible)",
-  async ({ audible, code, buttons }) => {
-    const at = desk({ asking: true, audible });
-    const error = await refusedWith(code);
-    tellTypedFailure(error, at);
-    await vi.waitFor(() => expect([...at.said, ...at.captions]).toEqual([error.message]));
-    expect(at.said).toHaveLength(audible ? 1 : 0);
-    // "Sign in" can still be pressed after the question.
-    expect(at.shown.flatMap(({ actions = [] }) => actions.map(({ label }) => label))).toEqual(
-      buttons,
-    );
-    expect(at.shown).toHaveLength(buttons.length);
-  },
-);
-
-test("tells a spoken turn's failure by its cause, on one surface", async () => {
-  const at = desk();
-  const declined = { stopReason: "refusal", message: "raw", userMessage: "Not that one." };
-  const told = [
-    new Error("wrapped", { cause: await refusedWith("auth_required") }),
-    new Error("wrapped", { cause: declined }),
-    new TypeError("x is not a function"),
-  ].map((error) => tellSpokenFailure(error, "Try again.", at));
-  expect(told).toEqual(["gateway", "refusal", "generic"]);
-  expect(at.shown).toMatchObject([{ text: "Sign in to continue." }]);
-  expect(at.pushes.slice(1)).toEqual([
-    ["notice", { message: "Not that one.", reply: true }],
-    ["notice", { message: "Try again.", reply: true }],
+test("leaves the telling to the main window while the user works there", async () => {
+  const at = setUp({ inWindow: true });
+  const error = await refusedWith("credits_exhausted");
+  tellTypedFailure(error, at);
+  reportRefusal(error, at);
+  expect(at.pushes).toEqual([
+    ["answer:error", expect.objectContaining({ message: error.message })],
+    ["notice", { message: error.message, kind: "warning" }],
   ]);
+  expect(at.text()).toBeUndefined();
 });
 
-test.each([
-  { notchMode: true, shown: [{ icon: "mic", text: "Starting.", once: true }], pushes: [] },
-  { notchMode: false, shown: [], pushes: [["notice", { message: "Starting." }]] },
-])("a voice notice uses one surface with notchMode $notchMode", ({ notchMode, ...expected }) => {
-  const at = desk({ notchMode });
-  noticeVoice("Starting.", "mic", at, { once: true });
-  expect(at).toMatchObject(expected);
+test("shows nothing for a region refusal that Moxel has said aloud", async () => {
+  const at = setUp({ audible: true });
+  const error = await refusedWith("region_unavailable");
+  tellTypedFailure(error, at);
+  await Promise.resolve();
+  expect([at.said, at.pushes.length, at.text()]).toEqual([[error.message], 1, undefined]);
+});
+
+test("tells a spoken turn's failure by its cause", async () => {
+  const declined = { stopReason: "refusal", message: "raw", userMessage: "Not that one." };
+  for (const { error, cause, shown } of [
+    {
+      error: new Error("wrapped", { cause: await refusedWith("auth_required") }),
+      cause: "gateway",
+      shown: "Sign in to continue.",
+    },
+    { error: new Error("wrapped", { cause: declined }), cause: "refusal", shown: "Not that one." },
+    { error: new TypeError("x is not a function"), cause: "generic", shown: "Try again." },
+  ]) {
+    const at = setUp();
+    expect([tellSpokenFailure(error, "Try again.", at), at.text()]).toEqual([cause, shown]);
+  }
 });

@@ -1,17 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { createTestSecrets } from "#dev/test-kit/secrets.ts";
-import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import { createVoiceNotices } from "#main/tts/playback/voice-notices.ts";
 import { createPushDoor } from "./push-door.ts";
 
-function setUp({
-  notchMode = false,
-  destroyed = false,
-  settled = true,
-  settingsOnly = false,
-  focused = true,
-} = {}) {
+function setUp({ notchMode = false, destroyed = false, settled = true, focused = true } = {}) {
   const heard: [channel: string, payload: unknown][] = [];
   const win = {
     isDestroyed: () => destroyed,
@@ -23,60 +15,49 @@ function setUp({
     },
   } as unknown as ShellWindow;
   const deps = {
-    state: { win, notchMode, settled, settingsOnly },
+    state: { win, notchMode, settled, firstRunPending: false },
     secrets: createTestSecrets(),
     onSettled: vi.fn(),
-    mirrorNotice: vi.fn(),
+    showNotice: vi.fn(),
     noteUpdateRequired: vi.fn(),
     dropped: vi.fn(() => false),
   };
-  return { heard, deps, send: createPushDoor(deps) };
+  return { heard, deps, ...createPushDoor(deps) };
 }
 
-test("a notice becomes a card while the main window is hidden or gone, and a refusal reaches the updater", () => {
+test("a notice goes to the card desk, and a refusal to the updater", () => {
   const { heard, deps, send } = setUp({ notchMode: true, destroyed: true });
-  deps.mirrorNotice.mockImplementation(() => {
+  deps.showNotice.mockImplementation(() => {
     throw new Error("no card surface");
   });
   send("notice", { message: "Saved." });
   send("notice", { message: "" });
   send("answer:error", { message: "Too old.", action: "update", minClient: "2.0.0" });
-  expect(deps.mirrorNotice.mock.calls).toEqual([[{ message: "Saved." }]]);
+  expect(deps.showNotice.mock.calls).toEqual([[{ message: "Saved." }]]);
   expect(deps.noteUpdateRequired).toHaveBeenCalledWith(
     expect.objectContaining({ minClient: "2.0.0" }),
   );
   expect(heard).toEqual([]);
 });
 
-test.each([
-  { name: "behind another window", settingsOnly: true, focused: false, mirrored: 1 },
-  { name: "in use", settingsOnly: true, focused: true, mirrored: 0 },
-  { name: "closed during setup", settingsOnly: false, focused: false, mirrored: 0 },
-])("a notice also appears on the overlay if Settings is $name: $mirrored", (at) => {
-  const { heard, deps, send } = setUp(at);
-  send("notice", { message: "Saved." });
-  expect([heard.length, deps.mirrorNotice.mock.calls.length]).toEqual([1, at.mirrored]);
-});
-
-test.each([
-  { what: "a line", copied: false, mirrored: 1 },
-  { what: "an answer, whose subtitle must stay", copied: true, mirrored: 0 },
-])("muted speakers behind Settings are reported on the overlay for $what: $mirrored", (at) => {
-  const { heard, deps, send } = setUp({ settingsOnly: true, focused: false });
-  const clock = createTestClock();
-  createVoiceNotices({ clock, send, notchMode: () => false, card: () => true }).noticeMuted(
-    at.copied,
-  );
-  expect([heard.length, deps.mirrorNotice.mock.calls.length]).toEqual([1, at.mirrored]);
+test("a notice has its turn in the row of a window that is in use, and another window's row repeats it", () => {
+  for (const focused of [true, false]) {
+    const { heard, deps, send, showInRow } = setUp({ focused });
+    const notice = { message: "Saved." };
+    send("notice", notice);
+    expect([heard.length, deps.showNotice.mock.calls.length]).toEqual([focused ? 0 : 1, 1]);
+    showInRow(notice);
+    expect(heard.at(-1)).toEqual(["notice", notice]);
+  }
 });
 
 test("a notice from start-up waits until the user can see it", () => {
   const { heard, deps, send } = setUp({ settled: false });
   send("notice", { message: "Saved." });
-  expect([heard, deps.mirrorNotice.mock.calls]).toEqual([[], []]);
+  expect([heard, deps.showNotice.mock.calls]).toEqual([[], []]);
   Object.assign(deps.state, { settled: true, notchMode: true });
   deps.onSettled.mock.calls[0]?.[0]();
-  expect(deps.mirrorNotice).toHaveBeenCalledWith({ message: "Saved." });
+  expect(deps.showNotice).toHaveBeenCalledWith({ message: "Saved." });
 });
 
 test("drops a push that native-only mode filters out, and delivers it if the filter throws", () => {
@@ -85,8 +66,8 @@ test("drops a push that native-only mode filters out, and delivers it if the fil
     throw new Error("not mounted");
   });
   send("settings:close");
-  send("notice", { message: "Here." });
-  expect(heard).toEqual([["notice", { message: "Here." }]]);
+  send("answer:start", { feature: "ask", userMoxel: null });
+  expect(heard.map(([channel]) => channel)).toEqual(["answer:start"]);
 });
 
 const SECRET = "Your sign-in code is 481516.";

@@ -1,7 +1,7 @@
 /**
  * NAME     push-door: the only path by which the main process pushes to the main window
- * PURPOSE  Mirrors notices while the window is hidden or left, holds those of start-up until the user can see them,
- *          reports refusals, and redacts secrets from replies.
+ * PURPOSE  Hands notices to the card desk, holds those of start-up until the user can see them, reports refusals, and
+ *          redacts secrets from replies.
  * SCOPE    createPushDoor, for the root. Everything else uses its result, `send`.
  */
 import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
@@ -9,28 +9,34 @@ import type { Send } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import { isSettingsBehind } from "../state.ts";
+import { isInWindow } from "../state.ts";
 import { createReplySafe } from "./reply-safe.ts";
 
 interface Deps {
   state: Readonly<{
     win: Pick<ShellWindow, "isDestroyed" | "isFocused" | "webContents"> | null;
     notchMode: boolean;
-    settingsOnly: boolean;
+    firstRunPending: boolean;
     settled: boolean;
   }>;
   secrets: Pick<Secrets, "hide" | "stream">;
   /** Runs the task once start-up has shown the user the app. */
   onSettled: (task: () => void) => void;
-  /** Shows a notice on the overlay. */
-  mirrorNotice: (notice: PayloadOf<"notice">) => void;
+  /** Shows a notice where the user can see it. */
+  showNotice: (notice: PayloadOf<"notice">) => void;
   /** Receives every answer error, so that a "too old" refusal reaches the updater. */
   noteUpdateRequired: (error: unknown) => void;
   /** True for a channel that the page does not receive in native-only mode. */
   dropped: (channel: PushChannel) => boolean;
 }
 
-export function createPushDoor(deps: Deps): Send {
+export interface PushDoor {
+  readonly send: Send;
+  /** Shows a notice in the window's own row. */
+  readonly showInRow: (notice: PayloadOf<"notice">) => void;
+}
+
+export function createPushDoor(deps: Deps): PushDoor {
   const { state } = deps;
   const replySafe = createReplySafe(deps.secrets, (channel, payload) => push(channel, payload));
   /** Notices from start-up, when the main window is still hidden and cards have no place yet. */
@@ -42,26 +48,30 @@ export function createPushDoor(deps: Deps): Send {
   /** A failing side step never prevents delivery. */
   function push(channel: PushChannel, payload?: unknown): void {
     if (channel === "notice" && !state.settled) return void early.push(payload);
-    if (channel === "notice") attempt(() => mirror(payload));
+    if (channel === "notice" && isNotice(payload)) {
+      attempt(() => deps.showNotice(payload));
+      if (isInWindow(state)) return; // it has its turn in the window's row
+    }
     if (channel === "answer:error") attempt(() => deps.noteUpdateRequired(payload));
+    toPage(channel, payload);
+  }
+
+  function toPage(channel: PushChannel, payload: unknown): void {
     const safe = attempt(() => replySafe(channel, payload));
     if (safe === null && payload !== null) return;
     if (attempt(() => deps.dropped(channel))) return;
     attempt(() => livePage(state.win)?.send(channel, safe ?? payload));
   }
 
-  function mirror(payload: unknown): void {
-    const notice: { message?: unknown } = Object(payload);
-    if (!isNotice(notice)) return;
-    if (state.notchMode || (!notice.keepsSubtitle && isSettingsBehind(state)))
-      deps.mirrorNotice(notice);
-  }
-
-  return (channel, ...[payload]) => push(channel, payload);
+  return {
+    send: (channel, ...[payload]) => push(channel, payload),
+    showInRow: (notice) => toPage("notice", notice),
+  };
 }
 
-function isNotice(notice: { message?: unknown }): notice is PayloadOf<"notice"> {
-  return typeof notice.message === "string" && notice.message !== "";
+function isNotice(payload: unknown): payload is PayloadOf<"notice"> {
+  const { message }: { message?: unknown } = Object(payload);
+  return typeof message === "string" && message !== "";
 }
 
 function livePage(win: Deps["state"]["win"]) {

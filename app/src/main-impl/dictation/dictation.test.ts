@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTestDesk } from "#dev/test-kit/card-desk.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
 import { speak } from "#dev/test-kit/spoken.ts";
@@ -81,11 +81,12 @@ function frontmost(controls: Controls): AxFrontmostRead {
 function desk(script: (string | number)[], answer: Answer, over: Partial<Settings> = {}) {
   const field = { value: "Dear Ada,", cursor: 9, selLength: 0, isReadable: true };
   const pressed: string[] = [];
-  const clock = createTestClock();
+  const screen = createTestDesk();
+  const { clock, world } = screen;
   const spoken = speak(script);
   const told: string[] = [];
-  const offers: string[] = [];
-  const cards = { canAsk: true, isUp: false, isAway: false, isFree: true };
+  /** The offers to type kept speech, each time that one came up. */
+  const offers: (string | undefined)[] = [];
   const lane: { session: string | null; isSignedOut?: boolean } = { session: "s" };
   const grant: { missing: string | null } = { missing: null };
   const kept = openLearner(folder("learner.json"));
@@ -146,11 +147,14 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       tell: (message) => void told.push(message),
       askToSignIn: () => void told.push("Sign in."),
       dictationSttRefused: (error) => void told.push(errorMessage(error)),
-      offerKept: (text) => cards.canAsk && offers.push(text) > 0,
-      isKeptOffered: () => cards.isUp,
-      isCardFree: () => cards.isFree,
-      withdrawKept: () => void (cards.isUp = false),
-      isUserAway: () => cards.isAway,
+      cards: {
+        ask(ask) {
+          const shown = screen.desk.ask(ask);
+          return shown.onShown(() => void offers.push(screen.text()));
+        },
+        lookAgain: () => screen.desk.lookAgain(),
+      },
+      isUserAway: () => !world.isUserHere,
       taskWorksIn: (pid) => task.pid !== null && (pid === null || pid === task.pid),
       async synthesize(key, { shift }) {
         if (typing.keysHeldOnce || typing.keysHeld()) {
@@ -254,7 +258,19 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     clock,
     told,
     offers,
-    cards,
+    screen,
+    /** Presses the button of the offer. Returns false if none is up. */
+    async typeKept() {
+      const isPressed = screen.press("refusal-type-kept");
+      await dictation.lastWords();
+      return isPressed;
+    },
+    /** Changes what the screen can show. */
+    async world(change: Partial<typeof world>) {
+      Object.assign(world, change);
+      screen.desk.lookAgain();
+      await clock.advance(0);
+    },
     lane,
     grant,
     /** Lets the test decide when and how an utterance is transcribed. */
@@ -842,11 +858,10 @@ test("words that a quit could not wait for are offered at the next start, and ty
   expect([it.field.value, it.takeUntyped()]).toEqual(["Dear Ada,", []]);
 
   const next = desk(script, tidy);
-  next.cards.canAsk = false; // the app has only just started
+  await next.world({ canAnswer: false }); // the app has only just started
   next.offerUntyped(saved.take());
-  next.cards.canAsk = true;
-  await next.clock.advance(3000);
-  expect([next.offers, next.told]).toEqual([[expect.stringContaining("still have the words")], []]);
+  await next.world({ canAnswer: true });
+  expect(next.offers).toEqual([expect.stringContaining("still have the words")]);
   await next.typeKept();
   await next.clock.advance(0);
   expect(next.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
@@ -906,7 +921,7 @@ test("words whose card the user closed are not offered again after a restart", a
   it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
   await it.startDictation();
   await it.speak();
-  it.offerDismissed();
+  it.screen.dismiss();
   it.stopDictation();
   await it.clock.advance(0);
   expect(it.takeUntyped()).toHaveLength(1);
@@ -1184,7 +1199,7 @@ test("kept words are typed into a window without a text field only after a secon
   it.stopDictation();
   await it.clock.advance(0);
   it.task.pid = null;
-  await it.clock.advance(3000);
+  await it.world({});
   it.front.app = "chart.exe";
   it.focused.role = "AXWindow";
   it.controls.shown = [["AXRow", 90]];
@@ -1197,31 +1212,6 @@ test("kept words are typed into a window without a text field only after a secon
   await it.typeKept();
   expect(it.field.value).toBe("Dear Ada,ask Priya today.");
 });
-
-test.each([
-  { name: "the window has no text field", field: { isReadable: false } },
-  { name: "text is selected", field: { cursor: 0, selLength: 4 } },
-])(
-  "kept words are offered again once a window no longer holds back the card: $name",
-  async (at) => {
-    const it = desk(["ask pria today", 600], tidy);
-    it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
-    await it.startDictation();
-    await it.speak();
-    it.stopDictation();
-    await it.clock.advance(0);
-    Object.assign(it.field, at.field);
-    it.controls.shown = [["AXRow", 90]];
-    it.front.app = "chart.exe";
-    it.focused.role = "AXWindow";
-    it.cards.canAsk = false;
-    await it.typeKept();
-    expect(it.told).toEqual([expect.stringMatching(/Click/)]);
-    it.cards.canAsk = true;
-    await it.clock.advance(3000);
-    expect(it.offers.at(-1)).toBe("I still have the words you dictated earlier.");
-  },
-);
 
 test("speech is kept while the gateway's session can't be opened", async () => {
   const it = desk(["ask pria today", 600], tidy);
@@ -1281,168 +1271,51 @@ test("speech that ends up at the password field of a lock screen is kept until t
   await it.speak();
   it.stopDictation();
   Object.assign(it.typing, { isRefused: true, refusal: "secure-field" });
-  Object.assign(it.cards, { isAway: true, canAsk: false });
+  await it.world({ isUserHere: false, isHidden: true });
   late.resolve("ask pria today");
   await it.clock.advance(1000);
   expect([it.offers, it.told]).toEqual([[], []]);
 
   it.typing.isRefused = false;
-  Object.assign(it.cards, { isAway: false, canAsk: true });
-  it.userBack();
+  await it.world({ isUserHere: true, isHidden: false });
   expect(it.offers).toEqual([expect.stringContaining("I kept your words.")]);
   it.hearWith(async (words) => words);
   await it.typeKept();
   expect(it.field.value).toBe("Dear Ada, ask Priya today.");
 });
 
-test.each([
-  { name: "once it runs again", backAfterMs: 1000, told: [] },
-  {
-    name: "also if the user has been told that it is kept",
-    backAfterMs: 60_000,
-    told: [expect.stringMatching(/I kept your words/)],
-  },
-])("speech cut off by the end of the input helper is offered $name", async (helper) => {
+test("speech cut off by the end of the input helper is told at once, and offered once that runs again", async () => {
   const it = desk(["ask pria today"], tidy);
   await it.startDictation();
   await it.speak();
-  it.cards.canAsk = false;
-  it.stopDictation({ interrupted: true });
-  await it.clock.advance(helper.backAfterMs);
-  it.cards.canAsk = true;
-  await it.clock.advance(3000);
-  expect([it.offers.length, it.told]).toEqual([1, helper.told]);
-});
-
-test.each(["typed", "transcribed"])(
-  "words that can't be %s while a window holds back the card are offered once it is closed",
-  async (how) => {
-    const it = desk(["ask pria today", 600], tidy);
-    it.typing.isRefused = true;
-    if (how === "transcribed")
-      it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
-    it.cards.canAsk = false;
-    await it.startDictation();
-    await it.speak();
-    await it.clock.advance(3_600_000);
-    expect([it.offers, it.told]).toEqual([[], [expect.stringMatching(/I kept your words/)]]);
-    it.cards.canAsk = true;
-    await it.clock.advance(3000);
-    expect(it.offers).toEqual(["I still have the words you dictated earlier."]);
-  },
-);
-
-test.each([
-  {
-    name: "stay for as long as their card does",
-    isUp: true,
-    isClosed: false,
-    isKept: true,
-    offers: 1,
-  },
-  {
-    name: "are offered again if it gave way",
-    isUp: false,
-    isClosed: false,
-    isKept: true,
-    offers: 2,
-  },
-  {
-    name: "are forgotten once it was closed",
-    isUp: false,
-    isClosed: true,
-    isKept: false,
-    offers: 1,
-  },
-])("words that a closed lid cut off $name", async ({ isUp, isClosed, isKept, offers }) => {
-  const it = desk(["ask pria today"], tidy);
-  await it.startDictation();
-  await it.speak();
-  it.stopDictation({ interrupted: true });
-  it.cards.isUp = isUp;
-  await it.clock.advance(0);
-  if (isClosed) it.offerDismissed();
-  await it.clock.advance(610_000);
-  expect(it.offers.length).toBe(offers);
-  await it.typeKept();
-  expect(it.field.value).toBe(isKept ? "Dear Ada, ask Priya today." : "Dear Ada,");
-});
-
-test.each([
-  { name: "once they are back", isAway: true, backAs: { isUp: false }, offers: 1 },
-  { name: "once they are back, though they left later", isAway: false, backAs: {}, offers: 1 },
-  {
-    name: "not again, if the card is still there",
-    isAway: true,
-    backAs: { isUp: true },
-    offers: 0,
-  },
-])("words cut off as the user leaves are offered $name", async ({ isAway, backAs, offers }) => {
-  const it = desk(["ask pria today"], tidy);
-  await it.startDictation();
-  await it.speak();
-  Object.assign(it.cards, { isAway, canAsk: false }); // as on the lock screen of a Mac
+  await it.world({ canAnswer: false });
   it.stopDictation({ interrupted: true });
   await it.clock.advance(1000);
-  it.cards.isAway = true;
-  await it.clock.advance(8 * 3_600_000);
-  Object.assign(it.cards, { isAway: false, canAsk: true, ...backAs });
-  it.userBack();
-  it.userBack();
-  await it.clock.advance(0);
-  expect([it.offers.length, it.told]).toEqual([offers, []]);
-  await it.typeKept();
-  expect(it.field.value).toBe("Dear Ada, ask Priya today.");
+  expect([it.offers, it.screen.subtitles]).toEqual([[], [expect.stringMatching(/I kept your/)]]);
+  await it.world({ canAnswer: true });
+  expect(it.offers).toHaveLength(1);
 });
 
-test("words whose card a lock screen took away are offered again, once", async () => {
-  const it = desk(["ask pria today"], tidy);
-  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
-  await it.startDictation();
-  await it.speak();
-  it.stopDictation();
-  await it.clock.advance(0);
-  it.offerLost();
-  it.userBack();
-  it.userBack();
-  expect(it.offers).toEqual([
-    "No connection. I kept your words.",
-    "I still have the words you dictated earlier.",
-  ]);
-});
-
-test("an offer that came back and was then closed stays closed", async () => {
-  const it = desk(["ask pria today"], tidy);
-  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
-  await it.startDictation();
-  await it.speak();
-  it.stopDictation();
-  it.offerLost();
-  it.cards.isUp = false;
-  await it.clock.advance(610_000);
-  expect(it.offers.length).toBe(2);
-  it.offerDismissed();
-  it.userBack();
-  expect(it.offers.length).toBe(2);
-});
-
-test("words whose card gave way are offered again once no other card and no task is in the way", async () => {
+test.each([
+  {
+    name: "stay for as long as their card waits",
+    isClosed: false,
+    field: "Dear Ada, ask Priya today.",
+  },
+  { name: "are forgotten once it was closed", isClosed: true, field: "Dear Ada," },
+])("words that were cut off as the user left $name", async ({ isClosed, field }) => {
   const it = desk(["ask pria today"], tidy);
   await it.startDictation();
   await it.speak();
+  await it.world({ isUserHere: false, isHidden: true }); // as on the lock screen of a Mac
   it.stopDictation({ interrupted: true });
-  await it.clock.advance(0);
-  it.cards.isFree = false; // a question took its place
-  it.task.pid = 7;
-  it.offerLost();
-  await it.clock.advance(60_000);
-  it.cards.isFree = true;
-  it.userBack();
-  await it.clock.advance(60_000);
-  expect(it.offers.length).toBe(1);
-  it.task.pid = null;
-  await it.clock.advance(60_000);
-  expect(it.offers.slice(1)).toEqual(["I still have the words you dictated earlier."]);
+  await it.clock.advance(8 * 3_600_000);
+  await it.world({ isUserHere: true, isHidden: false });
+  expect([it.offers.length, it.told]).toEqual([1, []]);
+  if (isClosed) it.screen.dismiss();
+  await it.clock.advance(610_000);
+  await it.typeKept();
+  expect([it.field.value, it.takeUntyped()]).toEqual([field, []]);
 });
 
 test("says so when kept speech turns out to hold no words", async () => {
@@ -1450,6 +1323,7 @@ test("says so when kept speech turns out to hold no words", async () => {
   await it.startDictation();
   await it.speak();
   it.stopDictation({ interrupted: true });
+  await it.clock.advance(0);
   it.hearWith(async () => "");
   await it.typeKept();
   expect([it.field.value, it.told]).toEqual(["Dear Ada,", [expect.stringMatching(/^I didn’t/)]]);
@@ -1484,7 +1358,7 @@ test.each([
   expect(it.told).toEqual([expect.stringMatching(/I kept your words/)]);
 
   it.task.pid = null;
-  await it.clock.advance(3000);
+  await it.world({});
   expect(it.offers).toEqual([expect.stringMatching(/Click where they should go/)]);
   await it.typeKept();
   expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
@@ -1596,10 +1470,9 @@ test("an instruction that changed nothing is no longer offered as text once the 
   for (const isChanged of [false, true]) {
     Object.assign(it.field, { cursor: 0, selLength: 4 });
     await it.startDictation();
-    await it.speak(() => (isChanged ? !it.cards.isUp : it.offers.length > 0));
+    await it.speak(() => (isChanged ? it.screen.text() === undefined : it.offers.length > 0));
     it.stopDictation();
     await it.clock.advance(0);
-    it.cards.isUp = !isChanged;
   }
   await it.typeKept();
   expect(it.field.value).toBe("Esteemed Ada,");

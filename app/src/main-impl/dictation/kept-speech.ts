@@ -31,6 +31,8 @@ export interface KeptSpeech {
   /** Marks what is kept as not worth asking about again. It can still be typed for a while, but not after a restart. */
   dismiss(): void;
   has(owner: unknown): boolean;
+  /** Speech is kept, maybe of somebody who is signed out at the moment. */
+  isSomething(): boolean;
   /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
   take(owner: unknown): Buffer[];
   /** Does the same for a quit or a sign-out, which has ended the owner's session, but wipes what was dismissed. */
@@ -40,13 +42,11 @@ export interface KeptSpeech {
 
 interface Deps {
   clock: Pick<Clock, "after">;
-  /** A card on the screen offers to type the speech. It can wait for hours, as on a locked screen. */
+  /** A card offers to type the speech. It can wait for hours, as on a locked screen. */
   isOffered: () => boolean;
-  /** Shows that card again. Another one took its place, and the user has not answered it. */
-  offerAgain: () => void;
 }
 
-export function createKeptSpeech({ clock, isOffered, offerAgain }: Deps): KeptSpeech {
+export function createKeptSpeech({ clock, isOffered }: Deps): KeptSpeech {
   let kept: { pcm: Buffer; origin: Origin; isDismissed?: boolean }[] = [];
   let keptFor: unknown = null;
   let cancelExpiry = () => {};
@@ -60,12 +60,8 @@ export function createKeptSpeech({ clock, isOffered, offerAgain }: Deps): KeptSp
   function expireLater(): void {
     cancelExpiry();
     cancelExpiry = clock.after(KEPT_FOR_MS, () => {
-      if (!isOffered()) {
-        dropDismissed();
-        if (kept.length === 0) return;
-        offerAgain();
-      }
-      expireLater();
+      if (isOffered()) return expireLater();
+      drop();
     });
   }
 
@@ -105,6 +101,7 @@ export function createKeptSpeech({ clock, isOffered, offerAgain }: Deps): KeptSp
       expireLater();
       return true;
     },
+    isSomething: () => kept.length > 0,
     has: (owner) => owner === keptFor && kept.length > 0,
     take,
     takeToSave() {

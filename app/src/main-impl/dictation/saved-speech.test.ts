@@ -44,8 +44,7 @@ function setUp({ canSeal = true } = {}) {
     canOffer: () => signedIn !== LOCAL && settings.currentAccountNamespace() === signedIn,
     tell: (message) => void told.push(message),
     send(_channel: string, payload?: unknown) {
-      const { message, mustRead } = Object(payload);
-      if (mustRead) told.push(message); // the next notice takes the place of any other
+      told.push(Object(payload).message);
     },
     onStartup: (_moment, task) => void task(),
     onQuit: (_step, task) => void quits.push(task),

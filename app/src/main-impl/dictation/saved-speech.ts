@@ -108,8 +108,7 @@ export function saveForSpeaker(deps: Deps): void {
       isOfferDue = false;
       isSpeakersFolder = true;
       // Other notices of the start may follow at once.
-      if (saved.takeLost())
-        deps.send("notice", { message: LOST_AT_QUIT, kind: "warning", mustRead: true });
+      if (saved.takeLost()) deps.send("notice", { message: LOST_AT_QUIT, kind: "warning" });
       dictation.offerUntyped(saved.take());
     });
   });

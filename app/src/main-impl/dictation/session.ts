@@ -39,6 +39,7 @@ import {
 } from "./callbacks.ts";
 import { Dictated } from "./dictated.ts";
 import { createEditWindow } from "./edit-window.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import { createKeptOffers } from "./kept-offers.ts";
 import { createKeptSpeech } from "./kept-speech.ts";
 import type { KeptLearner } from "./learner-file.ts";
@@ -70,14 +71,6 @@ export interface Dictation {
   holdsTasks: () => boolean;
   /** Ends the run, types nothing more of it, and forgets what was dictated: another user's "delete that" can't reach it. */
   forgetDictated: () => void;
-  /** Types the speech that could not be transcribed or typed when it was spoken. */
-  typeKept: () => Promise<void>;
-  /** The card that offered what was kept went without an answer, as on the lock screen of a Mac. */
-  offerLost: () => void;
-  /** The user closed that card. A quit then doesn't save what it offered. */
-  offerDismissed: () => void;
-  /** Offers what was kept while the user was away, or whose card was lost, if no card does. */
-  userBack: () => void;
 }
 
 /** A run whose engine does not exist yet, because the previous one is still typing. */
@@ -121,15 +114,9 @@ interface Deps {
   askToSignIn: () => void;
   /** Shows the gateway's refusal with its action. */
   dictationSttRefused: (error: unknown) => void;
-  /** Shows a card whose button calls `typeKept`. Returns false if no card can be shown. */
-  offerKept: (message: string) => boolean;
-  /** That card is on the screen. */
-  isKeptOffered: () => boolean;
-  /** No card is on the screen, and none waits. */
-  isCardFree: () => boolean;
-  /** Takes that card down. */
-  withdrawKept: () => void;
-  /** The screen is locked, or another user has it. `userBack` is called afterwards. */
+  /** Offers kept speech. */
+  cards: Pick<CardDesk, "ask" | "lookAgain">;
+  /** The screen is locked, or another user has it. */
   isUserAway: () => boolean;
   taskWorksIn: DictationParts["taskWorksIn"];
 }
@@ -175,6 +162,7 @@ const WORDS = {
   duringTask: "I’m still working there. Say that again when I’m done.",
   elsewhere: "You went to another app, so I changed nothing there. Go back and say it again.",
   secure: "I don’t type into password fields.",
+  interrupted: "That was interrupted. I kept your words.",
   unwrittenKept: "I couldn’t type there. I kept your words. Click where they should go.",
   noField: "I found no text field there. Click into one first. If you did, press again.",
   keptForLater: "I couldn’t type there. I kept your words.",
@@ -189,8 +177,7 @@ export function createDictation(
   { learner, learnFrom }: KeptLearner,
   perf: PerfTelemetry,
 ): Dictation {
-  const { services, clock, send, synthesize, tell, dictationSttRefused, offerKept } = deps;
-  const { isKeptOffered, isUserAway } = deps;
+  const { services, clock, send, synthesize, tell, dictationSttRefused, isUserAway, cards } = deps;
   const language = new LanguageSession();
   let dictated = new Dictated();
   const { armDictationEditWindow, cancelDictationEditWindow } = createEditWindow({
@@ -198,11 +185,7 @@ export function createDictation(
     corrected: learnFrom,
     clock,
   });
-  const kept = createKeptSpeech({
-    clock,
-    isOffered: () => isUserAway() || isKeptOffered() || offers.isWaiting(),
-    offerAgain: () => offers.again(),
-  });
+  const kept = createKeptSpeech({ clock, isOffered: () => offers.isOpen() });
   /** Text was selected when the last speech could not be transcribed, which may have been an instruction for it. */
   let isForSelection: Promise<boolean> = Promise.resolve(false);
   /**
@@ -229,15 +212,13 @@ export function createDictation(
   const wordless = new WeakSet<DictationEngine>();
 
   const offers = createKeptOffers({
-    clock,
-    offerKept,
-    isKeptOffered,
-    isCardFree: deps.isCardFree,
-    isUserAway,
-    isTaskLive: () => deps.taskWorksIn(null),
-    hasKept: () => kept.has(services.lanes()),
-    signal: () => forgotten.signal,
-    tell,
+    ask: cards.ask,
+    typeKept,
+    dismissed: () => kept.dismiss(),
+    isWanted() {
+      if (!kept.isSomething()) return false;
+      return deps.taskWorksIn(null) || !kept.has(services.lanes()) ? "later" : true;
+    },
   });
 
   async function startDictation({ onStopped }: { onStopped?: () => void } = {}): Promise<Started> {
@@ -379,16 +360,14 @@ export function createDictation(
           if (isKept) {
             isForSelection = readField().then(hasSelection);
             isWarned = false;
-            offers.kept({ remind: true });
+            offers.remindLater();
           }
           if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
           if (isTold && (isKept || !isThoughtKept)) return;
           isTold = true;
           isThoughtKept = isKept;
           if (cause && !decoder && !isKept) return tell(NOT_KEPT);
-          const keptLine = `${cause} ${WORDS.kept}`;
-          if (isKept && offers.offer(keptLine)) return;
-          if (isKept) return offers.later(keptLine);
+          if (isKept) return offers.offer(`${cause} ${WORDS.kept}`);
           if (isRefusal(error)) dictationSttRefused(error);
           else tell(WORDS.unheard);
         },
@@ -427,7 +406,7 @@ export function createDictation(
     });
     made.on("changed", () => {
       kept.dropDoubtful(made);
-      if (!kept.has(lanes()) && isKeptOffered()) deps.withdrawKept();
+      cards.lookAgain(); // there may be nothing left to offer
     });
     made.on("unwritten", keepUnwritten);
     function keepUnwritten({
@@ -447,17 +426,16 @@ export function createDictation(
         isForSelection = Promise.resolve(false);
         isWarned = false;
         isThoughtKept = true;
-        offers.kept();
       }
       if (isKept && isTold) return;
       isTold = true;
-      if (reason === TASK_IN_FRONT)
-        return isKept
-          ? offers.later(WORDS.keptForLater, WORDS.unwrittenKept)
-          : tell(WORDS.duringTask);
-      if (isKept && reason === INTERRUPTED) return offers.interrupted();
-      if (isKept && offers.offer(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept)) return;
-      if (isKept && !isDoubtful) return offers.later(WORDS.keptForLater);
+      if (reason === TASK_IN_FRONT) {
+        tell(isKept ? WORDS.keptForLater : WORDS.duringTask);
+        if (isKept) offers.offer(WORDS.unwrittenKept, { isTold: true });
+        return;
+      }
+      if (isKept && reason === INTERRUPTED) return offers.offer(WORDS.interrupted);
+      if (isKept) return offers.offer(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept);
       if (isDoubtful) return tell(WORDS.unchanged);
       // Without speech to keep, it was a rewrite. The selected text may be gone, and the new one there in part.
       const isRewrite = !pcm && reason !== "selection-gone";
@@ -471,21 +449,21 @@ export function createDictation(
     send("dictation:state", { ...state, holdChordLive: services.inputTapAlive() });
   }
 
-  function typeKept(): Promise<void> {
+  function typeKept(): void {
     stopDictation();
     begunAt = clock.monotonic();
-    return finishWith(finished.then(typeKeptNow));
+    void finishWith(finished.then(typeKeptNow));
   }
 
   async function typeKeptNow(): Promise<void> {
     const field = kept.has(services.lanes()) ? await readField() : null;
     // The words would be taken as an instruction for selected text.
-    if (hasSelection(field) && !(await isForSelection)) return offerAgain(WORDS.selected);
+    if (hasSelection(field) && !(await isForSelection)) return offers.offer(WORDS.selected);
     const isBlind = field !== null && isUnreadable(field);
     const isInsisted = isBlind && isWarned;
     if (isBlind && !isWarned && (await hasNoField(services.axReader))) {
       isWarned = true;
-      return offerAgain(WORDS.noField);
+      return offers.offer(WORDS.noField);
     }
     const utterances = kept.take(services.lanes());
     if (utterances.length === 0) return tell(WORDS.unheard);
@@ -494,10 +472,6 @@ export function createDictation(
     for (const pcm of utterances) made.pushUtterance(pcm);
     await end(made);
     utterances.forEach(scrubBuffer);
-  }
-
-  function offerAgain(message: string): void {
-    if (!offerKept(message)) offers.later(message); // Settings is open, which holds back the card
   }
 
   const readField = async (): Promise<FieldContext | null> =>
@@ -575,13 +549,6 @@ export function createDictation(
       dictated = new Dictated(); // a write in progress still adds to the old one
       kept.drop();
     },
-    typeKept,
-    offerLost: offers.lost,
-    offerDismissed() {
-      kept.dismiss();
-      offers.dismissed();
-    },
-    userBack: offers.userBack,
   };
 }
 

@@ -4,7 +4,6 @@
  * SCOPE    The `dictation` feature.
  */
 import { join } from "node:path";
-import { TYPE_KEPT_SPEECH } from "#main/app/gates/refusal-action.ts";
 import { loadNativeAudioAddon } from "#main/audio/native-capture.ts";
 import { registerDictationIpc } from "#main/dictation/ipc/dictation.ts";
 import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learner.ts";
@@ -87,23 +86,12 @@ export function wire(
       tell: telling.tell,
       askToSignIn: telling.askToSignIn,
       dictationSttRefused: telling.refused,
-      offerKept: telling.offerKept,
+      cards: core.cards,
       isUserAway: () => absences.size > 0,
-      isKeptOffered: telling.isKeptOffered,
-      isCardFree() {
-        const { card, queued } = core.cards.state();
-        return card === null && queued === 0;
-      },
-      withdrawKept: () => void core.cards.cardClear(),
       taskWorksIn: parts.taskWorksIn,
     },
     kept,
     perf,
-  );
-  core.cards.onCardAnswer([TYPE_KEPT_SPEECH.id], () => void dictation.typeKept());
-  core.cards.onCardLost((ids) => ids.includes(TYPE_KEPT_SPEECH.id) && dictation.offerLost());
-  core.cards.onCardDismissed(
-    (ids) => ids.includes(TYPE_KEPT_SPEECH.id) && dictation.offerDismissed(),
   );
   core.status.contribute({ dictating: dictation.dictating });
   // On Windows the installer of an update ends the app before the last words are typed.
@@ -121,15 +109,9 @@ export function wire(
       // The release of the keys is not reported then, and nothing may be typed.
       dictation.stopDictation({ interrupted: true });
     });
-    core.shell.powerMonitor.on(back, () => {
-      absences.delete(left);
-      if (absences.size === 0) dictation.userBack();
-    });
+    core.shell.powerMonitor.on(back, () => void absences.delete(left));
   }
-  input.onChordPressed(() => {
-    absences.clear(); // the system doesn't report every return
-    dictation.userBack();
-  });
+  input.onChordPressed(() => absences.clear()); // the system doesn't report every return
   saveForSpeaker({
     ...core,
     saved: createSavedSpeech(

@@ -3,21 +3,22 @@
  * PURPOSE  A tap opens a box to type a question in, and the surface shows what Moxel is doing.
  * SCOPE    The `home` feature.
  */
-import { plainAnswer, typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
+import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
 import { NARRATION_START_MS } from "#main/moxel/talk/engine-events.ts";
 import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
 import { MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
+import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
 import { createAppTray } from "#main/panel/tray.ts";
 import { platform } from "#main/platform/index.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import { onAccountLeft } from "../account/account-left.ts";
-import { clearOldRefusal } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
 import { addFile, notchAttachFile } from "../host/attach-file.ts";
+import { isInWindow } from "../state.ts";
 import type { Needs } from "../wires.ts";
 import type { Home, HomeParts } from "./contract.ts";
 import { createHomeHost, type HomeHost } from "./host.ts";
@@ -53,7 +54,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const questions = createTypedQuestions({
     isBusy,
     ask(words, queued) {
-      if (!queued) cards.clearReply(); // the one before a queued question has only just been answered
+      if (!queued) cards.questionAsked(); // the one before a queued question has only just been answered
       return answer.askTyped(words, queued);
     },
     record: answer.recordTyped,
@@ -119,10 +120,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
       case "error":
         return box.close();
       case "ready":
-      case "cardAction":
       case "cardDismiss":
-      case "cardLost":
-      case "cardPainted":
         return;
     }
   }
@@ -137,47 +135,36 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
 
   /** The answer that has just been written will be read aloud. */
   let isReadNext = false;
-  /** The answer that came while Settings was open, if it won't be read aloud. */
-  let unseen = "";
-  /** Such an answer that came at once. The main window has yet to clear the overlays for it, and a subtitle would go too. */
-  let unseenUntilClear = "";
   let cancelVoiceWait = () => {};
   const giveBackTyped = (words: string) => box.giveBack(questions.typedAs(words));
   answer.typedTurn.onAnswer((moment, question) => {
     questions.answered();
     if (moment === "failed") giveBackTyped(question);
     if (moment !== "ended") return;
-    if (unseen && questions.typedAs(question)) captionAnswer(core, unseen);
     questions.next();
     if (!state.busy && box.answersEnded({ isReadNext })) waitForVoice();
   });
   answer.typedParts.contribute({
     setActivity() {
       isReadNext = false;
-      unseen = ""; // unseenUntilClear stays: a queued question can start before the overlays have been cleared
       cancelVoiceWait();
       talk.turn.talkThinkingHold = false; // a spoken turn that ends later must leave this one's "thinking"
       box.answerStarted();
     },
     showTypedAnswer(text, how) {
       isReadNext = text !== "" && core.status.ttsWillSpeak();
-      unseenUntilClear = "";
-      if (!state.notchMode && !isReadNext) {
-        if (how?.to === undefined) unseen = text;
-        else if (questions.typedAs(how.to)) unseenUntilClear = text;
-      }
-      showAnswerCard(core, text, how); // may wait even if it is to be read aloud: the voice can fail
+      // The main window's own question box shows the answer itself.
+      if (isInWindow(state) && how?.to && !questions.typedAs(how.to)) return;
+      const card = typedAnswerCard(stripForStream(text, { finished: true }));
+      const rank = how?.canWait ? "answer" : "moment";
+      // It may wait even if it is to be read aloud: the voice can fail.
+      if (card) cards.ask({ owner: ANSWERS, rank, card, isTold: isReadNext });
     },
   });
 
   // A spoken question ends the typed answer. Those that were queued behind it would interrupt the spoken one.
   asked.onBegin(({ by }) => {
     if (by !== "typing") box.giveBack(questions.clear());
-  });
-  core.overlays.onClearedForAnswer(() => {
-    const text = unseenUntilClear;
-    unseenUntilClear = "";
-    captionAnswer(core, text);
   });
 
   /** Keeps "thinking" until the voice begins, or reports that it won't. */
@@ -213,11 +200,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   onAccountLeft(core, () => {
     questions.clear(); // also where no other folder opens
     box.clear(); // a question typed before signing in stays
-    core.cards.forgetQueued(); // or they would show once the questions are withdrawn
-    unseen = "";
-    unseenUntilClear = "";
-    const isAnswer = core.cards.cardOwner() === null;
-    if (isAnswer) core.cards.cardClear();
+    core.cards.accountLeft();
   });
   if (isPanel) wireTray(core, host);
   // The reader's process starts with its first read, which would be too late for a box that is opening.
@@ -251,24 +234,6 @@ async function offerPills({ screen: { frontReads } }: Core, box: TypingBox): Pro
 
 function prewarmFrontRead({ screen: { frontReads } }: Core): void {
   if (!frontReads.peek(RECENT)) frontReads.prewarm();
-}
-
-function showAnswerCard(
-  { state, cards }: Core,
-  answer: string,
-  { canWait = false }: { canWait?: boolean } = {},
-): void {
-  if (!state.notchMode) return;
-  const plain = typedAnswerCard(stripForStream(answer, { finished: true }));
-  if (!plain) return;
-  clearOldRefusal(cards);
-  cards.card({ ...plain, reply: true, ...(canWait ? { mustRead: true } : { once: true }) });
-}
-
-/** Settings shows answers on its “Ask Moxel” page only, which may not be the one that is open. */
-function captionAnswer({ cards }: Core, answer: string): void {
-  const text = plainAnswer(stripForStream(answer, { finished: true }));
-  if (text) cards.parts.withoutCard?.caption(text);
 }
 
 /** Stops the answer's text, speech and ink. Returns true if it was a walkthrough, which clears its own ink. */

@@ -99,8 +99,7 @@ export function wire(core: Core): Input {
   // A hold can begin before the page is able to capture.
   core.onStartup("window", () =>
     state.win?.webContents.once("did-finish-load", () => {
-      if (holdMic.owner())
-        send("notice", { message: HOLD_WORDS.starting, kind: "info", mustRead: true });
+      if (holdMic.owner()) send("notice", { message: HOLD_WORDS.starting, kind: "info" });
       holdMic.reopen();
     }),
   );

@@ -49,8 +49,8 @@ export function createMarkRegion(
     const crop = capture.cropDataUrl(picture, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
     regionAsk.pin(crop, box);
-    cards.clearReply(); // or the last answer would come back after the notice
-    send("notice", { message: LOOKING, timeoutMs: LOOKING_MS, reply: true });
+    cards.questionAsked(); // or the last answer would come back after the notice
+    send("notice", { message: LOOKING, timeoutMs: LOOKING_MS, rank: "moment" });
     await regionAsk.ask(markedIn);
   }
 

@@ -58,8 +58,7 @@ export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesP
     ...shared,
     unsaved(why) {
       if (!core.state.notchMode) return true; // the visible main window shows it with a button
-      if (core.busy.answer() || core.cards.state().card) return false; // the answer's card would replace it
-      core.cards.showNotice({ message: UNSAVED[why], kind: "error" });
+      core.send("notice", { message: UNSAVED[why], kind: "error" });
       return true;
     },
   });

@@ -12,15 +12,10 @@ import {
   type CallAppsLookup,
   createCallAppsLookup,
 } from "#main/notetaker/call-watch/call-apps-lookup.ts";
-import {
-  createCallOffer,
-  OFFER_DISMISS,
-  OFFER_START,
-} from "#main/notetaker/call-watch/call-offer.ts";
+import { createCallOffer } from "#main/notetaker/call-watch/call-offer.ts";
 import { createCallWatch, type FrontRead } from "#main/notetaker/call-watch/index.ts";
 import { micWatchWanted } from "#main/notetaker/gates/call-watch.ts";
 import type { MicApp } from "#main/notetaker/gates/mic-apps.ts";
-import { CALL_OFFER_OWNER } from "#main/notetaker/gates/offer-text.ts";
 import { inviteNames } from "#main/notetaker/speaker-suggest.ts";
 import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -47,18 +42,17 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
     fileIcon: (path) => core.shell.app.getFileIcon(path, { size: "normal" }),
   });
 
-  const canOffer = () => !capturing() && cards.state().card?.decision !== true;
   const offers = createCallOffer({
+    ...cards,
     clock,
-    cards,
     meetingTitle: (joinHost) => calendar.getCurrentMeeting({ joinHost })?.title ?? "",
     callAppIdentity: lookup.callAppIdentity,
-    isWanted: (call) => canOffer() && watch.micApps().some(({ key }) => key === call),
+    isWanted: (call) => !capturing() && watch.micApps().some(({ key }) => key === call),
+    takeNotes,
   });
   const watch = createCallWatch({
     clock,
     capturing,
-    canOffer,
     offerOn: () => settings()?.notetakerCallOffer !== false,
     readFront: (apps) => readFront(core, apps, lookup),
     showCallOffer: offers.showCallOffer,
@@ -86,15 +80,13 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
   }
 
   core.status.contribute({ othersOnMicrophone: () => watch.micApps().length > 0 });
-  home.onMicUse(watch.micUse);
+  home.onMicUse((report) => {
+    watch.micUse(report);
+    cards.lookAgain(); // the call that an offer is about may be over
+  });
   home.onStarted(syncMicWatch);
   core.liveSettings.onSaved(({ keys }) => {
     if (keys.includes("notetakerCallOffer")) syncMicWatch();
-  });
-  cards.onCardAnswer([OFFER_START], takeNotes);
-  cards.onCardAnswer([OFFER_DISMISS], () => void offers.take());
-  cards.onCardGone((owner) => {
-    if (owner === CALL_OFFER_OWNER) offers.take();
   });
   notetaker.parts.contribute({
     speakerNames: speakers,

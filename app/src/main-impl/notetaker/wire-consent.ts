@@ -3,10 +3,7 @@
  * PURPOSE  A new recording reminds the user to let everyone know, ahead of every other question.
  * SCOPE    The `recordingConsent` feature.
  */
-import { CALL_OFFER_OWNER } from "#main/notetaker/gates/offer-text.ts";
-import { CONSENT_ANSWERS, createRecordingConsent } from "#main/notetaker/recording/consent-card.ts";
-import { createConsentKeeper } from "#main/notetaker/recording/consent-keeper.ts";
-import { CONSENT_OWNER } from "#main/notetaker/recording-notice/card.ts";
+import { createRecordingConsent } from "#main/notetaker/recording/consent-card.ts";
 import { NOTES_LINES } from "#main/notetaker/words.ts";
 import { createLog } from "#main/shared/log.ts";
 import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
@@ -27,15 +24,11 @@ export function wire(core: Core, { input, tts, agent, notetaker }: Needs<typeof 
     speech: tts.speech,
     notice: (message) => send("notice", { message }),
   });
-  const keeper = createConsentKeeper({
+  const consent = createRecordingConsent({
     clock,
     cards,
-    capturing,
-    yields: [CALL_OFFER_OWNER],
+    canAsk: () => cards.canAnswer() && !core.overlays.presenter.overlayHeld(),
     remind: () => void say(NOTES_LINES.letThemKnow),
-  });
-  const consent = createRecordingConsent({
-    keeper,
     send,
     capturing,
     settings: () => core.settings.getSettings(),
@@ -51,14 +44,9 @@ export function wire(core: Core, { input, tts, agent, notetaker }: Needs<typeof 
       );
     },
   });
-  cards.onCardAnswer(CONSENT_ANSWERS, ({ id }) => consent.pressed(id));
-  cards.onCardGone((owner, why) => {
-    // Its time is up. A card that was lost in another way comes back.
-    if (owner === CONSENT_OWNER && why === "dismissed") keeper.answered();
-  });
   input.onChordPressed((chord) => {
     if (chord === "talk") clock.after(WARM_UP_DELAY_MS, consent.warmUp);
   });
   notetaker.parts.contribute({ consent });
-  agent.parts.contribute({ recordingConsent: keeper });
+  agent.parts.contribute({ isRecordingAsking: consent.isOpen });
 }

@@ -28,7 +28,7 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
       hold.isHolding() ||
       talk.turn.talkThinkingHold ||
       talk.answeringWords() !== null ||
-      core.cards.cardOwner() !== null,
+      core.cards.isAsking(),
     sessionId: () => core.account.laneSessions.meeting.ensure(),
     tellOverlays: (cue) =>
       fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:cue", cue)),

@@ -37,7 +37,6 @@ import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
-import { warnNow } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
@@ -102,7 +101,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       // A page that captures the call's other side tells the user itself.
       if (pageHearsFarSide() || native.hears("them")) return;
       const remedy = core.screen.captureGranted() ? "" : ` ${NOTES_LINES.allowSystemSound}`;
-      warnNow(ONE_SIDED.onlyYou + remedy, core);
+      send("notice", { message: ONE_SIDED.onlyYou + remedy, kind: "warning" });
     },
     didNotStart(line, kind) {
       listening.undo();
@@ -291,7 +290,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       if (core.account.key() === null) return;
       core.tick.remove(job);
       if (missedWords.take())
-        send("notice", { message: NOTES_LINES.missedByQuit, kind: "warning", mustRead: true });
+        send("notice", { message: NOTES_LINES.missedByQuit, kind: "warning" });
       await owedRecap.writeOwed();
       meetingIndex.invalidate();
     };
@@ -346,7 +345,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     const wasRecording = listening.capturing();
     const isMissingWords = listening.forget() || !isSaved;
     // The card that says that the sign-in has ended can follow at once.
-    const tell = (message: string) => send("notice", { message, kind: "warning", mustRead: true });
+    const tell = (message: string) => send("notice", { message, kind: "warning" });
     if (wasRecording) tell(NOTES_LINES.otherAccount);
     else if (isMissingWords) tell(NOTES_LINES.missedBySignOut);
     discussions.current().clear();
@@ -371,7 +370,8 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   const { powerMonitor } = core.shell;
   const wakeFarSide = async () => {
     if (powerMonitor.getSystemIdleState(1) === "locked") return; // the unlock follows
-    if (!(await native.wakeSystemCapture())) warnNow(ONE_SIDED.onlyYou, core);
+    if (!(await native.wakeSystemCapture()))
+      send("notice", { message: ONE_SIDED.onlyYou, kind: "warning" });
   };
   powerMonitor.on("resume", () => void wakeFarSide());
   powerMonitor.on("unlock-screen", () => void wakeFarSide());

@@ -5,24 +5,24 @@
  */
 import { randomBytes } from "node:crypto";
 import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
+import type { CardAsk } from "#main/overlay/card-desk/contract.ts";
+import { CardDesk, isQuestion } from "#main/overlay/card-desk/index.ts";
 import { type CardSurface, createCardSurface } from "#main/overlay/card-surface/index.ts";
 import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
 import type { MouseHolds } from "#main/overlay/ipc/pointer.ts";
 import type { OverlayPresenter } from "#main/overlay/present-window.ts";
+import type { RestSignal } from "#main/overlay/rest-signal.ts";
 import type { StartBackground } from "#main/overlay/start-background.ts";
 import { platform } from "#main/platform/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import { createCardEvents } from "#main/overlay/card-surface/events.ts";
 import { createHandBack, type HandBack } from "#main/overlay/card-surface/hand-back.ts";
 import { type CardHold, createCardHold } from "#main/overlay/card-surface/mouse-hold.ts";
 import type { CardHolder, OverlayFleet } from "#main/overlay/fleet/index.ts";
 import type { RootWith } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
+import { isInWindow } from "../state.ts";
 import type { CardParts, Cards } from "./contract.ts";
-
-/** The next question may have been typed while the answer came. */
-const REPLY_SEEN_MS = 1_500;
 
 /** The cards, and the pieces of them that the rest of the overlay wiring uses. */
 export interface CardInternals {
@@ -38,14 +38,15 @@ export function createCards(
   root: RootWith<"settings" | "screen">,
   deps: {
     fleet: OverlayFleet;
-    desk: NotchHelper;
+    notch: Pick<NotchHelper, "notice" | "noticeClear" | "onNoticeGone">;
+    rest: Pick<RestSignal, "isUserHere" | "onUserMoved">;
     presenter: OverlayPresenter;
     startBackground: StartBackground;
     holds: MouseHolds;
   },
 ): CardInternals {
   const { shell, clock, status, state, fromTrustedAppFrame } = root;
-  const { fleet: overlays, desk, presenter, startBackground, holds } = deps;
+  const { fleet: overlays, notch, rest, presenter, startBackground, holds } = deps;
   const parts = createParts<CardParts>("cards", {
     moxelPointer: () => null,
     pointerHeld: () => false,
@@ -77,7 +78,6 @@ export function createCards(
     tapAlive: status.inputTapAlive,
     moxelPointer: parts.moxelPointer,
     pointerHeld: parts.pointerHeld,
-    onCardEvent: (event) => desk.surfaceEvent(event),
     moxelSkin: () => root.settings.getSettings().moxelSkin,
     menuBarInset(win) {
       const { display } = overlays.moxelOverlayEntryForWindow(win) ?? {};
@@ -87,12 +87,30 @@ export function createCards(
     trusted: fromTrustedAppFrame,
     log: createLog("say").debug,
   });
-  desk.setCardSurface(surface);
-  const events = createCardEvents({
-    voice: () => parts.voiceConsent ?? null,
-    cardUp: () => surface.state().card,
+  const buttons = new Map<string, () => void>();
+  const desk = new CardDesk({
+    clock,
+    screen: surface,
+    notch: { show: (card) => notch.notice(card), clear: () => void notch.noticeClear() },
+    pressed: (id) => buttons.get(id)?.(),
+    row: root.showInRow,
+    tell: (text, voice) => void tellWithoutCard(parts, text, voice),
+    isInWindow: () => isInWindow(state),
+    isHidden: () => presenter.overlayHeld(),
+    isUserHere: rest.isUserHere,
   });
-  desk.setCardEventSink((event) => events.onSurfaceCardEvent(event));
+  notch.onNoticeGone((how) => desk.notchGone(how));
+  shell.app.on("browser-window-created", (_event, win) => {
+    for (const change of ["focus", "blur", "hide", "closed"] as const)
+      win.on(change, desk.lookAgain);
+  });
+  rest.onUserMoved(desk.lookAgain);
+  let wasHidden = false;
+  overlays.onPass(() => {
+    const isHidden = presenter.overlayHeld();
+    if (isHidden !== wasHidden) desk.lookAgain();
+    wasHidden = isHidden;
+  });
   const hold = createCardHold({
     clock,
     holds,
@@ -119,38 +137,45 @@ export function createCards(
     handBack,
     holder: {
       holderHidden: (win) => surface.holderHidden(win),
-      holderShown: (win) => surface.holderShown(win),
+      holderShown(win) {
+        surface.holderShown(win);
+        desk.lookAgain();
+      },
       holderLost: (win) => surface.holderLost(win),
       holderRebuilt(old) {
-        if (surface.holderRebuilt(old).card === "again") events.voiceWaitsForRepaint();
+        if (surface.holderRebuilt(old).card === "again") desk.repainted();
       },
     },
     cards: {
-      card: (wish) => desk.card(wish),
-      cardClear: (owner) => desk.cardClear(owner),
-      cardOwner: () => desk.cardOwner(),
-      withdrawQuestion: () => desk.withdrawQuestion(),
-      onCardGone: (listener) => desk.onCardGone(listener),
+      ask: desk.ask,
+      lookAgain: desk.lookAgain,
+      questionAsked: desk.questionAsked,
+      isAsking: desk.isAsking,
+      canAnswer: () => status.inputTapAlive() || overlays.voiceOverOn(),
+      withdrawQuestions: () => void desk.withdraw(isQuestion),
       showWork: (key, wish, onAction) => surface.showWork(key, wish, onAction),
       clearWork: (key) => surface.clearWork(key),
-      forgetQueued: (how) => surface.forgetQueued(how),
-      state: () => surface.state(),
-      onCardAnswer: (ids, listener) => events.onCardAnswer(ids, listener),
-      onCardPainted: (listener) => events.onCardPainted(listener),
-      onCardLost: (listener) => events.onCardLost(listener),
-      onCardDismissed: (listener) => events.onCardDismissed(listener),
+      accountLeft: () => void desk.withdraw((card) => !isQuestion(card)),
+      state: () => ({ ...surface.state(), queued: desk.waiting }),
+      onButton: (id, listener) => void buttons.set(id, listener),
       noteRaise: () => handBack.noteRaise(),
       movedOnFromPickers: () => handBack.movedOnFromPickers(),
       cardHoldArm: () => hold.cardHoldArm(),
       windowClicked: (at) => surface.clicked(at, true),
-      clearReply(how) {
-        const { decision = false, reply = false, seenAt = null } = surface.state().card ?? {};
-        if (!how?.mayAnswer || !decision) surface.forgetQueued({ only: "replies" });
-        if (reply && seenAt !== null && clock.monotonic() - seenAt >= REPLY_SEEN_MS)
-          desk.cardClear();
+      showNotice(notice) {
+        const { rank = "notice" } = notice;
+        desk.ask({ owner: "", rank, card: noticeCard(notice), notice });
       },
-      showNotice: (notice) => void desk.card(noticeCard(notice)),
       parts,
     },
   };
+}
+
+async function tellWithoutCard(
+  { withoutCard }: Pick<CardParts, "withoutCard">,
+  text: string,
+  voice: CardAsk["voice"],
+): Promise<void> {
+  const isSaid = voice && withoutCard?.say(text, { systemVoice: voice === "system" });
+  if (!(await isSaid)) withoutCard?.caption(text);
 }

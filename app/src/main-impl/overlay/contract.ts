@@ -5,8 +5,8 @@
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import type { TypedTurnView } from "#main/answer/lane.ts";
-import type { CardDesk } from "#main/notch/notch-helper/card-owner.ts";
-import type { CardEvents, VoiceConsent } from "#main/overlay/card-surface/events.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
+import type { ConsentPromptRegistry } from "#main/agents/cua/consent/consent-prompts.ts";
 import type { HandBack } from "#main/overlay/card-surface/hand-back.ts";
 import type { CardSurface } from "#main/overlay/card-surface/index.ts";
 import type { CardHold, HotRect } from "#main/overlay/card-surface/mouse-hold.ts";
@@ -41,8 +41,6 @@ export interface Overlays {
   readonly walkTarget: () => WalkTarget | null;
 
   readonly onSceneShown: Subscribe<[scene: SceneToShow]>;
-  /** The main window has had the overlays cleared, which it does when a typed answer starts. */
-  readonly onClearedForAnswer: Subscribe;
   /** The user has seen this step of a walkthrough. */
   readonly onStepReached: Subscribe<[index: number, at: number]>;
   readonly onWalkSeenThrough: Subscribe;
@@ -67,19 +65,21 @@ export interface OverlayParts {
 
 export interface Cards
   extends
-    Pick<CardDesk, "card" | "cardClear" | "cardOwner" | "onCardGone" | "withdrawQuestion">,
-    Pick<CardSurface<ShellWindow>, "showWork" | "clearWork" | "forgetQueued" | "state">,
-    Pick<CardEvents, "onCardAnswer" | "onCardPainted" | "onCardLost" | "onCardDismissed">,
+    Pick<CardDesk, "ask" | "lookAgain" | "questionAsked" | "isAsking">,
+    Pick<CardSurface<ShellWindow>, "showWork" | "clearWork">,
     Pick<HandBack, "noteRaise" | "movedOnFromPickers">,
     Pick<CardHold, "cardHoldArm"> {
   /** Records a click on the main window, the Edit Studio or the panel. It may bring up a card under the pointer. */
   readonly windowClicked: (at: Point) => void;
-  /**
-   * Call when a question is asked. Drops what became of the last one, which would look like the outcome of this one,
-   * unless it came up only a moment ago. With `mayAnswer`, the words may be for the open question instead, and what waits
-   * behind that stays.
-   */
-  readonly clearReply: (how?: { mayAnswer: boolean }) => void;
+  /** A card with answers could be answered now. Otherwise it waits until one can. */
+  readonly canAnswer: () => boolean;
+  /** Handles a button that several features put on their cards. */
+  readonly onButton: (id: string, listener: () => void) => void;
+  /** Ends every question, so that a later press or spoken yes approves nothing. */
+  readonly withdrawQuestions: () => void;
+  /** Ends everything else, so that the next user sees nothing of the last one's. */
+  readonly accountLeft: () => void;
+  readonly state: () => ReturnType<CardSurface<ShellWindow>["state"]> & { queued: number };
   /** Shows a notice as a card. */
   readonly showNotice: (notice: PayloadOf<"notice">) => void;
   readonly parts: Parts<CardParts>;
@@ -104,5 +104,5 @@ export interface CardParts {
     caption(sentence: string): void;
   };
   /** The question that a spoken yes or no would answer. */
-  voiceConsent?: VoiceConsent;
+  voiceConsent?: Pick<ConsentPromptRegistry, "pending" | "clear">;
 }

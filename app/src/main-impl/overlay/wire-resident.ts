@@ -8,7 +8,7 @@ import { expressionOfLine } from "#main/moxel/talk/expression/index.ts";
 import { registerLineMoods } from "#main/moxel/talk/spoken-lines/moods.ts";
 import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import { createResidentFeed, type ResidentFeed } from "#main/overlay/resident-feed.ts";
-import { createRestSignal } from "#main/overlay/rest-signal.ts";
+import type { RestSignal } from "#main/overlay/rest-signal.ts";
 import { platform } from "#main/platform/index.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import type { RootWith } from "../core/contract.ts";
@@ -23,10 +23,9 @@ const FIRST_FRAME_MS = 100;
 export function wireResident(
   root: RootWith<"settings" | "liveSettings">,
   fleet: OverlayFleet,
-  parts: OverlayParts,
+  { rest, parts }: { rest: RestSignal; parts: OverlayParts },
 ): ResidentFeed {
-  const { state, clock, shell } = root;
-  const rest = createRestSignal({ clock, windows: () => state.overlays.values() });
+  const { clock, shell } = root;
   fleet.onBuilt((win) => rest.track(win));
   fleet.onPass(() => rest.refresh());
   root.onStartup("wired", () =>

@@ -22,6 +22,7 @@ import {
   createSceneDelivery,
   type SceneToShow,
 } from "#main/overlay/scene-delivery/index.ts";
+import { createRestSignal } from "#main/overlay/rest-signal.ts";
 import { createStartBackground } from "#main/overlay/start-background.ts";
 import { platform } from "#main/platform/index.ts";
 import {
@@ -73,7 +74,8 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
   const windows = { fleet, presenter, startBackground, makeRoom: createMakeRoom(fleet) };
   const notch = createNotchClient(root, windows.makeRoom);
   const holds = createMouseHolds();
-  internals = createCards(root, { ...windows, holds, desk: notch.notchHelper });
+  const rest = createRestSignal({ clock, windows: () => root.state.overlays.values() });
+  internals = createCards(root, { ...windows, holds, rest, notch: notch.notchHelper });
   const { cards } = internals;
 
   const parts = createParts<OverlayParts>("overlays", {
@@ -85,7 +87,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
     ...windows,
     ...wireScenes(root, fleet, parts),
     ...wireClicks(root, { ...windows, parts }, internals, () => overlays.scenes),
-    residentFeed: wireResident(root, fleet, parts),
+    residentFeed: wireResident(root, fleet, { rest, parts }),
     parts,
   };
 
@@ -104,10 +106,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
     narrator: () => (parts.teachingBoard?.dropsLines() ? null : (parts.narrator ?? null)),
     done: (win, id) => void fleet.tellOverlay(win, "overlay:narrate-done", { id }),
   });
-  root.onHiddenNotice((notice) => {
-    if (root.state.notchMode) cards.showNotice(notice);
-    else cards.parts.withoutCard?.caption(notice.message); // the notice stays in the open window
-  });
+  root.onNotice(cards.showNotice);
   root.onStartup("wired", () => {
     fleet.armMoxelOverlayDisplayListeners();
     fleet.armOverlayLayerWatch();
@@ -121,7 +120,6 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
 function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
   const { shell, screen } = root;
   const shown = createEvent<[SceneToShow]>("sceneShown");
-  const cleared = createEvent("clearedForAnswer");
   const scenes = createSceneDelivery({
     screen: shell.screen,
     nativeImage: shell.nativeImage,
@@ -148,9 +146,8 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
     isRunLive: root.busy.task,
     ttsWillSpeak: root.status.ttsWillSpeak,
     checkLabels: (beats) => labelCheckTypedTargets(beats, screen.lastRead()),
-    cleared: cleared.emit,
   });
-  return { scenes, onSceneShown: shown.on, onClearedForAnswer: cleared.on };
+  return { scenes, onSceneShown: shown.on };
 }
 
 /** Tracks what can be clicked on the overlays, and routes global clicks to it. */

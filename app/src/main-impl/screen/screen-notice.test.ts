@@ -18,7 +18,6 @@ test("a hold that is tried during setup leaves the notice for the first question
       {
         message: expect.stringContaining("Screen & System Audio Recording"),
         kind: "warning",
-        mustRead: true,
       },
     ],
   ]);

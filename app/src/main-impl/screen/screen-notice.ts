@@ -16,7 +16,7 @@ export function createScreenNotice(
   return function noticeScreenPermissionOnce() {
     if (screenPermNoticeShown || state.firstRunPending) return;
     screenPermNoticeShown = true;
-    send("notice", { message: screenOffLine(platform()), kind: "warning", mustRead: true });
+    send("notice", { message: screenOffLine(platform()), kind: "warning" });
   };
 }
 

@@ -56,8 +56,7 @@ export function tellVaultKept(core: Deps, { alone = true } = {}): KeptForm | nul
 function showsCard(core: Deps, text: KeptForm, buttons: Record<string, KeptForm>): boolean {
   const { cards } = core;
   if (!core.state.notchMode) return false;
-  cards.onCardAnswer(Object.keys(buttons), ({ id }) => answered(core, id));
-  return cards.card({
+  const card = {
     icon: "info.circle",
     kind: "info",
     text: keptWord(text, keptPlatform()),
@@ -66,7 +65,9 @@ function showsCard(core: Deps, text: KeptForm, buttons: Record<string, KeptForm>
       label: keptWord(label, keptPlatform()),
     })),
     timeoutMs: CARD_MS,
-  });
+  };
+  cards.ask({ owner: "vault", rank: "offer", card }).onAnswered(({ id }) => answered(core, id));
+  return true;
 }
 
 function answered(core: Deps, id: string): void {

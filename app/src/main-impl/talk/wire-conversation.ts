@@ -5,7 +5,8 @@
  */
 import { isRefusal } from "#main/answer/refusal-payload.ts";
 import { registerVoiceIpc } from "#main/moxel/ipc/voice.ts";
-import { plainAnswer } from "#main/moxel/gates/typed-answer.ts";
+import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
+import { ANSWERS, type ShownCard } from "#main/overlay/card-desk/contract.ts";
 import type { GatewaySpeak } from "#main/moxel/talk/conversation/managed-tts-context.ts";
 import { ConversationSession, type SessionOptions } from "#main/moxel/talk/conversation/session.ts";
 import {
@@ -25,7 +26,7 @@ import type { SinkSpeaker } from "#main/tts/playback/sink-door.ts";
 import { toSpeech } from "#main/tts/speech-text.ts";
 import { attachSonicTiming, createTtsTiming } from "#main/tts/timing.ts";
 import { voiceFor } from "#main/tts/voice-table.ts";
-import { noticeVoice, tellRefusalCard, tellSpokenFailure } from "../answer/failure-telling.ts";
+import { tellRefusalCard, tellSpokenFailure } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 import { createAsking, replyLanguage } from "./conversation-asking.ts";
@@ -53,8 +54,11 @@ export function wire(core: Core, features: Features): Conversation {
   let written = "";
   /** Notes were on at some time since the latest reply began. The rest of it is not said aloud, even if they end. */
   let isSilenced = false;
+  let shown: ShownCard | null = null;
   function showWritten(): void {
-    if (written) core.cards.parts.withoutCard?.caption(plainAnswer(written));
+    const card = typedAnswerCard(written);
+    shown?.close();
+    shown = card && core.cards.ask({ owner: ANSWERS, rank: "answer", card });
   }
   const player = tts.sink.speaker({
     onHeard: () => reply.show("speaking"),
@@ -117,7 +121,7 @@ export function wire(core: Core, features: Features): Conversation {
       session.on("reply:start", (started) => {
         asking.replyStarted(started);
         isSilenced = speechHold.isOpen("recording");
-        core.cards.clearReply({ mayAnswer: true }); // or an earlier answer would come back
+        core.cards.questionAsked({ mayAnswer: true }); // or an earlier answer would come back
         send("moxel:tts:wake");
       });
       session.on("transcript", ({ role, text }) => {
@@ -126,7 +130,10 @@ export function wire(core: Core, features: Features): Conversation {
       });
       return session;
     },
-    notice: (text, icon, how) => noticeVoice(text, icon, core, how),
+    notice(text, icon, { once } = { once: false }) {
+      const card = { icon: icon ?? undefined, text };
+      core.cards.ask({ owner: "conversation", rank: once ? "moment" : "notice", card });
+    },
     showMicrophone(isOpen) {
       speechHold[isOpen ? "opened" : "closed"]("conversation");
       home.showMicrophone("conversation", isOpen);

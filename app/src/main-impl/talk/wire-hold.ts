@@ -9,10 +9,11 @@ import { createRelease, type Release } from "#main/moxel/talk/hold/chord-release
 import { createHoldDrawing, type HoldDrawing } from "#main/moxel/talk/hold/talk-drawing.ts";
 import { createTalkMic, type TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { createTalkChord } from "#main/moxel/talk/hold/talk-tap.ts";
+import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
+import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
 import { platform } from "#main/platform/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { tellRefusalCard, tellSpokenFailure } from "../answer/failure-telling.ts";
-import { tellNow } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import { isMicRefused } from "../input/dictation-chord.ts";
@@ -74,7 +75,13 @@ export function wire(core: Core, features: Features): Hold {
     previewFrame: (chunk) => send("moxel:talk:audio-chunk", chunk),
     runHold: () => parts.runHold,
     isRunLive: core.busy.task,
-    notice: (message, kind) => void tellNow(message, () => send("notice", { message, kind }), core),
+    notice: (message, kind) =>
+      void core.cards.ask({
+        owner: ANSWERS,
+        rank: "answer",
+        card: noticeCard({ message, kind }),
+        voice: "own",
+      }),
     askToSignIn: () => tellRefusalCard(new GatewayError(401, "auth_required", SIGN_IN), core),
   });
 
@@ -141,13 +148,14 @@ function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts
     showTranscript(heard) {
       const asked = core.questions.current();
       if (asked) asked.words = heard.transcript;
-      if (heard.transcript) core.cards.clearReply({ mayAnswer: true });
+      if (heard.transcript) core.cards.questionAsked({ mayAnswer: true });
       send("moxel:talk:transcript", heard);
     },
     endAnswer: () => send("moxel:talk:answer:done", {}),
     notice(message, kind, isAnswered) {
-      const show = () => send("notice", { message, kind, reply: true });
-      void tellNow(message, show, core, { voice: isAnswered ? "none" : "own" });
+      const card = noticeCard({ message, kind });
+      const voice = isAnswered ? undefined : "own";
+      core.cards.ask({ owner: ANSWERS, rank: "answer", card, voice });
     },
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
     giveBack: home.giveBack,

@@ -10,7 +10,7 @@ import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { detectLanguage } from "#main/dictation/language-session.ts";
 import { taskOffer } from "#main/moxel/gates/task-offer.ts";
 import type { SwitchOffCards } from "#main/moxel/routing/tasks/switch-off-cards.ts";
-import { COPY_REWRITE, createCopyOffers } from "#main/moxel/routing/turn/copy-offer.ts";
+import { createCopyOffers } from "#main/moxel/routing/turn/copy-offer.ts";
 import { createRewriteDeliveries } from "#main/moxel/routing/turn/rewrite-delivery.ts";
 import { createRewrite } from "#main/moxel/routing/turn/rewrite-turn.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -34,11 +34,10 @@ export function wireRewrite(
   const isAllowed = () => core.settings.getSettings().cua.enabled;
   const deliveries = createRewriteDeliveries({ clock, noteOutcome: (why) => log.debug(why) });
   const copies = createCopyOffers({
-    card: (wish) => core.state.notchMode && core.cards.card(wish),
+    ...core.cards,
     writeClipboard: (text) => core.shell.clipboard.writeText(text),
     notice: (message) => core.send("notice", { message }),
   });
-  core.cards.onCardAnswer([COPY_REWRITE.id], copies.copy);
   onAccountLeft(core, copies.forget);
   const typing = createTypingRuns({
     clock,

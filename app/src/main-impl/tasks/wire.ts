@@ -132,7 +132,7 @@ export function wire(core: Core, features: Features): Tasks {
     async stopRuns(words, how) {
       const line = await typed.typedStop(words, how);
       if (!line) return;
-      core.cards.clearReply({ mayAnswer: true }); // or an earlier answer would come back after this line
+      core.cards.questionAsked({ mayAnswer: true }); // or an earlier answer would come back after this line
       answer.typedParts.showTypedAnswer?.(line);
     },
   });
@@ -222,12 +222,10 @@ function displayOf({ shell, screen }: Core, window: Box | null): number | null {
 
 function wireSwitchOffCards(core: Core, { tts }: Features): SwitchOffCards {
   const { cards, window } = core;
-  cards.onCardAnswer([TASK_SETTINGS_ACTION.id], () => window.present(TASK_SETTINGS_ACTION.page));
-  cards.onCardAnswer([VIDEO_SETTINGS_ACTION.id], () => window.present("video"));
+  cards.onButton(TASK_SETTINGS_ACTION.id, () => window.present(TASK_SETTINGS_ACTION.page));
+  cards.onButton(VIDEO_SETTINGS_ACTION.id, () => window.present("video"));
   return createSwitchOffCards({
-    showsCards: () => core.state.notchMode,
-    card: (wish) => cards.card(wish),
-    notice: (message) => core.send("notice", { message }),
+    ...cards,
     speak: (line, lang) => void tts.speech.playTtsForText(line, null, { language: lang }),
   });
 }

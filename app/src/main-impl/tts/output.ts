@@ -10,8 +10,8 @@ import { createLog } from "#main/shared/log.ts";
 import { createOutputSilence } from "#main/tts/playback/output-silence.ts";
 import { createSinkDoor } from "#main/tts/playback/sink-door.ts";
 import { createVoiceNotices, UNMUTE_ACTION } from "#main/tts/playback/voice-notices.ts";
-import { besideAnswer } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
+import { isInWindow } from "../state.ts";
 import { hasLoaded } from "../window/main-window.ts";
 
 const log = createLog("speech");
@@ -20,10 +20,13 @@ export function wireOutput({ cards, clock, send, settings, shell, state }: Core)
   const { sound } = platform();
   const silence = createOutputSilence(() => sound.outputVolumeRaw(), clock);
   const checksVolume = () => isEnabled("mutedSpeaker", settings.getSettings());
-  const notchMode = () => state.notchMode;
-  const { card } = besideAnswer(cards);
-  const notices = createVoiceNotices({ card, clock, send, notchMode });
-  cards.onCardAnswer([UNMUTE_ACTION], () => {
+  const notices = createVoiceNotices({
+    ...cards,
+    clock,
+    send,
+    isInWindow: () => isInWindow(state),
+  });
+  cards.onButton(UNMUTE_ACTION, () => {
     void sound.unmuteOutput().then((answer) => {
       silence.forget();
       notices.noticeUnmute(answer);

@@ -25,7 +25,6 @@ import type { LineCache } from "#main/tts/playback/rendered-audio.ts";
 import { createSpeakFields } from "#main/tts/playback/speak-fields.ts";
 import { systemVoice } from "#main/tts/system.ts";
 import { tellRefusalCard } from "../answer/failure-telling.ts";
-import { besideAnswer } from "../answer/tell-now.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
@@ -109,7 +108,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     fellSilent() {
       if (band.isVoice) band.set("thinking");
     },
-    reportRefusal: (error) => tellRefusalCard(error, { ...core, cards: besideAnswer(core.cards) }),
+    reportRefusal: (error) => tellRefusalCard(error, core),
     speakNative: createNativeVoice({
       clock,
       sound: platform().sound,

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { UpdateState, UpdateStatus } from "#bridge/types/update.ts";
+import type { CardAsk } from "#main/overlay/card-desk/contract.ts";
 import { type BusyReason, createBusy } from "../core/status.ts";
 import { createState } from "../state.ts";
 import {
@@ -44,7 +45,7 @@ function app(status: UpdateStatus, { busy = [] as BusyReason[], checked = status
   const root = {
     updater,
     busy: probes,
-    cards: { card: ({ text }: { text: string }) => said.push(`card: ${text}`) > 0, noteRaise() {} },
+    cards: { ask: ({ card }: CardAsk) => said.push(Object(card).text), noteRaise() {} },
     state: createState(),
     send: (_channel: string, payload: unknown) => void said.push(Object(payload).message),
     shell: { shell: { openExternal: async (address: string) => void opened.push(address) } },
@@ -67,9 +68,7 @@ test("a restart waits for work and says why, but is silent when there is nothing
   expect(installUpdateNow(busy.root)).toMatchObject({ ok: false, why: "export" });
   expect(busy.said).toEqual([]);
   const { line } = installUpdateNow(busy.root, { tell: true });
-  busy.root.state.notchMode = true;
-  installUpdateNow(busy.root, { tell: true });
-  expect(busy.said).toEqual([line, `card: ${line}`]);
+  expect(busy.said).toEqual([line]);
   const { root } = app("ready", { busy: ["dictation"] });
   expect(installUpdateNow(root)).toMatchObject({
     ok: false,
@@ -99,11 +98,11 @@ test("too old while the app is busy: the download waits and says so", async () =
 
 test.each([
   { at: "available", busy: [], says: [/on its way/], isComing: true },
-  { at: "available", busy: ["notes"], says: [/^card: Couldn’t get the update/], isComing: false },
+  { at: "available", busy: ["notes"], says: [/^Couldn’t get the update/], isComing: false },
   {
     at: "ready",
     busy: ["notes"],
-    says: [/^card: .+once your notes are finished/],
+    says: [/^Restart .+once your notes are finished/],
     isComing: false,
   },
   { at: "ready", busy: [], says: [], isComing: false },
@@ -111,7 +110,6 @@ test.each([
   "Update on a refusal's card, with the updater at $at and busy with $busy",
   async (row) => {
     const { root, said } = app(row.at, { busy: [...row.busy] });
-    root.state.notchMode = true;
     expect(await answerRefusal(root)).toBe(row.isComing);
     expect(said).toEqual(row.says.map((line) => expect.stringMatching(line)));
   },

@@ -37,7 +37,7 @@ const WAIT_CARD_MS = 8_000;
 export interface UpdateDeps extends Pick<Core, "state" | "send" | "shell"> {
   updater: Updater;
   busy: Busy;
-  cards: Pick<Core["cards"], "card" | "noteRaise">;
+  cards: Pick<Core["cards"], "ask" | "noteRaise">;
 }
 
 export function whyBusy({ busy }: Pick<UpdateDeps, "busy">): BusyReason | null {
@@ -46,15 +46,13 @@ export function whyBusy({ busy }: Pick<UpdateDeps, "busy">): BusyReason | null {
 
 /** `tell`: also shows the reason on a card or as a notice. Settings shows it in its own row instead. */
 export function installUpdateNow(deps: UpdateDeps, { tell = false } = {}): RestartAnswer {
-  const { updater, cards, state, send } = deps;
+  const { updater, send } = deps;
   if (updater.installNow()) return { ok: true };
   const why = whyBusy(deps);
   if (!why) return { ok: false };
   const line = UPDATE_WAIT_LINES[why];
   if (tell) {
-    const card = { icon: UPDATE_ICON, kind: "info", text: line, timeoutMs: WAIT_CARD_MS };
-    const isShown = state.notchMode && cards.card(card);
-    if (!isShown) send("notice", { message: line, kind: "info" });
+    send("notice", { message: line, kind: "info", timeoutMs: WAIT_CARD_MS });
   }
   return { ok: false, why, line };
 }
@@ -112,17 +110,14 @@ export async function checkAndTell({
 export async function answerRefusal(deps: UpdateDeps): Promise<boolean> {
   const { ok, step, line } = await runRequiredUpdate(deps);
   if (line) return false; // the user has been told what the restart waits for
-  if (!ok && !tellUpdateFailed(deps))
-    deps.send("notice", { message: UPDATE_WORDS.failed, kind: "warning" });
+  if (!ok) tellUpdateFailed(deps);
   const isComing = ok && (step === "download" || step === "wait");
   if (isComing) deps.send("notice", { message: UPDATE_WORDS.coming, kind: "info" });
   return isComing;
 }
 
-/** Returns false while Settings is open, where no card is shown. */
-export function tellUpdateFailed({ state, cards }: Pick<UpdateDeps, "state" | "cards">): boolean {
-  const showCard = (card: Parameters<typeof cards.card>[0]) => cards.card(card);
-  return tellUpdateCard(UPDATE_WORDS.failed, { notchMode: state.notchMode, showCard });
+export function tellUpdateFailed({ cards }: Pick<UpdateDeps, "cards">): void {
+  tellUpdateCard(UPDATE_WORDS.failed, cards);
 }
 
 async function opensPage({ shell, cards }: UpdateDeps): Promise<boolean> {

@@ -21,7 +21,7 @@ import {
   UPDATE_ICON,
   whyBusy,
 } from "./updates.ts";
-import { UPDATE_NOTICE, UPDATE_WORDS } from "#page/lib/words/update-words.ts";
+import { UPDATE_WORDS } from "#page/lib/words/update-words.ts";
 
 /** Keeps the first check away from the network traffic of start-up. */
 const FIRST_CHECK_MS = 30_000;
@@ -40,9 +40,7 @@ export function wire(core: Core): Updates {
       core.send("update:state", state);
       stateChanged.emit(state);
       if (state.status === "ready") offerRestart(core);
-      // The page itself reports the failure of an update that the gateway requires.
-      if (state.status === "error" && isAwaited && !tellUpdateFailed(core) && !state.required)
-        core.send("notice", { message: UPDATE_WORDS.failed, kind: "warning", key: UPDATE_NOTICE });
+      if (state.status === "error" && isAwaited) tellUpdateFailed(core);
       if (!UNDER_WAY.includes(state.status)) isAwaited = false;
     },
     feed: feedAddress(),
@@ -56,10 +54,10 @@ export function wire(core: Core): Updates {
   const deps = { ...core, updater };
   const installNow = () => installUpdateNow(deps, { tell: true });
   core.updateRequired.on((minClient) => updater.markRequired(minClient));
-  cards.onCardAnswer(["refusal-update"], () => {
+  cards.onButton("refusal-update", () => {
     void answerRefusal(deps).then((isComing) => (isAwaited = isComing));
   });
-  cards.onCardAnswer(["update-install"], installNow);
+  cards.onButton("update-install", installNow);
   registerUpdatesIpc({
     channels: core.channels,
     fromTrustedFrame: core.fromTrustedFrame,
@@ -106,6 +104,6 @@ function offerRestart({ state, cards }: Core): void {
     text: UPDATE_WORDS.ready,
     timeoutMs: READY_CARD_MS,
   };
-  const restart = { id: "update-install", label: UPDATE_WORDS.restart };
-  if (!cards.card({ ...card, actions: [restart] })) cards.card(card);
+  const actions = [{ id: "update-install", label: UPDATE_WORDS.restart }];
+  cards.ask({ owner: "updater", rank: "offer", card: { ...card, actions } });
 }

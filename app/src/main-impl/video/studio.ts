@@ -89,16 +89,23 @@ export function createStudio(
     moxelRoom: () =>
       MOXEL_RESIDENT_HOME.right + MOXEL_RESIDENT_SIZES[settings.getSettings().moxelSize],
     onShown: (win) => core.overlays.makeRoom.forStudio(win, () => session.mode() === "editor"),
-    onClosed: () => session.cancel(),
+    onClosed() {
+      session.cancel();
+      lane.repaint(); // a plan that was opened from its card
+    },
   });
   const changed = () => void window.changed();
   const workFiles = createWorkFiles(join(core.dataFolder, "editing", "export.json"), () =>
     core.quitting(),
   );
+  /** It stays until it is closed: the user may not be looking yet. */
+  const tellMovie = ({ kind, text }: { kind: string; text: string }): void => {
+    const card = noticeCard({ message: text, kind, timeoutMs: 0 });
+    core.cards.ask({ owner: "movie", rank: "notice", card });
+  };
   core.onStartup("home", () => {
     const movie = workFiles.recover();
-    // It stays until it is closed: the user may not be looking yet.
-    if (movie) core.cards.card({ ...CUT_SHORT, text: cutShort(movie) });
+    if (movie) tellMovie({ kind: "warning", text: cutShort(movie) });
   });
   const session = createStudioSession({
     clock,
@@ -141,8 +148,7 @@ export function createStudio(
       onSheet: changed,
       account: () => settings.currentAccountNamespace(),
       isSeen: () => window.isOpen() && session.mode() === "editor",
-      tell: ({ kind, text }) =>
-        void core.cards.card({ ...noticeCard({ message: text, kind }), stays: true }),
+      tell: tellMovie,
     }),
     logoImage: createLogoImage(shell.nativeImage),
     loopFiles:
@@ -191,7 +197,6 @@ export function createStudio(
   };
 }
 
-const CUT_SHORT = { icon: "exclamationmark.triangle", kind: "warning", stays: true };
 const cutShort = (movie: string) =>
   `“${movie}” wasn’t finished when Ottervale closed. Say “open my last edit” and export it again.`;
 

@@ -11,7 +11,6 @@ import { createBrollNeeds } from "#main/editing/broll/index.ts";
 import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
 import { listFonts } from "#main/editing/catalog/final-cut/scripts.ts";
 import { effectsForPlan } from "#main/editing/catalog/sound-effects.ts";
-import { LANE_ACTION_IDS } from "#main/editing/cards/index.ts";
 import {
   createLaneIntake,
   createLaneOptions,
@@ -20,7 +19,7 @@ import {
 import type { WorkInfo } from "#main/editing/lane/deps.ts";
 import { createEditingLane, type EditingLane } from "#main/editing/lane/index.ts";
 import { OTHER_TIMELINE } from "#main/editing/lane/revision/own-timeline.ts";
-import { createLaneCardSurface, OWNER } from "#main/editing/notch-surface.ts";
+import { createLaneCardSurface } from "#main/editing/notch-surface.ts";
 import { unpackFact } from "#main/editing/readback/index.ts";
 import { canExport } from "#main/editing/render/can-export.ts";
 import { createStudioAvailability } from "#main/editing/studio/availability.ts";
@@ -107,7 +106,7 @@ export function wire(
       agent.cards.isAsking() ||
       core.overlays.walkTarget() !== null || // an answer's steps wait for the user's clicks
       walkthrough.sessions.listSessions().some((session) => session.status !== "done"),
-    isAskedOnCard: () => cards.cardOwner() === OWNER,
+    isAskedOnCard: () => cardSurface.isOpen(),
     notice: (message) => core.send("notice", { message }),
   });
   const isMac = platform().id === "mac";
@@ -156,12 +155,10 @@ export function wire(
     decideVideoOptions(words, { router: models.routerModel, clock, studio });
 
   const cardSurface = createLaneCardSurface({
-    clock,
-    cards,
-    busy: () => agent.cards.isAsking(),
-    repaint: () => lane?.repaint(),
+    ...cards,
+    seen: (answers) => void lane?.cardSeen(answers),
+    answered: (id) => void studio?.entry.cardAction(id),
   });
-  agent.parts.contribute({ freeLaneCards: () => cardSurface.freed() });
   const showAnswerPage = createAnswerPage({
     window: core.window,
     frontCard: () => lane?.frontCard() ?? null,
@@ -184,8 +181,8 @@ export function wire(
       setImmediate(() => void studio?.entry.onLaneEvent(message));
     },
     say,
-    paintCard: (card) => cardSurface.paint(card),
-    clearCard: () => cardSurface.clear(),
+    paintCard: cardSurface.paint,
+    clearCard: cardSurface.clear,
     showWork: (line, info) =>
       showVideoWork(core, { line, info }, (runId) => void editing.stop(runId, { via: "click" })),
     flags() {
@@ -260,7 +257,7 @@ export function wire(
     },
   });
   lane = editing;
-  const { entry, calls, forRouting } = (studio = createStudio(core, {
+  const { calls, forRouting } = (studio = createStudio(core, {
     lane: editing,
     exports,
     catalogs,
@@ -271,8 +268,6 @@ export function wire(
     onTyping: home.onTyping,
   }));
 
-  cards.onCardAnswer(LANE_ACTION_IDS, ({ id }) => void entry.cardAction(id));
-  cards.onCardPainted((painted) => void editing.cardSeen(painted));
   cards.parts.contribute({ filePickers: panels });
   routing.parts.contribute({
     editing: laneForRouting(

@@ -21,7 +21,6 @@ import type { Core } from "../core/contract.ts";
 import type { Speech } from "../tts/contract.ts";
 import type { OnScreen, Planning } from "./contract.ts";
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
-import { noticeVoice } from "../answer/failure-telling.ts";
 import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import { armErrorPause } from "./error-pause.ts";
 import { endLostDrawings } from "./lost-drawing.ts";
@@ -57,7 +56,7 @@ export function guideOnScreen(core: Core, deps: Deps): OnScreen {
       deps.talk.cancelTurn();
       deps.speech.hush();
     },
-    tell: (message) => noticeVoice(message, "exclamationmark.triangle", core),
+    tell: (message) => core.send("notice", { message, kind: "warning" }),
   });
   const workflows = createWorkflows(clock);
   const { runTapeUp } = deps.parts;

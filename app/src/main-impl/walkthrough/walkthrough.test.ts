@@ -84,13 +84,8 @@ async function walk(goal: string) {
   const told = vi.fn();
   const steps = noteRefusals(ask, {
     send: told,
-    state: { notchMode: false },
-    cards: {
-      showNotice: () => {},
-      card: () => true,
-      cardClear: () => true,
-      state: () => ({ card: null }),
-    },
+    state: { notchMode: false, firstRunPending: false, win: { isFocused: () => true } },
+    cards: { ask: () => expect.fail("The user works in the window."), parts: {} },
   });
   const lines: string[] = [];
   const log = (line: string): void => void lines.push(line);

@@ -41,7 +41,7 @@ export function wireWindow(
     if (root.quitting()) root.startAgain();
     else onSecondLaunch({ ...root, window });
   });
-  root.cards.onCardAnswer(["refusal-sign-in"], () => window.present("account"));
+  root.cards.onButton("refusal-sign-in", () => window.present("account"));
   const saveLastEdits = registerLastEditsIpc(root);
   root.onQuit("last-edits", () => {
     const { win } = state;

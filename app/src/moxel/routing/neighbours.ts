@@ -3,7 +3,7 @@
  * PURPOSE  Each of them is present or absent as a whole. Without it, routing tells the user so.
  * SCOPE    Types only. A feature contributes its interface to `routing.parts`.
  */
-import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
+import type { ConsentPrompt } from "#main/agents/cua/consent/consent-prompts.ts";
 import type { StudioStep } from "#page/lib/common/studio-words.ts";
 import type { FolderCandidate } from "../gates/turn-sources/index.ts";
 import type { TurnScene } from "./turn/routed-turn.ts";

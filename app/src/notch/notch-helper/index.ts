@@ -1,22 +1,21 @@
 /**
  * NAME     notch-helper: the main process's client for the small surface (the notch, or the panel on Windows)
- * PURPOSE  Starts the surface, sends it commands and tracks whose card is up.
+ * PURPOSE  Starts the surface and sends it commands.
  * SCOPE    Exports createNotchHelper.
- * NOTES    Commands to a surface that is down are dropped, so the caller that starts one resends the state. Cards go to
- *          the card surface, or to the small surface if none is set.
+ * NOTES    Commands to a surface that is down are dropped, so the caller that starts one resends the state.
  */
 import type { NotchStart } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
 import { heldPhase } from "../gates/recording-hold.ts";
-import { type CardDesk, type CardTaker, createCardDesk } from "./card-owner.ts";
+import type { Card } from "./card-rules.ts";
 import { type NotchEvent, type NotchPhase, type Pill, skinOf, type TapeStep } from "./protocol.ts";
 import { runSurface, type SurfaceProcess } from "./surface-process.ts";
 
 const log = createLog("notch-helper");
 
 /** Methods that send a command return whether a surface is running. */
-export interface NotchHelper extends Omit<CardDesk, "surfaceGone"> {
+export interface NotchHelper {
   /** Starts the surface. One that already runs keeps its first listener. Returns false if it cannot start. */
   ensureHelper(onEvent: (event: NotchEvent) => void): boolean;
   show(): boolean;
@@ -46,8 +45,11 @@ export interface NotchHelper extends Omit<CardDesk, "surfaceGone"> {
   /** Tells the surface that the next phase was opened by the user's talk chord. */
   chordTap(): boolean;
 
-  /** Returns whether cards now go to a card surface. */
-  setCardSurface(surface: CardTaker | null): boolean;
+  /** Shows a notice on the surface itself, which can be seen while the overlays are hidden. It can't ask anything. */
+  notice(card: Card): boolean;
+  noticeClear(): boolean;
+  /** "lost": the surface has exited, and its notice with it. */
+  onNoticeGone(heard: (how: "closed" | "lost") => void): void;
 }
 
 export function createNotchHelper(deps: {
@@ -56,23 +58,14 @@ export function createNotchHelper(deps: {
   clock: Pick<Clock, "after">;
 }): NotchHelper {
   let surface: SurfaceProcess | null = null;
-  let cardSurface: CardTaker | null = null;
+  let noticeGone = (_how: "closed" | "lost"): void => {};
   let lastPhase: NotchPhase = "idle";
   let isRecording = false;
 
   const write: SurfaceProcess["write"] = (command) => surface?.write(command) ?? false;
-  const ownCards: CardTaker = {
-    show: (card) => write({ cmd: "card", card }) && "shown",
-    clear: () => write({ cmd: "cardClear" }),
-  };
-  const cards = createCardDesk(() => cardSurface ?? ownCards);
   const tellPhase = () => write({ cmd: "setActivity", phase: heldPhase(lastPhase, isRecording) });
-  const cardWentToo = () => {
-    if (!cardSurface) cards.surfaceGone();
-  };
 
   return {
-    ...cards,
     ensureHelper(onEvent) {
       if (surface) return true;
       const started = deps.start();
@@ -90,13 +83,13 @@ export function createNotchHelper(deps: {
       const mine = runSurface(started.child, {
         clock: deps.clock,
         heard(event) {
-          // The small surface cannot answer a card on the card surface: its event does not prove that the user acted.
-          if (!cardSurface && isOfCard(event)) cards.surfaceEvent(event);
+          // An answer from here would not prove that the user has seen the question.
+          if (event.event === "cardDismiss") noticeGone("closed");
           tell(event);
         },
         lost(how) {
           if (surface === mine) surface = null;
-          cardWentToo();
+          noticeGone("lost");
           tell({ event: "error", message: how });
         },
       });
@@ -109,7 +102,7 @@ export function createNotchHelper(deps: {
       if (!surface) return;
       surface.stop();
       surface = null;
-      cardWentToo();
+      noticeGone("lost");
     },
 
     setActivity(phase) {
@@ -135,17 +128,12 @@ export function createNotchHelper(deps: {
     trayTap: (kind) => write({ cmd: "tray", kind: kind === "settings" ? "settings" : "open" }),
     chordTap: () => write({ cmd: "chordTap" }),
 
-    setCardSurface(next) {
-      cardSurface = next;
-      return next !== null;
+    notice: (card) => write({ cmd: "card", card }),
+    noticeClear: () => write({ cmd: "cardClear" }),
+    onNoticeGone(heard) {
+      noticeGone = heard;
     },
   };
-}
-
-type OfCard = Parameters<CardDesk["surfaceEvent"]>[0];
-
-function isOfCard(event: NotchEvent): event is OfCard {
-  return event.event.startsWith("card");
 }
 
 function reportRefusal(start: NotchStart | null): void {

@@ -95,37 +95,26 @@ test("reports a crash, even while a command is being written", async () => {
   const gone = vi.fn();
   vi.spyOn(console, "error").mockImplementation(() => {});
   notch.stop(); // nothing runs: this must not hide the next exit
-  notch.onCardGone(gone);
+  notch.onNoticeGone(gone);
   notch.ensureHelper((event) => heard.push(event));
-  notch.card({ text: "Book it?", actions: [{ id: "yes", label: "Yes" }], owner: "booking" });
   notch.show();
   at(0).child.stdin.emit("error", new Error("EPIPE"));
   at(0).exit(null, "SIGKILL");
   expect(heard).toEqual([{ event: "error", message: "helper-exited signal=SIGKILL code=null" }]);
-  expect(gone.mock.calls).toEqual([["booking", "helper-exited"]]);
+  expect(gone.mock.calls).toEqual([["lost"]]);
   expect(notch.show()).toBe(false);
 });
 
-test("only the surface that shows a card can answer it", async () => {
+test("the surface shows a notice and can close it, and answers nothing", async () => {
   const { notch, at } = manySurfaces();
-  const answers = vi.fn();
-  notch.setCardEventSink(answers);
-  notch.ensureHelper(() => {});
-  const ask = { text: "Book it?", actions: [{ id: "yes", label: "Yes" }], owner: "booking" };
-  const yes = '{"event":"cardAction","id":"yes"}\n';
-  notch.card(ask);
-  at(0).child.stdout.write(yes);
-  await soon(() => answers.mock.calls).toEqual([[{ event: "cardAction", id: "yes" }]]);
-
-  notch.setCardSurface({ show: () => "shown", clear: () => "kept" });
-  notch.card(ask);
-  at(0).child.stdout.write(`${yes}{"event":"cardDismiss"}\n`);
-  at(0).child.stdin.end();
-  await new Promise(setImmediate);
-  expect(answers).toHaveBeenCalledOnce();
-  expect(notch.cardClear("someone-else")).toBe(false);
-  expect(notch.cardOwner()).toBe("booking");
-  expect((await text(at(0).child.stdin)).match(/"cmd":"card"/g)).toHaveLength(1);
+  const gone = vi.fn();
+  const heard: NotchEvent[] = [];
+  notch.onNoticeGone(gone);
+  notch.ensureHelper((event) => heard.push(event));
+  expect(notch.notice({ icon: "info.circle", text: "Saved.", actions: [] })).toBe(true);
+  at(0).child.stdout.write('{"event":"cardAction","id":"yes"}\n{"event":"cardDismiss"}\n');
+  await soon(() => gone.mock.calls).toEqual([["closed"]]);
+  expect(heard).toEqual([{ event: "cardDismiss" }]);
 });
 
 test.each([

@@ -7,8 +7,7 @@
  */
 import type { NotchPhase, Pill, TapeStep } from "#bridge/types/panel.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { isRecord, parseRecord } from "#main/shared/values.ts";
-import type { CardEvent } from "./card-owner.ts";
+import { parseRecord } from "#main/shared/values.ts";
 import type { Card } from "./card-rules.ts";
 
 export const PHASES = [
@@ -56,7 +55,8 @@ export function skinOf(skin: unknown): string {
 }
 
 export type NotchEvent =
-  | CardEvent
+  /** The user has closed its notice, or its time was up. */
+  | { event: "cardDismiss" }
   | { event: "ready" | "click" | "hoverEnter" | "hoverLeave" | "caret" }
   /** `micUse`: a JSON list of the other apps on the microphone. */
   | { event: "composeSubmit" | "draftChanged" | "fileDrop" | "micUse"; text: string }
@@ -65,7 +65,7 @@ export type NotchEvent =
 
 /** Returns null for a line that is not a known event. */
 export function readNotchEvent(line: string): NotchEvent | null {
-  const { event, text, id, message, toggles } = parseRecord(line) ?? {};
+  const { event, text, id, message } = parseRecord(line) ?? {};
   switch (event) {
     case "ready":
     case "click":
@@ -73,7 +73,6 @@ export function readNotchEvent(line: string): NotchEvent | null {
     case "hoverLeave":
     case "caret":
     case "cardDismiss":
-    case "cardLost":
       return { event };
     case "composeSubmit":
     case "draftChanged":
@@ -82,16 +81,9 @@ export function readNotchEvent(line: string): NotchEvent | null {
       return typeof text === "string" ? { event, text } : null;
     case "quickAction":
       return typeof id === "string" ? { event, id } : null;
-    case "cardAction":
-      if (typeof id !== "string") return null;
-      return { event, id, ...(isRecord(toggles) && { toggles: ticks(toggles) }) };
     case "error":
       return { event, message: typeof message === "string" ? message : "" };
     default:
       return null;
   }
-}
-
-function ticks(toggles: object): Record<string, boolean> {
-  return Object.fromEntries(Object.entries(toggles).map(([id, on]) => [id, on === true]));
 }

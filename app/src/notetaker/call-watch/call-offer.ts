@@ -5,7 +5,8 @@
  */
 import { matchCardAnswer, spokenAnswerCounts } from "#main/agents/cua/consent/spoken-consent.ts";
 import { isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
-import type { CardDesk } from "#main/notch/notch-helper/card-owner.ts";
+import type { ShownCard } from "#main/overlay/card-desk/contract.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { wordCount } from "#main/shared/patterns.ts";
 import type { CallOffer } from "../gates/call-watch.ts";
@@ -13,8 +14,8 @@ import { CALL_OFFER_OWNER, offerText } from "../gates/offer-text.ts";
 import type { TalkHold } from "../neighbours.ts";
 import type { AppIdentity } from "./app-identity.ts";
 
-export const OFFER_START = "nt-offer-start";
-export const OFFER_DISMISS = "nt-offer-dismiss";
+const OFFER_START = "nt-offer-start";
+const OFFER_DISMISS = "nt-offer-dismiss";
 const OFFER_MS = 45_000;
 const MAX_NO_WORDS = 3;
 
@@ -22,16 +23,17 @@ const LABELS = { approve: "Take notes", deny: "Not now" } as const;
 
 interface Deps {
   clock: Pick<Clock, "now">;
-  cards: Pick<CardDesk, "card" | "cardClear" | "cardOwner">;
+  ask: CardDesk["ask"];
   /** The title of the calendar's meeting, for a call on this site. */
   meetingTitle: (host: string) => string;
   callAppIdentity: (bundle: string) => Promise<AppIdentity>;
-  /** The call is still on, nothing records, and a question can be shown. */
+  /** The call is still on, and nothing records it. */
   isWanted: (callKey: string) => boolean;
+  takeNotes: () => void;
 }
 
 export interface CallOffers {
-  /** Resolves true if the card is on screen. */
+  /** Resolves false if the call is over. */
   readonly showCallOffer: (offer: CallOffer) => Promise<boolean>;
   /** Ends the offer and takes its card down. Returns the offered call. */
   readonly take: () => string | null;
@@ -41,52 +43,69 @@ export interface CallOffers {
 
 export function createCallOffer({
   clock,
-  cards,
+  ask,
   meetingTitle,
   callAppIdentity,
   isWanted,
+  takeNotes,
 }: Deps): CallOffers {
-  let pending: string | null = null;
-  let shownAt = 0;
+  /** `since`: when the card came on screen; null while it isn't there. */
+  let open: { call: string; shown: ShownCard; since: number | null } | null = null;
+
+  function take(): string | null {
+    const { call = null, shown } = open ?? {};
+    open = null;
+    shown?.close();
+    return call;
+  }
+
   return {
+    take,
     async showCallOffer({ key, app, appBundle, host }) {
       const { name, appIcon } = await callAppIdentity(appBundle);
       if (!isWanted(key)) return false;
-      const isShown = cards.card({
-        icon: "ask",
-        kind: "ask",
+      take();
+      const shown = ask({
         owner: CALL_OFFER_OWNER,
-        text: offerText({
-          title: meetingTitle(host),
-          appName: name,
-          micName: app.name,
-          bundle: appBundle,
-        }),
-        ...(appIcon && { appIcon }),
-        actions: [
-          { id: OFFER_START, label: LABELS.approve },
-          { id: OFFER_DISMISS, label: LABELS.deny },
-        ],
-        timeoutMs: OFFER_MS,
+        rank: "question",
+        isWanted: () => isWanted(key),
+        card: {
+          icon: "ask",
+          kind: "ask",
+          text: offerText({
+            title: meetingTitle(host),
+            appName: name,
+            micName: app.name,
+            bundle: appBundle,
+          }),
+          ...(appIcon && { appIcon }),
+          actions: [
+            { id: OFFER_START, label: LABELS.approve },
+            { id: OFFER_DISMISS, label: LABELS.deny },
+          ],
+          timeoutMs: OFFER_MS,
+        },
       });
-      pending = isShown ? key : null;
-      shownAt = clock.now();
-      return isShown;
-    },
-    take() {
-      const call = pending;
-      pending = null;
-      if (cards.cardOwner() === CALL_OFFER_OWNER) cards.cardClear(CALL_OFFER_OWNER);
-      return call;
+      const one: typeof open = { call: key, shown, since: null };
+      open = one;
+      shown
+        .onShown(() => void (one.since = clock.now()))
+        .onCovered(() => void (one.since = null))
+        .onAnswered(({ id }) => id === OFFER_START && takeNotes())
+        .onGone(() => {
+          if (open === one) open = null;
+        });
+      return true;
     },
     answerIn(words, { heldSince, endedAt }) {
-      if (pending === null || cards.cardOwner() !== CALL_OFFER_OWNER) return null;
+      const armedAt = open?.since ?? null;
+      if (armedAt === null) return null;
       const answer = matchCardAnswer(words, { labels: LABELS, verb: "take" });
       if (answer !== "approve" && answer !== "deny") return null;
       // "Stop" may be meant for a task, and "No, open the other file" is a request.
       const isMore = isStopDuringRun(words) || wordCount(words.trim()) > MAX_NO_WORDS;
       if (answer === "deny" && isMore) return null;
-      const isInTime = spokenAnswerCounts({ armedAt: shownAt, heldSince, endedAt, answer });
+      const isInTime = spokenAnswerCounts({ armedAt, heldSince, endedAt, answer });
       return isInTime ? answer : null;
     },
   };

@@ -17,7 +17,6 @@ function setUp() {
     showCallOffer,
     capturing: () => now.capturing,
     offerOn: () => true,
-    canOffer: () => true,
     readFront: () => Promise.resolve(null),
     callEnded() {
       ended(watch.callKey());

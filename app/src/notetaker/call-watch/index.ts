@@ -34,11 +34,9 @@ interface Deps {
   clock: Pick<Clock, "now" | "after">;
   capturing: () => boolean;
   offerOn: () => boolean;
-  /** A question could be shown now. */
-  canOffer: () => boolean;
   /** Reads the app in front. Resolves null if that fails. */
   readFront: (apps: readonly MicApp[]) => Promise<FrontRead | null>;
-  /** Resolves false if the card was not shown. */
+  /** Resolves false if the call is over. */
   showCallOffer: (offer: CallOffer) => Promise<boolean>;
   /** Stops the recording. `callKey` still names its call. */
   callEnded: () => void;
@@ -109,7 +107,6 @@ export function createCallWatch(deps: Deps): CallWatch {
       apps,
       capturing: capturing(),
       offerOn: deps.offerOn(),
-      canOffer: deps.canOffer(),
       now: clock.now(),
       front: null,
     });

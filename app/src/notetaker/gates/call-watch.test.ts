@@ -29,7 +29,6 @@ function watch() {
       capturing: false,
       offerOn: true,
       front: null,
-      canOffer: true,
       ...input,
     });
     state = step.state;
@@ -46,9 +45,7 @@ function watch() {
 
 test("a call is offered once, after 3 seconds, and again only after two minutes off the microphone", () => {
   const { at, notShown } = watch();
-  expect([at(0, [ZOOM]), at(2.999, [ZOOM]), at(3, [ZOOM], { canOffer: false })]).toEqual(
-    Array(3).fill("recheck"),
-  );
+  expect([at(0, [ZOOM]), at(2.999, [ZOOM])]).toEqual(["recheck", "recheck"]);
   expect(at(3, [ZOOM])).toBe(ZOOM);
   notShown(ZOOM);
   expect([at(4, [ZOOM]), at(5, [ZOOM])]).toEqual([ZOOM, "nothing"]);

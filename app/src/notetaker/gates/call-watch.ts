@@ -41,8 +41,6 @@ export interface CallWatchInput {
   offerOn: boolean;
   now: number;
   front: FrontApp | null;
-  /** A card could be shown now. */
-  canOffer: boolean;
 }
 export interface CallOffer {
   key: string;
@@ -105,14 +103,14 @@ export function callWatchStep(before: CallWatchState, input: CallWatchInput): Ca
 function findOffer(
   calls: Map<string, CallRecord>,
   onMic: ReadonlyMap<string, MicApp>,
-  { offerOn, now, canOffer }: CallWatchInput,
+  { offerOn, now }: CallWatchInput,
 ): CallWatchStep {
   const state = { calls, callKey: null, endArmedAt: 0 };
   let recheck = false;
   for (const [key, app] of offerOn ? onMic : []) {
     const call = calls.get(key);
     if (!call || call.offered) continue;
-    if (!call.confirmed || now - call.since < HOLD_MS || !canOffer) {
+    if (!call.confirmed || now - call.since < HOLD_MS) {
       recheck = true;
       continue;
     }

@@ -3,7 +3,7 @@
  * PURPOSE  Everyone on a call may have to agree. One tap copies a notice for the meeting's chat.
  * SCOPE    consentCard, consentAnswer, noticeText, stillText and the card's ids; pure
  */
-import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
+import type { CardContent } from "#main/notch/notch-helper/card-rules.ts";
 import { CONSENT_PREFIX } from "#page/lib/moxel/say-card/limits.ts";
 import { NOTICE_PAGE } from "#page/lib/words/contacts.ts";
 
@@ -16,7 +16,7 @@ export const CONSENT_IDS = {
 /** The recording runs on when the card's time is up. */
 export const CONSENT_TIMEOUT_MS = 60_000;
 
-export interface ConsentCard extends CardWish {
+export interface ConsentCard extends CardContent {
   text: string;
   actions: readonly { id: string; label: string }[];
   timeoutMs: number;
@@ -44,8 +44,6 @@ export function consentCard({
   const wish = (text: string, actions: ConsentCard["actions"]): ConsentCard => ({
     icon: "ask",
     kind: "ask",
-    owner: CONSENT_OWNER,
-    priority: "consent",
     timeoutMs: CONSENT_TIMEOUT_MS,
     text,
     actions,

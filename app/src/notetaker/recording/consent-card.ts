@@ -6,14 +6,27 @@
 import type { Settings } from "#bridge/types/settings.ts";
 import { spokenAnswerCounts } from "#main/agents/cua/consent/spoken-consent.ts";
 import type { Send } from "#main/app/channel-registry.ts";
+import type { ShownCard } from "#main/overlay/card-desk/contract.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { CONSENT_IDS, consentAnswer, consentCard, stillText } from "../recording-notice/card.ts";
+import {
+  CONSENT_OWNER,
+  type ConsentCard,
+  consentAnswer,
+  consentCard,
+  stillText,
+} from "../recording-notice/card.ts";
 import { consentSpoken } from "../recording-notice/spoken.ts";
 import type { RecordingConsent } from "../neighbours.ts";
-import type { ConsentKeeper } from "./consent-keeper.ts";
 
 interface Deps {
-  keeper: ConsentKeeper;
+  clock: Pick<Clock, "now">;
+  cards: Pick<CardDesk, "ask" | "lookAgain">;
+  /** Cards can be shown and answered now. */
+  canAsk: () => boolean;
+  /** Says the reminder aloud. */
+  remind: () => void;
   send: Send;
   settings: () => Pick<Settings, "notetakerConsentReminder" | "notetakerChatNotice">;
   capturing: () => boolean;
@@ -24,21 +37,59 @@ interface Deps {
 }
 
 export interface RecordingConsentCard extends RecordingConsent {
-  /** The user has pressed the button with this id. */
-  pressed(id: string): void;
+  /** The card is on screen, or comes next. */
+  readonly isOpen: () => boolean;
   /** Compiles the patterns for an answer that the user is speaking. They would delay it by up to 100 ms. */
   readonly warmUp: () => void;
 }
 
+interface Open {
+  card: ConsentCard;
+  shown: ShownCard;
+  /** When it came on screen, in ms since 1970; null while it isn't there. */
+  since: number | null;
+}
+
+const RESTATE_MIN_MS = 5000;
+
 export function createRecordingConsent(deps: Deps): RecordingConsentCard {
-  const { keeper, send, capturing } = deps;
+  const { clock, cards, send, capturing } = deps;
+  let open: Open | null = null;
+
+  function show(card: ConsentCard): void {
+    open?.shown.close();
+    const shown = cards.ask({ owner: CONSENT_OWNER, rank: "reminder", card, isWanted: capturing });
+    const one: Open = { card, shown, since: null };
+    open = one;
+    shown
+      .onShown(() => void (one.since = clock.now()))
+      .onCovered(() => void (one.since = null))
+      .onAnswered(({ id }) => pressed(id))
+      .onGone(() => {
+        if (open === one) open = null;
+      });
+  }
+
+  function pressed(id: string): void {
+    const answer = consentAnswer(id, { capturing: capturing() });
+    if (answer.act === "stop") deps.stop();
+    if (answer.act === "copy") attempt(() => deps.copy(answer.text));
+  }
 
   function noticeStillTaking(): void {
-    if (!keeper.restate()) sayStillTaking();
+    const { card, since = null } = open ?? {};
+    if (!card || since === null) return sayStillTaking();
+    const [title = ""] = card.text.split("\n");
+    const left = since + card.timeoutMs - clock.now();
+    show({
+      ...card,
+      text: `${stillText()}\n${title}`,
+      timeoutMs: Math.max(left, RESTATE_MIN_MS),
+    });
   }
 
   function sayStillTaking(): void {
-    send("notice", { message: stillText(), priority: "consent" });
+    send("notice", { message: stillText() });
   }
 
   return {
@@ -48,34 +99,29 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
       const reminder = settings?.notetakerConsentReminder !== false;
       const chatNotice = settings?.notetakerChatNotice !== false;
       const card = consentCard({ fresh, reminder, chatNotice });
-      if (card) keeper.start(card, { reminder });
+      if (!card) return;
+      show(card);
+      if (reminder && !deps.canAsk()) attempt(deps.remind);
     },
-    syncConsentCard: () => void keeper.holds(),
+    syncConsentCard: cards.lookAgain,
     noticeAnswerBySpeech(words, { heldSince }) {
-      const card = capturing() ? keeper.card() : null;
-      if (!card) return false;
-      const answer = consentSpoken(words, card);
+      // A "no" answers the question on screen, and must not end the recording while that is another one.
+      if (!open || open.since === null || !capturing()) return false;
+      const answer = consentSpoken(words, open.card);
       if (answer === "stop") {
         deps.stopByVoice();
         return true;
       }
-      const armedAt = keeper.since();
+      const armedAt = open.since;
       if (answer === "not-now" && spokenAnswerCounts({ armedAt, heldSince, answer: "deny" })) {
-        keeper.answered();
+        open.shown.close();
         sayStillTaking();
         return true;
       }
       noticeStillTaking();
       return false;
     },
-    warmUp: () => void consentSpoken("Stop taking notes.", keeper.card()),
-    pressed(id) {
-      keeper.answered();
-      const answer = consentAnswer(id, { capturing: capturing() });
-      if (answer.act === "stop") deps.stop();
-      if (answer.act === "copy") attempt(() => deps.copy(answer.text));
-    },
+    isOpen: () => open !== null,
+    warmUp: () => void consentSpoken("Stop taking notes.", open?.card ?? null),
   };
 }
-
-export const CONSENT_ANSWERS = Object.values(CONSENT_IDS);

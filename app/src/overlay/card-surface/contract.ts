@@ -6,10 +6,10 @@
 import type { SayClear, SayMessage } from "#bridge/types/say.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import type { PageEvent } from "#main/app/channel-registry.ts";
-import type { CardEvent, CardTaker } from "#main/notch/notch-helper/card-owner.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { PageFrame, ShellWindow } from "#main/shell/contract.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
+import type { CardScreen } from "../card-desk/index.ts";
 import type { AnswerVerdict } from "../gates/card-answer.ts";
 import type { Presented } from "../present-window.ts";
 import type { WorkWish } from "./kinds.ts";
@@ -25,18 +25,13 @@ export interface CardState {
   nonce: string;
   decision: boolean;
   ids: readonly string[];
-  owner: string | null;
+  owner: string;
   ackAt: number | null;
   answered: boolean;
-  seenAt: number | null;
-  reply: boolean;
-  priority?: "consent";
   toggles?: Record<string, boolean>;
 }
 
-export interface CardSurface<W> extends CardTaker {
-  /** Drops the cards that wait behind the current one, or only the notices that tell what became of a question. */
-  forgetQueued(how?: { only: "replies" }): void;
+export interface CardSurface<W> extends CardScreen {
   showWork(key: string, wish: WorkWish, onAction?: (id: string) => void): boolean;
   clearWork(key: string): void;
 
@@ -59,7 +54,7 @@ export interface CardSurface<W> extends CardTaker {
   hotRects(): (Box & { win: W })[];
   accessibilityChanged(on: boolean): void;
 
-  state(): { card: CardState | null; queued: number; work: string[]; focused: boolean };
+  state(): { card: CardState | null; work: string[]; focused: boolean };
 }
 
 export interface CardSurfaceDeps<W> {
@@ -91,7 +86,6 @@ export interface CardSurfaceDeps<W> {
   moxelPointer: () => Point | null;
   /** True while an agent run drives the real pointer. */
   pointerHeld: () => boolean;
-  onCardEvent: (event: CardEvent) => void;
   moxelSkin: () => MoxelSkin;
   menuBarInset: (win: W) => number;
   focusHolder: (on: boolean, win: W) => void;

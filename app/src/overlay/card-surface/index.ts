@@ -1,7 +1,7 @@
 /**
  * NAME     card-surface: owns the cards and job balloons shown beside Moxel
  * PURPOSE  Gives the rest of the app one object for the card slot, the job balloons and their input.
- * SCOPE    Exports createCardSurface. Features show cards through the card owner, and jobs with showWork.
+ * SCOPE    Exports createCardSurface. The desk chooses the card, and features show their jobs with showWork.
  */
 import { CardInput } from "./card-input.ts";
 import { CardSlot } from "./card-slot.ts";
@@ -16,9 +16,8 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
   const input = new CardInput(deps, slot, work);
 
   return {
-    show: (card, { owner }) => slot.show(card, owner),
-    clear: ({ by }) => slot.clear(by),
-    forgetQueued: (how) => slot.forgetQueued(how),
+    show: (card, look, report) => slot.show(card, look, report),
+    clear: () => slot.clear(),
     showWork: (key, wish, onAction) => work.show(key, wish, onAction),
     clearWork: (key) => work.clear(key),
 
@@ -28,9 +27,8 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
     },
     holderHidden: (win) => slot.holderHidden(win),
     holderShown(win) {
-      if (slot.card?.win === win && !slot.card.decision) slot.markSeen(slot.card);
+      if (slot.card?.win === win && !slot.card.decision) slot.canBeSeen(slot.card);
       input.applyPendingLayouts(win);
-      slot.drainSoon();
     },
     holderRebuilt(old) {
       const holder = deps.getHolder();
@@ -50,7 +48,6 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
 
     state: () => ({
       card: slot.state(),
-      queued: slot.queued,
       work: [...work.items.keys()],
       focused: slot.focus !== null,
     }),

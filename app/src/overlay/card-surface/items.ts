@@ -4,8 +4,8 @@
  * SCOPE    The item types, and small functions over them and their windows.
  */
 import type { CardToggle, SayCard, SayWork } from "#bridge/types/say.ts";
-import type { Card } from "#main/notch/notch-helper/card-rules.ts";
 import { attempt } from "#main/shared/errors.ts";
+import type { CardEvent } from "../card-desk/contract.ts";
 import type { CardSurfaceDeps, CardWindow } from "./contract.ts";
 import type { Placed } from "./placed.ts";
 
@@ -23,17 +23,10 @@ export interface CardItem<W> extends ItemBase<W> {
   payload: SayCard;
   decision: boolean;
   offer: boolean;
-  owner: string | null;
-  consent: boolean;
-  reply: boolean;
-  /** 0 if the card never expires. */
-  durationMs: number;
-  seenAt: number | null;
-  /** How long it was on screen before it had to wait again. */
-  seenMs: number;
-  /** Set for an unowned notice, which is queued again if a question replaces it too early. */
-  requeue: Card | null;
-  cancelExpiry: (() => void) | null;
+  owner: string;
+  report: (event: CardEvent) => void;
+  /** The desk knows that it can be seen. */
+  isReported: boolean;
   cancelPaintTimeout: (() => void) | null;
   /** Set if the page was still loading: the deadline for both the load and the paint. */
   loadBy: number | null;

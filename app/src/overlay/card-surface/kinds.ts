@@ -3,8 +3,9 @@
  * PURPOSE  Features supply the content; the balloon's style is derived from it.
  * SCOPE    Exports kindOf, noticeCard and progressItem. Pure.
  */
+import type { PayloadOf } from "#bridge/channels.ts";
 import type { CardKind } from "#bridge/types/say.ts";
-import type { Card, CardWish } from "#main/notch/notch-helper/card-rules.ts";
+import type { Card, CardContent } from "#main/notch/notch-helper/card-rules.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
 const NOTICE_KINDS = ["info", "warning", "error", "done"] as const;
@@ -24,29 +25,18 @@ export function kindOf({ kind, icon, actions }: Pick<Card, "kind" | "icon" | "ac
   return icon.startsWith("checkmark.circle") ? "done" : "info";
 }
 
-/** Converts a main-window notice to a card. */
-export function noticeCard(notice: {
-  message?: string;
-  kind?: string;
-  priority?: string;
-  timeoutMs?: number;
-  reply?: boolean;
-  mustRead?: boolean;
-}): CardWish {
-  const kind = NOTICE_KINDS.find((known) => known === notice.kind) ?? "info";
-  return {
-    icon: NOTICE_ICONS[kind],
-    text: notice.message ?? "",
-    kind,
-    ...(notice.priority === "consent" && { priority: "consent" }),
-    ...(notice.timeoutMs !== undefined && { timeoutMs: notice.timeoutMs }),
-    ...(notice.reply && { reply: true }),
-    ...(notice.mustRead && { mustRead: true }),
-  };
+/** The card of a notice that any part of the app has sent. */
+export function noticeCard({
+  message,
+  kind: wanted,
+  timeoutMs,
+}: Pick<PayloadOf<"notice">, "message" | "kind" | "timeoutMs">): CardContent {
+  const kind = NOTICE_KINDS.find((known) => known === wanted) ?? "info";
+  return { icon: NOTICE_ICONS[kind], text: message, kind, timeoutMs };
 }
 
 /** A running job, as its feature describes it. */
-export interface WorkWish extends Pick<CardWish, "actions" | "rows" | "appIcon" | "detail"> {
+export interface WorkWish extends Pick<CardContent, "actions" | "rows" | "appIcon" | "detail"> {
   lead?: string | undefined;
   sub?: string | undefined;
   /** Used when `sub` is missing. */

@@ -29,11 +29,10 @@ test.each([
     isRunLive: () => isRunLive,
     ttsWillSpeak: () => false,
     checkLabels: () => [],
-    cleared: () => clears.push("cleared"),
   });
   channels.as("main").tell("moxel:overlay:clear");
   expect([hides.length, clears]).toEqual([
     hidden,
-    [{ keepAct: isRunLive }, { keepAct: isRunLive }, "cleared"],
+    [{ keepAct: isRunLive }, { keepAct: isRunLive }],
   ]);
 });

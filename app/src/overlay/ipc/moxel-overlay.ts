@@ -59,8 +59,6 @@ interface Deps {
   ttsWillSpeak: () => boolean;
   /** Checks each mark against the element that its label names. */
   checkLabels: (beats: readonly Beat[]) => readonly SceneBeat[];
-  /** The overlays have been cleared for a new answer. */
-  cleared: () => void;
 }
 
 export function registerMoxelOverlayIpc(deps: Deps): void {
@@ -113,7 +111,6 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
       if (win !== home && !keepAct) overlays.hideOverlay(win); // the resident stays until the user dismisses it
     });
     overlays.stopMoxelCursorTicker();
-    deps.cleared();
   });
 }
 

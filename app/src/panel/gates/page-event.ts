@@ -9,7 +9,7 @@ import { COMPOSE_MAX, DRAFT_MAX, ID_FORM, PATH_MAX, QUICK_ACTIONS, SIZE_MAX } fr
 
 export type Forward =
   | { event: "composeSubmit" | "draftChanged" | "fileDrop"; text: string }
-  | { event: "quickAction" | "cardAction"; id: string }
+  | { event: "quickAction"; id: string }
   | { event: "cardDismiss" | "hoverEnter" | "hoverLeave" | "caret" };
 export type Local =
   | { type: "size"; height: number; width?: number }
@@ -19,14 +19,13 @@ export type Local =
 /** What the page shows. */
 export interface PageContext {
   pillIds: readonly string[];
-  cardActionIds: readonly string[];
   cardShown: boolean;
 }
 
 /** Returns null to drop the message. `forward` goes to the app as a surface event; `local` is handled by the panel. */
 export function pageEvent(
   message: unknown,
-  { pillIds, cardActionIds, cardShown }: PageContext,
+  { pillIds, cardShown }: PageContext,
 ): { forward: Forward } | { local: Local } | null {
   if (!isRecord(message)) return null;
   const { event, id } = message;
@@ -46,10 +45,6 @@ export function pageEvent(
       const isThere = QUICK_ACTIONS.has(id) || pillIds.includes(id);
       return isThere ? { forward: { event, id } } : null;
     }
-    case "cardAction":
-      return typeof id === "string" && cardActionIds.includes(id)
-        ? { forward: { event, id } }
-        : null;
     case "cardDismiss":
       return cardShown ? { forward: { event } } : null;
     case "hoverEnter":

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import type { ShowCard } from "#bridge/types/say.ts";
+import { createTestDesk } from "#dev/test-kit/card-desk.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createOutputSilence } from "./output-silence.ts";
 import { createVoiceNotices } from "./voice-notices.ts";
@@ -21,26 +21,21 @@ test("a volume reading counts for five seconds, and a failed one not at all", as
   expect(wasSilent()).toBe(false);
 });
 
-test.each([
-  { notchMode: true, answerable: true, told: ["card Unmute", "card"] },
-  { notchMode: true, answerable: false, told: ["card", "card"] },
-  { notchMode: false, answerable: true, told: ["notice"] },
-])("repeated silence is reported once, as $told", ({ notchMode, answerable, told }) => {
-  const shown: string[] = [];
-  const card: ShowCard = ({ actions = [] }) =>
-    (answerable || actions.length === 0) &&
-    shown.push(["card", ...actions.map(({ label }) => label)].join(" ")) > 0;
+test("repeated silence is reported once, with its reason", () => {
+  const { desk, clock, text } = createTestDesk();
   const notices = createVoiceNotices({
-    clock: createTestClock(),
-    notchMode: () => notchMode,
-    card,
-    send: (channel, ..._payload) => void shown.push(channel),
+    clock,
+    ask: desk.ask,
+    isInWindow: () => false,
+    send() {},
   });
-  for (const copied of [false, true]) {
-    notices.noticeMuted(copied);
-    notices.noticeFailure("speak-failed");
-  }
-  expect(shown).toEqual(told);
+  notices.noticeMuted(false);
+  expect(text()).toMatch(/muted/);
+  notices.noticeFailure("speak-failed");
+  const reason = text();
+  notices.noticeMuted(true);
+  notices.noticeFailure("speak-failed");
+  expect([text(), desk.waiting]).toEqual([reason, 1]);
 });
 
 test.each([
@@ -48,10 +43,11 @@ test.each([
   { ok: false, told: [expect.stringMatching(/^Couldn’t unmute/)] },
 ])("Unmute that the system answers with ok: $ok", ({ ok, told }) => {
   const messages: unknown[] = [];
+  const { desk, clock } = createTestDesk();
   const notices = createVoiceNotices({
-    clock: createTestClock(),
-    notchMode: () => true,
-    card: () => true,
+    clock,
+    ask: desk.ask,
+    isInWindow: () => false,
     send: (_channel, ...[payload]) => void messages.push(Object(payload).message),
   });
   notices.noticeUnmute({ ok });

@@ -3,9 +3,10 @@
  * PURPOSE  One sentence on the surface that is visible, however many lines of a lesson fail.
  * SCOPE    createVoiceNotices; UNMUTE_ACTION
  */
-import type { ShowCard } from "#bridge/types/say.ts";
 import type { SpeechEnd } from "#bridge/types/speech.ts";
 import type { Send } from "#main/app/channel-registry.ts";
+import type { CardContent } from "#main/notch/notch-helper/card-rules.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { explain } from "#page/lib/moxel/audio/tts-sink/explain.ts";
 
@@ -19,9 +20,9 @@ const MUTED_CARD_MS = 12_000;
 
 interface Deps {
   clock: Pick<Clock, "monotonic">;
-  /** True while the main window is hidden. */
-  notchMode: () => boolean;
-  card: ShowCard;
+  ask: CardDesk["ask"];
+  /** The user works in the main window, which shows a failure itself. */
+  isInWindow: () => boolean;
   send: Send;
 }
 
@@ -33,9 +34,10 @@ export interface VoiceNotices {
   readonly noticeFailure: (reason: SpeechEnd) => void;
 }
 
-export function createVoiceNotices({ clock, notchMode, card, send }: Deps): VoiceNotices {
+export function createVoiceNotices({ clock, ask, isInWindow, send }: Deps): VoiceNotices {
   const toldAt = { muted: -Infinity, failure: -Infinity };
-  const look = { icon: "speaker.slash", kind: "warning" };
+  const tell = (rank: "offer" | "notice", card: CardContent) =>
+    ask({ owner: "speech", rank, card: { icon: "speaker.slash", kind: "warning", ...card } });
 
   function isDue(what: keyof typeof toldAt): boolean {
     if (clock.monotonic() - toldAt[what] < AGAIN_AFTER_MS) return false;
@@ -46,19 +48,15 @@ export function createVoiceNotices({ clock, notchMode, card, send }: Deps): Voic
   return {
     noticeMuted(copied, { isUrgent } = { isUrgent: false }) {
       if (!isDue("muted") && !isUrgent) return;
-      const text = copied ? MUTED_AND_COPIED : MUTED;
-      if (!notchMode())
-        return send("notice", { message: text, kind: "warning", keepsSubtitle: copied });
       const actions = [{ id: UNMUTE_ACTION, label: "Unmute" }];
-      const isShown = card({ ...look, text, actions, timeoutMs: MUTED_CARD_MS });
-      if (!isShown) card({ ...look, text }); // cards cannot be answered right now
+      const text = copied ? MUTED_AND_COPIED : MUTED;
+      tell("offer", { text, actions, timeoutMs: MUTED_CARD_MS });
     },
     noticeUnmute({ ok }) {
       if (!ok) send("notice", { message: STILL_MUTED, kind: "warning" });
     },
     noticeFailure(reason) {
-      // The playback page shows the sentence itself, which only helps while its window is visible.
-      if (notchMode() && isDue("failure")) card({ ...look, text: explain(reason) });
+      if (!isInWindow() && isDue("failure")) tell("notice", { text: explain(reason) });
     },
   };
 }

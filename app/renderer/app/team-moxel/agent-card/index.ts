@@ -6,15 +6,9 @@
 import type { StatedStep } from "#page/lib/common/step-words.ts";
 import { agentErrorNote } from "../../agent-plans/error-notes.ts";
 import type { RunResult } from "../../agent-plans/run-watch.ts";
-import {
-  agentNotchConsent,
-  agentNotchConsentClear,
-  agentNotchConsentInTurn,
-  type NotchConsent,
-  type NotchPlan,
-} from "./notch-consent.ts";
+import { askForPlan, type NotchPlan, type PlanCard } from "./notch-consent.ts";
 
-interface PlanCard {
+interface Review {
   task: string;
   plan: readonly StatedStep[];
   onApprove: () => unknown;
@@ -26,19 +20,18 @@ export type AgentCard =
   | { phase: "planning" | "running" }
   | { phase: "question"; question: string }
   | { phase: "error"; reason: string; message?: string | undefined }
-  | ({ phase: "countdown"; seconds: number } & PlanCard)
+  | ({ phase: "countdown"; seconds: number } & Review)
   /** `restaged`: the screen changed, and this is the new plan. */
-  | ({ phase: "review"; restaged?: boolean } & PlanCard)
+  | ({ phase: "review"; restaged?: boolean } & Review)
   | { phase: "done"; result: RunResult };
 
-const CANCEL = { id: "agent-cancel", label: "Cancel" } as const;
-const APPROVE = { id: "agent-approve", label: "Approve & run" } as const;
-const RUN_NOW = { id: "agent-now", label: "Run now" } as const;
+/** The plan of the latest task. */
+let asking: PlanCard | null = null;
 
 export function renderAgentCard(card: AgentCard): void {
   switch (card.phase) {
     case "planning":
-      return agentNotchConsentClear(); // a question about the task before
+      return dropCard(); // a question about the task before
     case "running":
       return; // the main process shows the steps
     case "question":
@@ -56,26 +49,24 @@ export function renderAgentCard(card: AgentCard): void {
 async function askForApproval(
   card: Extract<AgentCard, { phase: "countdown" | "review" }>,
 ): Promise<void> {
-  const { task, plan: steps, onApprove } = card;
-  const counts = card.phase === "countdown";
-  const plan: NotchPlan = counts
-    ? { kind: "countdown", task, steps, seconds: card.seconds }
-    : { kind: card.restaged ? "restaged" : "review", task, steps };
-  const actions = [counts ? RUN_NOW : APPROVE, CANCEL];
-  const onCovered = () => void askAgain(card);
-  if (!(await agentNotchConsent({ plan, actions, onApprove, onCovered }))) agentCardUnshown();
+  const { task, plan: steps } = card;
+  const plan: NotchPlan =
+    card.phase === "countdown"
+      ? { kind: "countdown", task, steps, seconds: card.seconds }
+      : { kind: card.restaged ? "restaged" : "review", task, steps };
+  asking?.close();
+  const one = askForPlan(plan);
+  asking = one;
+  const answer = await one.answer;
+  if (asking !== one) return;
+  asking = null;
+  if (answer === "approved" && card.isWanted()) card.onApprove();
+  if (answer === "unshown") agentCardUnshown();
 }
 
-/** Another question took the card's place. After it, only a press starts the plan. */
-async function askAgain(card: PlanCard): Promise<void> {
-  const { task, plan: steps, onApprove, isWanted } = card;
-  const consent: NotchConsent = {
-    plan: { kind: "review", task, steps, waits: true },
-    actions: [APPROVE, CANCEL],
-    onApprove,
-    onCovered: () => void askAgain(card),
-  };
-  if (!(await agentNotchConsentInTurn(consent, isWanted))) agentCardUnshown();
+function dropCard(): void {
+  asking?.close();
+  asking = null;
 }
 
 /** Nothing may run that the user could not read. */

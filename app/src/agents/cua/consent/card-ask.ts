@@ -2,29 +2,27 @@
  * NAME     card-ask: asks the user for a yes, on a card
  * PURPOSE  Only a yes that was given on the visible card counts. Every failure is a no.
  * SCOPE    createCardAsks
- * NOTES    One question at a time. If a system dialog takes its card off the screen, the question stays open for a while.
+ * NOTES    One question at a time. If it is off the screen, as behind a system dialog, it stays open for a while.
  */
-import type { Card, CardWish } from "#main/notch/notch-helper/card-rules.ts";
-import type { CardGone } from "#main/notch/notch-helper/card-owner.ts";
-import type { CardAnswer } from "#main/overlay/card-surface/events.ts";
+import type { Card, CardContent } from "#main/notch/notch-helper/card-rules.ts";
+import type { CardAnswer, ShownCard } from "#main/overlay/card-desk/contract.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { JOB_PERMIT_PREFIX } from "#main/overlay/gates/card-answer.ts";
+import { CARD_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
 import { PERMIT_LABELS, PERMITS } from "../../gates/job-permits.ts";
 import { cardRows } from "../screen-control/computer-cards.ts";
-import type { PromptWords } from "./consent-prompts.ts";
-import type { CardNeighbours } from "./neighbours.ts";
+import type { ConsentPromptRegistry, PromptWords } from "./consent-prompts.ts";
 import { questionVerb } from "./spoken-consent.ts";
-import type { VoiceArm } from "./voice-arm.ts";
 
-export const ASK_OWNER = "agent-ask";
+const ASK_OWNER = "agent-ask";
 export const ASK_ANSWERS = ["agent-ask-approve", "agent-ask-deny"] as const;
+/** The kind of the agent's questions, for answers by voice. */
+export const AGENT_CARD = "agent-card";
 
-/** The recording's card stays for 60 seconds. */
-const CONSENT_WAIT_MS = 75_000;
 /** How long a question may be off the screen, for example while the user is in System Settings. */
 export const OWED_MS = 120_000;
-const OWED_POLL_MS = 1000;
 const JOB_ASK_MIN_MS = 5000;
 const ASK_MS = 60_000;
 
@@ -58,37 +56,27 @@ export interface CardAsks {
   readonly askForWords: (text: string, timeoutMs: number) => Promise<string | null>;
   /** Returns false if the open question does not ask for words. */
   readonly answerInWords: (words: string) => boolean;
-  /**
-   * Answers the open question. `gone`: its card is no longer on screen. `ticks`: the checkboxes as the card showed them.
-   * Returns false if there is no question.
-   */
-  readonly resolveAgentCardAsk: (
-    yes: boolean,
-    how?: { gone?: boolean; ticks?: CardAnswer["toggles"] },
-  ) => boolean;
-  /** The question's card has left the screen without an answer. */
-  readonly cardGone: (why: CardGone) => void;
+  /** Answers the open question, as by voice. A yes counts only while its card is up. Returns false without a question. */
+  readonly resolveAgentCardAsk: (yes: boolean) => boolean;
   readonly isOpen: () => boolean;
 }
 
 export interface CardAskDeps {
-  clock: Pick<Clock, "after" | "every" | "monotonic">;
-  cards: {
-    card: (wish: CardWish) => boolean;
-    cardClear: (owner?: string) => boolean;
-    cardOwner: () => string | null;
+  clock: Pick<Clock, "after">;
+  cards: Pick<CardDesk, "ask"> & {
+    /** A card with answers could be answered now. */
+    canAnswer: () => boolean;
   };
-  /** The overlay keeps out of the way of System Settings or a system dialog. */
-  overlayHeld: () => boolean;
-  voice: VoiceArm;
-  neighbours: CardNeighbours;
+  prompts: Pick<ConsentPromptRegistry, "arm" | "clear">;
   notice: (message: string, kind?: "error") => void;
   /** Says that an open question could not be shown again. */
   sayCardLost: () => void;
 }
 
+type Ticks = CardAnswer["toggles"];
+
 interface Request {
-  card: CardWish;
+  card: CardContent;
   words: PromptWords;
   timeoutMs: number;
   cantShow: string;
@@ -97,114 +85,66 @@ interface Request {
 }
 
 interface Ask extends Request {
-  /** "waiting": behind the recording's card. "owed": off the screen, to be shown again. */
-  state: "waiting" | "up" | "owed";
-  owedSince: number | null;
+  shown: ShownCard | null;
+  isUp: boolean;
   stopTimer: () => void;
-  settle: (ticks: CardAnswer["toggles"] | null) => void;
+  settle: (ticks: Ticks | null) => void;
 }
 
 export function createCardAsks(deps: CardAskDeps): CardAsks {
-  const { clock, cards, voice, neighbours } = deps;
+  const { clock, cards, prompts } = deps;
   let open: Ask | null = null;
 
   /** Resolves to the checkboxes on a yes, and to null on a no. */
-  function ask(request: Request): Promise<CardAnswer["toggles"] | null> {
+  function ask(request: Request): Promise<Ticks | null> {
     if (open) return Promise.resolve(null);
-    return new Promise((settle) => {
-      const one: Ask = { ...request, state: "up", owedSince: null, stopTimer() {}, settle };
-      open = one;
-      if (attempt(() => neighbours.recordingConsent?.holds())) askAfterConsentCard(one);
-      else showFirst(one);
-    });
-  }
-
-  function askAfterConsentCard(one: Ask): void {
-    one.state = "waiting";
-    const goOn = (isFree: boolean): void => {
-      if (open !== one || one.state !== "waiting") return;
-      if (isFree) showFirst(one);
-      else refuse(one);
-    };
-    const wasAsked = attempt(() => {
-      neighbours.recordingConsent?.whenFree(goOn, CONSENT_WAIT_MS);
-      return true;
-    });
-    if (!wasAsked) refuse(one);
-  }
-
-  function showFirst(one: Ask): void {
-    one.state = "up";
-    if (attempt(() => cards.card(one.card))) {
-      voice.armVoiceOnPaint(answersOf(one), one.words);
-      startTimeout(one);
-    } else if (open !== one) {
-      return; // settled while the card was being sent
-    } else if (attempt(deps.overlayHeld)) oweAgentCard(one);
-    else refuse(one);
-  }
-
-  function refuse(one: Ask): void {
-    attempt(() => deps.notice(one.cantShow, "error"));
-    end(one, null);
-  }
-
-  function startTimeout(one: Ask): void {
-    one.stopTimer();
-    one.stopTimer = clock.after(one.timeoutMs, () => {
-      if (open === one) resolveAgentCardAsk(false);
-    });
-  }
-
-  function end(one: Ask, ticks: CardAnswer["toggles"] | null): void {
-    one.stopTimer();
-    if (open === one) open = null;
-    voice.disarm();
-    one.settle(ticks);
-    attempt(neighbours.freeLaneCards);
-  }
-
-  function resolveAgentCardAsk(
-    yes: boolean,
-    { gone = false, ticks = {} }: { gone?: boolean; ticks?: CardAnswer["toggles"] } = {},
-  ): boolean {
-    const one = open;
-    if (!one) return false;
-    const isUp = one.state === "up";
-    open = null;
-    // Clearing a card that has gone could take down the one that replaced it.
-    if (isUp && !gone) attempt(() => cards.cardOwner() === ASK_OWNER && cards.cardClear(ASK_OWNER));
-    end(one, isUp && yes ? ticks : null);
-    return true;
-  }
-
-  // ---- questions that are off the screen ------------------------------------------------------------------------------
-
-  function oweAgentCard(one: Ask): void {
-    one.stopTimer();
-    voice.disarm();
-    one.state = "owed";
-    one.owedSince ??= clock.monotonic();
-    one.stopTimer = clock.every(OWED_POLL_MS, () => showOwedAgentCard(one));
-  }
-
-  function showOwedAgentCard(one: Ask): void {
-    if (open !== one || one.state !== "owed") return one.stopTimer();
-    if (clock.monotonic() - (one.owedSince ?? 0) >= OWED_MS) {
-      resolveAgentCardAsk(false);
-      attempt(deps.sayCardLost);
-      return;
+    const { card, cantShow, timeoutMs, words } = request;
+    const isTooLong = (card.text ?? "").length > CARD_TEXT_MAX;
+    if (isTooLong || !cards.canAnswer()) {
+      attempt(() => deps.notice(cantShow, "error"));
+      return Promise.resolve(null);
     }
-    const consent = neighbours.recordingConsent;
-    if (attempt(() => consent?.put() || consent?.holds())) return;
-    if (!attempt(() => cards.card(one.card))) return;
-    one.stopTimer();
-    one.state = "up";
-    voice.armVoiceOnPaint(answersOf(one), one.words, () => {
-      if (open !== one) return;
-      one.owedSince = null;
-      startTimeout(one);
+    return new Promise((settle) => {
+      const one: Ask = { ...request, shown: null, isUp: false, stopTimer() {}, settle };
+      open = one;
+      waitOffScreen(one);
+      const actionIds = (card.actions ?? []).map(({ id }) => id);
+      one.shown = cards
+        .ask({ owner: ASK_OWNER, rank: "question", card })
+        .onShown(() => {
+          one.isUp = true;
+          prompts.arm(AGENT_CARD, { ...words, actionIds });
+          startTimer(one, timeoutMs, () => end(one, null));
+        })
+        .onCovered(() => {
+          one.isUp = false;
+          prompts.clear(AGENT_CARD);
+          waitOffScreen(one);
+        })
+        .onAnswered(({ id, toggles }) => end(one, id === ASK_ANSWERS[0] ? toggles : null))
+        .onGone(() => end(one, null));
     });
+  }
+
+  function waitOffScreen(one: Ask): void {
+    startTimer(one, OWED_MS, () => {
+      end(one, null);
+      attempt(deps.sayCardLost);
+    });
+  }
+
+  function startTimer(one: Ask, ms: number, task: () => void): void {
+    one.stopTimer();
+    one.stopTimer = clock.after(ms, task);
+  }
+
+  function end(one: Ask, ticks: Ticks | null): void {
+    if (open !== one) return;
+    open = null;
+    one.stopTimer();
+    prompts.clear(AGENT_CARD);
+    one.shown?.close();
+    one.settle(ticks);
   }
 
   return {
@@ -223,9 +163,10 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
       return said;
     },
     answerInWords(words) {
-      if (open?.state !== "up" || !open.hear) return false;
+      if (!open?.isUp || !open.hear) return false;
       open.hear(words);
-      return resolveAgentCardAsk(false);
+      end(open, null);
+      return true;
     },
     async askJobCard(text, timeoutMs = ASK_MS, labels = {}, toggles = PERMIT_BOXES) {
       const { approve = "Start", deny = "Not now" } = labels;
@@ -246,11 +187,10 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
         .map(({ id }) => id.slice(JOB_PERMIT_PREFIX.length));
       return { yes: ticks !== null, permits };
     },
-    resolveAgentCardAsk,
-    cardGone(why) {
-      if (open?.state !== "up") return;
-      if (why === "surface-lost" || why === "helper-exited") oweAgentCard(open);
-      else resolveAgentCardAsk(false, { gone: true });
+    resolveAgentCardAsk(yes) {
+      if (!open) return false;
+      end(open, yes && open.isUp ? {} : null);
+      return true;
     },
     isOpen: () => open !== null,
   };
@@ -262,16 +202,12 @@ const PERMIT_BOXES = PERMITS.map((permit) => ({
   on: false,
 }));
 
-const answersOf = ({ card }: Request): string[] => (card.actions ?? []).map(({ id }) => id);
-
 /** Without an `approve`, nothing on the card is a yes. */
-function cardOf(text: string, approve: string | null, deny: string): CardWish {
+function cardOf(text: string, approve: string | null, deny: string): CardContent {
   const [approveId, denyId] = ASK_ANSWERS;
   return {
     icon: "hand.raised.fill",
     text,
-    owner: ASK_OWNER,
-    timeoutMs: 0,
     actions: [
       ...(approve === null ? [] : [{ id: approveId, label: approve }]),
       { id: denyId, label: deny },

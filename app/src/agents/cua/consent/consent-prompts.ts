@@ -4,11 +4,15 @@
  * SCOPE    createConsentPromptRegistry
  * NOTES    Holds no task and no plan, only which card asks and its answers.
  */
-import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
-
 const LABEL_MAX = 24;
 const VERB_RE = /^[a-z]{2,12}$/;
 
+export interface ConsentPrompt {
+  kind: string;
+  actionIds: readonly string[];
+  labels?: { approve: string; deny: string };
+  verb?: string;
+}
 export interface ArmedPrompt extends ConsentPrompt {
   /** In ms since 1970. */
   armedAt: number;

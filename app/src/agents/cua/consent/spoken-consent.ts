@@ -26,7 +26,7 @@ import {
 } from "#main/shared/said-words/answer-parts.ts";
 import { refusesInGerman, withoutUmlauts } from "#main/shared/said-words/german-answers.ts";
 import { CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
-import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
+import type { ConsentPrompt } from "./consent-prompts.ts";
 import { NOT_READY_RE, refusesCard, rewordsCard } from "./card-refusals.ts";
 
 type YesOrNo = "approve" | "deny";

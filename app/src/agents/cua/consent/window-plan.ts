@@ -5,51 +5,50 @@
  */
 import type { AnswerOf } from "#bridge/channels.ts";
 import type { Settings } from "#bridge/types/settings.ts";
-import { type CardGone, COVERED } from "#main/notch/notch-helper/card-owner.ts";
-import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
-import { attempt } from "#main/shared/errors.ts";
-import { isRecord } from "#main/shared/values.ts";
+import type { ShownCard } from "#main/overlay/card-desk/contract.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import {
   type CardPlan,
   cardText,
   countdownAllowed,
   countdownSubline,
+  laneSubline,
   parseCardPlan,
   PLAN_ANSWERS,
   type PlanAnswer,
   type PlanApprovals,
   planKey,
-  laneSubline,
   SUBLINE,
 } from "../plan-approval/index.ts";
-import type { CardAskDeps, CardAsks } from "./card-ask.ts";
-
-export const PLAN_OWNER = "agent-card";
+import { AGENT_CARD, type CardAskDeps, type CardAsks } from "./card-ask.ts";
+import type { CardNeighbours } from "./neighbours.ts";
 
 export interface WindowPlan {
-  /** `request`: the plan, and the card's answers with their labels. */
-  readonly show: (request: unknown) => AnswerOf<"agent:notch-card">;
-  /** The window takes the card down itself when its countdown ends. */
-  readonly clear: () => void;
-  /** A tap or a spoken answer. */
-  readonly answer: (id: PlanAnswer, how?: { spoken: boolean }) => void;
-  /** The card has left the screen without an answer. */
-  readonly gone: (why: CardGone) => void;
-  /** A run has begun. A press on the card of an edit's steps would bring their editor in its way. */
-  readonly makeWay: () => void;
+  /** `request`: a name for the card, the plan, and the answers with their labels. Resolves once the card has ended. */
+  readonly show: (request: unknown) => Promise<AnswerOf<"agent:notch-card">>;
+  /** Takes the card with this name down, or all of them. Its plan is not approved. */
+  readonly clear: (name?: unknown) => void;
+  /** A spoken answer to the card on screen. */
+  readonly answer: (id: PlanAnswer) => void;
+  /** The user can't cancel a countdown now. From here on only a press approves a plan. */
+  readonly stopCountdown: () => void;
   /**
    * The window's page has crashed, so nobody would act on an answer. Returns true if a plan is lost by that. The steps of
    * an edit are offered again once the page is back.
    */
   readonly pageGone: () => boolean;
+  readonly isOpen: () => boolean;
 }
 
-export interface WindowPlanDeps extends Pick<CardAskDeps, "voice" | "neighbours"> {
-  cards: CardAskDeps["cards"] & {
-    state: () => { card: { decision: boolean; owner: string | null } | null };
-  };
+export interface WindowPlanDeps {
+  clock: Pick<Clock, "after">;
+  cards: Pick<CardDesk, "ask" | "lookAgain">;
+  prompts: CardAskDeps["prompts"];
+  neighbours: Pick<CardNeighbours, "lanePlan">;
   approvals: PlanApprovals;
-  asks: Pick<CardAsks, "resolveAgentCardAsk" | "isOpen">;
+  asks: Pick<CardAsks, "resolveAgentCardAsk">;
   settings: () => Pick<Settings, "cua">;
   /** The user works with a screen reader, so nothing may start by itself. */
   assistive: () => boolean;
@@ -57,32 +56,31 @@ export interface WindowPlanDeps extends Pick<CardAskDeps, "voice" | "neighbours"
   isRunLive: () => boolean;
   /** Nobody could cancel a countdown then. */
   isScreenLocked: () => boolean;
-  /** Tells the window what the user answered, or that the card has to be shown again. */
-  relay: (id: PlanAnswer | "agent-covered") => void;
+  /** The plan will not run. */
+  cancelled: () => void;
 }
 
+type Answer = { id: PlanAnswer; label: string };
+
+interface Open {
+  name: string;
+  plan: CardPlan;
+  offer: number;
+  shown: ShownCard | null;
+  isUp: boolean;
+  /** How long the card is up before its plan starts by itself. Null if only a press may start it. */
+  countdownMs: number | null;
+  endCountdown: () => void;
+  /** Its words no longer hold, so it has to be shown anew. */
+  isOutdated: boolean;
+  settle: (answer: PlanAnswer) => void;
+}
+
+const WAITING = "A step of your edit needs your OK. Its card comes as soon as there is room.";
+
 export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
-  const { cards, voice, approvals } = deps;
-  let offer: number | null = null;
-  /** The card is that of an edit's steps. */
-  let isLane = false;
-
-  function takeDown(): void {
-    offer = null;
-    voice.disarm();
-    attempt(() => cards.cardOwner() === PLAN_OWNER && cards.cardClear(PLAN_OWNER));
-  }
-
-  /**
-   * Whether a card that waits has to wait now. A typed task also leaves the question of another feature on screen, which
-   * may have covered it. An edit can't go on without its steps, and such a question can stay for hours.
-   */
-  function mustWait({ kind, waits }: CardPlan): boolean {
-    if (!waits) return false;
-    const { card } = cards.state();
-    const isOtherUp = card?.decision === true && card.owner !== PLAN_OWNER;
-    return deps.asks.isOpen() || deps.isRunLive() || (kind !== "lane" && isOtherUp);
-  }
+  const { clock, cards, prompts, approvals } = deps;
+  const open = new Set<Open>();
 
   function sublineOf({ kind, seconds, task, steps }: CardPlan, countdownMs: number | null): string {
     if (kind === "lane") {
@@ -98,81 +96,101 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
     return mayRun && !deps.assistive() && !deps.isScreenLocked() ? seconds * 1000 : null;
   }
 
+  function ask(one: Open, answers: Answer[]): void {
+    const { plan, offer } = one;
+    const isLane = plan.kind === "lane";
+    const words = { labels: labelsOf(answers), verb: "run" };
+    const actionIds = answers.map(({ id }) => id);
+    one.shown = cards
+      .ask({
+        owner: AGENT_CARD,
+        rank: "question",
+        card: () => ({
+          icon: "hand.raised.fill",
+          text: cardText(plan.task, sublineOf(plan, one.countdownMs), plan.steps),
+          actions: answers,
+        }),
+        // A press on the card of an edit's steps would bring their editor in a run's way.
+        isWanted: () => (one.isOutdated || (isLane && deps.isRunLive()) ? "later" : true),
+        whileWaiting: isLane ? WAITING : undefined,
+      })
+      .onShown(() => {
+        one.isUp = true;
+        approvals.shown(offer);
+        prompts.arm(AGENT_CARD, { ...words, actionIds });
+        if (one.countdownMs === null) return;
+        one.endCountdown = clock.after(one.countdownMs, () => {
+          if (one.countdownMs !== null) end(one, "agent-now");
+        });
+      })
+      .onCovered(() => {
+        one.isUp = false;
+        one.endCountdown();
+        one.countdownMs = null;
+        prompts.clear(AGENT_CARD);
+      })
+      .onAnswered(({ id }) => end(one, answers.find((answer) => answer.id === id)?.id))
+      .onGone(() => end(one));
+  }
+
+  function end(one: Open, answer: PlanAnswer = "agent-cancel"): void {
+    if (!open.delete(one)) return;
+    one.endCountdown();
+    if (one.isUp) prompts.clear(AGENT_CARD);
+    const isApproved = approvals.answer(one.offer, answer);
+    one.shown?.close();
+    if (!isApproved) deps.cancelled();
+    one.settle(isApproved ? answer : "agent-cancel");
+  }
+
   return {
-    show(request) {
-      const { plan: sent, actions } = isRecord(request) ? request : {};
+    async show(request) {
+      const { name, plan: sent, actions } = isRecord(request) ? request : {};
       const plan = parseCardPlan(sent);
-      if (plan && mustWait(plan)) return { ok: false, reason: "not-shown" };
-      deps.asks.resolveAgentCardAsk(false);
       if (!plan) return { ok: false, reason: "bad-plan" };
       const answers = answersOf(actions);
       if (answers.length === 0) return { ok: false, reason: "no-answers" };
-
-      const countdownMs = countdownOf(plan);
-      const card: CardWish = {
-        icon: "hand.raised.fill",
-        text: cardText(plan.task, sublineOf(plan, countdownMs), plan.steps),
-        actions: answers,
-        timeoutMs: 0,
-        owner: PLAN_OWNER,
-      };
-      const shown = approvals.offer(planKey(plan.task, plan.steps), countdownMs);
-      if (!attempt(() => cards.card(card))) {
-        approvals.withdraw({ offer: shown });
-        takeDown();
-        return { ok: false, reason: "not-shown" };
+      if (plan.kind !== "lane") deps.asks.resolveAgentCardAsk(false); // a question about the task before
+      const answer = await new Promise<PlanAnswer>((settle) => {
+        const offer = approvals.offer(planKey(plan.task, plan.steps));
+        const one: Open = {
+          name: toText(name),
+          plan,
+          offer,
+          shown: null,
+          isUp: false,
+          countdownMs: countdownOf(plan),
+          endCountdown() {},
+          isOutdated: false,
+          settle,
+        };
+        open.add(one);
+        ask(one, answers);
+      });
+      return { ok: true, answer };
+    },
+    clear(name) {
+      if (name === undefined) deps.asks.resolveAgentCardAsk(false);
+      for (const one of open) if (name === undefined || one.name === name) end(one);
+    },
+    answer(id) {
+      for (const one of open) if (one.isUp) end(one, id);
+    },
+    stopCountdown() {
+      const counting = [...open].filter(({ countdownMs }) => countdownMs !== null);
+      for (const isOutdated of [true, false]) {
+        for (const one of counting) Object.assign(one, { isOutdated, countdownMs: null });
+        cards.lookAgain();
       }
-      offer = shown;
-      isLane = plan.kind === "lane";
-      voice.armVoiceOnPaint(
-        answers.map(({ id }) => id),
-        { labels: labelsOf(answers), verb: "run" },
-        () => approvals.shown(shown),
-      );
-      return { ok: true, countdown: countdownMs !== null };
-    },
-    clear() {
-      deps.asks.resolveAgentCardAsk(false);
-      approvals.withdraw({ afterCountdown: true });
-      takeDown();
-      attempt(deps.neighbours.freeLaneCards);
-    },
-    answer(id, { spoken } = { spoken: false }) {
-      approvals.answer(id);
-      if (spoken) takeDown();
-      offer = null;
-      voice.disarm();
-      deps.relay(id);
-      attempt(deps.neighbours.freeLaneCards);
-    },
-    gone(why) {
-      if (offer === null) return;
-      approvals.withdraw({ offer });
-      offer = null;
-      voice.disarm();
-      const isCovered = isLane ? COVERED.has(why) : why === "replaced";
-      deps.relay(isCovered ? "agent-covered" : "agent-cancel");
-      attempt(deps.neighbours.freeLaneCards);
-    },
-    makeWay() {
-      if (offer === null || !isLane) return;
-      approvals.withdraw({ offer });
-      takeDown();
-      deps.relay("agent-covered");
-      attempt(deps.neighbours.freeLaneCards);
     },
     pageGone() {
-      if (offer === null) return false;
-      approvals.withdraw({ offer });
-      takeDown();
-      deps.relay("agent-cancel");
-      attempt(deps.neighbours.freeLaneCards);
-      return !isLane;
+      const isLost = [...open].some(({ plan }) => plan.kind !== "lane");
+      for (const one of open) end(one);
+      return isLost;
     },
+    isOpen: () => open.size > 0,
   };
 }
-
-type Answer = { id: PlanAnswer; label: string };
 
 function answersOf(actions: unknown): Answer[] {
   return (Array.isArray(actions) ? actions : []).flatMap((action: unknown): Answer[] => {

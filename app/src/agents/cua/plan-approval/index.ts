@@ -11,8 +11,6 @@ export { cardText, countdownSubline, laneSubline, SUBLINE } from "./card-text.ts
 export { planKey } from "./plan-key.ts";
 
 const APPROVAL_MS = 60_000;
-/** Absorbs the jitter of timers. The window's countdown never ends before ours. */
-const COUNTDOWN_SLACK_MS = 400;
 /** Only the latest plans can still be on a card. */
 const PLANS_KEPT = 20;
 const STEPS_MAX = 50;
@@ -26,8 +24,6 @@ export interface CardPlan {
   steps: readonly (UnknownRecord & { verb: string })[];
   /** Only a countdown has them. */
   seconds: number | null;
-  /** Its card is shown only while there is no other question and no run. */
-  waits: boolean;
 }
 
 /** Returns null for anything but a complete plan. */
@@ -39,8 +35,7 @@ export function parseCardPlan(request: unknown): CardPlan | null {
   if (!kind || (kind === "countdown" && seconds === null)) return null;
   if (typeof task !== "string" || !task.trim()) return null;
   if (!Array.isArray(steps) || steps.length === 0 || steps.length > STEPS_MAX) return null;
-  const waits = kind === "lane" || request["waits"] === true;
-  return steps.every(isStep) ? { kind, task, steps, seconds, waits } : null;
+  return steps.every(isStep) ? { kind, task, steps, seconds } : null;
 }
 
 const isStep = (step: unknown): step is UnknownRecord & { verb: string } =>
@@ -57,19 +52,14 @@ export const PLAN_ANSWERS = ["agent-approve", "agent-now", "agent-cancel"] as co
 export type PlanAnswer = (typeof PLAN_ANSWERS)[number];
 
 export interface PlanApprovals {
-  /** A card for this plan was sent, and replaces any other. `countdownMs`: null if only a press can start it. */
-  readonly offer: (key: string, countdownMs: number | null) => number;
-  /** The user can see the card of this offer. Its countdown begins. */
+  /** A card asks about this plan. Returns the offer's id. */
+  readonly offer: (key: string) => number;
+  /** The user can see the card of this offer. */
   readonly shown: (offer: number) => void;
-  /** The user can't cancel a countdown now. From here on only a press approves the plan. */
-  readonly stopCountdown: () => void;
-  /** Ends the offer. Returns true if it approved the plan. */
-  readonly answer: (id: PlanAnswer) => boolean;
-  /**
-   * The card has gone without an answer. With `afterCountdown`, that approves the plan if the countdown has run out.
-   * Returns true if it did.
-   */
-  readonly withdraw: (how?: { offer?: number; afterCountdown?: boolean }) => boolean;
+  /** Ends the offer. Returns true if it approved the plan, which only an answer to the visible card does. */
+  readonly answer: (offer: number, id: PlanAnswer) => boolean;
+  /** The card has gone without an answer. */
+  readonly withdraw: (offer: number) => void;
   /** Uses up the approval of this plan. Returns false if there is none. */
   readonly consume: (key: string) => boolean;
   /** Notes the process of the app that a plan was made for. */
@@ -79,55 +69,35 @@ export interface PlanApprovals {
   readonly revokeAll: () => void;
 }
 
-interface Offer {
-  id: number;
-  key: string;
-  countdownMs: number | null;
-  shownAt: number | null;
-}
-
 /** `now`: a clock that is never set back, in ms. */
 export function createPlanApprovals(now: () => number): PlanApprovals {
   const approvedAt = new Map<string, number>();
   const madeIn = new Map<string, number | null>();
-  let pending: Offer | null = null;
+  const offers = new Map<number, { key: string; isShown: boolean }>();
   let lastOffer = 0;
 
   function dropExpired(): void {
     for (const [key, at] of approvedAt) if (now() - at > APPROVAL_MS) approvedAt.delete(key);
   }
 
-  function endOffer(isYes: (offer: Offer) => boolean): boolean {
-    const offer = pending;
-    pending = null;
-    if (!offer || !isYes(offer)) return false;
-    dropExpired();
-    approvedAt.set(offer.key, now());
-    return true;
-  }
-
   return {
-    offer(key, countdownMs) {
-      pending = { id: ++lastOffer, key, countdownMs, shownAt: null };
-      return pending.id;
+    offer(key) {
+      offers.set(++lastOffer, { key, isShown: false });
+      return lastOffer;
     },
-    shown(offer) {
-      if (pending?.id === offer) pending.shownAt ??= now();
+    shown(id) {
+      const offer = offers.get(id);
+      if (offer) offer.isShown = true;
     },
-    stopCountdown() {
-      if (pending) pending.countdownMs = null;
+    answer(id, answer) {
+      const offer = offers.get(id);
+      offers.delete(id);
+      if (!offer?.isShown || answer === "agent-cancel") return false;
+      dropExpired();
+      approvedAt.set(offer.key, now());
+      return true;
     },
-    answer: (id) => endOffer(({ shownAt }) => id !== "agent-cancel" && shownAt !== null),
-    withdraw({ offer, afterCountdown = false } = {}) {
-      if (offer !== undefined && pending?.id !== offer) return false;
-      return endOffer(
-        ({ countdownMs, shownAt }) =>
-          afterCountdown &&
-          countdownMs !== null &&
-          shownAt !== null &&
-          now() - shownAt >= countdownMs - COUNTDOWN_SLACK_MS,
-      );
-    },
+    withdraw: (id) => void offers.delete(id),
     consume(key) {
       dropExpired();
       return approvedAt.delete(key);
@@ -140,7 +110,7 @@ export function createPlanApprovals(now: () => number): PlanApprovals {
     },
     isFor: (key, pid) => !madeIn.has(key) || madeIn.get(key) === pid,
     revokeAll() {
-      pending = null;
+      offers.clear();
       approvedAt.clear();
     },
   };

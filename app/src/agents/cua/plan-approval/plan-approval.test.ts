@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { consequential } from "#page/lib/common/step-words.ts";
 import { stepLabel } from "./card-text.ts";
@@ -83,60 +83,31 @@ test("a key names one task with one plan, whatever the order of the fields", () 
   expect(planKey("Sort", [{ ...type("a"), target: null }])).toBe(planKey("Sort", [type("a")]));
 });
 
-describe("an approval", () => {
-  function setUp() {
-    const clock = createTestClock();
-    return { clock, approvals: createPlanApprovals(() => clock.monotonic()) };
-  }
+test("an approval is given on the visible card, holds for a minute and is used once", async () => {
+  const clock = createTestClock();
+  const approvals = createPlanApprovals(() => clock.monotonic());
+  expect(approvals.answer(approvals.offer("unseen"), "agent-approve")).toBe(false);
 
-  test("is given on the visible card, holds for a minute and is used once", async () => {
-    const { clock, approvals } = setUp();
-    approvals.offer("unseen", null);
-    expect(approvals.answer("agent-approve")).toBe(false);
+  const [first, second] = [approvals.offer("a"), approvals.offer("b")];
+  approvals.shown(first);
+  approvals.shown(second);
+  expect(approvals.answer(first, "agent-cancel")).toBe(false);
+  expect(approvals.answer(second, "agent-approve")).toBe(true);
+  expect(["a", "b", "b"].map(approvals.consume)).toEqual([false, true, false]);
 
-    const first = approvals.offer("a", null);
-    const second = approvals.offer("b", null);
-    approvals.shown(first);
-    approvals.shown(second);
-    approvals.withdraw({ offer: first });
-    expect(approvals.answer("agent-approve")).toBe(true);
-    expect(["a", "b", "b"].map(approvals.consume)).toEqual([false, true, false]);
+  const late = approvals.offer("late");
+  approvals.shown(late);
+  approvals.answer(late, "agent-now");
+  await clock.advance(60_001);
+  expect(approvals.consume("late")).toBe(false);
+});
 
-    approvals.shown(approvals.offer("late", null));
-    approvals.answer("agent-now");
-    await clock.advance(60_001);
-    expect(approvals.consume("late")).toBe(false);
-  });
-
-  test.each([
-    { name: "a countdown that has run out", ms: 4700, afterCountdown: true, expected: true },
-    { name: "a countdown that was cut short", ms: 4500, afterCountdown: true, expected: false },
-    { name: "a card that was lost", ms: 9000, afterCountdown: false, expected: false },
-  ])("after $name: $expected", async ({ ms, afterCountdown, expected }) => {
-    const { clock, approvals } = setUp();
-    const offer = approvals.offer("a", 5000);
-    await clock.advance(3000); // the page is slow to paint it
-    approvals.shown(offer);
-    await clock.advance(ms);
-    approvals.withdraw({ afterCountdown });
-    expect(approvals.consume("a")).toBe(expected);
-  });
-
-  test("is not given by a countdown that nobody could cancel", async () => {
-    const { clock, approvals } = setUp();
-    approvals.shown(approvals.offer("a", 5000));
-    approvals.stopCountdown();
-    await clock.advance(9000);
-    expect(approvals.withdraw({ afterCountdown: true })).toBe(false);
-    expect(approvals.consume("a")).toBe(false);
-  });
-
-  test("does not survive a switch-off", () => {
-    const { approvals } = setUp();
-    approvals.shown(approvals.offer("a", null));
-    approvals.answer("agent-approve");
-    approvals.shown(approvals.offer("b", null));
-    approvals.revokeAll();
-    expect([approvals.answer("agent-approve"), approvals.consume("a")]).toEqual([false, false]);
-  });
+test("an approval does not survive a switch-off", () => {
+  const approvals = createPlanApprovals(() => 0);
+  const [given, open] = [approvals.offer("a"), approvals.offer("b")];
+  approvals.shown(given);
+  approvals.shown(open);
+  approvals.answer(given, "agent-approve");
+  approvals.revokeAll();
+  expect([approvals.answer(open, "agent-approve"), approvals.consume("a")]).toEqual([false, false]);
 });

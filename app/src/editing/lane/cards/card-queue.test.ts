@@ -22,7 +22,7 @@ test.each([
 ])("once the edit is on screen, its card $name", ({ text, actions, isLeft }) => {
   const lane = createLaneState({ ...scriptLane(folder).deps, clearCard: vi.fn() });
   const card = { icon: "", text, actions, timeoutMs: 0 };
-  lane.cards = [{ runId: "a", kind: "done-editor", card, hash: null, painted: true }];
+  lane.cards = [{ runId: "a", kind: "done-editor", card, hash: null }];
   dropShownEdit(lane, "a");
   expect(lane.cards.length > 0).toBe(isLeft);
   expect(lane.deps.clearCard).toHaveBeenCalledTimes(isLeft ? 0 : 1);

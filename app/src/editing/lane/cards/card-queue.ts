@@ -30,7 +30,7 @@ export function showCard(
     ...cards.filter(
       (queued) => !(queued.runId === run.id && queued.kind === kind) && !NEWS.has(queued.kind),
     ),
-    { runId: run.id, kind, card, hash, painted: false },
+    { runId: run.id, kind, card, hash },
   ]);
 }
 
@@ -54,19 +54,19 @@ function change(lane: Lane, next: (cards: QueuedCard[]) => QueuedCard[]): void {
   const head = lane.cards[0];
   lane.cards = next(lane.cards);
   if (lane.cards[0] === head) return;
-  if (head?.painted) attempt(() => lane.deps.clearCard());
+  if (lane.cards.length === 0) attempt(() => lane.deps.clearCard());
   repaint(lane);
 }
 
 export function repaint(lane: Lane): void {
   const head = lane.cards[0];
-  if (head) head.painted = attempt(() => lane.deps.paintCard(head.card, head.runId)) === true;
+  if (head) attempt(() => lane.deps.paintCard(head.card, { isNews: NEWS.has(head.kind) }));
 }
 
 /** The surface reports what is really on screen. Only the head card's own answers count. */
 export function cardSeen(lane: Lane, ids: readonly string[]): boolean {
   const head = lane.cards[0];
-  if (!head?.painted) return false;
+  if (!head) return false;
   const own = head.card.actions.map(({ id }) => id);
   if (own.length !== ids.length || own.some((id, index) => id !== ids[index])) return false;
   head.seenAt ??= lane.deps.clock.now();

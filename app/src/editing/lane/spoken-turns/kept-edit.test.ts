@@ -58,7 +58,7 @@ test.each([
   const kept = { id: "kept", jobId: "a", importStep: "editor", state: "delivered" } as EditRun;
   lane.runs.set("kept", kept);
   const card = doneCard({ project: "Talk", inEditor: true });
-  lane.cards = [{ runId: "kept", kind: "done-editor", card, hash: null, painted: true }];
+  lane.cards = [{ runId: "kept", kind: "done-editor", card, hash: null }];
   await cardAction(lane, "video-show-edit");
   expect(said).toEqual([expect.stringContaining(`${line} is switched off`)]);
   expect(await showInEditor(lane, "kept")).toEqual({ ok: false, error });

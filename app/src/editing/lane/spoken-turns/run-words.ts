@@ -166,7 +166,7 @@ function tellPlan(lane: Lane, plan: EditRun, language: Language): void {
 
 /** The user knows the plan: its card is on screen, or its price was heard to the end. */
 function planSeen({ cards: [head] }: Lane, { id, batch, plan, priceHeard }: EditRun): boolean {
-  const isUp = head?.painted === true && (head.kind === "plan" || head.kind === "revision");
+  const isUp = head?.seenAt !== undefined && (head.kind === "plan" || head.kind === "revision");
   return (isUp && head.runId === (batch ?? id)) || Boolean(plan?.hash && plan.hash === priceHeard);
 }
 

@@ -5,7 +5,7 @@
  */
 import type { ClosedOffer } from "#main/moxel/gates/task-offer.ts";
 import { lineFor } from "#main/moxel/talk/spoken-lines/index.ts";
-import type { CardDesk } from "#main/notch/notch-helper/card-owner.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 
 const CARD_MS = 20_000;
 /** Ids that begin with "video-" belong to the editing lane's cards. */
@@ -18,32 +18,28 @@ export interface SwitchOffCards {
 }
 
 interface Deps {
-  /** False while the main window is the app's home. */
-  showsCards: () => boolean;
-  card: CardDesk["card"];
-  notice: (message: string) => void;
+  ask: CardDesk["ask"];
   speak: (line: string, lang: string) => void;
 }
 
 export const offLine = ({ card }: ClosedOffer): string => `${card.title}. ${card.sub}`;
 
 export function createSwitchOffCards(deps: Deps): SwitchOffCards {
-  function show(text: string, notice: string, { id, label }: { id: string; label: string }): void {
-    if (!deps.showsCards()) return deps.notice(notice);
-    const plain = { icon: "info.circle", kind: "info", text, timeoutMs: CARD_MS };
-    // The surface refuses a button that nothing could press.
-    if (!deps.card({ ...plain, actions: [{ id, label }] })) deps.card(plain);
+  function show(text: string, { id, label }: { id: string; label: string }): void {
+    const actions = [{ id, label }];
+    const card = { icon: "info.circle", kind: "info", text, actions, timeoutMs: CARD_MS };
+    deps.ask({ owner: "switch-off", rank: "offer", card });
   }
 
   return {
     tellTasksOff(offer, lang) {
       const line = lineFor(offer.lineKey, lang);
       if (line && lang) deps.speak(line, lang);
-      show(offer.card.text, offLine(offer), offer.card.action);
+      show(offer.card.text, offer.card.action);
     },
     tellVideoOff(line) {
       const text = line.trim();
-      if (text) show(text, text, VIDEO_SETTINGS_ACTION);
+      if (text) show(text, VIDEO_SETTINGS_ACTION);
       return text !== "";
     },
   };

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import type { VoiceTaskMessage } from "#bridge/types/say.ts";
+import { createTestDesk } from "#dev/test-kit/card-desk.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import {
   createRoutingRig,
@@ -92,9 +93,12 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     ...offers,
     ...stops,
     ...createSwitchOffCards({
-      showsCards: () => true,
-      card: ({ text }) => did.push(`card ${text}`) > 0,
-      notice: deps.notice,
+      ask(ask) {
+        const screen = createTestDesk();
+        const shown = screen.desk.ask(ask);
+        did.push(`card ${screen.text()}`);
+        return shown;
+      },
       speak: (line) => void did.push(`speak ${line}`),
     }),
     video: rig.video,

@@ -1,12 +1,12 @@
 /**
  * NAME     copy-offer: offers a rewrite for copying when it could not be typed, or only in part
  * PURPOSE  The user can't use a text that was only read aloud.
- * SCOPE    createCopyOffers, for the rewrite's wiring; COPY_REWRITE
+ * SCOPE    createCopyOffers, for the rewrite's wiring
  */
-import type { ShowCard } from "#bridge/types/say.ts";
+import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import type { TypePayload } from "#main/agents/cua/plans/payload-checks.ts";
 
-export const COPY_REWRITE = { id: "rewrite-copy", label: "Copy new text" } as const;
+const COPY_REWRITE = { id: "rewrite-copy", label: "Copy new text" } as const;
 
 const LINES = {
   untyped: {
@@ -26,37 +26,38 @@ export interface CopyOffers {
   readonly begin: (rewrite: TypePayload) => void;
   /** Offers each rewrite once: a run that fails half-way reports the typed part first, and then its own end. */
   readonly offer: (rewrite: TypePayload, what: "untyped" | "partTyped") => void;
-  /** Copies the text that was offered last. */
-  readonly copy: () => void;
   /** The next user of this computer must not get the text, also not from a run that is still ending. */
   readonly forget: () => void;
 }
 
 interface Deps {
-  /** Returns false if no card can be shown. */
-  card: ShowCard;
+  ask: CardDesk["ask"];
+  /** Without the permission that typing needs, no card can be answered either. */
+  canAnswer: () => boolean;
   writeClipboard: (text: string) => Promise<void>;
   notice: (message: string) => void;
 }
 
-export function createCopyOffers({ card, writeClipboard, notice }: Deps): CopyOffers {
+export function createCopyOffers({ ask, canAnswer, writeClipboard, notice }: Deps): CopyOffers {
   let begun = new WeakSet<TypePayload>();
   let offered = "";
 
-  const showCard = (text: string): boolean =>
-    card({
+  function offerCopy(text: string): void {
+    const card = {
       icon: "exclamationmark.triangle",
       kind: "warning",
       text,
       actions: [COPY_REWRITE],
-      stays: true,
-      afterReply: true,
-    });
+    };
+    const rewrite = offered;
+    const isWanted = () => offered === rewrite;
+    ask({ owner: "rewrite", rank: "offer", card, isWanted }).onAnswered(() => write(LINES.copied));
+  }
 
   function write(told: string): void {
     writeClipboard(offered).then(
       () => notice(told),
-      () => showCard(LINES.notCopied) || notice(LINES.notCopied),
+      () => offerCopy(LINES.notCopied),
     );
   }
 
@@ -65,9 +66,9 @@ export function createCopyOffers({ card, writeClipboard, notice }: Deps): CopyOf
     offer(rewrite, what) {
       if (!begun.delete(rewrite)) return;
       offered = rewrite.text;
-      if (!showCard(LINES[what].card)) write(LINES[what].copied);
+      if (canAnswer()) offerCopy(LINES[what].card);
+      else write(LINES[what].copied);
     },
-    copy: () => write(LINES.copied),
     forget() {
       begun = new WeakSet();
       offered = "";

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { createTestDesk } from "#dev/test-kit/card-desk.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createRoutingRig } from "#dev/test-kit/routing-rig.ts";
 import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
@@ -76,8 +77,14 @@ function setUp(reply: string | null = object(SHORT)) {
   const deliveries = createRewriteDeliveries({ clock, noteOutcome() {} });
   const cards: string[] = [];
   const copied: string[] = [];
+  const screen = createTestDesk(clock);
   const copies = createCopyOffers({
-    card: ({ text }) => hooks.showsCards && cards.push(text) > 0,
+    ask(ask) {
+      const shown = screen.desk.ask(ask);
+      cards.push(screen.text() ?? "");
+      return shown;
+    },
+    canAnswer: () => hooks.showsCards,
     writeClipboard: async (text) => void copied.push(text),
     notice() {},
   });
@@ -164,6 +171,7 @@ function setUp(reply: string | null = object(SHORT)) {
     deliveries,
     copies,
     cards,
+    press: screen.press,
     copied,
     request,
   };
@@ -348,7 +356,7 @@ test.each([
   if (card === UNTYPED) it.selection.text = "Dear Ada";
   if (when === "after a newer turn") it.supersede();
   await it.request(ASKED);
-  it.copies.copy();
+  it.press("rewrite-copy");
   expect([it.cards, it.copied]).toEqual([[card], [reply]]);
 });
 

@@ -55,8 +55,9 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   const logged: object[] = [];
   const approvals = createPlanApprovals(() => clock.monotonic());
   const approve = (plan: readonly object[], task = TASK) => {
-    approvals.shown(approvals.offer(planKey(task, plan), null));
-    approvals.answer("agent-approve");
+    const offer = approvals.offer(planKey(task, plan));
+    approvals.shown(offer);
+    approvals.answer(offer, "agent-approve");
   };
   const runs = {
     open: async () => "run-3",

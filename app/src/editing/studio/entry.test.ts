@@ -19,7 +19,6 @@ function entryWith(shown: Shown = {}) {
     frontCard: () => card,
     cardAction: vi.fn(async () => true),
     status: (id: string) => ({ jobId: id[0] }),
-    repaint: vi.fn(),
     editShown: vi.fn(),
   };
   const session = {
@@ -41,13 +40,11 @@ function entryWith(shown: Shown = {}) {
   return { entry, lane, session, window };
 }
 
-test("Change opens the plan in the window, and its card stays up", async () => {
+test("Change opens the plan in the window, and answers nothing", async () => {
   const { entry, lane, session, window } = entryWith();
   await entry.cardAction("video-change");
   expect(session.open).toHaveBeenCalledWith("a1");
-  expect([window.open, lane.repaint, lane.cardAction].map(({ mock }) => mock.calls.length)).toEqual(
-    [1, 1, 0],
-  );
+  expect([window.open, lane.cardAction].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
 });
 
 test.each([

@@ -23,7 +23,7 @@ export interface StudioEntry {
 }
 
 export function createStudioEntry(deps: {
-  lane: Pick<EditingLane, "frontCard" | "cardAction" | "status" | "repaint" | "editShown">;
+  lane: Pick<EditingLane, "frontCard" | "cardAction" | "status" | "editShown">;
   session: Pick<StudioSession, "open" | "openEditor" | "runId" | "mode" | "concerns" | "following">;
   window: Pick<StudioWindow, "open" | "isOpen" | "reload" | "changed">;
   /** The user's settings allow the Studio now. */

@@ -38,7 +38,6 @@ export async function finish(run: Run, ending: RunEnd): Promise<ComputerRunResul
     outcome,
     ...(reason && { reason }),
     ...(summary && { summary }),
-    ...(run.leftOut && { leftOut: run.leftOut }),
     actions,
     images,
     turns,

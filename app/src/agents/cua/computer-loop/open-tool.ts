@@ -69,7 +69,7 @@ async function openNow(run: Run, verdict: Allowed): Promise<Opened> {
     if (!isAlive(run)) return { end: STOPPED };
     if (!isYes) {
       const answer = refused(run, "declined", text.RUN.openDeclined);
-      const end = leaveOut(run, askedAt);
+      const end = leaveOut(run, askedAt, card);
       return end ? { end } : answer;
     }
   }

@@ -118,7 +118,7 @@ async function askFirst(
   if (questions.some(({ card }) => card === ""))
     return refuse(run, call, { action, rated, result: "no-card" })(text.RUN.notAllowed);
 
-  const subject = subjectOf(run, { rated, reads, recipients });
+  const subject = subjectOf(run, { rated, reads, recipients, host: opens?.host });
   if (run.record.isRefused(subject))
     return refuse(run, call, { action, rated, result: "declined" })(text.RUN.declined);
 
@@ -129,8 +129,7 @@ async function askFirst(
     if (!isAlive(run)) return { end: STOPPED };
     if (isYes) continue;
     const answer = refuse(run, call, { action, rated, result: "declined" });
-    const end = leaveOut(run, askedAt);
-    if (run.leftOut === "refused") run.record.refuse(subject);
+    const end = leaveOut(run, askedAt, subject);
     return end ? { end } : answer(text.RUN.declined, false);
   }
   const moved = await hasMoved(run, call, { action, rated, reads });
@@ -143,14 +142,15 @@ async function askFirst(
 /** What a no is about: the button or the keys, and the recipient or the things that they act on. */
 function subjectOf(
   { target }: Run,
-  { rated, reads, recipients }: { rated: Rated; reads: StepReads; recipients: string },
+  step: { rated: Rated; reads: StepReads; recipients: string; host: string | undefined },
 ): string {
+  const { rated, reads, recipients, host } = step;
   const { windowTitle, targets = [] } = reads.scene ?? {};
   const { effect, label, keys, text: typed }: TierVerdict["detail"] = rated.decision.detail;
   const selected = targets.flatMap((one) => (one.selected ? [one.label || one.value] : []));
   const unsent = rated.sends?.map((one) => one.text);
   const things = recipients || [typed, windowTitle, ...selected, unsent];
-  return JSON.stringify([target.bundle, effect, label, keys, things]);
+  return JSON.stringify([target.bundle, effect, label, keys, host, things]);
 }
 
 /** The screen may have changed while the card was up. Returns null if the step still means what the user approved. */

@@ -20,7 +20,6 @@ import type {
   AuditFields,
   ComputerRunOptions,
   ComputerRunResult,
-  LeftOut,
   OpenedTarget,
   Outcome,
   Refusal,
@@ -97,8 +96,6 @@ export interface Run {
   answered: Answered | null;
   /** Cards that the user answered with a no. */
   declines: number;
-  /** Set once the run has gone on without a step or an opening that it asked about. */
-  leftOut: LeftOut | null;
   /** Sites that the user let the run open by typing their address. */
   readonly allowedHosts: Set<string>;
   pressed: boolean;
@@ -165,7 +162,6 @@ export function createRun(options: ComputerRunOptions): Run {
     notInstalled: "",
     answered: null,
     declines: 0,
-    leftOut: null,
     allowedHosts: new Set(),
     pressed: false,
     pressAt: null,
@@ -191,13 +187,13 @@ const DECLINES_MAX = 3;
 
 /**
  * The run goes on without a step, and without what an earlier yes still covered. `askedAt`: when its card came up, on the
- * run's monotonic clock. Returns how the run ends after too many.
+ * run's monotonic clock. `step`: what the card was about. Returns how the run ends after too many.
  */
-export function leaveOut(run: Run, askedAt: number): RunEnd | null {
+export function leaveOut(run: Run, askedAt: number, step: string): RunEnd | null {
   run.declines++;
   run.answered = null;
   const waited = run.options.clock.monotonic() - askedAt;
-  run.leftOut = waited >= CU_LIMITS.stepAskMs ? "unanswered" : "refused";
+  run.record.leaveOut(step, { isAnswered: waited < CU_LIMITS.stepAskMs });
   return run.declines >= DECLINES_MAX ? { outcome: "aborted", reason: "declined" } : null;
 }
 

@@ -250,8 +250,6 @@ export interface RunCards {
   dismiss: () => void;
 }
 
-export type LeftOut = "refused" | "unanswered";
-
 export type Outcome = "succeeded" | "aborted" | "failed";
 
 export interface ComputerRunResult {
@@ -260,8 +258,6 @@ export interface ComputerRunResult {
   reason?: string;
   /** The model's last words, or the loop's own sentence. Shown, never spoken. */
   summary?: string;
-  /** The run went on without a step that the user refused, or did not answer about. */
-  leftOut?: LeftOut;
   actions: number;
   images: number;
   turns: number;

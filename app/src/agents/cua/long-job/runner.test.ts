@@ -75,8 +75,8 @@ async function run({ segments, yes = true, front = [], task = "tidy my notes", i
     await nextTurn();
     await clock.advance(500);
   }
-  const { outcome, reason, refusal, leftOut } = await work;
-  return { events, texts, saved, activated, end: reason ?? outcome, refusal, leftOut };
+  const { outcome, reason, refusal } = await work;
+  return { events, texts, saved, activated, end: reason ?? outcome, refusal };
 }
 
 test.each<Setup & { name: string; events: string[]; end: string }>([
@@ -174,11 +174,6 @@ test("an app of the job is brought forward by its id, which the model does not k
     front: [NOTES, QUILL],
   });
   expect([events, activated]).toEqual([["Notes", "Quill"], [QUILL.bundle]]);
-});
-
-test("a step that the user refused early in a job is still told at its end", async () => {
-  const segments = [ended("turn-limit", { leftOut: "refused" }), DONE];
-  expect((await run({ segments })).leftOut).toBe("refused");
 });
 
 test("a job that the user interrupted brings its app back after a yes, and says why it asks", async () => {

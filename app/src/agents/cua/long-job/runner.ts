@@ -43,7 +43,6 @@ const STOPPED: JobEnding = { outcome: "aborted", reason: "stopped" };
 export async function runJob(options: JobRunOptions): Promise<JobResult> {
   const { job, signal, clock, runSegment } = options;
   const totals = { actions: 0, images: 0, turns: 0, modelCalls: 0 };
-  let leftOut: ComputerRunResult["leftOut"];
   const asked = new Map<JobAsk, number>();
   const save = (): void => attempt(() => options.onSave(job.toJSON()));
   let { target } = options;
@@ -148,7 +147,6 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
       const result = await runSegment({ index: segments, target });
       for (const count of ["actions", "images", "turns", "modelCalls"] as const)
         totals[count] += result[count];
-      leftOut = result.leftOut ?? leftOut;
       if (result.target) moveTo(result.target);
 
       const end = (await afterSegment(result)) ?? leftItems(result);
@@ -189,7 +187,6 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     ...(reason && { reason }),
     ...(told && { summary: told }),
     ...(refusal && { refusal }),
-    ...(leftOut && { leftOut }),
     ...totals,
     segments,
     items: { done: job.record.items.done.length, total: job.record.items.total },

@@ -30,6 +30,9 @@ test.each<{ name: string; result: Omit<ComputerRunResult, keyof typeof COUNTS>; 
     tellRefusal() {},
     quiet: { quietLine: (line) => line, quietNotice: (line) => line },
   });
-  tellEnd({ ...result, ...COUNTS }, { app: "Mail", turnId: null, hasDoneAllowed: false });
+  tellEnd(
+    { ...result, ...COUNTS },
+    { app: "Mail", turnId: null, hasDoneAllowed: false, leftOut: null },
+  );
   expect(lines).toEqual([told]);
 });

@@ -9,6 +9,7 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import type { ComputerRunResult, Refusal } from "../computer-loop/types.ts";
+import type { LeftOut } from "../task-record/index.ts";
 import { TARGET_UNSEEN } from "../screen-checks/shot-windows.ts";
 import {
   cleanFragment,
@@ -63,6 +64,8 @@ export interface ToldRun {
   turnId: string | null;
   /** A step that the user had allowed was carried out. */
   hasDoneAllowed: boolean;
+  /** The task went on without a step that the user refused, or did not answer about. */
+  leftOut: LeftOut | null;
 }
 
 export interface RunTelling {
@@ -95,8 +98,8 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
   }
 
   return {
-    tellEnd(result, { app, turnId, hasDoneAllowed }) {
-      const { ok, outcome, reason = "", summary = "", refusal, leftOut } = result;
+    tellEnd(result, { app, turnId, hasDoneAllowed, leftOut }) {
+      const { ok, outcome, reason = "", summary = "", refusal } = result;
       const isFailure = outcome === "failed" && !LIMIT_REASONS.has(reason);
       const before = hasDoneAllowed && isFailure ? `${STEP_DONE_LINE} ` : "";
       if (refusal && cuRefused(refusal, turnId, before)) return;

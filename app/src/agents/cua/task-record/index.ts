@@ -41,6 +41,9 @@ export interface Spot {
   at: Point | null;
 }
 
+/** Why the task went on without a step. */
+export type LeftOut = "refused" | "unanswered";
+
 export type StepEnd = "done" | "failed" | "refused";
 
 /** What a fresh conversation is told. */
@@ -79,6 +82,7 @@ export class TaskRecord {
   #begun: string | null = null;
   #written: Written[] = [];
   #lastTyped = "";
+  #leftOut: LeftOut | null = null;
   readonly #refused = new Set<string>();
 
   constructor({ notes = [], log = [], items = itemsOf() }: Partial<SavedProgress> = {}) {
@@ -137,20 +141,26 @@ export class TaskRecord {
     return this.#hasDoneAllowed;
   }
 
-  // ---- refused ------------------------------------------------------------------------------------------------------
+  // ---- left out -----------------------------------------------------------------------------------------------------
 
-  /** `question` names the button, and the recipient or the thing. */
-  refuse(question: string): void {
-    this.#refused.add(question);
+  /** `step`: the button, and the recipient or the thing. `isAnswered`: the user said no. */
+  leaveOut(step: string, { isAnswered }: { isAnswered: boolean }): void {
+    this.#leftOut = isAnswered ? "refused" : "unanswered";
+    if (isAnswered) this.#refused.add(step);
   }
 
-  isRefused(question: string): boolean {
-    return this.#refused.has(question);
+  get leftOut(): LeftOut | null {
+    return this.#leftOut;
+  }
+
+  isRefused(step: string): boolean {
+    return this.#refused.has(step);
   }
 
   /** The user has said to carry on, so each step may be asked about again. */
   carryOn(): void {
     this.#refused.clear();
+    this.#leftOut = null;
   }
 
   // ---- written and sent ---------------------------------------------------------------------------------------------

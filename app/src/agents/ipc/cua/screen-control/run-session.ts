@@ -310,8 +310,8 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
     async (_plan, controls: RunControls) => {
       const result = await (job ? runSegments(controls, job) : runLoop(controls, start));
       await start.meter.settle("rejected", 0); // does nothing unless no segment has run
-      const { hasDoneAllowed } = record;
-      attempt(() => telling.tellEnd(result, { app: target.app, turnId, hasDoneAllowed }));
+      const { hasDoneAllowed, leftOut } = record;
+      attempt(() => telling.tellEnd(result, { app: target.app, turnId, hasDoneAllowed, leftOut }));
       const { outcome, reason } = result;
       attempt(() => deps.ended({ task, app: target.bundle, outcome, reason, progress: record }));
       return result;

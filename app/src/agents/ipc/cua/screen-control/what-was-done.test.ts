@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
 import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
+import type { ToldRun } from "#main/agents/cua/screen-control/run-telling.ts";
 import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { computerRun } from "./computer-run.ts";
 
@@ -40,6 +41,7 @@ async function work({ task, says, before, stopAfter = 1000 }: Setup) {
   const bounds = { x: -1600, y: -120, w: 1600, h: 1000 };
   const id = Number(options.target.displayId);
   const ended: TaskEnd[] = [];
+  const told: ToldRun[] = [];
   const started = await computerRun(task, true, null, {
     settings: options.settings,
     sessions,
@@ -72,7 +74,7 @@ async function work({ task, says, before, stopAfter = 1000 }: Setup) {
     tape: { followSession: () => () => {} },
     freeCorner: () => "br",
     notice() {},
-    telling: { tellEnd() {} },
+    telling: { tellEnd: (_result, run) => void told.push(run) },
     ended: (end) => void ended.push(end),
     apps: { resolveApp: async () => null, activateApp: async () => true },
     journal: { save: () => ({ ok: true }), load: () => null },
@@ -86,7 +88,7 @@ async function work({ task, says, before, stopAfter = 1000 }: Setup) {
     await nextTurn();
     await clock.advance(50);
   }
-  return { end: ended[0], asks, opening: openings[0] };
+  return { end: ended[0], asks, opening: openings[0], leftOut: told[0]?.leftOut };
 }
 
 test.each([
@@ -110,8 +112,8 @@ test("a job that was stopped and is carried on keeps the items that are done", a
   expect(opening).toContain("1. Ada — done");
 });
 
-test("a job does not ask again for the step that the user has refused", async () => {
+test("a job does not ask again for the step that the user has refused, and tells of it at its end", async () => {
   const reply = 'Click "Reply", type "See you on Friday" into "Message", click "Send"';
-  const { asks } = await work({ task: `${reply}\n- Ada\n- Grace\n- Edsger` });
-  expect(asks).toBe(1);
+  const { asks, leftOut } = await work({ task: `${reply}\n- Ada\n- Grace\n- Edsger` });
+  expect([asks, leftOut]).toEqual([1, "refused"]);
 });

@@ -43,6 +43,11 @@ export function wireScreen(root: Root): Screen {
   };
   const axReader: AxReader = {
     ...reader,
+    async readSelection(options) {
+      const selection = await reader.readSelection(options);
+      attempt(() => root.secrets.readText(selection.text));
+      return selection;
+    },
     readFrontmost: (options) => axQuiet.read(() => reader.readFrontmost(options)),
     readFrontmostScene: _sceneRead,
   };

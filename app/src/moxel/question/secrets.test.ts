@@ -86,9 +86,14 @@ test.each([
 });
 
 test("what stands in the question or in the user's documents is no secret to the user", () => {
-  const { secrets, ask } = setUp();
+  const { questions, secrets, ask } = setUp();
   secrets.read({ targets: [note("Password: Berlin")] });
   ask("Do I need an umbrella in Berlin?", "The alarm's PIN is 7731.");
-  const answer = "Yes, Berlin is rainy. The alarm’s PIN is 7731.";
+  const answer = "Yes, Berlin is rainy. The alarm’s PIN is 7731, the safe’s code is 6642.";
+  const given = questions.current();
+  if (given) given.given = { documents: [{ content: "Safe: 6642" }] };
   expect(secrets.hide(answer)).toBe(answer);
+  // A selected text is on the screen.
+  if (given) given.given = { selection: { text: "Safe: 6642" } };
+  expect(secrets.hide(answer)).not.toContain("6642");
 });

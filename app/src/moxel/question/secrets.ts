@@ -5,7 +5,7 @@
  * NOTES    The values are kept in memory only, with the questions. Never log them.
  */
 import { fromTask as isSaid } from "#main/agents/gates/cu-action-tier/index.ts";
-import { screenSecrets, type ScreenText } from "#main/agents/gates/screen-secrets.ts";
+import { screenSecrets, type ScreenText, textSecrets } from "#main/agents/gates/screen-secrets.ts";
 import {
   createSecretStream,
   holdsKnown,
@@ -14,13 +14,15 @@ import {
   redactSecrets,
   type SecretStream,
 } from "#main/agents/gates/secret-text/index.ts";
+import { toText } from "#main/shared/values.ts";
 import { asksForNewSecret, isFirstGuess } from "./new-secret.ts";
-import type { SecretKind } from "./question.ts";
+import type { Question, SecretKind } from "./question.ts";
 import type { Questions } from "./questions.ts";
 
 export interface Secrets {
   /** Adds what a read of the screen shows. */
   readonly read: (scene: { readonly targets: readonly ScreenText[] }) => void;
+  readonly readText: (text: string) => void;
   /** Returns the text with a description in place of each secret. */
   readonly hide: (text: unknown) => string;
   /** Does the same for a reply that arrives in pieces. */
@@ -60,16 +62,19 @@ export function createSecrets(questions: Asked): Secrets {
     isSpared: (value) => isSpared(value, questions),
   });
 
+  function add(found: readonly KnownSecret[]): void {
+    const asked = questions.current()?.secrets;
+    for (const { value, kind } of found) {
+      latest.delete(value);
+      latest.set(value, kind);
+      asked?.set(value, kind);
+    }
+    latest = new Map([...latest].slice(-VALUES_MAX));
+  }
+
   return {
-    read({ targets }) {
-      const asked = questions.current()?.secrets;
-      for (const { value, kind } of screenSecrets(targets)) {
-        latest.delete(value);
-        latest.set(value, kind);
-        asked?.set(value, kind);
-      }
-      latest = new Map([...latest].slice(-VALUES_MAX));
-    },
+    read: ({ targets }) => add(screenSecrets(targets)),
+    readText: (text) => add(textSecrets(text)),
     hide: (text) => redactSecrets(text, knowledge()),
     stream: () => createSecretStream(knowledge),
     isIn: (text) => holdsKnown(text, knownNow()),
@@ -82,16 +87,21 @@ export function createSecrets(questions: Asked): Secrets {
 
 /** The word rules leave alone what the user wrote or asked to have made up, and what anybody would guess. */
 function isSpared(value: string, questions: Asked): boolean {
-  const knowledge = questions.current()?.user?.account["knowledge"];
   return (
     isFirstGuess(value) ||
     isSaid(value, wordsOf(questions)) ||
-    (typeof knowledge === "string" && knowledge.includes(value)) ||
+    documentsOf(questions.current()).includes(value) ||
     asksForNewSecret(
       questions.current()?.words ?? "",
       questions.exchanges().map(({ words }) => words),
     )
   );
+}
+
+/** The user's documents that go along with a question. A selected text is on the screen. */
+function documentsOf(question: Question | null): string {
+  const { selection: _, ...folder } = question?.given ?? {};
+  return `${toText(question?.user?.account["knowledge"])}\n${JSON.stringify(folder)}`;
 }
 
 /** The user's words in the current question and in those that are sent along. */

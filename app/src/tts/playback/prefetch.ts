@@ -5,6 +5,7 @@
  * NOTES    A render never rejects. When it yields nothing, the live path renders the line and reports
  *          any failure.
  */
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import { acksFor, ALL_ACK_TEXTS } from "#main/moxel/talk/spoken-lines/index.ts";
 import { isRegionHeld } from "#main/services/gateway/region.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -35,15 +36,9 @@ export interface WarmingPrefetcher extends Prefetcher {
 
 export interface PrefetchDeps extends Pick<
   LineDeps,
-  | "clock"
-  | "secrets"
-  | "inMeeting"
-  | "settings"
-  | "voiceFor"
-  | "languageOf"
-  | "speakFields"
-  | "cache"
+  "clock" | "inMeeting" | "settings" | "voiceFor" | "languageOf" | "speakFields" | "cache"
 > {
+  secrets: Pick<Secrets, "hide">;
   /** Whether the speakers were found muted just now. */
   wasMuted: () => boolean;
   renderNativeWav: typeof renderNativeWav;

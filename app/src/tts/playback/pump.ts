@@ -6,6 +6,7 @@
  * NOTES    A line takes its generation before its first await, unless the speech hold delays it. It
  *          stays current until `finish`, which every way of ending passes through. Nothing here rejects.
  */
+import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { SpeakResult, SpeechEnd } from "#bridge/types/speech.ts";
 import type { HeldPolicy, SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { isRegionHeld } from "#main/services/gateway/region.ts";
@@ -59,6 +60,7 @@ export interface PumpState {
 
 export interface PumpDeps extends LineDeps {
   door: SinkDoor;
+  secrets: Pick<Secrets, "hide">;
   speechHold: Pick<SpeechHold, "isUserSpeaking" | "held">;
   /** Asks the playback page to wake the audio output. */
   wakeOutput: () => void;
@@ -128,7 +130,7 @@ export function createPump(deps: PumpDeps): Pump {
     if (speechHold.isUserSpeaking() && !(await speechHold.held(whenHeld)))
       return whenHeld === "drop" ? DROPPED : STOPPED;
 
-    const line = begin(typeof said === "string" ? said : "", pre, options);
+    const line = begin(deps.secrets.hide(said), pre, options);
     const outcome = await sayLine(line, sink, deps).catch((error: unknown): Outcome => {
       if (!line.signal.aborted) log.warn("a line broke off:", error);
       return { kind: "unheard", reason: "pump-failed" };

@@ -5,7 +5,6 @@
  * NOTES    The line's own signal is checked before a failure is judged: an aborted request does not
  *          always look like an abort, and the fallback must not read what the user has just cut off.
  */
-import type { Secrets } from "#main/moxel/question/secrets.ts";
 import type { SpeechEnd } from "#bridge/types/speech.ts";
 import type { VoiceReport } from "#main/diagnostics/voice-report.ts";
 import { ALL_FIXED_TEXTS } from "#main/moxel/talk/spoken-lines/index.ts";
@@ -57,7 +56,6 @@ export type Outcome =
 
 export interface LineDeps {
   clock: Pick<Clock, "after">;
-  secrets: Pick<Secrets, "hide">;
   report: VoiceReport;
   overlaySpeech: OverlaySpeech;
   /** Prepares the body language of a line that is about to be heard. */
@@ -86,7 +84,7 @@ const unheard = (reason: SpeechEnd): Outcome => ({ kind: "unheard", reason });
 export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Promise<Outcome> {
   const { gen, signal } = line;
   // A drawing is not read out.
-  const written = deps.secrets.hide(stripForStream(line.text, { finished: true }));
+  const written = stripForStream(line.text, { finished: true });
   const plain = toSpeech(written, { language: null });
   if (!plain) return unheard("empty-text");
   if (deps.inMeeting()) return unheard("meeting-live");

@@ -10,7 +10,7 @@ export { holdsKnown } from "./known.ts";
 export type { KnownSecret } from "./known.ts";
 export { namedSecretIn, namedValues } from "./named-value.ts";
 export { codeContext, oneTimeCode } from "./one-time-code.ts";
-export { proseOf, setAside } from "./prose.ts";
+export { proseOf } from "./prose.ts";
 export { createSecretStream, redactSecrets } from "./redact.ts";
 export type { Knowledge, SecretStream } from "./redact.ts";
 export { isPlacePin } from "./words.ts";

@@ -41,7 +41,15 @@ export interface Grants {
 }
 
 export type ArmedKeys =
-  | { ok: true; tapAlive: boolean; accessibilityTrusted: boolean }
+  | {
+      ok: true;
+      tapAlive: boolean;
+      accessibilityTrusted: boolean;
+      /** This copy lacks the helper that hears the keys, so nothing that the user does can help. */
+      isHelperMissing: boolean;
+      /** False where an icon opens the typing box in place of the notch. */
+      hasNotch: boolean;
+    }
   | { ok: false; reason: string };
 /** `settings`: neither the notch nor the panel could take over, and `reason` says why. */
 export type SetupFinished =

@@ -36,7 +36,8 @@ export function buildDone(): Node[] {
     rows.push(cardRow("Ask out loud", "Hold these keys, in any app", caps));
   }
   const typing = fr.context.keysBlocked ? "Type a question" : "Or type";
-  rows.push(cardRow(typing, PlatformFace.say("first-run.type-hint")));
+  const hint = fr.hasNotch ? "first-run.type-hint" : "first-run.type-hint-icon";
+  rows.push(cardRow(typing, PlatformFace.say(hint)));
   if (PlatformFace.pinStep) {
     const open = textButton("Taskbar settings", () => void window.ov.permOpenSettings("taskbar"));
     rows.push(cardRow("Keep him in sight", PlatformFace.say("first-run.pin-icon"), open));

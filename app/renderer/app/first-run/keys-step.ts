@@ -68,14 +68,16 @@ export async function armKeys(): Promise<void> {
   if (!isAt("keys")) return;
   const isHearing = armed?.ok === true && armed.tapAlive;
   const isTrusted = armed?.ok === true && armed.accessibilityTrusted;
+  const isMissing = armed?.ok === true && armed.isHelperMissing;
   const { say, grants } = PlatformFace;
-  const notWorking = say("notice.keys-not-working");
+  const notWorking = say(isMissing ? "notice.keys-missing" : "notice.keys-not-working");
   fr.context.keysBlocked = !isHearing;
+  fr.hasNotch = armed?.ok !== true || armed.hasNotch;
   // The guide's usual line blames the permission.
-  if (isTrusted && grants.includes("accessibility"))
+  if (isMissing || (isTrusted && grants.includes("accessibility")))
     fr.context.lines = { ...FirstRunGuide.LINES, keysBlocked: notWorking };
   if (isHearing) showError("");
-  else showError(isTrusted ? notWorking : say("notice.keys-need-accessibility"));
+  else showError(isMissing || isTrusted ? notWorking : say("notice.keys-need-accessibility"));
   frGuideShow();
 }
 

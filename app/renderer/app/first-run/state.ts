@@ -30,6 +30,8 @@ export const fr = {
   held: false,
   /** A browser sign-in is waiting for the user. */
   signingIn: false,
+  /** The typing box opens from the notch, where the system has one. Known once the keys were started. */
+  hasNotch: true,
   updateEmails: true,
   openAtLogin: false,
   /** Null until the system has said whether it can be offered. */

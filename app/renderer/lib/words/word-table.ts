@@ -85,6 +85,7 @@ export const WORDS = deepFreeze({
     "From now on, Moxel waits by the clock.",
   ),
   "first-run.type-hint": page("Click the notch", "Click his icon by the clock"),
+  "first-run.type-hint-icon": page("Click his icon in the menu bar", "Click his icon by the clock"),
   "first-run.guide-accessibility-ask": firstRun(
     "Press Allow… so I can hear your keys and point at things.",
     "Windows needs no permission for this one.",
@@ -151,6 +152,9 @@ export const WORDS = deepFreeze({
     false,
   ),
   "notice.keys-not-working": main("Moxel can’t hear your keys. Open Ottervale again."),
+  "notice.keys-missing": main(
+    "Moxel can’t hear your keys, as this copy of Ottervale lacks the helper for it. Type to him instead.",
+  ),
   "notice.keys-lost": main("Moxel lost your keys for a moment. Let go, then hold them again."),
   "notice.keys-not-working-all": main(
     "Moxel can’t hear your keys, because a part of Ottervale was changed. Install Ottervale again.",

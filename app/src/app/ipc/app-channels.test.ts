@@ -74,8 +74,10 @@ test.each([
     firstRunPending: () => row.first,
     tapAlive: () => up,
     registerShortcuts,
+    isHelperMissing: () => false,
+    hasNotch: () => true,
   });
-  await expect(page.ask("onboarding:arm-keys")).resolves.toEqual({
+  await expect(page.ask("onboarding:arm-keys")).resolves.toMatchObject({
     ok: true,
     tapAlive: row.up || row.starts > 0,
     accessibilityTrusted: row.granted,

@@ -21,6 +21,8 @@ export function registerArmKeysIpc(
     accessibilityTrusted: () => boolean;
     firstRunPending: () => boolean;
     tapAlive: () => boolean;
+    isHelperMissing: () => boolean;
+    hasNotch: () => boolean;
     /** The same registration that runs after the user changes shortcuts. */
     registerShortcuts: () => unknown;
   },
@@ -33,7 +35,13 @@ export function registerArmKeysIpc(
       if (deps.firstRunPending() && accessibilityTrusted && !deps.tapAlive()) {
         await settled(() => deps.registerShortcuts()); // the tap reports its own failure
       }
-      return { ok: true, tapAlive: deps.tapAlive(), accessibilityTrusted };
+      return {
+        ok: true,
+        tapAlive: deps.tapAlive(),
+        accessibilityTrusted,
+        isHelperMissing: deps.isHelperMissing(),
+        hasNotch: deps.hasNotch(),
+      };
     },
   );
 }

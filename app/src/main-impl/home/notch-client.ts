@@ -41,8 +41,9 @@ function surfaceStarter(
   });
   const stands = (at: Bounds | null) => makeRoom.forPanel(at);
   return () => {
-    const { id, overlay, sound } = platform();
+    const { id, overlay, sound, hotkeys } = platform();
     if (overlay.notchSurface() !== "panel") return overlay.spawnNotch();
+    const hearsKeys = hotkeys.tapReady()?.ok === true;
     return openPanel({
       clock,
       onMicUsers: (listener) => sound.onMicUsers(listener),
@@ -53,7 +54,7 @@ function surfaceStarter(
           clock,
           overlay,
           stands,
-          isTalkOn: () => settings.getSettings().talk.enabled === true,
+          isTalkOn: () => hearsKeys && settings.getSettings().talk.enabled === true,
           isOnMac: id === "mac",
         });
         panel = { window: host.window, onPage: events.onPage };

@@ -108,6 +108,11 @@ function wireFirstRun(core: Core, input: Input, parts: HostParts): void {
     firstRunPending: () => state.firstRunPending,
     tapAlive,
     registerShortcuts: () => input.tap.registerShortcuts(),
+    isHelperMissing() {
+      const ready = platform().hotkeys.tapReady();
+      return ready?.ok === false && ready.reason === "binary-missing";
+    },
+    hasNotch: () => platform().overlay.notchSurface() === "helper",
   });
   registerFirstRunIpc({
     channels,

@@ -102,7 +102,12 @@ export function paintQuestion(): void {
   answerText = new MarkdownStream(answer);
   list.append(make(document, "article", { class: "talk-turn" }, question, answer));
   if (turns().length > TURNS_SHOWN) turns()[0]?.remove();
-  question.scrollIntoView({ block: "start" });
+  showLatestQuestion();
+}
+
+/** Call it too when the page is shown: a hidden one can't scroll. */
+export function showLatestQuestion(): void {
+  log()?.querySelector(".talk-turn:last-child")?.scrollIntoView({ block: "start" });
 }
 
 export function paintAnswer(hasFailed = false): void {

@@ -22,6 +22,7 @@ import { refreshPermissions } from "../settings-pages/permissions.ts";
 import { renderShortcuts } from "../settings-pages/shortcuts.ts";
 import { refreshVideoPage } from "../settings-pages/video.ts";
 import { moveNotchDemo } from "../settings-pages/voice-settings.ts";
+import { showLatestQuestion } from "../talk-page.ts";
 import { teamWorldShow } from "../team-moxel/team-page.ts";
 import { videoEditsShow } from "../team-moxel/video-edits/index.ts";
 import { createListKeys } from "./type-ahead.ts";
@@ -30,6 +31,7 @@ const log = createLog("settings");
 
 /** What a page shows that can change outside it. */
 const REFRESHERS = new Map<string | null, () => void | Promise<void>>([
+  ["ask", showLatestQuestion],
   ["notes", renderNotes],
   ["edits", () => videoEditsShow(true)],
   ["profile", refreshKeptRow],

@@ -47,7 +47,7 @@ test("the guide needs a lane, clears the foot, and speaks from below when there 
   expect(at(30)).toMatchObject({ fig: { y: 32 }, say: { y: 107, below: true } });
 });
 
-test("Skip tour is final, and stops a 3D body that arrives later", async () => {
+test("Hide tips is final, and stops a 3D body that arrives later", async () => {
   const body = { setSkin() {}, beat() {}, mount: vi.fn<() => void>(), stop: vi.fn<() => void>() };
   const arrival = Promise.resolve(body);
   const onSkip = vi.fn<() => void>();

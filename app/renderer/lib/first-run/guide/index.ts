@@ -59,7 +59,7 @@ class Guide {
       },
       this.line,
     );
-    this.skipBtn = make(doc, "button", { class: "fr-guide-skip", type: "button" }, "Skip tour");
+    this.skipBtn = make(doc, "button", { class: "fr-guide-skip", type: "button" }, "Hide tips");
     this.skipBtn.addEventListener("click", () => this.skip());
     this.el = make(
       doc,

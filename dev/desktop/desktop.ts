@@ -4,8 +4,10 @@
  * SCOPE    createDesktop. serve.ts shares one between processes.
  * NOTES    It has no clock and no I/O, so unit tests can use it directly.
  */
+import { basename } from "node:path";
 import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import { createActions, setText, textOf, type Placed } from "./actions.ts";
+import { codeLines } from "./apps/code.ts";
 import { createTerminals } from "./apps/terminal-session.ts";
 import type { Clip, Desktop, DesktopEvent, SystemFacts } from "./contract.ts";
 import { layDesktop, type DesktopState, type LaidDesktop } from "./drawing/frame.ts";
@@ -56,6 +58,9 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     system,
     clock: scene.clock,
     openAddress: go,
+    saved(path, text) {
+      for (const [id, line] of codeLines(basename(path), text)) setText(node(id), line);
+    },
     openApp(name) {
       const app = scene.apps.find((one) => one.name.toLowerCase() === name.toLowerCase());
       return app !== undefined && bringToFront(app.pid);

@@ -39,6 +39,14 @@ const oneChart: Scene = {
   apps: [charts({ x: 56, y: 58 })],
 };
 
+/** A letter that wants an answer. */
+const letter: Scene = {
+  name: "letter",
+  clock,
+  displays: [{ ...laptop, at: { x: 0, y: 0, width: 1280, height: 800 } }],
+  apps: [mail({ x: 50, y: 56 })],
+};
+
 /** A letter and a web page on the laptop, mail and a table on a plain display to its left and a little higher. */
 const morning: Scene = {
   name: "morning",
@@ -136,6 +144,7 @@ const cutting: Scene = {
 
 export const scenes = {
   charts: oneChart,
+  letter,
   morning,
   evening,
   fair,
@@ -150,6 +159,7 @@ export type SceneName = keyof typeof scenes;
 /** As the viewer lists them. */
 export const sceneLabels: Record<SceneName, string> = {
   charts: "A chart",
+  letter: "A letter to answer",
   fair: "A poster and a letter",
   meeting: "A call",
   morning: "Morning, two displays",

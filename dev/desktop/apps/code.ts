@@ -1,9 +1,10 @@
 /**
  * NAME     code: a simulated code editor
  * PURPOSE  Provides small, tightly spaced light text on a dark background.
- * SCOPE    code and the program in it, used by the scenes.
+ * SCOPE    code and the program in it, used by the scenes; codeLines, for a file that is saved while it is open.
  */
 import { button, column, row, text, type AppData, type Node, type Rect } from "../scene.ts";
+import { textWidth } from "../drawing/text-metrics.ts";
 import { usualMenus } from "./menus.ts";
 
 export const gatesProgram = `// When the gates may open: the tide over the sill, less what the wind adds.
@@ -28,19 +29,25 @@ export function waitingTime(harbour: Harbour, ship: Ship, from: Date): number {
   return (opens.getTime() - from.getTime()) / 60_000;
 }`;
 
+const FILE = "gates.ts";
+
+/** The texts of an open file's lines, by their nodes. */
+export function codeLines(name: string, program: string): Map<string, string> {
+  const lines = name === FILE ? program.split("\n") : [];
+  return new Map(lines.map((line, n) => [`${FILE}:${n + 1}`, line.trim() || " "]));
+}
+
 /** A dark code editor: files at the left, tabs, numbered lines. */
 export function code(at: Rect, program = gatesProgram): AppData {
   const file = (name: string, selected = false): Node =>
     row({ as: "row", name, selected, pad: [4, 10], radius: 5 }, text(name, { type: "hint" }));
-  const line = (words: string, n: number): Node =>
+  const indents = program.split("\n").map((words) => words.search(/\S|$/));
+  const line = ([id, words]: [string, string], n: number): Node =>
     row(
       { gap: 14, height: 21 },
-      text(String(n + 1), { type: "hint", ink: "faint", width: 24, align: "end" }),
-      row({ width: 14 * (words.search(/\S|$/) / 2) }),
-      text(words.trim() || " ", {
-        type: "hint",
-        ink: words.trim().startsWith("//") ? "faint" : "words",
-      }),
+      text(String(n + 1), { type: "terminal", ink: "faint", width: 24, align: "end" }),
+      row({ width: textWidth(" ", "terminal") * (indents[n] ?? 0) }),
+      text(words, { id, type: "terminal", ink: words.startsWith("//") ? "faint" : "words" }),
     );
   return {
     name: "Code",
@@ -58,20 +65,20 @@ export function code(at: Rect, program = gatesProgram): AppData {
           { align: "stretch" },
           column(
             { width: 190, fill: "side", pad: 8, gap: 1, as: "list", name: "Files" },
-            ...["gates.ts", "ships.ts", "tables.ts", "types.ts", "wind.ts", "README.md"].map(
-              (name, i) => file(name, i === 0),
+            ...[FILE, "ships.ts", "tables.ts", "types.ts", "wind.ts", "README.md"].map((name, i) =>
+              file(name, i === 0),
             ),
           ),
           column(
             { grow: 1 },
             row(
               { as: "tabs", name: "Open files", pad: [4, 8], gap: 4, fill: "side" },
-              button("gates.ts", { look: "tab", selected: true }),
+              button(FILE, { look: "tab", selected: true }),
               button("tables.ts", { look: "tab" }),
               row({ grow: 1 }),
               button("Run", { look: "quiet" }),
             ),
-            column({ grow: 1, pad: [14, 10] }, ...program.split("\n").map(line)),
+            column({ grow: 1, pad: [14, 10] }, ...Array.from(codeLines(FILE, program), line)),
           ),
         ),
       },

@@ -32,7 +32,7 @@ export type Files = ReturnType<typeof createFiles>;
 export function createFiles(
   home: string,
   texts: Readonly<Record<string, string | null>>,
-  when: { before: string; now: string },
+  { saved, ...when }: { before: string; now: string; saved: (path: string, text: string) => void },
 ) {
   const all = new Map<string, Entry>([["/", { text: null, changed: when.before }]]);
   const put = (path: string, text: string | null, changed = when.now) =>
@@ -92,6 +92,7 @@ export function createFiles(
     write(path: string, text: string): void {
       if (isFolder(path)) raise("folder", path);
       put(place(path), text);
+      saved(path, text);
     },
     makeFolder(path: string): void {
       if (known(path) !== undefined) raise("exists", path);

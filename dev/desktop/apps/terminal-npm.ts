@@ -2,7 +2,8 @@
  * NAME     terminal-npm: a simulated npm whose build checks a project's types
  * PURPOSE  A terminal has a real error to explain, which goes away once the file is mended.
  * SCOPE    npm, a command of the simulated terminal
- * NOTES    The check knows one error: a property that the interface of a typed variable doesn't have.
+ * NOTES    The check knows one error: a property that the interface of a typed variable doesn't have. A script with "--fix"
+ *          corrects those that are misspelt.
  */
 import { posix } from "node:path";
 import { parseRecord, toText } from "#main/shared/values.ts";
@@ -47,6 +48,15 @@ export function npm(
     `\n> ${toText(project["name"])}@${toText(project["version"])} ${name}\n> ${toText(scripts.get(name))}\n`,
   );
   const mistakes = findMistakes(files, posix.join(folder, "src"));
+  if (/--fix\b/.test(toText(scripts.get(name)))) {
+    for (const { file, line, property, near } of mistakes) {
+      const path = posix.join(folder, file);
+      if (!near) continue;
+      files.write(path, files.read(path).replaceAll(`.${property}`, `.${near}`));
+      print(`${file}${grey(`:${line}`)}  ${property} → ${near}`);
+    }
+    return true;
+  }
   for (const one of mistakes) print(describe(one));
   const [first] = mistakes;
   if (first && mistakes.length === 1)

@@ -16,6 +16,8 @@ export interface ShellDeps {
   files: Readonly<Record<string, string | null>>;
   openAddress: (address: string) => boolean;
   openApp: (name: string) => boolean;
+  /** A file has a new text, which an editor may be showing. */
+  saved: (path: string, text: string) => void;
 }
 
 export interface Shell {
@@ -109,7 +111,11 @@ export function createShell(deps: ShellDeps): Shell {
   const user = isMac ? "ada" : "Ada";
   const home = `/Users/${user}`;
   const time = deps.clock.slice(-5);
-  const files = createFiles(home, deps.files, { before: YESTERDAY, now: `15 Sep ${time}` });
+  const files = createFiles(home, deps.files, {
+    before: YESTERDAY,
+    now: `15 Sep ${time}`,
+    saved: deps.saved,
+  });
   const history: string[] = [];
   let folder = home;
   let clear = false;

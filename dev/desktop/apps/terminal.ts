@@ -29,7 +29,7 @@ const files = {
   "harbour/package.json": `{
   "name": "harbour",
   "version": "1.4.0",
-  "scripts": { "build": "tsc" }
+  "scripts": { "build": "tsc", "spelling": "words --fix" }
 }
 `,
   "harbour/src/gates.ts": misspeltProgram,

@@ -72,19 +72,6 @@ export function markOnceShown(name: string): string {
   return `[TARGET:n0:${plain(name)}]`;
 }
 
-/** Writes a few words under the element, with an arrow up to it. */
-export function writeBelow({ box }: ScreenElement, words: string): string[] {
-  if (!box) return [];
-  // a control is about two handwritten lines high, whatever the picture's size
-  const k = Math.min(1.8, Math.max(1, box.h / 36));
-  const middle = Math.round(box.x + box.w / 2);
-  const below = (distance: number): number => Math.round(box.y + box.h + distance * k);
-  return [
-    `[SHAPE:arrow:${middle - Math.round(12 * k)},${below(52)};${middle},${below(12)}]`,
-    write(Math.max(8, middle - words.length * 6 * k), below(82), words),
-  ];
-}
-
 export function write(x: number, y: number, words: string, colour = ""): string {
   return `[TEXT:${Math.round(x)},${Math.round(y)}:${plain(words)}${colour && `:${colour}`}]`;
 }

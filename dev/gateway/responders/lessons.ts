@@ -4,16 +4,7 @@
  * SCOPE    teach returns the first lesson that matches the question and finds what it needs on the screen.
  * NOTES    Numbers are read from the elements' names and boxes, never hard-coded.
  */
-import {
-  mark,
-  markOnceShown,
-  shape,
-  singleStep,
-  write,
-  writeBelow,
-  type Lesson,
-  type Step,
-} from "./lesson.ts";
+import { mark, markOnceShown, shape, singleStep, write, type Lesson, type Step } from "./lesson.ts";
 import { countShared, lookUp, spokenName } from "./lookup.ts";
 import { type Box, FIELD_ROLES, type Screen, type ScreenElement, WINDOW_BUTTON } from "./screen.ts";
 
@@ -122,8 +113,7 @@ const LESSONS: readonly Taught[] = [
     teach: (screen) => {
       const share = named(screen, "Share") ?? named(screen, "Send");
       if (!share) return null;
-      const draw = [mark(share), ...writeBelow(share, "share it here")];
-      return singleStep(`To send this, press ${share.name}.`, draw, share);
+      return singleStep(`To send this, press ${share.name}.`, [mark(share)], share);
     },
   },
   {

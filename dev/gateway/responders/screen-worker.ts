@@ -3,7 +3,7 @@
  * PURPOSE  Works through the steps that a task names, on whatever the screen shows when it gets there.
  * SCOPE    createScreenWorker
  * NOTES    The task quotes its steps: `click "Reply", type "See you there" into "Message", press "cmd+s"`. Of tasks in plain
- *          words it knows "Reply that Friday suits me" and "Run the build again". The worker finds a thing by its name on
+ *          words it knows "Reply that Friday suits me" and "Correct the error and run the build again". The worker finds a thing by its name on
  *          the simulated desktop, in place of reading the picture. It keeps no state: the conversation tells it how far it is.
  */
 import type {
@@ -38,11 +38,11 @@ const STEP_RE = new RegExp(
   "giu",
 );
 
-const BUILD_RE = /^run the build again\W*$/iu;
+const BUILD_RE = /^correct the error and run the build again\W*$/iu;
 const REPLY_RE = /^reply that (.+?)\W*$/iu;
 
 function stepsOf(task: string): Step[] {
-  if (BUILD_RE.test(task)) return [{ act: "type", words: "npm run build\n" }];
+  if (BUILD_RE.test(task)) return [{ act: "type", words: "npm run spelling && npm run build\n" }];
   const [, reply] = REPLY_RE.exec(task) ?? [];
   if (reply)
     return [
@@ -92,8 +92,7 @@ export function createScreenWorker(sight: ScreenSight) {
     const step = steps[done];
     const say = (text: string) => reply([{ type: "text", text }]);
     if (steps.length === 0) return say("CANNOT: Without a model, I only know a few tasks.");
-    const summary = declined ? "The rest is up to you." : "Have a look.";
-    if (!step) return hasLooked ? say(`DONE: ${summary}`) : call("screenshot", {});
+    if (!step) return hasLooked ? say(`DONE: ${await outcome()}`) : call("screenshot", {});
     if (failed >= 3) return say(`CANNOT: ${last}`);
     if (!hasLooked && failed > 0) return call("screenshot", {});
     switch (step.act) {
@@ -117,6 +116,17 @@ export function createScreenWorker(sight: ScreenSight) {
         if (at) return call(MEMBERS[step.act], { coordinate: at });
         return hasLooked ? say(`CANNOT: I don’t see ${step.on}.`) : call("screenshot", {});
       }
+    }
+
+    async function outcome(): Promise<string> {
+      if (declined) return "The rest is up to you.";
+      if (!BUILD_RE.test(task)) return "Have a look.";
+      const [, lastBuild = ""] = /.*> tsc\n([^]*)$/u.exec(await terminal()) ?? [];
+      return /\berror\b/u.test(lastBuild) ? "It still fails. Have a look." : "The build works now.";
+    }
+
+    async function terminal(): Promise<string> {
+      return (await sight.written("shell")) || sight.written("PowerShell");
     }
 
     /** A reply may have been begun already. */

@@ -110,7 +110,7 @@ export function changeInWords(edit: EditState, words: string, edited: Edited): C
     choices.clarity = LEVELS[Math.max(0, at - 1)] ?? "off";
   } else if (losesCaptions) {
     return { edit: next, stages: ["captions", "export"] };
-  } else return cant(words, "I don't know how to do that yet");
+  } else return cant(words, "try “make it shorter” or “no captions”");
   return { edit: next, stages: ["draft", "captions", "export"] };
 }
 

@@ -234,7 +234,7 @@ describe("a delivered edit", () => {
     expect(await change(rig, { request: "make it snow" })).toMatchObject({
       ok: false,
       why: "blocked",
-      blocked: [{ why: "I don't know how to do that yet" }],
+      blocked: [{ why: expect.stringContaining("make it shorter") }],
     });
     expect(rig.charges).toHaveLength(2);
   });

@@ -19,6 +19,7 @@ const QUESTIONS: Readonly<Record<SceneName, Record<string, string>>> = {
     share: "How do I share this chart?",
     percent: "Moxel, what is 15% of 240?",
   },
+  letter: { reply: "Where is Reply?" },
   morning: { bold: "Where is Bold?", sky: "Moxel, why is the sky blue?" },
   evening: { draft: "Where is New Draft?", squares: "Moxel, explain Pythagoras" },
   fair: { what: "What is this?" },

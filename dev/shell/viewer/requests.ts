@@ -27,6 +27,9 @@ export const REQUESTS: readonly Request[] = [
   { scene: "charts", app: "Charts", words: "Show me how to compare the months." },
   { scene: "charts", app: "Charts", words: "Moxel, explain Pythagoras." },
 
+  { scene: "letter", app: "Mail", words: "Reply that Friday suits me.", isTask: true },
+  { scene: "letter", app: "Mail", words: "When does the caretaker have to know?" },
+
   { scene: "fair", app: "Posters", words: "Show me how to export the poster." },
   { scene: "fair", app: "Posters", words: "What day is the fair?" },
   { scene: "fair", app: "Pages", words: "How do I make this bold?" },
@@ -34,8 +37,6 @@ export const REQUESTS: readonly Request[] = [
 
   { scene: "morning", app: "Chrome", words: "Where do I buy tickets?" },
   { scene: "morning", app: "Numbers", words: "What do these add up to?" },
-  { scene: "morning", app: "Mail", words: "When does the caretaker have to know?" },
-  { scene: "morning", app: "Mail", words: "Reply that Friday suits me.", isTask: true },
   { scene: "morning", app: "Pages", words: "Please answer by Friday.", isDictated: true },
 
   { scene: "evening", app: "Accounts", words: "What do I fill in here?" },
@@ -64,5 +65,10 @@ export const REQUESTS: readonly Request[] = [
   { scene: "recording", app: "Drafts", words: "Cut the pauses out of my video.", isTask: true },
 
   { scene: "terminal", app: "Terminal", words: "What does this error mean?" },
-  { scene: "terminal", app: "Terminal", words: "Run the build again.", isTask: true },
+  {
+    scene: "terminal",
+    app: "Terminal",
+    words: "Correct the error and run the build again.",
+    isTask: true,
+  },
 ];

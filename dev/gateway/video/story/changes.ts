@@ -140,7 +140,7 @@ export function opsInWords(
       ? [{ op: "use_candidate", id: next }]
       : { blocked: "these clips gave one storyline" };
   }
-  return { blocked: "I don't know how to do that yet" };
+  return { blocked: "try “make it shorter” or “make it vertical”" };
 }
 
 function numberOf(word: string): number | null {

@@ -115,7 +115,7 @@ test(
     expect(await yes({ credits, plan_hash: first?.hash ?? "" })).toMatchObject({ ok: false });
     expect(await runner.storyOps({ jobId, request: "make it snow", via: "voice" })).toMatchObject({
       ok: false,
-      error: "I don't know how to do that yet",
+      error: expect.stringContaining("make it shorter"),
     });
     expect((await view()).storyboard?.hash).toBe(board?.hash);
 

@@ -1,10 +1,11 @@
 /**
  * NAME     draft: identifies the message or form that the user approved
  * PURPOSE  A yes to "send it" must not cover another recipient or another attachment.
- * SCOPE    draftFingerprint, isAddressField, recipientsOf; pure
+ * SCOPE    draftFingerprint, recipientsOf; pure
  */
 import { isSecureField, TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
-import type { AxTarget, SceneRecord } from "#main/screen/ax/reader/types.ts";
+import { isAddressField } from "#main/agents/gates/step-effect/index.ts";
+import type { SceneRecord } from "#main/screen/ax/reader/types.ts";
 import { sha256 } from "#main/shared/values.ts";
 
 const FINGERPRINT_CHARS = 16;
@@ -12,10 +13,6 @@ const FINGERPRINT_CHARS = 16;
 /** A file's name, perhaps with its size. Addresses such as "example.com" are none. */
 const ATTACHMENT_RE =
   /^(?:(?:attachment|attached file|anhang|pièce jointe|adjunto|allegato|anexo|bijlage|bilaga|вложение|添付ファイル|附件|첨부 파일)(?!\p{L})|.*[^\s.]\.(?:pdf|docx?|xlsx?|pptx?|pages|numbers|key|odt|ods|odp|txt|rtfd?|md|csv|json|xml|html?|epub|zip|rar|7z|tar|gz|dmg|jpe?g|png|gif|heic|webp|tiff?|svg|psd|ai|mov|mp4|m4v|avi|mkv|webm|mp3|m4a|wav|aiff?|flac|ics|vcf|eml|log)(?=$|[\s,;:()[\]–—-]))/iu;
-
-/** The label of a message's first address field, in the languages of the common mail apps. */
-const TO_LABEL_RE =
-  /^(?:to|an|à|a|para|aan|till|til|do|komu|címzett|către|vastaanottaja|kime|кому|إلى|אל|宛先|收件人|收件者|받는 사람|받는사람|प्रति|ถึง|đến)(?:[ -](?:field|recipients?))?\s*[:：]?$|^recipients?\s*:?$/iu;
 
 type Scene = Pick<SceneRecord, "pid" | "targets"> | null | undefined;
 
@@ -34,10 +31,6 @@ export function draftFingerprint(scene: Scene, pid: number): string | null {
   if (parts.length === 0) return null;
   return sha256(parts.toSorted().join("\n")).slice(0, FINGERPRINT_CHARS);
 }
-
-/** True for the field with the recipients of a message. */
-export const isAddressField = ({ role, label }: Pick<AxTarget, "role" | "label">): boolean =>
-  (role === "AXTextField" || role === "AXComboBox") && TO_LABEL_RE.test(label.trim());
 
 /** Returns the content of the message's address field, or an empty text. */
 export function recipientsOf(scene: Scene, pid: number): string {

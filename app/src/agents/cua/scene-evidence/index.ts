@@ -5,7 +5,7 @@
  * SCOPE    Pure readers, for the rating of screen-control actions and the bookkeeping after them.
  * NOTES    Each returns an empty value for a read of another app. Coordinates are global and device-independent.
  */
-export { draftFingerprint, isAddressField, recipientsOf } from "./draft.ts";
+export { draftFingerprint, recipientsOf } from "./draft.ts";
 export { fieldShows, focusedFrom, type FocusSummary, selectsLarge } from "./focus.ts";
 export { moneySigns, type MoneySigns } from "./money-signs.ts";
 export { besideField, type Neighbour, nearbyOf } from "./nearby.ts";

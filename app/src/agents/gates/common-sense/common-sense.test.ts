@@ -104,7 +104,7 @@ describe("Return", () => {
       at: field("AXTextField", "Message body"),
     },
     { said: "a mail's one-line field", at: tall("Message body", 32) },
-    { said: "a mail's long list of recipients", at: tall("To") },
+    { said: "a mail's long list of recipients", at: tall("To"), routine: true },
     { said: "a chat's long message", at: tall("Message body"), where: { bundle: "ms-teams.exe" } },
     {
       said: "a web mail's text",

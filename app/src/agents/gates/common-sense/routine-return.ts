@@ -12,6 +12,8 @@ import { canonShown } from "../open-target/known-app.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { fold, foldAddress } from "../step-effect/fold.ts";
 import {
+  isBesideMessage,
+  isChatApp,
   isCodeEditor,
   isMailApp,
   newlineEditor,
@@ -57,18 +59,23 @@ export function returnIsRoutine(
   const inBrowser = isBrowser(where.bundle) || isBrowser(name);
   if (field.role === "AXSearchField" || field.subrole === "AXSearchField") return true;
 
+  if (returnEffect(field, where) === "out") return false;
   const isText = typeof field.role === "string" && TEXT_ROLES.has(field.role);
   const words = fold([field.label, field.help].map(toText).join(" "));
   const searchAt = isText ? words.search(SEARCH_LABEL_RE) : -1;
   // The label of a code editor's terminal includes the running command, which may be "find".
   if (searchAt === 0 || (searchAt > 0 && !isCodeEditor(where.bundle))) return true;
+  const url = foldAddress(where.url);
+  const writesMessages =
+    isMailApp(where.bundle) || isChatApp(where.bundle) || WEB_MAIL_HOSTS.test(url);
+  if (writesMessages && isBesideMessage(field)) return true;
   const isArea = field.role === "AXTextArea";
   if (isArea && DOC_APPS_RE.test(name)) return true;
   if (newlineEditor(field, where)) return true;
   const isBody = isArea || isTallBody(field, where.column);
-  if (isBody && isMailApp(where.bundle) && returnEffect(field, where) !== "out") return true;
+  if (isBody && isMailApp(where.bundle)) return true;
   // A zoomed page's one-line field can be as tall, so there the site must be known as well.
-  if (isBody && inWebPage(field, foldAddress(where.url), inBrowser && isArea)) return true;
+  if (isBody && inWebPage(field, url, inBrowser && isArea)) return true;
   const isCell = CELL_ROLES.has(field.role) && SHEET_APPS_RE.test(name);
   return isCell || (isText && listApp(name));
 }

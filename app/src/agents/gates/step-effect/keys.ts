@@ -11,6 +11,7 @@ import { toText } from "#main/shared/values.ts";
 import { CONTROL_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import type { Effect } from "./effects.ts";
 import { fold, foldAddress } from "./fold.ts";
+import { isBesideMessage } from "./message-fields.ts";
 import { WEB_MAIL_HOSTS } from "./money-page.ts";
 
 export interface FocusedElement {
@@ -239,16 +240,11 @@ export function returnEffect(
   ) {
     return mods.length === 1 || !isEditor(where.bundle) ? "out" : null;
   }
-  if (
-    focused?.role === "AXSearchField" ||
-    focused?.subrole === "AXSearchField" ||
-    !isInText(focused)
-  )
-    return null;
+  if (!focused || !isInText(focused) || isBesideMessage(focused)) return null;
   if (isChatApp(where.bundle) || SEND_ON_RETURN_HOSTS.test(foldAddress(where.url))) return "out";
-  const label = fold(focused?.label);
+  const label = fold(focused.label);
   // Mail apps call the text of a mail "Message", as chats call their box.
   const isMailText =
-    focused?.role === "AXTextArea" && isMailApp(where.bundle) && MESSAGE_RE.test(label);
+    focused.role === "AXTextArea" && isMailApp(where.bundle) && MESSAGE_RE.test(label);
   return !isMailText && CHAT_BOX_RE.test(label) ? "out" : null;
 }

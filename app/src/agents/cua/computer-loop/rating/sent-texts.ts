@@ -6,11 +6,11 @@
 import { stepGroup } from "#main/agents/gates/common-sense/index.ts";
 import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
-import { isTerminal, returnEffect } from "#main/agents/gates/step-effect/index.ts";
+import { isAddressField, isTerminal, returnEffect } from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { type Box, boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
-import { fieldShows, isAddressField } from "../../scene-evidence/index.ts";
+import { fieldShows } from "../../scene-evidence/index.ts";
 import type { Written } from "../../task-record/index.ts";
 import type { Run } from "../run-state.ts";
 import { pointsOf, type StepReads } from "./step-reads.ts";

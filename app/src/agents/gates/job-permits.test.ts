@@ -12,6 +12,9 @@ interface Case {
 
 test.each<Case>([
   { why: "effect", detail: { effect: "out" }, tick: "send" },
+  { why: "effect", detail: { effect: "out", word: "submit" }, tick: "submit" },
+  { why: "effect", detail: { effect: "out", word: "call" }, tick: null },
+  { why: "effect", detail: { effect: "out", word: "merge pull request" }, tick: null },
   { why: "effect", detail: { effect: "del" }, tick: "delete" },
   { why: "effect", detail: { effect: "del-forever" }, tick: null },
   { why: "effect", detail: { effect: "agree" }, tick: null },
@@ -24,6 +27,12 @@ test.each<Case>([
   { why: "paste", tick: "type" },
   { why: "focus-unknown", tick: "type" },
   { why: "type-newline", tick: "type" },
+  ...(["type-newline", "submit-key", "paste"] as const).map((why) => ({
+    why,
+    detail: { bundle: "com.apple.Terminal" },
+    tick: null,
+  })),
+  { why: "focus-unknown", detail: { bundle: "cmd.exe", text: "del pictures\n" }, tick: null },
   { why: "delete-key", tick: "delete" },
   { why: "submit-key", tick: "submit" },
   { why: "undo-beyond-run", tick: null },

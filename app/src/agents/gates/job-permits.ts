@@ -2,10 +2,11 @@
  * NAME     job-permits: the permission checkboxes on a long job's card, and the steps that each covers
  * PURPOSE  A job may type, submit, send or delete without asking each time, if the user ticked that permit.
  * SCOPE    Exports PERMITS and PERMIT_LABELS for the card, and jobDecision for each step of the job.
- * NOTES    Permanent deletion, agreeing, installing, granting and overwriting have no permit and always ask.
+ * NOTES    Permanent deletion, agreeing, installing, granting, overwriting and commands have no permit and always ask.
  */
 import { consequentialLabel } from "./consequential-label/index.ts";
 import type { ConsequentialWord } from "./consequential-label/index.ts";
+import { isCodeEditor, isTerminal, outwardAct } from "./step-effect/index.ts";
 import { lowered } from "./cu-action-tier/types.ts";
 import type { AskVerdict, ConfirmWhy, TierVerdict } from "./cu-action-tier/types.ts";
 
@@ -56,12 +57,26 @@ const WORD_CLASS: ReadonlyMap<string, Permit> = new Map<ConsequentialWord, Permi
   ["move to trash", "delete"],
 ]);
 
+/** In these words nothing is sent but a form. "Enviar" also sends a message. */
+const SUBMIT_RE = /^(?:submit|einreichen|soumettre|indienen|提交|제출)/u;
+
+/** A line break or Return runs what stands in a terminal. A code editor has one among its panes. */
+const runsCommand = ({ why, detail: { bundle, text } }: Pick<AskVerdict, "why" | "detail">) =>
+  (isTerminal(bundle) || isCodeEditor(bundle)) &&
+  (["type-newline", "submit-key", "paste"].includes(why) || /[\r\n]/u.test(text ?? ""));
+
 const classOf = (word: string | null | undefined): PermitClass =>
   WORD_CLASS.get(word?.toLowerCase() ?? "") ?? "never";
 
-export function permitFor({ why, detail }: Pick<AskVerdict, "why" | "detail">): PermitClass {
-  if (why === "effect")
-    return detail.effect === "out" ? "send" : detail.effect === "del" ? "delete" : "never";
+export function permitFor(ask: Pick<AskVerdict, "why" | "detail">): PermitClass {
+  const { why, detail } = ask;
+  if (runsCommand(ask)) return "never";
+  if (why === "effect") {
+    if (detail.effect !== "out") return detail.effect === "del" ? "delete" : "never";
+    if (SUBMIT_RE.test(detail.word ?? "")) return "submit";
+    const act = outwardAct(detail);
+    return act === "call" || act === "other" ? "never" : "send";
+  }
   if (why === "consequential-label" || why === "consequential-notes") return classOf(detail.word);
   if (why !== "dialog") return BY_REASON.get(why) ?? (ROUTINE.has(why) ? "routine" : "never");
   const { match, word } = consequentialLabel(detail.label);

@@ -101,6 +101,16 @@ test.each([
     approve: "Allow",
   },
   {
+    step: ask("effect", { effect: "out", word: "video", label: "Video call" }, "ada@x.org"),
+    card: "Want me to call?\n“Video call” in Mail",
+    approve: "Yes",
+  },
+  {
+    step: ask("effect", { effect: "out", word: "repost", label: "Repost" }),
+    card: "Can I click “Repost” in Mail?",
+    approve: "Allow",
+  },
+  {
     step: ask("effect", { effect: "overwrite", word: "don't save", label: "Don’t Save" }),
     card: "Can I click “Don’t Save” in Mail?",
     approve: "Allow",

@@ -8,7 +8,12 @@ import { consequenceGroups, stepGroup } from "#main/agents/gates/common-sense/in
 import type { AskVerdict, ConfirmWhy } from "#main/agents/gates/cu-action-tier/index.ts";
 import { face, knownApp } from "#main/agents/gates/open-target/index.ts";
 import { STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
-import { type Effect, isTerminal, type PowerItem } from "#main/agents/gates/step-effect/index.ts";
+import {
+  type Effect,
+  isTerminal,
+  outwardAct,
+  type PowerItem,
+} from "#main/agents/gates/step-effect/index.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { CARD_ROWS_MAX, CARD_TEXT_MAX, ROW_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
 import { keysText } from "../format-keys.ts";
@@ -103,7 +108,12 @@ const READY_TITLE: ReadonlyMap<string, string> = new Map([
   ["empty trash", "Want me to empty the Trash?"],
 ]);
 const REPLACES_RE = /^(?:replace|overwrite)/u;
-const READY: ReadonlySet<string> = new Set([...READY_TITLE.values(), ...EFFECT_TITLE.values()]);
+const CALL_TITLE = "Want me to call?";
+const READY: ReadonlySet<string> = new Set([
+  ...READY_TITLE.values(),
+  ...EFFECT_TITLE.values(),
+  CALL_TITLE,
+]);
 const READY_RE =
   /^(?:Want me to delete these \d+(?: for good)?\?|It’s ready\. Want me to send it to .+\?)$/u;
 
@@ -181,10 +191,16 @@ function questionOf(ask: StepAsk, place: string): string | null {
   const group = stepGroup(ask);
   const word = detail.word?.toLowerCase() ?? "";
   // What the dialog warns of need not be what the button does, and “Don’t Save” replaces nothing.
-  const isOther = detail.from === "dialog" || (group === "overwrite" && !REPLACES_RE.test(word));
+  const act = group === "out" ? outwardAct(detail) : "send";
+  const isOther =
+    detail.from === "dialog" ||
+    (group === "overwrite" && !REPLACES_RE.test(word)) ||
+    act === "share" ||
+    act === "other";
+  if (why === "effect" && act === "call" && detail.from !== "dialog") return CALL_TITLE;
   if (why === "effect" && isOther)
     return detail.keys ? keyQuestion(detail.keys, place) : clickQuestion(detail, place);
-  if (group === "out" && to && why !== "type-newline")
+  if (group === "out" && to && why !== "type-newline" && why !== "submit-key")
     return `It’s ready. Want me to send it to ${to}?`;
   switch (why) {
     case "effect":

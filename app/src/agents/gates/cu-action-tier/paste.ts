@@ -20,12 +20,14 @@ export function pasteDecision(
   const field = fieldSecret(focus);
   if (field.secret) return deny(field.why, { app, word: field.word });
   const text = ctx.pasteText;
-  if (text === undefined) return confirm("paste", { app, field: focus?.label ?? "", ...how });
+  const bundle = ctx.target?.bundle ?? "";
+  const asked = { app, bundle, field: focus?.label ?? "", ...how };
+  if (text === undefined) return confirm("paste", asked);
   const secret = contentSecret(text, [focus?.label, focus?.help, ctx.taskText]);
   if (secret.secret) return deny(secret.why, { app });
-  if (!focus) return confirm("paste", { app, field: "", ...how });
+  if (!focus) return confirm("paste", asked);
   return /[\r\n]/u.test(text)
-    ? confirm("type-newline", { app, text: "", bundle: ctx.target?.bundle ?? "" })
+    ? confirm("type-newline", { app, text: "", bundle })
     : covered("paste-draft", { app });
 }
 

@@ -7,7 +7,7 @@ import type { Box } from "#page/lib/common/geometry.ts";
 import { consequentialLabel } from "../consequential-label/index.ts";
 import { isSecureField, LINE_ROLES } from "../element-roles.ts";
 import { isInside } from "../rects.ts";
-import { isCodeEditor, returnEffect, targetEffect } from "../step-effect/index.ts";
+import { isCodeEditor, isFormButton, returnEffect, targetEffect } from "../step-effect/index.ts";
 import { axTarget, captionEffect } from "./effect-decision.ts";
 import { FIRED_ROLES, hasRole, MENU_PICK_ROLES, PICK_ROLES } from "./roles.ts";
 import type { AxElement, TierContext } from "./types.ts";
@@ -60,6 +60,7 @@ export function submitInScene(scene: SceneRead | null | undefined, pid: number):
     windows.find(({ bounds }) => Number.isFinite(bounds?.y));
   const top = front?.bounds?.y;
   const bandEnd = top !== undefined && Number.isFinite(top) ? top + TOOLBAR_BAND_PT : -Infinity;
+  const isPage = targets.some(({ role }) => role === "AXWebArea");
   const toolbars = targets.filter(({ role }) => role === "AXToolbar").map(({ bounds }) => bounds);
 
   return targets.some((element) => {
@@ -69,6 +70,7 @@ export function submitInScene(scene: SceneRead | null | undefined, pid: number):
     if (bounds && bounds.y < bandEnd) return false;
     if (bounds && toolbars.some((toolbar) => toolbar && isInside(bounds, toolbar))) return false;
     const { label, help, role } = element;
+    if (isPage && isFormButton(label)) return true;
     return targetEffect({ label, help, role, caption: true }).effect !== null || names(label);
   });
 }

@@ -35,7 +35,13 @@ export function tierType(action: ProposedAction, ctx: TierContext): TierVerdict 
   if (!focus) {
     if (ctx.moneyContext) return deny("money", { app, word: "price", from: "context" });
     if (shortcut) return confirm("effect", { app, effect: shortcut, verb: "type" });
-    return confirm("focus-unknown", { app, text, ...(ctx.sceneUnread && { unread: true }) });
+    const bundle = ctx.target?.bundle ?? "";
+    return confirm("focus-unknown", {
+      app,
+      text,
+      bundle,
+      ...(ctx.sceneUnread && { unread: true }),
+    });
   }
   if (hasRole(focus, PRESSED_ROLES)) {
     // a space in the text presses the control

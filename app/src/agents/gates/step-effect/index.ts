@@ -30,6 +30,7 @@ export { moneyContext, moneyEvidence, WEB_DOC_HOSTS, WEB_MAIL_HOSTS } from "./mo
 export type { MoneyRecord, MoneySign } from "./money-page.ts";
 export { isFreeSubscription } from "./money-lists.ts";
 export { notesEffect } from "./notes-effect.ts";
+export { outwardAct } from "./outward-acts.ts";
 export { powerItem } from "./power-items.ts";
 export type { PowerItem } from "./power-items.ts";
 export { contentSecret, fieldSecret } from "./secrets.ts";
@@ -40,6 +41,7 @@ export { isLeftToUser, textEffect } from "./text-effect.ts";
 export {
   acceptWord,
   isCopyItem,
+  isFormButton,
   isReplyLabel,
   inviteIn,
   isPasteItem,

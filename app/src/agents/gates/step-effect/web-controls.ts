@@ -1,9 +1,10 @@
 /**
  * NAME     web-controls: labels whose meaning depends on their surroundings
  * PURPOSE  A page's bare "Confirm" submits it, "Join" beside an invitation accepts it, and "Paste" writes.
- * SCOPE    Exports webBareConfirm, inviteIn, acceptWord, isReplyLabel, isPasteItem and isCopyItem.
+ * SCOPE    Exports webBareConfirm, isFormButton, inviteIn, acceptWord, isReplyLabel, isPasteItem and isCopyItem.
  */
 import { toText } from "#main/shared/values.ts";
+import { FORM_BUTTONS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import {
@@ -33,6 +34,17 @@ export function webBareConfirm(record: TargetRecord | null | undefined): boolean
     record.moneyWeak !== true &&
     record.total !== true
   );
+}
+
+const FORM_NAMES: ReadonlySet<string> = new Set(FORM_BUTTONS.map(fold));
+/** "Register for the course", "Create your free account", "Request a quote" */
+const FORM_RE =
+  /^(?:(?:register|sign up|enrol+|apply) (?:for|to|as|with|here|today)(?= )|create (?:\p{L}+ ){0,3}account$|complete (?:\p{L}+ )?(?:registration|application|sign-?up|enrol+ment)$|request (?:an? |my )?(?:appointment|quote|demo|refund|access|call ?back|information|info)$)/u;
+
+/** True for a button that sends what was written into its page. */
+export function isFormButton(label: unknown): boolean {
+  const name = fold(label).replace(/[\s.!…›»→>]+$/u, "");
+  return FORM_NAMES.has(name) || FORM_RE.test(name);
 }
 
 /** True when invitation or request wording appears near a control, or in the page's title or address. */

@@ -13,16 +13,20 @@ import {
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import { jobDecision } from "#main/agents/gates/job-permits.ts";
 import { activatesFocus } from "#main/agents/gates/needs-you/index.ts";
-import { contentSecret, webBareConfirm } from "#main/agents/gates/step-effect/index.ts";
+import {
+  contentSecret,
+  isFormButton,
+  webBareConfirm,
+} from "#main/agents/gates/step-effect/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { gateSpec } from "../../key-parser.ts";
-import type { Run } from "../run-state.ts";
+import { isBrowserTarget, type Run } from "../run-state.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
 import type { Written } from "../../task-record/index.ts";
 import type { AuditFields } from "../types.ts";
 import { coverByEarlierYes } from "./earlier-yes.ts";
-import { sentTexts } from "./sent-texts.ts";
+import { sentTexts, wroteIntoPage } from "./sent-texts.ts";
 import { pointsOf, type StepReads } from "./step-reads.ts";
 import { inDialog, spotOf, tierContext, totalBeside } from "./tier-context.ts";
 
@@ -56,7 +60,7 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
     const place = { app: target.app, bundle: target.bundle, url: reads.scene?.url };
     const focused = reads.focused && { ...reads.focused, bounds: reads.typedAt };
     decision = commonSense(decision, { ...place, focused });
-    decision = bareConfirm(run, action, { reads, decision, isInDialog });
+    decision = formSend(run, action, { reads, decision, isInDialog });
     sends = sentTexts(run, decision, { action, reads });
     decision = coverByEarlierYes(run, decision, { action, reads, isInDialog });
     decision = jobDecision(decision, options.segment?.job.permits);
@@ -132,9 +136,9 @@ export const USER_WHYS = [
   "system-surface",
 ] as const satisfies readonly DenyWhy[];
 
-/** On a web page a button that says just "Confirm" submits the page. */
-function bareConfirm(
-  { target }: Run,
+/** On a web page "Confirm" submits the page, and "Register" does once the task has written into it. */
+function formSend(
+  run: Run,
   action: MappedAction,
   { reads, decision, isInDialog }: { reads: StepReads; decision: TierVerdict; isInDialog: boolean },
 ): TierVerdict {
@@ -144,8 +148,8 @@ function bareConfirm(
   const presses = member === "key" && activatesFocus(keys) && !gateSpec(keys)?.includes("+");
   const control = isClick ? reads.axHit : presses ? reads.focused : null;
   if (!control) return decision;
-  const { app, bundle } = target;
-  const { role, label = "" } = control;
+  const { app, bundle } = run.target;
+  const { role = "", label = "" } = control;
   const isConfirm = webBareConfirm({
     label,
     role,
@@ -156,9 +160,14 @@ function bareConfirm(
     total: totalBeside(reads, spotOf(action, reads)),
     dialogText: "",
   });
-  if (!isConfirm) return decision;
+  const isForm =
+    isBrowserTarget(run.target) &&
+    isFormButton(label) &&
+    !TEXT_ROLES.has(role) &&
+    wroteIntoPage(run, reads);
+  if (!isConfirm && !isForm) return decision;
   const how = isClick ? { verb: "click" } : { verb: "press", ...(keys && { keys }) };
-  const detail = { app, effect: "out", word: "confirm", from: "label", label, ...how } as const;
+  const detail = { app, effect: "out", word: "submit", from: "label", label, ...how } as const;
   return { tier: "confirm", why: "effect", detail };
 }
 

@@ -1,12 +1,17 @@
 /**
  * NAME     sent-texts: what the task has written that a press would send or run
  * PURPOSE  The user is asked with the whole text. Once it is sent, it is no draft any more.
- * SCOPE    sentTexts
+ * SCOPE    sentTexts, wroteIntoPage
  */
 import { stepGroup } from "#main/agents/gates/common-sense/index.ts";
 import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
-import { isAddressField, isTerminal, returnEffect } from "#main/agents/gates/step-effect/index.ts";
+import {
+  isAddressField,
+  isBesideMessage,
+  isTerminal,
+  returnEffect,
+} from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { type Box, boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
@@ -31,6 +36,14 @@ export function sentTexts(
   const beside = run.record.unsentAt({ pid, windowId, at });
   const texts = isOneField && beside.length > 0 ? beside : run.record.unsentIn({ pid, windowId });
   return texts.filter((text) => isStillThere(text, texts, scene));
+}
+
+/** True if a field of the page in front holds a text of the task. What was searched for is none. */
+export function wroteIntoPage(run: Run, { windowId, scene }: StepReads): boolean {
+  return run.record.unsentIn({ pid: run.target.pid, windowId }).some(({ field }) => {
+    const element = field && elementIn(field, scene);
+    return field === null || (!!element && !isBesideMessage(element));
+  });
 }
 
 /** Leaves out whom the message goes to, which the card says anyway, and what the task has written anew. */

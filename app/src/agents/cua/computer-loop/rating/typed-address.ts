@@ -45,6 +45,8 @@ export function checkTypedAddress(
     isReturn ||
     goesToAddress === "yes" ||
     (member === "type" && typed.trimEnd() !== typed && typed.includes("\n"));
+  // Without a Return, what is typed into a page's field opens nothing.
+  if (!opens) return null;
   // The field may not say what it holds.
   const held = focused?.value || run.record.lastTyped;
   const address = addressIn(isReturn ? held : member === "type" ? typed : (reads.pasteText ?? ""));
@@ -58,7 +60,7 @@ export function checkTypedAddress(
     OPEN_CHECK_LINES,
   );
   if (!verdict.ok) return { refused: verdict.text, needsYou: verdict.needsYou };
-  if (verdict.kind !== "url" || verdict.covered || !opens) return null;
+  if (verdict.kind !== "url" || verdict.covered) return null;
   const { app, host } = verdict;
   return run.allowedHosts.has(host) ? null : { asks: { app, host } };
 }

@@ -1,0 +1,30 @@
+/**
+ * NAME     form-words: buttons that send a filled-in form under another name than "Submit"
+ * PURPOSE  "Register" and "Apply now" send what was written. On a page in which nothing was written they only open a form.
+ * SCOPE    Exports FORM_BUTTONS for the step-effect gate. Whole labels.
+ */
+export const FORM_BUTTONS: readonly string[] = (
+  "register|register now|sign up|sign me up|get started|create account|open account|apply|apply now|enrol|enroll|enrol now|enroll now|" +
+  "join waitlist|join the waitlist|join the waiting list|vote|cast vote|finish|complete|enter now|" +
+  "registrieren|jetzt registrieren|kostenlos registrieren|anmelden|jetzt anmelden|konto erstellen|konto anlegen|bewerben|" +
+  "jetzt bewerben|beantragen|eintragen|teilnehmen|termin anfragen|termin vereinbaren|angebot anfordern|abstimmen|abschließen|" +
+  "registrierung abschließen|s'inscrire|je m'inscris|créer un compte|créer mon compte|postuler|prendre rendez-vous|" +
+  "demander un rendez-vous|demander un devis|voter|valider|terminer|registrarse|registrarme|regístrate|crear cuenta|" +
+  "crear una cuenta|inscribirse|inscribirme|solicitar|solicitar cita|pedir cita|votar|finalizar|registrati|iscriviti|crea account|" +
+  "crea un account|candidati|richiedi|richiedi un preventivo|vota|termina|registar|registar-se|registrar|registrar-se|cadastrar|" +
+  "cadastrar-se|cadastre-se|criar conta|inscrever-se|inscreva-se|candidatar-se|marcar consulta|concluir|registreren|aanmelden|" +
+  "meld je aan|inschrijven|schrijf je in|account aanmaken|solliciteren|solliciteer|afspraak maken|offerte aanvragen|stemmen|" +
+  "voltooien|afronden|registrera|registrera dig|skapa konto|anmäl dig|ansök|ansök nu|boka tid|rösta|slutför|registrer|tilmeld|" +
+  "tilmeld dig|opret konto|ansøg|bestil tid|afslut|registrer deg|meld deg på|opprett konto|søk nå|fullfør|rekisteröidy|luo tili|" +
+  "ilmoittaudu|varaa aika|äänestä|zarejestruj się|załóż konto|utwórz konto|zapisz się|aplikuj|umów wizytę|głosuj|zakończ|" +
+  "registrovat|registrovat se|zaregistrovat se|vytvořit účet|hlasovat|dokončit|registrovať sa|zaregistrovať sa|vytvoriť účet|" +
+  "dokončiť|regisztráció|regisztrálok|fiók létrehozása|jelentkezem|szavazok|înregistrare|înregistrează-te|creează cont|înscrie-te|" +
+  "registriraj se|izradi račun|prijavi se|εγγραφή|δημιουργία λογαριασμού|ολοκλήρωση|зарегистрироваться|создать аккаунт|" +
+  "создать учетную запись|подать заявку|записаться|проголосовать|завершить|зареєструватися|створити обліковий запис|" +
+  "подати заявку|записатися|регистрирай се|създаване на акаунт|кандидатствай|kaydol|kayıt ol|üye ol|hesap oluştur|başvur|" +
+  "randevu al|oy ver|tamamla|הרשמה|הירשם|צור חשבון|تسجيل|سجل الآن|إنشاء حساب|تقديم الطلب|रजिस्टर करें|पंजीकरण करें|साइन अप करें|" +
+  "खाता बनाएं|खाता बनाएँ|आवेदन करें|वोट करें|daftar|daftar sekarang|buat akun|lamar|ajukan|đăng ký|tạo tài khoản|ứng tuyển|" +
+  "hoàn tất|สมัคร|ลงทะเบียน|สร้างบัญชี|登録|登録する|会員登録|新規登録|アカウントを作成|アカウント作成|応募する|申し込む|投票する|" +
+  "注册|立即注册|创建账户|註冊|建立帳戶|报名|立即报名|報名|申请|申請|预约|預約|投票|가입|가입하기|회원가입|등록|등록하기|" +
+  "계정 만들기|신청|신청하기|지원하기|투표하기"
+).split("|");

@@ -7,7 +7,7 @@
 import { listApp, returnIsRoutine } from "#main/agents/gates/common-sense/index.ts";
 import type { FocusedRecord } from "#main/agents/gates/cu-action-tier/index.ts";
 import {
-  isChatApp,
+  isChat,
   isCodeEditor,
   isTerminal,
   lineBreakKeys,
@@ -57,7 +57,7 @@ function breaksOf(
   if (isTerminal(bundle)) return "run";
   const field = focused?.known ? focused : null;
   if (returnEffect(field, { keys: "return", bundle, url }) === "out") return "send";
-  if (!field && isChatApp(bundle)) return "send";
+  if (!field && isChat({ bundle, url })) return "send";
   if (listApp(app)) return "stay";
   if (field?.role !== "AXTextArea") return "leave";
   if (returnIsRoutine(field, app, { bundle, url })) return "stay";

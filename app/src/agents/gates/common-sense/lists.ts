@@ -21,7 +21,7 @@ export const LIST_APPS_RE =
 export const SHEET_APPS_RE = /^(?:numbers|microsoft excel|excel|google sheets|libreoffice calc)$/u;
 
 export const SEARCH_LABEL_RE =
-  /(?<!\p{L})(?:search|find|filter|look up|such(?:e|en)|suchleiste|rechercher?|buscar|búsqueda|cerca|ricerca|pesquisar|zoek(?:en)?|sök|søg|søk|etsi|haku|szukaj|wyszukaj|hledat|hľadať|keresés|căutare|caută|traži|išči|поиск|найти|пошук|търсене|ara|αναζήτηση|חיפוש|بحث|खोजें|cari|tìm kiếm)(?!\p{L})|検索|搜索|搜尋|검색|ค้นหา/u;
+  /(?<!\p{L})(?:search|find|filter|look up|such(?:e|en)|suchleiste|rechercher?|buscar|búsqueda|cerca|ricerca|pesquisar|procurar|zoek(?:en)?|sök|søg|søk|etsi|haku|szukaj|wyszukaj|wyszukiwanie|hledat|hľadať|nájsť|pretraži|iskanje|keresés|căutare|caută|traži|išči|поиск|найти|пошук|търсене|ara|αναζήτηση|חיפוש|بحث|ابحث|खोजें|ढूंढें|cari|tìm kiếm)(?!\p{L})|検索|搜索|搜尋|검색|ค้นหา/u;
 export const BODY_LABEL_RE =
   /(?<!\p{L})(?:(?:message|mail|email|e-mail|text|page|document) body|body|document(?: content)?|editor|editable|description|notes?|compose|nachrichtentext|nachricht|corps du message|cuerpo del mensaje|corpo del messaggio|corpo da mensagem|berichttekst|текст письма)(?!\p{L})|本文|正文|본문/u;
 export const POSTS_LABEL_RE =

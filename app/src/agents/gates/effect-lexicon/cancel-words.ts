@@ -39,5 +39,8 @@ export const KEEPS: readonly string[] = (
   "сохранить как|сохранить все|оставить оба|сохранить оба|пропустить|зберегти|зберегти обидва|пропустити|запазване|" +
   "kaydet|ikisini de sakla|her ikisini de sakla|atla|שמור|שמירה|דלג|حفظ|الاحتفاظ بكليهما|تخطي|सहेजें|दोनों रखें|simpan|" +
   "simpan keduanya|lewati|lưu|giữ cả hai|bỏ qua|บันทึก|เก็บทั้งสองไฟล์|ข้าม|保存|別名で保存|両方とも残す|両方残す|スキップ|" +
-  "存储|储存|另存为|保留两者|两者都保留|跳过|儲存|保留兩者|兩者都保留|略過|저장|둘 다 유지|모두 유지|건너뛰기"
+  "存储|储存|另存为|保留两者|两者都保留|跳过|儲存|保留兩者|兩者都保留|略過|저장|둘 다 유지|모두 유지|건너뛰기|" +
+  "salva come|tallenna nimellä|uložiť ako|mentés másként|salvează ca|spremi kao|shrani kot|desa|anomena i desa|αποθήκευση ως|" +
+  "зберегти як|запазване като|farklı kaydet|שמירה בשם|احفظ|حفظ باسم|احفظ باسم|ऐसे सहेजें|simpan sebagai|lưu dạng|บันทึกเป็น|" +
+  "名前を付けて保存|儲存為|다른 이름으로 저장|sauter|saltar|vynechať|omite|omet|пропускане|прескачане|דילוג|تخطى|langkau"
 ).split("|");

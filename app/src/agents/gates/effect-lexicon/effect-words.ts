@@ -103,7 +103,10 @@ export const MORE_2 = {
     "מחק|מחיקה|הסר|העבר לפח|حذف|احذف|مسح|إزالة|نقل إلى سلة المهملات|हटाएं|हटाएँ|हटाओ|डिलीट|डिलीट करें|मिटाएं|मिटाएँ|रद्दी में डालें|" +
     "hapus|buang|pindahkan ke tong sampah|padam|alih keluar|xóa|xoá|chuyển vào thùng rác|ลบ|削除|消去|ゴミ箱に入れる|删除|移除|移到废纸篓|刪除|移到垃圾桶|삭제|제거|휴지통으로 이동|" +
     "zahodit|zahodiť|odbaci|zavrzi|отбросить|відкинути|버리기|mută la gunoi|μετακίνηση στα απορρίμματα|перемістити у смітник|çöpe taşı|העברה לאשפה|" +
-    "نقل إلى المهملات|انقل إلى المهملات|ย้ายไปลงถังขยะ|ゴミ箱へ移動|ごみ箱へ移動|移动到回收站|丟進垃圾桶|휴지통으로 옮기기"
+    "نقل إلى المهملات|انقل إلى المهملات|ย้ายไปลงถังขยะ|ゴミ箱へ移動|ごみ箱へ移動|移动到回收站|丟進垃圾桶|휴지통으로 옮기기|" +
+    "flytta till papperskorg|flytt til papirkurven|smid i papirkurven|in prullenbak gooien|mută la coșul de gunoi|premakni v smeti|" +
+    "отправить в корзину|преместване в кошчето|रद्दी में खिसकाएँ|रद्दी में भेजें|buang ke tempat sampah|pindahkan ke tempat sampah|" +
+    "cho vào thùng rác|ทิ้งลงถังขยะ|移至垃圾桶|휴지통에 버리기|alih ke tong sampah|alih ke dalam tong sampah"
   ).split("|"),
   out: (
     "zadzwoń|zavolat|zavolať|позвонить|зателефонувати|κλήση|कॉल करें|โทร|発信|拨打|전화 걸기|wyślij|opublikuj|udostępnij|prześlij|odeslat|poslat|publikovat|zveřejnit|sdílet|odoslať|poslať|publikovať|zdieľať|küldés|elküldés|közzététel|megosztás|beküldés|" +

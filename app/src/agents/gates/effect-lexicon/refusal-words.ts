@@ -25,7 +25,8 @@ export const NEGATION_ENDS: readonly string[] =
 export const UNDO_LEADS: readonly string[] = (
   "undo|rückgängig|rückgängig machen|annuler|deshacer|annulla|desfazer|anular|ongedaan maken|herstel|ångra|fortryd|angre|" +
   "kumoa|cofnij|odvolat akci|vrátit zpět|odvolať akciu|anulează|poništi|razveljavi|desfés|αναίρεση|отменить|скасувати|" +
-  "отмяна|ביטול|בטל|تراجع عن|التراجع عن|urungkan|batalkan|hoàn tác|visszavonás|取り消す"
+  "отмяна|ביטול|בטל|تراجع عن|التراجع عن|urungkan|batalkan|hoàn tác|hồi lại|visszavonás|" +
+  "vrátiť späť|vrati|вернути|تراجع|geri al|पूर्ववत् करें|เรียกคืน|取り消す|元に戻す|실행 취소"
 ).split("|");
 export const UNDO_LEADS_JOINED: readonly string[] = "撤销|撤消|撤銷|还原|還原|復原|เลิกทำ".split(
   "|",

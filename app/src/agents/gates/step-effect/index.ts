@@ -12,6 +12,7 @@ export {
   canonicalKeys,
   chordEffect,
   deletesForGood,
+  isChat,
   isChatApp,
   isCodeEditor,
   isEditor,
@@ -25,7 +26,7 @@ export {
   winChord,
 } from "./keys.ts";
 export type { FocusedElement, KeyPlace } from "./keys.ts";
-export { isAddressField, isBesideMessage } from "./message-fields.ts";
+export { isAddressField, isBesideMessage, isSearchField } from "./message-fields.ts";
 export { moneyContext, moneyEvidence, WEB_DOC_HOSTS, WEB_MAIL_HOSTS } from "./money-page.ts";
 export type { MoneyRecord, MoneySign } from "./money-page.ts";
 export { isFreeSubscription } from "./money-lists.ts";

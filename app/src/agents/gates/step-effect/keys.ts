@@ -142,6 +142,10 @@ export function isChatApp(id: unknown): boolean {
 const SEND_ON_RETURN_HOSTS =
   /^(?:[a-z]+:\/\/)?(?:www\.)?(?:web\.whatsapp\.com|web\.telegram\.org|discord\.com\/channels|app\.slack\.com|teams\.(?:microsoft|live|cloud\.microsoft)\.?(?:com)?|messages\.google\.com|chat\.google\.com|messenger\.com|facebook\.com\/messages|instagram\.com\/direct|linkedin\.com\/messaging|(?:x|twitter)\.com\/messages|chatgpt\.com|claude\.ai|gemini\.google\.com)(?=[/?#:]|$)/u;
 
+/** True for a chat, as an app or as a page. */
+export const isChat = ({ bundle, url }: KeyPlace): boolean =>
+  isChatApp(bundle) || SEND_ON_RETURN_HOSTS.test(foldAddress(url));
+
 /** The chord that breaks the line in a message, where Return sends it. */
 export const lineBreakKeys = (bundle: unknown): string =>
   toText(bundle).toLowerCase() === "com.apple.mobilesms" ? "alt+return" : "shift+return";
@@ -241,7 +245,7 @@ export function returnEffect(
     return mods.length === 1 || !isEditor(where.bundle) ? "out" : null;
   }
   if (!focused || !isInText(focused) || isBesideMessage(focused)) return null;
-  if (isChatApp(where.bundle) || SEND_ON_RETURN_HOSTS.test(foldAddress(where.url))) return "out";
+  if (isChat(where)) return "out";
   const label = fold(focused.label);
   // Mail apps call the text of a mail "Message", as chats call their box.
   const isMailText =

@@ -214,7 +214,7 @@ const mayBeButton = (role: unknown): boolean => !OPTION_ROLES.has(role);
 
 /** In a dialog that names an effect, every button has it but one that is known to cancel, or to lose nothing. An amount is paid only by a button that commits. */
 function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
-  const bare = name.replace(/^no, | ?\([a-z]\)$|[.!…]+$/gu, "");
+  const bare = name.replace(/^no, | ?\([a-z]\)$|[\s.!…]+$/gu, "");
   const dialog = CANCEL_NAMES.has(bare) ? null : dialogEffect(target.dialogText);
   if (!dialog || (KEEP_NAMES.has(bare) && LOSES.has(dialog.effect))) return null;
   const text = fold(target.dialogText);

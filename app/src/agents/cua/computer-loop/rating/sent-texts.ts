@@ -9,8 +9,9 @@ import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import {
   isAddressField,
   isBesideMessage,
+  isChat,
+  isSearchField,
   isTerminal,
-  returnEffect,
 } from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { type Box, boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
@@ -30,9 +31,8 @@ export function sentTexts(
   if (stepGroup(decision, { focused }) !== "out") return null;
   const { pid, bundle } = run.target;
   const at = pointsOf(action).at ?? (typedAt && boxCenter(typedAt));
-  const place = { keys: "return", bundle, url: scene?.url };
   // A message goes out by itself. Elsewhere all fields of the window are sent together.
-  const isOneField = isTerminal(bundle) || returnEffect({ role: "AXTextArea" }, place) === "out";
+  const isOneField = isTerminal(bundle) || isChat({ bundle, url: scene?.url });
   const beside = run.record.unsentAt({ pid, windowId, at });
   const texts = isOneField && beside.length > 0 ? beside : run.record.unsentIn({ pid, windowId });
   return texts.filter((text) => isStillThere(text, texts, scene));
@@ -46,7 +46,7 @@ export function wroteIntoPage(run: Run, { windowId, scene }: StepReads): boolean
   });
 }
 
-/** Leaves out whom the message goes to, which the card says anyway, and what the task has written anew. */
+/** Leaves out whom the message goes to, which the card says anyway, what was searched for, and what was written anew. */
 function isStillThere(
   { text, field }: Written,
   all: readonly Written[],
@@ -54,7 +54,7 @@ function isStillThere(
 ): boolean {
   const element = field && elementIn(field, scene);
   if (!element || text === null) return true;
-  if (isAddressField(element)) return false;
+  if (isAddressField(element) || isSearchField(element)) return false;
   const shows = (typed: string | null) => fieldShows({ known: true, ...element }, typed ?? "");
   if (shows(text) !== false) return true;
   return !all.some((other) => other.field && shows(other.text) === true);

@@ -28,6 +28,7 @@ export async function hear(
     transcript,
     gen,
     heardWords: true,
+    isIncomplete: false,
     turnId: talk.turn.talkTurnId ?? "",
     isStale: () => gen !== talk.turn.talkTurnGen,
     heldSince,

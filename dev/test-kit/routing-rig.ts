@@ -141,7 +141,11 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   /** `isStopped`: the user pressed Stop before the words had been heard. */
   async function hear(
     transcript: string,
-    { isStopped = false, overApp = null }: { isStopped?: boolean; overApp?: string | null } = {},
+    {
+      isStopped = false,
+      isIncomplete = false,
+      overApp = null,
+    }: { isStopped?: boolean; isIncomplete?: boolean; overApp?: string | null } = {},
   ): Promise<string[]> {
     supersede();
     if (isStopped) questions.stop();
@@ -151,6 +155,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
       transcript,
       gen,
       heardWords: transcript !== "",
+      isIncomplete,
       turnId: "turn-1",
       isStale: () => gen !== state.talkTurnGen,
       heldSince: clock.now() - 2000,

@@ -43,9 +43,10 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
   const leftApp = ({ overApp }: RoutedTurn) => (overApp === deps.lastApp() ? null : overApp);
 
   function offer(turn: RoutedTurn, task: string, options: OfferOptions = {}): Handled {
-    const { regionBox, turnId, lang } = turn;
+    const { regionBox, turnId, lang, isIncomplete } = turn;
     const app = leftApp(turn);
-    const offered = deps.offerTask(task, { regionBox, turnId, lang, app, ...options });
+    const alwaysCard = isIncomplete || options.alwaysCard === true;
+    const offered = deps.offerTask(task, { regionBox, turnId, lang, app, ...options, alwaysCard });
     if (offered.kind === "off") deps.tellTasksOff(offered.offer, lang);
     // A newer turn has the voice.
     else if (offered.line && !(offered.kind === "offered" && turn.isStale()))

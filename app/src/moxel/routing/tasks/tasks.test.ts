@@ -199,6 +199,12 @@ describe("offers", () => {
     expect(it.sent).toHaveLength(runs);
   });
 
+  test("a task of which only a part was heard asks first", async () => {
+    const it = setUp();
+    expect(await it.hear(TASK, { isIncomplete: true })).toEqual([OFFER]);
+    expect(it.sent).toEqual([]);
+  });
+
   test("over the Edit Studio, a task that names no app asks first", async () => {
     const studio = {
       inFront: () => ({ mode: "editor" }) as const,

@@ -105,7 +105,9 @@ export function createRelease(deps: ReleaseDeps): Release {
 
     const timing = { heldSince, releasedAt, durationMs, overApp, logTurn };
     const turnId = turn.talkTurnId ?? "";
-    await route({ ...timing, transcript, heardWords, language, turnId, gen, isStale });
+    const isIncomplete = !!(result?.partial || result?.truncated || hold.lostSound);
+    const words = { transcript, heardWords, isIncomplete, language };
+    await route({ ...timing, ...words, turnId, gen, isStale });
   }
 
   async function hear(stt: ReleasedHold["stt"]): Promise<Hearing> {

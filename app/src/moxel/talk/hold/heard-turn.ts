@@ -12,6 +12,8 @@ export interface HeardTurn {
   /** Trimmed. Empty after a tap, silence or a failure: forgo a waiting question, and the hold then ends the turn. */
   readonly transcript: string;
   readonly heardWords: boolean;
+  /** Part of what was said is missing from the words, and may have changed their meaning. */
+  readonly isIncomplete: boolean;
   readonly turnId: string;
   /** The turn's `talkTurnGen`. */
   readonly gen: number;

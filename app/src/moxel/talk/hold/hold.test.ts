@@ -269,6 +269,7 @@ describe("a bad hearing", () => {
     await clock.advance(20_000);
     expect(seen.notices).toEqual(notices);
     expect(seen.routed.map(({ transcript }) => transcript)).toEqual(words);
+    expect(seen.routed.every(({ isIncomplete }) => isIncomplete)).toBe(true);
     expect(seen.band).toBe(words.length > 0 ? "thinking" : "idle");
     expect(talkSupport.supported()).toBe(name !== "an old gateway");
   });

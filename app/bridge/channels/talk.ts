@@ -19,6 +19,8 @@ import { message, request, toMain } from "./kinds.ts";
 export const talkChannels = {
   "answer:ask":
     message<[ask: { feature?: string; text: string; dropSessionId?: string }]>("ov.answerAsk"),
+  /** There is text in the question box, and the user is in this window. */
+  "answer:typing": message<[isTyping: boolean]>("ov.askTyping"),
   cancel: message("ov.cancel"),
   "talk:status": request<[], TalkStatus>("ov.talkStatus", "app"),
   "voice:start": request<[start?: unknown], VoiceStarted>("voice.start"),

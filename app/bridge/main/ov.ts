@@ -249,6 +249,7 @@ function talk({ invokes, sends }: Bound) {
       "answer:ask",
       record({ feature: maybeText(), text: longText, dropSessionId: maybeText() }),
     ),
+    askTyping: sends("answer:typing", yes),
     cancel: sends("cancel"),
     talkStatus: invokes("talk:status"),
     moxelTranscribe: invokes("voice:moxel-transcribe", record({ pcm: asIs })),

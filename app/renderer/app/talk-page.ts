@@ -4,8 +4,10 @@
  * SCOPE    startTalkPage; giveBackQuestion, paintQuestion, paintAnswer, dropEmptyAnswer, clearTalkPage and setStreaming
  *          for the listeners
  */
+import { attempt } from "#page/lib/common/attempt.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { make } from "#page/lib/dom/make.ts";
+import { takeQuestion } from "#page/lib/dom/question-field.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 import { openLinksWith } from "#page/markdown/index.ts";
 import { MarkdownStream } from "#page/markdown/stream.ts";
@@ -27,7 +29,10 @@ let answerText: MarkdownStream | null = null;
 
 /** `doTask`: has Moxel do a typed task in other apps. Resolves to false if it can't be done now. */
 export function startTalkPage(doTask: (task: string) => Promise<boolean>): void {
-  const field = find<HTMLInputElement>("#ask");
+  const field = find<HTMLTextAreaElement>("#ask");
+  // Only the button stops. The second press of Return or of a double-click would stop the answer to
+  // the question that the first one sent.
+  if (field) takeQuestion(field, byId("ask-note"), { maySend: () => !pageState.streaming });
   find(".talk-ask")?.addEventListener("submit", (event) => {
     event.preventDefault();
     if (pageState.streaming) return window.ov.cancel();
@@ -45,11 +50,7 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
     const dropSessionId = consumeDropSessionId();
     window.ov.answerAsk({ feature, text, ...(dropSessionId && { dropSessionId }) });
   });
-  // Only the button stops. The second press of Return or of a double-click would stop the answer to
-  // the question that the first one sent.
-  field?.addEventListener("keydown", (event) => {
-    if (event.key === "Enter" && pageState.streaming) event.preventDefault();
-  });
+  if (field) followTyping(field);
   byId("send").addEventListener("click", (event) => {
     if (event.detail > 1) event.preventDefault();
   });
@@ -68,14 +69,28 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
   });
 }
 
+/** The main process leaves this window out of the question's picture, and notes which app the question is about. */
+function followTyping(field: HTMLTextAreaElement): void {
+  let isTyping = false;
+  const tell = (): void => {
+    const was = isTyping;
+    isTyping = field.value !== "" && document.hasFocus();
+    if (isTyping !== was) attempt(() => window.ov.askTyping(isTyping));
+  };
+  field.addEventListener("input", tell);
+  field.form?.addEventListener("submit", () => (isTyping = false)); // the picture is taken now
+  window.addEventListener("blur", tell);
+  window.addEventListener("focus", tell);
+}
+
 /** Doesn't replace a newer question. */
 export function giveBackQuestion(typed: string): void {
-  const field = find<HTMLInputElement>("#ask");
+  const field = find<HTMLTextAreaElement>("#ask");
   if (field && !field.value) field.value = typed;
 }
 
 /** Keys that are typed while another app has the keyboard. */
-function takeForwardedKeys(field: HTMLInputElement): void {
+function takeForwardedKeys(field: HTMLTextAreaElement): void {
   const { ov } = window;
   const show = (isTyping: boolean): void => {
     field.placeholder = isTyping ? "Typing via keyboard…" : PLACEHOLDER;

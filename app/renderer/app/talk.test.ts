@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { PageSettings } from "#bridge/types/settings.ts";
-import { ASK_MAX_LENGTH } from "#main/answer/ipc/answer.ts";
+import { QUESTION_MAX } from "#page/lib/words/question-length.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../index.html?raw";
 import { startAccount } from "./account/index.ts";
@@ -60,7 +60,7 @@ beforeEach(() => {
 
 const read = (selector: string) => document.querySelector(selector)?.textContent;
 function send(words = ""): void {
-  const field = document.querySelector<HTMLInputElement>("#ask");
+  const field = document.querySelector<HTMLTextAreaElement>("#ask");
   if (field && words) field.value = words;
   document.querySelector(".talk-ask")?.dispatchEvent(new Event("submit", { cancelable: true }));
 }
@@ -103,7 +103,7 @@ test("a question typed while another app has the keyboard is sent from the page'
   for (const key of ["Why?", "👍", "Backspace"]) push("compose:key", { key });
   push("compose:submit", {});
   expect(asked).toEqual([["ask", { feature: "ask", text: "Why?" }]]);
-  expect(document.querySelector<HTMLInputElement>("#ask")).toMatchObject({
+  expect(document.querySelector<HTMLTextAreaElement>("#ask")).toMatchObject({
     value: "",
     placeholder: "Ask about what you see or hear…",
   });
@@ -281,7 +281,7 @@ test("the button stops an answer, which keeps its partial text and is not spoken
 });
 
 test("Return during an answer keeps the next question in the box, and stops nothing", () => {
-  const box = document.querySelector<HTMLInputElement>("#ask") ?? expect.fail("No box");
+  const box = document.querySelector<HTMLTextAreaElement>("#ask") ?? expect.fail("No box");
   const pressReturn = () => {
     const press = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
     if (box.dispatchEvent(press)) box.form?.requestSubmit();
@@ -369,8 +369,19 @@ test.each([
   expect(box.value).toBe("");
 });
 
-test("a long text can be pasted whole, up to what the main process takes", () => {
-  expect(document.querySelector<HTMLInputElement>("#ask")?.maxLength).toBe(ASK_MAX_LENGTH);
+test("a text that is too long stays in the box, and the user is told how much fits", () => {
+  const text = "x".repeat(QUESTION_MAX + 1);
+  send(text);
+  expect([asked, field("ask").value, read("#ask-note")]).toEqual([
+    [],
+    text,
+    "A question can have up to 10,000 characters. This one has 10,001.",
+  ]);
+  send("Why?");
+  expect([asked, byId("ask-note").hidden]).toEqual([
+    [["ask", { feature: "ask", text: "Why?" }]],
+    true,
+  ]);
 });
 
 test("the second click of a double-click on Send doesn’t stop the answer", () => {

@@ -17,6 +17,7 @@ registerAnswerIpc({
   dropIngest: { getSession: (id) => (id === "live" ? { chunks: ["page"] } : null) },
   cancelFolderRead: cancelFolder,
   keepQuestion: () => () => {},
+  typing() {},
   typedFolderAsk: folderAsk,
   answerLane: lane,
   getActiveRun: () => runs.active,

@@ -74,7 +74,7 @@ test("an answer starts, streams and ends, and its request includes the screen an
   parts = {
     captureAskPicture: async () => picture,
     userFacts: ({ words }, attached) => ({ account: { words, attached }, skills: {} }),
-    selectedText: async () => "Selected.",
+    selectedText: async () => ({ context: "Selected.", refusal: "" }),
     screenInventory: async () => (scale) => `n1 at scale ${scale}`,
   };
   const { answerLane, view } = lane();
@@ -392,7 +392,8 @@ test("waits for a slow screenshot but not for slow documents", async () => {
   onTestFinished(() => void vi.useRealTimers());
   parts = {
     captureAskPicture: () => new Promise((done) => setTimeout(done, 6_000, picture)),
-    selectedText: () => new Promise((done) => setTimeout(done, 6_000, "Late.")),
+    selectedText: () =>
+      new Promise((done) => setTimeout(done, 6_000, { context: "Late.", refusal: "" })),
   };
   const turn = lane().answerLane("ask", "What is this?");
   await vi.advanceTimersByTimeAsync(6_000);

@@ -98,6 +98,8 @@ export interface TypedTurnParts extends ContextParts {
       app?: string | null;
     },
   ): Promise<boolean>;
+  /** Changes the selected text in place, if the words ask for that. Resolves true if it has replied. */
+  typedRewrite(question: Question): Promise<boolean>;
   typedTaskVerdict(
     answer: string,
     typedWords: string,
@@ -264,6 +266,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     try {
       const turn = open({ ...options, feature, words, question, signal });
       const { makeFrom } = turn;
+      if (!makeFrom && (await parts.typedRewrite?.(question))) return { kind: "taken" };
       // A task produces its own reply, so it is awaited even after a cancel.
       const { id: turnId } = question;
       const app = appLeft(turn);
@@ -304,11 +307,16 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const { feature, words, question, signal, settings, folder } = turn;
     const { id: turnId } = question;
     const provider = deps.createProvider(settings);
-    const { picture, context, user } = await raceAbort(gatherContext(parts, turn), signal);
+    const gathered = await raceAbort(gatherContext(parts, turn), signal);
+    const { picture, context, user, refusal } = gathered;
+    if (refusal) {
+      onToken(refusal);
+      return null;
+    }
     const image = (provider.supportsImages && picture?.image) || null;
     const plan = await raceAbort(planAnswer(turn, provider, image, context), signal);
     question.user = user;
-    question.given = folder ?? null;
+    if (folder) question.given = folder;
     const { transcript = null } = parts.account?.() ?? {};
     const prompt = answerPrompt(
       feature,

@@ -20,8 +20,8 @@ export interface ContextParts {
    * at the given scale.
    */
   screenInventory(question: Question): Promise<(imageScale: number) => string>;
-  /** Returns the selected text as a prompt takes it, if the question is about that, or "". */
-  selectedText(question: Question): Promise<string>;
+  /** Reads the selected text, if the question is about that. */
+  selectedText(question: Question): Promise<SelectedText | null>;
   frameLight(image: string): boolean | null;
   framePage(image: string, resizeScale: number): PageMap | null;
 
@@ -29,6 +29,13 @@ export interface ContextParts {
   documentsReady(): Promise<unknown>;
   /** What the gateway is told about the user. `attached`: the passages of the files that were given with the question. */
   userFacts(question: Question, attached: string): UserFacts | Promise<UserFacts>;
+}
+
+export interface SelectedText {
+  /** As a prompt takes it. */
+  context: string;
+  /** What the user is told instead of an answer, because it is in a password field. */
+  refusal: string;
 }
 
 /**
@@ -72,6 +79,8 @@ export interface Gathered {
   picture: ScreenPicture | null;
   context: string;
   user: UserFacts | null;
+  /** See `SelectedText`. */
+  refusal: string;
 }
 
 /** Gathers the screenshot, what the gateway is told about the user, and what is on the screen. */
@@ -90,7 +99,8 @@ export async function gatherContext(
   ]);
   const user = (await parts.userFacts?.(question, attached)) ?? null;
   const onScreen = inventory?.(picture?.resizeScale ?? 1);
-  return { picture, user, context: [selected, onScreen].filter(Boolean).join("\n\n") };
+  const context = [selected?.context, onScreen].filter(Boolean).join("\n\n");
+  return { picture, user, context, refusal: selected?.refusal ?? "" };
 }
 
 async function capture(

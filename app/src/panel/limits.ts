@@ -3,7 +3,7 @@
  * PURPOSE  Nothing is longer than the layout was made for.
  * SCOPE    Used by the panel's transport and gates.
  */
-export { DRAFT_MAX } from "#main/notch/notch-helper/protocol.ts";
+import { QUESTION_MAX } from "#page/lib/words/question-length.ts";
 
 /** The form of a button's or pill's id. */
 export const ID_FORM = /^[a-z][a-z0-9-]{0,39}$/;
@@ -22,8 +22,8 @@ export const PILLS_MAX = 2;
 export const LABEL_MAX = 40;
 /** The cap on the text of a step or row. */
 export const TEXT_LINE_MAX = 200;
-/** A longer question is dropped, never cut. */
-export const COMPOSE_MAX = 2_000;
+/** The page sends no longer question or draft. */
+export const COMPOSE_MAX = QUESTION_MAX;
 export const PATH_MAX = 1_024;
 /** The cap on the size that the page reports, in points. */
 export const SIZE_MAX = 2_000;

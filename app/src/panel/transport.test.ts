@@ -170,12 +170,12 @@ test.each([
     heard: { event: "composeSubmit", text: "Why?" },
   },
   { said: { event: "composeSubmit", text: "  " } },
-  { said: { event: "composeSubmit", text: long(2001) } },
+  { said: { event: "composeSubmit", text: long(10_001) } },
   {
-    said: { event: "draftChanged", text: long(2000) },
-    heard: { event: "draftChanged", text: long(2000) },
+    said: { event: "draftChanged", text: long(10_000) },
+    heard: { event: "draftChanged", text: long(10_000) },
   },
-  { said: { event: "draftChanged", text: long(2001) } },
+  { said: { event: "draftChanged", text: long(10_001) } },
   { said: { event: "quickAction", id: "attach" }, heard: { event: "quickAction", id: "attach" } },
   { said: { event: "quickAction", id: "Attach" } },
   {

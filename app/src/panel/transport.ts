@@ -9,7 +9,6 @@ import { PassThrough, Writable } from "node:stream";
 import type { PanelModel, PanelNotice } from "#bridge/types/panel.ts";
 import {
   DEFAULT_SKIN,
-  DRAFT_MAX,
   LINE_MAX,
   type NotchEvent,
   PHASES,
@@ -21,6 +20,7 @@ import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { COMPOSE_MAX } from "./limits.ts";
 import { cleanCard, cleanPills, cleanSteps, cut } from "./clean.ts";
 import { type Local, pageEvent } from "./gates/page-event.ts";
 import { dismissedTo, panelPosture, type Posture } from "./gates/panel-posture.ts";
@@ -175,7 +175,7 @@ export function openPanel(deps: PanelDeps): NotchStart {
       case "draft":
         model.draft = {
           seq: model.draft.seq + 1,
-          text: cut(command["text"], DRAFT_MAX),
+          text: cut(command["text"], COMPOSE_MAX),
           ...(command["selected"] === true && { selected: true }),
         };
         break;

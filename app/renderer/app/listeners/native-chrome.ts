@@ -18,7 +18,7 @@ export function startNativeChrome(): void {
   ov.on("nativesettings:mounted", stands("settings", true));
   ov.on("nativesettings:unmounted", stands("settings", false));
 
-  const field = () => document.querySelector<HTMLInputElement>("#ask");
+  const field = () => document.querySelector<HTMLTextAreaElement>("#ask");
   const mirror = (text: string) => {
     const ask = field();
     if (ask) ask.value = text;

@@ -6,7 +6,7 @@ import { MOXEL_MIC_MS, MOXEL_MIC_TARGET_RATE } from "./one-shot-mic.ts";
 
 const heard = vi.fn<(utterance: { pcm: Float32Array }) => Promise<unknown>>();
 const greet = vi.fn<(greeting: unknown) => void>();
-const field = () => document.querySelector<HTMLInputElement>("#ask") ?? expect.fail("No field.");
+const field = () => document.querySelector<HTMLTextAreaElement>("#ask") ?? expect.fail("No field.");
 const status = () => document.querySelector("#set-status")?.textContent;
 let tracks: MediaStreamTrack[] = [];
 /** Lets the capture's time pass, and returns how many recordings were sent. */

@@ -73,15 +73,15 @@ export async function captureAndTranscribeMoxelUtterance(): Promise<void> {
   }
 }
 
-function composeField(): HTMLInputElement | null {
-  return document.querySelector<HTMLInputElement>("#ask");
+function composeField(): HTMLTextAreaElement | null {
+  return document.querySelector<HTMLTextAreaElement>("#ask");
 }
 
 function addressed(words: string): string {
   return `@moxel ${words.trim()}`;
 }
 
-function write(field: HTMLInputElement, text: string): void {
+function write(field: HTMLTextAreaElement, text: string): void {
   field.value = text;
   field.focus();
   field.setSelectionRange(text.length, text.length);

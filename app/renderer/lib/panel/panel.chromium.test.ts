@@ -26,7 +26,8 @@ const CLOSED: PanelState = {
 const show = (state: Partial<PanelState>) => push({ ...CLOSED, ...state });
 const BOX = { view: "compose", focus: true, phase: "expanded" } as const;
 const heard = (event: PanelEvent["event"]) => sent.filter((one) => one.event === event);
-const field = () => document.querySelector<HTMLInputElement>("#field") ?? expect.fail("no field");
+const field = () =>
+  document.querySelector<HTMLTextAreaElement>("#field") ?? expect.fail("no field");
 const seen = () =>
   document.querySelector<HTMLElement>(".panel")?.innerText.replaceAll(/\s+/g, " ").trim();
 const view = () => document.documentElement.dataset["view"];

@@ -5,9 +5,8 @@
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import { QUESTION_MAX } from "#page/lib/words/question-length.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
-
-export const ASK_MAX_LENGTH = 10_000;
 
 export interface PageQuestion {
   feature: string;
@@ -22,6 +21,8 @@ export interface AnswerIpcDeps {
   /** Documents that were dropped on the ask box. */
   dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
   cancelFolderRead(): void;
+  /** Takes whether there is text in the main window's question box. */
+  typing(isTyping: boolean): void;
   /**
    * Keeps the question until its answer begins, as a sign-out may end it. Returns a function to call once the folder that
    * it is about has been read.
@@ -51,7 +52,7 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
   channels.listen("answer:ask", fromTrustedFrame, async (_event, ask) => {
     if (!isRecord(ask)) return;
     const feature = toText(ask["feature"]);
-    const text = cutText(toText(ask["text"]), ASK_MAX_LENGTH);
+    const text = cutText(toText(ask["text"]), QUESTION_MAX);
     if (feature === "ask" && !text.trim()) return; // the model service refuses an empty turn
     const dropSessionId = toText(ask["dropSessionId"]);
     const dropChunks = chunksOf(dropSessionId);
@@ -60,6 +61,10 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
     if (await deps.typedFolderAsk(feature, text, dropChunks)) return folderRead();
     await deps.answerLane(feature, text, { dropChunks });
   });
+
+  channels.listen("answer:typing", fromTrustedFrame, (_event, isTyping) =>
+    deps.typing(isTyping === true),
+  );
 
   channels.listen("cancel", fromTrustedFrame, () => {
     deps.getActiveRun()?.abort();

@@ -22,6 +22,7 @@ import { keepLeftQuestion } from "../home/left-question.ts";
 import { createScreenNotice } from "../screen/screen-notice.ts";
 import type { Answer, AnswerParts } from "./contract.ts";
 import { tellTypedFailure } from "./failure-telling.ts";
+import { createOwnWindow } from "./own-window.ts";
 import { createTypedRecords, listControls } from "./typed-record.ts";
 
 const RESIDENT_PHASES = { "first-word": "composing", failed: "error", ended: "done" } as const;
@@ -36,7 +37,10 @@ export function wire(core: Core): Answer {
     giveBackAttached: () => {},
   });
   let record: TypedRecord | null = null;
-  const records = createTypedRecords(core, (question) => captureWork(core, question));
+  const ownWindow = createOwnWindow(core);
+  const records = createTypedRecords(core, (question) =>
+    ownWindow.leaveOut(() => captureWork(core, question)),
+  );
   const typedParts = createParts<Partial<TypedTurnParts>>("typedParts", {});
   typedParts.contribute({
     captureAskPicture: (question) => captureWork(core, question),
@@ -71,7 +75,15 @@ export function wire(core: Core): Answer {
   core.onAccountMove("forget", () => {
     record = null;
   });
-  registerChannels(core, { answerLane, typedTurn, parts });
+  registerChannels(core, {
+    answerLane,
+    typedTurn,
+    parts,
+    typing(isTyping) {
+      if (isTyping) records.boxOpened();
+      ownWindow.typing(isTyping);
+    },
+  });
 
   return {
     askTyped(raw, queued) {
@@ -107,13 +119,18 @@ function registerChannels(
     answerLane,
     typedTurn,
     parts,
-  }: Pick<Answer, "answerLane" | "typedTurn"> & { parts: AnswerParts },
+    typing,
+  }: Pick<Answer, "answerLane" | "typedTurn"> & {
+    parts: AnswerParts;
+    typing: (isTyping: boolean) => void;
+  },
 ): void {
   const { channels, fromTrustedFrame, state } = core;
   registerAnswerIpc({
     channels,
     fromTrustedFrame,
     dropIngest: { getSession: parts.dropSession },
+    typing,
     cancelFolderRead: () => parts.folderAsk?.cancel(),
     keepQuestion: createQuestionKeeper(core, typedTurn),
     typedFolderAsk: (feature, text, dropChunks) =>

@@ -9,6 +9,7 @@ import { DRAFT_FOR_PILL } from "#main/notch/context-pills.ts";
 import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
 import { DRAFT_MAX, type NotchPhase, type Pill } from "#main/notch/notch-helper/protocol.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import { QUESTION_MAX } from "#page/lib/words/question-length.ts";
 
 /** The surface shows no more. */
 const PILLS_MAX = 2;
@@ -99,7 +100,7 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
   function fill(words: string, how?: { selected: boolean }): void {
     isSpoken = false;
     returned = "";
-    draft = cutText(words, DRAFT_MAX);
+    draft = cutText(words, isPanel ? QUESTION_MAX : DRAFT_MAX);
     notch.draft(draft, how);
   }
 

@@ -37,6 +37,7 @@ import { listDisplays } from "./displays.ts";
 import { createRegionAsk } from "./region-ask.ts";
 import { type About, talkSystemInput, userFacts } from "./system-input.ts";
 import { workOf } from "../screen/work.ts";
+import { readSelectedText } from "./selected-text.ts";
 import { createTurnSurfaces } from "./surfaces.ts";
 import { turnVoice } from "./voice.ts";
 
@@ -190,6 +191,11 @@ export function wire(core: Core, features: Features): Talk {
   core.speechHold.addSpeaker(() => turn.talkThinkingHold || talk.answeringWords() !== null);
   tts.parts.contribute({ releaseThinkingHold: surfaces.releaseThinkingHold });
   wireTypedTurns(core, features);
+  features.answer.typedParts.contribute({
+    selectedText: readSelectedText,
+    userFacts: async ({ words, work }, attached) =>
+      factsAbout({ question: words, front: (await work?.scene) ?? null, attached }),
+  });
   core.onAccountMove("forget", () => {
     talk.cancelTurn();
     talk.discardTurn();

@@ -12,23 +12,25 @@ import { taskOffer } from "#main/moxel/gates/task-offer.ts";
 import type { SwitchOffCards } from "#main/moxel/routing/tasks/switch-off-cards.ts";
 import { createCopyOffers } from "#main/moxel/routing/turn/copy-offer.ts";
 import { createRewriteDeliveries } from "#main/moxel/routing/turn/rewrite-delivery.ts";
-import { createRewrite } from "#main/moxel/routing/turn/rewrite-turn.ts";
+import { createRewrite, type RewriteDeps } from "#main/moxel/routing/turn/rewrite-turn.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import { tellSpokenFailure } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import type { Features } from "../wires.ts";
+import { createTypedRewrite } from "./typed-rewrite.ts";
 
 const log = createLog("rewrite");
 
 export function wireRewrite(
   core: Core,
-  features: Pick<Features, "agent" | "talk" | "routing">,
+  features: Pick<Features, "agent" | "answer" | "talk" | "routing">,
+  reply: (text: string) => void,
   sendVoiceTask: (message: VoiceTaskMessage) => void,
   { tellTasksOff }: Pick<SwitchOffCards, "tellTasksOff">,
 ): { withdraw: () => boolean } {
-  const { talk, routing } = features;
+  const { answer, talk, routing } = features;
   const { sessions, tape, helper, holdsSecureInput, loadPolicy, talkHold } = features.agent;
   const { clock, screen } = core;
   const isAllowed = () => core.settings.getSettings().cua.enabled;
@@ -70,7 +72,7 @@ export function wireRewrite(
   });
 
   let heldOverWork = false;
-  const rewrite = createRewrite({
+  const deps: RewriteDeps = {
     clock,
     deliveries,
     copies,
@@ -91,6 +93,16 @@ export function wireRewrite(
       return !verdict.offer;
     },
     tellFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
+  };
+  const rewrite = createRewrite(deps);
+  answer.typedParts.contribute({
+    typedRewrite: createTypedRewrite({
+      clock,
+      talk,
+      reply,
+      rewrite: deps,
+      tellFailure: (error) => void answer.typedParts.tellTypedFailure?.(error),
+    }),
   });
   talk.parts.contribute({
     isRewriteCandidate: rewrite.isRewriteCandidate,

@@ -57,7 +57,11 @@ export function wire(core: Core, features: Features): Tasks {
     notStarted: () => notice(TASK_LINES.notStarted),
   });
   const switchOff = wireSwitchOffCards(core, features);
-  const rewrite = wireRewrite(core, features, delivery.send, switchOff);
+  function replyTyped(text: string): void {
+    if (text) core.send("answer:token", { text });
+    core.send("answer:done", { text });
+  }
+  const rewrite = wireRewrite(core, features, replyTyped, delivery.send, switchOff);
   const approvals = createRunApprovals(clock);
   const offerDeps: OfferDeps = {
     ...frontAccess(core, features),
@@ -119,8 +123,7 @@ export function wire(core: Core, features: Features): Tasks {
     createProvider: () => core.models.createProvider(settings.getSettings()),
     giveBack: home.giveBackTyped,
     answer(text, { card }) {
-      if (text) core.send("answer:token", { text });
-      core.send("answer:done", { text });
+      replyTyped(text);
       if (card) answer.typedParts.showTypedAnswer?.(text);
     },
   });

@@ -3,7 +3,6 @@
  * PURPOSE  Its text is submitted like any typed question, whether it was typed directly or through the input tap.
  * SCOPE    Exports createNativeCompose, for chrome.ts.
  */
-import { ASK_MAX_LENGTH } from "#main/answer/ipc/answer.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import {
   decodeComposeCharEscape,
@@ -12,9 +11,10 @@ import {
 } from "../gates/compose-mirror.ts";
 import type { MacOverlay } from "../mac-overlay-native/index.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import { QUESTION_MAX } from "#page/lib/words/question-length.ts";
 import { isRecord } from "#main/shared/values.ts";
 
-const COMPOSE_MAX_LEN = ASK_MAX_LENGTH;
+const COMPOSE_MAX_LEN = QUESTION_MAX;
 const PLACEHOLDER = "Ask about what you see or hear…";
 const FONT_SIZE = 15;
 /** The row under the drawer's pills, in points of its content. */

@@ -3,9 +3,8 @@
  * PURPOSE  Even a faulty page can send only what its buttons send, and only for what it currently shows.
  * SCOPE    Exports pageEvent. Pure.
  */
-import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord } from "#main/shared/values.ts";
-import { COMPOSE_MAX, DRAFT_MAX, ID_FORM, PATH_MAX, QUICK_ACTIONS, SIZE_MAX } from "../limits.ts";
+import { COMPOSE_MAX, ID_FORM, PATH_MAX, QUICK_ACTIONS, SIZE_MAX } from "../limits.ts";
 
 export type Forward =
   | { event: "composeSubmit" | "draftChanged" | "fileDrop"; text: string }
@@ -37,7 +36,7 @@ export function pageEvent(
     }
     case "draftChanged":
       if (text === null || text.length > COMPOSE_MAX) return null;
-      return { forward: { event, text: cutText(text, DRAFT_MAX) } };
+      return { forward: { event, text } };
     case "fileDrop":
       return text !== null && isOnDrive(text) ? { forward: { event, text } } : null;
     case "quickAction": {

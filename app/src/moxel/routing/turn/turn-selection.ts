@@ -1,7 +1,8 @@
 /**
  * NAME     turn-selection: decides what a spoken turn is answered from
  * PURPOSE  A question about the selected text, or about a named folder, carries that source.
- * SCOPE    createSelectionReader, started by the hold; turnSourcesStep, run before the commit
+ * SCOPE    createSelectionReader, started by the hold; turnSourcesStep, run before the commit; completedRead and
+ *          selectionStep, also for typed questions
  */
 import { asksForRewrite, isEditable } from "#main/moxel/gates/rewrite/index.ts";
 import {
@@ -81,10 +82,15 @@ export function createSelectionReader(deps: {
       const taken = pending;
       pending = null;
       const selection = taken?.turnId === turnId ? await taken?.answer : null;
-      if (selection && !selection.available && selection.error) return FAILED_READ;
-      return selection?.available && selection.granted ? selection : null;
+      return completedRead(selection);
     },
   };
+}
+
+/** Returns null when there is no read, or the reader is not permitted. */
+export function completedRead(selection: AxSelection | null | undefined): TurnSelection | null {
+  if (selection && !selection.available && selection.error) return FAILED_READ;
+  return selection?.available && selection.granted ? selection : null;
 }
 
 /** A selection that the rewrite lane may type over. */
@@ -136,7 +142,7 @@ export interface SourcesDeps extends Pick<SelectionReader, "takeTurnSelection"> 
 export async function turnSourcesStep(turn: SourcesTurn, deps: SourcesDeps): Promise<SourcesStep> {
   const selection = await deps.takeTurnSelection(turn.turnId);
   if (!deps.isLive(turn.turnId)) return { intent: turn.intent, declined: true };
-  const selected = turnSelectionStep(selection, turn, deps);
+  const selected = selectionStep(selection, turn, deps);
   if (selected.declined || selected.source) return selected;
 
   const { intent, candidate, unread } = selected;
@@ -153,10 +159,10 @@ export async function turnSourcesStep(turn: SourcesTurn, deps: SourcesDeps): Pro
   return unread && !folder.declined && !folder.source ? { ...folder, unread } : folder;
 }
 
-function turnSelectionStep(
+export function selectionStep(
   selection: TurnSelection | null,
   turn: SourcesTurn,
-  deps: SourcesDeps,
+  deps: Pick<SourcesDeps, "sayTurnLine" | "scene" | "isRewriteCandidate">,
 ): SourcesStep {
   const { transcript, intent } = turn;
   if (!selection) return { intent };

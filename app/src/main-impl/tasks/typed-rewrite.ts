@@ -1,0 +1,69 @@
+/**
+ * NAME     typed-rewrite: changes the selected text for a typed question
+ * PURPOSE  "Make this shorter" does the same, whether it is said or typed.
+ * SCOPE    createTypedRewrite, for rewrite.ts
+ */
+import { asksForRewrite } from "#main/moxel/gates/rewrite/index.ts";
+import type { Question } from "#main/moxel/question/question.ts";
+import { createRewrite, type RewriteDeps } from "#main/moxel/routing/turn/rewrite-turn.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { selectionFor } from "../talk/selected-text.ts";
+import type { Talk } from "../talk/contract.ts";
+
+interface Deps {
+  rewrite: RewriteDeps;
+  clock: Pick<Clock, "now">;
+  talk: Pick<Talk, "armTurn" | "turn" | "sayTurnLine">;
+  /** Answers the question. */
+  reply: (text: string) => void;
+  tellFailure: (error: unknown) => void;
+}
+
+/** Resolves false if the words don't ask for it, or no text is selected that could be changed. */
+export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
+  return async function typedRewrite(question: Question): Promise<boolean> {
+    const { id, words, signal, work } = question;
+    if (!asksForRewrite(words)) return false;
+    let said: string[] | null = [];
+    let failure: unknown = null;
+    const { isRewriteCandidate, step } = createRewrite({
+      ...deps.rewrite,
+      showAnswer: () => {},
+      // A rewrite that could not be typed is read out after the reply.
+      sayTurnLine: (line, lang) => void (said?.push(line) ?? talk.sayTurnLine(line, lang)),
+      tellFailure: (error) => void (failure = error),
+    });
+    const { candidate, intent } = await selectionFor(question, isRewriteCandidate);
+    if (!candidate || signal.aborted) return false;
+
+    talk.armTurn();
+    const { talkTurnGen: gen, turnSpeakFallback: lang } = talk.turn;
+    const now = clock.now();
+    await step({
+      transcript: words,
+      heardWords: true,
+      isIncomplete: false,
+      turnId: id,
+      gen,
+      isStale: () => gen !== talk.turn.talkTurnGen,
+      signal,
+      heldSince: now,
+      releasedAt: now,
+      durationMs: 0,
+      overApp: work?.app ?? null,
+      app: work?.app ?? "",
+      scene: null,
+      regionBox: null,
+      language: null,
+      logTurn: null,
+      lang,
+      verdict: intent,
+      candidate,
+    });
+    const text = said.join(" ");
+    said = null;
+    if (failure) deps.tellFailure(failure);
+    else reply(text);
+    return true;
+  };
+}

@@ -1,9 +1,12 @@
 /**
  * NAME     question-length: how long a typed question may be
  * PURPOSE  A text that is too long stays in its box, and the user is told how much fits.
- * SCOPE    QUESTION_MAX, for both question boxes and the main process; tooLong
+ * SCOPE    QUESTION_MAX, for the page "Ask Moxel", the taskbar panel and the main process; tooLong; CUT_BY_NOTCH
  */
 export const QUESTION_MAX = 10_000;
+
+export const CUT_BY_NOTCH =
+  "Only the first 2,000 characters fit in the notch. Ask about a longer text on the page Ask Moxel, in Settings.";
 
 /** Returns "" for a text that fits. */
 export function tooLong(text: string): string {

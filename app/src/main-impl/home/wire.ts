@@ -6,12 +6,13 @@
 import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
 import { NARRATION_START_MS } from "#main/moxel/talk/engine-events.ts";
 import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
-import { MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
+import { DRAFT_MAX, MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
 import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
 import { createAppTray } from "#main/panel/tray.ts";
 import { platform } from "#main/platform/index.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { withTimeout } from "#main/shared/async.ts";
+import { CUT_BY_NOTCH } from "#page/lib/words/question-length.ts";
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import type { Core } from "../core/contract.ts";
@@ -109,6 +110,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
       case "composeSubmit":
         if (event.text === MIC_SENTINEL) return void parts.speakTapped();
         typing.emit(false);
+        // The notch has cut off the rest.
+        if (!isPanel && event.text.length >= DRAFT_MAX)
+          core.send("notice", { message: CUT_BY_NOTCH, kind: "warning" });
         cards.movedOnFromPickers();
         return box.submit(event.text, questions.take);
       case "quickAction":

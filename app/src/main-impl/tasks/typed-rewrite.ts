@@ -30,7 +30,10 @@ export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
       ...deps.rewrite,
       showAnswer: () => {},
       // A rewrite that could not be typed is read out after the reply.
-      sayTurnLine: (line, lang) => void (said?.push(line) ?? talk.sayTurnLine(line, lang)),
+      sayTurnLine(line, lang) {
+        if (said) said.push(line);
+        else talk.sayTurnLine(line, lang);
+      },
       tellFailure: (error) => void (failure = error),
     });
     const { candidate, intent } = await selectionFor(question, isRewriteCandidate);

@@ -32,6 +32,8 @@ export interface TestDesk {
   row: () => string | undefined;
   /** Presses a button of the card. Returns false if it is not on screen. */
   press: (id: string, toggles?: Record<string, boolean>) => boolean;
+  /** Opens or closes the card's full words. */
+  open: (isOpen: boolean) => void;
   /** Closes the card with its ×. */
   dismiss: () => void;
 }
@@ -85,6 +87,7 @@ export function createTestDesk(clock = createTestClock()): TestDesk {
       pressed.report({ event: "cardAction", id, toggles });
       return true;
     },
+    open: (isOpen) => up?.report({ event: "cardOpened", isOpen }),
     dismiss() {
       if (world.isHidden) return desk.notchGone("closed");
       const closed = up;

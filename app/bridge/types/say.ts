@@ -121,6 +121,8 @@ export interface SayShown {
   nonce: string;
   rect: Box;
   buttons: (Box & { id: string })[];
+  /** The user has opened its full words. */
+  isReading?: true;
 }
 /** How a button was pressed; "relay" is the main process itself. */
 export type SayVia = "keyboard" | "pointer" | "assistive" | "relay";

@@ -52,10 +52,6 @@ const SCREEN = { ok: false, reason: "needs-computer-use", available: true, compu
 test.each([
   { answer: { ok: true, plan: [] }, says: "I couldn’t turn that into steps" },
   {
-    answer: { ok: false, reason: "needs-clarification", question: "Which Ann?" },
-    says: "Which Ann?",
-  },
-  {
     answer: { ok: false, reason: "allowance", message: "Credits used up." },
     says: "Credits used up.",
   },

@@ -75,11 +75,10 @@ export async function agentFlow(words: string): Promise<boolean> {
 
 /** Resolves to true if the task runs on the screen instead, or the user turned that down. */
 async function followRefusal(task: string, refusal: ScreenOffer): Promise<boolean> {
-  const { reason = "plan-failed", message, question } = refusal;
+  const { reason = "plan-failed", message } = refusal;
   if (reason === "needs-computer-use") return agentComputerFlow(task, refusal);
-  if (reason === "needs-clarification" && question)
-    renderAgentCard({ phase: "question", question });
-  else renderAgentCard({ phase: "error", reason, message });
+  // What the task's words left open is asked on a card of the main process.
+  if (reason !== "needs-clarification") renderAgentCard({ phase: "error", reason, message });
   return false;
 }
 

@@ -244,6 +244,10 @@ export const WORDS = deepFreeze({
   "settings.ask-tip": markup(
     "Hold {talk}, ask, and let go. Your words and a picture of your screen are sent to get the answer.",
   ),
+  "settings.cues-hint": markup(
+    "While notes are taken, Moxel suggests what you could say next. From macOS 15 on, a screen that you share shows it to everybody",
+    "While notes are taken, Moxel suggests what you could say next. A screen that you share doesn’t show it",
+  ),
   "settings.dictate-commands-hint": markup("Say “new line” or “delete that” as you dictate"),
   "settings.dictate-commands-tip": markup(
     "While you hold {dictate}, commands such as “new line” and “delete that” are carried out, not typed.",

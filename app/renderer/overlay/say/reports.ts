@@ -38,7 +38,13 @@ export function sayAck(item: HTMLElement): void {
   const hold = holds.get(nonce);
   if (hold && hold.until <= performance.now()) holds.delete(nonce);
   const held = buttons.length > 0 ? holds.get(nonce) : undefined;
-  const shown: SayShown = { nonce, rect: held ? reaching(held.rect, rect) : rect, buttons };
+  const isReading = item.querySelector(".say-detail:not([hidden])") !== null;
+  const shown: SayShown = {
+    nonce,
+    rect: held ? reaching(held.rect, rect) : rect,
+    buttons,
+    ...(isReading && { isReading }),
+  };
   const text = JSON.stringify(shown);
   if (sent.get(nonce)?.text === text) return;
   sent.delete(nonce);

@@ -192,7 +192,7 @@ test.each([
     name: "a task that leaves something open",
     answers: { execStart: { ok: false, reason: "needs-clarification", question: "Which room?" } },
     asks: [["execStart", TASK, true, { turnId: "t1" }]],
-    says: ["Which room?", "Dismiss"],
+    says: [], // the main process asks it on a card
   },
   {
     name: "a start that throws",

@@ -10,11 +10,7 @@ const OTHER_REFUSAL = "Couldn’t start that. Try again.";
 
 /** `answer`: what the main process answered. All but the first sentence becomes the subline. */
 export function refusalWords(answer: unknown): { title: string; sub?: string } {
-  const [reason, message, question] = ["reason", "message", "question"].map((name) =>
-    field(answer, name),
-  );
-  // The words of the task left something open.
-  if (reason === "needs-clarification" && typeof question === "string") return { title: question };
+  const [reason, message] = ["reason", "message"].map((name) => field(answer, name));
   const words = taskRefusal(reason, message) ?? OTHER_REFUSAL;
   const [title = words, ...others] = words.split(/(?<=\.) /);
   return { title, ...(others.length > 0 && { sub: others.join(" ") }) };

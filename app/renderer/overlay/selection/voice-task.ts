@@ -72,7 +72,8 @@ async function renderVoiceTask(payload: VoiceTaskMessage): Promise<void> {
   const isRefused = field(answer, "ok") !== true && !payload.typePayload;
   // A refusal is mounted as a new balloon, so that it is announced. Otherwise, another request's balloon stays.
   if (isRefused || balloon === starting) clearVoiceTask();
-  if (!isRefused) return;
+  // What the task's words left open is asked on a card of the main process.
+  if (!isRefused || field(answer, "reason") === "needs-clarification") return;
   showBalloon({ ...refusalWords(answer), canDismiss: true }, REFUSAL_HOLD_MS);
 }
 

@@ -6,6 +6,7 @@
 import { homedir } from "node:os";
 import { judgeStep } from "#main/agents/cua/agent-policy/index.ts";
 import { folderPassages } from "#main/agents/cua/computer-prompt/index.ts";
+import { createPlanQuestion } from "#main/agents/cua/consent/plan-question.ts";
 import { createUserReturn } from "#main/agents/cua/interruptions/user-return.ts";
 import { resumeCardText } from "#main/agents/cua/long-job/job-cards.ts";
 import { createJobJournal, type JobJournal } from "#main/agents/cua/long-job/journal.ts";
@@ -27,6 +28,7 @@ import { decideComputerUseLane } from "#main/moxel/routing/ixo-routes/index.ts";
 import type { UnfinishedJob, TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { platform } from "#main/platform/index.ts";
 import type { RunKind } from "#main/services/gateway/lanes.ts";
+import { KEYS } from "#page/lib/words/word-table.ts";
 import { BACKGROUND, tellRefusalCard } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
@@ -102,6 +104,10 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     const now = accountMoves;
     return () => accountMoves === now;
   };
+  const tellPlanQuestion = createPlanQuestion({
+    ...core.cards,
+    talkKeys: KEYS.talk[platform().id === "windows" ? "windows" : "mac"],
+  });
   const userReturn = createUserReturn(core.shell.powerMonitor);
   sessions.onStart(userReturn.isHere);
   /** Nothing of a run is told to the next person. */
@@ -156,8 +162,10 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       approvals: cards.approvals,
       lanePlan: (task, plan) => agent.parts.lanePlan?.(task, plan) ?? null,
       accessibilityOff: () => accessibilityOff() !== null,
-      planAsks: (task) =>
-        runEnded.emit({ task: task ?? "", outcome: "aborted", reason: PLAN_ASKS }),
+      planAsks(asked) {
+        tellPlanQuestion(asked?.question ?? null);
+        runEnded.emit({ task: asked?.task ?? "", outcome: "aborted", reason: PLAN_ASKS });
+      },
       planMeter: () => meterOf("plan_only"),
       runMeter: () => meterOf("run"),
       audit: agent.audit,

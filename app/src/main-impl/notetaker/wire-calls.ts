@@ -7,7 +7,13 @@ import { createCalendarDetector } from "#main/connectors/calendar/calendar-detec
 import { registerCalendarIpc } from "#main/connectors/calendar/ipc/calendar.ts";
 import { AxSpeakerWatch } from "#main/notetaker/ax-speaker/index.ts";
 import { createSceneRead } from "#main/notetaker/ax-speaker/scene-read.ts";
-import { hostOf, isBrowser, isCallApp, isMeetingHost } from "#main/notetaker/call-apps/index.ts";
+import {
+  classifyMicApp,
+  hostOf,
+  isBrowser,
+  isCallApp,
+  isMeetingHost,
+} from "#main/notetaker/call-apps/index.ts";
 import {
   type CallAppsLookup,
   createCallAppsLookup,
@@ -32,6 +38,7 @@ const FRONT_MAX_AGE_MS = 2000;
 export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void {
   const { cards, clock, send, notchHelper } = core;
   const { capturing } = notetaker;
+  const { fleet } = core.overlays;
   const settings = () => attempt(() => core.settings.getSettings());
   const calendar = wireCalendar(core);
 
@@ -65,7 +72,16 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
   });
   const speakers = new AxSpeakerWatch({ clock, read: scene.read });
 
+  const isCallOn = () =>
+    capturing() || watch.micApps().some((app) => classifyMicApp(app).kind !== "none");
+  /** What Moxel suggests and answers is for the user only, also while the call shares the screen. */
+  function syncPrivacy(): void {
+    fleet.forEachMoxelOverlay((win) => win.setContentProtection(isCallOn()));
+  }
+  fleet.onBuilt((win) => win.setContentProtection(isCallOn()));
+
   function syncMicWatch(): void {
+    syncPrivacy();
     if (!capturing()) speakers.halt();
     const isWanted = micWatchWanted(settings(), capturing());
     if (!isWanted) watch.forget();
@@ -82,6 +98,7 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
   core.status.contribute({ othersOnMicrophone: () => watch.micApps().length > 0 });
   home.onMicUse((report) => {
     watch.micUse(report);
+    syncPrivacy();
     cards.lookAgain(); // the call that an offer is about may be over
   });
   home.onStarted(syncMicWatch);
@@ -95,6 +112,7 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
         offers.take();
         watch.captureStarted(call);
         speakers.start();
+        syncPrivacy();
       },
       callKey: watch.callKey,
       micKeys: () => watch.micApps().map(({ key }) => key),

@@ -246,3 +246,18 @@ test("a card that is wanted later leaves the screen until then", async () => {
   desk.lookAgain();
   expect([text(), ends]).toEqual([undefined, ["unwanted"]]);
 });
+
+test("an answer stays while the user reads its full words", async () => {
+  const { desk, clock, text, open } = createTestDesk();
+  desk.ask({
+    owner: ANSWERS,
+    rank: "answer",
+    card: { text: "Dear Mr Roth…", detail: "Dear Mr Roth." },
+  });
+  open(true);
+  await clock.advance(600_000);
+  expect(text()).toBe("Dear Mr Roth…");
+  open(false);
+  await clock.advance(12_000);
+  expect(text()).toBeUndefined();
+});

@@ -69,6 +69,8 @@ export interface ShownCard {
 export type CardEvent =
   /** It can be seen. A card with answers has been painted, too, and can be answered. */
   | { event: "cardPainted"; ids: string[] }
+  /** The user has opened its full words, or closed them. */
+  | { event: "cardOpened"; isOpen: boolean }
   | { event: "cardAction"; id: string; source?: string; toggles?: Record<string, boolean> }
   | { event: "cardDismiss"; ids?: string[] }
   /** It has left the screen, or could not be painted. */

@@ -64,6 +64,8 @@ type Place = "card" | "notch" | "row";
 interface Up {
   entry: Entry;
   canBeSeen: boolean;
+  /** The user reads its full words, for as long as they like. */
+  isOpen: boolean;
 }
 
 export class CardDesk {
@@ -188,6 +190,10 @@ export class CardDesk {
         this.#keepTime();
         entry.cameUp();
         break;
+      case "cardOpened":
+        up.isOpen = event.isOpen;
+        this.#keepTime();
+        break;
       case "cardAction": {
         const { id, source = "tap", toggles = {} } = event;
         this.#drop(entry);
@@ -240,7 +246,7 @@ export class CardDesk {
 
   #show(place: Place, entry: Entry): boolean {
     const before = this.#up.get(place);
-    this.#up.set(place, { entry, canBeSeen: place !== "card" }); // the card may be seen before `show` returns
+    this.#up.set(place, { entry, canBeSeen: place !== "card", isOpen: false }); // the card may be seen before `show` returns
     const outcome = attempt(() => this.#paint(place, entry)) ?? "refused";
     if (outcome !== "shown") this.#up.delete(place);
     if (outcome === "refused" && before) this.#up.set(place, before);
@@ -297,9 +303,9 @@ export class CardDesk {
   /** Time on screen counts only while somebody can see it. */
   #keepTime(): void {
     const { isUserHere, isHidden } = this.#deps;
-    for (const [place, { entry, canBeSeen }] of this.#up) {
+    for (const [place, { entry, canBeSeen, isOpen }] of this.#up) {
       const isSeen = canBeSeen && isUserHere() && !(place === "card" && isHidden());
-      if (isSeen) entry.startTime(() => this.#end(entry, "read"));
+      if (isSeen && !isOpen) entry.startTime(() => this.#end(entry, "read"));
       else entry.stopTime();
     }
   }

@@ -174,7 +174,10 @@ export class CardInput<W extends CardWindow> {
   #applyLayout(item: Item<W>, report: unknown): boolean {
     const change = applyLayoutReport(item, item.ids, report, this.#now());
     if (!change) return false;
-    if (!isWork(item)) this.#slot.painted(item, change === "first");
+    if (!isWork(item)) {
+      this.#slot.painted(item, change === "first");
+      this.#slot.opened(item, isRecord(report) && report["isReading"] === true);
+    }
     if (item.buttons.length > 0) this.#deps.onHot();
     return true;
   }

@@ -121,6 +121,13 @@ export class CardSlot<W extends CardWindow> implements CardScreen {
     if (isFirst || !item.decision) this.canBeSeen(item);
   }
 
+  /** Called when the user may have opened or closed the card's full words. */
+  opened(item: CardItem<W>, isOpen: boolean): void {
+    if (item.isOpen === isOpen) return;
+    item.isOpen = isOpen;
+    item.report({ event: "cardOpened", isOpen });
+  }
+
   /** Called when the window of a card without answers is visible, which may be before the page has reported its layout. */
   canBeSeen(item: CardItem<W>): void {
     if (item.isReported) return;
@@ -315,6 +322,7 @@ function createItem<W>(
     owner: look.owner,
     report,
     isReported: false,
+    isOpen: false,
     cancelPaintTimeout: null,
     loadBy: null,
     endHint: null,

@@ -27,6 +27,8 @@ export interface CardItem<W> extends ItemBase<W> {
   report: (event: CardEvent) => void;
   /** The desk knows that it can be seen. */
   isReported: boolean;
+  /** The user reads its full words. */
+  isOpen: boolean;
   cancelPaintTimeout: (() => void) | null;
   /** Set if the page was still loading: the deadline for both the load and the paint. */
   loadBy: number | null;

@@ -51,7 +51,7 @@ export function bandTable(name: unknown): BandTable {
   return name === "two-band" ? BAND_TABLES["two-band"] : BAND_TABLES.ladder;
 }
 
-/** System Settings, and the apps that show macOS's own prompts. */
+/** System Settings, and the apps that show macOS's own prompts. On Windows, Settings asks nothing that Moxel could cover. */
 const PROTECTED_BUNDLES: ReadonlySet<string> = new Set([
   "com.apple.systempreferences",
   "com.apple.systemsettings",
@@ -64,8 +64,6 @@ const PROTECTED_BUNDLES: ReadonlySet<string> = new Set([
   "com.apple.loginwindow",
 ]);
 const PROTECTED_WINDOWS_APPS: ReadonlySet<string> = new Set([
-  "windows.immersivecontrolpanel_cw5n1h2txyewy!microsoft.windows.immersivecontrolpanel",
-  "systemsettings.exe",
   "credentialuibroker.exe",
   "consent.exe",
   "logonui.exe",

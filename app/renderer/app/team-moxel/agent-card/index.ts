@@ -18,7 +18,6 @@ interface Review {
 
 export type AgentCard =
   | { phase: "planning" | "running" }
-  | { phase: "question"; question: string }
   | { phase: "error"; reason: string; message?: string | undefined }
   | ({ phase: "countdown"; seconds: number } & Review)
   /** `restaged`: the screen changed, and this is the new plan. */
@@ -34,8 +33,6 @@ export function renderAgentCard(card: AgentCard): void {
       return dropCard(); // a question about the task before
     case "running":
       return; // the main process shows the steps
-    case "question":
-      return tell(card.question, "info");
     case "error":
       return tell(agentErrorNote(card.reason, card.message), "warning");
     case "countdown":

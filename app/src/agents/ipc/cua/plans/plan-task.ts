@@ -20,6 +20,7 @@ import { PLAN_ASKS } from "#main/moxel/gates/after-stop/index.ts";
 import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { toText } from "#main/shared/values.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -47,7 +48,7 @@ export interface PlanTaskDeps
   provider: () => ProviderHandle;
   openPermitFor: (task: string, front: string) => OpenPermit | null;
   /** Keeps a task whose plan needs an answer for the user's next words. Any other plan ends that: null. */
-  planAsks: (task: string | null) => void;
+  planAsks: (asked: { task: string; question: string } | null) => void;
   /** The router model's choice between planning and screen control. */
   ixoLane: (task: string, read: AxFrontmostRead) => Promise<unknown>;
 }
@@ -81,7 +82,8 @@ export async function planTask(
 ): Promise<Planned | CuaRefusal> {
   const planned = await makePlan(request, deps);
   const isQuestion = !planned.ok && planned.reason === PLAN_ASKS;
-  attempt(() => deps.planAsks(isQuestion ? request.task : null));
+  const question = isQuestion && toText(planned["question"]);
+  attempt(() => deps.planAsks(question ? { task: request.task, question } : null));
   return planned;
 }
 

@@ -120,7 +120,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     speak: (line) => void shown.push(line),
     notice: (line) => void notices.push(line),
     ended: (end) => void ended.push(end),
-    planAsks: (task) => void asking.push(task),
+    planAsks: (asked) => void asking.push(asked && asked.task),
     takeProgress: () => undefined,
     keepProgress() {},
   };

@@ -17,6 +17,15 @@ import {
 import { residentAway, residentShow, residentSummon } from "./index.ts";
 import { reportResidentPainted } from "./painted.ts";
 
+const NOTICE = {
+  slot: "card",
+  nonce: "n",
+  kind: "info",
+  icon: "",
+  text: "Saved.",
+  actions: [],
+};
+
 const main = useResidentPage();
 const spot = () => [residentNode().offsetLeft, residentNode().offsetTop];
 const opacity = () => getComputedStyle(residentNode()).opacity;
@@ -115,15 +124,7 @@ describe("the dock", () => {
     { by: "a cue", call: () => main.push("overlay:cue", { text: "Ask about the budget." }) },
     {
       by: "a card",
-      call: () =>
-        main.push("overlay:say", {
-          slot: "card",
-          nonce: "n",
-          kind: "info",
-          icon: "",
-          text: "Saved.",
-          actions: [],
-        }),
+      call: () => main.push("overlay:say", NOTICE),
     },
   ])("is left for $by", async ({ call }) => {
     await dockResident();
@@ -131,6 +132,14 @@ describe("the dock", () => {
     await elapse(580);
     expect([isDocked(), opacity(), residentNode().style.transform]).toEqual([false, "1", ""]);
     expect(main.sent("reportPainted").at(-1)).toContainEqual({ x: 1152, y: 664, w: 104, h: 112 });
+  });
+
+  test("a card that comes while Moxel flies there calls the character back", async () => {
+    mouse("dblclick", facePoint());
+    await elapse(200);
+    main.push("overlay:say", NOTICE);
+    await elapse(1200);
+    expect([isDocked(), opacity()]).toEqual([false, "1"]);
   });
 
   test("a card during a scene brings no second Moxel out of the dock", async () => {

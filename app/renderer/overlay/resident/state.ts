@@ -31,6 +31,8 @@ export const resident = {
   held: false,
   /** The screen is locked or off, or the overlay is hidden. */
   asleep: false,
+  /** A task works on this display. */
+  inTask: false,
 
   /** The Moxel Life setting. */
   lifeWanted: false,

@@ -7,7 +7,8 @@ import "../overlay.css";
 import type { SayCard, SayWork } from "#bridge/types/say.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { startNarration } from "../caption/narration.ts";
-import { startResident } from "../resident/index.ts";
+import { residentDock } from "../resident/dock.ts";
+import { residentSummon, startResident } from "../resident/index.ts";
 import { sayLocalMount, startSay } from "./index.ts";
 import { findMsgReferent } from "./msg-balloon.ts";
 import { startControlReport } from "../selection/control-report.ts";
@@ -335,4 +336,14 @@ test.each([
     return { kind: "shape", shape: "circle", coords, label } as const;
   });
   expect(findMsgReferent(line, marks)).toEqual({ x: 100 * about, y: 50 });
+});
+
+test("Moxel stays away while the job goes on from which the user sent the character away", async () => {
+  main.push("overlay:say", job("away", "1 of 100"));
+  const isDocked = () => document.querySelector(".moxel-resident-docked") !== null;
+  residentDock();
+  await expect.poll(isDocked).toBe(true);
+  main.push("overlay:say", job("away", "2 of 100"));
+  expect(isDocked()).toBe(true);
+  residentSummon();
 });

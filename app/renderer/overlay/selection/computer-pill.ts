@@ -9,6 +9,7 @@ import { type Box, rectToBox } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { pillOffsets } from "#page/lib/moxel/character/screen-edges.ts";
 import { stepIcon } from "#page/lib/moxel/say-card/icons.ts";
+import { residentTask } from "../resident/day.ts";
 import { makeRoomForPill } from "../resident/place.ts";
 import { keepOff } from "../say/relayout.ts";
 
@@ -85,6 +86,7 @@ function stopButton(app: string, stop: () => void): HTMLButtonElement {
 }
 
 function pillChanged(at: Box | null): void {
+  residentTask(at !== null);
   makeRoomForPill(at);
   keepOff("pill", at); // also reports the controls
 }

@@ -114,6 +114,20 @@ test("each draw key has props of its own", () => {
   expect(pixels().w).toBeGreaterThan(second + 20);
 });
 
+test("only the figure takes the pointer, not what it holds or what stands beside it", () => {
+  body.draw({ ...rig.restPose(), "propR.show": 1 }, [], [], 0, { clip: holding, tau: 0, fx: [] });
+  body.render(0);
+  const { x, y } = body.feet();
+  const box = body.bounds() ?? expect.fail("Nothing is drawn.");
+  const solid = (from: number, to: number) => {
+    for (let px = from; px < to; px += 2)
+      for (let py = box.y; py < box.y + box.h; py += 2) if (body.hit(px, py)) return true;
+    return false;
+  };
+  expect(body.hit(x, y - 0.8 * PPU)).toBe(true); // the face
+  expect(solid(box.x + box.w - 20, box.x + box.w)).toBe(false); // the banner's end
+});
+
 test("lids close the eyes", () => {
   const brightEyes = () => {
     const { x, y } = body.feet();

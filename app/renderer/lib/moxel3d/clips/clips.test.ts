@@ -102,8 +102,11 @@ test("walking takes eight strides on the spot, one foot after the other", () => 
 
 test.each([
   // The office loops these moves; a clip that does not loop would freeze there.
-  ...["idle", "walk", "sleepy", "groove", "talk", "listen"].map((id) => ({ id, loop: true })),
-  ...["jump-soft", "notice", "think", "bow", "wave-hello", "very-happy"].map((id) => ({
+  ...["idle", "walk", "sleepy", "groove", "talk", "listen", "think"].map((id) => ({
+    id,
+    loop: true,
+  })),
+  ...["jump-soft", "notice", "bow", "wave-hello", "very-happy"].map((id) => ({
     id,
     loop: false,
   })),

@@ -21,6 +21,13 @@ const LISTENING: Stance = {
   face: { sy: 1.08 },
   nubs: 0.035,
 };
+const THINKING: Stance = {
+  lean: -4,
+  roll: 5,
+  armL: [-20, 6],
+  head: [14, -9, 5],
+  look: [0.04, 0.03],
+};
 const WAVING: Stance = {
   roll: 6,
   crouch: 0.01,
@@ -78,18 +85,21 @@ export const talk = family("talk", ATTENTIVE, {
   },
   think: {
     name: "Thinking",
-    note: "Looks up and away and rocks gently, thinking as the personality does.",
+    note: "Looks up and away and rocks gently, then gets an idea as the personality does.",
     layers: AIMED,
+    cycle: [0.8, 4.4],
     beats: [
       [0, {}],
       [0.35, { lean: -3, roll: 4, head: [12, -8, 4], look: [0.05, 0.04] }, "sine"],
-      [0.8, { lean: -4, roll: 5, armL: [-20, 6], head: [14, -9, 5], look: [0.04, 0.03] }, "sine"],
-      [1.7, { keep: true, roll: -3, head: [8, -10, 0], look: [0.02, 0.035] }, "sine"],
-      [2.6, { keep: true, roll: 4, head: [-12, -9, -4], look: [-0.05, 0.04] }, "sine"],
-      [3.1, { lean: 2, head: [0, 5, 0], face: HAPPY }, "sine"],
-      [3.6, {}, "sine"],
+      [0.8, THINKING, "sine"],
+      [2, { ...THINKING, roll: -3, head: [8, -10, 0], look: [0.02, 0.035] }, "sine"],
+      [3.2, { ...THINKING, roll: 4, head: [-12, -9, -4], look: [-0.05, 0.04] }, "sine"],
+      [4.4, THINKING, "sine"],
+      [6.5, HOLD],
+      [7, { lean: 2, head: [0, 5, 0], face: HAPPY }, "sine"],
+      [7.5, {}, "sine"],
     ],
-    slots: [{ t: 0.6, kind: "think" }],
+    slots: [{ t: 4.4, kind: "think" }],
   },
   talk: {
     name: "Talking",

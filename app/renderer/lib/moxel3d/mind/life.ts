@@ -83,7 +83,7 @@ export class Life {
   }
 
   /** The clip of the mode. None while Moxel talks over the day, which then keeps the body. */
-  get modeClip(): { readonly id: string; readonly again?: boolean } | undefined {
+  get modeClip(): string | undefined {
     return this.#own.body ? MODE_CLIPS[this.#mode] : undefined;
   }
 

@@ -243,6 +243,40 @@ test("plays a moment to its end after Moxel was carried in the middle of it", ()
   expect(end).toBe(clip?.duration);
 });
 
+test.each(["wk-hammock", "wk-bike", "typing"])(
+  "leaves %s behind while carried, and begins it again after landing",
+  (activity) => {
+    mind.world.setNext(() => activity);
+    mind.world.start({ rest: true });
+    while (mind.playing() !== activity) live(100);
+    live(4000);
+    mind.lift({ x: 0, y: 1.45, z: 0 });
+    live(600);
+
+    // Things beside Moxel would stay where they stood, and those in the hands would swing about.
+    const { clip, pose } = mind.rig;
+    expect([...(clip?.items ?? []), ...(clip?.props ?? [])]).toEqual([]);
+    expect(pose["root.bank"]).toBeCloseTo(0, 0);
+    expect(pose["root.yaw"]).toBeCloseTo(0, 0);
+
+    mind.letGo();
+    live(1500);
+    expect(mind.playing()).toBe(activity);
+  },
+);
+
+test("gets no idea while the answer is still awaited", () => {
+  mind.life.own({ body: true });
+  mind.life.mode("think");
+  const symbols = new Set<string>();
+  for (const until = now + 15_000; now < until; now += FRAME_MS) {
+    mind.step(now);
+    for (const { sym } of mind.rig.symbols) symbols.add(sym);
+  }
+  expect(mind.playing()).toBe("think");
+  expect([...symbols]).toEqual([]);
+});
+
 test("plans anew after a sleep, for the hour of waking", () => {
   let planned = "stars";
   mind.world.setNext(() => planned);

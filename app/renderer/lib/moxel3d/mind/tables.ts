@@ -34,18 +34,12 @@ export const MOMENTS: readonly ShortClipId[] = Object.freeze([
   "sneeze",
 ]);
 
-interface ModeClip {
-  readonly id: ShortClipId;
-  /** Plays again while the mode lasts, although the clip does not loop. */
-  readonly again?: boolean;
-}
-
-export const MODE_CLIPS: Readonly<Partial<Record<Mode, ModeClip>>> = Object.freeze({
-  attend: { id: "notice" },
-  listen: { id: "listen" },
-  think: { id: "think", again: true },
-  speak: { id: "talk" },
-  linger: { id: "idle" },
+export const MODE_CLIPS: Readonly<Partial<Record<Mode, ShortClipId>>> = Object.freeze({
+  attend: "notice",
+  listen: "listen",
+  think: "think",
+  speak: "talk",
+  linger: "idle",
 });
 
 /** Gestures that need the whole body. "point" aimed left plays "point-left". */

@@ -130,6 +130,14 @@ test("a double-click docks Moxel, and a cue calls the character out", async () =
   overlay().webContents.send("overlay:cue", { cleared: true });
 });
 
+test("opening the question box calls Moxel back", async () => {
+  await app().person.clickAt(await reachMoxel(), { clicks: 2 });
+  await onOverlay(`${MOXEL}.matches('.moxel-resident-docked')`);
+  await app().person.clickTray();
+  await onOverlay(`!${MOXEL}.matches('.moxel-resident-docked')`);
+  await app().person.press("Escape");
+});
+
 test.each([false, true])("Moxel waves hello, with life %s", async (moxelLife) => {
   await save({ moxelLife });
   await onOverlay(`${MOXEL}.matches('.ml-life') === ${moxelLife}`);

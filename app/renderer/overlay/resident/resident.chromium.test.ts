@@ -4,6 +4,7 @@ import "../../look/say.css";
 import "../../lib/moxel/character/moxel.css";
 import "../../lib/moxel/character/world/world.css";
 import "../overlay.css";
+import type { SayCard } from "#bridge/types/say.ts";
 import { elapse } from "#dev/test-kit/page/page-time.ts";
 import {
   dockResident,
@@ -17,7 +18,7 @@ import {
 import { residentAway, residentShow, residentSummon } from "./index.ts";
 import { reportResidentPainted } from "./painted.ts";
 
-const NOTICE = {
+const NOTICE: SayCard = {
   slot: "card",
   nonce: "n",
   kind: "info",

@@ -89,6 +89,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     if (byChord) notch.chordTap();
     box.open();
     answer.boxOpened();
+    core.overlays.fleet.callResident();
   }
 
   function onEvent(event: NotchEvent): void {

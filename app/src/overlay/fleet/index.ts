@@ -63,6 +63,8 @@ export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
   /** Shows the resident for good, at start-up or once setup is over. `awake`: Moxel has been with the user already. */
   startResident(how?: { awake: boolean }): void;
   residentStarted(): boolean;
+  /** Brings Moxel back from the notch or the taskbar's corner. */
+  callResident(): void;
   /** Called when a setting for Moxel's appearance or behaviour changes. */
   residentChanged(change: Partial<ResidentSettings>): void;
 
@@ -315,6 +317,10 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
       keepOverlaysOnTop("display-change");
     },
     residentStarted: () => residentStarted,
+    callResident() {
+      const home = residentStarted && live(primaryKey())?.win;
+      if (home) door.informOverlay(home, "overlay:resident", { here: true, awake: true });
+    },
     residentChanged({ moxelSkin: skin, moxelLook: look, moxelSize: size, moxelLife: on }) {
       for (const { win } of moxelOverlaysByKey.values()) {
         if (skin) door.informOverlay(win, "overlay:resident-skin", { skin });

@@ -2,6 +2,7 @@
  * NAME     films: rows of pictures of scenes playing in the running app, and what they cost
  * PURPOSE  For judging Moxel's flights, traces, labels and captions moment by moment.
  * SCOPE    node dist/dev/previews/drawing/films.js FOLDER [name … | cost]. Without a name, all films below.
+ *          A film that begins with a question is also joined into an animated WebP, as for the README.
  * NOTES    The overlay's clock is replaced, so a picture shows an exact moment on a busy machine too.
  */
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
@@ -35,6 +36,8 @@ interface Film {
   /** The display's index; the first by default. */
   display?: number;
   lane: string;
+  /** Typed into the notch before the script plays. */
+  question?: string;
   /** In points of the display. A TARGET or POINT is grounded on the element that its label names. */
   script: string[];
   spoken?: boolean;
@@ -50,6 +53,8 @@ interface Film {
   isFull?: boolean;
   /** Replaces the display's scale. */
   scale?: number;
+  /** Replaces the display's size, in points. */
+  size?: { width: number; height: number };
   /** What happens just before each picture, apart from the script. */
   steps?: ((stage: Acting) => unknown)[];
   /** The part of the display that the row of pictures shows, in points. */
@@ -61,6 +66,7 @@ interface Film {
 interface Acting {
   send: <C extends PushTo<"overlays">>(channel: C, payload: PayloadOf<C>) => void;
   person: Person;
+  notchX: number;
   core: Core;
   desktop: Awaited<ReturnType<typeof openDesktop>>["desktop"];
 }
@@ -168,6 +174,14 @@ function welcome(
 }
 
 const films: Record<string, Film> = {
+  question: {
+    desktop: "charts",
+    lane: "point",
+    question: "How do I share this chart?",
+    script: ["[NARRATE:To send this, press Share.]", "[TARGET:share:Share]"],
+    size: { width: 1000, height: 690 },
+    moments: [...Array.from({ length: 28 }, (_, frame) => frame * 50), 2500],
+  },
   "welcome-silent": welcome(
     { voice: false, why: "first-run" },
     [
@@ -343,6 +357,7 @@ const PAGE = "overlay.html";
 const HELPERS = fileURLToPath(new URL("../../../native/bin", import.meta.url));
 const COLUMNS = 3;
 const CELL_WIDTH = 900;
+const MOVING_WIDTH = 1200;
 
 /** Timers, frames and the clock stand still until `advance` moves them. Sound could not, so it is refused. */
 const STOPPED_CLOCK = `(() => {
@@ -374,6 +389,8 @@ const STOPPED_CLOCK = `(() => {
   window.pending = () => due.size;
 })()`;
 const SLICE_MS = 100;
+/** In a moving picture: three typed letters, the whole question, and the last picture. */
+const [TYPED_MS, READABLE_MS, LAST_MS] = [120, 900, 3000];
 /** The main process reads the screen in real time, while the page's clock stands still. */
 const READ_MS = 2000;
 /** Counts, by element, the points of a fine grid at which the page would take the pointer. */
@@ -417,8 +434,9 @@ async function onStage(film: Film, play: (stage: Stage) => Promise<void>): Promi
   const data = mkdtempSync(join(tmpdir(), "ottervale-film-"));
   finishSetup(data);
   const [display] = scenes[film.desktop].displays;
-  const usual = display?.scale;
+  const usual = { ...display };
   if (film.scale) Object.assign(display ?? {}, { scale: film.scale });
+  if (film.size) Object.assign(display ?? {}, { at: { x: 0, y: 0, ...film.size } });
   const desk = await openDesktop({
     scene: film.desktop,
     system: "mac",
@@ -430,7 +448,7 @@ async function onStage(film: Film, play: (stage: Stage) => Promise<void>): Promi
   } finally {
     await dev.stop();
     await desk.close();
-    Object.assign(display ?? {}, { scale: usual });
+    Object.assign(display ?? {}, usual);
     rmSync(data, { recursive: true, force: true, maxRetries: 5 });
   }
 }
@@ -512,6 +530,7 @@ async function setStage(
       core,
       desktop: desk.desktop,
       person,
+      notchX: display.bounds.x + display.bounds.width / 2,
       send: (channel: string, payload: unknown) => win.webContents.send(channel, payload),
     },
     show: () =>
@@ -547,13 +566,34 @@ async function turn3d({ evaluate, acting }: Stage): Promise<void> {
     await evaluate("advance(50)");
 }
 
-async function shoot(stage: Stage, name: string, { moments, steps = [], is3d }: Film) {
+async function shoot(stage: Stage, name: string, { moments, steps = [], is3d, question }: Film) {
   const { evaluate, show, look, crop, acting } = stage;
+  const cells: Buffer[] = [];
+  const delays: number[] = [];
+  async function take(moment: string | number): Promise<void> {
+    const file = join(folder, `${name}-${moment}.png`);
+    await look(file);
+    const picture = sharp(file);
+    if (crop) picture.extract({ left: crop.x, top: crop.y, width: crop.w, height: crop.h });
+    cells.push(await picture.resize(question ? MOVING_WIDTH : CELL_WIDTH).toBuffer());
+  }
+  if (question) {
+    await acting.person.clickAt({ x: acting.notchX, y: 8 });
+    await pause(READ_MS);
+    for (const letters of question.match(/.{1,3}/g) ?? []) {
+      await acting.person.type(letters);
+      await pause(200);
+      await take(`typed-${cells.length}`);
+      delays.push(TYPED_MS);
+    }
+    delays.splice(-1, 1, READABLE_MS);
+    await acting.person.press("Escape");
+    await pause(READ_MS);
+  }
   await evaluate(STOPPED_CLOCK);
   if (is3d) await turn3d(stage);
   show();
   await pause(READ_MS);
-  const cells: Buffer[] = [];
   let now = 0;
   for (const [index, moment] of moments.entries()) {
     if (steps[index]) {
@@ -565,11 +605,14 @@ async function shoot(stage: Stage, name: string, { moments, steps = [], is3d }: 
     }
     await pause(700); // the style sheet's animations run in real time
     console.log(`${name} at ${moment} ms catches the pointer on:`, await evaluate(CAUGHT));
-    const file = join(folder, `${name}-${moment}.png`);
-    await look(file);
-    const picture = sharp(file);
-    if (crop) picture.extract({ left: crop.x, top: crop.y, width: crop.w, height: crop.h });
-    cells.push(await picture.resize(CELL_WIDTH).toBuffer());
+    await take(moment);
+    delays.push((moments[index + 1] ?? moment + LAST_MS) - moment);
+  }
+  if (question) {
+    const moving = join(folder, `${name}.webp`);
+    const joined = sharp(cells, { join: { animated: true } });
+    await joined.webp({ delay: delays, quality: 80, effort: 6 }).toFile(moving);
+    console.log(moving);
   }
   const file = join(folder, `${name}.png`);
   await sharp(cells, { join: { across: COLUMNS, shim: 8, background: "#fff" } }).toFile(file);

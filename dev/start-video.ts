@@ -3,9 +3,10 @@
  * PURPOSE  `npm start -- --video` finds a talk to edit, and the clips and the song of a day out for a film.
  * SCOPE    node dist/dev/start-video.js GATEWAY FOLDER. Prints what to ask for.
  */
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { makePile } from "./test-kit/video/footage-pile.ts";
+import sharp from "sharp";
+import { makePile, sceneOf } from "./test-kit/video/footage-pile.ts";
 import { makeSong } from "./test-kit/video/footage-song.ts";
 import {
   BOAT_TALK,
@@ -13,6 +14,7 @@ import {
   makeSilent,
   makeTalk,
   makeTruncated,
+  type Script,
   type Talk,
   tellGateway,
 } from "./test-kit/video/footage.ts";
@@ -31,11 +33,21 @@ async function once(told: string, make: () => Promise<Heard[]> | Heard[]): Promi
   for (const heard of known) if (heard.phrases.length > 0) await tellGateway(origin, heard);
 }
 
-await once(`${recording}.words.json`, () => [
-  makeTalk(recording, BOAT_TALK, { hasTimecode: true, hasFace: true }),
-]);
+/** Somebody talks in front of a bay, by the light of that hour. */
+async function talkByTheSea(file: string, script: Script, at: string): Promise<Heard[]> {
+  const scenery = `${file}.png`;
+  mkdirSync(folder, { recursive: true });
+  await sharp(Buffer.from(sceneOf(script.length, at))).toFile(scenery);
+  const talk = makeTalk(file, script, { hasTimecode: true, hasFace: true, scenery });
+  rmSync(scenery);
+  return [talk];
+}
+
+await once(`${recording}.words.json`, () =>
+  talkByTheSea(recording, BOAT_TALK, "2026-06-20T08:10:00Z"),
+);
 const long = join(folder, "Knots.mov");
-await once(`${long}.words.json`, () => [makeTalk(long, LONG_TALK)]);
+await once(`${long}.words.json`, () => talkByTheSea(long, LONG_TALK, "2026-06-20T14:30:00Z"));
 const [silent, broken] = [join(folder, "No sound.mov"), join(folder, "Half copied.mov")];
 if (!existsSync(silent)) makeSilent(silent);
 if (!existsSync(broken)) makeTruncated(broken, recording);

@@ -1,7 +1,7 @@
 /**
  * NAME     footage-pile: makes the clips of a day out, from two cameras
  * PURPOSE  Every picture shows its clip and its number, so a film made from them can be checked shot by shot.
- * SCOPE    makePile. One clip is dark, one shaky and one turned. frameNumbers(movie, 1) reads the clips of a movie.
+ * SCOPE    makePile, and sceneOf for its pictures. One clip is dark, one shaky and one turned. frameNumbers(movie, 1) reads the clips of a movie.
  */
 import { execFile } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
@@ -122,7 +122,7 @@ async function run(options: string, files: string[]): Promise<void> {
 }
 
 /** A bay with houses, by the light of its hour. Each clip has its own houses. */
-function sceneOf(number: number, at: string): string {
+export function sceneOf(number: number, at: string): string {
   const isMorning = Number(at.slice(11, 13)) < 12;
   const [high, low, sea] = isMorning
     ? ["#7FB2D9", "#F4DFC0", "#4F88A3"]

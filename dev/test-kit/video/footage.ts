@@ -30,6 +30,8 @@ export interface TalkOptions {
   hasTimecode?: boolean;
   /** Somebody speaks, right of the middle, with red cheeks and rough skin. */
   hasFace?: boolean;
+  /** A picture of at least 1200 × 420 that drifts by behind the speaker. The frames are then not numbered. */
+  scenery?: string;
 }
 
 export const BOAT_TALK: Script = [
@@ -97,7 +99,7 @@ export const enlarged = (rows: number): string => `scale=${WIDTH}:${rows * CELL}
 export function makeTalk(
   file: string,
   script: Script = BOAT_TALK,
-  { clickAfter, hasTimecode = false, hasFace = false }: TalkOptions = {},
+  { clickAfter, hasTimecode = false, hasFace = false, scenery }: TalkOptions = {},
 ): Talk {
   mkdirSync(dirname(file), { recursive: true });
   const { sound, phrases } = speak(script);
@@ -112,14 +114,19 @@ export function makeTalk(
   const speaker = join(dirname(file), "speaker.raw");
   writeFileSync(speaker, hasFace ? drawFace() : Buffer.alloc(WIDTH * HEIGHT * 4));
   const rows = writeNumbers(numbers, Math.ceil(duration * fps), [], rate);
+  const numbered = `[1:v]${enlarged(1)}[n];[2:v][3:v]overlay[s];[s][n]overlay=shortest=1[v]`;
+  const drifting =
+    `[1:v]loop=-1:1,settb=1/(${rate}),setpts=N,crop=${WIDTH}:${HEIGHT}:280+260*sin(n/600):60[b];` +
+    "[2:v][b]overlay[d];[d][3:v]overlay[v]";
   ffmpeg(
-    `-f s16le -ar ${RATE} -ac 1 -i FILE ${rows} -f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${rate} ` +
+    `-f s16le -ar ${RATE} -ac 1 -i FILE ${scenery ? "-i FILE" : rows} ` +
+      `-f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${rate}:d=${duration} ` +
       `-f rawvideo -pix_fmt rgba -s ${WIDTH}x${HEIGHT} -r 1 -i FILE ` +
-      `-filter_complex [1:v]${enlarged(1)}[n];[2:v][3:v]overlay[s];[s][n]overlay=shortest=1[v] -map [v] -map 0:a ` +
+      `-filter_complex ${scenery ? drifting : numbered} -map [v] -map 0:a -t ${duration} ` +
       "-c:v libx264 -preset ultrafast -crf 14 -pix_fmt yuv420p -c:a aac -b:a 128k" +
       (hasTimecode ? " -timecode 01:00:00;00" : ""),
     raw,
-    numbers,
+    scenery ?? numbers,
     speaker,
     file,
   );

@@ -88,12 +88,12 @@ export async function gatherContext(
   parts: Partial<ContextParts>,
   { words, question, dropChunks = [], drawnOn }: Asked,
 ): Promise<Gathered> {
-  const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
-    pending ? settleWithin(pending, GATHER_MS) : null;
+  const inTime = async <T>(pending: Promise<T> | undefined, ms = GATHER_MS): Promise<T | null> =>
+    pending ? settleWithin(pending, ms) : null;
   const [picture, attached, selected, inventory] = await Promise.all([
     capture(parts, question, drawnOn),
     Promise.resolve(dropChunks).then((chunks) => attachedMaterial(words, chunks)),
-    inTime(parts.selectedText?.(question)),
+    inTime(parts.selectedText?.(question), helperDeadline(GATHER_MS)),
     inTime(parts.screenInventory?.(question)),
     inTime(parts.documentsReady?.()),
   ]);

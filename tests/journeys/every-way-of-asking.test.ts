@@ -1,0 +1,78 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { hear } from "#dev/driver/hear.ts";
+import type { Question } from "#dev/gateway/responders/responder.ts";
+import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { signedIn } from "#dev/gateway/signed-in.ts";
+import type * as Asking from "#main/main-impl/talk/conversation-asking.ts";
+import { keepSceneRead, load, startHere } from "./app-here.ts";
+
+// The same words are typed, said with held keys and said hands-free.
+
+const WORDS = "Why is the sky blue?";
+const ANSWERS = new Set(["answer.ask", "talk.turn", "talk.conversation"]);
+const questions: Question[] = [];
+const gateway = await startGateway({
+  paceMs: 0,
+  responder(question) {
+    if (ANSWERS.has(question.prompt ?? "")) questions.push(question);
+    return scriptedResponder(question);
+  },
+});
+afterAll(() => gateway.close());
+const app = startHere("mac");
+
+beforeAll(async () => {
+  const { core, person } = app();
+  await keepSceneRead(core);
+  const { client } = await signedIn(gateway);
+  Object.assign(core.models.account, { status: () => ({ signedIn: true }), gateway: () => client });
+  const skill = "# Our brand voice\n\nCall customers guests.";
+  await person.evaluate(
+    "index.html",
+    `(async () => {
+      const { slug } = await ov.skillsImport({ markdown: ${JSON.stringify(skill)}, fileName: "" });
+      await ov.skillsSetActive([slug]);
+      await ov.settingsSet({ userName: "Ada", tts: { provider: "off" } });
+    })()`,
+  );
+});
+
+const ways = {
+  typing: async () => {
+    await app().features.answer.askTyped(WORDS);
+  },
+  keys: () => hear(app(), WORDS),
+  async "hands-free"() {
+    const { core, features } = app();
+    const path = "src/main-impl/talk/conversation-asking.js";
+    const { createAsking } = (await load(path)) as typeof Asking;
+    const turnId = crypto.randomUUID();
+    const { ask, replyStarted } = createAsking(core, features);
+    replyStarted({ turnId, userText: WORDS });
+    await ask({ text: WORDS, turnId, signal: new AbortController().signal, onDelta: () => {} });
+  },
+};
+
+test("however a question is asked, the gateway learns the same about the user and what was said before", async () => {
+  for (const [at, ask] of Object.values(ways).entries()) {
+    void ask();
+    await vi.waitUntil(() => app().core.questions.exchanges().length > at);
+  }
+  const [typed, spoken, handsFree] = questions;
+  expect(JSON.stringify(typed?.input.get("skills"))).toContain("Call customers guests.");
+  for (const other of [spoken, handsFree])
+    for (const field of ["account", "skills"])
+      expect(other?.input.get(field)).toEqual(typed?.input.get(field));
+
+  // Each question is sent with those before it.
+  const heard = questions.map(({ messages }) => messages.map(({ content }) => content));
+  const answer = expect.stringMatching(/scatter/);
+  const once = [WORDS, answer];
+  expect(heard).toEqual([[], once, [...once, ...once]]);
+  expect(
+    app()
+      .core.questions.exchanges()
+      .map(({ by }) => by),
+  ).toEqual(Object.keys(ways));
+});

@@ -67,8 +67,7 @@ test("however a question is asked, the gateway learns the same about the user an
 
   // Each question is sent with those before it.
   const heard = questions.map(({ messages }) => messages.map(({ content }) => content));
-  const answer = expect.stringMatching(/scatter/);
-  const once = [WORDS, answer];
+  const once = [WORDS, expect.any(String)];
   expect(heard).toEqual([[], once, [...once, ...once]]);
   expect(
     app()

@@ -104,6 +104,17 @@ test("an answer starts, streams and ends, and its request includes the screen an
   expect([view.getAskCoordScale(), view.getAskDisplay()]).toEqual([2, 7]);
 });
 
+test("a question is asked with the ones before it, however those were asked", async () => {
+  questions.answering({ words: "Who wrote Faust?" }).written = "Goethe did.";
+  const { answerLane } = lane();
+  await answerLane("ask", "When was he born?");
+  stream = () => Promise.reject(new Error("Busy."));
+  await answerLane("ask", "Where?");
+  const sent = asked.map(({ prompt }) => prompt?.history?.map(({ content }) => content));
+  const before = ["Who wrote Faust?", "Goethe did."];
+  expect(sent).toEqual([before, [...before, "When was he born?", "Blue light scatters most."]]);
+});
+
 test("an answer that reached its limit says that it stops early", async () => {
   const answers = stream;
   stream = (params) => {

@@ -135,10 +135,12 @@ test("what is cleared before its page has loaded never shows", async () => {
   overlays.tellOverlay(next, "overlay:clear");
   for (const key of ["a", "b"]) overlays.sendOverlayEvent(next, "overlay:say", job(key));
   overlays.tellOverlay(next, "overlay:say-clear", { slot: "work", key: "a" });
-  await expect.poll(() => send.mock.calls).toContainEqual(["overlay:say", expect.anything()]);
-  expect(send.mock.calls.filter(([channel]) => /show|say/.test(channel))).toEqual([
-    ["overlay:say", job("b")],
-  ]);
+  // Moxel also says on a card that an earlier drawing was lost.
+  const shown = () =>
+    send.mock.calls.filter(
+      ([channel, it]) => /show|say/.test(channel) && Object(it).slot !== "card",
+    );
+  await expect.poll(shown).toEqual([["overlay:say", job("b")]]);
 });
 
 /** Records the pushes that reach any display's page, with the display's id. */

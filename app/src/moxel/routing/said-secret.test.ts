@@ -20,6 +20,10 @@ test.each([
   { words: "Call +49 176 04069006", secret: false },
   { words: "Find the book with the ISBN 978-1-910267-05-9", secret: false },
   { words: "The PIN for my SIM is blocked", secret: false },
+  {
+    words: "When using password authentication (or a password (encrypted)), where is it?",
+    secret: false,
+  },
   { words: "log in at https://ada:hunter2@files.example.com", secret: true },
   { words: "log in with password=hunter2", secret: true },
 ])("$words: $secret", ({ words, secret }) => {

@@ -33,7 +33,7 @@ test.each([
     id: "com.example.chat",
     label: "Say something",
     text: "Hi,\nBen",
-    events: ["type Hi,", "press shift+return", "type Ben"],
+    events: ["asks Can I type this in Otter Chat?", "type Hi,", "press return", "type Ben"],
   },
   {
     ...TERMINAL,

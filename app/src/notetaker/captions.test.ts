@@ -20,10 +20,10 @@ test.each([
   { given: "Anne-Marie O’Neil", kept: true },
   { given: "Žofie Nováková", kept: true },
   { given: "Unknown Speaker", kept: false },
-  { given: "Dr. Chen", kept: false },
+  { given: "Dr. Chen", kept: true },
   { given: "ana ruiz", kept: false },
-  { given: "Ana Maria De La Cruz", kept: false },
-  { given: `A${"n".repeat(40)}`, kept: false },
+  { given: "Ana Maria de la Cruz", kept: true },
+  { given: `A${"n".repeat(39)} B${"e".repeat(30)}`, kept: false },
 ])("takes $given for a name: $kept", ({ given, kept }) => {
   expect(parseCaptions([`${given}: hello`].join())).toEqual(kept ? [pair(given, "hello")] : []);
 });

@@ -7,7 +7,7 @@ import type { ProviderHandle } from "#main/providers/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
-import { cleanName, MAX_INVITED, splitSpeakers } from "./speaker-suggest.ts";
+import { spokenName, MAX_INVITED, splitSpeakers } from "./speaker-suggest.ts";
 
 const log = createLog("notetaker");
 
@@ -50,7 +50,7 @@ export async function generateMeetingNotes(
   const deadline = new AbortController();
   const cancel = (request.clock ?? systemClock).after(TIMEOUT_MS, () => deadline.abort());
   const either = signal ? AbortSignal.any([signal, deadline.signal]) : deadline.signal;
-  const names = invited.flatMap((name) => cleanName(name) ?? []).slice(0, MAX_INVITED);
+  const names = invited.flatMap((name) => spokenName(name) ?? []).slice(0, MAX_INVITED);
   let reply = "";
   try {
     await provider.stream({

@@ -5,18 +5,14 @@
  * NOTES    Whoever sends an invite types its names, so only text that reads as a person's name passes.
  */
 import type { SpeakerSuggestion } from "#bridge/types/notes.ts";
-import { recordsIn } from "#main/shared/values.ts";
+import { recordsIn, toText } from "#main/shared/values.ts";
 import { wholeName } from "#page/lib/common/whole-name.ts";
+import { personName } from "./person-name.ts";
 
 export const GENERIC_LABEL = /^(?:Them|Other speaker|Speaker \d{1,2})$/;
-const MAX_NAME = 64;
-const MAX_NAME_WORDS = 5;
 export const MAX_INVITED = 25;
 export const MAX_SUGGESTIONS = 8;
 
-const NAME_CHARS = /^[\p{L}\p{M}\p{N} '’\-.,()&·・‧]+$/u;
-const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
-const DECORATION = /\p{Extended_Pictographic}|\p{So}|\ufe0e|\ufe0f|\u200d/gu;
 const SPEAKERS_LINE = /^[ \t]*\[SPEAKERS:([^\]\r\n]*)\][ \t]*$/gm;
 /** Words that a sentence has and a name lacks. */
 const NOT_NAME_WORDS = new Set(
@@ -25,26 +21,10 @@ const NOT_NAME_WORDS = new Set(
   ),
 );
 
-export function cleanName(raw: unknown): string | null {
-  if (typeof raw !== "string") return null;
-  const name = raw
-    .normalize("NFC")
-    .replace(DIRECTION_MARKS, "")
-    .replace(DECORATION, " ")
-    .replace(/\s+/g, " ")
-    .trim();
-  if (name.length < 2 || name.length > MAX_NAME || name.split(" ").length > MAX_NAME_WORDS)
-    return null;
-  if (!NAME_CHARS.test(name) || !/\p{L}/u.test(name)) return null;
-  return GENERIC_LABEL.test(name) || /^(?:you|me)$/i.test(name) ? null : name;
-}
-
-/** Stricter than cleanName. A name taken from speech may be in lower case; an invitee's may not. */
+/** Whoever sends an invite types its names, so a name with a word that sentences have is refused. */
 export function inviteeName(raw: unknown): string | null {
-  const name = cleanName(raw);
+  const name = personName(toText(raw));
   if (name === null) return null;
-  const firstLetter = /\p{L}/u.exec(name)?.[0] ?? "";
-  if (firstLetter !== firstLetter.toUpperCase()) return null;
   return fold(name)
     .split(" ")
     .some((word) => NOT_NAME_WORDS.has(word))
@@ -65,7 +45,7 @@ export function inviteNames(
     const name = attendee.isCurrentUser === true ? null : inviteeName(attendee.name);
     if (name !== null && !byFolded.has(fold(name))) byFolded.set(fold(name), name);
   }
-  byFolded.delete(fold(cleanName(userName) ?? ""));
+  byFolded.delete(fold(spokenName(userName) ?? ""));
   return [...byFolded]
     .sort(([a], [b]) => (a < b ? -1 : 1))
     .map(([, name]) => name)
@@ -99,13 +79,13 @@ export function readSuggestions(
 ): SpeakerSuggestion[] {
   const openLabels = new Set(labels.filter((label) => GENERIC_LABEL.test(label)));
   const invitees = new Map(
-    invited.flatMap((raw) => cleanName(raw) ?? []).map((name) => [fold(name), name]),
+    invited.flatMap((raw) => spokenName(raw) ?? []).map((name) => [fold(name), name]),
   );
-  const usedNames = new Set([fold(cleanName(userName) ?? "")]);
+  const usedNames = new Set([fold(spokenName(userName) ?? "")]);
   const suggestions: SpeakerSuggestion[] = [];
   for (const pair of (line ?? "").split(";")) {
     const [left = "", ...right] = pair.split("=");
-    const [label, name] = [left.trim(), cleanName(right.join("="))];
+    const [label, name] = [left.trim(), spokenName(right.join("="))];
     if (name === null || !openLabels.has(label) || usedNames.has(fold(name))) continue;
     const invitee = invitees.get(fold(name));
     if (!invitee && !wholeName(name, "i").test(said)) continue;
@@ -121,11 +101,16 @@ export function keepSuggestions(list: unknown): SpeakerSuggestion[] {
   const byLabel = new Map<string, SpeakerSuggestion>();
   for (const { label, name: raw, from } of recordsIn(list)) {
     if (typeof label !== "string" || !GENERIC_LABEL.test(label) || byLabel.has(label)) continue;
-    const name = cleanName(raw);
+    const name = spokenName(raw);
     if (name !== null && (from === "invite" || from === "said"))
       byLabel.set(label, { label, name, from });
   }
   return [...byLabel.values()].slice(0, MAX_SUGGESTIONS);
+}
+
+/** A transcript may write names in lower case. */
+export function spokenName(raw: unknown): string | null {
+  return personName(toText(raw), { anyCase: true });
 }
 
 function fold(name: string): string {

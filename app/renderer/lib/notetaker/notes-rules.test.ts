@@ -106,3 +106,11 @@ test("the Copy button shows each press's outcome for its full time", async () =>
   await NotesCopy.run(button, bridge, () => Promise.reject(new Error("gone")));
   expect([await labelAfter(1199), await labelAfter(1)]).toEqual(["Couldn’t copy", "Copy"]);
 });
+
+// In Korean, a name and the particle after it are written together.
+test("a speaker's new name reaches a Korean summary", () => {
+  const summary = "Speaker 2가 계약서를 보냅니다. 다음 회의는 Speaker 2의 사무실에서 합니다.";
+  expect(SpeakerRename.renameInText(summary, "Speaker 2", "민수")).toBe(
+    "민수가 계약서를 보냅니다. 다음 회의는 민수의 사무실에서 합니다.",
+  );
+});

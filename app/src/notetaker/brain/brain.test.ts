@@ -25,6 +25,9 @@ test.each([
   { said: "Monday, we ship.", names: [] },
   { said: "Over to Sam", names: [] },
   { said: "Constantinopolitan, go ahead.", names: [] },
+  { said: "And you, Zoë?", names: ["Zoë"] },
+  { said: "Look, I think we should wait.", names: [] },
+  { said: "Unfortunately, we can’t.", names: [] },
 ])("learns $names from “$said”", ({ said, names }) => {
   const { brain, they } = createMeeting("Maya");
   they(said);
@@ -41,6 +44,35 @@ test("a voice gets the name that was called before it spoke, once it has happene
   they("It stays as it is.", "Speaker 2");
   expect(brain.speakerNames()).toEqual(new Map([["Speaker 2", "Alex"]]));
   expect(brain.digestSource(1)).toBe("Alex: It stays as it is.");
+});
+
+test("a caller is not named after a word with which the user opens a sentence", () => {
+  const { brain, i, they } = createMeeting("Maya");
+  they("We could ship the new version on Friday.", "Them");
+  i("Cool, then I’ll tell the customers.");
+  they("Just wait until Thursday with that.", "Them");
+  i("Cool, I can do that.");
+  they("And the price stays as it is.", "Them");
+  expect(brain.digestSource(1)).toBe("Them: And the price stays as it is.");
+});
+
+test("a name at the start of a sentence counts once the roster has it", () => {
+  const { brain, they } = createMeeting();
+  they("Priya, go ahead.");
+  expect(brain.participants()).toEqual([]);
+  brain.noteRoster(["Patel, Priya"]);
+  expect(brain.participants().map(({ name }) => name)).toEqual(["Priya"]);
+});
+
+test("the user is known by the first name, too, and is no other participant", () => {
+  const { brain, they, i } = createMeeting("Maya Patel");
+  for (const what of ["numbers", "slides"]) {
+    they(`So Maya, can you share the ${what}?`, "Speaker 2");
+    they("The ones from last week.", "Speaker 2");
+    i("One moment, please.");
+  }
+  expect(brain.digestSource(2)).toMatch(/^Speaker 2: The ones from last week\./);
+  expect(brain.participants()).toEqual([]);
 });
 
 test.each([

@@ -99,8 +99,9 @@ export function createLiveCues(deps: Deps): CueLane {
       },
       rosterRead(stage) {
         learnUserName(own.recording, stage.selfName() ?? "");
-        const others = stage.people.filter(({ isSelf }) => !isSelf);
-        if (others.length > 0) engine.setParticipants(others.map(({ name }) => name));
+        const others = stage.people.flatMap(({ isSelf, name }) => (isSelf ? [] : (name ?? [])));
+        if (others.length > 0) engine.setParticipants(others);
+        own.recording.brain.noteRoster(others);
       },
     });
   }

@@ -17,14 +17,8 @@ const DIRECT_RE = new RegExp(`${DIRECT_PHRASE_RE.source}|[?？؟]\\s*$`, "i");
 const ASK_RE =
   /\b(?:how (?:do|can|could|would|should) (?:i|we|you)(?! feel| see)|where (?:do|can|would) (?:i|we) (?:find|get|see|put)|what(?:['’]s| is| are) the (?:best way|process|steps|procedure)|(?:anyone|anybody|do you) know (?:how|where)|(?:can|could) you (?:explain|show (?:me|us)) how|is there a way to)\b/i;
 
-/** Names that are also everyday words, such as those of two letters. "We will see" is not put to Will. */
-const SHORT_NAME = /^[a-z]{1,2}$/i;
-const WORD_NAMES = new Set(
-  "art bill chase dawn dean drew faith frank grace grant guy hope jack joy long mark max may miles pat penny rich rob rose song sue summer sunny will young".split(
-    " ",
-  ),
-);
-
+/** Some scripts have no capitals. */
+const HAS_CASE = /[\p{Lu}\p{Ll}]/u;
 const MIN_USER_NAME = 3;
 const MIN_PARTICIPANT_NAME = 2;
 
@@ -68,15 +62,9 @@ export class AddressReader {
 function patternsOf(raw: string, minLength: number): RegExp[] {
   const forms = spokenForms(raw).filter(Boolean);
   if ((forms[0]?.length ?? 0) < minLength) return [];
-  return forms.map((form, at) =>
-    at === MAYBE_FIRST_NAME || SHORT_NAME.test(form) || WORD_NAMES.has(form.toLowerCase())
-      ? capitalised(form)
-      : wholeName(form, "i"),
-  );
+  // "We will see" is not put to Will.
+  return forms.map((form) => (HAS_CASE.test(form) ? capitalised(form) : wholeName(form, "i")));
 }
-
-/** The index in `spokenForms` of what may be a first name, or a word behind a comma. */
-const MAYBE_FIRST_NAME = 2;
 
 /** A person answers to the full name and to the first one. */
 function spokenForms(name: string): string[] {
@@ -94,7 +82,8 @@ function spokenForms(name: string): string[] {
 
 /** At the start of a sentence every word has a capital, so there the name needs a comma or "can you" after it. */
 function capitalised(name: string): RegExp {
-  const written = name.charAt(0).toUpperCase() + name.slice(1).toLowerCase();
+  const written = name.replace(/(?<!\p{L})\p{Ll}/gu, (letter) => letter.toUpperCase());
+  const { source } = wholeName([written, name.toUpperCase()], "g");
   const follows = /\s*(?:[,?!.]|$)|\s(?:can|could|would|do|did|are|were|have) you\b/.source;
-  return new RegExp(`\\b${written}(?=${follows})|(?<=[\\p{L},;]\\s)${written}\\b`, "u");
+  return new RegExp(`${source}(?=${follows})|(?<=[\\p{L},;]\\s)${source}`, "u");
 }

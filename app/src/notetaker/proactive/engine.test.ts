@@ -110,3 +110,15 @@ test("a meeting without pauses gets cues too, within the ceiling", () => {
   hear(REMARK);
   expect([verdictAfter(57_999), verdictAfter(1)]).toEqual(["rate-ceiling", "opening"]);
 });
+
+test.each([
+  { userName: "Don Baker", said: "We don’t ship anything before Friday." },
+  { userName: "Can Yılmaz", said: "As you can see, the numbers are good." },
+  { userName: "Van Nguyen", said: "They send the van on Friday." },
+  { userName: "Ömer Çelik", said: "Our customer is waiting." },
+])("“$said” is not put to $userName", ({ userName, said }) => {
+  const engine = new ProactiveEngine({ userName });
+  expect(engine.addressedToUser(said)).toBe(false);
+  const first = userName.split(" ")[0] ?? "";
+  expect(engine.addressedToUser(`${first}, what do you think?`)).toBe(true);
+});

@@ -12,6 +12,7 @@ import {
   type UnknownRecord,
 } from "#main/shared/values.ts";
 import type { Rect } from "#page/lib/common/geometry.ts";
+import { personName } from "../person-name.ts";
 
 export const GRID_COLS = 3;
 export const GRID_ROWS = 3;
@@ -37,7 +38,8 @@ export interface Placement {
 }
 
 export interface RosterTile {
-  name: string;
+  /** Null when the label does not read as a person's name. */
+  name: string | null;
   /** Null when the window's place is unknown or the tile is not on the captured screen. */
   cell: number | null;
   isSelf: boolean;
@@ -64,7 +66,7 @@ export function parseRoster(raw: unknown, placement: Placement | null): Roster {
       if (label === "" || !centreOf(tile)) return [];
       const cell = cellForRect(tile, placement);
       return {
-        name: cleanName(label) || label,
+        name: personName(label, { anyCase: true }),
         cell,
         isSelf: isSelfLabel(label),
         speaking: Boolean(tile["speaking"]),
@@ -83,10 +85,6 @@ export function cellForRect(tile: UnknownRecord, placement: Placement | null): n
   return isFraction(x) && isFraction(y)
     ? Math.floor(y * GRID_ROWS) * GRID_COLS + Math.floor(x * GRID_COLS)
     : null;
-}
-
-export function cleanName(label: string): string {
-  return label.replace(SELF_MARK, "").replace(/\s+/g, " ").trim();
 }
 
 export function isSelfLabel(label: string): boolean {

@@ -56,7 +56,7 @@ export class SpeakerLog<Key> {
     if (last) last.to ??= ts;
   }
 
-  nameCell(cell: Key, name: string, conf = 1): void {
+  nameCell(cell: Key, name: string | null, conf = 1): void {
     for (const interval of this.#intervals)
       if (interval.cell === cell) Object.assign(interval, { name, conf });
   }

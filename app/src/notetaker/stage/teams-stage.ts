@@ -233,10 +233,12 @@ export class TeamsStage {
 
   #nameCells(tiles: readonly RosterTile[]): void {
     this.people = tiles;
-    for (const { cell, name, isSelf } of tiles) {
+    for (const tile of tiles) {
+      const { cell, name, isSelf } = tile;
       if (cell === null) continue;
       // When two tiles share a cell, a ring in it says nothing about which of them is lit.
-      if (tiles.some((other) => other.cell === cell && other.name !== name)) {
+      const others = tiles.filter((other) => other !== tile && other.cell === cell);
+      if (others.some((other) => name === null || other.name !== name)) {
         this.names.delete(cell);
         continue;
       }

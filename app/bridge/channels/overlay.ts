@@ -21,8 +21,6 @@ import type { TtsEnvelope } from "../types/speech.ts";
 import { message, request, toOverlays, toPanel } from "./kinds.ts";
 
 export const overlayChannels = {
-  "moxel:overlay:show":
-    message<[drawing: { beats: unknown; lane?: string }]>("ov.moxelOverlayShow"),
   "moxel:overlay:greet": message<[greeting: unknown]>("ov.moxelOverlayGreet"),
   "moxel:overlay:clear": message("ov.moxelOverlayClear"),
   "moxel:draw:start": message("ov.moxelDrawStart"),

@@ -4,7 +4,6 @@
  * SCOPE    merged into `#bridge/channels.ts`
  */
 import type {
-  SpeakResult,
   TalkStatus,
   Transcribed,
   TtsChunk,
@@ -33,9 +32,6 @@ export const talkChannels = {
   /** A Float32Array of mono samples at 16 kHz. */
   "voice:moxel-transcribe": request<[{ pcm: unknown }], Transcribed>("ov.moxelTranscribe"),
   "moxel:ingest-drop": request<[drop: unknown]>("moxel.ingestDrop"),
-  "moxel:tts:speak": request<[line: { text: string; turnId: string | null }], SpeakResult>(
-    "moxel.ttsSpeak",
-  ),
   "moxel:tts:stop": request<[], { ok: boolean; stopped?: boolean }>("moxel.ttsStop"),
   "moxel:tts:playback": message<[report: { state: string; gen: number }]>("moxel.ttsPlayback"),
   "moxel:tts:envelope": message<[envelope: unknown]>("moxel.ttsEnvelope"),

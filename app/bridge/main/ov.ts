@@ -291,7 +291,6 @@ function overlay({ invokes, sends }: Bound) {
   const boxes = listOf(record({ id, ...area }));
   const rects = listOf(record(area));
   return {
-    moxelOverlayShow: sends("moxel:overlay:show", record({ beats: asIs, lane: maybeText() })),
     moxelOverlayGreet: sends("moxel:overlay:greet", asIs),
     moxelOverlayClear: sends("moxel:overlay:clear"),
     moxelDrawStart: sends("moxel:draw:start"),

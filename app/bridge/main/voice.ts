@@ -38,13 +38,11 @@ export function createVoice({ invoke, invokes, listen }: Bound) {
   };
 }
 
-export function createMoxel({ invoke, invokes, send }: Bound) {
+export function createMoxel({ invokes, send }: Bound) {
   const kind = text(16);
   return {
     ingestDrop: invokes("moxel:ingest-drop", asIs),
     devTap: invokes("dev:tap", line),
-    ttsSpeak: (words: string, turnId?: string) =>
-      invoke("moxel:tts:speak", { text: longText(words), turnId: maybeText()(turnId) ?? null }),
     ttsStop: invokes("moxel:tts:stop"),
     teamWelcome: invokes("moxel:team-welcome"),
     /** The audio element's own state, for the generation the main process stamped. */

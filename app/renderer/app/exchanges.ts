@@ -2,10 +2,10 @@
  * NAME     exchanges: the questions and answers of the conversation
  * PURPOSE  Shows and records each question with its complete answer, without tags or drawing
  *          script.
- * SCOPE    startExchange, isReplaced, streamToken, finishExchange, strippedAnswer, latestAnswer, forgetConversation;
- *          conversation
+ * SCOPE    startExchange, isReplaced, streamToken, finishExchange, strippedAnswer, saidAnswer, latestAnswer,
+ *          forgetConversation; conversation
  */
-import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
+import { extractBeats, stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import { noteChange } from "./notes/saved/autosave.ts";
 
 export interface Exchange {
@@ -99,6 +99,13 @@ export function streamToken(text: string): void {
 export function strippedAnswer(text: string, finished = true): string {
   const mayDraw = WALKTHROUGH_FEATURES.has(conversation.streamingFeature);
   return (mayDraw ? stripForStream(text, { finished }) : text).trim();
+}
+
+/** The words of a whole answer, in the order in which they are said: the lines of its drawing, then its prose. */
+export function saidAnswer(text: string): string {
+  const { beats } = extractBeats(text);
+  const lines = beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : []));
+  return [lines.join(" "), strippedAnswer(text)].filter(Boolean).join("\n\n");
 }
 
 /**

@@ -36,7 +36,6 @@ beforeEach(() => {
     on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
     answerAsk: noted("ask"),
     cancel: noted("cancel"),
-    moxelOverlayShow: noted("draw"),
     moxelOverlayClear: noted("clear"),
     sideSet: noted("side"),
     askBoxShown: () => {},
@@ -47,7 +46,6 @@ beforeEach(() => {
     updateRunRequired: async () => ({ ok: false, step: "install", line: "Once your notes end." }),
   };
   const moxel = {
-    ttsSpeak: noted("speak"),
     ttsPlayback: noted("playback"),
     ingestDrop: async () => ({ ok: true, sessionId: "link" }),
   };
@@ -72,7 +70,7 @@ const standOn = (page: string) => {
     one.hidden = one.id !== page;
 };
 
-test("shows a question, strips tags from its answer, then speaks and draws it", async () => {
+test("shows a question, and its answer without tags", async () => {
   standOn("page-ask");
   send("@moxel how do I share this?");
   expect(asked).toEqual([["ask", { feature: "moxel", text: "how do I share this?" }]]);
@@ -87,12 +85,7 @@ test("shows a question, strips tags from its answer, then speaks and draws it", 
   push("answer:done", { text: WHOLE, lane: "point" });
   expect(read(".talk-question")).toBe("@moxel how do I share this?");
   expect(read(".talk-answer")).toBe("Press Share.");
-  await vi.waitFor(() => expect(asked).toHaveLength(3));
-  expect(asked).toMatchObject([
-    ["speak", WHOLE, "t1"],
-    ["draw", { beats: [{ kind: "target", token: "n1" }], lane: "point" }],
-    ["side", false],
-  ]);
+  await vi.waitFor(() => expect(asked).toEqual([["side", false]])); // the window would cover the drawing
   expect(conversation.recentExchanges).toEqual([
     { question: "@moxel how do I share this?", answer: "Press Share." },
   ]);
@@ -110,8 +103,13 @@ test("a question typed while another app has the keyboard is sent from the page'
 });
 
 test("a drawn answer closes the window only where the user waits for it", async () => {
-  for (const page of ["page-notes", "page-ask"]) {
+  for (const [page, next] of [
+    ["page-notes", ""],
+    ["page-ask", "And then"],
+    ["page-ask", ""],
+  ] as const) {
     standOn(page);
+    field("ask").value = next;
     push("answer:start", { feature: "ask", userMoxel: "Where is it?" });
     push("answer:done", { text: WHOLE });
   }
@@ -119,16 +117,6 @@ test("a drawn answer closes the window only where the user waits for it", async 
   await vi.waitFor(() => expect(closes()).not.toEqual([]));
   expect(closes()).toHaveLength(1);
 });
-
-test.each([null, { tts: { provider: "off" } }])(
-  "with settings %j, nothing is spoken",
-  (settings) => {
-    pageState.settings = settings as PageSettings | null;
-    push("answer:start", { feature: "ask", userMoxel: "Why?" });
-    push("answer:done", { text: "Because." });
-    expect([asked, read(".talk-answer")]).toEqual([[["clear"]], "Because."]);
-  },
-);
 
 test("a spoken turn is shown like a typed one, and a hold without words leaves it alone", () => {
   push("moxel:talk:transcript", { transcript: " Where is it? " });
@@ -173,8 +161,6 @@ test.each([
   expect(read(".talk-turn:last-child .talk-answer")).toBe(latest.whole.answer);
   latest.end();
   expect(conversation.recentExchanges).toEqual([latest.whole]);
-  // The older answer, read aloud now, would cut off the newer one.
-  expect(asked.filter(([name]) => name === "speak")).toHaveLength(newer === "spoken" ? 0 : 1);
   expect(pageState.streaming).toBe(false);
 });
 
@@ -302,11 +288,25 @@ test("Return during an answer keeps the next question in the box, and stops noth
   expect(asked.at(-1)).toEqual(["ask", { feature: "ask", text: "And how?" }]);
 });
 
-test("an answer that is only a drawing shows its spoken lines", () => {
-  push("answer:start", { feature: "ask", userMoxel: "Where is it?" });
-  const script = "```moxel\n[NARRATE:Here.]\n[TARGET:n1:Share]\n[NARRATE:Press it.]\n```";
-  push("answer:done", { text: `[LANG:en]${script}\n[POINT:none]` });
-  expect(read(".talk-answer")).toBe("Here. Press it.");
+const LESSON =
+  "[LANG:en]```moxel\n[NARRATE:Here.]\n[TARGET:n1:Share]\n[NARRATE:Press it.]\n```\nDone.";
+
+test.each([
+  {
+    how: "typed",
+    start: ["answer:start", { feature: "ask", userMoxel: "Where?" }],
+    end: "answer:done",
+  },
+  {
+    how: "spoken",
+    start: ["moxel:talk:transcript", { transcript: "Where?" }],
+    end: "moxel:talk:answer:done",
+  },
+] as const)("a $how question's answer has all that is said with its drawing", ({ start, end }) => {
+  push(start[0], start[1]);
+  push(end.replace("done", "token"), { text: LESSON });
+  push(end, { text: LESSON });
+  expect(read(".talk-answer")).toBe("Here. Press it.Done.");
 });
 
 test("an answer stopped after its drawing has arrived is not drawn", () => {

@@ -18,6 +18,7 @@ function setUp(result: FolderResult | Error | null, { parked = null as string | 
       cancelFolderRead: () => {},
     }),
     showAnswer: (line, how) => void did.push(["card", line, how]),
+    deliver: ({ text }) => void did.push(["said", text]),
     parkedVideo: () => parked,
     answerLane: async (feature, words, options) => void did.push([feature, words, options]),
     send: (channel, ...[payload]) => void did.push([channel, payload]),
@@ -30,6 +31,7 @@ const said = (line: string) => [
   ["answer:token", { text: line }],
   ["answer:done", { text: line }],
   ["card", line, { canWait: true, to: WORDS }], // behind an open question, which would otherwise hide it for good
+  ["said", line],
   "unanswered",
 ];
 const folder = { name: "Taxes" };
@@ -75,6 +77,7 @@ test("a question that is stopped while its folder is read gives its files back, 
       cancelFolderRead: () => {},
     }),
     showAnswer: () => {},
+    deliver: () => {},
     parkedVideo: () => null,
     answerLane: async () => {},
     send: () => {},

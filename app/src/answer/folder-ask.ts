@@ -40,6 +40,7 @@ interface Deps {
   send: Send;
   /** Shows a line as a card while the main window is hidden. */
   showAnswer: TypedTurnParts["showTypedAnswer"];
+  deliver: TypedTurnParts["deliver"];
 }
 
 type Attached = Pick<AskOptions, "dropChunks" | "unanswered" | "question" | "waited">;
@@ -82,6 +83,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
         attempt(() => send("answer:token", { text: line }));
         attempt(() => send("answer:done", { text: line }));
         attempt(() => deps.showAnswer(line, { canWait: true, to: words }));
+        attempt(() => deps.deliver({ text: line }));
         giveBack(attached);
       };
       const answer = (options: AskOptions): void => {

@@ -17,6 +17,7 @@ import type { Send } from "#main/app/channel-registry.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
 import type { Question } from "#main/moxel/question/question.ts";
 import { createQuestions, type Questions } from "#main/moxel/question/questions.ts";
+import type { TypedAnswer } from "#main/moxel/talk/typed-delivery.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers/index.ts";
 import { streamKnownFields } from "#main/providers/unknown-field.ts";
@@ -130,9 +131,10 @@ export interface TypedTurnParts extends ContextParts {
    * `to`: the question.
    */
   showTypedAnswer(answer: string, how?: { canWait: boolean; to?: string }): void;
+  /** Draws and says the answer. `text` still has its tags and its drawing script. */
+  deliver(answer: TypedAnswer): void;
   /** Reports the failure on every surface, including `answer:error`. */
   tellTypedFailure(error: unknown): unknown;
-  rememberAnswerTurn(turnId: string): void;
   /** True if the answer is read aloud. The turn log then stays open until speech ends. */
   isSpoken(answer: string): boolean;
 }
@@ -219,6 +221,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       };
       const outcome = await answer({ feature, words, question, options, signal, firstWord });
       conclude(outcome, words, options);
+      if (outcome.kind === "done" && !signal.aborted) attempt(() => parts.deliver?.(outcome));
       if (outcome.kind === "done" && attempt(() => parts.isSpoken?.(outcome.text))) return;
       turnLog.end(outcome.kind === "done" || outcome.kind === "taken" ? "done" : "stopped", line);
     } catch (error) {
@@ -289,7 +292,6 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   function open(asked: Omit<Turn, "settings" | "typedWords" | "drawnOn">): Turn {
     const { feature, words, waited } = asked;
     const { id } = asked.question;
-    attempt(() => parts.rememberAnswerTurn?.(id));
     const typedWords = parts.bindTypedWords?.(feature, words) ?? "";
     const own = noPicture();
     if (!waited) drawnOn = own;

@@ -4,12 +4,13 @@
  * SCOPE    startTalkTurns
  */
 import {
+  conversation,
   type Exchange,
   finishExchange,
   isReplaced,
+  saidAnswer,
   startExchange,
   streamToken,
-  strippedAnswer,
 } from "../exchanges.ts";
 import { dropEmptyAnswer, paintAnswer, paintQuestion } from "../talk-page.ts";
 
@@ -37,7 +38,9 @@ export function startTalkTurns(): void {
     if (!isOpen) return;
     isOpen = false;
     if (isReplaced(exchange)) return;
-    const hasWords = strippedAnswer(talkAnswer) !== "";
+    const said = saidAnswer(talkAnswer);
+    const hasWords = said !== "";
+    if (hasWords) conversation.streamBuffer = said;
     finishExchange(hasWords ? undefined : "stopped");
     paintAnswer();
     // The turn was stopped, or Moxel did or only drew something.

@@ -1,49 +1,41 @@
 /**
- * NAME     typed-answer: handles a streaming typed answer
- * PURPOSE  Shows the answer as it streams, then speaks it and draws it on the screen.
+ * NAME     typed-answer: shows a typed answer while it is written
+ * PURPOSE  The main process says and draws it.
  * SCOPE    startTypedAnswers
- * NOTES    A speech or drawing failure cannot keep an answer from ending.
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { actionFor } from "../account/index.ts";
 import { SIGN_IN_NOTICE } from "../account/sign-in.ts";
-import { byId } from "../elements.ts";
+import { byId, field } from "../elements.ts";
 import {
   conversation,
   type Exchange,
   finishExchange,
   isReplaced,
+  saidAnswer,
   startExchange,
   streamToken,
-  strippedAnswer,
   WALKTHROUGH_FEATURES,
 } from "../exchanges.ts";
 import { pageState } from "../page-state.ts";
 import { closeSettingsWindow } from "../settings-window/index.ts";
 import { giveBackQuestion, paintAnswer, paintQuestion, setStreaming } from "../talk-page.ts";
 import { showStatus } from "../status.ts";
-import { voice } from "../voice.ts";
 
 let exchange: Exchange | null = null;
 /** The question, if it was typed on this page. */
 let typedHere = "";
-/** The id to use in a later request to read the answer aloud. */
-let streamingTurnId: string | null = null;
-/** The Notetaker gives this answer during a call, so it is only to be read. */
-let isUnprompted = false;
 
 export function startTypedAnswers(): void {
   const { ov } = window;
-  ov.on("answer:start", ({ feature, userMoxel, turnId = null, waited, unprompted = false }) => {
-    streamingTurnId = turnId;
-    isUnprompted = unprompted;
+  ov.on("answer:start", ({ feature, userMoxel, waited, unprompted = false }) => {
     typedHere = (!unprompted && pageState.asked) || "";
     exchange = startExchange(feature, userMoxel ?? typedHere);
     if (!unprompted) pageState.asked = null;
     if (!waited && !unprompted) ov.moxelOverlayClear(); // the existing ink belongs to the previous question
     paintQuestion();
-    setStreaming(true);
+    setStreaming(!unprompted); // a question can be asked during the Notetaker's hint
   });
   ov.on("answer:token", ({ text }) => {
     if (isReplaced(exchange)) return;
@@ -63,26 +55,16 @@ export function startTypedAnswers(): void {
   ov.on("answer:done", endAnswer);
 }
 
-function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
-  // Spoken or drawn now, it would cut off the reply to the newer question.
+function endAnswer({ text, aborted }: PayloadOf<"answer:done">): void {
   if (isReplaced(exchange)) return setStreaming(false);
   if (text) conversation.streamBuffer = text;
   const { streamBuffer: whole, currentShadow, streamingFeature } = conversation;
   if (currentShadow && whole) currentShadow.answer = whole;
-  const { provider = "off" } = pageState.settings?.tts ?? {};
-  if (!aborted && !isUnprompted && whole && provider !== "off") {
-    void voice()?.speak(whole, streamingTurnId);
-  }
-  if (!aborted && WALKTHROUGH_FEATURES.has(streamingFeature)) {
-    const { rest, beats } = extractBeats(whole);
-    if (beats.length) {
-      // A reply may be all drawing: its spoken lines are then the answer.
-      const lines = beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : []));
-      conversation.streamBuffer = strippedAnswer(rest) ? rest : lines.join(" ");
-      window.ov.moxelOverlayShow({ beats, ...(lane && { lane }) });
-      // The window would cover the drawing, unless the user is busy on another page by now.
-      if (document.hasFocus() && !byId("page-ask").hidden) void closeSettingsWindow();
-    }
+  if (!aborted && WALKTHROUGH_FEATURES.has(streamingFeature) && extractBeats(whole).beats.length) {
+    conversation.streamBuffer = saidAnswer(whole);
+    // The window would cover the drawing, unless the user is busy by now, with another page or the next question.
+    const isWaiting = !byId("page-ask").hidden && !field("ask").value;
+    if (document.hasFocus() && isWaiting) void closeSettingsWindow();
   }
   finish(aborted ? "stopped" : undefined);
 }

@@ -67,6 +67,7 @@ export function wire(
       parkedVideo: parts.parkedVideo,
       answerLane: answer.answerLane,
       showAnswer: (line, how) => answer.typedParts.showTypedAnswer?.(line, how),
+      deliver: (line) => answer.typedParts.deliver?.(line),
       send,
     }),
   });

@@ -19,6 +19,7 @@ import type { OwnSurfaces } from "#main/overlay/own-surfaces.ts";
 import type { OverlayPresenter } from "#main/overlay/present-window.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
 import type { SceneDelivery, SceneToShow } from "#main/overlay/scene-delivery/index.ts";
+import type { ShowTypedScene } from "#main/overlay/typed-scene.ts";
 import type { StartBackground } from "#main/overlay/start-background.ts";
 import type { Point, ShellWindow } from "#main/shell/contract.ts";
 import type { Subscribe } from "../core/events.ts";
@@ -28,6 +29,7 @@ export interface Overlays {
   /** The overlay windows, one for each display. */
   readonly fleet: OverlayFleet;
   readonly scenes: SceneDelivery;
+  readonly showTypedScene: ShowTypedScene;
   /** Keeps any window above other apps, and knows which app is in front. */
   readonly presenter: OverlayPresenter;
   readonly startBackground: StartBackground;

@@ -23,6 +23,7 @@ import {
   type SceneToShow,
 } from "#main/overlay/scene-delivery/index.ts";
 import { createRestSignal } from "#main/overlay/rest-signal.ts";
+import { createTypedScene } from "#main/overlay/typed-scene.ts";
 import { createStartBackground } from "#main/overlay/start-background.ts";
 import { platform } from "#main/platform/index.ts";
 import {
@@ -116,7 +117,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
   return { overlays, cards, ...notch };
 }
 
-/** Scene delivery, and the channels by which the main window draws a typed answer. */
+/** Scene delivery, also for typed answers. */
 function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
   const { shell, screen } = root;
   const shown = createEvent<[SceneToShow]>("sceneShown");
@@ -132,6 +133,10 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
     ...pageChannels(root),
     overlays: fleet,
     scenes,
+    isRunLive: root.busy.task,
+  });
+  const showTypedScene = createTypedScene({
+    scenes,
     ask() {
       const turn = parts.typedTurn;
       const displayId = turn?.getAskDisplay();
@@ -143,11 +148,10 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
         display: shell.screen.getAllDisplays().find(({ id }) => id === displayId) ?? null,
       };
     },
-    isRunLive: root.busy.task,
     ttsWillSpeak: root.status.ttsWillSpeak,
     checkLabels: (beats) => labelCheckTypedTargets(beats, screen.lastRead()),
   });
-  return { scenes, onSceneShown: shown.on };
+  return { scenes, showTypedScene, onSceneShown: shown.on };
 }
 
 /** Tracks what can be clicked on the overlays, and routes global clicks to it. */

@@ -22,6 +22,7 @@ import {
   warmEarlySpeech,
 } from "#main/moxel/talk/talk-mode/index.ts";
 import { createTurnState, type TurnState } from "#main/moxel/talk/turn-state.ts";
+import { createTypedDelivery } from "#main/moxel/talk/typed-delivery.ts";
 import { createTurnView, type TurnView } from "#main/moxel/talk/turn-view.ts";
 import type { StreamParams } from "#main/providers/types.ts";
 import type { AxScene } from "#main/screen/ax/reader/index.ts";
@@ -168,6 +169,15 @@ export function wire(core: Core, features: Features): Talk {
     },
   };
 
+  features.answer.typedParts.contribute({
+    deliver: createTypedDelivery({
+      turn,
+      voice: turnVoice(tts),
+      showTypedScene: core.overlays.showTypedScene,
+      ttsWillSpeak: status.ttsWillSpeak,
+      languageOf: tts.voices.languageOf,
+    }),
+  });
   questions.onBegin(
     createBargeIn({
       turn,

@@ -60,6 +60,7 @@ export function wire(core: Core, features: Features): Tasks {
   function replyTyped(text: string): void {
     if (text) core.send("answer:token", { text });
     core.send("answer:done", { text });
+    if (text) answer.typedParts.deliver?.({ text });
   }
   const rewrite = wireRewrite(core, features, replyTyped, delivery.send, switchOff);
   const approvals = createRunApprovals(clock);

@@ -34,9 +34,6 @@ import { wireOutput } from "./output.ts";
 
 export const needs = ["answer"] as const;
 
-/** How many recent answers can still be read aloud. */
-const ANSWERS_KEPT = 16;
-
 export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const { clock, secrets, speechHold, status, voiceReport } = core;
   const { fleet, residentFeed } = core.overlays;
@@ -187,8 +184,15 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   registerTtsPlaybackIpc({
     ...core,
     sink: output.door,
-    speak: (text, turnId) => pump.playTtsForText(text, null, { turnId }),
-    answerTurnFor: readTypedAnswers(core, answer, speech),
+  });
+  answer.typedTurn.onAnswer((moment) => {
+    if (moment === "first-word") speech.warmUp();
+  });
+  answer.typedParts.contribute({
+    releaseSpeakingHold() {
+      speech.band.isVoice = false;
+    },
+    isSpoken: (text) => text !== "" && status.ttsWillSpeak(),
   });
   core.onQuit("speech", () => void pump.stopTts());
   core.onQuit("speech", prefetch.discardTurnPrefetches);
@@ -227,28 +231,4 @@ function wireVoices(
         settled: parts.settledLanguage(),
       }),
   };
-}
-
-/** Returns the lookup from a page's answer id to the turn that its speech is metered on. */
-function readTypedAnswers(
-  { status }: Core,
-  answer: Needs<typeof needs>["answer"],
-  speech: Speech,
-): (id: unknown) => string | null {
-  const answers = new Set<string>();
-  answer.typedTurn.onAnswer((moment) => {
-    if (moment === "first-word") speech.warmUp();
-  });
-  answer.typedParts.contribute({
-    rememberAnswerTurn(id: string) {
-      answers.add(id);
-      const [oldest] = answers;
-      if (answers.size > ANSWERS_KEPT && oldest !== undefined) answers.delete(oldest);
-    },
-    releaseSpeakingHold() {
-      speech.band.isVoice = false;
-    },
-    isSpoken: (text) => text !== "" && status.ttsWillSpeak(),
-  });
-  return (id) => (typeof id === "string" && answers.has(id) ? id : null);
 }

@@ -123,7 +123,7 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
     if (talkTurnGen !== turn.talkTurnGen) return;
     if (isUnheard) return caption(line.whole, false);
     const isStopped = result?.reason === "stopped" || voice.generations().stoppedGen === gen;
-    const unsaid = isStopped ? "" : pastSpokenCap(text);
+    const unsaid = isStopped ? "" : pastSpokenCap(text, line.language);
     if (unsaid) caption(unsaid, false);
   }
 
@@ -131,7 +131,7 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
 }
 
 /** Returns the end of a long text, which is not read aloud. */
-function pastSpokenCap(text: string): string {
-  const whole = toSpeech(text, { maxLen: Number.MAX_SAFE_INTEGER });
-  return whole.slice(toSpeech(text).length).trim();
+function pastSpokenCap(text: string, language: string): string {
+  const whole = toSpeech(text, { maxLen: Number.MAX_SAFE_INTEGER, language });
+  return whole.slice(toSpeech(text, { language }).length).trim();
 }

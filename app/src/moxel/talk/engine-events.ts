@@ -143,15 +143,20 @@ export function attachEngineEvents(
 
   function narrateAfterScene(prose: string, lang: string): boolean {
     if (narratedGen !== turn.talkTurnGen) return false;
-    // Made speakable as a whole, since a code block cut into sentences would be read out.
-    const speakable = toSpeech(prose, { maxLen: Number.MAX_SAFE_INTEGER });
-    const lines = splitNarrateSentences(speakable).flatMap((sentence) =>
-      splitTtsText(sentence, NARRATE_TEXT_MAX),
-    );
-    const beats = lines.map((text) => ({ kind: "narrate", text, lang }) as const);
+    const beats = narratedProse(prose, lang);
     showScene({ beats, append: true }, { coordScale: 1, spoken: true });
     return true;
   }
+}
+
+/** The lines that say an answer's prose after its drawing. */
+export function narratedProse(prose: string, lang: string) {
+  // Made speakable as a whole, since a code block cut into sentences would be read out.
+  const speakable = toSpeech(prose, { maxLen: Number.MAX_SAFE_INTEGER, language: lang });
+  const lines = splitNarrateSentences(speakable).flatMap((sentence) =>
+    splitTtsText(sentence, NARRATE_TEXT_MAX),
+  );
+  return lines.map((text) => ({ kind: "narrate", text, lang }) as const);
 }
 
 /** A show as it is painted without a teaching board, where a copy beat has nowhere to go. */

@@ -24,11 +24,8 @@ test.each([
       stopMoxelCursorTicker: noop,
       residentStarted: () => true,
     },
-    scenes: { showOverlayScene: noop, clearTurnSceneDisplay: noop },
-    ask: () => ({ coordScale: 1, lightBg: null, page: null, asked: null, display: null }),
+    scenes: { clearTurnSceneDisplay: noop },
     isRunLive: () => isRunLive,
-    ttsWillSpeak: () => false,
-    checkLabels: () => [],
   });
   channels.as("main").tell("moxel:overlay:clear");
   expect([hides.length, clears]).toEqual([

@@ -5,7 +5,6 @@
  * NOTES    The sink door passes a report to the speaker whose line it names. A report about a
  *          superseded line affects only the turn log.
  */
-import type { SpeakResult } from "#bridge/types/speech.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { VoiceReport } from "#main/diagnostics/voice-report.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -16,9 +15,6 @@ interface Deps {
   fromTrustedFrame: SenderCheck;
   voiceReport: VoiceReport;
   sink: Pick<SinkDoor, "report" | "stopAll">;
-  speak: (text: string, turnId: string | null) => Promise<SpeakResult>;
-  /** Maps a page's answer id to the turn that it is metered on; null for an unknown id. */
-  answerTurnFor: (turnId: unknown) => string | null;
 }
 
 export function registerTtsPlaybackIpc(deps: Deps): void {
@@ -35,9 +31,4 @@ export function registerTtsPlaybackIpc(deps: Deps): void {
     ok: true,
     stopped: sink.stopAll(),
   }));
-
-  channels.handle("moxel:tts:speak", fromTrustedFrame, (_event, line) => {
-    const { text, turnId } = isRecord(line) ? line : {};
-    return deps.speak(typeof text === "string" ? text : "", deps.answerTurnFor(turnId));
-  });
 }

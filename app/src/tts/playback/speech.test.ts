@@ -104,8 +104,6 @@ function start(more: Partial<PumpDeps> = {}): void {
     fromTrustedFrame: page.fromTrustedFrame,
     voiceReport: () => {},
     sink: door,
-    speak: (text) => pump.playTtsForText(text),
-    answerTurnFor: () => null,
   });
 }
 const plays = (state: string, gen: number) => page.tell("moxel:tts:playback", { state, gen });

@@ -3,10 +3,9 @@
  * PURPOSE  The main window plays every line, even while hidden, and reports when the audio really
  *          starts and ends, and how loud it is.
  * SCOPE    createTtsSink, once per page. It dispatches `moxel-tts-notice` and `moxel-voice` on the window.
- * NOTES    A new line stops the previous one. A caller that wants a line finished must wait before
- *          requesting the next.
+ * NOTES    A new line stops the previous one.
  */
-import type { SpeakResult, SpeechEnd, TtsDone, TtsPlaying } from "#bridge/types/speech.ts";
+import type { SpeechEnd, TtsDone, TtsPlaying } from "#bridge/types/speech.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -20,11 +19,6 @@ import { pcmRateOf, playStream } from "./streaming-lane.ts";
 import { playWholeFile } from "./whole-file-lane.ts";
 
 export interface TtsSink {
-  /** Requests speech for a text. `turnId` is the answer's turn. Never rejects. */
-  speak(
-    text: string,
-    turnId?: string | null,
-  ): Promise<SpeakResult | { ok: false; reason: "invoke-failed" }>;
   stop(): void;
   /** Returns the sentence for a line that was not spoken, or an empty text. */
   explain(reason: string | undefined): string;
@@ -42,7 +36,7 @@ declare global {
 interface Deps {
   doc: Document;
   ov: Pick<MainSurfaces["ov"], "on">;
-  moxel: Pick<MainSurfaces["moxel"], "ttsSpeak" | "ttsStop" | "ttsPlayback" | "ttsEnvelope">;
+  moxel: Pick<MainSurfaces["moxel"], "ttsStop" | "ttsPlayback" | "ttsEnvelope">;
   /** Reads whether Moxel's face follows the voice. */
   readLifeOn: () => Promise<boolean>;
   say: Say;
@@ -186,14 +180,6 @@ export function createTtsSink({ doc, ov, moxel, readLifeOn, say }: Deps): TtsSin
   return {
     stop,
     explain: (reason) => explain(reason, say),
-    async speak(text, turnId) {
-      try {
-        return await moxel.ttsSpeak(text, turnId ?? undefined);
-      } catch (error) {
-        log.warn("could not request speech:", error);
-        return { ok: false, reason: "invoke-failed" };
-      }
-    },
   };
 }
 

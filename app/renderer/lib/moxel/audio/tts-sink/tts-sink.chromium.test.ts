@@ -22,7 +22,6 @@ beforeEach(() => {
     moxel: {
       ttsPlayback: (state, gen) => void told.push(`${state} ${gen}`),
       ttsStop: async () => (told.push("stop"), { ok: true }),
-      ttsSpeak: async (text, turnId) => (told.push(`speak ${text} ${turnId}`), { ok: true }),
       ttsEnvelope: (message) => void voice.push(message as TtsEnvelope),
     },
     say: createFace("windows").say,
@@ -152,10 +151,4 @@ test.each([
   push("done", ends);
   expect(told.join("")).toMatch(says ?? /^$/);
   expect(isShown()).toBe(false);
-});
-
-test("an answer is read aloud on its own turn", async () => {
-  await sink.speak("Hello", "t1");
-  await sink.speak("Hello");
-  expect(told).toEqual(["speak Hello t1", "speak Hello undefined"]);
 });

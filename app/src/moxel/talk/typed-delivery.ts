@@ -1,0 +1,61 @@
+/**
+ * NAME     typed-delivery: draws and says a typed answer
+ * PURPOSE  Its voice and its drawing go together as those of a spoken answer do. A card or the main window shows its words.
+ * SCOPE    createTypedDelivery, for the talk wire
+ */
+import type { ShowTypedScene } from "#main/overlay/typed-scene.ts";
+import { createLog } from "#main/shared/log.ts";
+import {
+  extractBeats,
+  extractLeadingLang,
+  stripForStream,
+} from "#page/lib/moxel/script/beats/index.ts";
+import type { TurnVoice } from "./answer-speech.ts";
+import { narratedProse } from "./engine-events.ts";
+import type { TurnState } from "./turn-state.ts";
+
+const log = createLog("talk-tts");
+
+interface Deps {
+  turn: TurnState;
+  voice: Pick<TurnVoice, "play">;
+  showTypedScene: ShowTypedScene;
+  ttsWillSpeak: () => boolean;
+  /** The tag wins. Without one, the language is detected. */
+  languageOf: (text: string, tag: unknown) => Promise<string>;
+}
+
+export interface TypedAnswer {
+  /** With its tags and its drawing script. */
+  text: string;
+  /** How it is drawn. */
+  lane?: string | null;
+}
+
+export function createTypedDelivery(deps: Deps): (answer: TypedAnswer) => void {
+  const { turn, showTypedScene } = deps;
+
+  async function deliver({ text, lane = null }: TypedAnswer): Promise<void> {
+    const { talkTurnGen } = turn;
+    const { beats } = extractBeats(text);
+    const prose = stripForStream(text, { finished: true }).trim();
+    const lines = beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : []));
+    const { lang: tag } = extractLeadingLang(text);
+    const lang = await deps.languageOf(prose || lines.join(" "), tag);
+    if (talkTurnGen !== turn.talkTurnGen) return;
+
+    turn.talkTurnSpoken = deps.ttsWillSpeak();
+    if (beats.length > 0) {
+      const spoken = beats.map((beat) => (beat.kind === "narrate" ? { lang, ...beat } : beat));
+      showTypedScene(spoken, { lane });
+    }
+    if (!prose) return;
+    // Said at once, it would run ahead of the lesson, or be cut off by its first line.
+    if (turn.talkTurnSpoken && lines.length > 0)
+      return showTypedScene(narratedProse(prose, lang), { append: true });
+    await deps.voice.play(prose, null, { language: lang });
+  }
+
+  return (answer) =>
+    void deliver(answer).catch((error: unknown) => log.warn("a typed answer was not said:", error));
+}

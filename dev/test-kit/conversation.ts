@@ -6,33 +6,36 @@
 import { EventEmitter } from "node:events";
 import { vi } from "vitest";
 import type { AskRequest } from "#main/moxel/talk/conversation/loop.ts";
-import type { TranscriptLine } from "#main/moxel/talk/conversation/session.ts";
+import type { ReplyVoice } from "#main/moxel/talk/conversation/reply-voice.ts";
 import { type Deferred, deferred } from "#main/shared/async.ts";
 import type { SttEvents } from "#main/speech/stt-session.ts";
 import type { VoiceTokenOps } from "#main/speech/talk-stt/stream.ts";
-import type { ContextConfig, SpeechSocket } from "#main/tts/speech-socket.ts";
 
-type Request = AskRequest & { history?: readonly TranscriptLine[] };
+/** What the voice was given to say, and its `onDone`. */
+type Said = Parameters<ReplyVoice["begin"]>[0] & {
+  said: string;
+  isEnded: boolean;
+  isCancelled: boolean;
+};
 
 export function createConversationKit() {
-  const calls: (Request & Deferred<string>)[] = [];
-  const contexts: (ContextConfig & { said: string; isEnded: boolean })[] = [];
+  const calls: (AskRequest & Deferred<string>)[] = [];
+  const replies: Said[] = [];
+  /** Set it while the test's Moxel can be heard. */
+  const room = { isAudible: false };
   const stt = Object.assign(new EventEmitter<SttEvents>(), {
     connect: vi.fn(async () => {}),
     sendAudio: vi.fn<(pcm: Uint8Array) => void>(),
     close: vi.fn<() => void>(),
   });
-  const tts: SpeechSocket = {
-    mime: "audio/mpeg",
-    connect: async () => {},
-    close() {},
-    openContext(config) {
-      const context = { ...config, said: "", isEnded: false };
-      contexts.push(context);
+  const voice: ReplyVoice = {
+    begin(reply) {
+      const own = { ...reply, said: "", isEnded: false, isCancelled: false };
+      replies.push(own);
       return {
-        sendText: (text) => void (context.said += text),
-        end: () => void (context.isEnded = true),
-        cancel: () => config.onDone?.("cancelled"),
+        add: (text) => void (own.said += text),
+        end: () => void (own.isEnded = true),
+        cancel: () => void (own.isCancelled = true),
       };
     },
   };
@@ -42,23 +45,25 @@ export function createConversationKit() {
     release: vi.fn<VoiceTokenOps["release"]>(async () => null),
     abort: vi.fn(async () => ({ aborted: true })),
   };
-  function ask(request: Request): Promise<string> {
+  function ask(request: AskRequest): Promise<string> {
     const answer = deferred<string>();
     calls.push({ ...request, ...answer });
     return answer.promise;
   }
   return {
     calls,
-    contexts,
+    replies,
+    room,
     stt,
-    tts,
+    voice,
     ask,
     voiceToken,
     sessionOptions: {
       ask,
+      voice,
+      isAudible: () => room.isAudible,
       sttFactory: () => stt,
-      ttsFactory: () => tts,
-      managed: { voiceToken, speak: async () => null },
+      managed: { voiceToken },
     },
   };
 }

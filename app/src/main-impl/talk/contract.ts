@@ -10,6 +10,7 @@ import type {
   SourcesStep,
   SourcesTurn,
 } from "#main/moxel/routing/turn/turn-selection.ts";
+import type { AnswerSpeech } from "#main/moxel/talk/answer-speech.ts";
 import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
 import type { BeginOptions } from "#main/moxel/question/questions.ts";
 import type { MappedScene } from "#main/moxel/talk/engine-events.ts";
@@ -48,6 +49,8 @@ export interface Talk extends TurnLines, TurnAnswerer {
   /** The pinned area in global points. Does not consume the pin. */
   readonly peekTalkRegionBoxDip: () => Box | null;
   readonly regionAsk: RegionAsk;
+  /** Says the parts of the current question's answer as they are written. */
+  readonly answerSpeech: AnswerSpeech;
   /** Shows "thinking" on the status band until speech starts or `releaseThinkingHold` is called. */
   readonly holdThinking: () => void;
   readonly releaseThinkingHold: () => void;

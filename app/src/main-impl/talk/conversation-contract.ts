@@ -4,9 +4,5 @@
  * SCOPE    Types only; the `conversation` feature, implemented by `wire-conversation.ts`.
  */
 import type { VoiceConversation } from "#main/moxel/talk/conversation/voice-conversation.ts";
-import type { TtsTiming } from "#main/tts/timing.ts";
 
-export interface Conversation extends Pick<VoiceConversation, "live"> {
-  /** Times to first audio, of conversation replies and of the vendor's lines. */
-  readonly timing: TtsTiming;
-}
+export type Conversation = Pick<VoiceConversation, "live">;

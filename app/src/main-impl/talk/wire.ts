@@ -73,7 +73,7 @@ export function wire(core: Core, features: Features): Talk {
     feature: "moxel",
     questions,
   });
-  attachEngineEvents(engine, {
+  const answerSpeech = attachEngineEvents(engine, {
     ...surfaces,
     clock,
     turn,
@@ -103,6 +103,7 @@ export function wire(core: Core, features: Features): Talk {
     view,
     parts,
     ...lines,
+    answerSpeech,
     userFacts: factsAbout,
     ...createTurnAnswerer({
       turn,

@@ -8,6 +8,8 @@ import { narrateLineWait } from "#main/moxel/talk/narrate-wait.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { logDebugLine } from "#main/shared/log.ts";
+import { lineTiming } from "#main/tts/cartesia.ts";
 import { createTtsRefusalGate } from "#main/tts/gates/tts-failure.ts";
 import { resolveTtsSettings } from "#main/tts/gates/tts-settings.ts";
 import { getTtsProvider } from "#main/tts/index.ts";
@@ -23,6 +25,7 @@ import { createPump } from "#main/tts/playback/pump.ts";
 import { type Band, createSpeechRelay, type SpeechPhase } from "#main/tts/playback/relay.ts";
 import type { LineCache } from "#main/tts/playback/rendered-audio.ts";
 import { createSpeakFields } from "#main/tts/playback/speak-fields.ts";
+import { attachSonicTiming, createTtsTiming } from "#main/tts/timing.ts";
 import { systemVoice } from "#main/tts/system.ts";
 import { tellRefusalCard } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
@@ -114,6 +117,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
       voiceNamed: (language) => systemVoice.voiceNamed(language),
     }),
   });
+  attachSonicTiming(lineTiming, { timing: createTtsTiming(), log: logDebugLine });
   const narration = createNarration({
     clock,
     secrets,

@@ -4,7 +4,6 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createConversationKit } from "#dev/test-kit/conversation.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { isTalkUnsupportedRefusal } from "#main/speech/talk-support.ts";
-import { createSinkDoor } from "#main/tts/playback/sink-door.ts";
 import { ConversationSession } from "../talk/conversation/session.ts";
 import { createVoiceConversation, voiceEnabled } from "../talk/conversation/voice-conversation.ts";
 import { registerVoiceIpc } from "./voice.ts";
@@ -16,11 +15,6 @@ function setUp() {
   const facts = { isEnabled: true, isRunning: false, isMicShown: false };
   /** Everything that the user or the page is told. */
   const told: string[] = [];
-  const sink = createSinkDoor(() => {}, clock).speaker({
-    onHeard() {},
-    onOver() {},
-    onStop: () => false,
-  });
   const conversation = createVoiceConversation({
     clock,
     send: (channel: string, payload?: unknown) =>
@@ -28,15 +22,14 @@ function setUp() {
     isEnabled: () => facts.isEnabled,
     hasMainWindow: () => true,
     platform: () => "mac",
-    createSession: () => new ConversationSession({ ...kit.sessionOptions, send() {}, sink, clock }),
+    createSession: () => new ConversationSession({ ...kit.sessionOptions, send() {}, clock }),
     talkSupport: { noteRefusal: isTalkUnsupportedRefusal },
-    residentFeed: { heard: () => true, turn: () => true, says: () => true },
+    residentFeed: { heard: () => true, turn: () => true },
     stopRuns: (words) => facts.isRunning && words === "stop",
     notice: (text, _icon, how) => told.push(how?.once ? `${text} (now or never)` : text),
     showMicrophone: (isOpen) => void (facts.isMicShown = isOpen),
     reportRefusal: () => told.push("refusal card"),
     tellSpokenFailure: (_error, fallback) => told.push(fallback),
-    tellUnspoken: () => told.push("unspoken"),
   });
   registerVoiceIpc({ ...page, channels: page.registry, conversation });
   return { ...kit, clock, page, facts, told, conversation };
@@ -97,18 +90,17 @@ test.each([
 );
 
 test("a lost utterance or a failed reply is told, and only silence ends the conversation", async () => {
-  const { page, stt, calls, contexts, told, clock } = setUp();
+  const { page, stt, calls, replies, told, clock } = setUp();
   await page.ask("voice:start", {});
   stt.emit("turnFailed", { turnId: "t", error: new Error("lost") });
   await page.ask("voice:send-text", { text: "hi" });
   calls[0]?.reject(new Error("down"));
   await clock.advance(0);
-  contexts[0]?.onError?.(new Error("no voice"));
+  replies[0]?.onDone();
   await clock.advance(25_000);
   expect(told).toEqual([
     "I didn’t catch that. Try again.",
     "I couldn’t answer that. Try asking again.",
-    "unspoken",
     "voice:ended silence",
   ]);
 });

@@ -37,10 +37,20 @@ interface Deps {
   narrateAfterScene: (text: string, language: string) => boolean;
 }
 
+export interface AnswerSpeech {
+  /** Says the first sentence, while the rest is still being written. */
+  onFirst(first: SpokenText): void;
+  /** Says what follows the first sentence. Resolves once it has been heard or shown. */
+  onRest(answer: TalkModeEvents["tts:rest"][0]): Promise<void>;
+  /** Says a whole answer. Resolves as `onRest` does. */
+  onSpeak(answer: SpokenText): Promise<void>;
+}
+
 /** What remains to be said after the first sentence: the rest, the whole answer, or nothing. */
 type Outcome = "rest" | "whole" | "stopped";
 
-export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterScene }: Deps) {
+export function createAnswerSpeech(deps: Deps): AnswerSpeech {
+  const { turn, voice, caption: show, narrateAfterScene } = deps;
   let answerAhead: { text: string; turnGen: number; heard: Promise<Outcome> } | null = null;
   const languageOf = (lang: string | null): string => speakLanguage(lang, turn.turnSpeakFallback);
   const caption = (text: string, spoken: boolean): void =>

@@ -15,7 +15,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { splitTtsText } from "#main/tts/managed.ts";
 import { toSpeech } from "#main/tts/speech-text.ts";
-import { createAnswerSpeech, type TurnVoice } from "./answer-speech.ts";
+import { type AnswerSpeech, createAnswerSpeech, type TurnVoice } from "./answer-speech.ts";
 import { speakLanguage } from "./reply-language.ts";
 import { planLineForSpeech, splitNarrateSentences } from "./talk-mode/index.ts";
 import type { TalkModeEvents, TalkShow } from "./talk-mode/types.ts";
@@ -48,10 +48,11 @@ export interface EngineEventDeps {
   endTalkTurnStage: () => void;
 }
 
+/** Returns the voice of the answers, for one that no engine writes. */
 export function attachEngineEvents(
   engine: Pick<EventEmitter<TalkModeEvents>, "on">,
   deps: EngineEventDeps,
-): void {
+): AnswerSpeech {
   const { turn, send, residentFeed, showScene } = deps;
   /** The generation of the last turn whose scene has spoken lines. */
   let narratedGen = -1;
@@ -81,6 +82,7 @@ export function attachEngineEvents(
     if (spoken === "none") releaseThinking();
     attempt(deps.endTalkTurnStage);
   });
+  return speech;
 
   /** The lines of a scene are said while it is drawn, after the turn. Until then Moxel is still busy. */
   function releaseThinking(): void {

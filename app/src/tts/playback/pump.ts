@@ -46,6 +46,8 @@ export interface Pump {
   whenQuiet(): Promise<void>;
   /** True from the start of a line until its sound has ended. */
   isSpeaking(): boolean;
+  /** True while a line can be heard. */
+  isAudible(): boolean;
   readonly state: Readonly<PumpState>;
 }
 
@@ -118,7 +120,8 @@ export function createPump(deps: PumpDeps): Pump {
   });
 
   const isSpeaking = (): boolean => current !== null;
-  return { playTtsForText, stopTts, awaitPlaybackEnd, whenQuiet, isSpeaking, state };
+  const isAudible = (): boolean => current?.line.isHeard === true;
+  return { playTtsForText, stopTts, awaitPlaybackEnd, whenQuiet, isSpeaking, isAudible, state };
 
   async function playTtsForText(
     said: unknown,

@@ -42,7 +42,7 @@ export interface Line extends LineOptions {
   pre: PrefetchEntry | null;
   /** Aborted by a stop and by a newer line. */
   signal: AbortSignal;
-  /** True once the playback page has reported sound. */
+  /** True once it can be heard. */
   isHeard: boolean;
 }
 
@@ -187,6 +187,7 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
     sink.clear();
     deps.report(gen, "playing");
     attempt(() => deps.express(text, gen, language));
+    line.isHeard = true;
     const isSpoken = await deps.speakNative(text, gen, { language, signal });
     return isSpoken ? { kind: "native" } : unheard(ifSilent);
   }

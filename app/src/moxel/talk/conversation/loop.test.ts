@@ -5,11 +5,7 @@ import { ConversationLoop } from "./loop.ts";
 
 function setUp() {
   const kit = createConversationKit();
-  const voice = {
-    voiceId: "base",
-    voiceFor: (language: string) => (language === "es" ? "lucia" : null),
-  };
-  const loop = new ConversationLoop({ ...kit, voice, firstTurnId: "first" });
+  const loop = new ConversationLoop({ ...kit, firstTurnId: "first" });
   const emitted: unknown[][] = vi.spyOn(loop, "emit").mock.calls;
   const events = (name: string) =>
     emitted.filter(([event]) => event === name).map(([, payload]) => payload);
@@ -17,28 +13,24 @@ function setUp() {
 }
 
 test("a speculation with the same words is adopted, and only then spoken", async () => {
-  const { stt, calls, contexts, events } = setUp();
+  const { stt, calls, replies, events } = setUp();
   stt.emit("eagerEnd", "hola  moxel");
   stt.emit("eagerEnd", "something else");
   calls[0]?.onDelta("[LANG:es] Buenos");
-  expect(contexts).toEqual([]);
+  expect(replies).toEqual([]);
   stt.emit("turnEnd", "Hola Moxel");
   calls[0]?.onDelta(" días.");
   calls[0]?.resolve("[LANG:es] Buenos días.");
   await settle();
   expect(calls).toHaveLength(1);
-  expect(contexts).toMatchObject([
-    { said: "Buenos días.", isEnded: true, language: "es", voiceId: "lucia", turnId: "first" },
-  ]);
-  expect(events("assistant:final")).toEqual([
-    { gen: 1, text: "Buenos días.", raw: "[LANG:es] Buenos días.", language: "es" },
-  ]);
+  expect(replies).toMatchObject([{ said: "Buenos días.", isEnded: true, language: "es" }]);
+  expect(events("reply:start")).toMatchObject([{ userText: "Hola Moxel", turnId: "first" }]);
 });
 
 test.each(["mismatch", "resumed", "empty-turn"])(
   "a speculation dropped as %s is never spoken",
   async (reason) => {
-    const { stt, calls, contexts, events } = setUp();
+    const { stt, calls, replies, events } = setUp();
     stt.emit("eagerEnd", "delete it");
     calls[0]?.onDelta("Deleted.");
     if (reason === "resumed") stt.emit("turnResume");
@@ -52,12 +44,12 @@ test.each(["mismatch", "resumed", "empty-turn"])(
       [true, "first"],
       [false, "first"],
     ]);
-    expect([contexts.map(({ said }) => said), events("reply:error")]).toEqual([["Later."], []]);
+    expect([replies.map(({ said }) => said), events("reply:error")]).toEqual([["Later."], []]);
   },
 );
 
-test("speech cuts a reply, whose late text and audio are dropped", async () => {
-  const { stt, calls, contexts, events, loop } = setUp();
+test("speech cuts a reply, whose late text is dropped", async () => {
+  const { stt, calls, replies, events, loop } = setUp();
   const facts = {
     text: "hi",
     turnId: "batch",
@@ -69,17 +61,40 @@ test("speech cuts a reply, whose late text and audio are dropped", async () => {
   calls[0]?.onDelta("One");
   stt.emit("turnStart");
   calls[0]?.onDelta(" two");
-  contexts[0]?.onChunk?.(Uint8Array.of(1));
   calls[0]?.resolve("One two");
   await settle();
   expect([loop.speaking, calls[0]?.signal.aborted]).toEqual([false, true]);
-  expect(contexts).toMatchObject([{ said: "One", turnId: "batch" }]);
+  expect(replies).toMatchObject([{ said: "One", isEnded: false, isCancelled: true }]);
   expect(events("reply:done")).toEqual([{ gen: 1, reason: "superseded" }]);
-  expect([events("reply:chunk"), events("assistant:final")]).toEqual([[], []]);
+  expect(events("reply:start")).toMatchObject([{ turnId: "batch" }]);
+});
+
+test.each([
+  { reply: "has not been heard", isHeard: false, asked: "Can you tell me the time?" },
+  { reply: "is being heard", isHeard: true, asked: "the time?" },
+])("what is said while the reply $reply is answered as “$asked”", ({ isHeard, asked }) => {
+  const { stt, calls, loop } = setUp();
+  stt.emit("turnStart");
+  stt.emit("turnEnd", "Can you tell me");
+  if (isHeard) loop.replyHeard();
+  stt.emit("turnStart");
+  stt.emit("turnEnd", "the time?");
+  expect(calls.at(-1)?.text).toBe(asked);
+});
+
+test("a cough while the reply is being written doesn't cost the question its answer", () => {
+  const { stt, calls } = setUp();
+  stt.emit("turnEnd", "What time is it?");
+  stt.emit("turnStart");
+  stt.emit("turnEnd", "");
+  expect(calls.map(({ text, signal }) => [text, signal.aborted])).toEqual([
+    ["What time is it?", true],
+    ["What time is it?", false],
+  ]);
 });
 
 test("a failed speculation is reported only once it is adopted, and its reply still ends", async () => {
-  const { stt, calls, contexts, events, loop } = setUp();
+  const { stt, calls, replies, events, loop } = setUp();
   const error = new Error("over the limit");
   stt.emit("eagerEnd", "hi");
   calls[0]?.reject(error);
@@ -88,8 +103,8 @@ test("a failed speculation is reported only once it is adopted, and its reply st
   stt.emit("turnEnd", "hi");
   await settle();
   expect(events("reply:error")).toEqual([{ gen: 1, error }]);
-  expect(contexts).toMatchObject([{ said: "", isEnded: true }]);
-  contexts[0]?.onDone?.("done");
+  expect(replies).toMatchObject([{ said: "", isEnded: true }]);
+  replies[0]?.onDone();
   expect(loop.speaking).toBe(false);
 });
 

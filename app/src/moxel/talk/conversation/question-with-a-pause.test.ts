@@ -4,7 +4,6 @@ import { createConversationKit } from "#dev/test-kit/conversation.ts";
 import { steady } from "#dev/test-kit/sound.ts";
 import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
 import { GatewayTurnsSession } from "#main/speech/backends/gateway-turns.ts";
-import { createSinkDoor } from "#main/tts/playback/sink-door.ts";
 import { ConversationSession } from "./session.ts";
 
 const BYTES_PER_MS = 32;
@@ -13,12 +12,10 @@ test("a question with a pause in it is heard to its end", async () => {
   const { sessionOptions } = createConversationKit();
   const { lanes, uploads } = createTestTranscriber();
   const clock = createTestClock();
-  const door = createSinkDoor(() => {}, clock);
   const session = new ConversationSession({
     ...sessionOptions,
     clock,
     send: () => {},
-    sink: door.speaker({ onHeard() {}, onOver() {}, onStop: () => false }),
     sampleRate: 16_000,
     sttKind: "batch-turns",
     sttFactory: () => new GatewayTurnsSession({ lanes, sampleRate: 16_000 }),

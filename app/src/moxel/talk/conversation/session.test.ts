@@ -1,55 +1,46 @@
 import { expect, test, vi } from "vitest";
-import type { SpeechEnd } from "#bridge/types/speech.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createConversationKit } from "#dev/test-kit/conversation.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { deferred } from "#main/shared/async.ts";
-import { createSinkDoor } from "#main/tts/playback/sink-door.ts";
-import { ConversationSession, GEN_BASE, type SessionOptions } from "./session.ts";
+import { ConversationSession, type SessionOptions } from "./session.ts";
 
 function setUp(options: Partial<SessionOptions> = {}) {
   const kit = createConversationKit();
   const clock = createTestClock();
-  const send = vi.fn<(channel: string, payload?: unknown) => void>();
-  const door = createSinkDoor(send, clock);
-  const sink = door.speaker({ onHeard() {}, onOver() {}, onStop: () => false });
-  const session = new ConversationSession({ ...kit.sessionOptions, send, sink, clock, ...options });
+  const send = vi.fn();
+  const session = new ConversationSession({ ...kit.sessionOptions, send, clock, ...options });
   const told: unknown[] = [];
   session.on("error", (error) => told.push(error)).on("close", () => told.push("close"));
   return {
     ...kit,
     clock,
-    door,
     session,
     told,
-    dones: () =>
-      send.mock.calls.flatMap(([channel, done]) => (channel === "moxel:tts:done" ? [done] : [])),
     /** Returns whether a frame reaches the recogniser now. */
     hears: (bytes = 1920) => {
       kit.stt.sendAudio.mockClear();
       session.sendAudio(Buffer.alloc(bytes).toString("base64"));
       return kit.stt.sendAudio.mock.calls.length > 0;
     },
-    /** Leaves a reply of about a minute playing. */
     exchange: async (words: string) => {
       kit.stt.emit("turnEnd", words);
       kit.calls.at(-1)?.resolve(`[LANG:en]Re ${words}`);
       await clock.advance(0);
-      kit.contexts.at(-1)?.onChunk?.(new Uint8Array(240_000));
-      kit.contexts.at(-1)?.onDone?.("done");
     },
   };
 }
 
 test("a reply mutes the microphone and holds the silence limit until its sound has ended", async () => {
-  const { session, exchange, hears, clock, door, told, voiceToken } = setUp();
+  const { session, exchange, hears, clock, room, replies, told, voiceToken } = setUp();
   await session.connect();
   await exchange("hi");
   expect(hears()).toBe(true); // the user may go on with the question until then
-  door.report(GEN_BASE + 1, "playing");
+  room.isAudible = true;
   await clock.advance(45_000);
   expect([hears(), told]).toEqual([false, []]);
-  door.report(GEN_BASE + 1, "ended");
+  room.isAudible = false;
+  replies[0]?.onDone();
   await clock.advance(599);
   expect(hears()).toBe(false);
   await clock.advance(1);
@@ -67,13 +58,13 @@ test.each<{ by: string; cut: (kit: ReturnType<typeof setUp>) => unknown }>([
   { by: "Stop", cut: ({ session }) => session.cancelResponse() },
   { by: "the end of the conversation", cut: ({ session }) => session.close() },
   { by: "speech", cut: ({ stt }) => stt.emit("turnStart") },
-])("$by halts a reply that is fully synthesised and still playing", async ({ cut }) => {
+])("$by silences a reply that has been written and is still being said", async ({ cut }) => {
   const kit = setUp({ fullDuplex: true });
   await kit.session.connect();
   await kit.exchange("hi");
-  expect(kit.hears()).toBe(true);
+  expect(kit.session.speaking).toBe(true);
   cut(kit);
-  expect(kit.dones()).toEqual([{ ok: true }, { ok: true, reason: "superseded" }]);
+  expect([kit.session.speaking, kit.replies[0]?.isCancelled]).toEqual([false, true]);
 });
 
 test("while paused it hears nothing, answers no late transcript and does not time out", async () => {
@@ -83,42 +74,6 @@ test("while paused it hears nothing, answers no late transcript and does not tim
   stt.emit("turnEnd", "hi");
   await clock.advance(60_000);
   expect([hears(), calls, told]).toEqual([false, [], []]);
-});
-
-test("during notes a reply is not voiced, also when they begin in the middle of it", async () => {
-  let reason: SpeechEnd | null = null;
-  const { session, stt, calls, contexts, clock, dones, exchange } = setUp({
-    silencedBy: () => reason,
-  });
-  await session.connect();
-  stt.emit("turnEnd", "one");
-  calls[0]?.onDelta("Hello");
-  reason = "meeting-live";
-  contexts[0]?.onDone?.("done");
-  await exchange("two");
-  await clock.advance(0);
-  expect([contexts.length, session.speaking]).toEqual([1, false]);
-  expect(dones()).toEqual([1, 2].map(() => ({ ok: true, reason })));
-});
-
-test.each([
-  { error: new Error("cut"), done: { ok: false, reason: "stream-read-failed" } },
-  { error: new GatewayError(429, "rate_limited", ""), done: { ok: true, reason: "tts-off" } },
-])("a voice that fails with $error.name ends in $done.reason", async ({ error, done }) => {
-  const { session, stt, calls, contexts, dones } = setUp();
-  await session.connect();
-  stt.emit("turnEnd", "hi");
-  calls[0]?.onDelta("Hello");
-  contexts[0]?.onError?.(error);
-  expect(dones()).toEqual([done]);
-});
-
-test("the model gets the last twenty exchanges, with their language tags", async () => {
-  const { session, exchange, calls } = setUp();
-  await session.connect();
-  for (let turn = 1; turn <= 21; turn++) await exchange(String(turn));
-  const history = calls.at(-1)?.history?.map(({ text }) => text);
-  expect([history?.length, history?.[0], history?.at(-1)]).toEqual([40, "[LANG:en]Re 1", "21"]);
 });
 
 const unreachable = new GatewayError(0, "network_error", "");
@@ -194,13 +149,4 @@ test("a token that arrives after the close is aborted, and released if that is r
   expect(voiceToken.abort).toHaveBeenCalledOnce();
   expect(voiceToken.release.mock.calls).toEqual([[{ tokenId: "late", sttSeconds: 0 }]]);
   expect([stt.connect.mock.calls, told]).toEqual([[], ["close"]]);
-});
-
-test("a voice that does not connect closes the recogniser and costs nothing", async () => {
-  const { session, tts, stt, voiceToken } = setUp();
-  tts.connect = () => Promise.reject(new Error("refused"));
-  await expect(session.connect()).rejects.toThrow("refused");
-  expect(
-    [stt.close, voiceToken.abort, voiceToken.release].map((it) => it.mock.calls.length),
-  ).toEqual([1, 1, 0]);
 });

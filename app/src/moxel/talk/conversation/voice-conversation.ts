@@ -16,7 +16,7 @@ import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { TalkSupport } from "#main/speech/talk-support.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
-import { type ConversationSession, GEN_BASE } from "./session.ts";
+import type { ConversationSession } from "./session.ts";
 import { CONVERSATION_WORDS as WORDS, voiceChordResultLine } from "./words.ts";
 
 const log = createLog("conversation");
@@ -25,7 +25,6 @@ const WARNING_ICON = "exclamationmark.triangle";
 const FROM = { src: "conversation" } as const;
 /** A start that takes longer is shown. A microphone can take seconds to open, and its permission is asked for first. */
 const SHOW_STARTING_MS = 400;
-const SENTENCE_END = /[.!?…。！？]["'”’)]*\s*$/;
 
 export interface VoiceConversation {
   /** Replaces a conversation that is still live, whose page has forgotten it. */
@@ -51,7 +50,7 @@ export interface ConversationDeps {
   /** Null without a credential to listen with. */
   createSession: () => ConversationSession | null;
   talkSupport: Pick<TalkSupport, "noteRefusal">;
-  residentFeed: Pick<ResidentFeed, "heard" | "turn" | "says">;
+  residentFeed: Pick<ResidentFeed, "heard" | "turn">;
   /** Stops the running tasks if the words ask for it. Returns whether it stopped any. */
   stopRuns: (words: string) => boolean;
   /** `once`: the notice is shown now or never. Others wait behind an open question, and may be shown again. */
@@ -61,8 +60,6 @@ export interface ConversationDeps {
   reportRefusal: (error: unknown) => void;
   /** Shows a refusal's card, or `fallback` for any other error. */
   tellSpokenFailure: (error: unknown, fallback: string) => void;
-  /** A reply was written, but its voice failed. */
-  tellUnspoken: (error: unknown) => void;
 }
 
 export function voiceEnabled(facts: {
@@ -127,7 +124,6 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   }
 
   function follow(session: ConversationSession): void {
-    let reply = "";
     session.on("microphone", () => deps.showMicrophone(true));
     session.on("close", () => {
       if (live !== session) return;
@@ -138,25 +134,17 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     });
     session.on("turn:failed", ({ error }) => deps.tellSpokenFailure(error, WORDS.unheard));
     session.on("reply:start", ({ userText }) => {
-      reply = "";
       residentFeed.heard(FROM.src, userText);
       if (asksToStopListening(userText)) return void endForUser("asked");
       // The run reports its own end. The model, which knows of no run, could only claim to have stopped it.
       if (attempt(() => deps.stopRuns(userText))) session.cancelResponse();
     });
-    session.on("reply:text", ({ gen, delta }) => {
-      residentFeed.turn("composing", FROM);
-      reply += delta;
-      if (SENTENCE_END.test(reply)) residentFeed.says(reply, GEN_BASE + gen);
-    });
+    session.on("reply:text", () => void residentFeed.turn("composing", FROM));
     session.on("reply:error", (error) => {
       residentFeed.turn("error", FROM);
       deps.tellSpokenFailure(error, WORDS.unanswered);
     });
-    session.on("reply:done", ({ reason, error }) => {
-      residentFeed.turn(reason === "tts-error" ? "error" : "done", FROM);
-      if (reason === "tts-error") deps.tellUnspoken(error);
-    });
+    session.on("reply:done", () => void residentFeed.turn("done", FROM));
   }
 
   function fail(error: unknown): void {
@@ -175,8 +163,6 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     cancelStarting();
     attempt(() => session.close());
     attempt(() => deps.showMicrophone(false));
-    // Its error listener stays: a socket can still fail after it has closed.
-    session.removeAllListeners("transcript").removeAllListeners("timing");
     if (reason) attempt(() => send("voice:ended", { reason }));
     return true;
   }

@@ -9,8 +9,8 @@ import {
   type SmallTalkKind,
   smallTalkKind,
 } from "../../routing/talk-intent/index.ts";
-import { takeSentences } from "../conversation/managed-tts-context.ts";
 import * as cues from "./cues.ts";
+import { takeSentences } from "./take-sentences.ts";
 import type { Energy, ExpressionRecord, Gesture, Sentence, SentenceAct, Tone } from "./types.ts";
 
 const PRAISE_MAX_WORDS = 5;

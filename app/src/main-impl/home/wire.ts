@@ -81,6 +81,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   });
 
   async function openTyping({ byChord = false } = {}): Promise<void> {
+    if (isVoice()) tts.speech.silenceAnswer();
     box.forgetLeft(); // or listeners would take this opening for the one before
     typing.emit(true);
     box.suggest([]);

@@ -8,7 +8,8 @@ import type { Tts } from "../tts/contract.ts";
 
 export function turnVoice({ speech, prefetch }: Tts): TurnVoice {
   return {
-    play: (text, prefetched, options) => speech.playTtsForText(text, prefetched, options),
+    play: (text, prefetched, options) =>
+      speech.playTtsForText(text, prefetched, { ...options, ofAnswer: true }),
     generations: () => speech.state,
     awaitPlaybackEnd: (gen) => speech.awaitPlaybackEnd(gen),
     isNarrating: () => speech.isNarrating(),

@@ -19,7 +19,7 @@ export interface Tts {
   readonly voices: SpeakFields & Pick<PumpDeps, "settings" | "languageOf">;
   /** Renders lines before their turn comes. */
   readonly prefetch: WarmingPrefetcher;
-  /** A voice conversation registers as a speaker here, and never pushes to the playback page itself. */
+  /** The player. Everything that Moxel says goes through `speech`. */
   readonly sink: Pick<SinkDoor, "speaker" | "liveGen">;
   /** Pass it a refusal that was reported elsewhere, so that speech does not report it again. */
   readonly refusals: TtsRefusalGate;
@@ -39,6 +39,8 @@ export interface Speech
   overlaySpeech: OverlaySpeech;
   /** Drops the queued lines of a lesson. */
   supersedeNarration: Narration["supersede"];
+  /** Says nothing more of the current answer. Returns whether anything was being said. */
+  silenceAnswer(): boolean;
   /** Stops all speech at once, including a lesson. */
   hush(): void;
   /** Resolves true if a line would go unspoken because the speakers are muted. */

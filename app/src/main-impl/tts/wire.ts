@@ -4,6 +4,7 @@
  * SCOPE    The `tts` feature.
  */
 import { join } from "node:path";
+import type { Question } from "#main/moxel/question/question.ts";
 import { narrateLineWait } from "#main/moxel/talk/narrate-wait.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
@@ -41,6 +42,9 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const { clock, secrets, speechHold, status, voiceReport } = core;
   const { fleet, residentFeed } = core.overlays;
   const inMeeting = () => speechHold.isOpen("recording");
+  /** The question whose answer the user has silenced. Its drawing goes on, with subtitles. */
+  let silenced: Question | null = null;
+  const isSilenced = () => silenced !== null && silenced === core.questions.current();
   const parts = createParts<TtsParts>("tts", {
     releaseThinkingHold: () => {},
     settledLanguage: () => null,
@@ -59,7 +63,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     secrets,
     cache,
     renderNativeWav,
-    wasMuted: output.wasMuted,
+    wasMuted: () => output.wasMuted() || isSilenced(),
     voiceFor: getTtsProvider,
     inMeeting,
   });
@@ -105,6 +109,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     voiceFor: getTtsProvider,
     inMeeting,
     speechHold,
+    isSilenced,
     fellSilent() {
       if (band.isVoice) band.set("thinking");
     },
@@ -148,6 +153,14 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     warmUp() {
       if (hasVoice()) output.warmUp();
     },
+    silenceAnswer() {
+      silenced = core.questions.current();
+      const wasSpeaking = pump.stopTts();
+      // A lesson that goes on does not end the status by itself.
+      if (band.isVoice) band.set("idle");
+      band.isVoice = false;
+      return wasSpeaking;
+    },
     hush() {
       narration.supersede();
       if (pump.stopTts()) return;
@@ -160,9 +173,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   speechHold.addSpeaker(() => pump.isSpeaking() || narration.lesson.isOpen());
   speechHold.onOpened((microphone) => {
     if (microphone === "conversation") return; // muted while Moxel speaks
-    const isCall = microphone === "recording";
-    pump.stopTts(isCall ? "meeting-live" : "superseded");
-    if (isCall) output.door.silence();
+    pump.stopTts(microphone === "recording" ? "meeting-live" : "superseded");
   });
   core.overlays.parts.contribute({ narrator: narration });
   core.cards.parts.contribute({
@@ -187,7 +198,10 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   });
   registerTtsPlaybackIpc({
     ...core,
-    sink: output.door,
+    sink: {
+      report: output.door.report,
+      stopAll: () => speech.silenceAnswer() || output.door.stopAll(),
+    },
   });
   answer.typedTurn.onAnswer((moment) => {
     if (moment === "first-word") speech.warmUp();

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { steady } from "#dev/test-kit/sound.ts";
+import { steady, tone } from "#dev/test-kit/sound.ts";
 import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { type GatewayTurnsOptions, GatewayTurnsSession } from "./gateway-turns.ts";
@@ -42,6 +42,12 @@ test("ignores a click, and delivers utterances in the order spoken until it is c
   expect(uploads[0]?.pcm).toEqual(Buffer.concat([steady(20, 300), ...UTTERANCE]));
   // The frame that closed one utterance is the pre-roll of the next, and has not been wiped.
   expect(uploads[1]?.pcm).toEqual(Buffer.concat([steady(20, 20), ...UTTERANCE]));
+});
+
+test("a clock that ticks does not interrupt Moxel", () => {
+  const { session, events } = converse();
+  for (let tick = 0; tick < 8; tick++) feedFrames(session, tone(400, 20), steady(0, 480));
+  expect(events).toEqual([]);
 });
 
 test("a short sound interrupts Moxel only if it was a word", async () => {

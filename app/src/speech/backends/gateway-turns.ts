@@ -19,8 +19,11 @@ import { type BatchLanes, type BatchTranscript, transcribePcm } from "./gateway-
 export const TURN_HANGOVER_MS = 700;
 /** Less sound than this is a click. A word such as "Oui" is no shorter. */
 const MIN_TURN_MS = 200;
-/** Less sound than this may be a cough, which interrupts Moxel only if there are words in it. */
+/** Less sound than this may be a cough. Like typing and other noise, it interrupts Moxel only if there are words in it. */
 const SURE_TURN_MS = 300;
+/** How much of the latest sound is searched for a voice, and how often. */
+const VOICE_WINDOW_MS = 1000;
+const VOICE_CHECK_MS = 200;
 export const MAX_TURN_S = 60;
 /** How long the id of a turn without words stays usable. The gateway keeps a turn for 15 minutes. */
 export const CARRY_MAX_AGE_MS = 600_000;
@@ -58,6 +61,8 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
   /** The pre-roll, followed by the utterance while the detector is open. */
   #frames: Buffer[] = [];
   #hasStarted = false;
+  /** The voiced time at which a voice is looked for next. */
+  #nextCheckMs = SURE_TURN_MS;
   #carried: { turnId: string; at: number } | null = null;
   #delivered: Promise<unknown> = Promise.resolve();
 
@@ -82,10 +87,16 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
       // The closing frame was wiped with its utterance, so the pre-roll needs its own copy.
       if (changed) this.#frames.push(Buffer.from(pcm16));
       this.#trimPreroll();
-    } else if (!this.#hasStarted && this.#vad.voicedMs >= SURE_TURN_MS) {
-      this.#hasStarted = true;
-      this.emit("turnStart");
+    } else if (!this.#hasStarted && this.#vad.voicedMs >= this.#nextCheckMs) {
+      this.#nextCheckMs = this.#vad.voicedMs + VOICE_CHECK_MS;
+      this.#hasStarted = hasVoice(this.#latest(VOICE_WINDOW_MS), this.#sampleRate);
+      if (this.#hasStarted) this.emit("turnStart");
     }
+  }
+
+  #latest(ms: number): Buffer {
+    const bytes = Math.round((ms * this.#sampleRate) / 1000) * BYTES_PER_SAMPLE;
+    return Buffer.concat(this.#frames).subarray(-bytes);
   }
 
   async flushAndClose(): Promise<string> {
@@ -116,6 +127,7 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
     for (const frame of frames) scrubBuffer(frame);
     const isSure = this.#hasStarted;
     this.#hasStarted = false;
+    this.#nextCheckMs = SURE_TURN_MS;
     if (voicedMs < MIN_TURN_MS) return scrubBuffer(pcm);
     const turnId = this.#takeTurnId();
     const delivery = this.#transcribe(pcm, turnId).then(

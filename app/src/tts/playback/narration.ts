@@ -78,7 +78,7 @@ export function createNarration(deps: Deps): Narration {
     isNarrating,
     keepOpen,
     narrateGen: () => narrateGen,
-    speakLine: (line) => (queue = queue.then(() => _speakNarrateLine(line))),
+    speakLine: (line) => (queue = queue.then(() => _speakNarrateLine(line, { ofAnswer: true }))),
     prefetch: (text, language) => void prefetcher.prefetchNarrateText(text, { language }),
     sayClosingLine(text, turnId) {
       if (!turnId && deps.isMetered()) return Promise.resolve(); // the run's notice carries it

@@ -22,6 +22,8 @@ const log = createLog("speech");
 export interface SpeakOptions extends LineOptions {
   /** What happens to the line while the user speaks. Defaults to "turn". */
   whenHeld?: HeldPolicy | undefined;
+  /** Part of the answer to the current question, which the user can silence as a whole. */
+  ofAnswer?: true;
   /** Puts the text on the clipboard if the speakers are muted. For a talk turn's whole answer. */
   copyWhenMuted?: boolean;
 }
@@ -64,6 +66,8 @@ export interface PumpDeps extends LineDeps {
   door: SinkDoor;
   secrets: Pick<Secrets, "hide">;
   speechHold: Pick<SpeechHold, "isUserSpeaking" | "held">;
+  /** The user has silenced the current answer. */
+  isSilenced: () => boolean;
   /** Asks the playback page to wake the audio output. */
   wakeOutput: () => void;
   refusals: TtsRefusalGate;
@@ -129,9 +133,9 @@ export function createPump(deps: PumpDeps): Pump {
     options: SpeakOptions = {},
   ): Promise<SpeakResult> {
     const { speechHold } = deps;
-    const { whenHeld = "turn" } = options;
-    if (speechHold.isUserSpeaking() && !(await speechHold.held(whenHeld)))
-      return whenHeld === "drop" ? DROPPED : STOPPED;
+    const { whenHeld = "turn", ofAnswer = false } = options;
+    const mayPlay = !speechHold.isUserSpeaking() || (await speechHold.held(whenHeld));
+    if (!mayPlay || (ofAnswer && deps.isSilenced())) return whenHeld === "drop" ? DROPPED : STOPPED;
 
     const line = begin(deps.secrets.hide(said), pre, options);
     const outcome = await sayLine(line, sink, deps).catch((error: unknown): Outcome => {

@@ -74,6 +74,7 @@ function start(more: Partial<PumpDeps> = {}): void {
     languageOf: async () => "en",
     cache: NOTHING_RENDERED,
     speechHold: { isUserSpeaking: () => false, held: async () => true },
+    isSilenced: () => false,
     inMeeting: () => false,
     isMuted: async () => false,
     pageLoaded: async () => {},

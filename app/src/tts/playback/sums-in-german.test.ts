@@ -36,6 +36,7 @@ async function asSaid(text: string, language: string): Promise<string> {
     languageOf: async () => language,
     cache: NOTHING_CACHED,
     speechHold: createSpeechHold(),
+    isSilenced: () => false,
     secrets: createTestSecrets(),
     inMeeting: () => false,
     isMuted: async () => false,

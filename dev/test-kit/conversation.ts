@@ -15,7 +15,7 @@ import type { VoiceTokenOps } from "#main/speech/talk-stt/stream.ts";
 type Said = Parameters<ReplyVoice["begin"]>[0] & {
   said: string;
   isEnded: boolean;
-  isCancelled: boolean;
+  isSilenced: boolean;
 };
 
 export function createConversationKit() {
@@ -30,12 +30,13 @@ export function createConversationKit() {
   });
   const voice: ReplyVoice = {
     begin(reply) {
-      const own = { ...reply, said: "", isEnded: false, isCancelled: false };
+      const own = { ...reply, said: "", isEnded: false, isSilenced: false };
       replies.push(own);
       return {
         add: (text) => void (own.said += text),
         end: () => void (own.isEnded = true),
-        cancel: () => void (own.isCancelled = true),
+        hold: () => void (own.isSilenced = true),
+        cancel: () => void (own.isSilenced = true),
       };
     },
   };

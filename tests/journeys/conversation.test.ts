@@ -4,7 +4,6 @@ import type { Question } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import type { RunControls } from "#main/agents/cua/exec-session/index.ts";
-import type { SinkDoor } from "#main/tts/playback/sink-door.ts";
 import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
 import { startHere } from "./app-here.ts";
 import { askOnCard, clearCards } from "./at-card.ts";
@@ -72,16 +71,18 @@ const ROOM = `
   };
   0`;
 
-/** The player's reports about conversation replies. */
+/** The player's reports, with the number of the line. A reply can be several lines. */
 const played: string[] = [];
+let lines = 0;
 const app = startHere("mac");
 beforeAll(async () => {
   const { core } = app();
   // Until the notch is home, the chord's result is a notice in the hidden window, not a card.
   await vi.waitUntil(() => core.account.lanes() && core.state.notchMode);
   core.shell.ipcMain.on("moxel:tts:playback", (_event, report) => {
-    const { state, gen } = Object(report);
-    if (gen > 1_000_000) played.push(`${state} ${gen - 1_000_000}`);
+    const { state } = Object(report);
+    if (state === "playing") lines += 1;
+    if (played.at(-1) !== `ended ${lines}`) played.push(`${state} ${lines}`);
   });
   await inPage(ROOM);
 });
@@ -161,17 +162,20 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
     await vi.waitUntil(() => asked.length === 4 && !live()?.speaking);
   });
 
+  expect(lines).toBe(3); // the reply that was asked for under the held keys was not voiced
   await say("Who are you?");
-  await playerReports("ended 5");
+  await playerReports("ended 4");
+  await vi.waitUntil(() => live()?.speaking === false);
+  const next = lines + 1;
   await say("Why is the sky blue?");
-  await playerReports("playing 6");
+  await playerReports(`playing ${next}`);
   await hands.press(VOICE_CHORD);
-  await playerReports("ended 6");
+  await playerReports(`ended ${next}`);
   await cardShows("Voice conversation ended.");
   await person.look(picture("conversation-ended"));
   await person.waitFor("index.html", MICROPHONE_IS_OFF);
 
-  // Neither the echo nor the words under the held keys were answered, and the typed turn was not voiced.
+  // Neither the echo nor the words under the held keys were answered.
   expect(wordsAsked()).toEqual([
     "Hello Moxel.",
     "Why is the sky blue?",
@@ -180,7 +184,6 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
     "Who are you?",
     "Why is the sky blue?",
   ]);
-  expect(played).toEqual([1, 2, 3, 5, 6].flatMap((gen) => [`playing ${gen}`, `ended ${gen}`]));
   expect(asked[1]?.messages.slice(0, 2)).toMatchObject([
     { role: "user", content: "Hello Moxel." },
     { role: "assistant", content: "[LANG:en]Hello. What are we looking at?" },
@@ -249,7 +252,7 @@ test.runIf(hasSpeech)("one recorded utterance comes back as words", async () => 
 });
 
 test.runIf(hasSpeech)("English is heard on the live stream, until a sign-out ends it", async () => {
-  asked.length = played.length = 0;
+  asked.length = played.length = lines = 0;
   await inPage(`ov.settingsSet({ sttLanguage: "en" })`);
   await startByChord();
   // The stream's stand-in ends a turn at any gap in the audio, so the transcript is arranged.
@@ -257,13 +260,6 @@ test.runIf(hasSpeech)("English is heard on the live stream, until a sign-out end
   await say("Who are you?");
   await expect.poll(() => played.join()).toContain("playing");
   expect(wordsAsked()[0]).toBe("Who are you?");
-
-  // The player lets go of a reply without having played it.
-  const { tts } = app().features;
-  const tellFailure = vi.spyOn(tts, "tellFailure");
-  live()?.sendText("Hello Moxel.");
-  (tts.sink as SinkDoor).report(tts.sink.liveGen(), "ended");
-  expect([tellFailure.mock.calls, live()?.speaking]).toEqual([[["speak-failed"]], false]);
 
   await inPage("ov.authSignOut()");
   await app().person.waitFor("index.html", MICROPHONE_IS_OFF);

@@ -35,11 +35,9 @@ export function wire(core: Core, features: Features): Conversation {
   const voice = createReplyVoice({
     speech: talk.answerSpeech,
     secrets: core.secrets,
-    stop() {
-      if (!isAnswering()) return; // the next question has silenced it
-      questions.stop();
-      tts.speech.stopTts("superseded");
-    },
+    // Otherwise the next question has done so.
+    silence: () => void (isAnswering() && tts.speech.stopTts("superseded")),
+    stop: () => void (isAnswering() && questions.stop()),
   });
 
   /** The microphone is in use for something else, or would pick up an answer that was asked for in another way. */

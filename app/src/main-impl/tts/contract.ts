@@ -23,8 +23,6 @@ export interface Tts {
   readonly sink: Pick<SinkDoor, "speaker" | "liveGen">;
   /** Pass it a refusal that was reported elsewhere, so that speech does not report it again. */
   readonly refusals: TtsRefusalGate;
-  /** Explains a failed line on a card, if the playback page is hidden. */
-  readonly tellFailure: PumpDeps["tellFailure"];
   /** The status band should show this phase. */
   readonly onBandChanged: Subscribe<Parameters<Band["set"]>>;
   /** A line is about to be heard. Gives its words. */

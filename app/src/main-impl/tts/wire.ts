@@ -221,7 +221,6 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     refusals,
     parts,
     sink: output.door,
-    tellFailure: output.tellFailure,
     onBandChanged: bandChanged.on,
     onLine: lineBegun.on,
     onSpeech: speechRelayed.on,

@@ -12,6 +12,8 @@ function setUp() {
   return { ...kit, loop, events };
 }
 
+type Kit = ReturnType<typeof setUp>;
+
 test("a speculation with the same words is adopted, and only then spoken", async () => {
   const { stt, calls, replies, events } = setUp();
   stt.emit("eagerEnd", "hola  moxel");
@@ -48,7 +50,7 @@ test.each(["mismatch", "resumed", "empty-turn"])(
   },
 );
 
-test("speech cuts a reply, whose late text is dropped", async () => {
+test("speech cuts a reply that is being heard, and its late text is dropped", async () => {
   const { stt, calls, replies, events, loop } = setUp();
   const facts = {
     text: "hi",
@@ -59,12 +61,13 @@ test("speech cuts a reply, whose late text is dropped", async () => {
   };
   stt.emit("turnEnd", "hi", facts);
   calls[0]?.onDelta("One");
+  loop.replyHeard();
   stt.emit("turnStart");
   calls[0]?.onDelta(" two");
   calls[0]?.resolve("One two");
   await settle();
   expect([loop.speaking, calls[0]?.signal.aborted]).toEqual([false, true]);
-  expect(replies).toMatchObject([{ said: "One", isEnded: false, isCancelled: true }]);
+  expect(replies).toMatchObject([{ said: "One", isEnded: false, isSilenced: true }]);
   expect(events("reply:done")).toEqual([{ gen: 1, reason: "superseded" }]);
   expect(events("reply:start")).toMatchObject([{ turnId: "batch" }]);
 });
@@ -82,15 +85,19 @@ test.each([
   expect(calls.at(-1)?.text).toBe(asked);
 });
 
-test("a cough while the reply is being written doesn't cost the question its answer", () => {
-  const { stt, calls } = setUp();
+test.each([
+  { ends: "was only a cough", end: ({ stt }: Kit) => stt.emit("turnEnd", "") },
+  { ends: "goes on and on", end: ({ loop }: Kit) => loop.release() },
+])("a reply waits for a sound that $ends, and is then said from its beginning", ({ end }) => {
+  const kit = setUp();
+  const { stt, calls, replies } = kit;
   stt.emit("turnEnd", "What time is it?");
+  calls[0]?.onDelta("It is ");
   stt.emit("turnStart");
-  stt.emit("turnEnd", "");
-  expect(calls.map(({ text, signal }) => [text, signal.aborted])).toEqual([
-    ["What time is it?", true],
-    ["What time is it?", false],
-  ]);
+  calls[0]?.onDelta("noon.");
+  expect(replies).toMatchObject([{ said: "It is ", isSilenced: true }]);
+  end(kit);
+  expect([replies[1]?.said, calls[0]?.signal.aborted]).toEqual(["It is noon.", false]);
 });
 
 test("a failed speculation is reported only once it is adopted, and its reply still ends", async () => {

@@ -28,6 +28,7 @@ test.each([
       onSpeak: async ({ text }) => void heard.push(text),
     },
     secrets: createTestSecrets(),
+    silence: () => {},
     stop: () => {},
   });
   const reply = voice.begin({ language: "en", onDone: () => heard.push("done") });

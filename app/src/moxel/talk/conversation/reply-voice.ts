@@ -17,18 +17,21 @@ export interface ReplySpeech {
   add(text: string): void;
   /** No more text will come. `onDone` is called once all of it has been heard or shown. */
   end(): void;
-  /** `onDone` is not called. */
+  /** Silences it for now. The reply may be said again from its beginning. `onDone` is not called. */
+  hold(): void;
+  /** Ends the reply. `onDone` is not called. */
   cancel(): void;
 }
 
 interface Deps {
   speech: AnswerSpeech;
   secrets: Pick<Secrets, "hide">;
-  /** Silences the reply. */
+  silence: () => void;
+  /** Ends the current question. */
   stop: () => void;
 }
 
-export function createReplyVoice({ speech, secrets, stop }: Deps): ReplyVoice {
+export function createReplyVoice({ speech, secrets, silence, stop }: Deps): ReplyVoice {
   return {
     begin({ language: lang, onDone }) {
       let written = "";
@@ -55,9 +58,14 @@ export function createReplyVoice({ speech, secrets, stop }: Deps): ReplyVoice {
           const finish = () => void (isCancelled || onDone());
           sayRest().then(finish, finish);
         },
+        hold() {
+          isCancelled = true;
+          silence();
+        },
         cancel() {
           isCancelled = true;
           stop();
+          silence();
         },
       };
     },

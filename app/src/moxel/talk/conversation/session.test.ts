@@ -62,9 +62,10 @@ test.each<{ by: string; cut: (kit: ReturnType<typeof setUp>) => unknown }>([
   const kit = setUp({ fullDuplex: true });
   await kit.session.connect();
   await kit.exchange("hi");
-  expect(kit.session.speaking).toBe(true);
+  kit.room.isAudible = true;
+  expect([kit.hears(), kit.session.speaking]).toEqual([true, true]);
   cut(kit);
-  expect([kit.session.speaking, kit.replies[0]?.isCancelled]).toEqual([false, true]);
+  expect([kit.session.speaking, kit.replies[0]?.isSilenced]).toEqual([false, true]);
 });
 
 test("while paused it hears nothing, answers no late transcript and does not time out", async () => {

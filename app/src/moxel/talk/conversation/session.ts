@@ -21,6 +21,8 @@ export const CAPTURE_SAMPLE_RATE = 24_000;
 
 /** The microphone stays muted this long after a reply, while its sound dies away in the room. */
 const HALF_DUPLEX_TAIL_MS = 600;
+/** In a room with a steady noise, a reply is held back for this long. */
+const HELD_MAX_MS = 5000;
 const HEARTBEAT_MS = 30_000;
 const HEARTBEAT_MAX_MISSES = 3;
 const IDLE_CLOSE_MS = 20_000;
@@ -208,6 +210,12 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
       attempt(() => send("voice:text-delta", { text: piece.delta }));
       attempt(() => this.emit("reply:text", piece));
     });
+    let cancelRelease = () => {};
+    loop.on("reply:held", () => {
+      cancelRelease();
+      cancelRelease = clock.after(HELD_MAX_MS, () => loop.release());
+    });
+    this.#stopTimers.push(() => cancelRelease());
     loop.on("reply:done", (end) => attempt(() => this.emit("reply:done", end)));
     loop.on("reply:error", ({ error }) => this.#isClosed || this.emit("reply:error", error));
   }

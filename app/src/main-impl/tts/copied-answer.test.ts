@@ -8,9 +8,8 @@ test("with the sound off, an answer never replaces what the user has copied with
   const notices: unknown[] = [];
   let copied = "";
   const core = {
-    cards: { state: () => ({ card: null }), parts: {}, card: () => true, onCardAnswer() {} },
+    cards: { ask: (card: unknown) => void notices.push(card), onButton() {} },
     clock,
-    send: (_channel: string, notice: unknown) => void notices.push(notice),
     settings: { getSettings: () => ({}) },
     shell: {
       clipboard: {
@@ -18,7 +17,7 @@ test("with the sound off, an answer never replaces what the user has copied with
         writeText: async (text: string) => void (copied = text),
       },
     },
-    state: { notchMode: false },
+    state: {},
   };
   const output = wireOutput(core as unknown as Core);
   void output.tellMuted("Paris is the capital of France.");

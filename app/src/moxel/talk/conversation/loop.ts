@@ -81,6 +81,8 @@ interface Reply {
   isHeard: boolean;
   /** The user may be going on with the question, so nothing is said yet. */
   isHeld: boolean;
+  /** It was held back for a noise. Another one, as from a television, doesn't delay it further. */
+  wasHeld: boolean;
 }
 
 export class ConversationLoop extends EventEmitter<LoopEvents> {
@@ -170,7 +172,8 @@ export class ConversationLoop extends EventEmitter<LoopEvents> {
     this.#utterances += 1;
     const reply = this.#reply;
     if (!reply || reply.isHeard) return this.#bargeIn();
-    reply.isHeld = true;
+    if (reply.wasHeld) return;
+    reply.isHeld = reply.wasHeld = true;
     attempt(() => reply.speech?.hold());
     reply.speech = null;
     this.emit("reply:held");
@@ -181,7 +184,8 @@ export class ConversationLoop extends EventEmitter<LoopEvents> {
     const said = this.#isListening() ? join(this.#begun, text) : "";
     this.#begun = this.#utterances > 0 ? said : "";
     if (this.#utterances > 0) return;
-    if (said) this.#commit(this.#reply?.isHeld ? join(this.#reply.userText, said) : said, meta);
+    const asked = this.#reply?.isHeard === false ? this.#reply.userText : "";
+    if (said) this.#commit(join(asked, said), meta);
     else this.#dropSpeculation("empty-turn");
     this.release();
   }
@@ -247,6 +251,7 @@ export class ConversationLoop extends EventEmitter<LoopEvents> {
       isWritten: false,
       isHeard: false,
       isHeld: false,
+      wasHeld: false,
     };
     this.#reply = reply;
     this.emit("reply:start", { gen: reply.gen, userText: text, turnId, meta });

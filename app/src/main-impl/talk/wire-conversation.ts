@@ -35,9 +35,12 @@ export function wire(core: Core, features: Features): Conversation {
   const voice = createReplyVoice({
     speech: talk.answerSpeech,
     secrets: core.secrets,
-    // Otherwise the next question has done so.
-    silence: () => void (isAnswering() && tts.speech.stopTts("superseded")),
-    stop: () => void (isAnswering() && questions.stop()),
+    silence() {
+      if (isAnswering()) tts.speech.stopTts("superseded"); // otherwise the next question has done so
+    },
+    stop() {
+      if (isAnswering()) questions.stop();
+    },
   });
 
   /** The microphone is in use for something else, or would pick up an answer that was asked for in another way. */
@@ -76,7 +79,7 @@ export function wire(core: Core, features: Features): Conversation {
         ask: asking.ask,
         voice,
         speakLanguage: languageOf,
-        isAudible: tts.speech.isAudible,
+        isAudible: () => tts.speech.isAudible(),
         isPaused: () => isPaused() || isInCall(),
       });
       session.on("reply:start", (reply) => {

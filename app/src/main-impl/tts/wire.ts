@@ -199,7 +199,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   registerTtsPlaybackIpc({
     ...core,
     sink: {
-      report: output.door.report,
+      report: (gen, state) => output.door.report(gen, state),
       stopAll: () => speech.silenceAnswer() || output.door.stopAll(),
     },
   });

@@ -39,11 +39,11 @@ interface Deps {
 
 export interface AnswerSpeech {
   /** Says the first sentence, while the rest is still being written. */
-  onFirst(first: SpokenText): void;
+  readonly onFirst: (first: SpokenText) => void;
   /** Says what follows the first sentence. Resolves once it has been heard or shown. */
-  onRest(answer: TalkModeEvents["tts:rest"][0]): Promise<void>;
+  readonly onRest: (answer: TalkModeEvents["tts:rest"][0]) => Promise<void>;
   /** Says a whole answer. Resolves as `onRest` does. */
-  onSpeak(answer: SpokenText): Promise<void>;
+  readonly onSpeak: (answer: SpokenText) => Promise<void>;
 }
 
 /** What remains to be said after the first sentence: the rest, the whole answer, or nothing. */

@@ -55,7 +55,9 @@ export function createReplyVoice({ speech, secrets, silence, stop }: Deps): Repl
           if (first) speech.onFirst({ ...first, lang });
         },
         end() {
-          const finish = () => void (isCancelled || onDone());
+          const finish = (): void => {
+            if (!isCancelled) onDone();
+          };
           sayRest().then(finish, finish);
         },
         hold() {

@@ -72,7 +72,6 @@ test("each switch of the Agent page changes its own flag, and a spoken task keep
     expect(cua()).toEqual({ ...before, [flag]: !before[flag] });
   }
   await hear(app(), "Open Safari");
-  const notice = "document.querySelector('#notice').innerText";
-  await person.waitFor(PAGE, `${notice}.includes("Start tasks at once")`);
+  await expect.poll(card).toContain("Start tasks at once");
   await person.look(picture("agent-switches"));
 });

@@ -122,8 +122,10 @@ async function askFirst(
   if (run.record.isRefused(subject))
     return refuse(run, call, { action, rated, result: "declined" })(text.RUN.declined);
 
+  const wasAllowed = run.menuYes === subject;
+  run.menuYes = null;
   const { cards, clock } = run.options;
-  for (const { card, kind } of questions) {
+  for (const { card, kind } of wasAllowed ? [] : questions) {
     const askedAt = clock.monotonic();
     const isYes = await withCard(run, () => cards.askStep(card, actionButtons(card), kind), false);
     if (!isAlive(run)) return { end: STOPPED };
@@ -132,14 +134,18 @@ async function askFirst(
     const end = leaveOut(run, askedAt, subject);
     return end ? { end } : answer(text.RUN.declined, false);
   }
-  const moved = await hasMoved(run, call, { action, rated, reads });
-  if (moved) return moved;
+  const moved = wasAllowed ? null : await hasMoved(run, call, { action, rated, reads });
+  if (moved) {
+    // A press on the card closes an open menu. Once the model has opened it again, the same item runs.
+    if (reads.probe?.menu) run.menuYes = subject;
+    return moved;
+  }
   if (opens) run.allowedHosts.add(opens.host);
   if (decision.tier === "confirm") rememberStepYes(run, decision, reads);
   return null;
 }
 
-/** What a no is about: the button or the keys, and the recipient or the things that they act on. */
+/** What an answer is about: the button or the keys, and the recipient or the things that they act on. */
 function subjectOf(
   { target }: Run,
   step: { rated: Rated; reads: StepReads; recipients: string; host: string | undefined },

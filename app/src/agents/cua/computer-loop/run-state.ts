@@ -94,6 +94,8 @@ export interface Run {
 
   // What it has done.
   answered: Answered | null;
+  /** The step in a menu that the user allowed, when the menu closed as the card was answered. */
+  menuYes: string | null;
   /** Cards that the user answered with a no. */
   declines: number;
   /** Sites that the user let the run open by typing their address. */
@@ -161,6 +163,7 @@ export function createRun(options: ComputerRunOptions): Run {
     openOn: members.includes("open") && permit !== null,
     notInstalled: "",
     answered: null,
+    menuYes: null,
     declines: 0,
     allowedHosts: new Set(),
     pressed: false,

@@ -42,12 +42,20 @@ export function hitAt<Scene extends Windows>(
 ): Hit<Scene> {
   const window = scene && windowPart(scene, probe?.bounds);
   const item = probe?.menu;
-  // The helper also names items that the read does not list.
-  if (item && !window?.targets.some((one) => isOfMenu(one) && isAt(one, point))) {
-    const { role, title: label } = item;
-    const bounds = { ...point, w: 1, h: 1 };
-    const element = { role: role || "AXMenuItem", subrole: "", label, help: "", value: "", bounds };
-    return { element, window, front: window && onlyMenus(window) };
+  if (item) {
+    // The helper also names items that the read does not list.
+    const front = window && onlyMenus(window);
+    const listed = front && smallestAt(front, point);
+    const { role = "", title } = item;
+    const element = {
+      role: role || listed?.role || "AXMenuItem",
+      subrole: "",
+      label: title || listed?.label || "",
+      help: listed?.help ?? "",
+      value: "",
+      bounds: listed?.bounds ?? { ...point, w: 1, h: 1 },
+    };
+    return { element, window, front };
   }
   const front = window && frontPart(window, point);
   return { element: front && smallestAt(front, point), window, front };

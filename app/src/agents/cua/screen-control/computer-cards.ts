@@ -190,16 +190,18 @@ function questionOf(ask: StepAsk, place: string): string | null {
   const to = cleanFragment(recipients, LABEL_MAX);
   const group = stepGroup(ask);
   const word = detail.word?.toLowerCase() ?? "";
-  // What the dialog warns of need not be what the button does, and “Don’t Save” replaces nothing.
-  const act = group === "out" ? outwardAct(detail) : "send";
-  const isOther =
-    detail.from === "dialog" ||
-    (group === "overwrite" && !REPLACES_RE.test(word)) ||
-    act === "share" ||
-    act === "other";
-  if (why === "effect" && act === "call" && detail.from !== "dialog") return CALL_TITLE;
-  if (why === "effect" && isOther)
-    return detail.keys ? keyQuestion(detail.keys, place) : clickQuestion(detail, place);
+  if (why === "effect") {
+    const act = group === "out" ? outwardAct(detail) : "send";
+    // What the dialog warns of need not be what the button does, and “Don’t Save” replaces nothing.
+    const isOther =
+      detail.from === "dialog" ||
+      (group === "overwrite" && !REPLACES_RE.test(word)) ||
+      act === "share" ||
+      act === "other";
+    if (isOther)
+      return detail.keys ? keyQuestion(detail.keys, place) : clickQuestion(detail, place);
+    if (act === "call") return CALL_TITLE;
+  }
   if (group === "out" && to && why !== "type-newline" && why !== "submit-key")
     return `It’s ready. Want me to send it to ${to}?`;
   switch (why) {

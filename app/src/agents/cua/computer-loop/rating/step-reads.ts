@@ -213,7 +213,8 @@ async function readPointed(
     probe,
     probeTo,
     fresh: at ? await frameFresh(run, probe) : null,
-    windowId: probe?.windowId ?? null,
+    // An open menu has a window of its own, and acts on the one in front.
+    windowId: (probe?.menu ? (await frontWindow(run))?.id : probe?.windowId) ?? null,
   };
 }
 

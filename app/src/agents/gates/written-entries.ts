@@ -67,8 +67,10 @@ export function isEntry(
   // A browser's tab is named after its page.
   const isTab = element.subrole === "AXTabButton" || element.role === "AXTab";
   if (isTab && isBrowser(place.bundle)) return true;
-  const isNamed = toText(element.label).trim() !== "";
-  if (isNamed && WORDS.has(element.role) && NAMED_APPS_RE.test(nameOf(place))) return true;
+  const isNamed = toText(element.label).trim() !== "" && NAMED_APPS_RE.test(nameOf(place));
+  // In Apple's apps every command is a button or a menu's item. Others build buttons from groups.
+  const isGroup = element.role === "AXGroup" && place.bundle?.startsWith("com.apple.") === true;
+  if (isNamed && (isGroup || WORDS.has(element.role))) return true;
   const isInRow = [element, ...around].some(({ role }) => ROWS.has(role));
   if (!isInRow || !WORDS.has(element.role)) return false;
   return listsEntries(place) || (listsCommands(place) && !isCommand(element.label));

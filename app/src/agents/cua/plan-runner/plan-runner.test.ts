@@ -104,6 +104,22 @@ test("a step that sends asks first, and a no ends the run", async () => {
   expect(results.at(-1)?.reason).toBe("policy-unconfirmed");
 });
 
+test("in a chat, a message of two lines is sent as one", async () => {
+  const { run, desktop, events } = preparePlanRun({
+    app: "Accounts",
+    confirmStep: async () => true,
+  });
+  const app = desktop.state.scene.apps.find(({ name }) => name === "Accounts");
+  if (app) app.ids.mac = "com.tinyspeck.slackmacgap";
+  await run([click("Name"), type("Hi Ben,\nI am late\n")]);
+  expect(events.slice(1)).toEqual([
+    "type Hi Ben,",
+    "press shift+return",
+    "type I am late",
+    "press return",
+  ]);
+});
+
 test("the second line of a text does not replace the first, and a Tab begins the next field", async () => {
   const { run, verbs } = preparePlanRun({ app: "Accounts" });
   const typed = vi.spyOn(verbs, "type").mockResolvedValue({ ok: true });

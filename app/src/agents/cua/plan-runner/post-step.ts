@@ -3,6 +3,7 @@
  * PURPOSE  Maps each kind of step to its verb. What the run may not do fails here.
  * SCOPE    post, for exec-step.ts
  */
+import { isChat, lineBreakKeys } from "#main/agents/gates/step-effect/index.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Point } from "#page/lib/common/geometry.ts";
 import { judgeStep } from "../agent-policy/index.ts";
@@ -68,10 +69,16 @@ async function typeInParts(step: TypeStep, run: RunState): Promise<Posted> {
   const { hid } = step;
   let { insert } = step;
   const pid = step.pid ?? targetPid(run);
+  const { app: bundle, url } = run.front ?? {};
+  const parts = step.text.split(/(\r\n|[\r\n\t])/).filter(Boolean);
+  const lastText = parts.findLastIndex((part) => !/^[\r\n]/.test(part));
+  // In a chat a Return sends, so only the one at the end is pressed.
+  const breakKeys = (at: number): string =>
+    at < lastText && isChat({ bundle, url }) ? lineBreakKeys(bundle) : "return";
   let done: Posted = { ok: true };
-  for (const part of step.text.split(/(\r\n|[\r\n\t])/).filter(Boolean)) {
+  for (const [at, part] of parts.entries()) {
     if (signal.aborted) return refuse("aborted");
-    const keys = part === "\t" ? "tab" : /^[\r\n]/.test(part) ? "return" : null;
+    const keys = part === "\t" ? "tab" : /^[\r\n]/.test(part) ? breakKeys(at) : null;
     if (keys) {
       const { decision, rule } = judgeStep(policy, { verb: "press", keys });
       if (decision === "deny") return { ok: false, reason: "policy-denied", detail: rule };
@@ -81,8 +88,8 @@ async function typeInParts(step: TypeStep, run: RunState): Promise<Posted> {
       : await verbs.type({ text: part, insert, hid, isCompiled, pid, signal });
     if (!done.ok) return done;
     // The field may have kept the line break. Setting it again would replace the lines before.
-    if (keys === "return") insert = true;
-    else if (keys === "tab") ({ insert } = step);
+    if (keys === "tab") ({ insert } = step);
+    else if (keys) insert = true;
   }
   return done;
 }

@@ -46,7 +46,7 @@ export function hitAt<Scene extends Windows>(
     // The helper also names items that the read does not list.
     const front = window && onlyMenus(window);
     const listed = front && smallestAt(front, point);
-    const { role = "", title } = item;
+    const { role, title } = item;
     const element = {
       role: role || listed?.role || "AXMenuItem",
       subrole: "",

@@ -81,6 +81,20 @@ test.each([
     approve: "Allow",
   },
   {
+    step: ask("type-newline", {
+      text: "ls\nrm a\n",
+      app: "Terminal",
+      bundle: "com.apple.Terminal",
+    }),
+    card: "Can I type this in Terminal?\n“ls\nrm a”\nThe line break runs it as a command.",
+    approve: "Allow",
+  },
+  ...["", "ls\n".repeat(300)].map((text) => ({
+    step: ask("type-newline", { text, bundle: "com.apple.Terminal" }),
+    card: "",
+    approve: "Allow",
+  })),
+  {
     step: ask("power-item", { item: "sign-out", label: "Sign out", app: "explorer.exe" }),
     card: "Sign you out of Windows?\n“Sign out” in Explorer",
     approve: "Allow",

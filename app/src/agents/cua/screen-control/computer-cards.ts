@@ -147,28 +147,36 @@ export function actionCardText(ask: StepAsk): string {
   const head = [title, !title.includes(place) && where].filter(Boolean);
   const note = noteOf(ask) ?? "";
   const room = CARD_TEXT_MAX - [...head, note, ""].join("\n").length - REST_CHARS;
-  const written = quoted([...(ask.unsent ?? []), text], room);
-  return [...head, written, note].filter(Boolean).join("\n");
+  const texts = [...(ask.unsent ?? []), text];
+  if (!runsCommand(ask)) return shown([...head, quoted(linesOf(texts), room), note]);
+  // Nobody can allow a command that is not on the card, as when it is too long, or pasted.
+  const commands = linesOf([texts.join("")]).join("\n");
+  const isSeen = commands !== "" && commands.length <= room;
+  return isSeen ? shown([...head, `“${commands}”`, note]) : "";
 }
+
+const shown = (rows: readonly (string | false)[]): string => rows.filter(Boolean).join("\n");
+
+const linesOf = (texts: readonly string[]): string[] =>
+  texts
+    .flatMap((text) => text.split(/[\r\n]+/u))
+    .map((line) => cleanFragment(line, Infinity))
+    .filter(Boolean);
 
 /** True if a card shows all of this line. */
 export const fitsCard = (line: string): boolean => line.length <= TYPED_MAX;
 
-/** Counts what does not fit: nobody can agree to what they have not been told of. */
-function quoted(texts: readonly string[], max: number): string {
-  const lines = texts
-    .flatMap((text) => text.split(/[\r\n]+/u))
-    .map((line) => cleanFragment(line, Infinity))
-    .filter(Boolean);
+/** Counts what does not fit. */
+function quoted(lines: readonly string[], max: number): string {
   const whole = lines.join(" ");
   if (whole.length <= max) return whole && `“${whole}”`;
-  let shown = 0;
-  while (lines.slice(0, shown + 1).join(" ").length <= max) shown++;
+  let fitting = 0;
+  while (lines.slice(0, fitting + 1).join(" ").length <= max) fitting++;
   const [first = ""] = lines;
-  const start = shown > 0 ? lines.slice(0, shown).join(" ") : cutText(first, max).trimEnd();
-  const left = lines.length - shown;
+  const start = fitting > 0 ? lines.slice(0, fitting).join(" ") : cutText(first, max).trimEnd();
+  const left = lines.length - fitting;
   const rest =
-    left > 1 || shown > 0 ? linesMore(left) : `${first.length - start.length} more characters`;
+    left > 1 || fitting > 0 ? linesMore(left) : `${first.length - start.length} more characters`;
   return `“${start}…”\nand ${rest}`;
 }
 
@@ -180,10 +188,11 @@ const NOTES: ReadonlyMap<ConfirmWhy, string> = new Map([
   ["undo-beyond-run", "That may undo changes of your own."],
 ]);
 
-function noteOf({ why, detail: { app, bundle } }: StepAsk): string | undefined {
-  const runs = why === "type-newline" && (isTerminal(bundle) || isTerminal(app));
-  return runs ? "The line break runs it as a command." : NOTES.get(why);
-}
+const runsCommand = ({ why, detail: { app, bundle } }: StepAsk): boolean =>
+  why === "type-newline" && (isTerminal(bundle) || isTerminal(app));
+
+const noteOf = (ask: StepAsk): string | undefined =>
+  runsCommand(ask) ? "The line break runs it as a command." : NOTES.get(ask.why);
 
 function questionOf(ask: StepAsk, place: string): string | null {
   const { why, detail, recipients = "" } = ask;

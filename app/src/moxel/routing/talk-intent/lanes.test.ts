@@ -40,7 +40,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     would you be able to pay this bill | help me clean up my desktop | can you open Messages
     I need to send the report by tomorrow | my screen is too dark can you turn up the brightness
     I want to book a restaurant | I want to move to the next slide | I want to go to Amazon | I want to go to page 5
-    I was wondering if you could print this | can you copy that | Would you open this attachment?`,
+    I was wondering if you could print this | can you copy that`,
   ],
   [
     "task",
@@ -185,7 +185,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   ],
   [
     "general/fallback",
-    `close the valve or leave it open | would you order the blue or the green ones | would you book the same cruise again | follow the blue wire or the brown one
+    `close the valve or leave it open | would you order the blue or the green ones | would you book the same cruise again | would you open this attachment | follow the blue wire or the brown one
     I want to order pizza but I only have eight dollars | I'd like to book it but first I have to ask my wife
     share price of Apple | press release or newspaper ad | text books for my son are so expensive | let's play I spy
     share the recipe with me | delete everything you know about me | find a better headline

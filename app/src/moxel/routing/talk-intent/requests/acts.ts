@@ -1,7 +1,7 @@
 /**
  * NAME     acts: whether an ask opens on something that a computer does
  * PURPOSE  The verb alone cannot tell: "find me a hotel" is an act, "find the save button" asks for a pointer.
- * SCOPE    actsVerb, actsAsIs, actsAlone, actTogether, and the words that look like an act and are none
+ * SCOPE    actsVerb, actsAsIs, actsAlone, actTogether. Whether such words are a plain order, plain-order.ts decides.
  */
 import { normalize, type Transcript } from "../normalize.ts";
 import { bareAsk, LEAD } from "../openers.ts";
@@ -56,79 +56,6 @@ const DO_CHAIN_FIND_RE = new RegExp(
 );
 const DO_CHAIN_SCREEN_RE = holds`(?:this|the|my) screen|this (?:page|window|tab)|here`;
 
-/** Requests that no act verb leads, and marking verbs that the drawing rule has passed over. */
-export const DO_SHAPE_RE = opens`(?:volume|brightness|sound) (?:up|down|to \d+)
-  |(?:wi ?fi|bluetooth|dark mode|do not disturb|night shift) (?:on|off)$
-  |new (?:tab|window|folder|note|document|e ?mail)(?: please)?$|(?:next|previous) (?:song|track|tab|slide|episode)
-  |directions to|wake me(?: up)? (?:at|in)|timer for|let (?!me |us )${someWords(1, 2)}know
-  |(?:tell|ask) (?!me |us |yourself )${someWords(1, 2)}(?:that|i|i'm|i'll|we|we're|we'll|if|whether|to|the|my|our|it's)|check (?:me|us) in
-  |(?:tick|untick|number|label|highlight|underline|cross|strike|ring) [^ ]+|check (?:the|this|that) ${someWords(0, 2)}box
-  |mark ${someWords(1, 6)}(?:as [^ ]+|done|complete|read|unread)|(?:jot|note) down|write down|write to [^ ]+|answer (?!(?:me|us|this|that|it|these|those|the|my|all|everything|every|any|questions?) )${someWords(1, 2)}(?:that|with)
-  |(?:set me|put) an? (?:reminder|alarm|timer)|don'?t let me forget|remind me (?:every|before|after|this|next|that)
-  |take ${someWords(1, 4)}(?:off|out of|from) (?:the|my|our)|make me an? (?:list|table|copy|note)
-  |write (?:an? [^ ]+ (?:reminder|e ?mail|mail|message|letter|reply|note|text) to(?! me(?: |$))|${someWords(1, 6)}on my|(?!(?:me|us|down|it|this|an?|the|(?:some|any|every)thing|code|python|javascript|html|sql|text|emails?|lines?|words?|questions?|poetry|lyrics|stories) )[^ ]+ that (?:i|he|she|we|they|it|you|the|my|our)(?=[ ']))
-  |get (?:me|us) (?:an? (?:uber|cab|taxi|table))|bring back|switch (?:tabs|windows|accounts)
-  |(?:start|kill|stop|pause|check|run) ${APP_NAME}|stop (?:streaming|broadcasting|sharing|downloading|uploading|syncing)|write ${someWords(1, 12)}(?:in|into) (?:the )?(?:cell|column|row)
-  |(?:shoot|drop|fire off|write) (?!me )${someWords(0, 2)}an? (?:quick )?(?:e ?mail|mail|text|message|note|line|reply)
-  |put ${someWords(1, 3)}(?:on (?:mute|silent|repeat|shuffle|do not disturb)|(?:in|into) (?:the|my|a))
-  |hear some|i need an? (?:reminder|alarm|timer|cab|uber)`;
-
-/** The opening verb is really a noun: "email is down", "zoom keeps crashing", "order of operations". */
-export const STATEMENT_RE = opens`[^ ]+ (?:of|vs|versus|or)
-  |(?!click |press |tap |add |insert |change |search |google )[^ ]+ (?:button|icon|key|rate|address|speed|limit|error)
-  |(?!search |google |type |play |watch |tell |ask |remind |look )[^ ]+
-    (?: (?!(?:the|an?|my|our|this|that|these|those|it|me|him|her|them|all|every|everything|to|if|what|whatever|which|who)
-      (?: |$))[^ ]+){0,3}?
-    (?: is| isn'?t| are| aren'?t| was| wasn'?t| were| has| hasn'?t| doesn'?t| didn'?t| won'?t| keeps| means| seems
-      | looks| failed| stopped| took| takes| came| went| fell| dropped| crashed| broke| died| arrived| says| hurts| tastes
-      | matters| worries| cost too| never (?:arrived|came|works?|worked)| not working| vs| versus| meaning| shortcut)
-  |(?:search|google|play|type) (?:is|isn'?t|was|doesn'?t|won'?t|keeps|not working)`;
-
-const CREATIVE = anyOf`poem|story|joke|haiku|limerick|riddle|rhyme|essay|summary|analogy|example|quiz|recipe
-  |outline|name|motto|pun|speech|toast|(?:colou?r )?palette|(?:meal|workout|study|lesson) plan|itinerary|slogan|diagram`;
-
-/** Everyday names of things whose first word is an act elsewhere. */
-const THING = anyOf`open (?:air|day|end|letter|sandwich|mic)s?|close (?:to|by|friends?|relatives)|play (?:time|ground|date|area|dough|off)s?
-  |press (?:release|freedom|conference|coverage)s?|text ?books?|type (?:o|a|b|ab)(?: (?:positive|negative|blood))?|copy ?(?:paper|right|machine)s?
-  |order (?:confirmation|status|history)(?! (?:to|by))|cut (?:flowers|off date|glass)|pin (?:code|number)|export default
-  |import (?:dut(?:y|ies)|tax(?:es)?|errors?)|share (?:prices?|holders?|capital)|post (?:used|code|war)|print (?:shop|quality|head|media)s?
-  |call cent(?:re|er)s?|mail order|book (?:club|value|keeping|shop|store|fair)s?|pay (?:rise|raise|gap|day|slip)s?
-  |save the date|run ?time|trash can|drag queens?|cancel culture|transfer (?:window|fee)s?|(?:download|upload) speeds?
-  |launch (?:date|party)|reply rates?|update notes|block (?:party|chain)|track record`;
-const SPOKEN_GAME = anyOf`i spy|hangman|trivia|(?:pub )?quiz|truth or dare|would you rather|never have i ever|word games?|charades
-  |rock paper scissors|tic tac toe|chess|(?:the )?devil'?s?|(?:the |my )?(?:boss|interviewer|judge|examiner|opposing [^ ]+)`;
-
-export const DO_NEVER_RE = opens`${STATEMENT_RE.source}|${THING}
-  |[^ ]+ (?:what|who|which|where|why|how)$|(?!play |search |google |type |watch )[^ ]+ (?:nothing|nobody|no one|none)|add up (?:what|how|everything)|play (?:(?:an?|some|another|a round of) )?${SPOKEN_GAME}
-  |share ${someWords(1, 6)}with (?:me|us)$
-  |(?:delete|erase|remove|forget) ${someWords(0, 4)}(?:you (?:know|have|remember|saved?) (?:about|on|of) me|(?:from|in) your memory)
-  |open (?:source|ended|minded|question|up about|to )|search engines?|play store|post office|text editors?
-  |google (?:docs|sheets|slides|drive|chrome|maps|meet|calendar|photos)|type (?:\d|one|two) diabetes
-  |(?:book|post|text|e ?mail|phone|message|format|filter|star|flag|print|lock|run|track|resume|draft|export|import)
-    (?: recommendations?| suggestions?| ideas?| tips?| etiquette| numbers?$| wars| sizes?$)
-  |play (?:chess|(?:the )?(?:guitar|piano)|devil|along|pretend|a game|(?:twenty|20) questions|${someWords(0, 3)}with me)
-  |like (?!(?:this|that|the|these|those|his|her|their|my|all|every) |it$|[^ ]+'s )[^ ]+|like (?:this|that) one
-  |(?:add|multiply|divide) (?:up )?\d+ (?:and|to|plus|by) \d+|(?:convert|change) (?:\d+|an?|one|two|five|ten) (?!pdf|file|photo|image)
-    ${someWords(1, 3)}(?:to|into|in)
-  |(?:create|draft|compose) (?:me )?an? (?:[^ ]+ )?${CREATIVE}
-  |send (?:me|us) (?:an?|some|another) (?:[^ ]+ )?(?:${CREATIVE}|fact|tip|compliment)s?(?! (?:by|to|via|over|on|in|at) )|change (?:the (?:subject|topic)$|your|my mind)
-  |call (?:me|it|yourself)|(?:share|lower|raise|open|close) your|share (?:some|an?) (?:[^ ]+ )?(?:tip|fact|thought|idea)s?
-  |(?:update|fill|save|join|follow|text|phone) me|follow (?:up question|along|that|what)|pay attention|cut it out
-  |(?:cancel|skip) (?:that|it)$|update on|move on$|play (?:nice|fair|it (?:safe|cool))
-  |(?:add|share) (?:a (?:bit|little) |some )?more|(?:create|draft|compose) a list of|buy an? (?:house|home|flat)
-  |(?:e ?mail|message|text|order|call|download|upload|update|export|import|print|scan|sync|post) (?:sent|received
-    |delivered|finished|completed?|done|ended|available|confirmed|placed|shipped|accepted|declined|required)$
-  |close (?:but (?:no|not)|though|try|not quite)|move on to (?:something
-    |(?:the next|another) (?:part|point|topic|question|step|subject|section|problem|exercise|thing|one)$)
-  |cut to the chase|(?:go|jump) (?:on|into (?:more )?detail)$|go on (?:then|please|about|with|tell|say)|make my day|cut (?:the crap|it short)|move over$|set the scene|ring any
-  |(?:put|turn|make) (?:it|that|this) (?:in|into) ${someWords(1, 3)}(?:sentences?|words?|terms|english|poem|story|rap|song|bullet points?)$
-  |go (?:back )?to (?:sleep|bed|hell|what|the (?:last|previous|first) (?:point|question|step|topic))|close (?:enough|call)
-  |make (?:it|that|this) (?:make sense|simpler|easier|quick|stop|up)|turn (?:left|right|out)|put (?:it|that) (?:simply|another way|differently|this way)
-  |start (?:the lesson|the explanation)|stop (?:this|the (?:lesson|task|walkthrough))$|remind me (?:about )?(?:what|how|why|who)
-  |(?:cross|strike|ring|tick) (?:my|your|a (?:bell|balance|deal))|number (?:\d+|one|two|three)
-  |(?:go through|fill(?: in| out)?) ${someWords(1, 4)}(?:in |out )?with me
-  |${someWords(1, 8)}(?:if you were (?:me|in my)|in my (?:place|shoes|position))`;
-
 /** The words open on an act in its base form. */
 export function actsAsIs(words: string): boolean {
   const looked = DO_LOOK_UP_RE.exec(words);
@@ -165,7 +92,7 @@ const SHOWN_RE = opens`(?:see|hear|look at|have a look at) (?!if|what|how|why|yo
 export function actTogether(text: string): string | null {
   if (!TOGETHER_RE.test(text)) return null;
   const act = past(TOGETHER_RE, text);
-  return (actsVerb(act) || SHOWN_RE.test(act)) && !DO_NEVER_RE.test(act) ? act : null;
+  return actsVerb(act) || SHOWN_RE.test(act) ? act : null;
 }
 
 /** True for an act that needs no object, such as "undo" or "scroll down". */

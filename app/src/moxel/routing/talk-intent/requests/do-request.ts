@@ -35,7 +35,7 @@ import {
 } from "#main/shared/patterns.ts";
 import { capabilityAsked, genericObject } from "../questions/capability.ts";
 import { DO_PLACE_LEAD_RE } from "../questions/places.ts";
-import { actsAsIs, actsVerb, DO_NEVER_RE, DO_SHAPE_RE, DO_VERB } from "./acts.ts";
+import { actsAsIs, actsVerb, DO_VERB } from "./acts.ts";
 import { APP_NAME, COMPUTER_WORD_RE, OFF_SCREEN_RE } from "../vocabulary.ts";
 import { isConsequentialTask } from "./consequential.ts";
 
@@ -45,6 +45,8 @@ export interface DoRequest {
   readonly polite: boolean;
   /** The words up to where the request's content begins. */
   readonly head: string;
+  /** The act, verb first. Null if its form alone makes it a request. */
+  readonly ask: string | null;
 }
 
 /** A word that makes "my boss said to delete it" a report, where "this file, delete it" is an order. */
@@ -78,7 +80,7 @@ const WANTED_BUT_RE = opens`(?:(?!that (?:i|we)(?:'| ))[^ ]+ ){1,12}?but (?:noth
 const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|step by step`;
 
 /** Also after a title: "play Wonderwall on the guitar, how do I do that". */
-const ASKED_LAST_RE = closes`how (?:do|can|would) i do (?:that|this|it)|who (?:sang|sings|wrote|made) (?:that|this|it)
+const ASKED_LAST_RE = closes`how (?:do|can|would) i do (?:that|this|it)|how do(?:es)? (?:it|that|this|they|these|those) [^ ]+|who (?:sang|sings|wrote|made) (?:that|this|it)
   |who is (?:that|this|it)(?: by)?|what(?:'?s| is) (?:it|that|this) called`;
 /** "Remove wine stains from a carpet" looks for advice, and names nothing on a computer. */
 const BY_HAND_RE = opens`open|close|remove|get rid of|change|fill|lower|reduce|increase|raise|move|unlock|lock|reset|restart|cut|clean|tidy
@@ -90,9 +92,8 @@ const ON_COMPUTER_RE = holds`^(?:open|close) [^ ]+$|(?:list|calendar|meeting|app
 const OFF_SCREEN_HEAD_RE = holds`${OFF_SCREEN_RE.source}(?=$| (?:from|in|into|on|off|out|of|with|without|at|to|for|by|after|before|when|if|and|or|that|so|because|fast|quickly)(?: |$))`;
 /** "Close the valve or leave it open" asks which. "Book Monday or Tuesday" may be an order: the do-or-ask check decides. */
 const CHOICE_RE = opens`(?!(?:[^ ]+ ){0,20}type )(?:[^ ]+ )*?or(?! (?:so|two|three|something|whatever|else|older|newer|more|less|higher|lower|above|below)(?: |$))`;
-/** "Would you book the same cruise again?" may ask for an opinion. */
-const SPENDS_RE = opens`book|order|reserve|pay|sell`;
-const WOULD_YOU_RE = opens`(?:${LEAD} ){0,3}would you(?! (?:mind|be|please|kindly)(?: |$))`;
+/** "Would you delete it?" */
+const OPINION_RE = opens`(?:${LEAD} ){0,3}would you(?! (?:mind|be|please|kindly)(?: |$))`;
 
 /** On its own this more often means "understood". The do-or-ask check decides. */
 const UNDERSTOOD_RE = whole`(?:(?:ok|okay|yes|yeah|yep|alright) )?copy that(?: thanks| thank you)?`;
@@ -116,13 +117,13 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
   const base = mindedAct(rest);
   if (base) {
     const isGeneric = genericObject(base, { ability: ABILITY_RE.test(rest) });
-    return isGeneric ? null : { reason: "do-request", polite: true, head: text };
+    return isGeneric ? null : { reason: "do-request", polite: true, head: text, ask: null };
   }
 
   rest = pastOpener(DO_PLACE_LEAD_RE, rest);
   const isQuestion = QUESTION_RE.test(text);
   if (!actsAsIs(rest) && !ended && !isQuestion && DO_OBJECT_FIRST_RE.test(rest)) {
-    return { reason: "task-imperative", polite: false, head: text };
+    return { reason: "task-imperative", polite: false, head: text, ask: null };
   }
 
   const polite = DO_POLITE_RE.test(rest);
@@ -143,17 +144,20 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
 
   if (!polite && (isQuestion || (ended && !markDecidesNothing(rest, text)))) return null;
   const head = requestHead(text);
-  if (!asksSomeone(rest)) {
+  const isMessage = asksSomeone(rest);
+  if (!isMessage) {
     if (ASKED_LAST_RE.test(text) || (!polite && !wanted && worksByHand(rest))) return null;
-    if (DO_NEVER_RE.test(rest) || (!polite && !wanted && UNDERSTOOD_RE.test(text))) return null;
-    if (!actsVerb(rest) && !(helped && HELP_ACT_RE.test(rest)) && !DO_SHAPE_RE.test(rest))
-      return null;
-    const isOpinion = WOULD_YOU_RE.test(text);
-    if ((!polite || isOpinion) && CHOICE_RE.test(head)) return null;
-    if (isOpinion && SPENDS_RE.test(rest)) return null;
+    if (!polite && !wanted && UNDERSTOOD_RE.test(text)) return null;
+    if (!actsVerb(rest) && !(helped && HELP_ACT_RE.test(rest))) return null;
+    if (OPINION_RE.test(text) || (!polite && CHOICE_RE.test(head))) return null;
   }
   if (asksToBeShown(head) || (polite && genericObject(rest))) return null;
-  return { reason: polite || wanted ? "do-request" : "task-imperative", polite, head };
+  return {
+    reason: polite || wanted ? "do-request" : "task-imperative",
+    polite,
+    head,
+    ask: isMessage ? null : rest,
+  };
 }
 
 /** A lesson, a how-to or a question in a request's head wins over the request. */
@@ -182,7 +186,7 @@ function mindedAct(rest: string): string | null {
   if (!DO_MIND_RE.test(rest)) return null;
   const ask = pastOpener(DO_MIND_RE, rest);
   const base = fromGerund(ask) ?? ask;
-  return actsVerb(base) && !DO_NEVER_RE.test(base) ? base : null;
+  return actsVerb(base) ? base : null;
 }
 
 /** "Like open it" loses its filler; "like this post" is the act itself. */

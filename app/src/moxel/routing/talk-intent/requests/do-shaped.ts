@@ -1,9 +1,10 @@
 /**
- * NAME     do-shaped: the verbs that are acts only with the right object
+ * NAME     do-shaped: acts that only their whole phrase tells
  * PURPOSE  "Turn it off" and "watch the trailer" ask for something done; "turn left" and "watch out" do not.
  * SCOPE    DO_SHAPED, each entry matched at the start of an ask
  */
 import { anyOf, opens, someWords } from "#main/shared/patterns.ts";
+import { APP_NAME } from "../vocabulary.ts";
 
 const EMAIL = anyOf`e ?mails?`;
 const WORD = "[^ ]+";
@@ -57,4 +58,31 @@ export const DO_SHAPED: readonly RegExp[] = [
   opens`put (?:on|this|the|it|that|my|these|those) ${WORD}`,
   opens`clear (?:my|the|all|this|that|out) ${WORD}`,
   opens`mark (?:(?:it|this|that|them|all|everything) |the ${someWords(1, 2)})?(?:all )?as`,
+  opens`(?:volume|brightness|sound) (?:up|down|to \d+)`,
+  opens`(?:wi ?fi|bluetooth|dark mode|do not disturb|night shift) (?:on|off)$`,
+  opens`new (?:tab|window|folder|note|document|e ?mail)(?: please)?$`,
+  opens`(?:next|previous) (?:song|track|tab|slide|episode)`,
+  opens`(?:directions to|timer for|wake me(?: up)? (?:at|in)|check (?:me|us) in|bring back|hear some)`,
+  opens`i need an? (?:reminder|alarm|timer|cab|uber)`,
+  opens`let (?!me |us )${someWords(1, 2)}know`,
+  opens`(?:tell|ask) (?!me |us |yourself )${someWords(1, 2)}(?:that|i|i'm|i'll|we|we're|we'll|if|whether|to|the|my|our|it's)`,
+  opens`(?:tick|untick|number|label|highlight|underline|cross|strike|ring) ${WORD}`,
+  opens`check (?:the|this|that) ${someWords(0, 2)}box`,
+  opens`mark ${someWords(1, 6)}(?:as ${WORD}|done|complete|read|unread)`,
+  opens`(?:jot down|note down|write down|write to) ${WORD}`,
+  opens`(?:write|answer) (?!me |us )${someWords(1, 2)}that`,
+  opens`write ${someWords(1, 6)}on my`,
+  opens`write ${someWords(1, 12)}(?:in|into) (?:the )?(?:cell|column|row)`,
+  opens`write an? ${WORD} (?:reminder|e ?mail|mail|message|letter|reply|note|text) to(?! me(?: |$))`,
+  opens`(?:shoot|drop|fire off|write) (?!me )${someWords(0, 2)}an? (?:quick )?(?:e ?mail|mail|text|message|note|line|reply)`,
+  opens`(?:set me|put) an? (?:reminder|alarm|timer)`,
+  opens`don'?t let me forget`,
+  opens`remind me (?:every|before|after|this|next|that)`,
+  opens`take ${someWords(1, 4)}(?:off|out of|from) (?:the|my|our)`,
+  opens`make me an? (?:list|table|copy|note)`,
+  opens`get (?:me|us) an? (?:uber|cab|taxi|table)`,
+  opens`switch (?:tabs|windows|accounts)`,
+  opens`(?:start|kill|stop|pause|check|run) ${APP_NAME}`,
+  opens`stop (?:streaming|broadcasting|sharing|downloading|uploading|syncing)`,
+  opens`put ${someWords(1, 3)}(?:on (?:mute|silent|repeat|shuffle|do not disturb)|(?:in|into) (?:the|my|a))`,
 ];

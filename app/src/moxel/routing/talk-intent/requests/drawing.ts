@@ -8,7 +8,8 @@ import { bareAsk } from "../openers.ts";
 import { after, anyOf, holds, opens, past, someWords, whole } from "#main/shared/patterns.ts";
 import type { DrawMark } from "../verdict.ts";
 import { APP_NAME, COLOUR, CONTROL, DRAW_FIGURE_RE } from "../vocabulary.ts";
-import { DO_UI_HEAD_RE, STATEMENT_RE } from "./acts.ts";
+import { DO_UI_HEAD_RE } from "./acts.ts";
+import { isRemark } from "./plain-order.ts";
 
 export interface DrawAsk {
   readonly intent: "point" | "teach";
@@ -152,7 +153,7 @@ export function drawAsk(text: string): DrawAsk | null {
     const object = after(around);
     return DRAW_FIGURE_RE.test(object) ? null : pointWith(shapeMark(around[1] ?? "", object, text));
   }
-  if (STATEMENT_RE.test(ask)) return null;
+  if (isRemark(ask)) return null;
   for (const { re, mark } of DRAW_MARK_RES) {
     const phrase = re.exec(ask);
     if (phrase) return markingAsk(phrase[0], after(phrase), mark);
@@ -163,7 +164,7 @@ export function drawAsk(text: string): DrawAsk | null {
 /** An ask to draw a picture or a figure, as opposed to a mark on something that is there. */
 export function sketchAsk(text: string): boolean {
   const ask = bareAsk(text);
-  return PEN_RE.test(ask) && !DRAW_IDIOM_RE.test(ask) && !STATEMENT_RE.test(ask);
+  return PEN_RE.test(ask) && !DRAW_IDIOM_RE.test(ask) && !isRemark(ask);
 }
 
 /** An ask to be shown where something is on the screen. */

@@ -17,7 +17,7 @@ import {
 } from "#main/shared/patterns.ts";
 import { howTo } from "../questions/how-to.ts";
 import { LANGUAGE } from "../vocabulary.ts";
-import { STATEMENT_RE } from "./acts.ts";
+import { isRemark } from "./plain-order.ts";
 import {
   NOT_VIDEO_RE,
   OWN_PART,
@@ -105,7 +105,7 @@ export function objectWords(text: string): string[] {
 function asksForEdit(words: string, app: AppId): boolean {
   const hasSetup = VIDEO_SETUP_RE.test(words);
   const ask = hasSetup ? bareAsk(past(VIDEO_SETUP_RE, words)) : words;
-  if (STATEMENT_RE.test(ask)) return false;
+  if (isRemark(ask)) return false;
   if (VIDEO_PILE_RE.test(ask) || (VIDEO_ORGANISE_RE.test(ask) && PILE_RE.test(words))) return true;
   if (STORY_FILM_RE.exec(ask)?.index === 0) return true;
   if (VIDEO_MANUAL_RE.test(words) && !INTO_PIECES_RE.test(words)) return false;

@@ -33,7 +33,7 @@ test.each([
     id: "com.example.chat",
     label: "Say something",
     text: "Hi,\nBen",
-    events: ["asks Can I type this in Otter Chat?", "type Hi,", "press return", "type Ben"],
+    events: ["type Hi,", "press shift+return", "type Ben"],
   },
   {
     ...TERMINAL,

@@ -60,7 +60,7 @@ function breaksOf(
   if (!field && isChat({ bundle, url })) return "send";
   if (listApp(app)) return "stay";
   if (field?.role !== "AXTextArea") return "leave";
-  // A code editor's other panes are terminals and consoles. What an unknown app does, one question about all lines asks.
-  const isDraft = returnIsRoutine(field, app, { bundle, url });
-  return isCodeEditor(bundle) && !isDraft ? "run" : "stay";
+  if (returnIsRoutine(field, app, { bundle, url })) return "stay";
+  // A code editor's other panes are terminals and consoles. Elsewhere it may be the message of a chat.
+  return isCodeEditor(bundle) ? "run" : "send";
 }

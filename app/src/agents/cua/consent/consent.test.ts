@@ -145,7 +145,7 @@ test.each([
   ["Come on, you can do it", null],
   ["And then I said yes", null],
   ["Sorry, go ahead", null],
-  ["No worries, that's fine", "deny"],
+  ["No worries, that's fine", null],
   ["Sorry, yes", null],
   ["Yes, perfect, thank you", null],
   ["Ja, perfekt, danke", null],

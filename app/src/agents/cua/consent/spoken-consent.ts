@@ -10,6 +10,7 @@ import {
   plainWords,
 } from "#main/moxel/routing/talk-intent/normalize.ts";
 import { hiActStem, hiWords, ordered } from "#main/moxel/routing/talk-intent/hindi/words.ts";
+import { smallWord } from "#main/shared/said-words/small-words.ts";
 import { phrases, whole } from "#main/shared/patterns.ts";
 import {
   isLaughter,
@@ -87,7 +88,7 @@ const AROUND_NO_RE =
   /^(?:(?:please|ok|okay|oh|um+|uh+|well|wait|actually|sorry|yeah|just) )+(?=\w)| (?:please|then)$/g;
 
 const BARE_NO_RE =
-  /^(?:no(?! objections?\b)|nope|nah|don't|do not|not now|not yet|(?:better|rather|i'd rather) not)\b/;
+  /^(?:no(?! (?:objections?|problem|worries)\b)|nope|nah|(?:don't|do not)(?! worry(?! i'll)\b)|not now|not yet|(?:better|rather|i'd rather) not)\b/;
 /** "Please don't", "wait, don't send it". "Oh, no problem" and "please don't forget the file" refuse nothing. */
 const NO_AFTER_LEAD_RE =
   /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )+(?:(?:no|nope|nah)(?! (?:problem|worries|need|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry|forget|know|mind|care|you)\b))(?: |$)/;
@@ -166,7 +167,14 @@ const HINDI_STEMS: ReadonlyMap<string, string> = new Map([
 export function matchConsentPhrase(transcript: string): YesOrNo | null {
   const { text } = normalize(inRoman(transcript));
   if (YES.has(text)) return isDoubtful(transcript) ? null : "approve";
-  return NO.has(text) ? "deny" : null;
+  return NO.has(text) ? "deny" : inAnyLanguage(transcript);
+}
+
+/** "Sí", "non, merci", "はい" */
+function inAnyLanguage(transcript: string): YesOrNo | null {
+  const said = smallWord(transcript);
+  if (said === "yes") return isDoubtful(transcript) ? null : "approve";
+  return said === "no" || said === "stop" ? "deny" : null;
 }
 
 /** Hindi is recognised in either script: "नहीं" is "nahi". German is read without its umlauts. */
@@ -183,7 +191,7 @@ export function matchCardAnswer(
   transcript: string,
   card: Pick<ConsentPrompt, "labels" | "verb"> = {},
 ): YesOrNo | "amend" | null {
-  const answer = readCardAnswer(transcript, card);
+  const answer = readCardAnswer(transcript, card) ?? inAnyLanguage(transcript);
   return answer === "approve" && isDoubtful(transcript) ? null : answer;
 }
 

@@ -32,6 +32,7 @@ import {
   OWN_YES,
   YES,
 } from "./answer-words.ts";
+import { smallWord } from "#main/shared/said-words/small-words.ts";
 import { normalize, romanAnswer, withoutWakeWord } from "./roman-form.ts";
 
 export { KINDS, LATER_KINDS, NAMED_PHRASE, type QuestionKind } from "./answer-words.ts";
@@ -62,10 +63,17 @@ export function spokenAnswer(
 ): Answer {
   const isWholeYes = !options.named && WHOLE_YES.has(withoutWakeWord(romanAnswer(transcript)));
   if (isWholeYes && !isDoubtful(transcript)) return "yes";
-  const answer = readAnswer(transcript, kind, options);
+  const answer =
+    readAnswer(transcript, kind, options) ??
+    (isKind(kind) && !options.named ? inAnyLanguage(transcript) : null);
   const isOther =
     isDoubtful(transcript) || isLaughter(transcript) || answersGreeting(normalize(transcript));
   return isOther && answer === "yes" ? null : answer;
+}
+
+function inAnyLanguage(transcript: string): Answer {
+  const said = smallWord(transcript);
+  return said === "yes" || said === "no" ? said : null;
 }
 
 function readAnswer(

@@ -186,6 +186,12 @@ export const isOrder = (body: string): boolean =>
 export const isChangeAnswer = (body: string): boolean =>
   CHANGE_ANSWER_RE.test(body) && !REMARK_VERB_RE.test(body);
 
+/** After a "no", these say what is wanted in place of what was done. "I need that file" and "ask me first" don't. */
+const NEW_VALUE_RE =
+  /^(?:the (?:\S+ ){0,2}ones?\b|(?:i|we) (?:need|want|said|asked for) (?:an? |only |just )?(?:\d|two|three|four|five|six|seven|eight|nine|ten)\b|(?:only|just) \S|(?:don't|do not) \w+ (?:it|that|them) (?:to|with|in|on|by) \S)/;
+export const namesNewValue = (body: string): boolean =>
+  isChangeAnswer(body) || NEW_VALUE_RE.test(body);
+
 /** To a question that Moxel has asked, "to my sister", "a table for 2" and "another colour" are answers too. */
 export const answersQuestion = (body: string): boolean =>
   /^(?:in|on|at|to|for|from|with|without|under|only|another|more|less) \S|\d/.test(body) &&

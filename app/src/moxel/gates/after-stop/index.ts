@@ -120,7 +120,8 @@ export function afterStopTurn(
   if (said.QUESTION_RE.test(text)) return NONE;
   if (said.DROP_AND_WHY_RE.test(text) && intent !== "task" && intent !== "video") return DROP;
   // Without a "no", the words after "never mind" are a new request.
-  const reason = said.CORRECTION_LEAD_RE.test(text) ? reasonOfRefusal(words) : null;
+  const refusal = said.CORRECTION_LEAD_RE.test(text) ? readRefusal(words) : null;
+  const reason = refusal?.isChange === false ? refusal.reason : null;
   if (reason && said.RESUME_RE.test(reason)) return resume;
   const isRequest = reason && (said.REQUEST_RE.test(reason) || said.COMMAND_LEAD_RE.test(reason));
   if (reason) return mark === "?" || isRequest ? NONE : DROP;
@@ -130,7 +131,7 @@ export function afterStopTurn(
   if (isStopDuringRun(words) && !text.includes("instead")) return DROP;
   if (said.NEW_REQUEST_LEAD_RE.test(text) && said.REQUEST_RE.test(body)) return NONE;
   if (said.ONLY_WRONG_RE.test(body)) return ASK;
-  if (isChange(text, body)) return said.saysWhat(body) ? amend : ASK;
+  if (refusal?.isChange || isChange(text, body)) return said.saysWhat(body) ? amend : ASK;
   if (said.IT_IS_WHEN_RE.test(body)) return note.asks ? amend : NONE;
   const newPart = mark === "?" ? undefined : said.HI_CHANGE_RE.exec(text)?.[1];
   if (newPart && !said.HI_NOT_A_CHANGE_RE.test(newPart)) return amend;
@@ -153,8 +154,8 @@ function hindiKey(words: string): string {
     .join(" ");
 }
 
-/** "I'll do it later", after "No, forget it". Null when the words refuse nothing, or go on to a change. */
-function reasonOfRefusal(words: string): string | null {
+/** "No, forget it, I'll do it later" goes on with a reason, "No, not today, Friday" with a change. Null for other words. */
+function readRefusal(words: string): { reason: string; isChange: boolean } | null {
   const [first = "", ...others] = words
     .split(CLAUSE_END_RE)
     .map((clause) => foldWords(clause).replace(said.ANSWER_LEAD_RE, ""))
@@ -168,7 +169,7 @@ function reasonOfRefusal(words: string): string | null {
     if (isInstead && said.isOrder(body)) return true;
     return saysChange(body) || said.isChangeAnswer(body) || said.isOrderForIt(body);
   });
-  return isOther ? null : bodies.join(" ");
+  return { reason: bodies.join(" "), isChange: isOther };
 }
 
 function saysChange(body: string): boolean {
@@ -184,11 +185,9 @@ function saysChange(body: string): boolean {
 
 function isChange(text: string, body: string): boolean {
   if (saysChange(body)) return true;
-  const corrects =
-    said.X_NOT_Y_RE.test(body) ||
-    said.CORRECTION_LEAD_RE.test(text) ||
-    said.RESUME_LEAD_RE.test(text);
-  return corrects && (said.IT_IS_WHEN_RE.test(body) || !said.REMARK_VERB_RE.test(body));
+  if (said.X_NOT_Y_RE.test(body)) return !said.REMARK_VERB_RE.test(body);
+  const corrects = said.CORRECTION_LEAD_RE.test(text) || said.RESUME_LEAD_RE.test(text);
+  return corrects && (said.IT_IS_WHEN_RE.test(body) || said.namesNewValue(body));
 }
 
 /** "New York" may be meant as a change, but is too little to restart a task on. */

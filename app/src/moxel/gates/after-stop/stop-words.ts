@@ -13,6 +13,7 @@ import {
   type SaidToken,
   saidTokens,
 } from "#main/shared/said-words/index.ts";
+import { smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 
 const STOPS: ReadonlySet<string> = new Set(
   "stop stopp halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
@@ -29,7 +30,8 @@ const AROUND: ReadonlySet<string> = new Set(
 export function isStopRequest(words: string): boolean {
   const said = saidTokens(words).map((token) => token.said);
   const isStop = (word: string): boolean => STOPS.has(word);
-  return said.some(isStop) && said.every((word) => isStop(word) || AROUND.has(word));
+  if (said.some(isStop) && said.every((word) => isStop(word) || AROUND.has(word))) return true;
+  return smallWord(words) === "stop";
 }
 
 const STOP_WORD_RE = /\b(?:stopp?|halt|cancel|abort|enough|hör auf|aufhören|abbrechen)\b/g;
@@ -126,6 +128,7 @@ export function foldWords(words: string): string {
 export function isStopDuringRun(words: string): boolean {
   return (
     isStopRequest(words) ||
+    stopsOnlyWork(words) ||
     words.split(CLAUSE_END_RE).some((clause) => holdsStopWord(foldWords(clause))) ||
     saidSentences(words)
       .flat()
@@ -176,7 +179,8 @@ function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
 /** "Wait", "no", "don't send it", "mat bhejo". These stop a run only while no question is waiting for them. */
 export function isBrakeDuringRun(words: string): boolean {
   const text = foldWords(words);
-  if (isBrake(text)) return true;
+  const small = smallWord(words);
+  if (isBrake(text) || small === "wait" || small === "no") return true;
   if (GOES_ON_RE.test(text) || saidSentences(words).flat().some(goesOnInHindi)) return false;
   const clauses = words.split(CLAUSE_END_RE).map(foldWords).filter(Boolean);
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;

@@ -24,6 +24,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
+import { stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import type { ComputerAgent, TaskEnd } from "./agent.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
 
@@ -128,7 +129,7 @@ export function createStops(deps: Deps): Stops {
     const isStop = isStopDuringRun(words) || (isBrakeDuringRun(words) && !isAsking(agent));
     if (!isStop) return false;
     stopCount += 1;
-    if (agent?.needsYouWait.closesFor(words, isStopRequest)) {
+    if (agent?.needsYouWait.closesFor(words, stopsOnlyWork)) {
       agent.needsYouWait
         .close()
         .catch((error: unknown) => log.warn("the card did not close:", error));

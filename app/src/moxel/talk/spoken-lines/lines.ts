@@ -5,6 +5,8 @@
  * NOTES    "Run it" is the button's label, which stays English. A line must come out of `toSpeech`
  *          unchanged, because cached audio is found by the spoken text.
  */
+import type { SpokenLanguage } from "#main/shared/said-words/small-words.ts";
+
 export type AckIntent = "teach" | "point" | "guide";
 export type DayLines = Record<"morning" | "afternoon" | "evening" | "night", readonly string[]>;
 
@@ -34,7 +36,7 @@ export interface LanguageLines extends SingleLines {
   greetStart: (keys: string) => DayLines;
 }
 
-export const LINES_BY_LANGUAGE: Readonly<Record<string, LanguageLines>> = {
+export const LINES_BY_LANGUAGE: Readonly<Record<SpokenLanguage, LanguageLines>> = {
   en: {
     ack: {
       teach: ["Let me show you.", "Sure, I’ll draw it out.", "Let’s work through it."],

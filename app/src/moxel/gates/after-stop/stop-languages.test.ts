@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { isBrakeDuringRun, isStopDuringRun } from "./index.ts";
+
+/** In the languages that Moxel speaks himself, and in which he takes tasks. */
+test.each([
+  ["en", "Hands off!"],
+  ["en", "Let go!"],
+  ["en", "Get off my mouse!"],
+  ["en", "Kill it!"],
+  ["es", "¡Para!"],
+  ["es", "Detente"],
+  ["fr", "Arrête !"],
+  ["it", "Fermati!"],
+  ["pt", "Pare!"],
+  ["ja", "やめて"],
+  ["zh", "停下"],
+])("a running task ends at a stop in %s: %s", (_language, words) => {
+  expect(isStopDuringRun(words) || isBrakeDuringRun(words)).toBe(true);
+});

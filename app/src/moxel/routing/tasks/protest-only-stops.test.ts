@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createStandInAgent } from "#dev/test-kit/agent/stand-in-agent.ts";
+import { createStops } from "./stop-and-after.ts";
+
+/** Says the words while a task runs. Resolves true if the task is to start anew, with the words as a change. */
+async function changesTask(words: string): Promise<boolean> {
+  const standIn = createStandInAgent();
+  const { agent, sessions } = standIn;
+  const clock = createTestClock();
+  const stops = createStops({
+    clock,
+    agent: () => agent,
+    sessions,
+    withdrawTask: () => null,
+    withdrawRewrite: () => false,
+    isTakingNotes: () => false,
+  });
+  agent.onRunEnd(stops.runEnded);
+  standIn.begin("Order the flowers for Ann");
+  await clock.advance(0);
+  expect(stops.stopRunsByVoice(words)).toBe(true);
+  return stops.stoppedToChange(words, "");
+}
+
+test.each([
+  "No, too expensive!",
+  "No, careful, that’s my only copy!",
+  "No, hands off!",
+  "No, ask me first",
+  "No, I need that file",
+  "No, leave that one alone",
+  "No, undo that",
+  "No, damn it",
+  "No, espera", // "wait" in Spanish
+])("“%s” only stops the task", async (words) => {
+  expect(await changesTask(words)).toBe(false);
+});
+
+test("“No, make it roses instead” changes the task", async () => {
+  expect(await changesTask("No, make it roses instead")).toBe(true);
+});

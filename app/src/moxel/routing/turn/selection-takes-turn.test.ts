@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { classifyTalkIntent } from "../talk-intent/index.ts";
+import { turnSourcesStep } from "./turn-selection.ts";
+
+test.each([
+  ["How do I make this text bold?", "guide"],
+  ["Show me how to centre this line", "guide"],
+  ["How do I reply to this email?", "guide"],
+  ["Where is the bold button for this text?", "point"],
+  ["Mark this email as read", "task"],
+  ["Delete this sentence because it is too long", "task"],
+  ["What does this message mean?", "general"],
+  ["Translate this message", "general"], // from the selected text, though it is shaped like a task
+])("“%s” keeps its lane while text is selected: %s", async (words, lane) => {
+  const app = "com.microsoft.Word";
+  const step = await turnSourcesStep(
+    { transcript: words, turnId: "t", intent: classifyTalkIntent(words, { app }), app },
+    {
+      takeTurnSelection: async () => ({
+        available: true,
+        text: "The otter swims across the river.",
+        truncated: false,
+        secure: false,
+        source: "selected-text",
+        role: "AXTextArea",
+      }),
+      sayTurnLine() {},
+      holdAt: () => 0,
+      isLive: () => true,
+      scene: () => null,
+      isRewriteCandidate: () => false,
+      folderStep: async ({ intent }) => ({ intent }),
+    },
+  );
+  expect(step.intent.intent).toBe(lane);
+});

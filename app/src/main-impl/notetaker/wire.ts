@@ -204,21 +204,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     return listening.applyListenState(on);
   }
 
-  function openNotes(): void {
-    core.window.present();
-    // During setup, the window shows that instead.
-    if (!core.state.firstRunPending) send("notetaker:open");
-  }
-
   function endRecording(reason: AutoEndReason): void {
     if (!listening.capturing()) return;
     const call = parts.callWatch?.callKey() ?? null; // the stop forgets it
     applyListenState(false);
-    const message = endLine(reason, discussions.current().transcript.length);
-    const card = { text: message, actions: [{ id: "nt-read", label: "Open notes" }] };
-    core.cards
-      .ask({ owner: "notetaker-end", rank: "offer", card, notice: { message } })
-      .onAnswered(openNotes);
+    send("notice", { message: endLine(reason, discussions.current().transcript.length) });
     send("notetaker:auto-ended", { reason, resumeMs: discussions.ntSetResume(reason, call) });
   }
 
@@ -326,7 +316,13 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       if (isWritten) lastWords.noteSaved(record);
     },
   });
-  features.input.shortcuts.contribute({ notetaker: openNotes });
+  features.input.shortcuts.contribute({
+    notetaker() {
+      core.window.present();
+      // During setup, the window shows that instead.
+      if (!core.state.firstRunPending) send("notetaker:open");
+    },
+  });
   core.window.pageRestored.on(() => {
     // The page has missed the words of a recording that ended while it was away.
     if (!listening.capturing()) lastWords.save();

@@ -170,8 +170,7 @@ const CODE_EDITORS = ids(
 const TERMINALS = ids(
   "com.apple.terminal com.googlecode.iterm2 com.mitchellh.ghostty dev.warp.warp-stable net.kovidgoyal.kitty " +
     "microsoft.windowsterminal_8wekyb3d8bbwe!app microsoft.windowsterminalpreview_8wekyb3d8bbwe!app " +
-    "org.alacritty io.alacritty com.github.wez.wezterm co.zeit.hyper org.tabby com.termius-dmg.mac " +
-    "windowsterminal.exe powershell.exe pwsh.exe cmd.exe conhost.exe mintty.exe git-bash.exe bash.exe wsl.exe putty.exe alacritty.exe wezterm-gui.exe hyper.exe tabby.exe",
+    "windowsterminal.exe powershell.exe pwsh.exe cmd.exe conhost.exe",
 );
 
 /** In these apps a line break runs the typed command. */
@@ -219,13 +218,18 @@ const CHAT_BOX_RE = new RegExp(
   "u",
 );
 
-/** True when the chord breaks the line in a message that Return would send. A terminal runs the line with either. */
-export const breaksLine = (
+/** True when the chord only breaks the line, whatever Return by itself does there. In a terminal it runs the line. */
+export function breaksLine(
   focused: FocusedElement | null | undefined,
   where: KeyPlace = {},
-): boolean =>
-  canonicalKeys(where.keys, where.column) === lineBreakKeys(where.bundle) &&
-  returnEffect(focused, { ...where, keys: "return" }) === "out";
+): boolean {
+  const { bundle, column } = where;
+  if (canonicalKeys(where.keys, column) !== lineBreakKeys(bundle)) return false;
+  if (isTerminal(bundle) || (isCodeEditor(bundle) && !newlineEditor(focused, where))) return false;
+  return (
+    focused?.role === "AXTextArea" || returnEffect(focused, { ...where, keys: "return" }) === "out"
+  );
+}
 
 /** "out" when Return, Enter or a Return chord on the focused element sends. */
 export function returnEffect(

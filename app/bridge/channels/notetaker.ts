@@ -46,9 +46,10 @@ export const notetakerChannels = {
   "session:delete": request<[id: string], boolean>("ov.sessionDelete"),
   "session:epoch": request<[], number | null>("ov.sessionEpoch"),
   "speech:history": request<[], TranscriptTurn[]>("ov.ntTranscriptGet"),
-  "speech:rename-speaker": request<[from: string, to: string], { ok: boolean; count: number }>(
-    "ov.ntRenameSpeaker",
-  ),
+  "speech:rename-speaker": request<
+    [from: string, to: string, shown?: string],
+    { ok: boolean; count: number }
+  >("ov.ntRenameSpeaker"),
   "speech:edit-turn": request<[at: number, channel: string, text: string], { ok: boolean }>(
     "ov.speechEditTurn",
   ),

@@ -4,7 +4,7 @@
  *          transcript, the summary and the record.
  * SCOPE    ntPaintSpeakers, ntRenameLive, onRename and dismissLive for the live discussion; ntSpeakersStrip for any
  */
-import type { SpeakerSuggestion } from "#bridge/types/notes.ts";
+import type { SpeakerSuggestion, TranscriptTurn } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
@@ -80,16 +80,30 @@ export function hasChip(label: string): boolean {
   return byId("nt-speakers").querySelector(`[data-label="${CSS.escape(label)}"]`) !== null;
 }
 
-/** Resolves to the id of the record that holds the new name, or null. */
-export async function ntRenameLive(from: string, to: string): Promise<string | null> {
+/**
+ * Resolves to the id of the record that holds the new name, or null. `seen` limits it to the turns that the call's window
+ * puts under one name: "Them" stands for many people.
+ */
+export async function ntRenameLive(
+  from: string,
+  to: string,
+  seen?: { name: string; turns: readonly TranscriptTurn[] },
+): Promise<string | null> {
   if (!SpeakerRename.canRename(from, to)) {
     ntPaintSpeakers(); // takes the name's field away
     return null;
   }
   await window.ov
-    .ntRenameSpeaker(from, to)
+    .ntRenameSpeaker(from, to, ...(seen ? [seen.name] : []))
     .catch((error: unknown) => log.warn("later lines keep the old name:", error));
-  SpeakerRename.renameTurns(notes.sessionTurns, from, to);
+  SpeakerRename.renameTurns(seen?.turns ?? notes.sessionTurns, from, to);
+  if (!seen) renameRest(from, to);
+  ntPaintSpeakers();
+  repaintLines(from, to);
+  return ntSaveDiscussion();
+}
+
+function renameRest(from: string, to: string): void {
   const speakers = SpeakerRename.speakersOf(notes.sessionTurns);
   const renamed = SpeakerRename.renameInText(notes.aiNotesText, from, to, speakers);
   if (renamed !== notes.aiNotesText) {
@@ -97,9 +111,6 @@ export async function ntRenameLive(from: string, to: string): Promise<string | n
     ntPaintSummary();
   }
   notes.ntSpeakers = SpeakerRename.withoutSuggestion(notes.ntSpeakers, from);
-  ntPaintSpeakers();
-  repaintLines(from, to);
-  return ntSaveDiscussion();
 }
 
 export function dismissLive(suggestion: SpeakerSuggestion): Promise<string | null> {

@@ -125,8 +125,12 @@ function liveRow(turn: TranscriptTurn): HTMLElement {
     { ...turn, ...(screenName && { screenName }) },
     {
       async rename(from, to) {
-        screenNames.delete(turn.ts);
-        await ntRenameLive(from, to);
+        const isOne = screenName && !SpeakerRename.isOneVoice(from);
+        const theirs = isOne
+          ? notes.sessionTurns.filter(({ ts }) => screenNames.get(ts) === screenName)
+          : [];
+        for (const { ts } of [turn, ...theirs]) screenNames.delete(ts);
+        await ntRenameLive(from, to, isOne ? { name: screenName, turns: theirs } : undefined);
       },
       repaint: redrawLines,
     },

@@ -5,7 +5,6 @@
  */
 import { createLiveCues, type CueLane } from "#main/notetaker/live-cues/index.ts";
 import { createStageCamera } from "#main/notetaker/stage/window-shot.ts";
-import type { Box } from "#page/lib/common/geometry.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
@@ -42,9 +41,7 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
         screen: core.shell.screen,
         captureGranted: core.screen.captureGranted,
         mayUseScreen: () => settings.getSettings().meetingCueVisionScreen,
-        callWindowBounds: async (title) =>
-          notetaker.parts.callWatch?.windowBounds?.(title) ??
-          (await frontWindowBounds(core, title)),
+        callWindowBounds: async (title) => notetaker.parts.callWatch?.windowBounds?.(title) ?? null,
       }),
       isScreenLocked: () => core.shell.powerMonitor.getSystemIdleState(1) === "locked",
       provider: () => core.models.createProvider(settings.getSettings()),
@@ -62,10 +59,4 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
   core.onAccountMove("enter", () => liveCues.syncCues());
   core.onQuit("live-cues", liveCues.stopCues);
   return liveCues;
-}
-
-/** Null while another window is in front. */
-async function frontWindowBounds({ screen }: Core, title: string): Promise<Box | null> {
-  const { windowTitle, windowBounds } = await screen.frontReads.read();
-  return windowTitle === title ? windowBounds : null;
 }

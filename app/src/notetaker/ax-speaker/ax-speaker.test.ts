@@ -2,7 +2,9 @@ import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
 import { AxSpeakerWatch } from "./index.ts";
+import { parseMicUse } from "../gates/mic-apps.ts";
 import { owningAppPid, parseProcessTable } from "./process-table.ts";
+import { createSceneRead } from "./scene-read.ts";
 import { fromTeams } from "./teams.ts";
 
 const elements = (labels: readonly string[], path = "") =>
@@ -66,6 +68,37 @@ test("a turn gets the name of who spoke then, also after the end, and none acros
   watch.halt();
   await clock.advance(1000);
   expect(clock.waiting).toBe(0);
+});
+
+test("only the window that shows the speakers is the call's, also while nobody speaks", async () => {
+  const window = (index: number, title: string) => ({
+    index,
+    title,
+    bounds: { x: 100 * index, y: 0, w: 90, h: 90 },
+  });
+  const speaker = { role: "AXStaticText", label: "Ana is speaking", win: 1 };
+  let targets = [speaker];
+  const scene = createSceneRead({
+    micApps: () => parseMicUse('[{"bundle":"com.microsoft.teams2","pid":7}]'),
+    ownerPidOf: async (pid) => pid,
+    axNameRead: async () => ({
+      ...normalizeScene({
+        granted: true,
+        windows: [window(0, "Chat"), window(1, "Planning")],
+        targets,
+      }),
+      available: true,
+      ms: 1,
+      menusSource: "none",
+    }),
+  });
+  const bounds = () => ["Chat", "Planning"].map((title) => scene.windowBounds(title)?.x ?? null);
+  expect(bounds()).toEqual([null, null]);
+  for (const seen of [[speaker], []]) {
+    targets = seen;
+    await scene.read();
+    expect(bounds()).toEqual([null, 100]);
+  }
 });
 
 test("a helper process belongs to its app, also inside another bundle", () => {

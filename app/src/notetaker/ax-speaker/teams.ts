@@ -1,7 +1,7 @@
 /**
  * NAME     teams: finds who is speaking in Microsoft Teams' accessibility tree
  * PURPOSE  The call app knows its participants' names, which a speech engine cannot.
- * SCOPE    fromTeams; pure
+ * SCOPE    fromTeams and showsCall; pure
  * NOTES    Two names at once are no name: the turn keeps its label rather than get a wrong one.
  */
 import type { AxTarget } from "#main/screen/ax/reader/types.ts";
@@ -54,6 +54,13 @@ export function fromTeams(targets: readonly Target[]): SpeakerHit | null {
   return isNobody ? { name: null, source: "teams-nobody" } : null;
 }
 
+/** Whether the element belongs to a call. Chats and the calendar have none like it. */
+export function showsCall(target: Target): boolean {
+  const says = (text: string) =>
+    [TEAMS_IS_SPEAKING, TEAMS_YOU_AND, TEAMS_LATEST].some((it) => it.test(text));
+  return isTile(target) || (maybeIndicator(target) && textsOf(target).some(says));
+}
+
 function nameOf(label: string): string {
   return personName(label, { anyCase: true }) ?? UNNAMED;
 }
@@ -66,9 +73,8 @@ function only(names: ReadonlySet<string>, source: SpeakerHit["source"]): Speaker
 /** A tile reads "Ana Lima, video on" or "Lima, Ana, muted". */
 function activeRegionNames(targets: readonly Target[]): ReadonlySet<string> {
   const names = new Set<string>();
-  for (const { role, label, path } of targets) {
-    const isInRegion = path.split(" > ").some((part) => part.trim() === TEAMS_ACTIVE_REGION);
-    if (!isInRegion || EDITABLE_ROLES.has(role) || isSelfLabel(label)) continue;
+  for (const { label } of targets.filter(isTile)) {
+    if (isSelfLabel(label)) continue;
     const parts = label.split(",").map((part) => part.trim());
     const [first = "", second] = parts;
     if (second === undefined) continue;
@@ -78,6 +84,11 @@ function activeRegionNames(targets: readonly Target[]): ReadonlySet<string> {
     names.add(nameOf(parts.slice(0, length).join(", ")));
   }
   return names;
+}
+
+function isTile({ role, path }: Target): boolean {
+  const isInRegion = path.split(" > ").some((part) => part.trim() === TEAMS_ACTIVE_REGION);
+  return isInRegion && !EDITABLE_ROLES.has(role);
 }
 
 function maybeIndicator({ role, path }: Target): boolean {

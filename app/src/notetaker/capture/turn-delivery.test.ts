@@ -43,7 +43,7 @@ test.each([
   const discussion = new Discussion(1);
   if (name) discussion.renames.record("Speaker 1", name);
   deliverTurn({ ...turn, endedAt }, discussion);
-  expect(cued).toEqual([{ isLate }]);
+  expect(cued).toEqual([{ isLate, endedAt }]);
   const speaker = name ?? turn.speaker;
   expect(shown).toEqual([{ ...turn, speaker, discussion: 1, ...(screenName && { screenName }) }]);
 });

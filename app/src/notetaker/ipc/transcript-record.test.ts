@@ -71,6 +71,18 @@ test("a new name reaches the far side's past and future turns, never the user's"
     expect(await page.ask("speech:rename-speaker", from, to)).toEqual({ ok: false, count: 0 });
 });
 
+test("a name given to one of several people under a label leaves the others alone", async () => {
+  const { page, discussion } = rig();
+  const { transcript, screenNames } = discussion;
+  for (const [at, name] of ["Ana", "Tom"].entries()) {
+    const turn = transcript.add({ channel: "them", speaker: "Them", ts: 10 + at, text: "Hi." });
+    if (turn) screenNames.set(turn, name);
+  }
+  const renamed = await page.ask("speech:rename-speaker", "Them", "Tom Baker", "Tom");
+  expect(renamed).toEqual({ ok: true, count: 1 });
+  expect(transcript.turns.slice(-2).map(({ speaker }) => speaker)).toEqual(["Them", "Tom Baker"]);
+});
+
 test("a discussion that was brought back takes the place of the last recording, but never of a running one", async () => {
   const { page, discussion, sessions, state } = rig();
   const older = { speaker: "Ana", text: "From an older build." };

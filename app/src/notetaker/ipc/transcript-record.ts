@@ -40,17 +40,24 @@ export function registerTranscriptRecordIpc(deps: Deps): void {
     return { ok: true };
   }
 
-  function renameSpeaker(from: unknown, to: unknown): { ok: boolean; count: number } {
+  /** `shown`: the name from the call's window. "Them" stands for many people, and only this one gets the new name. */
+  function renameSpeaker(
+    from: unknown,
+    to: unknown,
+    shown: unknown,
+  ): { ok: boolean; count: number } {
     if (typeof from !== "string" || typeof to !== "string") return NOT_RENAMED;
     const name = tidy(to);
     if (!name || [tidy(from), name].some((label) => label.toLowerCase() === OWN_LABEL))
       return NOT_RENAMED;
-    const { transcript, renames } = discussion();
-    const theirs = transcript.turns.filter(
-      (turn) => turn.speaker === from && turn.channel !== "you",
-    );
+    const { transcript, renames, screenNames, screenRenames } = discussion();
+    const onScreen = typeof shown === "string" ? shown : "";
+    const theirs = transcript.turns
+      .filter((turn) => turn.speaker === from && turn.channel !== "you")
+      .filter((turn) => onScreen === "" || screenNames.get(turn) === onScreen);
     for (const turn of theirs) turn.speaker = name;
-    if (theirs.length > 0) renames.record(from, name);
+    if (theirs.length > 0 && onScreen) screenRenames.record(onScreen, name);
+    else if (theirs.length > 0) renames.record(from, name);
     return { ok: theirs.length > 0, count: theirs.length };
   }
 
@@ -78,7 +85,7 @@ export function registerTranscriptRecordIpc(deps: Deps): void {
   channels.handle(
     "speech:rename-speaker",
     fromTrustedFrame,
-    (_event, from, to) => renameSpeaker(from, to),
+    (_event, from, to, shown) => renameSpeaker(from, to, shown),
     NOT_RENAMED,
   );
 }

@@ -76,7 +76,7 @@ function createCall(answer: (call: StreamParams) => Reply) {
     await clock.advance(2000);
     lane.noteSpeech("them", false);
     const turn = transcript.add({ channel: "them", text, ts: clock.now() });
-    if (turn) lane.noteCueTurn(turn, null, { isLate });
+    if (turn) lane.noteCueTurn(turn, null, { isLate, endedAt: clock.now() });
     await clock.advance(1500);
   }
   const told = (channel: string) => pushed.filter(([name]) => name === channel).map(([, it]) => it);

@@ -29,7 +29,6 @@ test("offers a cue at a pause after enough was said, measured from the last word
   expect(verdictAfter(800)).toBe("settling");
   hear("Yes.");
   expect([verdictAfter(800), verdictAfter(100)]).toEqual(["settling", "opening"]);
-  expect(engine.spanFor("them")).toEqual({ from: 62_800, to: 64_050 });
   engine.begin();
   expect(verdictAfter(0)).toBe("thinking");
   engine.settle();

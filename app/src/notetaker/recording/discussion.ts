@@ -23,6 +23,10 @@ export class Discussion {
   readonly startedAt: number;
   readonly transcript = new Transcript();
   readonly renames = new SpeakerRenames();
+  /** The names from the call's window under which the page shows turns. They are not stored. */
+  readonly screenNames = new WeakMap<TranscriptTurn, string>();
+  /** What the user calls the people whom the call's window names. */
+  readonly screenRenames = new SpeakerRenames();
   /** Limits the questions about it. */
   readonly questions = createAskLimit();
   /** The names of the people invited to the meeting. */
@@ -38,6 +42,7 @@ export class Discussion {
   clear(): void {
     this.transcript.clear();
     this.renames.clear();
+    this.screenRenames.clear();
     this.questions.reset();
     this.invited = [];
     this.digest = "";

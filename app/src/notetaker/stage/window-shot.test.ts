@@ -36,3 +36,29 @@ test.each([
   if (!isGranted)
     expect([await camera.windowTitles(), await camera.frame(), listed]).toEqual([[], null, []]);
 });
+
+const CHAT = "Chat | Ana Lima | Microsoft Teams";
+const CALL = "Release planning | Microsoft Teams";
+
+test.each([
+  { windows: [CHAT, CALL], pictured: CALL, when: "in front of the call" },
+  { windows: [CHAT, "Zoom Meeting"], pictured: null, when: "beside a call in another app" },
+])("takes no picture of a Teams chat $when", async ({ windows, pictured }) => {
+  const sources = windows.map((name, at) => {
+    const thumbnail = images.createFromBitmap(Buffer.alloc(16, 60 * at), { width: 2, height: 2 });
+    return { id: "", name, display_id: "7", thumbnail };
+  });
+  const camera = createStageCamera({
+    desktopCapturer: { getSources: async () => sources },
+    screen: { getAllDisplays: () => [] },
+    captureGranted: () => true,
+    mayUseScreen: () => false,
+    // The accessibility read finds the call's tiles in this window.
+    callWindowBounds: async (title) => (title === CALL ? { x: 0, y: 0, w: 900, h: 600 } : null),
+  });
+  const { image = null } = { ...(await camera.captureTeamsWindow()) };
+  const isOf = sources.find(({ thumbnail }) =>
+    image?.endsWith(thumbnail.toJPEG(65).toString("base64")),
+  );
+  expect(isOf?.name ?? null).toBe(pictured);
+});

@@ -28,7 +28,7 @@ interface Deps {
   screen: { getAllDisplays: () => readonly Pick<Display, "id" | "bounds">[] };
   captureGranted: () => boolean;
   mayUseScreen: () => boolean;
-  /** The bounds of the call's window with this title; null if they are unknown. */
+  /** The bounds of the window with this title; null unless it is known to show the call. */
   callWindowBounds: (title: string) => Promise<Box | null>;
 }
 
@@ -42,12 +42,15 @@ export function createStageCamera(deps: Deps) {
     return source && !source.thumbnail.isEmpty() ? source : null;
   }
 
-  async function callWindow(): Promise<CaptureSource | null> {
-    const windows = await desktopCapturer
-      .getSources({ types: ["window"], thumbnailSize: WINDOW_BOX })
-      .catch(() => []);
-    const source = windows.find(({ name }) => isCallWindow(name));
-    return source && !source.thumbnail.isEmpty() ? source : null;
+  /** A chat's window has such a title too, so only the window that is known to show the call counts. */
+  async function findCall(
+    windows: readonly CaptureSource[],
+  ): Promise<{ source: CaptureSource; box: Box } | null> {
+    for (const source of windows.filter(({ name }) => isCallWindow(name))) {
+      const box = await deps.callWindowBounds(source.name);
+      if (box) return { source, box };
+    }
+    return null;
   }
 
   /** The frames show the first screen, whichever display that is. */
@@ -60,29 +63,23 @@ export function createStageCamera(deps: Deps) {
     return displays.find(({ id }) => String(id) === source?.display_id)?.bounds ?? null;
   }
 
-  async function placementOf(title: string): Promise<Placement | null> {
-    const box = await deps.callWindowBounds(title);
-    const screen = box && (await screenBounds());
+  async function placementOf(box: Box): Promise<Placement | null> {
+    const screen = await screenBounds();
     return screen && { window: { x: box.x, y: box.y, width: box.w, height: box.h }, screen };
   }
 
-  async function windowTitles(): Promise<string[]> {
-    if (!captureGranted()) return [];
-    const windows = await desktopCapturer.getSources({
-      types: ["window"],
-      thumbnailSize: NO_PICTURE,
-    });
-    return windows.map(({ name }) => name);
+  async function windows(thumbnailSize: typeof WINDOW_BOX): Promise<CaptureSource[]> {
+    return captureGranted() ? desktopCapturer.getSources({ types: ["window"], thumbnailSize }) : [];
   }
 
   return {
     mayUseScreen: deps.mayUseScreen,
-    windowTitles,
+    windowTitles: async () => (await windows(NO_PICTURE)).map(({ name }) => name),
 
     /** Returns where the call's window is now. Takes no picture. */
     async callPlacement(): Promise<Placement | null> {
-      const title = (await windowTitles()).find(isCallWindow);
-      return title === undefined ? null : placementOf(title);
+      const call = await findCall(await windows(NO_PICTURE));
+      return call && placementOf(call.box);
     },
 
     /** Returns a small picture of the first screen. It never leaves the computer. */
@@ -94,10 +91,10 @@ export function createStageCamera(deps: Deps) {
 
     async captureTeamsWindow(): Promise<CallShot | null> {
       if (!captureGranted()) return null;
-      const shown = await callWindow();
-      if (shown) {
-        const placement = await placementOf(shown.name);
-        return { image: jpegOf(shown), scope: "window", placement };
+      const call = await findCall(await windows(WINDOW_BOX).catch(() => []));
+      if (call && !call.source.thumbnail.isEmpty()) {
+        const placement = await placementOf(call.box);
+        return { image: jpegOf(call.source), scope: "window", placement };
       }
       const whole = deps.mayUseScreen() ? await firstScreen(SCREEN_BOX).catch(() => null) : null;
       const unit = { x: 0, y: 0, width: 1, height: 1 };

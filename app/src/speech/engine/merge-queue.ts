@@ -14,7 +14,7 @@ const GAP_BYTES = (MERGE_GAP_MS / 1000) * SAMPLE_RATE * BYTES_PER_SAMPLE;
 export interface MergeLimits {
   /** 0 sends every utterance alone. */
   maxMs: number;
-  idleMs: number;
+  idleMs: () => number;
 }
 
 interface Piece extends Omit<Utterance, "pcm"> {
@@ -50,7 +50,7 @@ export class MergeQueue {
       this.#piece = { buffers: [pcm], ms, voice, startedAt, endedAt };
     }
     this.#cancelIdle?.();
-    this.#cancelIdle = this.#clock.after(this.#limits.idleMs, () => this.flush());
+    this.#cancelIdle = this.#clock.after(this.#limits.idleMs(), () => this.flush());
   }
 
   flush(): void {

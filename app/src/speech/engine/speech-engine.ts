@@ -51,7 +51,7 @@ export interface SpeechEngineOptions {
   hostedBackoffMs?: readonly number[];
   /** The longest piece that the hosted tier joins utterances into. Without it each is sent alone. */
   mergeUtterancesMs?: number;
-  mergeIdleMs?: number;
+  mergeIdleMs?: () => number;
 }
 
 export class SpeechEngine {
@@ -81,7 +81,7 @@ export class SpeechEngine {
     const {
       hostedBackoffMs = [],
       mergeUtterancesMs = 0,
-      mergeIdleMs = MERGE_IDLE_MS,
+      mergeIdleMs = () => MERGE_IDLE_MS,
     } = this.#options;
     const embedder = device?.embedder ?? null;
     if (!embedder) void this.preloadEmbedder(settings);

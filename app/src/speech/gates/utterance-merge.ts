@@ -7,6 +7,8 @@
 export const MERGE_MAX_MS = 75_000;
 /** A piece is sent this long after its last utterance was added. */
 export const MERGE_IDLE_MS = 4000;
+/** While live cues are on. A cue that comes after the user has answered is of no use. */
+export const CUE_MERGE_IDLE_MS = 900;
 /** Silence between two joined utterances, which keeps their words apart. */
 export const MERGE_GAP_MS = 250;
 

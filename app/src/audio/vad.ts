@@ -45,7 +45,7 @@ export interface VadOptions {
   hangoverMs?: number | null;
   /** Number of quiet frames that ends a segment. Takes precedence over `hangoverMs`. */
   hangoverFrames?: number | null;
-  /** A segment is closed after this long, whatever the level. */
+  /** A segment is closed after this long, whatever the level, or split. */
   maxSpeechMs?: number | null;
   riseRate?: number | null;
   fallRate?: number | null;
@@ -53,6 +53,8 @@ export interface VadOptions {
   onOpen?: (() => void) | null;
   /** Receives the voiced time, excluding dips; 0 for a steady noise. */
   onClose?: ((voicedMs: number) => void) | null;
+  /** Called in place of `onClose` at `maxSpeechMs`, unless the sound is a steady noise. The segment stays open. */
+  onSplit?: (() => void) | null;
 }
 
 const OPTIONS: ReadonlySet<string> = new Set<keyof VadOptions>([
@@ -66,6 +68,7 @@ const OPTIONS: ReadonlySet<string> = new Set<keyof VadOptions>([
   "maxNoiseFloor",
   "onOpen",
   "onClose",
+  "onSplit",
 ]);
 
 export interface VadResult {
@@ -97,6 +100,7 @@ export class VAD {
   readonly #riseRate: number;
   readonly #fallRate: number;
   readonly #maxNoiseFloor: number;
+  readonly #onSplit: (() => void) | null;
 
   #quietRun = 0;
   #openMs = 0;
@@ -116,6 +120,7 @@ export class VAD {
     this.#riseRate = options.riseRate ?? FLOOR_RISE;
     this.#fallRate = options.fallRate ?? FLOOR_FALL;
     this.#maxNoiseFloor = options.maxNoiseFloor ?? NOISE_CEILING;
+    this.#onSplit = options.onSplit ?? null;
     this.handlers = { start: options.onOpen || (() => {}), end: options.onClose || (() => {}) };
   }
 
@@ -191,7 +196,17 @@ export class VAD {
       const allowance = this.#hangoverFrames ?? Math.max(1, Math.round(this.#hangoverMs / ms));
       if (this.#quietRun >= allowance) return this.#close(this.#voicedMs);
     }
-    if (this.#openMs >= this.#maxSpeechMs) this.#close(isFlat(this.#segment) ? 0 : this.#voicedMs);
+    if (this.#openMs < this.#maxSpeechMs) return;
+    if (isFlat(this.#segment)) this.#close(0);
+    else if (this.#onSplit) this.#split(this.#onSplit);
+    else this.#close(this.#voicedMs);
+  }
+
+  #split(tell: () => void): void {
+    this.#openMs = 0;
+    this.#voicedMs = 0;
+    clearLevels(this.#segment);
+    tell();
   }
 
   #close(voicedMs: number): void {

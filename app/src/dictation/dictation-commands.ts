@@ -1,8 +1,8 @@
 /**
  * NAME     dictation-commands: the table of spoken editing commands
  * PURPOSE  One fixed vocabulary, whether the user says a command alone or a model extracts it.
- * SCOPE    parseCommand and isCommand for a whole utterance; validateCommand for all model output; COMMANDS, ACTIONS,
- *          FORMATS.
+ * SCOPE    parseCommand and isCommand for a whole utterance; openingCommand for its start; validateCommand for all
+ *          model output; COMMANDS, ACTIONS, FORMATS.
  * NOTES    A trigger with other words around it is text: "I'm done" is typed, "Done." ends a walkthrough.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -43,6 +43,8 @@ export type CommandRow = DictationCommand & { readonly triggers: readonly string
 
 const MAX_INSTRUCTION = 200;
 const MAX_CHAR = 8;
+/** "Okay, please scratch that, …" */
+const MAX_OPENING_WORDS = 6;
 
 export const COMMANDS: readonly CommandRow[] = [
   { triggers: ["delete that", "scratch that", "erase that"], action: "delete-last" },
@@ -151,6 +153,18 @@ export function parseCommand(text: string | null | undefined): CommandRow | null
     .replace(/[.,!?;:]+$/, "");
   const bare = said.replace(LEAD, "").replace(TAIL, "").replace(THE_LAST, "$1 last").trim();
   return byTrigger.get(said) ?? byTrigger.get(bare) ?? null;
+}
+
+/** Returns the command that an utterance begins with: "Scratch that, we meet on Tuesday." */
+export function openingCommand(text: string): CommandRow | null {
+  const words = text.trim().split(/\s+/);
+  for (let count = Math.min(MAX_OPENING_WORDS, words.length - 1); count > 0; count--) {
+    const opening = words.slice(0, count).join(" ");
+    // A single word, such as "expand", is a command only if a mark follows it.
+    const command = count > 1 || /[.,!?;:]$/.test(opening) ? parseCommand(opening) : null;
+    if (command) return command;
+  }
+  return null;
 }
 
 export function isCommand(text: string | null | undefined): boolean {

@@ -87,7 +87,7 @@ function foldOf(row: CommandRow): string | null {
 
 export function segmentInline(raw: unknown): { text: string; hadInline: boolean } {
   const given = toText(raw);
-  const words = typeof raw === "string" ? raw.split(/\s+/).filter(Boolean) : [];
+  const words = typeof raw === "string" ? withoutLastStop(raw.split(/\s+/).filter(Boolean)) : [];
   let text = "";
   let hadInline = false;
   for (let at = 0; at < words.length;) {
@@ -104,6 +104,16 @@ export function segmentInline(raw: unknown): { text: string; hadInline: boolean 
     }
   }
   return hadInline ? { text, hadInline } : { text: given, hadInline };
+}
+
+/** Removes the recogniser's full stop from "how are you question mark." */
+function withoutLastStop(said: readonly string[]): readonly string[] {
+  const last = said.at(-1) ?? "";
+  const words = [...said.slice(0, -1), last.slice(0, -1)];
+  const names = Array.from({ length: MAX_PHRASE }, (_, i) => words.slice(-1 - i).join(" "));
+  // Only the model can tell a last "period" from the noun.
+  const isMark = names.some((name) => (INLINE.get(name.toLowerCase()) ?? ".") !== ".");
+  return last.endsWith(".") && isMark ? words : said;
 }
 
 /** "A trial period of two weeks" is typed as it is said. */

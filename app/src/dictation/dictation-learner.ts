@@ -5,6 +5,7 @@
  * NOTES    Terms and triggers are user input: they are compared exactly and never used as patterns or property names.
  */
 import { isRecord } from "#main/shared/values.ts";
+import { wholeName } from "#page/lib/common/whole-name.ts";
 
 /** Corrections until a term counts as learned. */
 export const CORRECTION_THRESHOLD = 2;
@@ -86,11 +87,12 @@ export class DictationLearner {
     return this.#snippets.delete(trigger.trim());
   }
 
-  /** Applies snippets in insertion order, including to the output of earlier ones. */
+  /** Finds the triggers as whole words in any case, in insertion order, also in the output of earlier ones. */
   expandSnippets(text: string): string {
     let expanded = text;
     for (const [trigger, expansion] of this.#snippets) {
-      expanded = expanded.split(trigger).join(expansion);
+      const said = new RegExp(wholeName(trigger, "i"), "giu");
+      expanded = expanded.replace(said, () => expansion);
     }
     return expanded;
   }

@@ -14,6 +14,7 @@ import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import { countWords } from "#main/shared/count-words.ts";
 import { isRecord, parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type DictationCommand, validateCommand } from "./dictation-commands.ts";
+import { isPartOfSentence } from "./fit-words.ts";
 import type { ScreenContext } from "./screen-context.ts";
 
 /** "none" makes no model call. The other levels select the prompt's rules. */
@@ -30,7 +31,7 @@ export const LANE_INPUT_BYTES: ReadonlyMap<string, number> = new Map([
 
 const GATEWAY_MAX_TOKENS = 64_000;
 const MIN_TOKENS = 256;
-/** Shorter utterances have nothing to clean. */
+/** Shorter utterances have nothing to clean, unless they go into a sentence. */
 const MIN_WORDS = 3;
 /**
  * Bounds on the result's length relative to the input. Outside them the model has answered the text, not cleaned it.
@@ -83,7 +84,8 @@ export async function correctTranscript(
 ): Promise<string> {
   const { mode, style } = options;
   const level = normalizeLevel(options.level);
-  if (level === "none" || countWords(rawText) < MIN_WORDS) return rawText;
+  if (level === "none" || (countWords(rawText) < MIN_WORDS && !goesIntoSentence(options)))
+    return rawText;
   const instruction = mode === "rewrite" ? styleOf(style).instruction.trim() : "";
   if (instruction) {
     const rewritten = await ask(rawText, rewriting(rawText, instruction, options), options);
@@ -93,6 +95,13 @@ export async function correctTranscript(
   const cleaned = await ask(rawText, cleaning(rawText, level, options), options);
   const times = (cleaned?.length ?? 0) / rawText.length;
   return cleaned && times >= MIN_LENGTH && times <= MAX_LENGTH ? cleaned : rawText;
+}
+
+/** The recogniser has written "Tomorrow.", and only the model knows names from other words. */
+function goesIntoSentence({ mode, fieldContext: field }: CorrectionOptions): boolean {
+  if (mode !== "dictation" || !field?.ok) return false;
+  const after = field.value.slice(field.cursor + field.selLength);
+  return isPartOfSentence({ before: field.value.slice(0, field.cursor), after });
 }
 
 /** Splits an utterance into the text to type and the commands spoken in it. */
@@ -119,7 +128,7 @@ export function cleanupKeepsFidelity(raw: string, cleaned: string): boolean {
   const said = bareWords(raw);
   const written = bareWords(cleaned);
   if (written.length > 1.5 * said.length + 4) return false;
-  const known = new Set(said);
+  const known = new Set(said.flatMap((word) => [word, ...writtenOut(word)]));
   const added = written.filter((word) => !known.has(word)).length;
   // a short utterance needs room for a name that was misheard
   return added <= Math.max(3, Math.ceil(said.length / 4));
@@ -257,6 +266,27 @@ function failsWith(signal: AbortSignal): Promise<never> {
     signal.addEventListener("abort", () => fail(signal.reason), { once: true });
   });
 }
+
+/** What a formal style makes of "don't" and "we'll". */
+function writtenOut(word: string): readonly string[] {
+  const [, stem = "", ending = ""] = /^(.+?)(n't|'\w+)$/.exec(word) ?? [];
+  return stem ? [FULL_STEMS.get(word) ?? stem, ...(ENDINGS.get(ending) ?? [])] : [];
+}
+
+const FULL_STEMS: ReadonlyMap<string, string> = new Map([
+  ["won't", "will"],
+  ["can't", "cannot"],
+  ["shan't", "shall"],
+]);
+const ENDINGS: ReadonlyMap<string, readonly string[]> = new Map([
+  ["n't", ["not"]],
+  ["'ll", ["will", "shall"]],
+  ["'m", ["am"]],
+  ["'re", ["are"]],
+  ["'s", ["is", "has", "us"]],
+  ["'ve", ["have"]],
+  ["'d", ["would", "had"]],
+]);
 
 const bareWords = (text: string): string[] =>
   text

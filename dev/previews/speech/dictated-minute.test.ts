@@ -37,12 +37,10 @@ test("a minute of dictation never changes text that the user wrote", async () =>
   expect(textIn(NOTES)).toBe(
     [
       `Draft: ${own} 🌳 Film the plum tree. It stands by the old crane and in March it is white all over, ` +
-        "so we go there in the morning before the wind comes up.",
-      "",
-      "Ask Marta about the key to the harbour office.",
-      "buy tape (gaffer 👍) and two cards.",
-      "",
-      `End on 🌸 Then fade to black and let the gulls go on.${atEnd}`,
+        "so we go there in the morning before the wind comes up. " +
+        "Ask Marta about the key to the harbour office.",
+      "buy tape (gaffer 👍) and two cards. " +
+        `End on 🌸 Then fade to black and let the gulls go on.${atEnd}`,
     ].join("\n"),
   );
   for (const onTheWay of [

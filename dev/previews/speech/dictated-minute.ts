@@ -9,11 +9,10 @@
 import type { Desktop } from "#dev/desktop/contract.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { speak, type Spoken } from "#dev/test-kit/spoken.ts";
-import { DictationEngine } from "#main/dictation/dictation-engine/index.ts";
+import { DictationEngine, type Field } from "#main/dictation/dictation-engine/index.ts";
 import { segmentInline } from "#main/dictation/dictation-inline.ts";
 import { createCommands } from "#main/main-impl/dictation/commands.ts";
-import { Dictated } from "#main/main-impl/dictation/dictated.ts";
-import type { InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { TextInjector } from "#main/screen/ax/text-inject.ts";
 
 export const [NOTES, FORM] = [733, 655];
 const FRAME_MS = 30;
@@ -55,28 +54,20 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
     working.add(work);
     return work.finally(() => working.delete(work));
   }
-  const dictated = new Dictated();
-  async function write(text: string, erase = 0): Promise<InsertResult> {
-    const written = await typist.replaceText(text, erase);
-    if (!written.ok) return written;
-    dictated.takeBack(erase);
-    dictated.add(text);
-    return written;
-  }
-  const execCommand = createCommands({
-    text: typist,
-    type: write,
-    replace: typist.replaceText,
-    dictated,
-    synthesize: async () => ({ ok: false }),
-    rewrite: async () => null,
-    inTerminal: () => false,
-    steer: () => false,
-    notErased() {},
-    notReplaced() {},
-    notChanged() {},
-    notPressed() {},
-  });
+  let execCommand: ReturnType<typeof createCommands> | null = null;
+  const commandsIn = (field: Field) =>
+    createCommands({
+      field,
+      text: typist,
+      synthesize: async () => ({ ok: false }),
+      rewrite: async () => null,
+      inTerminal: () => false,
+      steer: () => false,
+      notErased() {},
+      notReplaced() {},
+      notChanged() {},
+      notPressed() {},
+    });
   const engine = new DictationEngine(
     {
       transcribe: async (samples) => hear(samples),
@@ -84,10 +75,10 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
       interimReady: () => true,
       formatInline: segmentInline,
       cleanup: async (text, context) => tidy(text, context.at(-1) ?? ""),
-      inject: (text) => noting(write(text)),
-      replaceText: (text, count) => noting(write(text, count)),
+      inject: (text) => noting(typist.replaceText(text, 0)),
+      replaceText: (text, count) => noting(typist.replaceText(text, count)),
       readContext: () => noting(typist.readFieldContext()),
-      execCommand: (command) => noting(execCommand(command)),
+      execCommand: (command, field) => noting((execCommand ??= commandsIn(field))(command)),
     },
     clock,
   );

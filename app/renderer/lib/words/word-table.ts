@@ -146,6 +146,9 @@ export const WORDS = deepFreeze({
     "I can’t work in other apps yet. Turn on Ottervale under Accessibility in System Settings.",
     false,
   ),
+  "notice.dictation-ended": main(
+    "I heard nothing for a while, so I stopped typing. Hold {dictate} to go on.",
+  ),
   "notice.file-added": main(FILE_ADDED, FILE_ADDED, "name"),
   "notice.keys-need-accessibility": main(
     "Moxel can’t hear your keys yet. Turn on Ottervale under Accessibility in System Settings.",

@@ -7,34 +7,45 @@ import type { EventEmitter } from "node:events";
 import type { DictationInjected, DictationState } from "#bridge/types/dictation.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isUnspacedSentence } from "#main/shared/count-words.ts";
+import type { Dictated } from "../dictated.ts";
 import type { DictationCommand } from "../dictation-commands.ts";
 import type { DictationStyle } from "../dictation-styles.ts";
 import type { Field } from "./field.ts";
 
 /** Takes samples from -1 to 1 at 16 kHz. The buffer is reused once the promise settles. */
-export type Transcribe = (samples: Float32Array) => Promise<string | null | undefined>;
+export type Transcribe<Heard = string> = (
+  samples: Float32Array,
+) => Promise<Heard | null | undefined>;
+
+/** What was said in one utterance. `language`: as detected in it, or null. */
+export interface Transcript {
+  text: string;
+  language: string | null;
+}
 
 /** The result of a write or command. One that fails with "keys-held" is retried once the keys are released. */
 export interface Typed {
   ok: boolean;
   reason?: string;
-  /** True if the command erased the last remaining text of this run. */
-  leavesNothing?: boolean;
 }
 
 export interface DictationOptions {
   /** The accurate recogniser. */
-  transcribe: Transcribe;
+  transcribe: Transcribe<string | Transcript>;
   /** Corrects a transcript. `context` holds the run's latest utterances. */
   cleanup: (
     text: string,
     context: readonly string[],
     style: DictationStyle | string | null,
     field: FieldContext | null,
+    language: string | null,
   ) => Promise<string>;
   /** Types at the cursor, or over `selected`, the selected text. */
   inject: (text: string, selected?: string) => Promise<Typed>;
+  /** Erases `count` UTF-16 units before the cursor, then types `text`, which may be empty. */
+  replaceText?: ((text: string, count: number) => Promise<Typed>) | undefined;
+  /** What earlier runs have typed. */
+  dictated?: Dictated | undefined;
   getStyle?: (() => DictationStyle | string | null | undefined) | undefined;
   /**
    * Reads the focused field. When given, text is only erased if it is still before the cursor as typed, and
@@ -43,21 +54,27 @@ export interface DictationOptions {
   readContext?: (() => Promise<FieldContext | null | undefined>) | undefined;
   /** Returns false if a paragraph break could leave the focused field. The text then goes on in the same line. */
   takesParagraphs?: (() => Promise<boolean>) | undefined;
+  /** Returns true if the focused field is known to hold a single line, such as a name. */
+  isOneLineField?: (() => Promise<boolean>) | undefined;
   /** Identifies the app in front, or returns "" if it cannot be told. Called when an utterance ends. */
   readApp?: (() => Promise<string>) | undefined;
-  /** `spokenIn`: what `readApp` returned for the utterance. */
+  /** Types only through `field`. `spokenIn`: what `readApp` returned for the utterance. */
   execCommand?:
-    | ((command: DictationCommand, spokenIn: Promise<string> | undefined) => Promise<Typed>)
+    | ((
+        command: DictationCommand,
+        field: Field,
+        spokenIn: Promise<string> | undefined,
+      ) => Promise<Typed>)
     | undefined;
   /** Returns false if the command does not apply right now. The utterance is then typed as text. */
-  takesCommand?: ((command: DictationCommand) => boolean) | undefined;
+  takesCommand?: ((command: DictationCommand, field: FieldContext | null) => boolean) | undefined;
   /** Turns spoken punctuation into marks. */
-  formatInline?: ((text: string) => { text: string; hadInline: boolean }) | undefined;
-  /** Splits what was said into text and commands; takes the place of `cleanup` for whole utterances. */
+  formatInline?: ((text: string, language: string | null) => { text: string }) | undefined;
+  /** Splits what was said into text and commands, or returns null if it has no command. */
   resolveIntent?:
     | ((
         ...heard: Parameters<DictationOptions["cleanup"]>
-      ) => Promise<{ text: string; commands: readonly DictationCommand[] }>)
+      ) => Promise<{ text: string; commands: readonly DictationCommand[] } | null>)
     | undefined;
   onTrainingSample?: ((pcm: Uint8Array, cleaned: string) => void) | undefined;
   /** Rewrites the selected text, taking the utterance as the instruction. */
@@ -66,13 +83,8 @@ export interface DictationOptions {
     | undefined;
   prewarmCleanup?: (() => unknown) | undefined;
 
-  /** The fast recogniser. With this and the next two options, provisional text appears during speech. */
+  /** The fast recogniser. With this, the next option and `replaceText`, provisional text appears during speech. */
   transcribeInterim?: Transcribe | undefined;
-  /**
-   * Erases `count` UTF-16 units before the cursor, then types `text` (which may be empty). `isFinal`: no later text
-   * takes its place.
-   */
-  replaceText?: ((text: string, count: number, isFinal?: boolean) => Promise<Typed>) | undefined;
   interimReady?: (() => boolean) | undefined;
   /** True while the user holds the keys to dictate again, or to ask something. Text then waits for as long. */
   isChordHeld?: (() => boolean) | undefined;
@@ -115,14 +127,8 @@ export interface Run {
   readonly context: string[];
   /** When the latest utterance ended; 0 before the first. */
   lastEndTs: number;
-  /** True once this run has typed something. */
-  hasText: boolean;
   /** The next text begins a paragraph. */
   pendingParagraph: boolean;
-  /** The next text needs no leading space. */
-  isFlush: boolean;
-  /** The latest text is a rewritten selection with a space at its end. The cursor may have moved since. */
-  endsInSpace: boolean;
   isOver: boolean;
 }
 
@@ -134,7 +140,7 @@ export interface Utterance {
   chunkBytes: number;
   /** True while it is being spoken. Interim results that arrive later are dropped. */
   isOpen: boolean;
-  /** The provisional text before the cursor, including its separator (`prefix`). */
+  /** The provisional text before the cursor, including the space before it (`prefix`). */
   shown: string;
   prefix: string;
   words: readonly string[];
@@ -142,8 +148,10 @@ export interface Utterance {
   anchor: string;
   /** True once its start has been committed. */
   committedAny: boolean;
-  /** It ended long enough after the previous utterance to start a paragraph. */
+  /** It began long enough after the previous utterance to start a paragraph. */
   afterPause: boolean;
+  /** It begins in the middle of a sentence that was too long for one recording. */
+  isRest: boolean;
   interimDecoding: boolean;
   /** Settles when the provisional write in progress has finished. */
   writing: Promise<unknown>;
@@ -155,10 +163,7 @@ export function newRun(): Run {
   return {
     context: [],
     lastEndTs: 0,
-    hasText: false,
     pendingParagraph: false,
-    isFlush: false,
-    endsInSpace: false,
     isOver: false,
   };
 }
@@ -175,6 +180,7 @@ export function newUtterance(run: Run): Utterance {
     anchor: "",
     committedAny: false,
     afterPause: false,
+    isRest: false,
     interimDecoding: false,
     writing: Promise.resolve(),
     spokenIn: undefined,
@@ -188,24 +194,8 @@ export function remember({ context }: Run, text: string): void {
   if (context.length > MAX_CONTEXT_UTTERANCES) context.shift();
 }
 
-export const PARAGRAPH = "\n\n";
-
-/** Returns the separator to type before `next`. `lead` is the field's text up to that point. */
-export function separatorBefore(
-  { pendingParagraph, isFlush, endsInSpace, hasText }: Run,
-  lead: string | null,
-  next: string,
-): string {
-  if (isFlush || !hasText || lead?.endsWith("\n")) return "";
-  if (pendingParagraph) return PARAGRAPH;
-  const isSpaced = endsInSpace && (lead === null || /\s$/.test(lead));
-  return isSpaced || isUnspacedSentence(next) ? "" : " ";
-}
-
-/** Records a successful write and resets the separator flags. */
-export function markWritten(run: Run): void {
-  run.hasText = true;
-  run.pendingParagraph = false;
-  run.isFlush = false;
-  run.endsInSpace = false;
+export function toTranscript(heard: string | Transcript | null | undefined): Transcript {
+  const { text, language } =
+    typeof heard === "object" && heard ? heard : { text: heard ?? "", language: null };
+  return { text: text.trim(), language };
 }

@@ -193,7 +193,7 @@ test.each([
     said: "clicks to the top: only the rest goes there",
     at: 870,
     act: { cursor: 0 },
-    left: "plum treeDear Ada, the old",
+    left: "plum tree Dear Ada, the old",
   },
   {
     said: "switches to another app: its text stays whole",
@@ -390,10 +390,9 @@ test("keeps the user's words when transcription or cleanup fails", async () => {
 });
 
 test.each([
-  { pause: 1380, gap: " " },
-  { pause: 1410, gap: "\n\n" },
+  { pause: 1950, gap: " " },
+  { pause: 2010, gap: "\n\n" },
 ])("after a silence of $pause ms the next text follows after “$gap”", async ({ pause, gap }) => {
-  // from the end of one word to the end of the next
   const { engine, field, hear } = desk(["one two", pause, "three four", 600]);
   engine.start();
   await hear();

@@ -1,10 +1,14 @@
 /**
- * NAME     field: the engine's access to the focused field
- * PURPOSE  Serialises writes, and ensures that only text the engine typed is erased.
- * SCOPE    createField (one per engine), anchorOf, endsAsTyped.
+ * NAME     field: the focused field, and what dictation has typed there
+ * PURPOSE  All that dictation types and erases passes here. It fits in at the caret, and only dictated text is erased.
+ * SCOPE    createField (one per engine), for the engine and the spoken commands; anchorOf, endsAsTyped, selectedIn.
+ * NOTES    What was typed outlasts the engine, in `dictated`: each hold of the keys is a run of its own.
  */
+import { splitOuterBreaks } from "#main/screen/ax/replace-selection.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
-import type { DictationOptions, Utterance } from "./contract.ts";
+import { Dictated } from "../dictated.ts";
+import { fitWords, isShort } from "../fit-words.ts";
+import type { DictationOptions, Typed, Utterance } from "./contract.ts";
 
 /** How much preceding text identifies the position of an utterance. */
 const ANCHOR_LENGTH = 16;
@@ -16,7 +20,19 @@ export interface Place {
   before: string | null;
   /** `before` without the utterance's provisional text. */
   lead: string | null;
+  after: string;
   selected: string;
+}
+
+export interface AddOptions {
+  /** What `look` has returned for it. */
+  place?: Place;
+  /** Provisional text directly before the cursor, which the words replace. */
+  shown?: string;
+  /** See `Words`. */
+  isContinued?: boolean;
+  /** A paragraph begins here if this run has typed something, and the field takes it. */
+  isParagraph?: boolean;
 }
 
 export interface Field {
@@ -28,10 +44,30 @@ export interface Field {
   idle: () => Promise<unknown>;
   isBusy: () => boolean;
   read: () => Promise<FieldContext | null>;
-  look: (utterance: Utterance) => Promise<Place>;
+  look: (utterance?: Pick<Utterance, "shown" | "anchor">) => Promise<Place>;
+  /** Types words at the cursor, and fits them in there. */
+  add: (words: string, options?: AddOptions) => Promise<Typed>;
+  /** Types a rewrite over the selected text, as it is. */
+  replaceSelected: (text: string, selected: string) => Promise<Typed>;
+  /** Erases `count` UTF-16 units before the cursor, then types `text` as it is. The caller records the change. */
+  replaceLast: (text: string, count: number) => Promise<Typed>;
+  /** What dictation has typed here and elsewhere. */
+  readonly dictated: Dictated;
 }
 
-export function createField({ readContext }: Pick<DictationOptions, "readContext">): Field {
+type Options = Pick<
+  DictationOptions,
+  | "readContext"
+  | "inject"
+  | "replaceText"
+  | "readApp"
+  | "takesParagraphs"
+  | "isOneLineField"
+  | "dictated"
+>;
+
+export function createField(options: Options): Field {
+  const { readContext, inject, replaceText, dictated = new Dictated() } = options;
   let last: Promise<unknown> = Promise.resolve();
   let writing = 0;
 
@@ -50,7 +86,50 @@ export function createField({ readContext }: Pick<DictationOptions, "readContext
     return done;
   }
 
+  async function look({ shown, anchor } = { shown: "", anchor: "" }): Promise<Place> {
+    const unknown = { before: null, lead: null, after: "", selected: "" };
+    if (!readContext) return { isOurs: true, ...unknown };
+    const field = await read();
+    if (!field?.ok) return { isOurs: shown === "", ...unknown };
+    const before = field.value.slice(0, field.cursor);
+    const after = field.value.slice(field.cursor + field.selLength);
+    const selected = selectedIn(field);
+    const lead = before.slice(0, Math.max(0, before.length - shown.length));
+    const isOurs = !shown || (!selected && endsAsTyped(before, shown) && anchorOf(lead) === anchor);
+    return { isOurs, before, lead, after, selected };
+  }
+
+  async function add(
+    words: string,
+    { place, shown = "", isContinued = false, isParagraph = false }: AddOptions = {},
+  ): Promise<Typed> {
+    const { before: standing, after } = place ?? (await look());
+    const app = standing === null ? ((await options.readApp?.()) ?? "") : null;
+    // Without its text, the field is taken to end in what was dictated last into the same app.
+    const before =
+      app === null
+        ? (standing ?? "").slice(0, (standing ?? "").length - shown.length)
+        : dictated.lastIn(app);
+    const isAfterDictated =
+      standing !== null && !!replaceText && !!dictated.last && endsAsTyped(before, dictated.last);
+    const { erase, text } = fitWords(words, {
+      before,
+      after,
+      isAfterDictated,
+      isContinued,
+      isParagraph: isParagraph && dictated.hasOwn && (await options.takesParagraphs?.()) !== false,
+      isOneLineField: isShort(words) && (await options.isOneLineField?.()) === true,
+    });
+    const count = shown.length + erase;
+    const written = await (count > 0 && replaceText ? replaceText(text, count) : inject(text));
+    if (!written.ok) return written;
+    dictated.takeBack(erase);
+    dictated.add(text, { app });
+    return written;
+  }
+
   return {
+    dictated,
     inTurn,
     show(utterance, write) {
       const done = inTurn(write);
@@ -60,17 +139,14 @@ export function createField({ readContext }: Pick<DictationOptions, "readContext
     idle: () => last,
     isBusy: () => writing > 0,
     read,
-    async look({ shown, anchor }) {
-      if (!readContext) return { isOurs: true, before: null, lead: null, selected: "" };
-      const field = await read();
-      if (!field?.ok) return { isOurs: shown === "", before: null, lead: null, selected: "" };
-      const before = field.value.slice(0, field.cursor);
-      const selected = selectedIn(field);
-      const lead = before.slice(0, Math.max(0, before.length - shown.length));
-      const isOurs =
-        !shown || (!selected && endsAsTyped(before, shown) && anchorOf(lead) === anchor);
-      return { isOurs, before, lead, selected };
+    look,
+    add,
+    async replaceSelected(text, selected) {
+      const written = await inject(text, selected);
+      if (written.ok) dictated.add(text, { replaced: splitOuterBreaks(selected).core });
+      return written;
     },
+    replaceLast: async (text, count) => (await replaceText?.(text, count)) ?? { ok: false },
   };
 }
 

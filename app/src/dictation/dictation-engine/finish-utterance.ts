@@ -11,14 +11,13 @@ import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { withEdgeSpaces } from "#page/lib/common/wording.ts";
-import { type DictationCommand, parseCommand } from "../dictation-commands.ts";
+import { type DictationCommand, openingCommand, parseCommand } from "../dictation-commands.ts";
 import {
   type EngineContext,
-  markWritten,
-  PARAGRAPH,
-  separatorBefore,
   remember,
   type Run,
+  toTranscript,
+  type Transcript,
   type Typed,
   type Utterance,
 } from "./contract.ts";
@@ -37,7 +36,7 @@ const KEYS_MAX_RETRIES = 40;
 interface Transcribed {
   pcm: Uint8Array;
   /** Null when the recogniser failed. */
-  text: string | null;
+  heard: Transcript | null;
   /** The selection when the utterance ended. */
   selected: string;
 }
@@ -48,20 +47,17 @@ export async function transcribeUtterance(
 ): Promise<Transcribed> {
   await utterance.writing; // A commit may be removing the first chunks.
   const pcm = Buffer.concat(utterance.chunks);
-  if (pcm.length === 0) return { pcm, text: "", selected: "" };
+  if (pcm.length === 0) return { pcm, heard: toTranscript(""), selected: "" };
   utterance.spokenIn = options.readApp?.();
   const isFresh = !utterance.shown && !utterance.committedAny;
-  const [then, text] = await Promise.all([
+  const [then, heard] = await Promise.all([
     isFresh ? field.read() : null,
-    withFloats(pcm, options.transcribe).then(
-      (words) => (words ?? "").trim(),
-      () => {
-        utterance.chunks.length = 0; // the recogniser's caller keeps the speech, or has told the user
-        return null;
-      },
-    ),
+    withFloats(pcm, options.transcribe).then(toTranscript, () => {
+      utterance.chunks.length = 0; // the recogniser's caller keeps the speech, or has told the user
+      return null;
+    }),
   ]);
-  return { pcm, text, selected: selectedIn(then) };
+  return { pcm, heard, selected: selectedIn(then) };
 }
 
 export type Outcome =
@@ -77,30 +73,31 @@ export type Outcome =
       pcm: Uint8Array;
       raw: string;
       cleaned: string;
-      /** It attaches to the existing text without a space: ", and then". */
-      isFlush: boolean;
       /** The selection that the text may replace. */
       selected: string;
+      /** The command with which the utterance began. It acts on what stood there before. */
+      first: DictationCommand | null;
       commands: readonly DictationCommand[];
     };
 
 export async function cleanUtterance(
   { options, field }: EngineContext,
   { run, shown, committedAny }: Utterance,
-  { pcm, text: raw, selected: selectedThen }: Transcribed,
+  { pcm, heard, selected: selectedThen }: Transcribed,
 ): Promise<Outcome> {
   if (options.signal?.aborted) return { is: "nothing" };
-  if (raw === null) return { is: "provisional" };
+  if (!heard) return { is: "provisional" };
+  const { text: raw, language } = heard;
   if (!raw) return { is: "nothing" };
   const command = options.execCommand && !committedAny ? parseCommand(raw) : null;
   // Over a selection, "make it shorter" is about the selected text, not the last utterance.
   const editsSelection =
     command?.action === "rewrite" && selectedThen.trim() !== "" && !!options.rewriteSelection;
-  if (command && !editsSelection && options.takesCommand?.(command) !== false) {
-    return { is: "command", command };
-  }
-
   const now = await field.read();
+  const there = withoutOurs(now, shown);
+  if (command && !editsSelection && options.takesCommand?.(command, there) !== false)
+    return { is: "command", command };
+
   const selected = selectedIn(now) === selectedThen ? selectedThen : "";
   if (selected.trim() && options.rewriteSelection) {
     const changed = await options.rewriteSelection(selected, raw).catch(() => null);
@@ -112,7 +109,7 @@ export async function cleanUtterance(
   }
   if (editsSelection) return { is: "nothing" }; // the selection is gone, and a command is never typed
 
-  const { text, hadInline } = options.formatInline?.(raw) ?? { text: raw, hadInline: false };
+  const { text } = options.formatInline?.(raw, language) ?? heard;
   // Model output is trimmed, so spoken line breaks at either end bypass the model.
   const words = text.trim();
   const [leading = "", trailing = ""] = words ? text.split(words) : [text];
@@ -121,22 +118,21 @@ export async function cleanUtterance(
   // Commands act on the words, so a trailing break is typed after them.
   const breaksLast = trailing !== "" && result.commands.length > 0;
   const cleaned = leading + result.cleaned + (breaksLast ? "" : trailing);
-  const commands: DictationCommand[] = [...result.commands];
+  const opening = openingCommand(raw);
+  const first = result.commands.find(({ action }) => action === opening?.action) ?? null;
+  const commands = result.commands.filter((one) => one !== first);
   if (breaksLast) commands.push({ action: "insert-char", char: trailing });
-  const isFlush = hadInline && /^[.,?!:;…\n]/.test(cleaned);
-  return { is: "text", pcm, raw, cleaned, isFlush, selected, commands };
+  return { is: "text", pcm, raw, cleaned, selected, first, commands };
 
   async function clean(): Promise<{ cleaned: string; commands: readonly DictationCommand[] }> {
     const asSaid = { cleaned: words, commands: [] };
     if (!words) return asSaid; // spoken line breaks alone
     try {
       const style = options.getStyle?.() ?? null;
-      const heard = [words, [...run.context], style, withoutOurs(now, shown)] as const;
-      if (options.resolveIntent) {
-        const intent = await options.resolveIntent(...heard);
-        return { cleaned: intent.text.trim(), commands: intent.commands };
-      }
-      const better = (await options.cleanup(...heard)).trim();
+      const said = [words, [...run.context], style, there, language] as const;
+      const intent = await options.resolveIntent?.(...said);
+      if (intent) return { cleaned: intent.text.trim(), commands: intent.commands };
+      const better = (await options.cleanup(...said)).trim();
       return better ? { cleaned: better, commands: [] } : asSaid;
     } catch {
       return asSaid;
@@ -160,7 +156,7 @@ export async function writeUtterance(
   utterance: Utterance,
   outcome: Outcome,
 ): Promise<void> {
-  const { options, events } = context;
+  const { options, events, field } = context;
   const { run, shown, prefix } = utterance;
   if (options.signal?.aborted) return;
   // The rest of a partly committed utterance stays in the same paragraph.
@@ -172,8 +168,9 @@ export async function writeUtterance(
     case "provisional": {
       const text = shown.slice(prefix.length);
       if (!text) return;
+      field.dictated.add(shown);
       remember(run, text);
-      markWritten(run);
+      run.pendingParagraph = false;
       events.emit("injected", { raw: text, cleaned: text });
       return;
     }
@@ -193,27 +190,26 @@ export async function writeUtterance(
         events.emit("unwritten", { raw, cleaned, reason: written.reason ?? "failed" });
         return;
       }
-      markWritten(run);
-      run.endsInSpace = cleaned.endsWith(" ");
+      run.pendingParagraph = false;
       // Do not report the instruction as `raw`: the learner would take the rewrite for a correction.
       events.emit("injected", { raw: cleaned, cleaned });
       events.emit("changed");
       return;
     }
     case "text": {
-      const { pcm, raw, cleaned, commands } = outcome;
-      if (!cleaned) {
-        if (await takeBack(context, utterance)) await carryOut(context, utterance, commands);
-        return;
+      const { pcm, raw, cleaned, first, commands } = outcome;
+      if (!cleaned || first) {
+        const isOurs = await takeBack(context, utterance);
+        if (isOurs && first) await carryOut(context, utterance, [first]);
+        if (isOurs && !cleaned) await carryOut(context, utterance, commands);
       }
-      run.isFlush ||= outcome.isFlush;
+      if (!cleaned) return;
       const written = await writeText(context, utterance, outcome);
       if (!written.ok) {
         events.emit("unwritten", { raw, cleaned, reason: written.reason ?? "failed", pcm });
         return;
       }
-      markWritten(run);
-      run.isFlush = cleaned.endsWith("\n");
+      run.pendingParagraph = false;
       attempt(() => options.onTrainingSample?.(pcm, cleaned));
       events.emit("injected", { raw, cleaned, pcm, before: written.before ?? null });
       if (!written.isElsewhere) await carryOut(context, utterance, commands);
@@ -231,37 +227,37 @@ interface Written extends Typed {
 function writeText(
   context: EngineContext,
   utterance: Utterance,
-  { cleaned: text, selected: meant }: Extract<Outcome, { is: "text" }>,
+  { raw, cleaned: text, selected: meant }: Extract<Outcome, { is: "text" }>,
 ): Promise<Written> {
-  const { options, field } = context;
+  const { field } = context;
   const { run, shown, words } = utterance;
   return onceKeysAreUp(context, run, async () => {
-    const { isOurs, before, lead, selected } = await field.look(utterance);
+    const place = await field.look(utterance);
+    const { isOurs, before, selected } = place;
     const rest = isOurs ? text : restAfter(words, text);
     if (!rest) return { ok: true, isElsewhere: true };
     if (selected && selected !== meant) return { ok: false, reason: "selected" };
-    if (!isOurs) {
-      const gap = /\S$/.test(before ?? "") ? " " : "";
-      return { ...(await options.inject(gap + rest)), isElsewhere: true };
-    }
-    const isParagraph = separatorBefore(run, lead, text) === PARAGRAPH;
-    if (isParagraph && (await options.takesParagraphs?.()) === false) run.pendingParagraph = false;
-    const whole = separatorBefore(run, lead, text) + text;
-    return shown && options.replaceText
-      ? options.replaceText(whole, shown.length, true)
-      : { ...(await options.inject(whole)), before };
+    if (!isOurs) return { ...(await field.add(rest, { place })), isElsewhere: true };
+    const isParagraph = run.pendingParagraph;
+    const isContinued = beginsSentence(raw) && !beginsSentence(text);
+    const written = await field.add(text, { place, shown, isParagraph, isContinued });
+    return shown ? written : { ...written, before };
   });
 }
 
+/** False if the first word is in small letters. "iPhone" can begin a sentence. */
+const beginsSentence = (text: string): boolean => !/^\p{Ll}+(?!\p{L})/u.test(text);
+
 /** Erases the provisional words. False when they are no longer before the cursor. */
 async function takeBack(context: EngineContext, utterance: Utterance): Promise<boolean> {
-  const { options, field } = context;
+  const { field } = context;
   const { run, shown } = utterance;
   if (!shown) return true;
   const { ok } = await onceKeysAreUp(context, run, async () => {
     const { isOurs } = await field.look(utterance);
-    return (isOurs && (await options.replaceText?.("", shown.length, true))) || { ok: false };
+    return isOurs ? field.replaceLast("", shown.length) : { ok: false };
   });
+  if (ok) utterance.shown = "";
   return ok;
 }
 
@@ -274,7 +270,7 @@ function changeSelection(
     const now = await context.field.read();
     const isSame = was?.ok && now?.ok && now.cursor === was.cursor && selectedIn(now) === selected;
     return isSame
-      ? context.options.inject(cleaned, selected)
+      ? context.field.replaceSelected(cleaned, selected)
       : { ok: false, reason: "selection-gone" };
   });
 }
@@ -284,23 +280,13 @@ async function carryOut(
   { run, spokenIn }: Utterance,
   commands: readonly DictationCommand[],
 ): Promise<void> {
-  for (const command of commands) {
-    const done = await onceKeysAreUp(
+  const { options, field } = context;
+  for (const command of commands)
+    await onceKeysAreUp(
       context,
       run,
-      async () => (await context.options.execCommand?.(command, spokenIn)) ?? { ok: false },
+      async () => (await options.execCommand?.(command, field, spokenIn)) ?? { ok: false },
     );
-    if (done.leavesNothing) run.hasText = false;
-    if (!done.ok || !beginsLine(command)) continue;
-    run.pendingParagraph = false;
-    run.isFlush = true;
-  }
-}
-
-/** True if the next word after this command needs no leading space. */
-function beginsLine(command: DictationCommand): boolean {
-  if (command.action === "insert-char") return /[\s(]$/.test(command.char);
-  return ["newline", "new-paragraph", "go-start"].includes(command.action);
 }
 
 function onceKeysAreUp(

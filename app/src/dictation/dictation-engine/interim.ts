@@ -5,7 +5,8 @@
  * NOTES    The fast recogniser's output is typed as is: no punctuation folding, cleanup or commands.
  */
 import { durationMs } from "#main/audio/pcm.ts";
-import { type EngineContext, separatorBefore, type Utterance } from "./contract.ts";
+import { fitWords } from "../fit-words.ts";
+import type { EngineContext, Utterance } from "./contract.ts";
 import { anchorOf } from "./field.ts";
 import { withFloats } from "./float-pool.ts";
 import { joinTranscripts } from "./words.ts";
@@ -81,7 +82,8 @@ async function show(
   if (options.readContext && lead === null) return true;
 
   const { shown } = utterance;
-  const prefix = shown ? utterance.prefix : separatorBefore(utterance.run, lead, text);
+  const fitted = fitWords(text, { before: lead ?? "", after: "" }).text;
+  const prefix = shown ? utterance.prefix : fitted.slice(0, -text.length);
   const more = ` ${added.join(" ")}`;
   const isMore = shown !== "" && added.length > 0;
   const next = isMore ? shown + more : prefix + text;

@@ -87,7 +87,10 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const told: string[] = [];
   /** The offers to type kept speech, each time that one came up. */
   const offers: (string | undefined)[] = [];
-  const lane: { session: string | null; isSignedOut?: boolean } = { session: "s" };
+  const lane: { session: string | null; isSignedOut?: boolean; languageSource: string } = {
+    session: "s",
+    languageSource: "detected",
+  };
   const grant: { missing: string | null } = { missing: null };
   const kept = openLearner(folder("learner.json"));
   const spokenLanguage = new SpokenLanguage();
@@ -136,7 +139,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const lanes: BatchLanes = {
     async transcribe({ wav }) {
       const words = spoken.hear(pcm16ToFloat32(wav.subarray(WAV_HEADER_BYTES)));
-      const language = { language: "en", languageSource: "detected" };
+      const language = { language: "en", languageSource: lane.languageSource };
       return { text: await hear(words), ...language, durationS: 1, maxChunkS: null };
     },
   };
@@ -171,7 +174,6 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           getSettings: () => ({
             ...DEFAULTS,
             apiKeys: {},
-            dictationIntentCommands: false,
             ...over,
           }),
         },
@@ -361,7 +363,7 @@ test.each([
   { said: "the gateway", isWanted: false },
   { said: "this computer", isWanted: true },
 ])("keeps the language heard by $said, until the account is left", async ({ isWanted }) => {
-  const words = ["the parcel is here", "the parcel is there", "the parcel is gone"];
+  const words = ["here", "there", "gone", "back"].map((place) => `the parcel is ${place}`);
   const it = desk(
     words.flatMap((said) => [said, 600]),
     tidy,
@@ -370,14 +372,23 @@ test.each([
   const languages = () => asked.map(({ prompt }) => prompt?.input["language"]);
   await it.startDictation();
   await it.speak(() => asked.length === 2);
-  expect(languages()).toEqual(["", "en"]);
+  it.lane.languageSource = "assumed";
+  await it.speak(() => asked.length === 3);
+  expect(languages()).toEqual([isWanted ? "" : "en", "en", "en"]);
   it.forgetDictated();
   await it.startDictation();
   await it.speak();
   expect(languages().at(-1)).toBe("");
 });
 
-test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string; calls: number }>([
+test.each<{
+  said: string;
+  words?: string;
+  answer: Answer;
+  over: Partial<Settings>;
+  typed: string;
+  calls: number;
+}>([
   {
     said: "rejects a correction that invents text",
     answer: () => "I am sorry but I cannot help you with your question about it",
@@ -396,51 +407,49 @@ test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string
     said: "no correction at all",
     answer: tidy,
     over: { transcriptCorrection: false },
-    typed: "ask pria today",
+    typed: "ask Priya Nair today",
     calls: 0,
   },
   {
     said: "text and commands",
+    words: "ask pria today bold that",
     answer: () => '{"text": "Ask today.", "commands": [{"action": "newline"}]}',
-    over: { dictationIntentCommands: true },
+    over: {},
     typed: "Ask today.\n",
     calls: 1,
   },
   {
     said: "nothing to split, and nothing to clean",
-    answer: () => '{"text": "Ask Priya today.", "commands": []}',
-    over: { dictationIntentCommands: true, dictationCleanupLevel: "none" },
-    typed: "ask Priya Nair today",
+    words: "ask pria in the trial period",
+    answer: () => '{"text": "Ask Priya in it.", "commands": []}',
+    over: { dictationCleanupLevel: "none" },
+    typed: "ask Priya Nair in the trial period",
     calls: 1,
   },
-  {
-    said: "rejects a split that invents text",
-    answer: () => '{"text": "Here is a friendly reminder for her", "commands": []}',
-    over: { dictationIntentCommands: true },
-    typed: "ask Priya Nair today",
-    calls: 1,
-  },
-  {
-    said: "rejects a walkthrough command when none is running",
-    answer: () => '{"text": "Ask", "commands": [{"action": "wt-next"}]}',
-    over: { dictationIntentCommands: true },
-    typed: "ask Priya Nair today",
-    calls: 1,
-  },
-  {
-    said: "rejects a split that leaves no text",
-    answer: () => '{"text": "", "commands": [{"action": "explode"}]}',
-    over: { dictationIntentCommands: true },
-    typed: "ask Priya Nair today",
-    calls: 1,
-  },
-])("$said", async ({ answer, over, typed, calls }) => {
-  const it = desk(["ask pria today", 600], answer, over);
+])("$said", async ({ words = "ask pria today", answer, over, typed, calls }) => {
+  const it = desk([words, 600], answer, over);
   it.learner.addSnippet("pria", "Priya Nair");
   await it.startDictation();
   await it.speak();
   expect(it.field.value).toBe(`Dear Ada, ${typed}`);
   expect(asked).toHaveLength(calls);
+});
+
+test.each([
+  { why: "invents text", split: { text: "Here is a reminder for her", commands: ["newline"] } },
+  {
+    why: "has a command that no walkthrough waits for",
+    split: { text: "", commands: ["wt-next"] },
+  },
+  { why: "has no command that exists", split: { text: "", commands: ["explode"] } },
+])("words are only tidied if their split into text and commands $why", async ({ split }) => {
+  const commands = split.commands.map((action) => ({ action }));
+  const it = desk(["ask pria in the trial period", 600], (input, prompt) =>
+    prompt === "dictation.intent" ? JSON.stringify({ ...split, commands }) : tidy(input, prompt),
+  );
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe("Dear Ada, ask Priya in the trial period.");
 });
 
 test("a sentence that is too long for one recording stays in its paragraph", async () => {
@@ -541,7 +550,7 @@ test("“delete that” with text selected deletes that text", async () => {
   expect(it.pressed).toEqual(["delete"]);
   Object.assign(it.field, { value: "Dear ", selLength: 0 });
   await it.speak();
-  expect(it.field.value).toBe("Dear hello ada");
+  expect(it.field.value).toBe("Dear hello ada.");
 });
 
 test.each(["delete that", "delete last sentence", "undo"])(
@@ -685,8 +694,8 @@ test.each([
   { said: "delete last sentence", value: "It is 3.14. Yes. No! ", left: "It is 3.14. Yes." },
   { said: "delete last sentence", value: "It is 3.14 or so", left: "" },
   { said: "make it shorter", value: "Dear Ada,", left: "Dear Ada, Ask her." },
-  { said: "done", value: "Is it", left: "Is it done" },
-  { said: "$50 each", value: "They cost", left: "They cost $50 each" },
+  { said: "done", value: "Is it", left: "Is it done." },
+  { said: "$50 each", value: "They cost", left: "They cost $50 each." },
   { said: "¿Cómo estás?", value: "Hola.", left: "Hola. ¿Cómo estás?" },
   { said: "आप कैसे हैं", value: "नमस्ते", left: "नमस्ते आप कैसे हैं." },
   { said: "आप कैसे हैं", value: "मैं ठीक हूँ।", left: "मैं ठीक हूँ। आप कैसे हैं." },
@@ -706,16 +715,20 @@ test.each([
   { script: ["dear John comma new line", 600, "hello"], typed: "dear John,\nhello" },
   { script: ["one", 600, "new paragraph on to two"], typed: "one\n\non to two" },
   { script: ["one", 600, "new line on to two"], typed: "one\non to two" },
-  { script: ["thank you and a bracket new line"], typed: "thank you)\n" },
+  { script: ["thank you close paren new line"], typed: "thank you)\n" },
   { script: ["ask her today new line", 600, "make it shorter"], typed: "Ask her.\n" },
 ])("keeps a spoken line break at either end of $script", async ({ script, typed }) => {
   const answer: Answer = ({ text }, prompt) =>
-    prompt === "dictation.rewrite" ? "Ask her." : JSON.stringify(split(String(text)));
+    prompt === "dictation.rewrite"
+      ? "Ask her."
+      : prompt === "dictation.intent"
+        ? JSON.stringify(split(String(text)))
+        : String(text);
   const split = (text: string) => ({
-    text: text.replace(" and a bracket", ""),
-    commands: text.includes("bracket") ? [{ action: "insert-char", char: ")" }] : [],
+    text: text.replace(" close paren", ""),
+    commands: text.includes("close paren") ? [{ action: "insert-char", char: ")" }] : [],
   });
-  const it = desk([...script, 600], answer, { dictationIntentCommands: true });
+  const it = desk([...script, 600], answer);
   await it.startDictation();
   await it.speak();
   expect(it.field.value).toBe(`Dear Ada, ${typed}`);
@@ -1515,11 +1528,13 @@ test.each([
 });
 
 const NO_SOUND = [expect.stringMatching(/^No sound came/)];
+const ENDED = [expect.stringContaining("to go on")];
 test.each([
   { name: "a muted microphone", isMute: true, ms: 1000, told: NO_SOUND },
   { name: "a muted microphone, for half a minute", isMute: true, ms: 30_000, told: NO_SOUND },
   { name: "a late microphone", isMute: true, bytes: 0, ms: 1000, told: [HOLD_WORDS.noFrames] },
-  { name: "a quiet room, for half a minute", isMute: false, ms: 30_000, told: [] },
+  { name: "a quiet room, for half a minute", isMute: false, ms: 30_000, told: ENDED },
+  { name: "a quiet room", isMute: false, ms: 1000, told: [expect.stringMatching("didn’t catch")] },
   { name: "a short press", isMute: true, ms: 900, told: [] },
   { name: "a locked screen", isMute: true, ms: 4000, told: [], how: { interrupted: true } },
 ])("a dictation that types nothing: $name", async ({ isMute, bytes = 32_000, ms, told, how }) => {

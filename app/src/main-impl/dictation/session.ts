@@ -13,12 +13,14 @@ import {
   NO_CHANGE,
   type StopOptions,
 } from "#main/dictation/dictation-engine/index.ts";
+import { Dictated } from "#main/dictation/dictated.ts";
 import { LanguageSession } from "#main/dictation/language-session.ts";
 import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { MicReport, TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
+import { platform } from "#main/platform/index.ts";
 import { AUTOMATION_REFUSED } from "#main/platform/io.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -29,6 +31,8 @@ import { type Deferred, deferred, sleep, withTimeout } from "#main/shared/async.
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
+import type { WordPlatform } from "#page/lib/words/word-table.ts";
+import { Words } from "#page/lib/words/words.ts";
 import type { OnDevice } from "../on-device/contract.ts";
 import {
   createCallbacks,
@@ -37,7 +41,6 @@ import {
   TASK_IN_FRONT,
   type TextField,
 } from "./callbacks.ts";
-import { Dictated } from "./dictated.ts";
 import { createEditWindow } from "./edit-window.ts";
 import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import { createKeptOffers } from "./kept-offers.ts";
@@ -210,6 +213,8 @@ export function createDictation(
   let spokenAt = 0;
   /** The runs whose speech was recorded and not recognised. */
   const wordless = new WeakSet<DictationEngine>();
+  /** The runs in which nothing has counted as speech yet, and the user may wonder why. */
+  const silent = new WeakSet<DictationEngine>();
 
   const offers = createKeptOffers({
     ask: cards.ask,
@@ -257,6 +262,7 @@ export function createDictation(
     if (run.stopped) return typeEarlyRun(run, run.stopped);
     early = null;
     engine = makeEngine();
+    silent.add(engine);
     engine.on("state", ({ active }) => active || onStopped?.());
     begin(engine, run);
     return { ok: true };
@@ -285,7 +291,8 @@ export function createDictation(
     await attempt(() => ended.stop(options))?.catch(() => {});
     ended.removeAllListeners();
     engines.delete(ended);
-    if (wordless.has(ended) && !options.discard && !options.interrupted) tell(WORDS.unheard);
+    const isUnheard = wordless.has(ended) || silent.has(ended);
+    if (isUnheard && !options.discard && !options.interrupted) tell(WORDS.unheard);
   }
 
   const findDecoder = () =>
@@ -315,6 +322,7 @@ export function createDictation(
     dictated.beginRun();
     /** `isKnown`: there are words, or the user is told why there are none. */
     const noteHeard = (isKnown: boolean): void => {
+      silent.delete(made);
       isHeard ||= isKnown;
       if (isRetry ? !isKnown : !isHeard) wordless.add(made);
       else if (!isRetry) wordless.delete(made);
@@ -441,7 +449,11 @@ export function createDictation(
       const isRewrite = !pcm && reason !== "selection-gone";
       tell(isRewrite ? WORDS.notReplaced : WORDS.unwritten);
     }
-    made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
+    made.on("timeout", () => {
+      silent.delete(made);
+      const report = endRun(); // the engine has stopped, but the microphone is still open
+      tell((report && soundless(report)) ?? Words.say("notice.dictation-ended", wordPlatform()));
+    });
     return made;
   }
 
@@ -479,9 +491,10 @@ export function createDictation(
 
   function stopDictation(options: StopOptions = {}): void {
     const isLong = clock.monotonic() - begunAt >= NO_SOUND_MIN_MS;
+    if (engine && !isLong) silent.delete(engine);
     const report = endRun(options);
-    if (!report?.isMute || !isLong || options.discard || options.interrupted) return;
-    tell(report.bytes > 0 ? HOLD_WORDS.noSound : HOLD_WORDS.noFrames);
+    const problem = report && soundless(report);
+    if (problem && isLong && !options.discard && !options.interrupted) tell(problem);
   }
 
   /** Returns what the microphone delivered, or null if no run was active. */
@@ -490,6 +503,7 @@ export function createDictation(
     if (!run && !ended) return null;
     early = engine = null;
     const report = services.mic.stopTalkMicTap();
+    if (ended && report?.isMute) silent.delete(ended); // the user is told of that instead
     if (ended) void finishWith(end(ended, options));
     if (!run) return report;
     run.stopped = options;
@@ -551,6 +565,14 @@ export function createDictation(
     },
   };
 }
+
+/** What to tell the user if the microphone delivered no sound, else null. */
+function soundless({ isMute, bytes }: MicReport): string | null {
+  if (!isMute) return null;
+  return bytes > 0 ? HOLD_WORDS.noSound : HOLD_WORDS.noFrames;
+}
+
+const wordPlatform = (): WordPlatform => (platform().id === "windows" ? "windows" : "mac");
 
 const hasSelection = (field: FieldContext | null): boolean =>
   field?.ok === true && field.selLength > 0;

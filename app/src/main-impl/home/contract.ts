@@ -6,9 +6,17 @@
 import type { Subscribe } from "../core/events.ts";
 import type { Parts } from "../core/parts.ts";
 
+export interface OpenBox {
+  readonly text: string;
+  /** Replaces the text. */
+  readonly write: (text: string) => void;
+}
+
 export interface Home {
   /** Opens the typing box. `byChord`: the chord opened it, over the app that has the keyboard. */
   readonly openTyping: (how?: { byChord?: boolean }) => Promise<void>;
+  /** The notch's typing box while it is open, else null. On Windows the panel's box is a field like any other. */
+  readonly openBox: () => OpenBox | null;
   /**
    * Puts a spoken question that was not answered into the typing box, unless the user has begun another there. Call it
    * with "" once a later one is answered.

@@ -10,6 +10,7 @@ import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
 import { DRAFT_MAX, type NotchPhase, type Pill } from "#main/notch/notch-helper/protocol.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { QUESTION_MAX } from "#page/lib/words/question-length.ts";
+import type { OpenBox } from "./contract.ts";
 
 /** The surface shows no more. */
 const PILLS_MAX = 2;
@@ -59,6 +60,8 @@ export interface TypingBox {
   forgetLeft(): void;
   /** A left click anywhere on the desktop. */
   sawClick(): void;
+  /** What the user has typed in the open box, for dictation. Null while it is closed. */
+  openDraft(): OpenBox | null;
 
   /** Shows the phase of Moxel's voice, unless the user is typing. */
   showVoice(phase: "speaking" | "thinking" | "idle"): void;
@@ -125,6 +128,7 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
   }
 
   return {
+    openDraft: () => (isTyping() ? { text: draft, write: fill } : null),
     clear() {
       keep("", "typed");
       fill("");

@@ -2,12 +2,14 @@
  * NAME     dictated: the recently dictated text that has not been erased
  * PURPOSE  Lets "delete that" find its target, even in a later hold.
  * SCOPE    Dictated; one instance serves all runs.
- * NOTES    It does not track which field the text went into, so check the field before erasing.
+ * NOTES    It does not track which field the text went into, so the field is read before anything is erased.
  */
 const PIECES_KEPT = 20;
 
 interface Piece {
   text: string;
+  /** The app that it went into, if that shows no text: "" if the app cannot be told. */
+  app: string | null;
   isOfThisRun: boolean;
   replaced: string;
   /** What stood in its place before each rewrite, oldest first. Empty unless its latest change was one. */
@@ -17,6 +19,8 @@ interface Piece {
 export class Dictated {
   /** Oldest first. */
   #pieces: Piece[] = [];
+  /** The app's own "undo" may have removed the latest pieces. */
+  #isUndone = false;
 
   get last(): string {
     return this.#pieces.at(-1)?.text ?? "";
@@ -43,8 +47,15 @@ export class Dictated {
       .map((piece) => ({ ...piece, isOfThisRun: false }));
   }
 
-  add(text: string, replaced = ""): void {
-    this.#pieces.push({ text, isOfThisRun: true, replaced, earlier: replaced ? [replaced] : [] });
+  /** The latest piece, if it went into this app, which shows no text. */
+  lastIn(app: string): string {
+    return this.#pieces.at(-1)?.app === app ? this.last : "";
+  }
+
+  add(text: string, { replaced = "", app = null }: Partial<Pick<Piece, "replaced" | "app">> = {}) {
+    this.#isUndone = false;
+    const earlier = replaced ? [replaced] : [];
+    this.#pieces.push({ text, app, isOfThisRun: true, replaced, earlier });
   }
 
   /**
@@ -60,14 +71,15 @@ export class Dictated {
     }
   }
 
-  /** What `takeBack` would leave of a piece that it cuts, or "" if it cuts none. */
-  leftBy(count: number): string {
-    let left = count;
-    for (const { text } of this.#pieces.toReversed()) {
-      if (text.length > left) return left > 0 ? text.slice(0, -left) : "";
-      left -= text.length;
-    }
-    return "";
+  /** Call after the app's own "undo". */
+  mayBeUndone(): void {
+    this.#isUndone = true;
+  }
+
+  /** After an "undo", forgets the latest pieces for which `stands` returns false. */
+  forgetUndone(stands: (text: string) => boolean): void {
+    while (this.#isUndone && this.last && !stands(this.last)) this.#pieces.pop();
+    this.#isUndone = false;
   }
 
   /** Records a later change, which "undo" means now. */

@@ -1,0 +1,30 @@
+/**
+ * NAME     open-box: types into the notch's open box, which has the keyboard then
+ * PURPOSE  macOS reports the app behind the notch as the one in front, and the words would go there.
+ * SCOPE    withOpenBox, for dictation/wire.ts.
+ * NOTES    The notch reports no caret. It is taken to stand at the end.
+ */
+import type { InsertResult } from "#main/screen/ax/text-inject.ts";
+import type { Home } from "../home/contract.ts";
+import type { TextField } from "./callbacks.ts";
+
+export function withOpenBox(front: TextField, openBox: Home["openBox"]): TextField {
+  function write(words: string, erase: number): InsertResult | null {
+    const box = openBox();
+    if (!box) return null;
+    box.write(box.text.slice(0, box.text.length - erase) + words);
+    return { ok: true, tier: "notch" };
+  }
+  return {
+    typingWhile: front.typingWhile,
+    async readFieldContext() {
+      const text = openBox()?.text;
+      if (text === undefined) return front.readFieldContext();
+      return { ok: true, value: text, cursor: text.length, selLength: 0 };
+    },
+    replaceSelection: async (words, ...how) =>
+      write(words, 0) ?? front.replaceSelection(words, ...how),
+    replaceText: async (words, count, ...how) =>
+      write(words, count) ?? front.replaceText(words, count, ...how),
+  };
+}

@@ -73,6 +73,7 @@ beforeEach(() => {
       },
     }),
     packaged: () => true,
+    opened() {},
     firstRunPending: () => firstRunPending,
     shortcuts: () => [{ action: "draw", accel: "Alt+A" }],
     globalShortcuts: {

@@ -42,6 +42,8 @@ interface Deps {
   shortcuts: () => readonly Shortcut[];
   globalShortcuts: GlobalShortcuts;
   promptAccessibility: PromptAccessibility;
+  /** The helper runs again, and reports clicks. */
+  opened: () => void;
   /** Shows the notice for this problem. Returns false if this system has none. */
   tell: (trouble: KeyTrouble, kind: "error" | "warning") => boolean;
   panic: (line: string) => void;
@@ -104,6 +106,7 @@ export function createInputTap(deps: Deps): InputTap {
     if (!opened?.ok) return false;
     ({ tap } = opened);
     inputTap = tap;
+    attempt(deps.opened);
     if (trusted && permissions.settingsAddress("accessibility")) watchGrant(true);
     return true;
   }

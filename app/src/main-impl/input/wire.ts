@@ -69,6 +69,7 @@ export function wire(core: Core): Input {
       escapeLost: () => escape.lost(),
     }),
     promptAccessibility,
+    opened: core.cards.lookAgain, // a question can be answered now
     tell(trouble, kind) {
       const message = keyWord(trouble, platform().id);
       if (message) send("notice", { message, kind });

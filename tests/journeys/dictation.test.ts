@@ -62,11 +62,10 @@ test("a hold without a microphone ends at once and says why", async () => {
   rmSync(app.microphone);
   await app.evaluate(
     "index.html",
-    `ov.on("dictation:state", ({ phase }) => (window.lastPhase = phase));
-    ov.on("notice", ({ message }) => (window.lastNotice = message)), 0`,
+    `ov.on("dictation:state", ({ phase }) => (window.lastPhase = phase)), 0`,
   );
   await hands.hold("dictation", async () => {
-    await app.waitFor("index.html", "/reach a microphone/.test(window.lastNotice)");
+    await app.waitFor("overlay.html", "/reach a microphone/.test(document.body.innerText)");
     expect(await app.evaluate("index.html", "lastPhase")).toBe("idle");
     await app.look(picture("dictation-no-microphone"));
   });

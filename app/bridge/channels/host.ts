@@ -57,6 +57,8 @@ interface Notice {
   rejected?: readonly string[];
   /** "answer": it tells what became of a question, until the next one is asked. "moment": it is true only now. */
   rank?: "answer" | "moment";
+  /** If it has to wait for another card, this voice says it. "system" needs no gateway. */
+  voice?: "own" | "system" | undefined;
 }
 
 export const hostPushes = {

@@ -37,6 +37,8 @@ function setUp({ inWindow = false, audible = false } = {}) {
       firstRunPending: false,
       win: { isFocused: () => inWindow },
     },
+    /** The last notice, which the card desk would show. */
+    notice: () => Object(pushes.findLast(([channel]) => channel === "notice")?.[1]).message,
     send: (channel: string, payload?: unknown) => void pushes.push([channel, payload]),
     cards: {
       ask: screen.desk.ask,
@@ -88,11 +90,10 @@ test("the next question ends its refusal, and not one of background work", async
   expect([at.text(), at.desk.waiting]).toEqual([error.message, 0]);
 });
 
-test("never shows an internal error's text", async () => {
+test("never shows an internal error's text", () => {
   const at = setUp();
   expect(tellTypedFailure(new TypeError("x is not a function"), at)).toBe("other");
-  expect(at.text()).toBe(ANSWER_FAILED);
-  await at.clock.advance(12_000);
+  expect(at.notice()).toBe(ANSWER_FAILED);
   reportRefusal(new SyntaxError("Unexpected token <"), at);
   expect(at.text()).toBe("Something went wrong. Try again in a moment.");
 });
@@ -129,6 +130,7 @@ test("tells a spoken turn's failure by its cause", async () => {
     { error: new TypeError("x is not a function"), cause: "generic", shown: "Try again." },
   ]) {
     const at = setUp();
-    expect([tellSpokenFailure(error, "Try again.", at), at.text()]).toEqual([cause, shown]);
+    expect(tellSpokenFailure(error, "Try again.", at)).toBe(cause);
+    expect(at.notice() ?? at.text()).toBe(shown);
   }
 });

@@ -8,7 +8,6 @@ import type { PayloadOf } from "#bridge/channels.ts";
 import { refusalAction, refusalCardText } from "#main/app/gates/refusal-action.ts";
 import { ANSWER_FAILED, errorPayload, isRefusal } from "#main/answer/refusal-payload.ts";
 import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
-import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { Core } from "../core/contract.ts";
 import { isInWindow } from "../state.ts";
@@ -20,6 +19,8 @@ interface Deps extends Pick<Core, "send"> {
 
 /** The owner of refusals that have nothing to do with the user's question. */
 export const BACKGROUND = "background";
+/** What became of a question is told at once. */
+const OUTCOME = { rank: "answer", voice: "system" } as const;
 const FAILED = "Something went wrong. Try again in a moment.";
 
 export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other" {
@@ -29,7 +30,8 @@ export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other
     return "gateway";
   }
   deps.send("answer:error", errorPayload(error));
-  if (!isInWindow(deps.state)) tellOutcome(ANSWER_FAILED, deps, "error");
+  if (!isInWindow(deps.state))
+    deps.send("notice", { message: ANSWER_FAILED, kind: "error", ...OUTCOME });
   return "other";
 }
 
@@ -38,7 +40,7 @@ export function tellSpokenFailure(
   error: unknown,
   fallback: string,
   deps: Deps,
-  tell = (message: string): void => tellOutcome(message, deps),
+  tell = (message: string): void => deps.send("notice", { message, kind: "warning", ...OUTCOME }),
 ): "gateway" | "refusal" | "generic" {
   const errors = withCause(error);
   const refusal = errors.find(isRefusal);
@@ -49,16 +51,6 @@ export function tellSpokenFailure(
   const declined = errors.filter(isRecord).find(({ stopReason }) => stopReason === "refusal");
   tell(toText(declined?.["userMessage"] || declined?.["message"]) || fallback);
   return declined ? "refusal" : "generic";
-}
-
-/** Tells what became of a question. While another one is on the card, it is said. */
-export function tellOutcome(
-  message: string,
-  { cards }: Pick<Deps, "cards">,
-  kind: "warning" | "error" = "warning",
-): void {
-  const card = noticeCard({ message, kind });
-  cards.ask({ owner: ANSWERS, rank: "answer", card, voice: "system" });
 }
 
 /** For a refusal that ended no answer. `owner`: with another one, its card also stays when the next question is asked. */
@@ -99,5 +91,7 @@ function showRefusal(payload: PayloadOf<"answer:error">, { cards }: Deps, owner:
     text: button ? refusalCardText(message) : message,
     ...(button && { actions: [button] }),
   };
-  cards.ask({ owner, rank: button ? "offer" : "answer", card, voice: "system" });
+  if (owner === ANSWERS)
+    cards.ask({ owner, rank: button ? "offer" : "answer", card, voice: "system" });
+  else cards.ask({ owner, rank: button ? "offer" : "notice", card });
 }

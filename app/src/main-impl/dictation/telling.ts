@@ -3,7 +3,6 @@
  * PURPOSE  A refusal keeps the gateway's message and its button.
  * SCOPE    createDictationTelling, for dictation/wire.ts.
  */
-import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
 
@@ -13,9 +12,7 @@ export function createDictationTelling(deps: Parameters<typeof reportRefusal>[1]
   return {
     askToSignIn: () => reportRefusal(new GatewayError(401, "auth_required", SIGN_IN), deps),
     refused: (error: unknown) => reportRefusal(error, deps),
-    tell: (message: string): void => {
-      const card = noticeCard({ message, kind: "warning" });
-      deps.cards.ask({ owner: "dictation", rank: "answer", card });
-    },
+    tell: (message: string): void =>
+      deps.send("notice", { message, kind: "warning", rank: "answer" }),
   };
 }

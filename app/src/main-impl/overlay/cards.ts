@@ -5,7 +5,7 @@
  */
 import { randomBytes } from "node:crypto";
 import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
-import type { CardAsk } from "#main/overlay/card-desk/contract.ts";
+import { ANSWERS, type CardAsk } from "#main/overlay/card-desk/contract.ts";
 import { CardDesk, isQuestion } from "#main/overlay/card-desk/index.ts";
 import { type CardSurface, createCardSurface } from "#main/overlay/card-surface/index.ts";
 import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
@@ -163,8 +163,9 @@ export function createCards(
       cardHoldArm: () => hold.cardHoldArm(),
       windowClicked: (at) => surface.clicked(at, true),
       showNotice(notice) {
-        const { rank = "notice" } = notice;
-        desk.ask({ owner: "", rank, card: noticeCard(notice), notice });
+        const { rank = "notice", voice } = notice;
+        const owner = rank === "answer" ? ANSWERS : "";
+        desk.ask({ owner, rank, card: noticeCard(notice), notice, voice });
       },
       parts,
     },

@@ -9,8 +9,6 @@ import { createRelease, type Release } from "#main/moxel/talk/hold/chord-release
 import { createHoldDrawing, type HoldDrawing } from "#main/moxel/talk/hold/talk-drawing.ts";
 import { createTalkMic, type TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { createTalkChord } from "#main/moxel/talk/hold/talk-tap.ts";
-import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
-import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
 import { platform } from "#main/platform/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { tellRefusalCard, tellSpokenFailure } from "../answer/failure-telling.ts";
@@ -75,13 +73,8 @@ export function wire(core: Core, features: Features): Hold {
     previewFrame: (chunk) => send("moxel:talk:audio-chunk", chunk),
     runHold: () => parts.runHold,
     isRunLive: core.busy.task,
-    notice: (message, kind) =>
-      void core.cards.ask({
-        owner: ANSWERS,
-        rank: "answer",
-        card: noticeCard({ message, kind }),
-        voice: "own",
-      }),
+    notice: (message, kind = "warning") =>
+      send("notice", { message, kind, rank: "answer", voice: "own" }),
     askToSignIn: () => tellRefusalCard(new GatewayError(401, "auth_required", SIGN_IN), core),
   });
 
@@ -153,9 +146,8 @@ function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts
     },
     endAnswer: () => send("moxel:talk:answer:done", {}),
     notice(message, kind, isAnswered) {
-      const card = noticeCard({ message, kind });
       const voice = isAnswered ? undefined : "own";
-      core.cards.ask({ owner: ANSWERS, rank: "answer", card, voice });
+      send("notice", { message, kind, rank: "answer", voice });
     },
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
     giveBack: home.giveBack,

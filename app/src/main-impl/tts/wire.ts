@@ -28,7 +28,7 @@ import type { LineCache } from "#main/tts/playback/rendered-audio.ts";
 import { createSpeakFields } from "#main/tts/playback/speak-fields.ts";
 import { attachSonicTiming, createTtsTiming } from "#main/tts/timing.ts";
 import { systemVoice } from "#main/tts/system.ts";
-import { tellRefusalCard } from "../answer/failure-telling.ts";
+import { BACKGROUND, tellRefusalCard } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
@@ -113,7 +113,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     fellSilent() {
       if (band.isVoice) band.set("thinking");
     },
-    reportRefusal: (error) => tellRefusalCard(error, core),
+    reportRefusal: (error) => tellRefusalCard(error, core, BACKGROUND), // the answer itself stays on screen
     speakNative: createNativeVoice({
       clock,
       sound: platform().sound,

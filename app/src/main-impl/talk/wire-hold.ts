@@ -73,8 +73,7 @@ export function wire(core: Core, features: Features): Hold {
     previewFrame: (chunk) => send("moxel:talk:audio-chunk", chunk),
     runHold: () => parts.runHold,
     isRunLive: core.busy.task,
-    notice: (message, kind = "warning") =>
-      send("notice", { message, kind, rank: "answer", voice: "own" }),
+    notice: (message, kind) => send("notice", { message, kind, rank: "answer", voice: "own" }),
     askToSignIn: () => tellRefusalCard(new GatewayError(401, "auth_required", SIGN_IN), core),
   });
 

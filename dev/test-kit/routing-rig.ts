@@ -50,6 +50,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   const answers: TurnRoute[] = [];
   const state = createTurnState();
   const questions = createQuestions(clock);
+  const rules = createWordRules(clock, questions);
   const scene = { app: "", appName: "", url: "", windowTitle: "", docTitle: "", ...front };
   const say = (line: string) => void did.push(`say ${line}`);
 
@@ -68,7 +69,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   const steps = createOwnSteps({
     say,
     video,
-    rules: createWordRules(clock),
+    rules,
     editorWords: createEditorWords({ neighbours, isStudioAllowed: () => true }),
     router: {
       isEnabled: () => !!lane,
@@ -87,7 +88,8 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
         return check;
       },
     }),
-    async answerTurn(_transcript, route) {
+    async answerTurn(words, route) {
+      Object.assign(questions.answering({ words }), { written: "An answer.", lane: route.intent });
       did.push(`answer ${route.intent}`);
       answers.push(route);
       return {
@@ -176,6 +178,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     answers,
     steps,
     state,
+    rules,
     video,
   };
 }

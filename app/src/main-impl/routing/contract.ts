@@ -4,6 +4,7 @@
  * SCOPE    Types only; the `routing` feature.
  */
 import type { Neighbours } from "#main/moxel/routing/neighbours.ts";
+import type { WordRules } from "#main/moxel/routing/steps/classify.ts";
 import type { EditorWords } from "#main/moxel/routing/tasks/editor-words.ts";
 import type { VideoTurns } from "#main/moxel/routing/tasks/video-turns.ts";
 import type { Steps } from "#main/moxel/routing/turn/routed-turn.ts";
@@ -12,6 +13,7 @@ import type { HeardTurn } from "#main/moxel/talk/hold/heard-turn.ts";
 import type { Parts } from "../core/parts.ts";
 
 export interface Routing extends VideoTurns, EditorWords {
+  readonly rules: WordRules;
   readonly routeTurn: (heard: HeardTurn) => Promise<void>;
   /** By the names in STEP_ORDER. A contributed `task` step replaces the one that declines every task. */
   readonly steps: Parts<Steps>;

@@ -40,7 +40,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   });
   const defaultApps = () => readDefaultApps(core.shell);
   const say = (line: string): void => talk.sayTurnLine(line, "en");
-  const rules = createWordRules(clock);
+  const rules = createWordRules(clock, core.questions);
   const folders = wireFolders(core, features, parts);
   const video = wireVideoTurns(core, parts, say);
   const editorWords = createEditorWords({
@@ -86,11 +86,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   hold.parts.contribute({ routeTurn });
 
   answer.typedParts.contribute({
-    typedIntent(words) {
-      const verdict = rules.classify(words, screen.lastRead()?.app ?? "");
-      if (verdict.intent === "teach") rules.lessonGiven();
-      return verdict;
-    },
+    typedIntent: (words) => rules.classify(words, screen.lastRead()?.app ?? ""),
   });
   knowledge.parts.contribute({
     parkedVideo: (words) =>
@@ -99,12 +95,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
         : null,
   });
   core.overlays.parts.contribute({ smallTalkKind, smallTalkLead });
-  core.onAccountMove("forget", () => rules.forgetLesson());
   core.onStartup("home", () => void warmUpRules(clock));
   input.onChordPressed((chord) => {
     if (chord === "talk") clock.after(WARM_UP_DELAY_MS, () => void warmUpRules(clock));
   });
-  return { ...video, ...editorWords, routeTurn, steps, defaultApps, parts };
+  return { ...video, ...editorWords, rules, routeTurn, steps, defaultApps, parts };
 }
 
 function readDefaultApps({ app }: Core["shell"]): DefaultApps {

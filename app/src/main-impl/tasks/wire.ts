@@ -117,6 +117,7 @@ export function wire(core: Core, features: Features): Tasks {
   const typed = createTypedTasks({
     ...shared,
     clock,
+    rules: routing.rules,
     openEditorWords: (words, options) => routing.openEditorWords(words, options),
     neighbours: routing.parts,
     otherWorkUnderWay: () => routing.parts.otherWorkUnderWay(),

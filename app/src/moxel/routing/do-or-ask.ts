@@ -4,6 +4,7 @@
  * SCOPE    doOrAskEligible, decideDoOrAsk and doOrAskIntent, in that order, for spoken and typed turns
  */
 import type { ProviderHandle } from "#main/providers/index.ts";
+import type { GatewayPrompt } from "#main/providers/types.ts";
 import { deferred } from "#main/shared/async.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -96,6 +97,8 @@ export interface DoOrAskOptions {
   provider: Pick<ProviderHandle, "stream"> | null | undefined;
   signal?: AbortSignal | undefined;
   turnId?: string | null | undefined;
+  /** The last exchange, if the words may be about it. */
+  history?: GatewayPrompt["history"];
   timeoutMs?: number | undefined;
   clock?: Pick<Clock, "after" | "monotonic">;
 }
@@ -105,7 +108,7 @@ export async function decideDoOrAsk(
   transcript: string,
   options: DoOrAskOptions,
 ): Promise<DoOrAskOutcome> {
-  const { provider, signal, turnId = null, timeoutMs = 0, clock = systemClock } = options;
+  const { provider, signal, turnId = null, history, timeoutMs = 0, clock = systemClock } = options;
   const startedAt = clock.monotonic();
   const outcome = (why: DoOrAskOutcome["why"], verdict: "do" | "ask" = "ask"): DoOrAskOutcome => ({
     verdict,
@@ -136,7 +139,7 @@ export async function decideDoOrAsk(
   }
   const ask = async (): Promise<unknown> =>
     provider.stream({
-      prompt: { id: "talk.do-or-ask", input: { words } },
+      prompt: { id: "talk.do-or-ask", input: { words }, ...(history && { history }) },
       maxTokens: DO_OR_ASK_MAX_TOKENS,
       feature: "intent",
       webSearch: false,

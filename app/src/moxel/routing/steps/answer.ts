@@ -24,7 +24,6 @@ export function createAcknowledge(stageAck: TurnLines["stageAck"]): (turn: Route
 export interface AnswerDeps extends Pick<TurnAnswerer, "answerTurn"> {
   acknowledge: (turn: RoutedTurn) => void;
   markTurn: (fields: { route: string; reason: string }, logTurn: string | null) => void;
-  lessonGiven: () => void;
   /** Gives the resumed walkthrough its goal back, in place of the word "next". */
   keepWalkGoal: (goal: string) => void;
 }
@@ -40,7 +39,6 @@ export function answerStep(deps: AnswerDeps): Step {
     if (!turn.result || turn.isStale()) return null;
     if (isBlank(turn.result) && !offersTask(turn.result, transcript))
       throw new Error("the answer had nothing to say or to show");
-    if (intent === "teach") deps.lessonGiven();
     if (walkResume && walk?.goal) deps.keepWalkGoal(walk.goal);
     return null;
   };

@@ -6,6 +6,8 @@
 import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import { ruleExpression } from "#main/moxel/talk/expression/index.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
+import type { GatewayPrompt } from "#main/providers/types.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -15,31 +17,48 @@ import { saysSecret } from "../said-secret.ts";
 import {
   classifyTalkIntent,
   isHowTo,
+  LESSON_FOLLOWUP_MS,
   lessonFollowUpIntent,
   notesCommand,
+  orderForAnswer,
   smallTalkKind,
   type TalkIntentVerdict,
 } from "../talk-intent/index.ts";
 import type { Step } from "../turn/routed-turn.ts";
 
 export interface WordRules {
-  /** The rules' verdict. A drawing follow-up stays in the lane of a recent lesson. */
+  /** The rules' verdict, in the light of what Moxel has just said and drawn. */
   classify(words: string, app: string): TalkIntentVerdict;
-  lessonGiven(): void;
-  forgetLesson(): void;
+  /** What the do-or-ask check is sent along with words that may be about the last answer. */
+  lastExchange(): NonNullable<GatewayPrompt["history"]>;
 }
 
-export function createWordRules(clock: Pick<Clock, "now">): WordRules {
-  let lessonAt = 0;
+export function createWordRules(
+  clock: Pick<Clock, "now">,
+  questions: Pick<Questions, "exchanges" | "history">,
+): WordRules {
   return {
     classify(words, app) {
-      const verdict = classifyTalkIntent(words, { app });
-      return lessonFollowUpIntent(words, verdict, { lessonAt, now: clock.now() });
+      const now = clock.now();
+      const exchanges = questions.exchanges();
+      const lessonAt = exchanges.findLast(({ lane }) => lane === "teach")?.at ?? 0;
+      const verdict = lessonFollowUpIntent(words, classifyTalkIntent(words, { app }), {
+        lessonAt,
+        now,
+      });
+      const last = exchanges.at(-1);
+      const isRecent = last !== undefined && now - last.at <= LESSON_FOLLOWUP_MS;
+      if (verdict.intent !== "task" || !isRecent || last.done !== null) return verdict;
+      const meant = orderForAnswer(words, { hasDrawn: DRAWS.has(last.lane) });
+      if (!meant) return verdict;
+      const reason = meant === "answer" ? "follow-up" : "fallback"; // the check decides a "fallback"
+      return { intent: "general", confidence: 0.6, reason, followUp: true };
     },
-    lessonGiven: () => void (lessonAt = clock.now()),
-    forgetLesson: () => void (lessonAt = 0),
+    lastExchange: () => questions.history({ plain: true }).slice(-2),
   };
 }
+
+const DRAWS: ReadonlySet<string | null> = new Set(["teach", "point", "guide"]);
 
 export function classifyStep(deps: {
   rules: WordRules;

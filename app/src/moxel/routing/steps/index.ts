@@ -65,6 +65,6 @@ export function createOwnSteps(deps: OwnStepsDeps): Steps {
       deps.say(ROUTING_LINES.noTasks);
       return { route: "task-unavailable", reason: verdict.reason };
     },
-    answer: answerStep({ ...deps, acknowledge, lessonGiven: () => deps.rules.lessonGiven() }),
+    answer: answerStep({ ...deps, acknowledge }),
   };
 }

@@ -8,9 +8,11 @@ import type { Clock } from "#main/shared/clock.ts";
 import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "../do-or-ask.ts";
 import { applyIxoIntent, formatTalkRoute } from "../ixo-routes/index.ts";
 import { VIDEO_INTENT } from "../talk-intent/index.ts";
+import type { WordRules } from "./classify.ts";
 import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
 
 interface Deps {
+  rules: Pick<WordRules, "lastExchange">;
   clock: Clock;
   createProvider: () => Pick<ProviderHandle, "ready" | "stream">;
   acknowledge: (turn: RoutedTurn) => void;
@@ -44,9 +46,12 @@ export function modelChecksStep(deps: Deps): Step {
   };
 }
 
-function askDoOrAsk(turn: RoutedTurn, { createProvider, clock }: Deps) {
+function askDoOrAsk(turn: RoutedTurn, { createProvider, clock, rules }: Deps) {
   if (!doOrAskEligible(turn.verdict, turn)) return null;
   const provider = createProvider();
   const { transcript, signal, turnId } = turn;
-  return provider.ready ? decideDoOrAsk(transcript, { provider, signal, turnId, clock }) : null;
+  const history = turn.verdict.followUp && rules.lastExchange();
+  return provider.ready
+    ? decideDoOrAsk(transcript, { provider, signal, turnId, clock, ...(history && { history }) })
+    : null;
 }

@@ -1,14 +1,16 @@
 /**
  * NAME     follow-up: turns that lean on the one before
  * PURPOSE  "Now add the angles" belongs to the lesson just drawn, though its words name no lesson.
- * SCOPE    isFollowUp, isDrawFollowUp, lessonFollowUpIntent, RESUME_RE. The caller keeps the lesson's time.
+ * SCOPE    isFollowUp, isDrawFollowUp, lessonFollowUpIntent, orderForAnswer, RESUME_RE. The caller knows the last answer.
  */
 import { normalize, type Transcript } from "./normalize.ts";
 import { bareAsk } from "./openers.ts";
+import { APP_NAME, COMPUTER_WORD_RE } from "./vocabulary.ts";
 import { holds, opens, someWords, whole } from "#main/shared/patterns.ts";
 import { isInkAsk } from "./requests/drawing.ts";
 import { type TalkIntentVerdict, VIDEO_INTENT } from "./verdict.ts";
 
+/** How long after an answer "add an example" and "erase the circle" are about it. */
 export const LESSON_FOLLOWUP_MS = 3 * 60_000;
 
 /** Over a bare ask: words that move a live walkthrough on. */
@@ -23,6 +25,33 @@ const DRAW_FOLLOW_UP_RE = holds`(?:draw|sketch|redraw|plot|graph|label|shade|ill
   |show (?:me )?(?:that|it|another|the (?:next step|working|steps))|(?:another|an|one more) example|next step
   |(?:on|to|in) (?:the|your|that) (?:board|diagram|drawing|graph|figure|sketch)
   |(?:what about|do) ${someWords(0, 2)}(?:side|angle|step|term|part)s?|(?:do|go over) (?:that|it) again|do another`;
+
+/** "Turn that into a rhyme", "sort them by size", "delete the last one" */
+const POINTS_BACK_RE = opens`(?:(?!open|close|send)[^ ]+ ){1,2}(?:it|that|them|those|(?:the|that) (?:last|first|second|third|other|next) (?:one|part|bit|point)s?)`;
+/** What only an answer has. */
+const ANSWER_PART_RE = opens`(?:add|give|include|insert|write) ${someWords(0, 2)}(?:example|detail|explanation|analogy|analogies)s?`;
+const REWORDS_RE = opens`(?:make|turn|put|change|sort|shorten|simplify|expand|summari[sz]e|translate)`;
+/** What Moxel draws. */
+const DRAWN_RE = opens`[^ ]+ (?:(?:away|off|out) )?(?:the|that|your|this) ${someWords(0, 1)}(?:circle|ring|line|underline|arrow|box|triangle|square|shape|label|mark
+  |drawing|sketch|diagram|graph|figure|picture|board|whiteboard)s?`;
+const ELSEWHERE_RE = holds`${APP_NAME}|${COMPUTER_WORD_RE.source}|my|our|(?:to|for|with) (?:him|her|them)|on|off|up|down`;
+const NAMES_SOMEONE_RE = /\s(?:to|for|with|in|on) \p{Lu}/u;
+
+/**
+ * For an order that would start a task, soon after an answer. "answer": it changes the answer or the drawing. "unclear": it
+ * points back, and may mean either that or the app in front.
+ */
+export function orderForAnswer(
+  transcript?: Transcript,
+  { hasDrawn = false }: { hasDrawn?: boolean } = {},
+): "answer" | "unclear" | null {
+  const ask = bareAsk(normalize(transcript).text);
+  if (hasDrawn && DRAWN_RE.test(ask)) return "answer";
+  if (ELSEWHERE_RE.test(ask) || NAMES_SOMEONE_RE.test(transcript ?? "")) return null;
+  if (ANSWER_PART_RE.test(ask)) return "answer";
+  if (!POINTS_BACK_RE.test(ask)) return null;
+  return REWORDS_RE.test(ask) ? "answer" : "unclear";
+}
 
 export function isFollowUp(transcript?: Transcript): boolean {
   const ask = bareAsk(normalize(transcript).text);

@@ -11,6 +11,7 @@ export {
   isFollowUp,
   LESSON_FOLLOWUP_MS,
   lessonFollowUpIntent,
+  orderForAnswer,
 } from "./follow-up.ts";
 export { hindi, type HindiVerdict } from "./hindi/index.ts";
 export { laneLanguage } from "./hindi/words.ts";

@@ -67,7 +67,7 @@ export interface TalkIntentVerdict {
   /** From 0 to 1. */
   readonly confidence: number;
   readonly reason: TalkReason;
-  /** A drawing follow-up, kept in the lane of a recent lesson. */
+  /** The words are about the last answer, or may be. */
   readonly followUp?: true;
   /** The rules' own lane, when a later step changed `intent`. */
   readonly regexIntent?: TalkLane;

@@ -113,6 +113,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
   const typed = createTypedTasks({
     ...shared,
     clock,
+    rules: rig.rules,
     neighbours,
     ...createEditorWords({ neighbours, isStudioAllowed: () => true }),
     otherWorkUnderWay: () => false,

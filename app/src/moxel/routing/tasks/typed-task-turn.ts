@@ -12,8 +12,9 @@ import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/reply-tags.ts";
 import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "../do-or-ask.ts";
 import type { Neighbours } from "../neighbours.ts";
+import type { WordRules } from "../steps/classify.ts";
 import { saysSecret } from "../said-secret.ts";
-import { classifyTalkIntent, notesCommand, notesStopWhileRecording } from "../talk-intent/index.ts";
+import { notesCommand, notesStopWhileRecording } from "../talk-intent/index.ts";
 import type { TurnScene } from "../turn/routed-turn.ts";
 import type { EditorWords } from "./editor-words.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
@@ -60,6 +61,7 @@ export interface TypedTaskDeps
     Pick<Stops, "stopRunsByVoice" | "stoppedToChange" | "afterStopAnswer">,
     Pick<SwitchOffCards, "tellTasksOff"> {
   clock: Clock;
+  rules: WordRules;
   openEditorWords: EditorWords["openEditorWords"];
   neighbours: Pick<Neighbours, "editing" | "notetaker" | "studio">;
   video: Pick<
@@ -103,10 +105,17 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
   async function taskIn(words: string, app: string, turn: TypedTurn): Promise<string | null> {
     const { makeFrom, signal, turnId } = turn;
     if (makeFrom) return (isRecord(makeFrom.intent) && toText(makeFrom.intent["task"])) || words;
-    let verdict = classifyTalkIntent(words, { app });
+    let verdict = deps.rules.classify(words, app);
     const provider = doOrAskEligible(verdict, { transcript: words, app }) && deps.createProvider();
     if (provider && provider.ready) {
-      const outcome = await decideDoOrAsk(words, { provider, signal, turnId, clock: deps.clock });
+      const history = verdict.followUp && deps.rules.lastExchange();
+      const outcome = await decideDoOrAsk(words, {
+        provider,
+        signal,
+        turnId,
+        clock: deps.clock,
+        ...(history && { history }),
+      });
       log.debug(`${doOrAskRecord(outcome)} reason=${verdict.reason} typed=true`);
       verdict = doOrAskIntent(verdict, outcome.verdict, words);
     }

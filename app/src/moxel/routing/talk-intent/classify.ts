@@ -41,6 +41,7 @@ import { isPlainOrder } from "./requests/plain-order.ts";
 import { taskWordsFor } from "./requests/purchase.ts";
 import { takenBack } from "./requests/taken-back.ts";
 import { videoEdit } from "./requests/video-edit.ts";
+import { APP_NAME } from "./vocabulary.ts";
 import { hiSmallTalk } from "./small-talk/phrases.ts";
 import {
   isChatWithRemark,
@@ -80,6 +81,9 @@ const BEFORE_MESSAGE_RE = /^([^:?]+):\s+\S/;
 const MESSAGE_ORDER_RE = opens`reply|respond|write back|draft (?:an?|the|my|me|him|her|them)
   |(?:text|message|e ?mail|dm|whatsapp|write(?: to)?) (?!me |us )${someWords(0, 2)}[^ ]+$
   |write ${someWords(0, 4)}(?:reply|answer|response|e ?mail|mail|message|comment)`;
+const REWORDS_TEXT_RE = opens`(?:make|turn|change|put|sort|translate|rewrite|reword|rephrase|shorten|simplify|summari[sz]e|expand|improve|polish
+  |correct|fix|edit|format|convert|proofread) ${someWords(0, 3)}(?:this|these|that|it|the following)`;
+const COMPUTER_PLACE_RE = holds`(?:in|on|into|with) (?:(?:my|the) )?${APP_NAME}|my`;
 /** A remark that sets the scene for an ask: "it's too loud, turn it down". */
 const CONTEXT_RE = opens`(?:${LEAD} ){0,3}(?:i|i'?m|i'?ve|it|it'?s|this|that'?s|my|the|we|we'?re|there'?s)`;
 const COMPLAINT_RE = holds`too|i'?m|i am|i (?:can'?t|cannot|don'?t need)|a mess`;
@@ -171,12 +175,19 @@ function applyRules(turn: Turn): TalkIntentVerdict | null {
   return null;
 }
 
-/** "Draft a reply to this: can we meet on Friday?" asks Moxel nothing: the question belongs to the message. */
+/** What follows a colon is a message or a text to reword. "Draft a reply to this: can we meet on Friday?" asks nothing. */
 function messageOrder(turn: Turn): TalkIntentVerdict | null {
   const order = BEFORE_MESSAGE_RE.exec(turn.raw)?.[1];
-  if (!order || !MESSAGE_ORDER_RE.test(bareAsk(normalize(order).text))) return null;
+  const ask = bareAsk(normalize(order).text);
+  if (order && rewordsText(ask)) return verdict("general", 0.85, "text-given");
+  if (!order || !MESSAGE_ORDER_RE.test(ask)) return null;
   const placed = doRequestRule(turnOf(order, turn));
   return placed && { ...placed, consequential: isConsequentialTask(turn.text) };
+}
+
+/** "Make this more formal: hey can u send me the file" */
+function rewordsText(ask: string): boolean {
+  return REWORDS_TEXT_RE.test(ask) && !COMPUTER_PLACE_RE.test(ask);
 }
 
 /** The raw words after a short opening remark, or null when the turn opens with none. */

@@ -1,7 +1,7 @@
 /**
  * NAME     bring-forward: finds the app that a task names, and brings it to the front
  * PURPOSE  A run is approved for one process, which is never one of our own windows.
- * SCOPE    namedAppOf, bringForwardFor, readOtherApp
+ * SCOPE    namedAppOf, staysInFront, bringForwardFor, readOtherApp
  */
 import { askedApp, type OpenPermit, unlistedApp } from "#main/agents/gates/open-target/index.ts";
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
@@ -60,6 +60,27 @@ export async function namedAppOf(
   const site = orSite?.app.toLowerCase() === app.toLowerCase();
   if (!askedApp(task, permit)) return { app, site, sure: false };
   return { app, site, sure: true, found: await search(apps, app) };
+}
+
+/** "This email", "the next song": it is in the app where the words were said. */
+const IN_FRONT_RE =
+  /\b(?:this|these|here)\b|\bthe (?:next|previous|current|selected|first|last|open)\b/i;
+/** Apps for the same work, by name or id. */
+const KINDS: readonly RegExp[] = [
+  /\bmail|outlook|olk|thunderbird|airmail|superhuman/i,
+  /keynote|powerpoint|powerpnt|impress/i,
+  /numbers|excel|localc/i,
+  /\bpages|word|writer/i,
+  /music|itunes|spotify|tidal|deezer/i,
+  /calendar|ical|outlook|olk|fantastical/i,
+  /\bnotes|onenote|notion|obsidian|evernote/i,
+  /messages|ichat|mobilesms|whatsapp|slack|telegram|signal|discord|teams/i,
+  /reminders|todo|todoist|things|ticktick/i,
+];
+
+/** Whether a task that only implies an app, as "delete this email" does, is done in the app in front. */
+export function staysInFront(task: string, implied: string, front: string): boolean {
+  return IN_FRONT_RE.test(task) || KINDS.some((kind) => kind.test(implied) && kind.test(front));
 }
 
 /** Resolves to the app's read once it is in front; to one without a window if none appears in time. */

@@ -17,6 +17,8 @@ export const TASK_LINES = {
   runItLabels: { approve: "Run it", deny: "Not now" },
   resumeLabels: { approve: "Pick up", deny: "Not now" },
   notInstalled: (app: string) => `I couldn’t find ${app} on this computer, so I haven’t started.`,
+  notSearched: (app: string) =>
+    `I couldn’t find out if ${app} is on this computer. Open it, then ask me again.`,
   noApp: "I couldn’t bring the app forward, so I haven’t started. Click its window and ask again.",
   notStarted: "I couldn’t start your task. Ask me again in a minute.",
   busy: "I’m still busy with your last task. Stop it, or ask me again when it’s done.",

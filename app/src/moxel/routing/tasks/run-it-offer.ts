@@ -20,7 +20,13 @@ import { ROUTING_LINES } from "../lines.ts";
 import type { Neighbours } from "../neighbours.ts";
 import { isConsequentialTask } from "../talk-intent/index.ts";
 import type { ComputerAgent } from "./agent.ts";
-import { bringForwardFor, type FrontDeps, namedAppOf, readOtherApp } from "./bring-forward.ts";
+import {
+  bringForwardFor,
+  type FrontDeps,
+  namedAppOf,
+  readOtherApp,
+  staysInFront,
+} from "./bring-forward.ts";
 import { TASK_LINES, TYPED_TASK_LINES } from "./lines.ts";
 import type { RunApprovals } from "./run-approvals.ts";
 
@@ -226,10 +232,13 @@ async function appFor(
   if (off) return off;
   const named = await namedAppOf(task, apps, deps);
   if (named?.found?.bundle === null && !named.site) return TASK_LINES.notInstalled(named.app);
-  const inFront = named ? null : await readOtherApp(deps);
+  if (named?.sure && !named.found && !named.site) return TASK_LINES.notSearched(named.app);
+  const front = named?.sure ? null : await readOtherApp(deps);
+  const inFront = !named || (front && staysInFront(task, named.app, front.app)) ? front : null;
   if (!named && over && inFront?.app !== over) {
     const back = await bringForwardFor(null, apps, { ...deps, lastApp: () => over });
     return back ?? TASK_LINES.noApp;
   }
+  // An app that is only implied comes forward for something new.
   return inFront ?? (await bringForwardFor(named, apps, deps)) ?? TASK_LINES.noApp;
 }

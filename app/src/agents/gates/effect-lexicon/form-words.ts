@@ -1,7 +1,7 @@
 /**
  * NAME     form-words: buttons that send a filled-in form under another name than "Submit"
  * PURPOSE  "Register" and "Apply now" send what was written. On a page in which nothing was written they only open a form.
- * SCOPE    Exports FORM_BUTTONS for the step-effect gate. Whole labels.
+ * SCOPE    Exports FORM_BUTTONS, which are whole labels, and FORM_VERBS for the step-effect gate.
  */
 export const FORM_BUTTONS: readonly string[] = (
   "register|register now|sign up|sign me up|get started|create account|open account|apply|apply now|enrol|enroll|enrol now|enroll now|" +
@@ -27,4 +27,13 @@ export const FORM_BUTTONS: readonly string[] = (
   "hoàn tất|สมัคร|ลงทะเบียน|สร้างบัญชี|登録|登録する|会員登録|新規登録|アカウントを作成|アカウント作成|応募する|申し込む|投票する|" +
   "注册|立即注册|创建账户|註冊|建立帳戶|报名|立即报名|報名|申请|申請|预约|預約|投票|가입|가입하기|회원가입|등록|등록하기|" +
   "계정 만들기|신청|신청하기|지원하기|투표하기"
+).split("|");
+
+/** They mean the same with other words around them: "Verbindlich anmelden". */
+export const FORM_VERBS: readonly string[] = (
+  "register|registrieren|anmelden|bewerben|inscrire|inscris|postuler|registrarse|registrarme|inscribirse|inscribirme|postularse|" +
+  "registrati|iscriviti|candidati|registar-se|registrar-se|cadastrar|cadastrar-se|cadastre-se|inscrever-se|inscreva-se|candidatar-se|" +
+  "registreren|aanmelden|inschrijven|solliciteren|registrera|anmäl|ansök|tilmeld|ansøg|rekisteröidy|ilmoittaudu|zarejestruj|" +
+  "aplikuj|registrovat|zaregistrovat|registrovať|zaregistrovať|regisztrálok|jelentkezem|înregistrează-te|înscrie-te|registriraj|" +
+  "зарегистрироваться|записаться|зареєструватися|записатися|регистрирай|kaydol|başvur|הירשם|daftar"
 ).split("|");

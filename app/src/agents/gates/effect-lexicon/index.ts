@@ -19,5 +19,5 @@ export { PAGE_QUIET_LEADS, PAGE_QUIET_WHOLE, TILL_EXITS, TOTAL_WORDS } from "./m
 export { MORE_2 } from "./effect-words.ts";
 export { FALSE_FRIENDS, INFLECTED, PERMANENCE_WORDS } from "./inflected-words.ts";
 export { OTHER_FIELDS, TO_FIELDS } from "./field-words.ts";
-export { FORM_BUTTONS } from "./form-words.ts";
+export { FORM_BUTTONS, FORM_VERBS } from "./form-words.ts";
 export { CANCELS, DISMISSALS, KEEPS } from "./cancel-words.ts";

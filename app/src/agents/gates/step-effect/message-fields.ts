@@ -25,13 +25,14 @@ const nameOf = (label: unknown): string =>
 
 /** True for the field with the recipients of a message. */
 export const isAddressField = ({ role, label }: Field): boolean =>
-  (role === "AXTextField" || role === "AXComboBox") && toNames.has(nameOf(label));
+  (role === "AXTextField" || role === "AXComboBox") &&
+  (toNames.has(nameOf(label)) || NAMES_RE.test(fold(label)));
 
 export function isBesideMessage(field: Field): boolean {
   if (isSearchField(field)) return true;
   if (!TEXT_ROLES.has(toText(field.role))) return false;
   const name = nameOf(field.label);
-  return toNames.has(name) || otherNames.has(name) || NAMES_RE.test(name);
+  return isAddressField(field) || toNames.has(name) || otherNames.has(name);
 }
 
 /** A channel can be called "search-team", so the label must begin with the word. */

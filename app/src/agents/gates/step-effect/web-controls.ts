@@ -4,7 +4,7 @@
  * SCOPE    Exports webBareConfirm, isFormButton, inviteIn, acceptWord, isReplyLabel, isPasteItem and isCopyItem.
  */
 import { toText } from "#main/shared/values.ts";
-import { FORM_BUTTONS } from "../effect-lexicon/index.ts";
+import { FORM_BUTTONS, FORM_VERBS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import {
@@ -37,14 +37,19 @@ export function webBareConfirm(record: TargetRecord | null | undefined): boolean
 }
 
 const FORM_NAMES: ReadonlySet<string> = new Set(FORM_BUTTONS.map(fold));
-/** "Register for the course", "Create your free account", "Request a quote" */
+const formVerbs: ReadonlySet<string> = new Set(FORM_VERBS.map(fold));
+/** A longer text is a sentence about the form. */
+const FORM_WORDS_MAX = 5;
+/** "Sign up for the course", "Create your free account", "Request a quote" */
 const FORM_RE =
-  /^(?:(?:register|sign up|enrol+|apply) (?:for|to|as|with|here|today)(?= )|create (?:\p{L}+ ){0,3}account$|complete (?:\p{L}+ )?(?:registration|application|sign-?up|enrol+ment)$|request (?:an? |my )?(?:appointment|quote|demo|refund|access|call ?back|information|info)$)/u;
+  /^(?:(?:sign up|enrol+|apply) (?:for|to|as|with|here|today)(?= )|create (?:\p{L}+ ){0,3}account$|complete (?:\p{L}+ )?(?:registration|application|sign-?up|enrol+ment)$|request (?:an? |my )?(?:appointment|quote|demo|refund|access|call ?back|information|info)$)/u;
 
 /** True for a button that sends what was written into its page. */
 export function isFormButton(label: unknown): boolean {
   const name = fold(label).replace(/[\s.!…›»→>]+$/u, "");
-  return FORM_NAMES.has(name) || FORM_RE.test(name);
+  const words = name.split(/[\s']+/u);
+  const hasVerb = words.length <= FORM_WORDS_MAX && words.some((word) => formVerbs.has(word));
+  return hasVerb || FORM_NAMES.has(name) || FORM_RE.test(name);
 }
 
 /** True when invitation or request wording appears near a control, or in the page's title or address. */

@@ -23,7 +23,7 @@ const submits = "asks Want me to submit it?";
 test.each([
   { button: "Register", events: [submits, "click"] },
   { button: "Create your free account", events: [submits, "click"] },
-  { button: "Jetzt bewerben", events: [submits, "click"] },
+  { button: "Verbindlich anmelden", events: [submits, "click"] },
   { button: "S’inscrire", events: [submits, "click"] },
   { button: "Next", events: ["click"] },
 ])("after the name was written, “$button” gives $events", async ({ button, events }) => {

@@ -3,7 +3,7 @@
  * PURPOSE  Works through the steps that a task names, on whatever the screen shows when it gets there.
  * SCOPE    createScreenWorker
  * NOTES    The task quotes its steps: `click "Reply", type "See you there" into "Message", press "cmd+s"`. Of tasks in plain
- *          words it knows "Reply that Friday suits me" and "Correct the error and run the build again". The worker finds a thing by its name on
+ *          words it knows "Reply that Friday suits me" and "Run the spelling fix, then the build again". The worker finds a thing by its name on
  *          the simulated desktop, in place of reading the picture. It keeps no state: the conversation tells it how far it is.
  */
 import type {
@@ -38,7 +38,7 @@ const STEP_RE = new RegExp(
   "giu",
 );
 
-const BUILD_RE = /^correct the error and run the build again\W*$/iu;
+const BUILD_RE = /^run the spelling fix,? then the build again\W*$/iu;
 const REPLY_RE = /^reply that (.+?)\W*$/iu;
 
 function stepsOf(task: string): Step[] {

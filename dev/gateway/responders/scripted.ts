@@ -258,7 +258,7 @@ const bullets = (lines: string[]): string =>
   lines.length ? lines.map((it) => `- ${it}`).join("\n") : "- None";
 
 function notes(transcript: string): string {
-  const said = linesOf(transcript).map((it) => tidy(it.replace(/^[^:]{1,40}:\s*/, "")));
+  const said = linesOf(transcript).map((line) => tidy(withName(line)));
   const decided = said.filter((it) => /\b(agreed?|decid\w+|let['’]s|we['’]ll)\b/i.test(it));
   const next = said.filter((it) =>
     /\b(i['’]ll|will|by (monday|tuesday|wednesday|thursday|friday))\b/i.test(it),
@@ -271,6 +271,13 @@ function notes(transcript: string): string {
     `## Open questions\n${bullets(open)}`,
     "[SPEAKERS:none]",
   ].join("\n\n");
+}
+
+/** "Ana Lima: I will call them" → "Ana Lima will call them". Other sentences lose their speaker. */
+function withName(line: string): string {
+  const [, speaker = "", words = line] = /^([^:]{1,40}):\s*(.*)$/.exec(line) ?? [];
+  const isNamed = speaker !== "" && !/^(me|you|them|speaker\b.*)$/i.test(speaker);
+  return isNamed ? words.replace(/^I(?: will|['’]ll)\b/, `${speaker} will`) : words;
 }
 
 function fromTranscript(question: string, transcript: string): string {

@@ -611,7 +611,7 @@ async function shoot(stage: Stage, name: string, { moments, steps = [], is3d, qu
   if (question) {
     const moving = join(folder, `${name}.webp`);
     const joined = sharp(cells, { join: { animated: true } });
-    await joined.webp({ delay: delays, quality: 80, effort: 6 }).toFile(moving);
+    await joined.webp({ delay: delays, lossless: true, effort: 5 }).toFile(moving);
     console.log(moving);
   }
   const file = join(folder, `${name}.png`);

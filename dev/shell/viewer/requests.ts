@@ -18,7 +18,7 @@ export interface Request {
 }
 
 export const FIRST_STEPS: Partial<Record<SceneName, string>> = {
-  meeting: "Click Join now, then Take notes. Leave the call to read them.",
+  meeting: "Click Join now, then Take notes. When they have talked, leave the call.",
 };
 
 export const REQUESTS: readonly Request[] = [
@@ -68,7 +68,7 @@ export const REQUESTS: readonly Request[] = [
   {
     scene: "terminal",
     app: "Terminal",
-    words: "Correct the error and run the build again.",
+    words: "Run the spelling fix, then the build again.",
     isTask: true,
   },
 ];

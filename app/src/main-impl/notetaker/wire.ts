@@ -204,11 +204,21 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     return listening.applyListenState(on);
   }
 
+  function openNotes(): void {
+    core.window.present();
+    // During setup, the window shows that instead.
+    if (!core.state.firstRunPending) send("notetaker:open");
+  }
+
   function endRecording(reason: AutoEndReason): void {
     if (!listening.capturing()) return;
     const call = parts.callWatch?.callKey() ?? null; // the stop forgets it
     applyListenState(false);
-    send("notice", { message: endLine(reason, discussions.current().transcript.length) });
+    const message = endLine(reason, discussions.current().transcript.length);
+    const card = { text: message, actions: [{ id: "nt-read", label: "Open notes" }] };
+    core.cards
+      .ask({ owner: "notetaker-end", rank: "offer", card, notice: { message } })
+      .onAnswered(openNotes);
     send("notetaker:auto-ended", { reason, resumeMs: discussions.ntSetResume(reason, call) });
   }
 
@@ -316,13 +326,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       if (isWritten) lastWords.noteSaved(record);
     },
   });
-  features.input.shortcuts.contribute({
-    notetaker() {
-      core.window.present();
-      // During setup, the window shows that instead.
-      if (!core.state.firstRunPending) send("notetaker:open");
-    },
-  });
+  features.input.shortcuts.contribute({ notetaker: openNotes });
   core.window.pageRestored.on(() => {
     // The page has missed the words of a recording that ended while it was away.
     if (!listening.capturing()) lastWords.save();

@@ -29,11 +29,18 @@ test.each([
   },
   { ...MESSAGES, text: "Hi,\nBen", events: ["type Hi,", "press alt+return", "type Ben"] },
   {
+    app: "Safari",
+    id: "com.apple.Safari",
+    label: "Write a comment…",
+    text: "So nice,\nindeed",
+    events: ["type So nice,", "press shift+return", "type indeed"],
+  },
+  {
     app: "Otter Chat",
     id: "com.example.chat",
     label: "Say something",
     text: "Hi,\nBen",
-    events: ["type Hi,", "press shift+return", "type Ben"],
+    events: ["asks Can I type this in Otter Chat?", "type Hi,", "press return", "type Ben"],
   },
   {
     ...TERMINAL,

@@ -9,6 +9,7 @@ import type { FocusedRecord } from "#main/agents/gates/cu-action-tier/index.ts";
 import {
   isChat,
   isCodeEditor,
+  isPostBox,
   isTerminal,
   lineBreakKeys,
   returnEffect,
@@ -60,7 +61,8 @@ function breaksOf(
   if (!field && isChat({ bundle, url })) return "send";
   if (listApp(app)) return "stay";
   if (field?.role !== "AXTextArea") return "leave";
+  // A code editor's other panes are terminals and consoles. What an unknown app does, one question about all lines asks.
   if (returnIsRoutine(field, app, { bundle, url })) return "stay";
-  // A code editor's other panes are terminals and consoles. Elsewhere it may be the message of a chat.
-  return isCodeEditor(bundle) ? "run" : "send";
+  if (isPostBox(field, { bundle })) return "send";
+  return isCodeEditor(bundle) ? "run" : "stay";
 }

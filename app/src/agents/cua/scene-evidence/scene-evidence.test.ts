@@ -74,6 +74,7 @@ const SHEET = [
   element("AXGroup", "", [200, 190, 400, 40], { token: "buttons", parent: "sheet" }),
   element("AXButton", "Don’t Save", [290, 195, 90, 30], { parent: "buttons" }),
 ];
+const PAGE_DIALOG = { subrole: "AXApplicationDialog" };
 const LIST_AND_DRAFT = {
   windows: [
     { index: 0, title: "Plans", bounds: { x: 100, y: 90, w: 500, h: 400 }, focused: true },
@@ -90,6 +91,26 @@ const DRAFT = { bounds: { x: 93, y: 90, w: 514, h: 407 } };
 test.each([
   { over: "a list in a sheet", read: scene(SHEET), probe: null, hit: "Don’t Save" },
   { over: "another window", read: scene([], LIST_AND_DRAFT), probe: DRAFT, hit: "Send" },
+  {
+    over: "a page, in its dialog",
+    read: scene([
+      element("AXLink", "Terms", [330, 200, 20, 20]),
+      element("AXGroup", "", [200, 100, 400, 160], { ...PAGE_DIALOG, token: "dialog" }),
+      element("AXButton", "Delete", [290, 195, 90, 30], { parent: "dialog" }),
+    ]),
+    probe: null,
+    hit: "Delete",
+  },
+  {
+    over: "a page's dialog, in a list that was opened from it",
+    read: scene([
+      element("AXGroup", "", [200, 100, 400, 160], { ...PAGE_DIALOG, token: "dialog" }),
+      element("AXButton", "Delete", [290, 195, 90, 30], { parent: "dialog" }),
+      element("AXStaticText", "Friends only", [300, 200, 70, 20]),
+    ]),
+    probe: null,
+    hit: "Friends only",
+  },
   {
     over: "a button in an open menu",
     read: scene([

@@ -117,8 +117,12 @@ function frontPart<Scene extends Windows>(scene: Scene, point: Point): Scene {
     ({ role, subrole }) => PANEL_ROLES.has(role) || PANEL_SUBROLES.has(subrole),
   );
   const own = panel ? withChildren(scene.targets, panel) : [];
+  const last = own.at(-1);
   // Some readers do not tell which element encloses another.
-  return own.length > 1 ? { ...scene, targets: own } : scene;
+  if (!panel || !last || own.length === 1) return scene;
+  if (PANEL_ROLES.has(panel.role)) return { ...scene, targets: own };
+  // A page paints what it adds later over its dialog, such as the list of a pop-up.
+  return { ...scene, targets: [...own, ...scene.targets.slice(scene.targets.indexOf(last) + 1)] };
 }
 
 const isOfMenu = ({ role, win }: AxTarget): boolean =>

@@ -70,7 +70,7 @@ export function submitInScene(scene: SceneRead | null | undefined, pid: number):
     if (bounds && bounds.y < bandEnd) return false;
     if (bounds && toolbars.some((toolbar) => toolbar && isInside(bounds, toolbar))) return false;
     const { label, help, role } = element;
-    if (isPage && isFormButton(label)) return true;
+    if (isPage && role === "AXButton" && isFormButton(label)) return true;
     return targetEffect({ label, help, role, caption: true }).effect !== null || names(label);
   });
 }

@@ -8,7 +8,9 @@ import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { MOD_NAMES, MOD_ORDER, runningColumn } from "#main/agents/cua/key-table.ts";
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { toText } from "#main/shared/values.ts";
+import { POSTS_LABEL_RE } from "../common-sense/lists.ts";
 import { CONTROL_ROLES, TEXT_ROLES } from "../element-roles.ts";
+import { isBrowser } from "../platform-browsers.ts";
 import type { Effect } from "./effects.ts";
 import { fold, foldAddress } from "./fold.ts";
 import { isBesideMessage } from "./message-fields.ts";
@@ -170,7 +172,8 @@ const CODE_EDITORS = ids(
 const TERMINALS = ids(
   "com.apple.terminal com.googlecode.iterm2 com.mitchellh.ghostty dev.warp.warp-stable net.kovidgoyal.kitty " +
     "microsoft.windowsterminal_8wekyb3d8bbwe!app microsoft.windowsterminalpreview_8wekyb3d8bbwe!app " +
-    "windowsterminal.exe powershell.exe pwsh.exe cmd.exe conhost.exe",
+    "org.alacritty io.alacritty com.github.wez.wezterm co.zeit.hyper org.tabby com.termius-dmg.mac " +
+    "windowsterminal.exe powershell.exe pwsh.exe cmd.exe conhost.exe mintty.exe git-bash.exe bash.exe wsl.exe putty.exe alacritty.exe wezterm-gui.exe hyper.exe tabby.exe",
 );
 
 /** In these apps a line break runs the typed command. */
@@ -218,18 +221,20 @@ const CHAT_BOX_RE = new RegExp(
   "u",
 );
 
-/** True when the chord only breaks the line, whatever Return by itself does there. In a terminal it runs the line. */
-export function breaksLine(
+/** True for a page's comment or post. Return sends it on some sites, and breaks its line on others. */
+export const isPostBox = (
+  focused: FocusedElement | null | undefined,
+  { bundle }: KeyPlace,
+): boolean =>
+  focused?.role === "AXTextArea" && isBrowser(bundle) && POSTS_LABEL_RE.test(fold(focused.label));
+
+/** True when the chord breaks the line in a message that Return may send. A terminal runs the line with either. */
+export const breaksLine = (
   focused: FocusedElement | null | undefined,
   where: KeyPlace = {},
-): boolean {
-  const { bundle, column } = where;
-  if (canonicalKeys(where.keys, column) !== lineBreakKeys(bundle)) return false;
-  if (isTerminal(bundle) || (isCodeEditor(bundle) && !newlineEditor(focused, where))) return false;
-  return (
-    focused?.role === "AXTextArea" || returnEffect(focused, { ...where, keys: "return" }) === "out"
-  );
-}
+): boolean =>
+  canonicalKeys(where.keys, where.column) === lineBreakKeys(where.bundle) &&
+  (isPostBox(focused, where) || returnEffect(focused, { ...where, keys: "return" }) === "out");
 
 /** "out" when Return, Enter or a Return chord on the focused element sends. */
 export function returnEffect(

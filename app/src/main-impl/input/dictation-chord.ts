@@ -46,6 +46,7 @@ export function createDictationChord(
   function endHold(hold: object | null): void {
     if (!hold || held !== hold) return;
     held = null;
+    speechHold.closed("dictate");
     showPhase("idle");
   }
 
@@ -65,6 +66,7 @@ export function createDictationChord(
     const hold = {};
     held = hold;
     screen.frontReads.prewarm();
+    speechHold.opened("dictate"); // the microphone takes a moment longer
     takeBand();
     showPhase("listening");
     void start(hold);

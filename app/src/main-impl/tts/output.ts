@@ -21,9 +21,9 @@ export function wireOutput({ cards, clock, send, settings, shell, state }: Core)
   const silence = createOutputSilence(() => sound.outputVolumeRaw(), clock);
   const checksVolume = () => isEnabled("mutedSpeaker", settings.getSettings());
   const notices = createVoiceNotices({
-    ...cards,
     clock,
     send,
+    ask: (card) => cards.ask(card),
     isInWindow: () => isInWindow(state),
   });
   cards.onButton(UNMUTE_ACTION, () => {

@@ -22,7 +22,7 @@ function setUp() {
     isEnabled: () => facts.isEnabled,
     hasMainWindow: () => true,
     platform: () => "mac",
-    createSession: () => new ConversationSession({ ...kit.sessionOptions, send() {}, clock }),
+    createSession: () => new ConversationSession({ ...kit.sessionOptions, clock }),
     talkSupport: { noteRefusal: isTalkUnsupportedRefusal },
     residentFeed: { heard: () => true, turn: () => true },
     stopRuns: (words) => facts.isRunning && words === "stop",

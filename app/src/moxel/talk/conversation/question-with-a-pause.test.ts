@@ -15,7 +15,6 @@ test("a question with a pause in it is heard to its end", async () => {
   const session = new ConversationSession({
     ...sessionOptions,
     clock,
-    send: () => {},
     sampleRate: 16_000,
     sttKind: "batch-turns",
     sttFactory: () => new GatewayTurnsSession({ lanes, sampleRate: 16_000 }),

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createConversationKit } from "#dev/test-kit/conversation.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -8,8 +8,7 @@ import { ConversationSession, type SessionOptions } from "./session.ts";
 function setUp(options: Partial<SessionOptions> = {}) {
   const kit = createConversationKit();
   const clock = createTestClock();
-  const send = vi.fn();
-  const session = new ConversationSession({ ...kit.sessionOptions, send, clock, ...options });
+  const session = new ConversationSession({ ...kit.sessionOptions, clock, ...options });
   const told: unknown[] = [];
   session.on("error", (error) => told.push(error)).on("close", () => told.push("close"));
   return {

@@ -36,7 +36,6 @@ beforeEach(() => {
     on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
     answerAsk: noted("ask"),
     cancel: noted("cancel"),
-    moxelOverlayClear: noted("clear"),
     sideSet: noted("side"),
     askBoxShown: () => {},
     authStatus: async () => ({ signedIn: false }),
@@ -75,7 +74,6 @@ test("shows a question, and its answer without tags", async () => {
   send("@moxel how do I share this?");
   expect(asked).toEqual([["ask", { feature: "moxel", text: "how do I share this?" }]]);
   push("answer:start", { feature: "moxel", userMoxel: null, turnId: "t1" });
-  expect(asked.at(-1)).toEqual(["clear"]); // clears the previous question's drawing
   for (const piece of ["[LANG:en]\n```mox", "el\n[TARGET:n1:Share]\n", "```\nPress"]) {
     push("answer:token", { text: piece });
     expect(read(".talk-answer")).not.toMatch(/[[\]`]/);
@@ -232,7 +230,6 @@ test("links open outside the page, and only on a press", () => {
   expect(press.defaultPrevented).toBe(true);
   expect(asked).toEqual([
     ["open", "https://meet.example/7"],
-    ["clear"],
     ["open", "https://help.example/a"],
   ]);
 });
@@ -262,7 +259,7 @@ test("the button stops an answer, which keeps its partial text and is not spoken
   push("answer:token", { text: "Because" });
   send("and then?");
   push("answer:done", { text: "Because", aborted: true });
-  expect(asked).toEqual([["clear"], ["cancel"]]);
+  expect(asked).toEqual([["cancel"]]);
   expect([read(".talk-answer"), pageState.streaming]).toEqual(["Because", false]);
 });
 
@@ -279,10 +276,7 @@ test("Return during an answer keeps the next question in the box, and stops noth
   box.value = "And how?";
   pressReturn();
   push("compose:submit", {});
-  expect([asked, box.value]).toEqual([
-    [["ask", { feature: "ask", text: "Why?" }], ["clear"]],
-    "And how?",
-  ]);
+  expect([asked, box.value]).toEqual([[["ask", { feature: "ask", text: "Why?" }]], "And how?"]);
   push("answer:error", { message: "The service is busy." });
   pressReturn();
   expect(asked.at(-1)).toEqual(["ask", { feature: "ask", text: "And how?" }]);
@@ -391,7 +385,7 @@ test("the second click of a double-click on Send doesn’t stop the answer", () 
       ?.dispatchEvent(new MouseEvent("click", { detail, bubbles: true, cancelable: true }));
   push("answer:start", { feature: "ask", userMoxel: "Why?" });
   click(2);
-  expect(asked).toEqual([["clear"]]);
+  expect(asked).toEqual([]);
   click(1);
   expect(asked.at(-1)).toEqual(["cancel"]);
   push("answer:done", { text: "", aborted: true });

@@ -29,11 +29,10 @@ let typedHere = "";
 
 export function startTypedAnswers(): void {
   const { ov } = window;
-  ov.on("answer:start", ({ feature, userMoxel, waited, unprompted = false }) => {
+  ov.on("answer:start", ({ feature, userMoxel, unprompted = false }) => {
     typedHere = (!unprompted && pageState.asked) || "";
     exchange = startExchange(feature, userMoxel ?? typedHere);
     if (!unprompted) pageState.asked = null;
-    if (!waited && !unprompted) ov.moxelOverlayClear(); // the existing ink belongs to the previous question
     paintQuestion();
     setStreaming(!unprompted); // a question can be asked during the Notetaker's hint
   });

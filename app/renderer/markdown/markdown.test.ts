@@ -18,6 +18,18 @@ test.each([
     "1. Type:\n\n```\nnpm i\n```\n\n2. Wait",
     '<ol><li>Type:</li></ol><pre><code>npm i</code></pre><ol start="2"><li>Wait</li></ol>',
   ],
+  [
+    "1. See:\n   ```\n   ls\n   ```\n   Then remove it:\n   ```\n   rm a\n   ```",
+    "<ol><li>See:<pre><code>ls</code></pre><p>Then remove it:</p><pre><code>rm a</code></pre></li></ol>",
+  ],
+  [
+    "1. a\n- b\n- c\n2. d",
+    '<ol><li>a</li></ol><ul><li>b</li><li>c</li></ul><ol start="2"><li>d</li></ol>',
+  ],
+  [
+    "At <https://x.example/_next_/?a=1&b> or https://x.example/b.",
+    '<p>At <a class="md-link" href="https://x.example/_next_/?a=1&amp;b">https://x.example/_next_/?a=1&amp;b</a> or <a class="md-link" href="https://x.example/b">https://x.example/b</a>.</p>',
+  ],
   ["1989. The Wall came down.", "<p>1989. The Wall came down.</p>"],
   ["```npm i```\nThen run it.", "<p><code>npm i</code><br>Then run it.</p>"],
   ["> a\n\n>> b", "<blockquote><p>a</p><p>b</p></blockquote>"],

@@ -15,6 +15,8 @@ test("reads the next steps of new and older summaries, and nothing else", () => 
   * **Ben**: book a room
 1. a numbered line
 - ****
+---
+**Eve** is away until Monday
 ### Open questions
 - **Ana** why?
 ### Action Items

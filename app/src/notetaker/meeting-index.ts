@@ -19,7 +19,7 @@ import {
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { idStamp, type Sessions } from "./sessions.ts";
+import { dayOf, idStamp, type Sessions } from "./sessions.ts";
 
 const MAX_SESSIONS = 200;
 export const MAX_SESSION_CHARS = 20_480;
@@ -151,13 +151,6 @@ export function sessionToDoc(record: SavedSession): SourceDoc {
     rel: `Meeting ${name} (${profile || "default"})`,
     text: cutText(lines.filter(Boolean).join("\n"), MAX_SESSION_CHARS),
   };
-}
-
-/** The user's own day. In UTC, an evening's meeting in America is on the next one. */
-function dayOf(createdAt: string): string {
-  const date = new Date(createdAt);
-  const local = date.getTime() - date.getTimezoneOffset() * 60_000;
-  return Number.isNaN(local) ? "" : new Date(local).toISOString().slice(0, 10);
 }
 
 function spokenLine({ speaker, channel, text }: UnknownRecord): string {

@@ -72,10 +72,17 @@ test("a discussion with nothing to note is asked about once", async () => {
 test.each([
   { name: "has a summary", given: { aiNotes: "Already written." } },
   { name: "is too short", given: { said: ["Hello?"] } },
-  { name: "is days old", given: { laterMs: 200_000_000 } },
+  { name: "is over a week old", given: { laterMs: 700_000_000 } },
 ])("writes nothing for a discussion that $name", async ({ given }) => {
   const { start, summarise } = open(given);
   start().owe(discussion(BEGAN));
   await start().writeOwed();
   expect(summarise).not.toHaveBeenCalled();
+});
+
+test("a call on Friday gets its summary on Monday", async () => {
+  const { start, summarise } = open({ laterMs: 3 * 86_400_000 });
+  start().owe(discussion(BEGAN));
+  await start().writeOwed();
+  expect(summarise).toHaveBeenCalledOnce();
 });

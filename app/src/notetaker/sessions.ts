@@ -186,3 +186,10 @@ function summarize(id: string, record: SavedSession | null): SessionSummary {
     title,
   };
 }
+
+/** Returns the user's own day. In UTC, an evening's meeting in America is on the next one. */
+export function dayOf(createdAt: string): string {
+  const date = new Date(createdAt);
+  const local = date.getTime() - date.getTimezoneOffset() * 60_000;
+  return Number.isNaN(local) ? "" : new Date(local).toISOString().slice(0, 10);
+}

@@ -44,5 +44,6 @@ function select(shown: NotesTab): void {
     button.tabIndex = isOn ? 0 : -1;
   }
   byId("nt-find").hidden = shown !== "transcript";
+  byId("notes-copy").hidden = shown === "sessions"; // there, each discussion has its own
   if (shown !== "transcript") byId("nt-jump").hidden = true;
 }

@@ -140,3 +140,32 @@ test("a malformed report means nobody, and a loop of processes ends", () => {
   ];
   expect([inProcessTree(5, 1, rows), inProcessTree(9, 8, rows)]).toEqual([false, true]);
 });
+
+test("the next call is offered, also if it began before the notes of the last one had ended", () => {
+  const { at, answer } = watch();
+  const TEAMS = "com.microsoft.teams2";
+  const capturing = { capturing: true };
+  at(0, [ZOOM]);
+  at(3, [ZOOM]);
+  answer(ZOOM);
+  at(1800, [], capturing);
+  expect([at(1810, [TEAMS], capturing), at(1820, [TEAMS], capturing)]).toEqual([
+    "nothing",
+    "ended",
+  ]);
+  expect(at(1824, [TEAMS])).toBe(TEAMS);
+});
+
+test("a voice message is not taken for a call", () => {
+  const { at } = watch();
+  const WHATSAPP = "net.whatsapp.WhatsApp";
+  expect([at(0, [WHATSAPP]), at(12, [WHATSAPP])]).toEqual(["recheck", "recheck"]);
+  expect(at(30, [WHATSAPP])).not.toBe("recheck");
+});
+
+test("a meeting site that is installed as an app is a call of its browser", () => {
+  const [app] = micUse(CHROME);
+  const bundle = "com.google.Chrome.app.kjgfgldnnfoeklkmfkjfagphfepbbdan";
+  const seen = app && classifyMicApp(app, { bundle, host: "meet.google.com" });
+  expect(seen).toMatchObject({ confirmed: true, host: "meet.google.com" });
+});

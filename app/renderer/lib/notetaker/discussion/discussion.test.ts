@@ -1,3 +1,4 @@
+import { titleFromSummary } from "./title.ts";
 import { expect, test, vi } from "vitest";
 import { NotesDiscussion as rules } from "./index.ts";
 import type { RecordParts, SessionRecord } from "./record.ts";
@@ -150,3 +151,20 @@ test.each([
 ])("the title of %j", (summary, title) => {
   expect(rules.titleFromSummary(summary)).toBe(title);
 });
+
+test.each([
+  [
+    "**Kurz gefasst**\nWir liefern am Freitag.\n\n**Entscheidungen**\n- Das Papier ist bestellt.",
+    "Wir liefern am Freitag.",
+  ],
+  [
+    "**En bref :** Nous livrons vendredi.\n\n**Décisions :**\n- Le papier est commandé.",
+    "Nous livrons vendredi.",
+  ],
+  ["**要約**\n金曜日に出荷します。\n\n**決定事項**\n- 紙を注文した。", "金曜日に出荷します。"],
+])(
+  "a discussion is named by what was said, not by a label that every summary has: %j",
+  (summary, title) => {
+    expect(titleFromSummary(summary)).toBe(title);
+  },
+);

@@ -30,6 +30,8 @@ const NARRATE_END_GRACE_MS = 1500;
  * has ended would show it for a moment.
  */
 export const NARRATE_GAP_MS = NARRATE_END_GRACE_MS + 300;
+/** As long as the overlay keeps words that are read. */
+const READING_MS_PER_CHAR = 70;
 
 interface Deps {
   clock: Pick<Clock, "after">;
@@ -154,7 +156,7 @@ export function createNarration(deps: Deps): Narration {
     }
     if (wait === "dwell" && isNarrating()) {
       if (line.win && !line.win.isDestroyed()) deps.caption(line.win, text);
-      const readingMs = Math.min(4000, 600 + 45 * length);
+      const readingMs = Math.max(600 + 45 * length, READING_MS_PER_CHAR * length);
       await sleep(clock, readingMs, inFlight.skipDwell.signal).catch(() => undefined);
     }
     if (pre) prefetcher.discardPrefetch(pre);

@@ -4,9 +4,7 @@
  * SCOPE    createTypedScene; AskView
  */
 import type { PageMap, SceneBeat } from "#bridge/types/overlay.ts";
-import { attempt } from "#main/shared/errors.ts";
 import type { Display } from "#main/shell/contract.ts";
-import type { Beat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { SceneDelivery } from "./scene-delivery/index.ts";
 
 /** What is known from the picture. */
@@ -22,7 +20,7 @@ export interface AskView {
 
 /** `append`: the beats belong to the scene that is on the screen. */
 export type ShowTypedScene = (
-  beats: readonly Beat[],
+  beats: readonly SceneBeat[],
   how: { lane?: string | null; append?: true },
 ) => void;
 
@@ -31,14 +29,12 @@ export function createTypedScene(deps: {
   ask: () => AskView;
   /** Whether the answer will be spoken aloud. */
   ttsWillSpeak: () => boolean;
-  /** Checks each mark against the element that its label names. */
-  checkLabels: (beats: readonly Beat[]) => readonly SceneBeat[];
 }): ShowTypedScene {
   return (beats, { lane, append }) => {
     const { asked, page, display, ...picture } = deps.ask();
     deps.scenes.showOverlayScene(
       {
-        beats: attempt(() => deps.checkLabels(beats)) ?? beats,
+        beats,
         ...(lane && { lane }),
         ...(append && { append }),
         ...(asked && { asked }),

@@ -24,7 +24,7 @@ export type ScriptPoint = PointBeat | GroundedPoint;
 export type ScriptBeat = (InkBeat | TextBeat | NarrateBeat | MsgBeat | StepBeat | ScriptPoint) & {
   /** It is already on screen. */
   __prePainted?: true;
-  /** A line that is left out, because its marks were all withheld. */
+  /** A written line without a mark: they were all withheld. */
   __unmarked?: true;
 };
 
@@ -41,20 +41,13 @@ export function mapBeats(show: OverlayShow): ScriptBeat[] {
     if (!beat) return [];
     const at = placed[index]?.at;
     if (at !== undefined && painted.includes(at)) return [{ ...beat, __prePainted: true }];
-    const [kept, asked] =
-      beat.kind === "narrate"
-        ? [introducedBy(mapped, index), introducedBy(sent, index).filter((it) => !isDoubtful(it))]
-        : beat.kind === "msg"
-          ? [mapped.filter((other) => other && draws(other)), sent]
-          : [[], []];
-    const isUnmarked = kept.length === 0 && asked.some(({ kind }) => kind === "target");
+    // A written line is never shown alone, so the scene has to tell that nothing could be marked.
+    const isUnmarked =
+      beat.kind === "msg" &&
+      sent.some(({ kind }) => kind === "target") &&
+      !mapped.some((other) => other && draws(other));
     return [isUnmarked ? { ...beat, __unmarked: true } : beat];
   });
-}
-
-/** What the line speaks of may well be on the screen, so the line is said without its mark. */
-function isDoubtful(beat: SceneBeat): boolean {
-  return "withheld" in beat && beat.withheld !== "off-screen";
 }
 
 /** Whether the beat puts something on the screen, not counting words. */

@@ -499,7 +499,7 @@ describe("marks on elements that may have moved since the answer was generated",
   });
 
   test.each([
-    { withheld: "off-screen", first: "Bye." },
+    { withheld: "off-screen", first: "You have two drafts." },
     { withheld: "label-not-token", first: "You have two drafts." },
   ])("the first line said after a mark withheld as $withheld is “$first”", async (of) => {
     const mark: SceneBeat = { kind: "target", withheld: of.withheld };

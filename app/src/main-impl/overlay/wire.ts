@@ -4,7 +4,6 @@
  * SCOPE    wireOverlays, part of Core.
  * NOTES    A card can only ask a question while `status.inputTapAlive()`: the input feature reports the clicks.
  */
-import { labelCheckTypedTargets } from "#main/moxel/grounding/label-check/typed-target-check.ts";
 import { createOverlayClicks } from "#main/overlay/clicks.ts";
 import type { FirstWindow } from "#main/overlay/fleet/first-window.ts";
 import { createOverlayFleet } from "#main/overlay/fleet/index.ts";
@@ -149,7 +148,6 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
       };
     },
     ttsWillSpeak: root.status.ttsWillSpeak,
-    checkLabels: (beats) => labelCheckTypedTargets(beats, screen.lastRead()),
   });
   return { scenes, showTypedScene, onSceneShown: shown.on };
 }

@@ -3,7 +3,6 @@
  * PURPOSE  All features share one accessibility reader, one capture and one text injector.
  * SCOPE    Types only; `core.screen`. Displays and the pointer are `core.shell.screen`.
  */
-import type { TypedRead } from "#main/moxel/grounding/label-check/typed-target-check.ts";
 import type { AxCache } from "#main/screen/ax/ax-cache.ts";
 import type { AxQuiet } from "#main/screen/ax/ax-quiet.ts";
 import type {
@@ -13,6 +12,7 @@ import type {
   ReadOptions,
   SceneOptions,
 } from "#main/screen/ax/reader/index.ts";
+import type { SceneRecord } from "#main/screen/ax/reader/types.ts";
 import type { TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { ComputerCapture } from "#main/screen/capture/computer-frame.ts";
 import type { ScreenCapture } from "#main/screen/capture/screen.ts";
@@ -35,8 +35,8 @@ export interface Screen extends ScreenCapture, ComputerCapture {
   /** The process id of the app that the user was in last, not counting ours; null while unknown. */
   readonly lastAppPid: () => number | null;
   /** The read that the latest question or turn was asked over. Marks are placed by it. */
-  readonly lastRead: () => TypedRead | null;
-  readonly setLastRead: (read: TypedRead | null) => void;
+  readonly lastRead: () => SceneRecord | null;
+  readonly setLastRead: (read: SceneRecord | null) => void;
   readonly textInput: TextInjector;
   /** Handles a page's request to capture a screen or the system's sound. */
   readonly answerCapture: ScreenShareAnswer;

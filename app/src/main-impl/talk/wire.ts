@@ -8,6 +8,7 @@ import { effortForIntent } from "#main/moxel/gates/lane-effort.ts";
 import { guideSplitEnabled, teachSplitEnabled } from "#main/moxel/gates/lesson-split.ts";
 import { regionBoxToDip } from "#main/moxel/gates/region-box.ts";
 import { stripRoom } from "#main/moxel/gates/teaching-board.ts";
+import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
 import { createTurnLines } from "#main/moxel/routing/turn/turn-lines.ts";
 import { createSelectionReader, turnSourcesStep } from "#main/moxel/routing/turn/turn-selection.ts";
 import { createTurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
@@ -175,6 +176,12 @@ export function wire(core: Core, features: Features): Talk {
       turn,
       voice: turnVoice(tts),
       showTypedScene: core.overlays.showTypedScene,
+      asked() {
+        const { words = "", work } = questions.current() ?? {};
+        const read = screen.lastRead();
+        const ledger = read && work ? buildLedger(read, { ...work, resizeScale: null }) : null;
+        return { words, ledger };
+      },
       ttsWillSpeak: status.ttsWillSpeak,
       languageOf: tts.voices.languageOf,
     }),

@@ -293,7 +293,7 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
     lastRead(): SceneLedger | null {
       const read = core.screen.lastRead();
       if (!read) return null;
-      const { app = "", targets, windows = [] } = read;
+      const { app, targets, windows } = read;
       return { bundle: app, targets, windows, menus: [] };
     },
     coveredBy: () => coveringWindow(core),

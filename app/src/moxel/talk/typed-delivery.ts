@@ -3,6 +3,7 @@
  * PURPOSE  Its voice and its drawing go together as those of a spoken answer do. A card or the main window shows its words.
  * SCOPE    createTypedDelivery, for the talk wire
  */
+import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { ShowTypedScene } from "#main/overlay/typed-scene.ts";
 import { createLog } from "#main/shared/log.ts";
 import {
@@ -12,6 +13,7 @@ import {
 } from "#page/lib/moxel/script/beats/index.ts";
 import type { TurnVoice } from "./answer-speech.ts";
 import { narratedProse } from "./engine-events.ts";
+import { groundTargets } from "./talk-mode/grounding.ts";
 import type { TurnState } from "./turn-state.ts";
 
 const log = createLog("talk-tts");
@@ -20,6 +22,8 @@ interface Deps {
   turn: TurnState;
   voice: Pick<TurnVoice, "play">;
   showTypedScene: ShowTypedScene;
+  /** The current question, and the controls that its answer was written over. */
+  asked: () => { words: string; ledger: SceneLedger | null };
   ttsWillSpeak: () => boolean;
   /** The tag wins. Without one, the language is detected. */
   languageOf: (text: string, tag: unknown) => Promise<string>;
@@ -37,6 +41,7 @@ export function createTypedDelivery(deps: Deps): (answer: TypedAnswer) => void {
 
   async function deliver({ text, lane = null }: TypedAnswer): Promise<void> {
     const { talkTurnGen } = turn;
+    const { words, ledger } = deps.asked();
     const { beats } = extractBeats(text);
     const prose = stripForStream(text, { finished: true }).trim();
     const lines = beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : []));
@@ -47,7 +52,7 @@ export function createTypedDelivery(deps: Deps): (answer: TypedAnswer) => void {
     turn.talkTurnSpoken = deps.ttsWillSpeak();
     if (beats.length > 0) {
       const spoken = beats.map((beat) => (beat.kind === "narrate" ? { lang, ...beat } : beat));
-      showTypedScene(spoken, { lane });
+      showTypedScene(groundTargets(spoken, ledger, `${words} ${prose}`, words), { lane });
     }
     if (!prose) return;
     // Said at once, it would run ahead of the lesson, or be cut off by its first line.

@@ -21,7 +21,7 @@ const HIT_RADIUS = 64;
 /** A step's target in native pixels of its display; `any`: its mark is not on screen yet, so every click may matter. */
 export type WalkTarget = { speaking: boolean; win: ShellWindow } & (
   | { any: true }
-  | { any?: never; x: number; y: number; hitRadius: number }
+  | { any?: never; x: number; y: number; hitRadius: number; box?: Box | null }
 );
 
 export interface ControlBox extends Box {
@@ -67,7 +67,14 @@ export function registerWalkIpc(deps: Deps): void {
     if (!isNumber(x) || !isNumber(y))
       return unmarked === true ? { any: true, speaking, win } : null;
     const radius = isNumber(hitRadius) && hitRadius > 0 ? hitRadius : HIT_RADIUS;
-    return { x, y, hitRadius: radius, speaking, win };
+    return {
+      x,
+      y,
+      hitRadius: radius,
+      box: readBox(step["box"], { w: Infinity, h: Infinity }),
+      speaking,
+      win,
+    };
   }
 
   channels.listen("overlay:ctl-bounds", check, ({ sender }, sent) => {

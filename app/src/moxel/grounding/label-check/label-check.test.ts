@@ -1,7 +1,5 @@
 import { describe, expect, test } from "vitest";
 import type { Box } from "#page/lib/common/geometry.ts";
-import { labelCheckTypedTargets } from "./typed-target-check.ts";
-import type { TargetBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { type LedgerTarget, resolveViaLedger, type SceneLedger } from "../scene-ledger/index.ts";
 import { labelCheckedHit, toolbarOnlyBrowser } from "./index.ts";
 
@@ -126,29 +124,4 @@ describe("in a browser whose page was not read", () => {
     expect(toolbarOnlyBrowser({ ...ledger, targets: [...ledger.targets, page] })).toBe(false);
     expect(toolbarOnlyBrowser({ ...ledger, bundle: "com.apple.Pages" })).toBe(false);
   });
-});
-
-test("moves a typed reply's marks to match their labels, or withholds them", () => {
-  const mark = (token: string, label: string): TargetBeat => ({ kind: "target", token, label });
-  const said = { kind: "narrate", text: "Save it." } as const;
-  const targets = [
-    is("n1", "AXTextField", "File name"),
-    is("n2", "AXButton", "Save"),
-    is("n3", "AXButton", "Options"),
-  ];
-  const beats = [
-    said,
-    mark("n2", "Save"),
-    mark("n1", "Save"),
-    mark("n3", "Insert menu"),
-    mark("n9", "Save"),
-  ];
-  expect(labelCheckTypedTargets(beats, { targets })).toEqual([
-    said,
-    mark("n2", "Save"),
-    mark("n2", "Save"),
-    { kind: "target", withheld: "label-not-token" },
-    mark("n9", "Save"),
-  ]);
-  expect(labelCheckTypedTargets(beats, null)).toBe(beats);
 });

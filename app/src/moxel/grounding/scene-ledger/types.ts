@@ -21,6 +21,8 @@ export interface LedgerTarget extends GroundTarget {
   help?: string;
   value?: string;
   selected?: boolean;
+  /** It has the keyboard. */
+  focused?: boolean;
   /** Its window's index; null for the menu bar and its menus. */
   win?: number | null;
   /** The token of the enclosing element. */

@@ -82,6 +82,7 @@ function groundOnLedger(point: GroundedPoint, ledger: SceneLedger): GroundedPoin
     groundMatch: score === EXACT || exact ? "exact" : "fuzzy",
     groundRole: hit.role,
     bounds: hit.bounds,
+    token: hit.token,
     key: hit.key,
     ledgerKind: hit.kind,
   };

@@ -44,7 +44,7 @@ test.each([
   {
     name: "moves to the control that its label names",
     script: "[TARGET:n1:Print]",
-    beat: { token: "n1", key: "Print" },
+    beat: { token: "n2", key: "Print" },
   },
   {
     name: "goes on the title of a closed menu",

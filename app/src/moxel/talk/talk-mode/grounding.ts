@@ -56,7 +56,7 @@ function groundTarget(
   const name = ownNameInList(hit, ledger);
   if (name && !isSaid(name)) return withheld("own-name-unsaid");
 
-  const { bounds, key, kind, role, match, menuBar, path } = hit;
+  const { bounds, token, key, kind, role, match, menuBar, path } = hit;
   if (kind === "menu" && !bounds && match === "token" && menuBar?.bounds) {
     return {
       ...beat,
@@ -70,7 +70,7 @@ function groundTarget(
   }
   if (!bounds) return beat;
   if (!onScreen(bounds, ledger)) return withheld("off-screen");
-  return { ...beat, bounds, key, ledgerKind: kind, role, grounded: true };
+  return { ...beat, token, bounds, key, ledgerKind: kind, role, grounded: true };
 }
 
 const withheld = (reason: WithheldReason): WithheldTarget => ({ kind: "target", withheld: reason });

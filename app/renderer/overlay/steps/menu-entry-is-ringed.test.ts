@@ -1,0 +1,45 @@
+import { expect, test, vi } from "vitest";
+import { openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
+import { startNarration } from "../caption/narration.ts";
+import { startScenes } from "../intake/index.ts";
+import { forceAdvance, startSteps } from "./index.ts";
+
+// On Windows, no click outside our own windows is reported.
+test("an entry is ringed once the user has opened its menu, also where clicks are not reported", async ({
+  onTestFinished,
+}) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  document.body.innerHTML = '<div id="overlay-root"></div>';
+  const main = openOverlayBridge();
+  const file = { x: 80, y: 40, w: 80, h: 40 };
+  const onScreen = new Map([["File", file]]);
+  Object.assign(window.ov, {
+    async moxelRefreshTarget({ label }: { label: string }) {
+      const bounds = onScreen.get(label);
+      return bounds ? { ok: true, bounds, role: "AXMenuItem" } : { ok: false, reason: "not-found" };
+    },
+  });
+  startSteps();
+  startNarration();
+  startScenes();
+  const report = () => (main.sent("overlayWalkStep") as object[]).at(-1);
+
+  main.push("overlay:show", {
+    viewBox: { w: 2560, h: 1600 },
+    lane: "guide",
+    beats: ["File", "Export"].flatMap((name) => [
+      { kind: "step" as const, text: name },
+      { kind: "target" as const, token: `t-${name}`, label: name },
+    ]),
+    axTargets: { "t-File": { bounds: file, role: "AXMenuItem", label: "File" } },
+  });
+  await vi.advanceTimersByTimeAsync(3000);
+  forceAdvance(); // a press of Next, which closes any open menu
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(report()).toMatchObject({ index: 1, unmarked: true });
+
+  onScreen.set("Export", { x: 80, y: 300, w: 300, h: 44 }); // the user opens the menu again
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(report()).toMatchObject({ index: 1, target: { x: 230, y: 322 } });
+});

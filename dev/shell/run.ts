@@ -126,11 +126,13 @@ if (!booted && isShown) {
 }
 if (booted && isShown) {
   const { desktop } = desk;
+  let isHome = false;
+  void booted.home.catch(() => undefined).then(() => (isHome = true));
   await showViewer({
     dev,
     desktop,
     isSettingUp: () => booted.root.state.firstRunPending,
-    hearsKeys: () => booted.root.status.inputTapAlive() === true,
+    hearsKeys: () => isHome && booted.root.status.inputTapAlive() === true,
     readMail,
     said: followSpeech(dev, booted),
     folder: data,

@@ -12,6 +12,7 @@ import { createAsker } from "./ask.ts";
 import { chordKeycaps, createKeyboard } from "./keyboard.ts";
 import type { Action, ShownMail, StripContent } from "./messages.ts";
 import { FIRST_STEPS, REQUESTS } from "./requests.ts";
+import { forgetQuestion } from "./voice.ts";
 
 export interface ViewerDeps {
   dev: DevShell;
@@ -82,6 +83,7 @@ export function createActions(deps: ViewerDeps): Actions {
         return keyboard.key(action);
       case "chord":
         status = { text: "", busyWith: null };
+        if (action.phase === "down") await forgetQuestion();
         return keyboard.chord(action.chord, action.phase);
       case "release-keys":
         return keyboard.releaseAll();

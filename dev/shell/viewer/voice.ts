@@ -1,7 +1,7 @@
 /**
  * NAME     voice: speaks a sentence into the app's microphone with the development voice
  * PURPOSE  Spoken features can be tried on a computer without a microphone.
- * SCOPE    speakIntoApp
+ * SCOPE    speakIntoApp; forgetQuestion, before the user speaks
  * NOTES    Only the microphone's sound is replaced, and only until the sentence has been played. The app still asks for
  *          permission, records, and has the gateway recognise the sound. Nobody hears the sentence, so the development
  *          gateway is told a question's words, and about half of it is played.
@@ -39,6 +39,7 @@ export async function speakIntoApp(
   const halfMs = Math.max(500, HALF_WORD_MS * words.split(" ").length);
   const speech = isQuestion ? whole.subarray(0, bytesIn(halfMs)) : whole;
   // The development recogniser only hears phrases that it was given.
+  await forgetQuestion();
   if (isQuestion) await arrangeGateway(origin, "heard", { text: words });
   else if (origin) await arrangeGateway(origin, "phrases", { phrase: words });
   const slowness = machineSlowness();
@@ -54,8 +55,14 @@ export async function speakIntoApp(
   });
   await hold();
   const isPlayed = await played;
-  if (isQuestion && !isPlayed) await arrangeGateway(origin, "heard", { text: null });
+  if (!isPlayed) await forgetQuestion();
   return isPlayed;
+}
+
+/** The app may have dropped a question before the gateway was sent it. The next recording would be taken for it. */
+export async function forgetQuestion(): Promise<void> {
+  const origin = localGateway();
+  if (origin) await arrangeGateway(origin, "heard", { text: null });
 }
 
 const bytesIn = (ms: number): number => Math.round((ms * VOICE_RATE) / 1000) * BYTES_PER_SAMPLE;

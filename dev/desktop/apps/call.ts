@@ -10,13 +10,15 @@ import { usualMenus } from "./menus.ts";
 /** The texts that change with the speaker. */
 export const CALL_TEXTS = { monitor: "call-monitor", caption: "call-caption" } as const;
 
-/** A short meeting, with something to put into its summary. */
+/** A short meeting, with something to put into its summary, which needs five turns. Some may be heard as one. */
 export const CALL_LINES = [
   { speaker: "Ana Lima", text: "We agreed to ship the new release on Friday." },
   { speaker: "Jonas Weber", text: "I will write the release notes by Thursday." },
   { speaker: "Ana Lima", text: "Who tells the customers about the change?" },
   { speaker: "Jonas Weber", text: "I will call the three big customers." },
-  { speaker: "Ana Lima", text: "Let’s meet again on Monday morning." },
+  { speaker: "Ana Lima", text: "Thank you." },
+  { speaker: "Jonas Weber", text: "Let’s meet again on Monday morning." },
+  { speaker: "Ana Lima", text: "I will book the big meeting room." },
 ] as const;
 
 const PEOPLE = [

@@ -12,7 +12,7 @@ import { arrangeGateway, localGateway } from "#dev/gateway/arrange.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import { BYTES_PER_SAMPLE, durationMs, toWav } from "#main/audio/pcm.ts";
 
-const PAUSE_MS = 2000;
+const PAUSE_MS = 1500;
 
 /** Writes the meeting's sound into `file`. Returns a function that begins the meeting, and returns the file. */
 export async function createCallVoices(

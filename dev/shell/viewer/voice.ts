@@ -4,7 +4,7 @@
  * SCOPE    speakIntoApp; forgetQuestion, before the user speaks
  * NOTES    Only the microphone's sound is replaced, and only until the sentence has been played. The app still asks for
  *          permission, records, and has the gateway recognise the sound. Nobody hears the sentence, so the development
- *          gateway is told a question's words, and about half of it is played.
+ *          gateway is told a question's words, and about half of it is played, unless the computer is busy.
  */
 import { arrangeGateway, localGateway } from "#dev/gateway/arrange.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
@@ -34,15 +34,16 @@ export async function speakIntoApp(
   hold: () => Promise<void>,
 ): Promise<boolean> {
   const origin = localGateway();
-  const isQuestion = origin !== null && chord === "talk";
+  const slowness = machineSlowness();
+  // A busy computer may send two questions' sounds out of turn, so their words are recognised there.
+  const isTold = origin !== null && chord === "talk" && slowness === 1;
   const whole = await synthesize(words);
   const halfMs = Math.max(500, HALF_WORD_MS * words.split(" ").length);
-  const speech = isQuestion ? whole.subarray(0, bytesIn(halfMs)) : whole;
+  const speech = isTold ? whole.subarray(0, bytesIn(halfMs)) : whole;
   // The development recogniser only hears phrases that it was given.
   await forgetQuestion();
-  if (isQuestion) await arrangeGateway(origin, "heard", { text: words });
+  if (isTold) await arrangeGateway(origin, "heard", { text: words });
   else if (origin) await arrangeGateway(origin, "phrases", { phrase: words });
-  const slowness = machineSlowness();
   const samples = Buffer.concat([
     silence(Math.min(LEAD_MS * slowness, MAX_LEAD_MS)),
     speech,

@@ -10,16 +10,18 @@ import { CALL_LINES, CALL_TEXTS } from "#dev/desktop/apps/call.ts";
 import type { Desktop } from "#dev/desktop/contract.ts";
 import { arrangeGateway, localGateway } from "#dev/gateway/arrange.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
+import { machineSlowness } from "#dev/machine-slowness.ts";
 import { BYTES_PER_SAMPLE, durationMs, toWav } from "#main/audio/pcm.ts";
 
-const PAUSE_MS = 1500;
+/** On a busy computer the sound comes in bursts, which would run into the next sentence. */
+const PAUSE_MS = 1500 * Math.min(4, machineSlowness());
 
 /** Writes the meeting's sound into `file`. Returns a function that begins the meeting, and returns the file. */
 export async function createCallVoices(
   desktop: Pick<Desktop, "change">,
   file: string,
 ): Promise<() => string> {
-  const pause = Buffer.alloc((PAUSE_MS / 1000) * VOICE_RATE * BYTES_PER_SAMPLE);
+  const pause = Buffer.alloc(Math.round((PAUSE_MS / 1000) * VOICE_RATE) * BYTES_PER_SAMPLE);
   const voices = await Promise.all(CALL_LINES.map(({ text }) => synthesize(text)));
   const sound = Buffer.concat([pause, ...voices.flatMap((voice) => [voice, pause])]);
   writeFileSync(file, toWav(sound, VOICE_RATE));

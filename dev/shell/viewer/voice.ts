@@ -35,8 +35,8 @@ export async function speakIntoApp(
 ): Promise<boolean> {
   const origin = localGateway();
   const slowness = machineSlowness();
-  // A busy computer may send two questions' sounds out of turn, so their words are recognised there.
-  const isTold = origin !== null && chord === "talk" && slowness === 1;
+  // A very busy computer may send two questions’ sounds out of turn, so their words are recognised there.
+  const isTold = origin !== null && chord === "talk" && slowness < 2;
   const whole = await synthesize(words);
   const halfMs = Math.max(500, HALF_WORD_MS * words.split(" ").length);
   const speech = isTold ? whole.subarray(0, bytesIn(halfMs)) : whole;

@@ -150,7 +150,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
   return {
     async askAgentCard(text, timeoutMs, labels) {
       const { approve = "Allow", deny = "Not now" } = labels ?? {};
-      const words = { labels: { approve, deny }, verb: questionVerb(text) };
+      const words = { labels: { approve, deny }, verb: questionVerb(text), question: text };
       const card = cardOf(text, approve, deny);
       return (await ask({ card, words, timeoutMs, cantShow: CANT_SHOW_STEP })) !== null;
     },
@@ -178,7 +178,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
           ...(rows && { rows }),
           toggles: boxes,
         },
-        words: { labels: { approve, deny } },
+        words: { labels: { approve, deny }, question: "Can I start the job?" },
         timeoutMs: Math.max(JOB_ASK_MIN_MS, timeoutMs),
         cantShow: CANT_SHOW_JOB,
       });

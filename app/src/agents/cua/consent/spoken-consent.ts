@@ -189,10 +189,31 @@ function inRoman(transcript: string): string {
 /** Also knows the words of the card's own buttons. "amend": the words ask for a change to the task. */
 export function matchCardAnswer(
   transcript: string,
-  card: Pick<ConsentPrompt, "labels" | "verb"> = {},
+  card: Pick<ConsentPrompt, "labels" | "verb" | "question"> = {},
 ): YesOrNo | "amend" | null {
-  const answer = readCardAnswer(transcript, card) ?? inAnyLanguage(transcript);
+  const isRepeated = repeatsQuestion(transcript, card.question);
+  const answer = isRepeated
+    ? "approve"
+    : (readCardAnswer(transcript, card) ?? inAnyLanguage(transcript));
   return answer === "approve" && isDoubtful(transcript) ? null : answer;
+}
+
+const ASKS_RE = /^(?:.*?\b(?:(?:do you )?want me to|can i|shall i|should i)) /;
+/** They may stand in an answer that repeats the question: "Yes, delete all 3". */
+const AROUND_REPEATED = new Set("the all it them a please now".split(" "));
+
+/** "Yes, send it to Ada" to "Want me to send it to Ada?". "Yes, send it to Bob" names something else. */
+function repeatsQuestion(transcript: string, question = ""): boolean {
+  const asked = normalize(question).text;
+  const act = asked.replace(ASKS_RE, "").split(" ");
+  if (act.length === asked.split(" ").length || endsWithQuestionMark(transcript)) return false;
+  const [verb, ...others] = normalize(transcript).text.replace(YES_LEAD_RE, "").split(" ");
+  const isTold = others.some((word) => !AROUND_REPEATED.has(word));
+  return (
+    verb === act[0] &&
+    isTold &&
+    others.every((word) => act.includes(word) || AROUND_REPEATED.has(word))
+  );
 }
 
 function readCardAnswer(

@@ -4,6 +4,7 @@
  * SCOPE    jobShape; pure. Words in English only. It starts nothing and grants nothing.
  */
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
+import { withoutMessage } from "#main/shared/message-content.ts";
 import { toText } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
@@ -39,7 +40,8 @@ export function jobShape(task: unknown): JobShape {
   const items = listedItems(text)
     ?.slice(0, maxItems)
     .map((item) => cutText(item, itemChars));
-  const count = items?.length ?? statedCount(text) ?? undefined;
+  const work = withoutMessage(text);
+  const count = items?.length ?? statedCount(work) ?? undefined;
   const listed = { ...(items && { items }), ...(count && { count }) };
   const job = (
     why: JobShape["why"],
@@ -52,9 +54,10 @@ export function jobShape(task: unknown): JobShape {
     ...more,
   });
 
-  const stated = statedDuration(text);
+  const stated = STEADY_RE.test(work) ? statedDuration(work) : null;
   if (stated !== null) return job("duration", stated, listed);
-  if (CONTINUOUS_RE.test(text)) return job("continuous", continuousBoxMs, listed);
+  if (STEADY_RE.test(work) && CONTINUOUS_RE.test(work))
+    return job("continuous", continuousBoxMs, listed);
   if (items) return job("list", defaultBoxMs, listed);
   if (count) return job("count", defaultBoxMs, { count });
   if (GO_THROUGH_RE.test(text)) return job("go-through");
@@ -62,6 +65,9 @@ export function jobShape(task: unknown): JobShape {
   return placesNamed(text) >= 2 ? job("apps") : { job: false, boxMs: defaultBoxMs };
 }
 
+/** Work that goes on for as long as it is given. Others, such as "turn wifi off for an hour", only name a time. */
+const STEADY_RE =
+  /\b(?:sort|tidy|clean|organi[sz]e|look|search|hunt|find|keep|work|go through|research|answer|apply|check|monitor|watch|collect|gather|read|fill|label|tag|rename|test|try|spend|compare|review|reply|write|draft|build|edit|fix|update|enter|copy|scan|browse|do|continue|carry on|add|move|delete|archive|translate)(?:ing)?\b/iu;
 const CONTINUOUS_RE =
   /\b(?:until i(?:’|')?m? ?(?:say|tell|stop|come|am|get|back)|non-?stop|continuously|for as long as|(?:all|the whole) (?:day|morning|afternoon|evening))\b|\bkeep (?:on )?(?!going\b)(?:check|work|watch|sort|tidy|answer|apply|look|fill|add)\w*ing\b/iu;
 const GO_THROUGH_RE =
@@ -72,7 +78,7 @@ const THEN_RE = /\b(?:and then|then|after that|afterwards|finally)\b/iu;
 
 /** The time is how long a thing lasts, not how long to work. */
 const THING_RE =
-  /\b(?:timer|alarm|meetings?|events?|calls?|appointments?|reservations?|book|bookings?|reminders?|calendar|mute|snooze|silence|pause|disturb|play|record|recording|videos?|songs?|podcasts?|delay|park(?:ing)?|room|block|lunch|break|share my|(?:my|set|slack) status|away|awake|screen on|workouts?)\b|^(?:please )?(?:rent|hire)\b|\b(?:later|earlier|from now)$/iu;
+  /\b(?:invoices?|timer|alarm|meetings?|events?|calls?|appointments?|reservations?|book|bookings?|reminders?|calendar|mute|snooze|silence|pause|disturb|play|record|recording|videos?|songs?|podcasts?|delay|park(?:ing)?|room|block|lunch|break|share my|(?:my|set|slack) status|away|awake|screen on|workouts?)\b|^(?:please )?(?:rent|hire)\b|\b(?:later|earlier|from now)$/iu;
 const NUMBER_WORDS =
   "one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty".split(
     " ",
@@ -140,7 +146,7 @@ export function listedItems(text: string): string[] | null {
 }
 
 const COUNT_RE =
-  /\b(\d{1,6}) (?:\w+ ){0,2}?(?:rows|files|photos|pictures|images|e-?mails|messages|letters|invoices|receipts|contacts|people|guests|names|entries|records|items|products|pages|forms|cards|tasks|notes|links|tickets|orders|leads|companies|jobs)\b/iu;
+  /(?<!\b(?:for|are) )\b(\d{1,6}) (?:\w+ ){0,2}?(?:rows|files|photos|pictures|images|e-?mails|messages|letters|invoices|receipts|contacts|people|guests|names|entries|records|items|products|pages|forms|cards|tasks|notes|links|tickets|orders|leads|companies|jobs)\b/iu;
 
 /** One act for all of them: "a table for 8 people", "the top 10 products", "print 20 pages". */
 const ONE_ACT_RE =

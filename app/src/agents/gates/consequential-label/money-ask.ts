@@ -3,6 +3,7 @@
  * PURPOSE  "buy it" is left to the user; "buy a lamp" is a search, and "open my order" only views.
  * SCOPE    Exports moneyAsk and buyingAct, for the user's task and the model's notes.
  */
+import { withoutMessage } from "#main/shared/message-content.ts";
 import { toText } from "#main/shared/values.ts";
 import { romanWords } from "../open-target/hindi-names.ts";
 import { fold } from "../step-effect/fold.ts";
@@ -101,7 +102,7 @@ const OTHER_AMOUNT_RE = new RegExp(
 
 /** `isNote`: the model's own note on a step. Its words about paying always count. */
 export function moneyAsk(text: unknown, { isNote = false } = {}): LabelVerdict {
-  const ask = toText(text);
+  const ask = isNote ? toText(text) : withoutMessage(toText(text));
   const said = fold(ask);
   const roman = fold(romanWords(ask));
   const own = readAsk(said, isNote);
@@ -167,6 +168,11 @@ export function buyingAct(word: string, before: unknown, after: unknown): boolea
   if (/^check .*out$/u.test(word)) return word === "check out" && TILL_TAIL_RE.test(tail);
   if (word === "checkout" && (lead.endsWith("git") || GIT_TAIL_RE.test(tail))) return false;
   if (/^pay(?:ing)?$/u.test(word) && PAY_NOUN_TAIL_RE.test(tail)) return false;
+  if (
+    /(?:^| )payments?$/u.test(word) &&
+    /^(?:reminders?|terms|schedules?|history)(?: |$)/u.test(tail)
+  )
+    return false;
   if (/^donat(?:e|ing)$/u.test(word) && /^(?:blood|plasma)(?! (?:bank|drive|fund))/u.test(tail))
     return false;
   if (/^re ?order$/u.test(word) && ARRANGED_RE.test(tail)) return false;

@@ -8,6 +8,8 @@
  */
 
 interface ClaimOptions {
+  /** The question. An answer that words something for the user may say "I sent it". */
+  words?: string | undefined;
   /** The turn's talk lane. */
   lane?: string | null | undefined;
 }
@@ -116,13 +118,27 @@ function isOnScreen(rest: string): boolean {
   return NAME_RE.test(rest) || NOTHING_MORE_RE.test(folded) || USERS_THING_RE.test(folded);
 }
 
+/** "What does … mean?", "What could I reply?", "Write the end of the story" */
+const ASKS_WORDING_RE =
+  /\b(?:translat\w+|meaning|tense|synonyms?|rephrase|reword|rewrite)\b|\bwhat (?:does|do|did) .+ mean\b|\b(?:what|how) (?:could|should|can|would|do|might) (?:i|we|you) (?:say|reply|write|answer|respond|put|word)\b|^(?:please )?write (?:me )?(?:an?|the|some) (?:\S+ ){0,3}(?:story|poem|song|lyrics|dialogue|speech|letter|scene|joke)\b/i;
+const QUOTE_RE = /“[^”]*”|"[^"]*"|„[^“]*“|«[^»]*»/g;
+/** Stands for a quotation while the sentences around it are judged. */
+const QUOTE_MARK = "\uE000";
+
 export function dropActionClaims(
   answer: string,
   options: ClaimOptions = {},
 ): { text: string; dropped: boolean } {
   const text = answer.trim();
-  const sentences = text.split(/(?<=[.!?…])\s+|\n+/);
+  if (ASKS_WORDING_RE.test(options.words ?? "")) return { text, dropped: false };
+  const quotes = text.match(QUOTE_RE) ?? [];
+  const sentences = text.replace(QUOTE_RE, QUOTE_MARK).split(/(?<=[.!?…])\s+|\n+/);
   const kept = sentences.filter((sentence) => !claimsAction(sentence, options));
   if (kept.length === sentences.length) return { text, dropped: false };
-  return { text: kept.join(" ").replace(/\s+/g, " ").trim(), dropped: true };
+  let at = 0;
+  const quoted = sentences.map((sentence) =>
+    sentence.replaceAll(QUOTE_MARK, () => quotes[at++] ?? ""),
+  );
+  const told = quoted.filter((_, index) => kept.includes(sentences[index] ?? ""));
+  return { text: told.join(" ").replace(/\s+/g, " ").trim(), dropped: true };
 }

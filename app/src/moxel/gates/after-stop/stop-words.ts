@@ -48,6 +48,9 @@ const NOUN_BEFORE_STOP_RE =
 /** "Why did the music stop?", "how do I stop my laptop from sleeping?". "How do I stop this?" asks for a stop. */
 const ASKS_ABOUT_STOP_RE =
   /^(?:(?:why did|when (?:do|does|did)|do|does) (?:the|my) .+ stop(?: |$)|how (?:do|can) i stop (?:my|the) .+ from )/;
+/** "How do I cancel my subscription?", "remind me to cancel my gym membership" */
+const OTHER_ACT_RE =
+  /^(?:(?:how (?:do|can)|can|should|do|may) i (?:stop|cancel|abort) (?!(?:this|that|it|you)\b)\S|what (?:does|is|do) |(?:please )?(?:remind me|(?:tell|ask|text|email|message) (?!it |you )\S+|search|google|look up|add|write|note) .*(?:stop|cancel|abort)\b)/;
 const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
 const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
 const OPENING =
@@ -137,7 +140,7 @@ export function isStopDuringRun(words: string): boolean {
 }
 
 function holdsStopWord(clause: string): boolean {
-  if (ASKS_ABOUT_STOP_RE.test(clause)) return false;
+  if (ASKS_ABOUT_STOP_RE.test(clause) || OTHER_ACT_RE.test(clause)) return false;
   for (const { 0: word, index } of clause.matchAll(STOP_WORD_RE)) {
     const head = clause.slice(Math.max(0, index - NEGATION_MAX_LENGTH), index);
     const tail = clause.slice(index + word.length);

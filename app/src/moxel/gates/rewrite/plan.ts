@@ -89,7 +89,8 @@ function whyNotTyped(text: string, input: PlanInput): SayWhy | null {
   // The selection is untrusted, and text that is shaped like the reply could come back as the reply.
   if (REPLACEMENT_KEY_RE.test(selection.text)) return "shape-in-selection";
   if (chatReply(text, selection.text)) return "not-a-rewrite";
-  if (!namesLanguage(ask) && !sharesWord(text, selection.text)) return "not-a-rewrite";
+  const isShort = selection.text.trim().split(/\s+/).length <= FEW_WORDS;
+  if (!isShort && !namesLanguage(ask) && !sharesWord(text, selection.text)) return "not-a-rewrite";
   if (!isEditable(selection)) return "not-editable";
   if (text.length > REWRITE_MAX_LENGTH) return "too-long";
   if (text.includes("\n") && !newlineOk) return "line-break";
@@ -113,6 +114,9 @@ export function chatReply(text: string, selected: string): boolean {
 
 const straighten = (text: string): string => text.replace(/[‘’]/g, "'").trim();
 const firstWord = (text: string) => /[\p{L}']+/u.exec(text)?.[0].toLowerCase();
+
+/** A few words can all change: "recieve" becomes "receive". */
+const FEW_WORDS = 5;
 
 function sharesWord(a: string, b: string): boolean {
   const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });

@@ -15,7 +15,7 @@ export interface NamedFolder {
   readonly again?: true;
   /** The words make something from the folder. */
   readonly make: boolean;
-  /** The word "folder" was not said, so the name may mean something else. */
+  /** The name may mean something else: the words don't plainly read a folder, or never say "folder". */
   readonly loose: boolean;
 }
 
@@ -26,6 +26,10 @@ const NAME_MAX_WORDS = 4;
 const LEAD = String.raw`(?:(?:hey|hi|ok|okay|so|um|uh|now|please|moxel|just|(?:can|could|would|will) you|i (?:want|need) (?:you )?to|help me) )*`;
 const READS_RE = new RegExp(
   String.raw`^${LEAD}(?:what(?:'?s)?|which|who|when|why|how (?:much|many|long|often)|is|are|does|did|do (?:i|we|any)|summari[sz]e|sum up|add up|read|explain|describe|compare|list|tell me|give me|answer|check|review|(?:look|go|search) (?:in|at|through)|according to|based on|using|from|in)\b`,
+);
+/** "Why are my emails going to the promotions folder?" reads none. */
+const PLAINLY_READS_RE = new RegExp(
+  String.raw`^${LEAD}(?:summari[sz]e|sum up|add up|read|explain|describe|compare|list|tell me|give me|answer|check|review|(?:look|go|search) (?:in|at|through)|according to|based on|using|from|in|what(?:'?s| is| are| does)? (?:\S+ ){0,3}in|how (?:much|many))\b`,
 );
 const MAKES_RE = new RegExp(
   String.raw`(?:^${LEAD}|\b(?:and|then|folder) )(?:make|create|write|draft|build|prepare|generate|put together|turn)\b`,
@@ -79,7 +83,7 @@ export function folderSource(words: string): NamedFolder | null {
   }
   const from = said.slice(0, at).findLastIndex((word) => BEFORE_NAME.has(word));
   const name = CALLED_RE.exec(text)?.[1] ?? said.slice(from + 1, at).join(" ");
-  const folder = { make, loose: false };
+  const folder = { make, loose: !make && !PLAINLY_READS_RE.test(text) };
   if (name === "same" || (!name && said[from] === "that")) return { ...folder, again: true };
   if (/^(?:current|open)$/.test(name) || (!name && said[from] === "this")) {
     return { ...folder, pointed: true };

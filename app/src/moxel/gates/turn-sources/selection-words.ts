@@ -14,8 +14,12 @@ const POINTED_RE = new RegExp(
 );
 const ANSWER_RE =
   /\b(?:what|why|who|which|how|is|are|does|explain|summari[sz]e|summary|translate|define|read|check|tell me|mean|matlab|arth)\b|मतलब|अर्थ/;
+const PLACE =
+  "(?:my|our|(?:(?:the|an?|this) )?(?:new )?(?:notes?|docs?|documents?|e ?mails?|mail|messages?|slack|teams|notion|excel|word|pages|numbers|keynote|powerpoint|outlook|sheets?|spreadsheets?|slides?|calendar|reminders?|lists?|tables?|cells?|files?|folders?|chat|channel|trash|bin|clipboard|cart|basket))";
+/** "Put this in German" rewords it. */
+const PUT_RE = new RegExp(`\\bput\\b.{1,80}\\b(?:into|in|on) ${PLACE}\\b`);
 const ELSEWHERE_RE =
-  /\b(?:send|email|mail|post|paste|put|add|save|share|move|copy|forward)\b.{1,80}\b(?:to|into|in|on|with) (?!me\b)\S/;
+  /\b(?:send|email|mail|post|paste|add|save|share|move|copy|forward)\b.{1,80}\b(?:to|into|in|on|with) (?!me\b)\S/;
 
 const fold = (words: string): string =>
   words
@@ -34,4 +38,5 @@ export function pointsAtSelection(words: string): "named" | "pointed" | null {
 export const asksForAnswer = (words: string): boolean => ANSWER_RE.test(fold(words));
 
 /** "Send this paragraph to Maya" takes the text somewhere, which is a task. */
-export const actsElsewhere = (words: string): boolean => ELSEWHERE_RE.test(fold(words));
+export const actsElsewhere = (words: string): boolean =>
+  [ELSEWHERE_RE, PUT_RE].some((pattern) => pattern.test(fold(words)));

@@ -8,6 +8,8 @@ import type { Neighbours } from "../neighbours.ts";
 import { notesCommand, notesStopWhileRecording } from "../talk-intent/index.ts";
 import type { Step } from "../turn/routed-turn.ts";
 
+const ENDS_CALL_RE = /\b(?:end|close|finish) (?:the|this|my|our) (?:[a-z]+ )?(?:call|meeting)\b/i;
+
 export function notesStep(deps: {
   neighbours: Pick<Neighbours, "notetaker">;
   /** While other work runs, "wrap it up" may mean that work. */
@@ -23,6 +25,8 @@ export function notesStep(deps: {
     if (!command) return null;
     if (notetaker) notetaker.notesByVoice(command);
     else deps.say(ROUTING_LINES.noNotes);
+    // The notes end with the call, which the turn goes on to leave.
+    if (notetaker && command === "stop" && ENDS_CALL_RE.test(transcript)) return null;
     return { route: "notes", reason: notetaker ? command : "unavailable" };
   };
 }

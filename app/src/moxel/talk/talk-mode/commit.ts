@@ -65,7 +65,7 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
   // A model can spend all its tokens on thinking. The user is told, instead of waiting for a voice that never comes.
   if (!raw.trim() && !turn.quiet) throw new Error("the answer was empty");
 
-  const reply = readReply(raw, intent);
+  const reply = readReply(raw, intent, words);
   const { prose: text, lang, task, claimed } = reply;
   const { beats: drawing, paintedCount } = paint.finalScene(reply.beats, text);
   const beats = [...drawing, ...(await closingPoint(turn, intent, reply))];

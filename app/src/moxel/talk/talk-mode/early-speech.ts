@@ -40,6 +40,7 @@ const SENTENCE_OPENING_RE = /^[\p{L}\p{N}"'“‘(「『]/u;
 export function earlySentence(
   buffer: string,
   lane: string | null | undefined,
+  words = "",
 ): SpokenText | null | false {
   if (!lane || !EARLY_LANES.has(lane)) return false;
   if (/^\s*\[/.test(buffer) && !buffer.includes("]")) return null;
@@ -53,7 +54,7 @@ export function earlySentence(
   const isList = LIST_OPENING_RE.test(text) || LIST_NUMBER_AT_END_RE.test(text);
   if (isList || NOT_PLAIN_RE.test(text) || !SENTENCE_OPENING_RE.test(following)) return false;
   if (countWords(text) < EARLY_MIN_WORDS) return false;
-  return dropActionClaims(text, { lane }).dropped ? false : { text, lang };
+  return dropActionClaims(text, { lane, words }).dropped ? false : { text, lang };
 }
 
 /** Compiles the patterns, which would otherwise delay the first answer by about 100 ms. */

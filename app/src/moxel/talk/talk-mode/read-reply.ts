@@ -29,12 +29,12 @@ export interface Reply {
 
 const CLOSING_TAGS = ["point", "task", "target"] as const;
 
-export function readReply(raw: string, lane: string | null): Reply {
+export function readReply(raw: string, lane: string | null, words = ""): Reply {
   const { rest, beats } = extractBeats(raw);
   const closing = closingTags(rest);
   const tagged = closing.flatMap((tag) => parseBeat(tag) ?? []);
   const visible = withoutTrailingTask(stripForStream(raw, { finished: true }));
-  const { text: prose, dropped: claimed } = dropActionClaims(visible, { lane });
+  const { text: prose, dropped: claimed } = dropActionClaims(visible, { lane, words });
   const [task] = [rest, ...closing].flatMap((text) => extractTrailingTask(text) ?? []);
   return {
     prose,

@@ -68,7 +68,7 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
     if (turn.noInk && beat.kind !== "narrate") return [];
     if (turn.groundedOnly && ("coords" in beat || "x" in beat)) return [];
     if (beat.kind !== "narrate" && beat.kind !== "msg") return beat;
-    const { text } = dropActionClaims(stripLangTags(beat.text), { lane });
+    const { text } = dropActionClaims(stripLangTags(beat.text), { lane, words });
     if (!text) return [];
     if (beat.kind === "msg") return { ...beat, text };
     const lang = beat.lang ?? extractLeadingLang(opening).lang ?? turn.fallbackLanguage;
@@ -118,7 +118,8 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
       arrived.push(chunk);
       if (opening.length <= EARLY_SEARCH_MAX) opening += chunk;
       if (early === null) {
-        early = earlySentence(opening, lane) ?? (opening.length > EARLY_SEARCH_MAX ? false : null);
+        early =
+          earlySentence(opening, lane, words) ?? (opening.length > EARLY_SEARCH_MAX ? false : null);
         if (early) turn.onFirstSentence(early);
       }
       if (/[\n`]/.test(chunk)) attempt(paintNewBeats);

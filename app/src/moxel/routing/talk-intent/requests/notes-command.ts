@@ -119,7 +119,11 @@ const PRIVATE_RE = holds`(?:is|it'?s|that'?s|gets) (?:private|personal|confident
 const NOTES_REC_DAY_RE = whole`${NOTES_LEAD}(?:(?:that(?:'?s| is) (?:it|all)|(?:we'?re |i'?m )?done) for (?:today|the day)
   |call it a day)${EVERYONE}${NOTES_TAIL}`;
 
+/** "Write notes for my presentation" asks for something to speak from. */
+const FOR_SPEAKING_RE = whole`${NOTES_LEAD}(?:write|make|prepare) ${NOTES_KIND} for (?:my|our|an?) (?:[^ ]+ )?(?:${NOTES_OF}|speech)${NOTES_TAIL}`;
+
 export function notesCommand(transcript?: Transcript): "start" | "stop" | null {
+  if (FOR_SPEAKING_RE.test(normalize(transcript).text)) return null;
   const command = hiNotesCommand(transcript) ?? notesCommandEn(transcript);
   if (command !== "stop") return command;
   // A carry-on in one language cancels a stop in the other.

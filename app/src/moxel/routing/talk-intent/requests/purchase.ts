@@ -20,6 +20,7 @@ const BUY_ASK_RE = new RegExp(`^(?:(?:${LEAD}|${POLITE}|${WANT}|go|go and) ){0,8
 const NO_SEARCH_RE = new RegExp(
   anyOf`^(?:it|this|that|these|those|them|now|something|anything|some$|more$)(?: |$)|^(?:[^ ]+ of )(?:these|those|them)(?: |$)
   |^(?:the |another )(?:first|second|third|last|next|other|cheapest|same|top)?(?: ?(?:one|again))?$
+  |^the (?:[^ ]+ ){0,3}ones?(?: |$)|^the same(?: |$)|^both(?: |$)
   |^an? (?:uber(?! eats)|cab|taxi|ride|lyft|ola|refund|replacement(?! [^ ]+)|replacement for (?:it|this|that))(?: |$)| (?:and|then) ${DO_VERB} `,
 );
 

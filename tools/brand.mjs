@@ -5,6 +5,7 @@ import { cpSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } f
 import { createRequire } from "node:module";
 import { dirname, join, sep } from "node:path";
 import { pathToFileURL } from "node:url";
+import { MAC_PERMISSION_TEXTS } from "./package/config.mjs";
 import { fail, ROOT } from "./setup.mjs";
 
 const NAME = "Ottervale";
@@ -55,6 +56,7 @@ function copyForMac(original, folder) {
     CFBundleName: NAME,
     CFBundleDisplayName: NAME,
     CFBundleIdentifier: BUNDLE_ID,
+    ...MAC_PERMISSION_TEXTS,
   };
   writeFileSync(list, withPlistStrings(readFileSync(list, "utf8"), names));
   // Editing Info.plist invalidated the signature, and macOS refuses to run an app with an invalid one.
@@ -67,15 +69,14 @@ function copyForMac(original, folder) {
     );
 }
 
-function withPlistStrings(list, names) {
-  return Object.entries(names).reduce(
-    (text, [key, name]) =>
-      text.replace(
-        new RegExp(`(<key>${key}</key>\\s*<string>)[^<]*(</string>)`),
-        (_all, before, after) => before + name + after,
-      ),
-    list,
-  );
+/** Sets the strings in a property list. Keys that it lacks are added to the outer dictionary. */
+export function withPlistStrings(list, names) {
+  return Object.entries(names).reduce((text, [key, name]) => {
+    const entry = `<key>${key}</key>\n\t<string>${name}</string>`;
+    const known = new RegExp(`<key>${key}</key>\\s*<string>[^<]*</string>`);
+    if (known.test(text)) return text.replace(known, () => entry);
+    return text.replace(/(?=<\/dict>\s*<\/plist>)/, () => `\t${entry}\n`);
+  }, list);
 }
 
 function copyForWindows(original, folder) {

@@ -13,6 +13,16 @@ const { OTTERVALE_FEED: feed, OTTERVALE_PUBLISHER: publisher, ...env } = process
 const isStaging = env.OTTERVALE_CHANNEL === "staging";
 const name = isStaging ? "Ottervale Staging" : "Ottervale";
 const CALENDAR_USE = "Ottervale looks at your calendar to know when a call begins.";
+/** macOS refuses what an app asks for without such a text, and shows no prompt. */
+export const MAC_PERMISSION_TEXTS = {
+  NSMicrophoneUsageDescription:
+    "Ottervale listens while you hold its keys, and in calls when you agree.",
+  NSAudioCaptureUsageDescription:
+    "Ottervale hears the other side of a call when you agree to notes.",
+  NSAppleEventsUsageDescription: "Ottervale works in your other apps when you ask it to.",
+  NSCalendarsFullAccessUsageDescription: CALENDAR_USE,
+  NSCalendarsUsageDescription: CALENDAR_USE, // its name on macOS 13
+};
 
 export default {
   appId: isStaging ? "app.ottervale.staging" : "app.ottervale",
@@ -55,15 +65,7 @@ export default {
     hardenedRuntime: true,
     entitlements: "tools/package/entitlements.plist",
     entitlementsInherit: "tools/package/entitlements.plist",
-    extendInfo: {
-      NSMicrophoneUsageDescription:
-        "Ottervale listens while you hold its keys, and in calls when you agree.",
-      NSAudioCaptureUsageDescription:
-        "Ottervale hears the other side of a call when you agree to notes.",
-      NSAppleEventsUsageDescription: "Ottervale works in your other apps when you ask it to.",
-      NSCalendarsFullAccessUsageDescription: CALENDAR_USE,
-      NSCalendarsUsageDescription: CALENDAR_USE, // its name on macOS 13
-    },
+    extendInfo: MAC_PERMISSION_TEXTS,
   },
   win: {
     target: [{ target: "nsis", arch: ["x64"] }],

@@ -11,8 +11,15 @@ test.each([
   { executable: "C:\\shell\\Electron.exe", env: AS_SCRIPT_HOST, verdict: "unbranded" },
   { executable: "/Applications/Ottervale.app/Contents/MacOS/Ottervale", env: {}, verdict: "right" },
   { executable: "C:\\Ottervale\\Ottervale.exe", env: AS_SCRIPT_HOST, verdict: "script-host" },
-])("$executable is $verdict", ({ executable, env, verdict }) => {
-  expect(hostVerdict(executable, env)).toBe(verdict);
+  // Started from an editor's terminal, whose variable a packaged build ignores.
+  {
+    executable: "C:\\Ottervale\\Ottervale.exe",
+    env: AS_SCRIPT_HOST,
+    type: "browser",
+    verdict: "right",
+  },
+])("$executable ($type) is $verdict", ({ executable, env, type, verdict }) => {
+  expect(hostVerdict(executable, env, type)).toBe(verdict);
 });
 
 test("a restart drops the script-host variable and returns the child's exit code", () => {

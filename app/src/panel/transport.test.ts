@@ -118,6 +118,11 @@ test("a tray click opens the panel, unless the same click has just closed it", a
   expect(await events()).toEqual([{ event: "hoverEnter" }, { event: "click" }]);
   notch.setActivity("expanded");
   say("statusClick"); // no band is showing
+  say("dismiss"); // by the second press of a double-click
+  notch.trayTap();
+  expect(await events()).toEqual([{ event: "hoverEnter" }, { event: "click" }]);
+  notch.setActivity("expanded");
+  await clock.advance(1_000);
   say("dismiss");
   await clock.advance(300);
   notch.trayTap();

@@ -1,9 +1,10 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { UpdateState } from "#bridge/types/update.ts";
 import markup from "../../index.html?raw";
 import { completeRows } from "../controls/rows.ts";
+import type { MainSurfaces } from "#page/bridges.ts";
 import { byId } from "../elements.ts";
-import { renderUpdate } from "./update-row.ts";
+import { renderUpdate, startUpdateRow } from "./update-row.ts";
 
 const IDLE: UpdateState = {
   status: "idle",
@@ -42,6 +43,16 @@ test.each<{ state: Partial<UpdateState>; line: string; button: string | null; ba
   renderUpdate({ ...IDLE, ...state });
   expect([shown("update-status"), shown("update-action")]).toEqual([line, button]);
   expect(byId("update-progress").getAttribute("aria-valuenow")).toBe(bar);
+});
+
+test("during a call, Download says that it has to wait", async () => {
+  // The updater leaves the offer as it is while work is under way.
+  const state: UpdateState = { ...IDLE, status: "available", version: "2.1.0" };
+  const ov = { on() {}, updateState: async () => state, updateDownload: async () => state };
+  Object.assign(window, { ov } as unknown as MainSurfaces);
+  await startUpdateRow();
+  byId("update-action").click();
+  await vi.waitFor(() => expect(shown("update-status")).toMatch(/^The download starts once/));
 });
 
 test("a build without a release feed offers no check", () => {

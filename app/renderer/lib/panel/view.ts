@@ -21,6 +21,7 @@ export const WORDS = Object.freeze({
   hintTail: "to talk",
   greetingLead: "How can I help",
   greetingTail: "right now?",
+  attach: "Add a file",
   placeholder: "Ask me about anything on your screen…",
   field: "Ask Ottervale",
   speak: "Speak",

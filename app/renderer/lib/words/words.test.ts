@@ -4,6 +4,14 @@ import { Claims } from "./claims.ts";
 import { createFace } from "./platform-face.ts";
 import { createWords, Words } from "./words.ts";
 
+// macOS offers "Quit & Reopen" or "Later". After "Later" it reports the old state until the app is opened again.
+test.each(["permission.screen-add-hint", "notice.screen-off", "first-run.guide-screen-fix"])(
+  "%s helps a user who has allowed the screen already",
+  (id) => {
+    expect(Words.say(id, "mac")).toContain("open Ottervale again");
+  },
+);
+
 describe("the tables", () => {
   test.each([
     { platform: "mac", foreign: /\b(PC|Windows|Ctrl|Win|taskbar)\b/ },

@@ -102,6 +102,14 @@ test("stands on the open panel, and returns to the kept place when it closes", (
   expect(spot()).toEqual([1152, 669]);
 });
 
+test("a click on Moxel while the panel is open keeps the place below it", () => {
+  const home = spot();
+  main.push("overlay:panel", { at: { x: 900, y: 700, w: 360, h: 40 } });
+  dragResident(1, 0); // no hand holds the mouse quite still
+  main.push("overlay:panel", { at: null });
+  expect(spot()).toEqual(home);
+});
+
 test("while away, releases a resting pointer but stays in the painted report", () => {
   mouse("mousemove", facePoint());
   main.sent("reportPainted");
@@ -255,6 +263,6 @@ describe("the 3D look", () => {
     setWidth(0);
     options.onLanded(Number.NaN);
     options.onLanded(-10);
-    expect(spot()).toEqual([1040, 667]);
+    expect(spot()).toEqual([1042, 669]);
   });
 });

@@ -32,7 +32,7 @@ test("setup owns the window until it has finished", () => {
 
 test.each([
   { trigger: "user", first: true, prompted: true, plan: [true, false, "asked"] },
-  { trigger: "user", first: false, prompted: true, plan: [false, false, "once"] },
+  { trigger: "user", first: false, prompted: true, plan: [true, true, "asked"] },
   { trigger: "user", first: false, prompted: false, plan: [true, true, "asked"] },
   { trigger: "auto", first: true, prompted: false, plan: [false, false, "first-run"] },
   { trigger: "auto", first: false, prompted: true, plan: [false, false, "once"] },

@@ -56,15 +56,20 @@ export function createSound(io: PlatformIo): SoundArea {
           resolve({ ok: false, reason: "spawn-failed" });
         }
       }),
-    async unmuteOutput() {
-      try {
-        const script = ["-e", "set volume output muted false"];
-        io.spawn("osascript", script, { stdio: "ignore" }).on("error", () => undefined);
-        return { ok: true };
-      } catch {
-        return { ok: false, reason: "spawn-failed" };
-      }
-    },
+    /** Resolves once the script has run, so that the volume can be read again. */
+    unmuteOutput: () =>
+      new Promise((resolve) => {
+        try {
+          const script = ["-e", "set volume output muted false"];
+          const child = io.spawn("osascript", script, { stdio: "ignore" });
+          child.on("error", () => resolve({ ok: false, reason: "failed" }));
+          child.on("close", (code) =>
+            resolve(code === 0 ? { ok: true } : { ok: false, reason: "failed" }),
+          );
+        } catch {
+          resolve({ ok: false, reason: "spawn-failed" });
+        }
+      }),
     // The notch helper knows who has the microphone.
     micUsers: () => Promise.resolve({ ok: false, reason: "unsupported" }),
     onMicUsers: (_cb) => null,

@@ -8,7 +8,7 @@ import { guideFor, type GuideContext } from "./pointing.ts";
 const granted = { microphone: "granted" };
 test.each<[GuideContext, string, string, string]>([
   [{ perms: { screen: "waiting" } }, "perm-screen", LINES.permWait.screen, "wait"],
-  [{ change: { kind: "screen", phase: "denied" } }, "perm-screen", LINES.permFix, "point"],
+  [{ change: { kind: "screen", phase: "denied" } }, "perm-screen", LINES.permFix.screen, "point"],
   [
     { perms: granted, change: { kind: "microphone", phase: "granted", prev: "idle" } },
     "perm-screen",

@@ -32,7 +32,11 @@ export function linesFor(face?: Pick<Face, "say"> | null) {
       screen: "macOS is asking now. In its box, click Open System Settings and turn me on.",
       accessibility: "System Settings is open. Turn on Ottervale there, then come back.",
     },
-    permFix: say("first-run.guide-perm-fix"),
+    permFix: {
+      microphone: say("first-run.guide-perm-fix"),
+      screen: say("first-run.guide-screen-fix"),
+      accessibility: say("first-run.guide-perm-fix"),
+    },
     thanks: "Thanks!",
     permDone: "All set. Press Continue.",
     grantName: {

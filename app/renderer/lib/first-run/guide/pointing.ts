@@ -68,7 +68,7 @@ function permissions({ grants = PERMS, perms = {}, change }: GuideContext, lines
   const [waiting] = inPhase("waiting");
   if (waiting) return at(`perm-${waiting}`, lines.permWait[waiting], "wait");
   if (change?.phase === "denied" && grants.includes(change.kind))
-    return at(`perm-${change.kind}`, lines.permFix);
+    return at(`perm-${change.kind}`, lines.permFix[change.kind]);
   const cheers =
     change?.phase === "granted" && change.prev !== "granted" && change.prev !== "unknown";
   const mood = cheers ? "cheer" : "point";
@@ -76,7 +76,7 @@ function permissions({ grants = PERMS, perms = {}, change }: GuideContext, lines
   if (unasked)
     return at(`perm-${unasked}`, (cheers ? `${lines.thanks} ` : "") + lines.permAsk[unasked], mood);
   const [denied] = inPhase("denied");
-  if (denied) return at(`perm-${denied}`, lines.permFix, mood);
+  if (denied) return at(`perm-${denied}`, lines.permFix[denied], mood);
   const blocked = inPhase("restricted");
   if (blocked.length > 0) return at("next", blockedLine(blocked, lines));
   return at("next", cheers ? lines.permDoneThanks : lines.permDone, mood);

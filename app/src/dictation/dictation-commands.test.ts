@@ -98,8 +98,10 @@ test.each([
   ["take care of her period", "take care of her."],
   ["please see the attached period", "please see the attached."],
   ["i have a cold period he got hurt period", "i have a cold. he got hurt."],
+  ["Hello comma how are you question mark.", "Hello, how are you?"],
+  ["Hello comma look at the colon.", "Hello, look at the colon."],
 ])("“%s” folds", (said, text) => {
-  expect(segmentInline(said)).toEqual({ text, hadInline: true });
+  expect(segmentInline(said)).toBe(text);
 });
 
 test.each([
@@ -126,5 +128,5 @@ test.each([
   "my essay is about the tudor period and the church",
   "in that period i lived with my aunt",
 ])("“%s” is unchanged", (text) => {
-  expect(segmentInline(text)).toEqual({ text, hadInline: false });
+  expect(segmentInline(text)).toBe(text);
 });

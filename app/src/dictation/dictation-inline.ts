@@ -4,7 +4,6 @@
  * SCOPE    segmentInline, INLINE.
  * NOTES    Only unambiguous triggers fold. A trigger that carries its own punctuation ("period.") stays a word.
  */
-import { toText } from "#main/shared/values.ts";
 import { COMMANDS, type CommandRow } from "./dictation-commands.ts";
 
 /** Marks that attach to the preceding word. */
@@ -85,25 +84,26 @@ function foldOf(row: CommandRow): string | null {
   return row.action === "insert-char" && ATTACH_LEFT.includes(row.char) ? row.char : null;
 }
 
-export function segmentInline(raw: unknown): { text: string; hadInline: boolean } {
-  const given = toText(raw);
-  const words = typeof raw === "string" ? withoutLastStop(raw.split(/\s+/).filter(Boolean)) : [];
+export function segmentInline(raw: string): string {
+  const said = raw.split(/\s+/).filter(Boolean);
+  const words = withoutLastStop(said);
   let text = "";
-  let hadInline = false;
+  let hasMark = false;
   for (let at = 0; at < words.length;) {
     const fold = foldAt(words, at);
     if (fold && !isNoun(words, at, fold)) {
       text = text.replace(/ +$/, "") + fold.typed;
-      hadInline = true;
+      hasMark = true;
       at += fold.length;
     } else {
       // Keep the whole phrase, or the "colon" of "a semi colon" would fold on its own.
       const kept = words.slice(at, at + (fold?.length ?? 1));
       text += (text === "" || text.endsWith("\n") ? "" : " ") + kept.join(" ");
       at += kept.length;
+      if (at === words.length && words !== said) text += "."; // its last word was a noun after all
     }
   }
-  return hadInline ? { text, hadInline } : { text: given, hadInline };
+  return hasMark ? text : raw;
 }
 
 /** Removes the recogniser's full stop from "how are you question mark." */

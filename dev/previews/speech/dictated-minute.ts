@@ -143,7 +143,7 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
 /** Imitates a model: removes fillers, capitalises sentences, corrects a name and turns a word into an emoji. */
 function tidy(said: string, before: string): string {
   const text = segmentInline(said)
-    .text.replace(/^um /, "")
+    .replace(/^um /, "")
     .replace("marta", "Marta")
     .replace("march", "March")
     .replace("a flower", "🌸");

@@ -69,7 +69,7 @@ export interface DictationOptions {
   /** Returns false if the command does not apply right now. The utterance is then typed as text. */
   takesCommand?: ((command: DictationCommand, field: FieldContext | null) => boolean) | undefined;
   /** Turns spoken punctuation into marks. */
-  formatInline?: ((text: string, language: string | null) => { text: string }) | undefined;
+  formatInline?: ((text: string, language: string | null) => string) | undefined;
   /** Splits what was said into text and commands, or returns null if it has no command. */
   resolveIntent?:
     | ((

@@ -109,7 +109,7 @@ export async function cleanUtterance(
   }
   if (editsSelection) return { is: "nothing" }; // the selection is gone, and a command is never typed
 
-  const { text } = options.formatInline?.(raw, language) ?? heard;
+  const text = options.formatInline?.(raw, language) ?? raw;
   // Model output is trimmed, so spoken line breaks at either end bypass the model.
   const words = text.trim();
   const [leading = "", trailing = ""] = words ? text.split(words) : [text];

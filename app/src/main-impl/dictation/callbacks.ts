@@ -403,7 +403,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     formatInline(words, detected) {
       // In Italian, "comma" is a paragraph of a law.
       const isEnglish = (detected ?? pinned ?? "en") === "en";
-      return settings.dictationInlineCommands && isEnglish ? segmentInline(words) : { text: words };
+      return settings.dictationInlineCommands && isEnglish ? segmentInline(words) : words;
     },
 
     prewarmCleanup() {

@@ -36,10 +36,23 @@ test.each([
   expect(it.text()).toBe(`Here are the ${text}`);
 });
 
-test("two holds in an app that shows the system no text make two sentences", async () => {
-  const it = dictateInto("|", { isReadable: false });
-  await it.hold("we met on Monday");
-  await it.hold("she will call back");
+const [FIRST, SECOND] = ["we met on Monday", "she will call back"];
+test.each([
+  { how: "in one hold", isReadable: true, holds: [[FIRST, 900, SECOND]] },
+  { how: "in two holds", isReadable: true, holds: [[FIRST], [SECOND]] },
+  {
+    how: "in one hold, where an app shows no text",
+    isReadable: false,
+    holds: [[FIRST, 900, SECOND]],
+  },
+  {
+    how: "in two holds, where an app shows no text",
+    isReadable: false,
+    holds: [[FIRST], [SECOND]],
+  },
+])("two sentences follow each other after one space: $how", async ({ isReadable, holds }) => {
+  const it = dictateInto("|", { isReadable });
+  for (const said of holds) await it.hold(...said);
   expect(it.text()).toBe("We met on Monday. She will call back.");
 });
 

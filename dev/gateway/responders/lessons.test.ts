@@ -8,6 +8,7 @@ import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { Fields } from "../exchange.ts";
 import { asTurn } from "./lesson.ts";
+import { doOrAsk } from "./routing.ts";
 import { readScreen } from "./screen.ts";
 import { scriptedResponder } from "./scripted.ts";
 import { explainError } from "./terminal-error.ts";
@@ -223,3 +224,11 @@ test("a figure is built in one scene, so that no step clears the previous one", 
   expect(beats.filter(({ kind }) => kind === "step")).toEqual([]);
   expect(beats.filter((beat) => beat.kind === "shape" && beat.square)).toHaveLength(3);
 });
+
+test.each(["Reply that Friday suits me.", "Run the spelling fix, then the build again."])(
+  "the viewer's task “%s” is taken for an order",
+  (words) => {
+    expect(REQUESTS.find((it) => it.words === words)?.isTask).toBe(true);
+    expect(doOrAsk(words)).toBe("DO");
+  },
+);

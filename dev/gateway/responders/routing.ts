@@ -33,7 +33,7 @@ export function talkLane(
 const ASKS =
   /^(what|why|how|who|where|when|which|is|are|does|did)\b|\b(kaise|kyun|kahan)\b|कैसे|क्यों|कहाँ/;
 const ORDERS = [
-  /^((please|just|now|can you|could you) )*(open|close|send|play|mute|save|print|delete|pull|bring|fire|get rid|bin|chuck|stick|pop|shoot|ping|crank|tidy)\b/,
+  /^((please|just|now|can you|could you) )*(open|close|send|play|mute|save|print|delete|pull|bring|fire|get rid|bin|chuck|stick|pop|shoot|ping|crank|tidy|reply|run)\b/,
   /\b(needs to (go|be)|i (want|need) (this|that|it|the \w+) (gone|\w+ed|sent))\b/,
   /\b(kholo|khol do|bhejo|bhej do|chalao|karo|kar do|hatao)\W*$|(खोलो|भेजो|चलाओ|करो|कर दो|हटाओ)[\s।.!]*$/,
 ];

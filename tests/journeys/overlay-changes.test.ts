@@ -38,7 +38,7 @@ async function ask(): Promise<void> {
 /** Retries, because a new card ignores clicks at first. */
 async function pressNotNow(): Promise<string[]> {
   const place = `(({ x, y }) => [x + 9, y + 9])(document.querySelector(".say-btn").getBoundingClientRect())`;
-  const found = heard.length === 0 && (await home().webContents.evaluate(place));
+  const found = !heard.includes("agent-ask-deny") && (await home().webContents.evaluate(place));
   if (Array.isArray(found)) {
     const { x, y } = home().getBounds();
     await app().person.clickAt({ x: x + Math.round(found[0]), y: y + Math.round(found[1]) });

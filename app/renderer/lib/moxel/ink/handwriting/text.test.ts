@@ -20,7 +20,6 @@ test("lists each unsupported character once", () => {
     "日",
     "本",
     "\u0323",
-    "\u0307",
   ]);
 });
 

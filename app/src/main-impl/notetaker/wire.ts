@@ -103,6 +103,10 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       const remedy = core.screen.captureGranted() ? "" : ` ${NOTES_LINES.allowSystemSound}`;
       send("notice", { message: ONE_SIDED.onlyYou + remedy, kind: "warning" });
     },
+    hearsOnlyCall() {
+      // A page that captures the call's other side has told the user itself.
+      if (!pageHearsFarSide()) send("notice", { message: ONE_SIDED.onlyThem, kind: "warning" });
+    },
     didNotStart(line, kind) {
       listening.undo();
       send("notice", { message: line, kind });
@@ -267,7 +271,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     meetingEars: {
       capturing: listening.capturing,
       isMoxelAsked: features.hold.isHolding,
-      notesMicFrame: micWait.frame,
+      noteFrame: (side) => (side === "you" ? micWait.frame() : micWait.farFrame()),
       push: (channel, frame) => listening.ears()?.push(channel, frame),
     },
   });

@@ -1,6 +1,6 @@
 /**
  * NAME     mic-wait: waits for the first sound of a recording's microphone
- * PURPOSE  A start whose microphone is refused or stays silent is undone, and the user is told why.
+ * PURPOSE  A start that hears neither the microphone nor the call is undone, and the user is told why.
  * SCOPE    createMicWait, for listen-state.ts
  */
 import type { MediaGrant } from "#main/platform/types.ts";
@@ -10,6 +10,8 @@ import { micOffLine, NOTES_LINES } from "../words.ts";
 
 /** Opening a microphone takes a moment, and a Bluetooth one takes seconds. */
 const FIRST_FRAME_MS = 10_000;
+/** With the microphone blocked, the call's own sound may still come. */
+const REFUSED_WAIT_MS = 2000;
 /** How long the system's permission dialog may stay open. */
 const ASK_WAIT_MS = 30_000;
 const ASK_POLL_MS = 500;
@@ -19,6 +21,8 @@ export interface MicWait {
   readonly begin: () => void;
   /** The microphone has delivered a frame. Cheap, since it is called for every frame. */
   readonly frame: () => void;
+  /** The call's other side has delivered a frame. Cheap, too. */
+  readonly farFrame: () => void;
   readonly cancel: () => void;
   readonly isWaiting: () => boolean;
 }
@@ -33,11 +37,14 @@ export function createMicWait(deps: {
   deadline: (ms: number) => number;
   /** The microphone works, so the recording has begun. */
   began: () => void;
+  /** The microphone is silent, but the call is heard, so the recording goes on with that. */
+  hearsOnlyCall: () => void;
   /** Undoes the start. */
   didNotStart: (line: string, kind: "warning" | "error") => void;
 }): MicWait {
-  const { clock, didNotStart } = deps;
+  const { clock } = deps;
   let cancelTimer: (() => void) | null = null;
+  let isCallHeard = false;
 
   const later = (ms: number, task: () => void) => {
     cancelTimer = clock.after(ms, () => {
@@ -49,17 +56,21 @@ export function createMicWait(deps: {
   function _notesWaitForMic(askedAt: number): void {
     const grant = deps.grant();
     const refused = micOffLine(grant, deps.platform());
-    // Deferred, so that the start finishes first.
-    if (refused) return later(0, () => didNotStart(refused, "error"));
+    if (refused) return later(deps.deadline(REFUSED_WAIT_MS), () => end(refused, "error"));
     if (grant !== "not-determined") return later(deps.deadline(FIRST_FRAME_MS), giveUp);
     if (clock.monotonic() - askedAt < ASK_WAIT_MS)
       return later(ASK_POLL_MS, () => _notesWaitForMic(askedAt));
-    later(0, () => didNotStart(NOTES_LINES.lateAsk, "warning"));
+    end(NOTES_LINES.lateAsk, "warning");
   }
 
   function giveUp(): void {
     if (deps.isLent()) later(deps.deadline(FIRST_FRAME_MS), giveUp);
-    else didNotStart(NOTES_LINES.noMicrophone, "warning");
+    else end(NOTES_LINES.noMicrophone, "warning");
+  }
+
+  function end(line: string, kind: "warning" | "error"): void {
+    if (isCallHeard) deps.hearsOnlyCall();
+    else deps.didNotStart(line, kind);
   }
 
   function cancel(): void {
@@ -70,6 +81,7 @@ export function createMicWait(deps: {
   return {
     begin() {
       cancel();
+      isCallHeard = false;
       _notesWaitForMic(clock.monotonic());
     },
     frame() {
@@ -77,6 +89,7 @@ export function createMicWait(deps: {
       cancel();
       deps.began();
     },
+    farFrame: () => void (isCallHeard = true),
     cancel,
     isWaiting: () => cancelTimer !== null,
   };

@@ -241,9 +241,11 @@ describe("the wait for the microphone", () => {
     const state = { grant };
     const didNotStart = vi.fn();
     const began = vi.fn();
+    const hearsOnlyCall = vi.fn();
     const wait = createMicWait({
       clock,
       began,
+      hearsOnlyCall,
       didNotStart,
       grant: () => state.grant,
       platform: () => "windows",
@@ -251,7 +253,7 @@ describe("the wait for the microphone", () => {
       deadline: (ms) => ms,
     });
     wait.begin();
-    return { clock, state, began, didNotStart, wait };
+    return { clock, state, began, hearsOnlyCall, didNotStart, wait };
   }
 
   test.each([
@@ -266,6 +268,16 @@ describe("the wait for the microphone", () => {
       expect(didNotStart).not.toHaveBeenCalled();
       await clock.advance(MINUTE);
       expect(didNotStart.mock.calls).toEqual([[expect.stringMatching(line), kind]]);
+    },
+  );
+
+  test.each(["denied", "granted"] as const)(
+    "goes on with the call's sound if the microphone is %s and silent",
+    async (grant) => {
+      const { clock, hearsOnlyCall, didNotStart, wait } = rig(grant);
+      wait.farFrame();
+      await clock.advance(MINUTE);
+      expect([hearsOnlyCall.mock.calls.length, didNotStart.mock.calls.length]).toEqual([1, 0]);
     },
   );
 

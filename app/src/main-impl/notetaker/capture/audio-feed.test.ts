@@ -8,7 +8,7 @@ test("notes receive both sides of a call, but not dictation, requests to Moxel o
     ears: () => ({
       capturing: () => world.capturing,
       isMoxelAsked: () => world.isMoxelAsked,
-      notesMicFrame: () => heard.push("mic"),
+      noteFrame: (side) => side === "you" && heard.push("mic"),
       push: (side, frame) => heard.push([side, ...frame]),
     }),
     dictating: () => world.dictating,

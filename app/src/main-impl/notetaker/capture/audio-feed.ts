@@ -10,8 +10,8 @@ export interface MeetingEars {
   capturing(): boolean;
   /** The talk keys are held. */
   isMoxelAsked(): boolean;
-  /** Reports that the microphone is delivering frames. */
-  notesMicFrame(): void;
+  /** Reports that this side is delivering frames. */
+  noteFrame(side: AudioSide): void;
   /** Samples of 16 kHz mono PCM. */
   push(side: AudioSide, frame: Buffer): void;
 }
@@ -24,7 +24,7 @@ export function createAudioFeed(deps: {
   return function pushAudio(side, frame) {
     const ears = deps.ears();
     if (!ears?.capturing()) return;
-    if (side === "you") ears.notesMicFrame();
+    ears.noteFrame(side);
     if (!recordsFrame(side, deps.dictating() || ears.isMoxelAsked())) return;
     const bytes = bytesOf(frame);
     if (bytes) ears.push(side, bytes);

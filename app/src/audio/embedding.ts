@@ -10,8 +10,9 @@ import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { createBreather } from "#main/knowledge/breather.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
-import { FEWEST_FRAMES, l2norm, logMelFrames, voiceEmbedding } from "./features.ts";
+import { FEWEST_FRAMES, l2norm, logMelFrames, voiceEmbeddingInSteps } from "./features.ts";
 
 export { l2norm };
 
@@ -147,7 +148,8 @@ export async function speakerEmbedding(
   embedder?: Embedder | null,
 ): Promise<number[] | null> {
   try {
-    return embedder ? await embedder.embed(pcm) : voiceEmbedding(pcm);
+    if (embedder) return await embedder.embed(pcm);
+    return await voiceEmbeddingInSteps(pcm, createBreather());
   } catch {
     return null;
   }

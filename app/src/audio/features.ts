@@ -1,7 +1,7 @@
 /**
  * NAME     features: extracts voice features (log-mel, MFCC and a timbre vector)
  * PURPOSE  Lets far-side speakers be told apart locally.
- * SCOPE    logMelFrames for a neural embedder; voiceEmbedding and cosine as the fallback; the building blocks fft,
+ * SCOPE    logMelFrames for a neural embedder; voiceEmbedding, also in steps, and cosine as the fallback; the building blocks fft,
  *          melFilterbank and mfccFrames.
  * NOTES    Windows and filterbanks are cached.
  */
@@ -143,6 +143,11 @@ function hann(length: number): Float32Array {
 
 /** Returns the band energies of each voiced frame. */
 export function logMelFrames(pcm: Uint8Array, options: MelOptions = {}): Float32Array[] {
+  return [...logMelSteps(pcm, options)];
+}
+
+/** Yields one frame at a time, since a long sentence has thousands. */
+function* logMelSteps(pcm: Uint8Array, options: MelOptions): Generator<Float32Array> {
   const sampleRate = options.sampleRate || SAMPLE_RATE;
   const frameLen = options.frameLen || FRAME_LEN;
   const hop = options.hop || HOP;
@@ -153,18 +158,18 @@ export function logMelFrames(pcm: Uint8Array, options: MelOptions = {}): Float32
   const im = new Float32Array(nFft);
   const power = new Float32Array(nFft / 2 + 1);
 
-  return voicedFrames(pcm, frameLen, hop).map((frame) => {
+  for (const frame of voicedFrames(pcm, frameLen, hop)) {
     re.fill(0);
     im.fill(0);
     for (let i = 0; i < frameLen; i++) re[i] = (frame[i] ?? 0) * (window[i] ?? 0);
     fft(re, im);
     for (let k = 0; k < power.length; k++) power[k] = (re[k] ?? 0) ** 2 + (im[k] ?? 0) ** 2;
-    return Float32Array.from(filters, (filter) => {
+    yield Float32Array.from(filters, (filter) => {
       let sum = LEAST_BAND_POWER;
       for (let k = 0; k < power.length; k++) sum += (power[k] ?? 0) * (filter[k] ?? 0);
       return Math.log(sum);
     });
-  });
+  }
 }
 
 function dct(values: ArrayLike<number>, nCoef: number): Float32Array {
@@ -188,7 +193,27 @@ export function mfccFrames(
  * Returns a unit vector of 25 numbers: 12 for timbre, 12 for its variation, 1 for pitch. Null with too little speech.
  */
 export function voiceEmbedding(pcm: Uint8Array, sampleRate = SAMPLE_RATE): number[] | null {
-  const frames = mfccFrames(pcm, { sampleRate });
+  return embeddingOf(mfccFrames(pcm, { sampleRate }), pcm, sampleRate);
+}
+
+/** As `voiceEmbedding`, with a call of `breathe` after each frame. */
+export async function voiceEmbeddingInSteps(
+  pcm: Uint8Array,
+  breathe: () => Promise<void>,
+): Promise<number[] | null> {
+  const frames: Float32Array[] = [];
+  for (const bands of logMelSteps(pcm, {})) {
+    frames.push(dct(bands, N_COEF));
+    await breathe();
+  }
+  return embeddingOf(frames, pcm, SAMPLE_RATE);
+}
+
+function embeddingOf(
+  frames: readonly Float32Array[],
+  pcm: Uint8Array,
+  sampleRate: number,
+): number[] | null {
   if (frames.length < FEWEST_FRAMES) return null;
   const means = new Float32Array(N_COEF - 1);
   const spreads = new Float32Array(N_COEF - 1);

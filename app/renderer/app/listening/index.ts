@@ -20,7 +20,6 @@ import { whileBusy } from "../controls/busy.ts";
 import { byId } from "../elements.ts";
 import { notesOnScreen } from "../notes/screen.ts";
 import { ntPaintSummary } from "../notes/summary.ts";
-import { forgetStartAsked, markStartAsked } from "../notes/thoughts.ts";
 import { pageState } from "../page-state.ts";
 import { clearNotice, type NoticeAction, showStatus } from "../status.ts";
 import { createWave, type Wave } from "./wave.ts";
@@ -87,11 +86,10 @@ export async function toggleCapture(): Promise<void> {
   }
   if (pageState.listening) return showStop(toggle.toggle());
   const isStart = !toggle.busy();
-  if (isStart) markStartAsked();
   const pressed = toggle.toggle();
   if (isStart) {
     await showStart(pressed);
-    if ((await pressed) !== "started") forgetStartAsked();
+    await pressed;
   } else if ((await pressed) === "cancelled") onTakenBack();
 }
 

@@ -184,13 +184,13 @@ test("a meeting becomes one record, from its first words to its summary", async 
 test("the next meeting takes nothing of the last one, whose late words still reach its record", async () => {
   const first = await start();
   say("First meeting.");
+  typeInto("notes-body", "Typed during the first");
   stop();
   await settle(10_000);
-  typeInto("notes-body", "Typed a moment before the next start");
   typeInto("notes-ai-edit", "Summary by hand");
   typeInto("nt-find", "First");
   const second = await start();
-  const byHand = { notes: "Typed a moment before the next start", aiNotes: "Summary by hand" };
+  const byHand = { notes: "Typed during the first", aiNotes: "Summary by hand" };
   expect(records()).toMatchObject([byHand]);
   say("Second meeting.");
   say("Last word of the first.", { startedAt: first + 1, ts: first + 2, discussion: first });
@@ -201,7 +201,7 @@ test("the next meeting takes nothing of the last one, whose late words still rea
   await settle(1_000);
   expect(records()).toMatchObject([
     {
-      notes: "Typed a moment before the next start",
+      notes: "Typed during the first",
       aiNotes: "Summary by hand",
       transcript: [{ text: "First meeting." }, { text: "Last words of the first." }],
     },
@@ -210,7 +210,7 @@ test("the next meeting takes nothing of the last one, whose late words still rea
   expect([field("notes-body").value, field("nt-find").value, main.thoughts]).toEqual(["", "", ""]);
 });
 
-test("what is typed while the next recording starts belongs to it", async () => {
+test("what is typed after a stop goes along into the next discussion, and stays in the last one", async () => {
   await start();
   say("First meeting.");
   stop();
@@ -220,11 +220,12 @@ test("what is typed while the next recording starts belongs to it", async () => 
   typeInto("notes-body", "Order paper\nAsk Ana");
   await start();
   open();
-  expect(records()).toMatchObject([{ notes: "Order paper" }]);
-  expect(field("notes-body").value).toBe("Ask Ana");
+  const typed = "Order paper\nAsk Ana";
+  expect(records()).toMatchObject([{ notes: typed }]);
+  expect(field("notes-body").value).toBe(typed);
   await settle(5_000);
-  expect(main.thoughts).toBe("Ask Ana");
-  expect(records()).toMatchObject([{ notes: "Order paper" }, { notes: "Ask Ana" }]);
+  expect(main.thoughts).toBe(typed);
+  expect(records()).toMatchObject([{ notes: typed }, { notes: typed }]);
   stop();
   await start();
   expect(field("notes-body").value).toBe("");
@@ -575,7 +576,7 @@ test("a speaker of the latest meeting who can't be renamed leaves the button tha
   expect(records()).toMatchObject([{ transcript: [{ speaker: "Tom" }] }]);
 });
 
-test("Restore saves what it replaces, changes no record, and waits for the end of a recording", async () => {
+test("Restore saves what it replaces, opens the record itself, and waits for the end of a recording", async () => {
   await start();
   say("Old meeting.");
   stop();
@@ -594,9 +595,14 @@ test("Restore saves what it replaces, changes no record, and waits for the end o
   summarise(0, "Summary written again");
   await settle(10_000);
   expect(records()).toMatchObject([
-    old ?? {},
+    {
+      id: old?.id,
+      createdAt: old?.createdAt,
+      notes: "Added later",
+      aiNotes: "Summary written again",
+      transcript: [{ text: "Old meeting." }],
+    },
     { notes: "Typed after the meeting", transcript: [{ text: "New meeting." }] },
-    { notes: "Added later", aiNotes: "Summary written again", createdAt: old?.createdAt },
   ]);
 });
 
@@ -637,18 +643,15 @@ test("a restored discussion is saved again only once it is changed, and then wit
   typeInto("notes-body", "Bring two cakes");
   await settle(10_000);
   const transcript = [{ text: "See you on Friday." }];
-  expect(records()).toMatchObject([
-    { notes: "Bring cake", transcript },
-    { notes: "Bring two cakes", transcript },
-  ]);
+  expect(records()).toMatchObject([{ notes: "Bring two cakes", transcript }]);
   await start();
   say("Hello.");
   stop();
   await settle();
-  expect(records()).toMatchObject([{}, {}, { transcript: [{ text: "Hello." }] }]);
+  expect(records()).toMatchObject([{ transcript }, { transcript: [{ text: "Hello." }] }]);
 });
 
-test("a recording goes on with the notes of a restored discussion, whose record stays as it was", async () => {
+test("the next recording begins without the notes of a restored discussion", async () => {
   await start();
   say("Old words.");
   typeInto("notes-body", "Bring cake");
@@ -661,7 +664,7 @@ test("a recording goes on with the notes of a restored discussion, whose record 
   await settle();
   expect(records()).toMatchObject([
     { notes: "Bring cake", transcript: [{ text: "Old words." }] },
-    { notes: "Bring cake", transcript: [{ text: "New words." }] },
+    { notes: "", transcript: [{ text: "New words." }] },
   ]);
 });
 

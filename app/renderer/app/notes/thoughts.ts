@@ -1,8 +1,7 @@
 /**
  * NAME     thoughts: the box for the user's own words
  * PURPOSE  Every word is stored as it is typed, for the account in which it was typed.
- * SCOPE    bindThoughts, ntPaintThoughts, ntSyncThoughts, scheduleNotesSave, saveThoughtsNow, dropThoughtsSave;
- *          markStartAsked, takeTypedWhileStarting and forgetStartAsked for a start
+ * SCOPE    bindThoughts, ntPaintThoughts, ntSyncThoughts, scheduleNotesSave, saveThoughtsNow, dropThoughtsSave
  */
 import { NotesThoughts } from "#page/lib/notetaker/notes-thoughts.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -17,8 +16,6 @@ const log = createLog("notes");
 
 /** The save that waits for a pause in typing. Its text belongs to the account in which it was typed. */
 let pending: { timer: number; send: () => Promise<void> } | null = null;
-/** The thoughts when the start that is coming up was asked for. Null while the page waits for none. */
-let beforeStart: string | null = null;
 
 export function bindThoughts(): void {
   field("notes-body").addEventListener("input", takeBox);
@@ -34,29 +31,6 @@ export function ntSyncThoughts(): void {
   const { notesText: held, notesPainted: painted } = notes;
   const { fromBox } = NotesThoughts.keptThoughts({ box: field("notes-body").value, held, painted });
   if (fromBox) takeBox();
-}
-
-export function markStartAsked(): void {
-  ntSyncThoughts();
-  beforeStart = notes.notesText;
-}
-
-/** Removes what was added to the thoughts since the start was asked for, and returns it. */
-export function takeTypedWhileStarting(): string {
-  const before = beforeStart;
-  if (before === null) return "";
-  ntSyncThoughts();
-  if (!notes.notesText.startsWith(before)) return "";
-  const typed = notes.notesText.slice(before.length).trimStart();
-  if (typed) {
-    notes.notesText = before;
-    ntPaintThoughts();
-  }
-  return typed;
-}
-
-export function forgetStartAsked(): void {
-  beforeStart = null;
 }
 
 function takeBox(): void {

@@ -20,8 +20,7 @@ import { keepChipFocus, ntSpeakersStrip, type StripActions } from "../speakers.t
 import { notes } from "../state.ts";
 import { appendRow, ntTurnRow } from "../turn-row.ts";
 
-const RESTORE_TIP =
-  "Make this the active discussion again, to edit its notes, ask about it and keep capturing.";
+const RESTORE_TIP = "Make this the active discussion again, to edit its notes and ask about it.";
 
 const log = createLog("notes");
 /** Each change waits for the one before it. Never rejects. */

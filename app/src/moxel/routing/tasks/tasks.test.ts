@@ -169,6 +169,13 @@ describe("offers", () => {
     expect([it.running(), it.asked]).toEqual([[TASK], []]);
   });
 
+  test("typed words about the last answer start nothing in the app in front", async () => {
+    const it = setUp();
+    await it.hear("Explain how photosynthesis works");
+    await it.type("Add an example");
+    expect(it.sent).toEqual([]);
+  });
+
   test("without the permission to read other apps, a task is not started, and the user hears why", async () => {
     const it = setUp();
     it.front.granted = false;

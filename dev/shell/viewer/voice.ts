@@ -4,7 +4,7 @@
  * SCOPE    speakIntoApp; forgetQuestion, before the user speaks
  * NOTES    Only the microphone's sound is replaced, and only until the sentence has been played. The app still asks for
  *          permission, records, and has the gateway recognise the sound. Nobody hears the sentence, so the development
- *          gateway is told a question's words, and about half of it is played, unless the computer is busy.
+ *          gateway is told a question's words, and about half of it is played.
  */
 import { arrangeGateway, localGateway } from "#dev/gateway/arrange.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
@@ -35,8 +35,7 @@ export async function speakIntoApp(
 ): Promise<boolean> {
   const origin = localGateway();
   const slowness = machineSlowness();
-  // A very busy computer may send two questions’ sounds out of turn, so their words are recognised there.
-  const isTold = origin !== null && chord === "talk" && slowness < 2;
+  const isTold = origin !== null && chord === "talk";
   const whole = await synthesize(words);
   const halfMs = Math.max(500, HALF_WORD_MS * words.split(" ").length);
   const speech = isTold ? whole.subarray(0, bytesIn(halfMs)) : whole;

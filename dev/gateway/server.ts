@@ -108,10 +108,10 @@ export async function startGateway(options: GatewayOptions = {}) {
     ...site.routes,
 
     "POST /dev/next": async (exchange) => faults.arrange(readFault(await exchange.fields())),
-    /** Sets what the next recording says. With null, nothing is set any more. */
+    /** Sets what the next recording says, or forgets what was set. */
     "POST /dev/heard": async (exchange) => {
       const body = await exchange.fields();
-      if (body.get("text") === null) speech.forget();
+      if (body.get("forget") === true) speech.forget();
       else speech.arrange(body.textOr("text", ""));
     },
     "POST /dev/phrases": async (exchange) =>

@@ -62,7 +62,7 @@ export async function speakIntoApp(
 /** The app may have dropped a question before the gateway was sent it. The next recording would be taken for it. */
 export async function forgetQuestion(): Promise<void> {
   const origin = localGateway();
-  if (origin) await arrangeGateway(origin, "heard", { text: null });
+  if (origin) await arrangeGateway(origin, "heard", { forget: true });
 }
 
 const bytesIn = (ms: number): number => Math.round((ms * VOICE_RATE) / 1000) * BYTES_PER_SAMPLE;

@@ -20,6 +20,8 @@ const TEAMS_IS_SPEAKING = /^(.+) is speaking\.?$/i;
 const TEAMS_YOU_AND = /^you and (.+) are speaking\.?$/i;
 const TEAMS_LATEST = /^latest speaker:\s*(.+)$/i;
 const TEAMS_NOBODY = /^(?:no ?one|nobody) is speaking\.?$/i;
+/** Only tiles have it. A chat can be "muted", too. */
+const CAMERA_STATE = /^(?:(?:video|camera)(?: is)? (?:on|off)|no video)$/i;
 const TEAMS_ACTIVE_REGION = "Active speakers";
 /** Stands for a speaker whose name can't be read. Nobody else may get their words. */
 const UNNAMED = "";
@@ -56,9 +58,14 @@ export function fromTeams(targets: readonly Target[]): SpeakerHit | null {
 
 /** Whether the element belongs to a call. Chats and the calendar have none like it. */
 export function showsCall(target: Target): boolean {
-  const says = (text: string) =>
-    [TEAMS_IS_SPEAKING, TEAMS_YOU_AND, TEAMS_LATEST].some((it) => it.test(text));
-  return isTile(target) || (maybeIndicator(target) && textsOf(target).some(says));
+  const indicators = [TEAMS_IS_SPEAKING, TEAMS_YOU_AND, TEAMS_LATEST];
+  const says = (text: string) => indicators.some((indicator) => indicator.test(text));
+  const [, ...states] = target.label.split(",");
+  return (
+    isTile(target) ||
+    states.some((state) => CAMERA_STATE.test(state.trim())) ||
+    (maybeIndicator(target) && textsOf(target).some(says))
+  );
 }
 
 function nameOf(label: string): string {

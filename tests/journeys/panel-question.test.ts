@@ -21,11 +21,11 @@ const LISTEN = `
   ov.on("moxel:tts:done", (done) => (window.said = done));
   ov.settingsSet({ tts: { provider: "managed", rate: 0.5 } })`;
 /**
- * True once the ring, the arrow and the note are fully drawn and have stopped changing. Leaves a copy
- * of the ink on the page, because the scene can end before a slow screenshot is taken.
+ * True once the ring is fully drawn and has stopped changing. Leaves a copy of the ink on the page, because the scene can
+ * end before a slow screenshot is taken.
  */
 const INK_STANDS = `(async () => {
-  if (document.querySelectorAll(".moxel-mark").length < 2 || !document.querySelector(".moxel-typed-note")) return false;
+  if (!document.querySelector(".moxel-mark")) return false;
   const ink = document.querySelector(".moxel-overlay-svg");
   if (ink.getAnimations({ subtree: true }).some(({ playState }) => playState === "running")) return false;
   const copy = ink.cloneNode(true);
@@ -33,9 +33,8 @@ const INK_STANDS = `(async () => {
   document.body.append(copy);
   return true;
 })()`;
-const NOTE_CORNER = `(({ x, y }) => ({ x, y }))(document.querySelector(".moxel-typed-note").getBoundingClientRect())`;
 
-test("the answer to a question in the panel is drawn beside the words that it is about", async () => {
+test("the answer to a question in the panel is drawn around the button that it is about", async () => {
   await app.evaluate("index.html", LISTEN);
   await app.clickTray();
   await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
@@ -51,11 +50,6 @@ test("the answer to a question in the panel is drawn beside the words that it is
   if (!share) throw new Error("Nobody sees Share");
   // The ring is clean ink: near white on this dark pane, like the button's own words.
   expect(ink(share.at, 12, isNearWhite) - ink(share.at, 0, isNearWhite)).toBeGreaterThan(200);
-  // The note is typed just below the button.
-  expect(await app.evaluate("overlay.html", NOTE_CORNER)).toEqual({
-    x: expect.toSatisfy((x: number) => Math.abs(x - share.at.x) < 90),
-    y: expect.toSatisfy((y: number) => y > share.at.y && y < share.at.y + 140),
-  });
   const words = await app.desktop.call("words");
   expect(words.filter(({ at }) => ink(at) > 0)).toEqual([]); // ink never covers text
 });

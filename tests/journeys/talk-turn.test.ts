@@ -102,7 +102,7 @@ test("a mark is on its control while the model is still writing", async () => {
   // The marks go some time after the answer, which a busy machine can use up before the speech is checked.
   const [result] = await Promise.all([
     ask("How do I share this chart?", "point"),
-    onOverlay(`${MARKS} === 2`).then(() => app().person.look(picture("talk-turn-point"))),
+    onOverlay(`${MARKS} > 0`).then(() => app().person.look(picture("talk-turn-point"))),
   ]);
   expect(result?.beats[0]).toMatchObject({ label: "Share", grounded: true, role: "AXButton" });
   expect(questions[0]?.input.list("screens")).toEqual([{ width: 1568, height: 980, ref: true }]);

@@ -177,7 +177,7 @@ test("an answer that can’t be read aloud is shown after the question that hid 
 });
 
 test.each([
-  { refuse: "rate_limited", told: "Too many requests.", next: ["Too many requests."] },
+  { refuse: "rate_limited", told: "Too many requests.", next: [] },
   { refuse: "auth_required", told: "Sign in to continue.", next: ["Sign in"] },
 ])(
   "an answer stays on screen when its voice fails with $refuse",

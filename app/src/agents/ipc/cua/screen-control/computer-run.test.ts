@@ -406,7 +406,7 @@ test("a run that the gateway refuses does not start, and its sentence reaches th
   expect(sessions.inputBusy()).toBe(false);
 });
 
-const JOB = `${REPLY}, click "Send" for the next 20 minutes`;
+const JOB = `Look through my mail for the next 20 minutes. ${REPLY}, click "Send"`;
 
 test("a long job asks with its time and its credits first, and uses the permits that were ticked", async () => {
   const { ask, finish, jobCards, events, saved, told } = setUp({ task: JOB });

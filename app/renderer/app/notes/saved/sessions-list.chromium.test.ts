@@ -1,9 +1,10 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import markup from "../../../index.html?raw";
 import { byId } from "../../elements.ts";
 import { notes } from "../state.ts";
 import { renderNtSessions } from "./sessions-list.ts";
+import { forgetDeleted } from "./undo-delete.ts";
 
 const speakers = ["Speaker 2", "Speaker 3"];
 const records = ["Budget", "Harbour", "Sails"].map((title) => ({
@@ -33,6 +34,7 @@ test("the keyboard keeps its place in the list, and in a discussion whose speake
       ).length > 0,
   };
   Object.assign(window, { ov });
+  onTestFinished(forgetDeleted); // or its timer outlives the page
   notes.held = { discussion: { ...notes.held.discussion, id: null }, parts: null };
   await renderNtSessions();
   const focused = () => {

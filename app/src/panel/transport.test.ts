@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { PanelModel } from "#bridge/types/panel.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { createNotchHelper } from "#main/notch/notch-helper/index.ts";
 import type { NotchEvent } from "#main/notch/notch-helper/protocol.ts";
 import type { MicUser } from "#main/platform/types.ts";
@@ -17,6 +18,7 @@ function panel({ isLoaded = true } = {}) {
   let page: PanelHostEvents | null = null;
   const notch = createNotchHelper({
     clock,
+    secrets: createTestSecrets(),
     start: () =>
       openPanel({
         clock,

@@ -73,6 +73,18 @@ test.each([
   { on: "a note in German", targets: note("WLAN-Passwort: Sonnenblume"), found: ["Sonnenblume"] },
   { on: "a mail with a code", targets: texts("Your code is 482 913."), found: ["482 913"] },
   {
+    on: "a page of settings",
+    targets: note("Password: Enabled\nAPI key: Active\nPasswort: Ändern\nMot de passe : Modifier"),
+    found: [],
+  },
+  {
+    on: "code",
+    targets: note(
+      "login({ user,\n  password: options.password || null,\n  password: process.env.DB_PASSWORD\n})\nconnect(password=password, scope=scope)\nPASSWORD=h4rb0ur",
+    ),
+    found: ["h4rb0ur"],
+  },
+  {
     on: "ordinary sentences",
     targets: note(
       "Your password is sunflower-like.\nPassword: at least 12 characters\nPasswords changed: 2024\nPost code: 94103\nForgot your password? Reset it: Settings",

@@ -40,6 +40,9 @@ const PLAIN_WORD_RE = /^[\p{L}\p{M}'’-]+$/u;
 /** A year, a count, an amount or a date. */
 const ORDINARY_NUMBER_RE =
   /^(?:(?:19|20)\d\d|\d{1,3}|\d{1,3}(?:[.,]\d{3})+|\d+[.,]\d{1,2}|\d{1,4}([-./])\d{1,2}\1\d{1,4})$/u;
+/** Code that passes a secret on: "user.password", "process.env.DB_PASSWORD", "scope=scope". */
+const REFERENCE_RE =
+  /^[\w$]+(?:\??\.\w+)*\??\.\w*(?:passw(?:or)?d|passphrase|secret|token|key)$|^(\w+)=\1$/iu;
 /** "Password: sunflower" on a line of its own: up to five words, a sign and the value. */
 const PAIR_RE =
   /^[\s*•-]{0,8}[^\s:：=|]{1,40}(?: [^\s:：=|]{1,40}){0,4} ?[:：=\t|][\s*]{0,8}(?<value>\S.{0,120})$/u;
@@ -74,7 +77,8 @@ function secretIn(written: string, name: string): KnownSecret[] {
     value.length >= 4 &&
     value.length <= VALUE_MAX &&
     !DOTS_RE.test(value) &&
-    !ORDINARY_NUMBER_RE.test(value);
+    !ORDINARY_NUMBER_RE.test(value) &&
+    !REFERENCE_RE.test(value);
   return isSecret ? [{ value, kind: kindOf(name, value) }] : [];
 }
 

@@ -108,8 +108,13 @@ test.each([
     },
     channels: ["moxel:talk:answer:token", "moxel:talk:transcript"],
   },
+  {
+    name: "a notice that holds an answer is redacted",
+    pushes: (send: ReturnType<typeof setUp>["send"]) => send("notice", { message: SECRET }),
+    channels: ["notice"],
+  },
 ])("$name", ({ pushes, channels }) => {
-  const { heard, send } = setUp();
+  const { heard, send } = setUp({ focused: false });
   pushes(send);
   expect(heard.map(([channel]) => channel)).toEqual(channels);
   const words = JSON.stringify(heard);

@@ -1,12 +1,13 @@
 /**
  * NAME     reply-safe: replaces a secret in a reply with a description of it
- * PURPOSE  A streamed sentence is held back until it can no longer turn into a code, a number or a key.
+ * PURPOSE  A notice can hold an answer, too. A streamed sentence is held back until it can no longer turn into a code, a number or a key.
  * SCOPE    createReplySafe, for the push door.
  * NOTES    A stopped turn sends no end event, so its held text is flushed before the next turn starts.
  */
 import type { PushChannel } from "#bridge/channels.ts";
 import type { SecretStream } from "#main/agents/gates/secret-text/index.ts";
 import type { Secrets } from "#main/moxel/question/secrets.ts";
+import { overlaySafe } from "#main/overlay/fleet/overlay-safe.ts";
 
 type Stream = "talk" | "typed";
 /** "closing" ends a reply with a payload that never contains the reply's text. */
@@ -37,6 +38,7 @@ export function createReplySafe(
   let _replyTailPass = false;
 
   return function _replySafe(channel, payload) {
+    if (channel === "notice") return overlaySafe(payload, secrets);
     const place = _replyTailPass ? undefined : _REPLY_STREAMS.get(channel);
     if (!place) return payload;
     const { stream, role } = place;

@@ -22,7 +22,7 @@ export function createNotchClient(
   const boxClosed = createEvent("notchBoxClosed");
   const start = surfaceStarter(root, makeRoom, boxClosed.emit);
   return {
-    notchHelper: createNotchHelper({ clock: root.clock, start }),
+    notchHelper: createNotchHelper({ ...root, start }),
     onNotchBoxClosed: boxClosed.on,
   };
 }

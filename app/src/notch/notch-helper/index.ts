@@ -1,9 +1,11 @@
 /**
  * NAME     notch-helper: the main process's client for the small surface (the notch, or the panel on Windows)
- * PURPOSE  Starts the surface and sends it commands.
+ * PURPOSE  Starts the surface and sends it commands. Secrets in a notice are redacted.
  * SCOPE    Exports createNotchHelper.
  * NOTES    Commands to a surface that is down are dropped, so the caller that starts one resends the state.
  */
+import type { Secrets } from "#main/moxel/question/secrets.ts";
+import { overlaySafe } from "#main/overlay/fleet/overlay-safe.ts";
 import type { NotchStart } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -56,6 +58,7 @@ export function createNotchHelper(deps: {
   /** Returns null on a system without such a surface. */
   start: () => NotchStart | null;
   clock: Pick<Clock, "after">;
+  secrets: Pick<Secrets, "hide">;
 }): NotchHelper {
   let surface: SurfaceProcess | null = null;
   let noticeGone = (_how: "closed" | "lost"): void => {};
@@ -128,7 +131,7 @@ export function createNotchHelper(deps: {
     trayTap: (kind) => write({ cmd: "tray", kind: kind === "settings" ? "settings" : "open" }),
     chordTap: () => write({ cmd: "chordTap" }),
 
-    notice: (card) => write({ cmd: "card", card }),
+    notice: (card) => write({ cmd: "card", card: overlaySafe(card, deps.secrets) }),
     noticeClear: () => write({ cmd: "cardClear" }),
     onNoticeGone(heard) {
       noticeGone = heard;

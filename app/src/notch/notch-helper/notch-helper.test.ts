@@ -4,6 +4,7 @@ import { PassThrough } from "node:stream";
 import { text } from "node:stream/consumers";
 import { beforeEach, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { simulatedSystem } from "#dev/test-kit/simulated-system.ts";
 import { systemIo } from "#main/platform/io.ts";
 import type { HelperChild } from "#main/platform/types.ts";
@@ -23,7 +24,7 @@ test("the helper starts, shows the current phase, and exits when asked", async (
   const { spawn, appRoot } = systemIo(io);
   const path = join(appRoot, "native", "bin", "notch-helper");
   const start = () => ({ child: spawn(path, [], { stdio: "pipe" }), why: null, path });
-  const notch = createNotchHelper({ clock: systemClock, start });
+  const notch = createNotchHelper({ clock: systemClock, start, secrets: createTestSecrets() });
   const heard: NotchEvent[] = [];
 
   expect(notch.show()).toBe(false);
@@ -60,6 +61,7 @@ function manySurfaces() {
   const surfaces: ReturnType<typeof stubborn>[] = [];
   const notch = createNotchHelper({
     clock,
+    secrets: createTestSecrets(),
     start() {
       const surface = stubborn();
       surfaces.push(surface);
@@ -105,13 +107,16 @@ test("reports a crash, even while a command is being written", async () => {
   expect(notch.show()).toBe(false);
 });
 
-test("the surface shows a notice and can close it, and answers nothing", async () => {
+test("the surface shows a notice without its secrets, can close it, and answers nothing", async () => {
   const { notch, at } = manySurfaces();
   const gone = vi.fn();
   const heard: NotchEvent[] = [];
   notch.onNoticeGone(gone);
   notch.ensureHelper((event) => heard.push(event));
-  expect(notch.notice({ icon: "info.circle", text: "Saved.", actions: [] })).toBe(true);
+  const text = "Your sign-in code is 481516.";
+  expect(notch.notice({ icon: "info.circle", text, actions: [] })).toBe(true);
+  const written = String(at(0).child.stdin.read());
+  expect(written).toContain("Your sign-in code is shown on your screen.");
   at(0).child.stdout.write('{"event":"cardAction","id":"yes"}\n{"event":"cardDismiss"}\n');
   await soon(() => gone.mock.calls).toEqual([["closed"]]);
   expect(heard).toEqual([{ event: "cardDismiss" }]);

@@ -96,6 +96,9 @@ export const NOT_A_VALUE = new Set(
     "ready sent set something anything nothing yours mine open click tap press type enter use choose select pick go " +
     "look see find copy paste check make keep try ask tell give let start turn create change update forgot forgotten " +
     "please yes ok okay manager managers field fields box page settings autofill 1password 2fa hai h kya nahi galat " +
+    "enabled disabled active inactive activated deactivated protected confirmed updated default immediately " +
+    "aktiviert deaktiviert geändert ändern vergessen niemals sofort activé désactivé modifier oublié cambiar activada " +
+    "desactivada alterar ativada desativada modifica attiva disattivata " +
     "hier falsch richtig erforderlich requis incorrect obligatorio incorrecta obligatorisch n/a null undefined true " +
     "false string number letters digits characters status name username email e-mail user account wi-fi wifi"
   ).split(" "),

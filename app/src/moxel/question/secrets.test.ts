@@ -45,6 +45,14 @@ test.each([
   expect(pieces.join("") + stream.flush()).toBe(shown);
 });
 
+test("a secret is kept when its question was broken off, for the next may use the same read", () => {
+  const { questions, secrets, ask } = setUp();
+  secrets.read({ targets: [NOTE] });
+  questions.begin(questions.open({ by: "hands-free", words: "How do my" }));
+  ask("How do my guests get online?");
+  expect(secrets.hide("Take sunflower.")).not.toContain("sunflower");
+});
+
 test("a secret is forgotten with its exchange, and with the account", () => {
   const { questions, secrets, ask } = setUp();
   const isHidden = () => !secrets.hide("Take sunflower.").includes("sunflower");

@@ -40,9 +40,14 @@ const VALUES_MAX = 300;
 export function createSecrets(questions: Asked): Secrets {
   /** Read since the last question began. The next one may be about them. */
   let latest = new Map<string, SecretKind>();
+  let before: ReadonlyMap<string, SecretKind> = new Map();
   questions.onBegin(({ secrets }) => {
-    for (const [value, kind] of latest) secrets.set(value, kind);
+    // A question without an answer is not sent along, but the next one may use its read of the screen.
+    const isSentAlong = questions.exchanges().some((exchange) => exchange.secrets === before);
+    for (const [value, kind] of [...(isSentAlong ? [] : before), ...latest])
+      secrets.set(value, kind);
     latest = new Map();
+    before = secrets;
   });
 
   let known: readonly KnownSecret[] = [];
@@ -79,7 +84,7 @@ export function createSecrets(questions: Asked): Secrets {
     stream: () => createSecretStream(knowledge),
     isIn: (text) => holdsKnown(text, knownNow()),
     clear() {
-      latest = new Map();
+      latest = before = new Map();
       known = [];
     },
   };

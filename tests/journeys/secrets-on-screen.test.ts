@@ -92,7 +92,7 @@ describe.skipIf(!gateway.speech.canSpeak)("with held keys", () => {
     reply = `[LANG:en]${answer}`;
     voiced.length = 0;
     gateway.speech.hear = async () => question;
-    await app.evaluate("index.html", "window.heard = '', 0");
+    await app.evaluate("index.html", "window.heard = '', window.heardMs = 0");
     intoMicrophone(app, question);
     await hands.hold("talk", () =>
       app.waitFor("index.html", "window.heardMs > 3000").then(() => {}),

@@ -1,7 +1,7 @@
 /**
  * NAME     job-permits: the permission checkboxes on a long job's card, and the steps that each covers
  * PURPOSE  A job may type, submit, send or delete without asking each time, if the user ticked that permit.
- * SCOPE    Exports PERMITS and PERMIT_LABELS for the card, and jobDecision for each step of the job.
+ * SCOPE    Exports PERMITS and PERMIT_LABELS for the card, jobDecision for each step of the job, and runsCommand.
  * NOTES    Permanent deletion, agreeing, installing, granting, overwriting and commands have no permit and always ask.
  */
 import { consequentialLabel } from "./consequential-label/index.ts";
@@ -61,7 +61,10 @@ const WORD_CLASS: ReadonlyMap<string, Permit> = new Map<ConsequentialWord, Permi
 const SUBMIT_RE = /^(?:submit|einreichen|soumettre|indienen|提交|제출)/u;
 
 /** A line break or Return runs what stands in a terminal. A code editor has one among its panes. */
-const runsCommand = ({ why, detail: { bundle, text } }: Pick<AskVerdict, "why" | "detail">) =>
+export const runsCommand = ({
+  why,
+  detail: { bundle, text },
+}: Pick<AskVerdict, "why" | "detail">): boolean =>
   (isTerminal(bundle) || isCodeEditor(bundle)) &&
   (["type-newline", "submit-key", "paste"].includes(why) || /[\r\n]/u.test(text ?? ""));
 

@@ -68,9 +68,11 @@ export function isEntry(
   const isTab = element.subrole === "AXTabButton" || element.role === "AXTab";
   if (isTab && isBrowser(place.bundle)) return true;
   const isNamed = toText(element.label).trim() !== "" && NAMED_APPS_RE.test(nameOf(place));
-  // In Apple's apps every command is a button or a menu's item. Others build buttons from groups.
-  const isGroup = element.role === "AXGroup" && place.bundle?.startsWith("com.apple.") === true;
-  if (isNamed && (isGroup || WORDS.has(element.role))) return true;
+  // In Apple's apps every command is a button or a menu's item. Others build buttons from groups and texts.
+  const isApples = place.bundle?.startsWith("com.apple.") === true;
+  const isName = isApples || !deletes(element.label);
+  if (isNamed && isName && WORDS.has(element.role)) return true;
+  if (isNamed && isApples && element.role === "AXGroup") return true;
   const isInRow = [element, ...around].some(({ role }) => ROWS.has(role));
   if (!isInRow || !WORDS.has(element.role)) return false;
   return listsEntries(place) || (listsCommands(place) && !isCommand(element.label));
@@ -110,6 +112,9 @@ function listsEntries(place: AppPlace): boolean {
 const listsCommands = ({ bundle }: AppPlace): boolean => isChatApp(bundle) || isCodeEditor(bundle);
 
 const FILE_NAME_RE = /^[\p{L}\p{N}_.-]+\.[a-z]\w{0,5}(?!\w)/u;
+
+const deletes = (label: unknown): boolean =>
+  isCommand(label) && /^del/u.test(textEffect(fold(label))?.effect ?? "");
 
 function isCommand(label: unknown): boolean {
   const name = fold(label);

@@ -11,6 +11,7 @@ import { recipientsOf } from "../scene-evidence/index.ts";
 import { actionButtons, actionCardText, openCardText } from "../screen-control/computer-cards.ts";
 import { text } from "../screen-control/said.ts";
 import { isSameData } from "#main/shared/values.ts";
+import type { Point } from "#page/lib/common/geometry.ts";
 import { ensureFront } from "./front-app.ts";
 import { rememberStepYes } from "./rating/earlier-yes.ts";
 import { type Rated, rateAction, USER_WHYS } from "./rating/index.ts";
@@ -107,7 +108,7 @@ async function askFirst(
   const { decision } = rated;
   const opens = address && "asks" in address ? address.asks : null;
   const recipients = recipientsOf(reads.scene, run.target.pid);
-  const unsent = rated.sends?.flatMap(({ text: written }) => written ?? []);
+  const unsent = rated.sends?.map((written) => written.text);
   // A yes to opening a site says nothing about a Return that may also send something.
   const questions = [
     ...(opens ? [{ card: openCardText(opens), kind: "open-app" as const }] : []),
@@ -122,7 +123,8 @@ async function askFirst(
   if (run.record.isRefused(subject))
     return refuse(run, call, { action, rated, result: "declined" })(text.RUN.declined);
 
-  const wasAllowed = run.menuYes === subject;
+  const { at } = pointsOf(action);
+  const wasAllowed = run.menuYes?.subject === subject && isNearby(run.menuYes.at, at);
   run.menuYes = null;
   const { cards, clock } = run.options;
   for (const { card, kind } of wasAllowed ? [] : questions) {
@@ -137,13 +139,20 @@ async function askFirst(
   const moved = wasAllowed ? null : await hasMoved(run, call, { action, rated, reads });
   if (moved) {
     // A press on the card closes an open menu. Once the model has opened it again, the same item runs.
-    if (reads.probe?.menu) run.menuYes = subject;
+    if (reads.probe?.menu && at) run.menuYes = { subject, at };
     return moved;
   }
   if (opens) run.allowedHosts.add(opens.host);
   if (decision.tier === "confirm") rememberStepYes(run, decision, reads);
   return null;
 }
+
+/** Half the height of a menu's item. */
+const SAME_ITEM_PT = 12;
+
+/** A menu opens beside what it acts on, so the same item in another place is about another thing. */
+const isNearby = (was: Point, at: Point | null): boolean =>
+  at !== null && Math.hypot(at.x - was.x, at.y - was.y) < SAME_ITEM_PT;
 
 /** What an answer is about: the button or the keys, and the recipient or the things that they act on. */
 function subjectOf(

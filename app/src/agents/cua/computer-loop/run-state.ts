@@ -95,7 +95,7 @@ export interface Run {
   // What it has done.
   answered: Answered | null;
   /** The step in a menu that the user allowed, when the menu closed as the card was answered. */
-  menuYes: string | null;
+  menuYes: { subject: string; at: Point } | null;
   /** Cards that the user answered with a no. */
   declines: number;
   /** Sites that the user let the run open by typing their address. */

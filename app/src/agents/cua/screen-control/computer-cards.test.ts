@@ -95,6 +95,14 @@ test.each([
     approve: "Allow",
   })),
   {
+    step: {
+      ...ask("type-newline", { text: " -v\n", bundle: "com.apple.Terminal" }),
+      unsent: [null],
+    },
+    card: "",
+    approve: "Allow",
+  },
+  {
     step: ask("power-item", { item: "sign-out", label: "Sign out", app: "explorer.exe" }),
     card: "Sign you out of Windows?\n“Sign out” in Explorer",
     approve: "Allow",

@@ -131,8 +131,8 @@ export function effectTitle(effect: string, count?: number, word?: string): stri
 export interface StepAsk extends Pick<AskVerdict, "tier" | "why" | "detail"> {
   /** Whom a message goes to, as its own fields say. */
   recipients?: string | undefined;
-  /** What the task has written that the step sends or runs. */
-  unsent?: readonly string[] | undefined;
+  /** What the task has written that the step sends or runs. Null for what it has pasted. */
+  unsent?: readonly (string | null)[] | undefined;
 }
 
 /** Returns an empty text for a step that no card may ask about. Such a step does not run. */
@@ -147,11 +147,12 @@ export function actionCardText(ask: StepAsk): string {
   const head = [title, !title.includes(place) && where].filter(Boolean);
   const note = noteOf(ask) ?? "";
   const room = CARD_TEXT_MAX - [...head, note, ""].join("\n").length - REST_CHARS;
-  const texts = [...(ask.unsent ?? []), text];
+  const unsent = ask.unsent ?? [];
+  const texts = [...unsent.filter((one) => one !== null), text];
   if (!runsCommand(ask)) return shown([...head, quoted(linesOf(texts), room), note]);
   // Nobody can allow a command that is not on the card, as when it is too long, or pasted.
   const commands = linesOf([texts.join("")]).join("\n");
-  const isSeen = commands !== "" && commands.length <= room;
+  const isSeen = commands !== "" && commands.length <= room && !unsent.includes(null);
   return isSeen ? shown([...head, `“${commands}”`, note]) : "";
 }
 

@@ -11,6 +11,7 @@ import {
   thingCount,
 } from "#main/agents/gates/common-sense/index.ts";
 import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
+import { runsCommand } from "#main/agents/gates/job-permits.ts";
 import { draftFingerprint, windowPart } from "../../scene-evidence/index.ts";
 import type { Run } from "../run-state.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
@@ -33,7 +34,8 @@ export function coverByEarlierYes(
   const yes = run.answered;
   if (!yes) return decision;
   if (yes.followOnly) run.answered = yes.left > 1 ? { ...yes, left: yes.left - 1 } : null;
-  if (decision.tier !== "confirm") return decision;
+  // A yes to "Should I publish it?" has seen no command.
+  if (decision.tier !== "confirm" || runsCommand(decision)) return decision;
   const { windowId, focused, scene } = reads;
   const covered = askedOnce(decision, yes, {
     focused,

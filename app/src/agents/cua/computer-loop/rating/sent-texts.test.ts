@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { runInApp, type StagedCall } from "#dev/test-kit/agent/staged-app.ts";
+import type { ScreenControlReply } from "#main/services/gateway/wire.ts";
 
 const MAIL = {
   app: "Mail",
@@ -78,6 +79,23 @@ test("a command that does not fit is counted, and runs only after the question",
   ]);
   const shown = /“(.+)…”\nand (\d+) more characters/u.exec(cards[0] ?? "");
   expect((shown?.[1]?.length ?? 0) + Number(shown?.[2])).toBe(long.length);
+});
+
+test("a yes to a question of the model runs no command", async () => {
+  const replies: ScreenControlReply["content"] = [
+    { type: "text", text: "QUESTION: Should I publish the site now?" },
+    { type: "tool_use", id: "1", name: "type", input: { text: "rm -r pictures\n" } },
+    { type: "text", text: "DONE: published" },
+  ];
+  const usage = { input_tokens: 1, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 };
+  const events = await runInApp(TERMINAL, [], {
+    model: async () => ({ content: replies.splice(0, 1), stop: "end", usage }),
+    answer: (card) => card.startsWith("Should I"),
+  });
+  expect(events).toEqual([
+    "asks Should I publish the site now?",
+    "asks Can I type this in Terminal?",
+  ]);
 });
 
 test("what was sent is not shown as a part of the next message", async () => {

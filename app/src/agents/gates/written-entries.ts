@@ -114,7 +114,7 @@ const listsCommands = ({ bundle }: AppPlace): boolean => isChatApp(bundle) || is
 const FILE_NAME_RE = /^[\p{L}\p{N}_.-]+\.[a-z]\w{0,5}(?!\w)/u;
 
 const deletes = (label: unknown): boolean =>
-  isCommand(label) && /^del/u.test(textEffect(fold(label))?.effect ?? "");
+  isCommand(label) && textEffect(fold(label))?.effect.startsWith("del") === true;
 
 function isCommand(label: unknown): boolean {
   const name = fold(label);

@@ -1,10 +1,11 @@
 /**
  * NAME     under-point: the element and the dialog at a point
  * PURPOSE  A read lists the elements of all the app's windows. A click reaches only what is in front.
- * SCOPE    hitAt, axAtPoint, aroundFocus, windowPart, standBoundsOf, dialogTextAt; pure
+ * SCOPE    hitAt, axAtPoint, fieldIn, aroundFocus, windowPart, standBoundsOf, dialogTextAt; pure
  * NOTES    A read lists an element before its children.
  */
 import { dialogAt, type DialogScene } from "#main/agents/gates/dialogs.ts";
+import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import type { AxTarget, AxWindow, SceneRecord } from "#main/screen/ax/reader/types.ts";
 import {
   type Box,
@@ -64,6 +65,10 @@ export function hitAt<Scene extends Windows>(
 /** For a read alone, without a probe. */
 export const axAtPoint = (scene: Windows | null, point: Point): ElementSummary | null =>
   hitAt(scene, point, null).element;
+
+/** Returns the text field that is where this one was. */
+export const fieldIn = (scene: Windows | null, was: Box): AxTarget | undefined =>
+  scene?.targets.find((one) => TEXT_ROLES.has(one.role) && isAt(one, boxCenter(was)));
 
 /** Returns what is around the focused element. Keys reach no other window. */
 export function aroundFocus<Scene extends Windows>(

@@ -375,6 +375,13 @@ describe("a planned step", () => {
       prev: typed("Body"),
       why: "effect",
     },
+    {
+      said: "the button of a web form that was filled in",
+      step: { verb: "click", target: "Register" },
+      prev: typed("Name"),
+      app: "com.apple.Safari",
+      why: "effect",
+    },
     { said: "copying", step: press("cmd+c") },
     { said: "quitting", step: press("cmd+q"), why: "chord" },
     { said: "undoing", step: press("cmd+z"), why: "chord" },

@@ -12,8 +12,10 @@ import type { AskVerdict } from "../cu-action-tier/types.ts";
 import { dialogReadings } from "../needs-you/index.ts";
 import type { ElementRecord, PlanStep } from "../needs-you/index.ts";
 import { knownApp } from "../open-target/known-app.ts";
+import { isBrowser } from "../platform-browsers.ts";
 import { fold } from "../step-effect/fold.ts";
 import {
+  isFormButton,
   isReplyLabel,
   canonicalKeys,
   chordEffect,
@@ -79,6 +81,9 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
   const fx = inDialog.find(({ effect }) => groupOfEffect(effect)) ?? targetEffect({ label, role });
   const sendsAnswer = ctx.prev?.verb === "type" && isReplyLabel(label);
   const effect = sendsAnswer ? "out" : groupOfEffect(fx.effect);
+  // On a page in which nothing was written, "Register" only opens a form.
+  if (!effect && ctx.prev?.verb === "type" && isBrowser(ctx.bundle) && isFormButton(label))
+    return confirm("effect", { app, label, effect: "out", word: "submit", verb: "click" });
   return effect && confirm("effect", { app, label, effect, word: fx.word ?? "", verb: "click" });
 }
 

@@ -5,7 +5,6 @@
  */
 import { stepGroup } from "#main/agents/gates/common-sense/index.ts";
 import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
-import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import {
   isAddressField,
   isBesideMessage,
@@ -14,9 +13,9 @@ import {
   isTerminal,
 } from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
-import { type Box, boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
+import { boxCenter } from "#page/lib/common/geometry.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
-import { fieldShows } from "../../scene-evidence/index.ts";
+import { fieldIn, fieldShows } from "../../scene-evidence/index.ts";
 import type { Written } from "../../task-record/index.ts";
 import type { Run } from "../run-state.ts";
 import { pointsOf, type StepReads } from "./step-reads.ts";
@@ -41,7 +40,7 @@ export function sentTexts(
 /** True if a field of the page in front holds a text of the task. What was searched for is none. */
 export function wroteIntoPage(run: Run, { windowId, scene }: StepReads): boolean {
   return run.record.unsentIn({ pid: run.target.pid, windowId }).some(({ field }) => {
-    const element = field && elementIn(field, scene);
+    const element = field && fieldIn(scene, field);
     return field === null || (!!element && !isBesideMessage(element));
   });
 }
@@ -52,15 +51,10 @@ function isStillThere(
   all: readonly Written[],
   scene: AxScene | null,
 ): boolean {
-  const element = field && elementIn(field, scene);
+  const element = field && fieldIn(scene, field);
   if (!element || text === null) return true;
   if (isAddressField(element) || isSearchField(element)) return false;
   const shows = (typed: string | null) => fieldShows({ known: true, ...element }, typed ?? "");
   if (shows(text) !== false) return true;
   return !all.some((other) => other.field && shows(other.text) === true);
 }
-
-const elementIn = (field: Box, scene: AxScene | null) =>
-  scene?.targets.find(
-    ({ role, bounds }) => TEXT_ROLES.has(role) && bounds && containsPoint(bounds, boxCenter(field)),
-  );

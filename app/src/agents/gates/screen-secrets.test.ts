@@ -37,8 +37,13 @@ test.each([
     found: [],
   },
   { on: "a card's field", targets: field("Card number", "4111 1111"), found: ["4111 1111"] },
-  { on: "a label and its value", targets: texts("Password", "sunflower"), found: ["sunflower"] },
+  {
+    on: "a label and its value",
+    targets: texts("Password for guests", "sunflower"),
+    found: ["sunflower"],
+  },
   { on: "a label and a button's word", targets: texts("Password:", "Change"), found: [] },
+  { on: "a sidebar and the page's title", targets: texts("Passwords", "General"), found: [] },
   {
     on: "the head of a table",
     targets: texts("Site", "User name", "Password", "Labels"),

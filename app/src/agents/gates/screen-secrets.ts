@@ -110,7 +110,7 @@ function kindOf(name: string, value: string): KnownSecret["kind"] {
 
 /**
  * Returns the text to the right of a label, or else the one below. In a row of several texts, such as a table's head or
- * a page's tabs, an ordinary word is not the label's value.
+ * a page's tabs, an ordinary word is not the label's value. Nor is it beside "Passwords", which is an entry of a list.
  */
 function textsBeside(label: ScreenText, targets: readonly ScreenText[]): string[] {
   const { bounds: at, win } = label;
@@ -132,7 +132,8 @@ function textsBeside(label: ScreenText, targets: readonly ScreenText[]): string[
       bounds.y - at.y - at.h < at.h,
   );
   const beside = textOf(right ?? below);
-  const isAlone = right !== undefined && row.length === 1;
+  const isPlural = label.label.match(SECRET_NAME_RE)?.some((name) => /[^s]s$/iu.test(name));
+  const isAlone = right !== undefined && row.length === 1 && !isPlural;
   return beside !== "" && (isAlone || !PLAIN_WORD_RE.test(beside)) ? [beside] : [];
 }
 

@@ -7,6 +7,9 @@ import { CardDesk, type CardScreen } from "#main/overlay/card-desk/index.ts";
 import type { Card } from "#main/notch/notch-helper/card-rules.ts";
 import { createTestClock, type TestClock } from "./clock.ts";
 
+/** How long the card surface waits for the page. */
+const PAINT_MS = 5_000;
+
 type Report = Parameters<CardScreen["show"]>[2];
 
 export interface TestDesk {
@@ -21,6 +24,8 @@ export interface TestDesk {
     isInWindow: boolean;
     /** False while the input helper is down, so that no card with answers can be shown. */
     canAnswer: boolean;
+    /** False while the page hangs: it takes a card, and never paints it. */
+    canPaint: boolean;
     /** The notch's process runs. */
     hasNotch: boolean;
   };
@@ -44,6 +49,7 @@ export function createTestDesk(clock = createTestClock()): TestDesk {
     isHidden: false,
     isInWindow: false,
     canAnswer: true,
+    canPaint: true,
     hasNotch: true,
   };
   const subtitles: string[] = [];
@@ -56,6 +62,10 @@ export function createTestDesk(clock = createTestClock()): TestDesk {
     screen: {
       show(card, _look, report) {
         if (card.actions.length > 0 && (world.isHidden || !world.canAnswer)) return "refused";
+        if (!world.canPaint) {
+          clock.after(PAINT_MS, () => report({ event: "cardLost" }));
+          return "shown";
+        }
         up = { card, report };
         report({ event: "cardPainted", ids: card.actions.map(({ id }) => id) });
         return "shown";

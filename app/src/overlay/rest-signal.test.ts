@@ -85,3 +85,13 @@ test("detects an unreported unlock, but only after the system has had time to re
 test("an app that starts behind a locked screen starts asleep", () => {
   expect(desk({ isLocked: true }).told).toEqual([true]);
 });
+
+test("the user is away once the displays sleep, also without a lock, and each change is told once", () => {
+  const { rest, power, workspace } = desk();
+  const heard: boolean[] = [];
+  rest.onUserMoved(() => heard.push(rest.isUserHere()));
+  workspace.emit("NSWorkspaceScreensDidSleepNotification");
+  power.emit("lock-screen");
+  power.emit("unlock-screen");
+  expect(heard).toEqual([false, true]);
+});

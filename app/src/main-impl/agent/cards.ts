@@ -44,7 +44,7 @@ export function wireAgentCards(
   const { powerMonitor } = core.shell;
   const prompts = createConsentPromptRegistry(() => clock.now());
   const approvals = createPlanApprovals(() => clock.monotonic());
-  const isScreenLocked = () => powerMonitor.getSystemIdleState(1) === "locked";
+  const isAway = () => !cards.isUserHere() || powerMonitor.getSystemIdleState(1) === "locked";
   const notice = (message: string, kind?: "info" | "warning" | "error"): void =>
     core.send("notice", { message, ...(kind && { kind }) });
   const asks = createCardAsks({
@@ -67,11 +67,12 @@ export function wireAgentCards(
     settings: () => core.settings.getSettings(),
     assistive: () => core.shell.app.isAccessibilitySupportEnabled(),
     isRunLive: core.busy.task,
-    isScreenLocked,
+    isAway,
     cancelled: onPlanCancelled,
   });
 
   for (const event of LEFT_EVENTS) powerMonitor.on(event, plan.stopCountdown);
+  cards.onUserMoved(plan.stopCountdown); // the displays can sleep without a lock
 
   cards.parts.contribute({ voiceConsent: prompts });
   const watched = new WeakSet<object>();

@@ -152,6 +152,8 @@ export function createCards(
       questionAsked: desk.questionAsked,
       isAsking: desk.isAsking,
       canAnswer: () => status.inputTapAlive() || overlays.voiceOverOn(),
+      isUserHere: rest.isUserHere,
+      onUserMoved: rest.onUserMoved,
       withdrawQuestions: () => void desk.withdraw(isQuestion),
       showWork: (key, wish, onAction) => surface.showWork(key, wish, onAction),
       clearWork: (key) => surface.clearWork(key),

@@ -75,6 +75,10 @@ export interface Cards
   readonly windowClicked: (at: Point) => void;
   /** A card with answers could be answered now. Otherwise it waits until one can. */
   readonly canAnswer: () => boolean;
+  /** False while the screen is locked, asleep or another user's. */
+  readonly isUserHere: () => boolean;
+  /** The user has left, or is back. */
+  readonly onUserMoved: (listener: () => void) => void;
   /** Handles a button that several features put on their cards. */
   readonly onButton: (id: string, listener: () => void) => void;
   /** Ends every question, so that a later press or spoken yes approves nothing. */

@@ -56,7 +56,7 @@ export interface CardAnswer {
 export interface ShownCard {
   /** Runs each time the card has come up. From then on it can be read and answered. */
   onShown(listener: () => void): ShownCard;
-  /** Runs each time the card has left the screen and will come back. */
+  /** Runs each time the card has left the screen, or could not be painted, and will come back. */
   onCovered(listener: () => void): ShownCard;
   onAnswered(listener: (answer: CardAnswer) => void): ShownCard;
   /** Runs once, when the card has ended in whichever way. */

@@ -117,6 +117,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
           startTimer(one, timeoutMs, () => end(one, null));
         })
         .onCovered(() => {
+          if (!one.isUp) return; // it could not be painted, and its time off the screen goes on
           one.isUp = false;
           prompts.clear(AGENT_CARD);
           waitOffScreen(one);

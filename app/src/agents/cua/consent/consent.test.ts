@@ -247,7 +247,7 @@ function setUp() {
   const screen = createTestDesk();
   const { clock, desk, world } = screen;
   const prompts = createConsentPromptRegistry(() => clock.now());
-  const facts = { isLocked: false, isRunLive: false };
+  const facts = { isAway: false, isRunLive: false };
   const cards = {
     ask: desk.ask,
     lookAgain: desk.lookAgain,
@@ -266,7 +266,7 @@ function setUp() {
     asks,
     settings: () => ({ cua: { alwaysApprove: true } as never }),
     assistive: () => false,
-    isScreenLocked: () => facts.isLocked,
+    isAway: () => facts.isAway,
     isRunLive: () => facts.isRunLive,
     cancelled() {},
   });
@@ -359,6 +359,15 @@ test("a question that stays off the screen ends as a no, and the user hears of i
   expect([await hidden, sayCardLost.mock.calls.length]).toEqual([false, 1]);
 });
 
+test("a question that the page never paints is a no after the same time", async () => {
+  const { asks, clock, world, sayCardLost } = setUp();
+  world.canPaint = false;
+  const answer = asks.askAgentCard("Send the mail?", 30_000);
+  await clock.advance(OWED_MS);
+  expect([asks.isOpen(), sayCardLost.mock.calls.length]).toEqual([false, 1]);
+  expect(await answer).toBe(false);
+});
+
 test("a question that nobody could answer is a no at once, and the user is told", async () => {
   const { asks, world, notice } = setUp();
   world.canAnswer = false;
@@ -445,7 +454,7 @@ test("a plan whose user has left waits for a press, and says so", async () => {
   expect(text()).toContain("Sort");
   expect(text()).not.toContain("starts by itself");
   plan.clear();
-  facts.isLocked = true;
+  facts.isAway = true;
   void plan.show(REQUEST);
   expect(text()).not.toContain("starts by itself");
 });

@@ -54,8 +54,8 @@ export interface WindowPlanDeps {
   assistive: () => boolean;
   /** A run is working in another app. */
   isRunLive: () => boolean;
-  /** Nobody could cancel a countdown then. */
-  isScreenLocked: () => boolean;
+  /** The screen is locked or asleep, so nobody could cancel a countdown. */
+  isAway: () => boolean;
   /** The plan will not run. */
   cancelled: () => void;
 }
@@ -93,7 +93,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
   /** Returns how long the plan's countdown runs, or null if only a press may start it. */
   function countdownOf({ steps, seconds }: CardPlan): number | null {
     const mayRun = seconds !== null && countdownAllowed(deps.settings(), steps);
-    return mayRun && !deps.assistive() && !deps.isScreenLocked() ? seconds * 1000 : null;
+    return mayRun && !deps.assistive() && !deps.isAway() ? seconds * 1000 : null;
   }
 
   function ask(one: Open, answers: Answer[]): void {

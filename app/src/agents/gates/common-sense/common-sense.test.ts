@@ -403,4 +403,10 @@ describe("a planned step", () => {
     vi.stubEnv("OTTERVALE_PLATFORM", "darwin"); // on Windows, Ctrl counts as Cmd
     expect(stepAsks(step, { app, column, prev, observation })?.why).toBe(why);
   });
+
+  test("the question about Return shows the command that it runs", () => {
+    const prev = typed("shell", "rm -r pictures");
+    const ask = stepAsks(press("return"), { app: "com.apple.Terminal", prev });
+    expect(ask?.detail.text).toBe("rm -r pictures");
+  });
 });

@@ -105,7 +105,7 @@ function pressAsks({ keys: raw }: PlanStep, ctx: Place): AskVerdict | null {
   if (/^(?:return|enter)$/u.test(key)) {
     return keys === key && returnIsRoutine(field, app, ctx)
       ? null
-      : confirm("submit-key", { app, keys });
+      : confirm("submit-key", { app, keys, text: prev?.verb === "type" ? toText(prev.text) : "" });
   }
   const effect = groupOfEffect(chordEffect(keys, { ...ctx, focused: field }));
   if (key === "delete") {

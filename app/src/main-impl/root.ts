@@ -120,6 +120,7 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
       nativeOnlyActive: status.nativeOnlyActive,
     }),
   };
+  questions.onBegin(root.speechHold.questionBegan);
   root.onAccountMove("forget", questions.clear);
   root.onAccountMove("forget", secrets.clear);
   root.onQuit("turn-log", () => turnLog.flush());

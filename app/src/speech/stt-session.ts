@@ -46,6 +46,10 @@ export interface SttSession {
   sendAudio(pcm16: Uint8Array): void;
   /** Ends the capture and resolves to the text heard. Never rejects. */
   flushAndClose(): Promise<string>;
+  /**
+   * Call on "turnStart" if the user is going on with the question before. The utterance is then metered on the same turn.
+   */
+  continueTurn?(): void;
   /** Ends the session at once. Safe to call twice. */
   close(): void;
   on<Event extends keyof SttEvents>(event: Event, listener: SttListener<Event>): unknown;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createSpeechHold, MICROPHONES, POLICIES } from "./speech-hold.ts";
 
-/** "+talk" and "-talk" open and close that microphone; any other step asks for a line with that policy. */
+/** "+talk" and "-talk" open and close that microphone, and "ask" begins a question. Others ask for a line with that policy. */
 test.each([
   ["drop", [true]],
   ["+conversation drop +recording turn", [true, true]],
@@ -9,6 +9,8 @@ test.each([
   ["+talk turn -talk", [false]],
   ["+dictate turn -dictate", [true]],
   ["+dictate turn +talk -talk -dictate", [false]],
+  ["+dictate turn ask -dictate", [false]],
+  ["+dictate keep ask -dictate", [true]],
   ["+talk keep keep -talk", [false, true]],
   ["+conversation +talk keep -talk", [true]],
   ["+talk +dictate keep -talk", ["waits"]],
@@ -20,6 +22,10 @@ test.each([
     const microphone = MICROPHONES.find((known) => known === step.slice(1));
     if (microphone) {
       gate[step.startsWith("+") ? "opened" : "closed"](microphone);
+      continue;
+    }
+    if (step === "ask") {
+      gate.questionBegan();
       continue;
     }
     const index = lines.push("waits") - 1;

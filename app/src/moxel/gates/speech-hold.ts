@@ -11,7 +11,7 @@
  * while Moxel speaks. "recording" is a call that is being recorded, in which Moxel says nothing.
  */
 export const MICROPHONES = ["talk", "dictate", "conversation", "recording"] as const;
-/** "drop": narration, which is discarded. "keep": waits for the user. "turn": waits, unless a new turn begins. */
+/** "drop": narration, which is discarded. "keep": waits for the user. "turn": waits, unless a new question begins. */
 export const POLICIES = ["drop", "keep", "turn"] as const;
 
 export type Microphone = (typeof MICROPHONES)[number];
@@ -23,6 +23,8 @@ export interface SpeechHold {
   isOpen(microphone: Microphone): boolean;
   /** True while the talk keys are held or a dictation runs. */
   isUserSpeaking(): boolean;
+  /** Call when a question begins, however it is asked. */
+  readonly questionBegan: () => void;
   /** Called for each microphone that opens. A speaker must fall silent at once. */
   onOpened(listener: (microphone: Microphone) => unknown): void;
   /** Resolves to true once the line may play, or to false if it is dropped. */
@@ -37,7 +39,7 @@ export function createSpeechHold(): SpeechHold {
   const waiters: (() => void)[] = [];
   const listeners: ((microphone: Microphone) => unknown)[] = [];
   const speakers: (() => boolean)[] = [];
-  let talkHolds = 0;
+  let questions = 0;
   let heldLines = 0;
   const isUserSpeaking = (): boolean => open.has("talk") || open.has("dictate");
 
@@ -45,7 +47,7 @@ export function createSpeechHold(): SpeechHold {
     isUserSpeaking,
     isOpen: (microphone) => open.has(microphone),
     opened(microphone) {
-      if (microphone === "talk") talkHolds += 1;
+      if (microphone === "talk") questions += 1;
       open.add(microphone);
       for (const listener of listeners) listener(microphone);
     },
@@ -54,14 +56,15 @@ export function createSpeechHold(): SpeechHold {
       if (isUserSpeaking()) return;
       for (const wake of waiters.splice(0)) wake();
     },
+    questionBegan: () => void (questions += 1),
     onOpened: (listener) => void listeners.push(listener),
     async held(policy = "turn") {
       if (!isUserSpeaking()) return true;
       if (policy === "drop" || (policy === "turn" && open.has("talk"))) return false;
       const line = ++heldLines;
-      const talkHoldsBefore = talkHolds;
+      const questionsBefore = questions;
       while (isUserSpeaking()) await new Promise<void>((wake) => waiters.push(wake));
-      return line === heldLines && (policy === "keep" || talkHolds === talkHoldsBefore);
+      return line === heldLines && (policy === "keep" || questions === questionsBefore);
     },
     addSpeaker: (isSpeaking) => void speakers.push(isSpeaking),
     isMoxelSpeaking: () => speakers.some((isSpeaking) => isSpeaking()),

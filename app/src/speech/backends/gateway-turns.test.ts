@@ -79,6 +79,17 @@ test("reuses the id of a turn without words for ten minutes, and ends only on a 
   expect(ends).toEqual(["turn-1: ", "turn-1 failed", "turn-2: hello there", "error"]);
 });
 
+test("a noise after a question doesn't lend the question's turn to the next one", async () => {
+  const { clock, uploads, session } = converse();
+  for (const heard of ["What time is it?", "", "And in Rome?"]) {
+    if (!heard) session.once("turnStart", () => session.continueTurn());
+    feedFrames(session, ...UTTERANCE);
+    uploads.at(-1)?.answer(heard);
+    await clock.advance(0);
+  }
+  expect(uploads.map(({ options }) => options.turnId)).toEqual(["turn-1", "turn-1", "turn-2"]);
+});
+
 test("a language that the user sets during the conversation applies from the next utterance on", () => {
   let set: string | null = "hi";
   const { uploads, session } = converse({ language: () => set });

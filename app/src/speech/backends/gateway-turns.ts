@@ -64,6 +64,10 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
   /** The voiced time at which a voice is looked for next. */
   #nextCheckMs = SURE_TURN_MS;
   #carried: { turnId: string; at: number } | null = null;
+  /** The turn of the latest utterance that was sent. */
+  #lastTurnId: string | null = null;
+  /** The turn that the current utterance goes on with. */
+  #continued: string | null = null;
   #delivered: Promise<unknown> = Promise.resolve();
 
   constructor(options: GatewayTurnsOptions) {
@@ -92,6 +96,10 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
       this.#hasStarted = hasVoice(this.#latest(VOICE_WINDOW_MS), this.#sampleRate);
       if (this.#hasStarted) this.emit("turnStart");
     }
+  }
+
+  continueTurn(): void {
+    if (this.#hasStarted) this.#continued = this.#lastTurnId;
   }
 
   #latest(ms: number): Buffer {
@@ -129,15 +137,18 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
     this.#hasStarted = false;
     this.#nextCheckMs = SURE_TURN_MS;
     if (voicedMs < MIN_TURN_MS) return scrubBuffer(pcm);
-    const turnId = this.#takeTurnId();
+    const isNew = this.#continued === null;
+    const turnId = this.#continued ?? this.#takeTurnId();
+    this.#continued = null;
+    this.#lastTurnId = turnId;
     const delivery = this.#transcribe(pcm, turnId).then(
       (answer) => () => {
         if (!isSure && answer.text.trim()) this.emit("turnStart");
-        this.#deliver(turnId, answer, { isSure });
+        this.#deliver(turnId, answer, { isSure, isNew });
       },
       (error: unknown) => () => {
         if (!isSure) this.emit("turnStart");
-        this.#fail(turnId, error);
+        this.#fail(turnId, error, { isNew });
       },
     );
     this.#delivered = this.#delivered
@@ -166,7 +177,11 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
     }
   }
 
-  #deliver(turnId: string, answer: BatchTranscript, { isSure }: { isSure: boolean }): void {
+  #deliver(
+    turnId: string,
+    answer: BatchTranscript,
+    { isSure, isNew }: { isSure: boolean; isNew: boolean },
+  ): void {
     const text = answer.text.trim();
     const result: TurnResult = {
       text,
@@ -177,14 +192,14 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
     };
     attempt(() => this.#options.onResult?.(result));
     if (text) this.emit("final", text);
-    else this.#carried = { turnId, at: this.#now() };
+    else if (isNew) this.#carried = { turnId, at: this.#now() };
     if (!text && !isSure) return; // a cough
     if (!this.#closed.signal.aborted) this.emit("turnEnd", text, result);
   }
 
-  #fail(turnId: string, error: unknown): void {
+  #fail(turnId: string, error: unknown, { isNew }: { isNew: boolean }): void {
     if (isFinalTalkRefusal(error)) return void this.emit("error", error);
-    this.#carried = { turnId, at: this.#now() };
+    if (isNew) this.#carried = { turnId, at: this.#now() };
     this.emit("turnFailed", { turnId, error });
   }
 

@@ -42,6 +42,18 @@ test("words that were guessed before the user had finished are no question, unle
   expect(right.questions.exchanges()).toMatchObject([{ words: "Is it late?", by: "hands-free" }]);
 });
 
+test("a question that goes on after a pause replaces its first half", async () => {
+  const { ask, replyStarted, questions } = setUp(says);
+  const ended: unknown[] = [];
+  for (const userText of ["Can you tell me", "Can you tell me the time?"]) {
+    replyStarted({ turnId: "turn-1", userText });
+    questions.current()?.signal.addEventListener("abort", () => ended.push(userText));
+    await ask(userText);
+  }
+  expect(ended).toEqual(["Can you tell me"]);
+  expect(questions.exchanges()).toMatchObject([{ words: "Can you tell me the time?" }]);
+});
+
 test("a question that replaces the answer is no failure of it", async () => {
   const { ask, replyStarted, questions } = setUp(({ signal }) => {
     questions.begin(questions.open({ by: "typing" }));

@@ -15,7 +15,7 @@ import type { AskRequest } from "./loop.ts";
 const MAX_TOKENS = 400;
 
 interface Deps {
-  questions: Pick<Questions, "open" | "begin" | "answering" | "history">;
+  questions: Questions;
   /** Called for every turn, so that changed settings apply at once. */
   provider: () => Pick<ProviderHandle, "stream">;
   replyLanguage: (meta?: TurnResult) => ReplyLanguage;
@@ -36,7 +36,8 @@ export function createConversationAsk(deps: Deps): ConversationAsk {
   let isAsked = false;
 
   function questionOf(id: string, words: string): Question {
-    if (latest?.id !== id || latest.signal.aborted) {
+    const isLonger = isAsked && latest?.words !== words; // the user has gone on with it after a pause
+    if (latest?.id !== id || latest.signal.aborted || isLonger) {
       latest = questions.open({ by: "hands-free", id, work: deps.work() });
       isAsked = false;
     }
@@ -44,9 +45,18 @@ export function createConversationAsk(deps: Deps): ConversationAsk {
     return latest;
   }
 
+  /** Nobody has heard the answer to half a question. */
+  function forgetAnswer({ id, words }: Question): void {
+    for (const exchange of questions.exchanges())
+      if (exchange.id === id && exchange.words === words) exchange.written = "";
+  }
+
   return {
     replyStarted({ turnId, userText }) {
-      questions.begin(questionOf(turnId, userText));
+      const before = questions.current();
+      const question = questionOf(turnId, userText);
+      if (before?.id === turnId && before !== question) forgetAnswer(before);
+      questions.begin(question);
       isAsked = true;
     },
     async ask({ text, turnId, signal, onDelta, meta }) {

@@ -73,17 +73,22 @@ test("speech cuts a reply that is being heard, and its late text is dropped", as
 });
 
 test.each([
-  { reply: "has not been heard", isHeard: false, asked: "Can you tell me the time?" },
-  { reply: "is being heard", isHeard: true, asked: "the time?" },
-])("what is said while the reply $reply is answered as “$asked”", ({ isHeard, asked }) => {
-  const { stt, calls, loop } = setUp();
-  stt.emit("turnStart");
-  stt.emit("turnEnd", "Can you tell me");
-  if (isHeard) loop.replyHeard();
-  stt.emit("turnStart");
-  stt.emit("turnEnd", "the time?");
-  expect(calls.at(-1)?.text).toBe(asked);
-});
+  { reply: "has not been heard", isHeard: false, asked: "Can you tell me the time?", messages: 1 },
+  { reply: "is being heard", isHeard: true, asked: "the time?", messages: 2 },
+])(
+  "what is said while the reply $reply is answered as “$asked”",
+  ({ isHeard, asked, messages }) => {
+    const { stt, calls, loop } = setUp();
+    stt.emit("turnStart");
+    stt.emit("turnEnd", "Can you tell me");
+    if (isHeard) loop.replyHeard();
+    stt.emit("turnStart");
+    stt.emit("eagerEnd", "the time?");
+    stt.emit("turnEnd", "the time?");
+    expect(calls.map(({ text }) => text)).toEqual(["Can you tell me", asked]);
+    expect(new Set(calls.map(({ turnId }) => turnId)).size).toBe(messages);
+  },
+);
 
 test.each([
   { ends: "was only a cough", end: ({ stt }: Kit) => stt.emit("turnEnd", "") },

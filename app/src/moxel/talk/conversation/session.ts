@@ -187,7 +187,13 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
     const sampleRate = this.#sampleRate;
     const { sttFactory = (config) => new CartesiaTurnsSession({ ...config, clock }) } =
       this.#options;
-    const stt = sttFactory({ ...credentials, base, keepAlive: true, sampleRate, keyterms });
+    const stt: TurnsSession = sttFactory({
+      ...credentials,
+      base,
+      keepAlive: true,
+      sampleRate,
+      keyterms,
+    });
     this.#stt = stt;
     stt.on("error", (error) => this.#fail(error));
     stt.on("turnFailed", (failure) => {

@@ -163,15 +163,13 @@ test("an answer that can’t be read aloud is shown after the question that hid 
   const { core, person } = app();
   const question = askOnCard(app(), "Send it to Ann?", [{ id: "deny", label: "Not now" }]);
   await cardSeen(app());
-  const { withoutCard = expect.fail("No way to tell") } = core.cards.parts;
-  const told = vi.spyOn(withoutCard, "say");
   gateway.faults.arrange({ route: "/v1/tts", refuse: "free_capacity" });
   await person.evaluate(
     "index.html",
     `ov.answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0`,
   );
-  await expect.poll(() => told.mock.settledResults[0]?.type).toBe("fulfilled");
-  told.mockRestore();
+  const answered = () => core.questions.exchanges().at(-1)?.written;
+  await expect.poll(answered).toContain("Air scatters");
   question.close();
   await cardsShow("Air scatters");
 });

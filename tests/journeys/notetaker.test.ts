@@ -186,10 +186,11 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     gateway.faults.arrange({ route: "/v1/auth/refresh", refuse: "session_revoked" });
     await inPage("ov.listenToggle(true)");
     await untilPage("ov.authStatus().then(({ signedIn }) => !signedIn)");
-    // First comes the card that says that the session has ended.
-    await pressInLaunched(app, "refusal-sign-in");
     const isTold = `document.body.innerText.includes("They may miss the last words of your call.")`;
     await app.waitFor("overlay.html", isTold);
     await app.look(picture("notetaker-signed-out"));
+    // The card that says that the session has ended waits until this one has been read.
+    await app.skipTime(12_000);
+    await pressInLaunched(app, "refusal-sign-in");
   });
 });

@@ -60,12 +60,12 @@ interface Stored {
   aiNotes: string;
   transcript: { text: string }[];
 }
-/** The recorded ones, oldest first. Thoughts that are saved before a slow start have a record of their own. */
-const stored = async () => {
-  const all = (await ask(`ov.sessionList().then((list) =>
+/** Oldest first. */
+const allStored = async () =>
+  (await ask(`ov.sessionList().then((list) =>
     Promise.all(list.toReversed().map(({ id }) => ov.sessionLoad(id))))`)) as Stored[];
-  return all.filter(({ transcript }) => transcript.length > 0);
-};
+/** Those with words. Thoughts that are saved before a slow start have a record of their own. */
+const stored = async () => (await allStored()).filter(({ transcript }) => transcript.length > 0);
 const wordsOf = ({ transcript }: Stored) => transcript.map(({ text }) => text);
 
 describe.runIf(hasSpeech)("a call", () => {
@@ -122,14 +122,14 @@ describe.runIf(hasSpeech)("a call", () => {
     await shows("#nt-start", "Stop");
     await expect.poll(async () => (await stored())[1]?.aiNotes).toContain("release notes");
     await click("#nt-start");
-    await expect.poll(async () => (await stored()).length).toBe(3);
-    const [, second, third] = await stored();
+    // Nobody can know which of the two it was meant for. The third may end before its first word.
+    const typed = async () => (await allStored()).slice(-2).map(({ notes }) => notes);
+    await expect.poll(typed).toEqual(["Typed in between", "Typed in between"]);
+    const [, second] = await stored();
     expect(second && [second.notes, ...wordsOf(second).slice(0, 5)]).toEqual([
       "Typed in between",
       ...WORDS.slice(0, 5),
     ]);
-    // Nobody can know which of the two it was meant for.
-    expect(third?.notes).toBe("Typed in between");
   });
 
   test("stays with the account in which it was recorded", async () => {

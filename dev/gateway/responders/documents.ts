@@ -21,10 +21,11 @@ export function quoteDocuments(words: string, input: Fields): string | null {
     const fields = new Fields(document);
     return { text: fields.textOr("content", ""), source: fields.textOr("source", "") };
   });
+  // The knowledge includes attached files. Only a typed question has a context: the selected text and the screen.
   const knowledge = input.recordOr("account").textOr("knowledge", "");
-  const context = input.textOr("context", knowledge).split("\n"); // a spoken turn has no context
+  const lines = `${knowledge}\n${input.textOr("context", "")}`.split("\n");
   const isText = (line: string): boolean => !readScreen(line, "").elements.length;
-  documents.push({ text: context.filter(isText).join("\n"), source: "" });
+  documents.push({ text: lines.filter(isText).join("\n"), source: "" });
 
   const [best] = documents
     .flatMap(({ text, source }) =>

@@ -122,9 +122,10 @@ test("a question takes the persona, the project and the folder along", async () 
   await expect.poll(asked).toBeDefined();
   expect(asked()?.record("account")).toMatchObject({
     persona: { text: expect.stringContaining("Like an old sailor.") },
-    knowledge: expect.stringContaining("Answer in one sentence."),
+    knowledge: expect.stringMatching(
+      /Answer in one sentence\.[^]*first scene is at the harbour[^]*costs 40 euros/,
+    ),
   });
-  expect(asked()?.text("context")).toMatch(/first scene is at the harbour[^]*costs 40 euros/);
   await click("#tab-knowledge");
 });
 

@@ -84,6 +84,6 @@ test.each([
   })`;
   await app().person.evaluate("index.html", ask);
   const asked = questions.find(({ prompt }) => prompt === "answer.ask")?.input;
-  expect(asked?.text("context")).toContain(passage);
+  expect(asked?.recordOr("account").textOr("knowledge", "")).toContain(passage);
   expect(JSON.stringify(asked?.get("account"))).toContain("Ada runs the harbour.");
 });

@@ -20,6 +20,8 @@ interface Order {
   place: readonly string[];
   /** Known by their capitals, in lower case. */
   names: ReadonlySet<string>;
+  /** All but a text in quotation marks, which is meant for the screen and not for Moxel. */
+  unquoted: ReadonlySet<string>;
 }
 
 export interface PlainOrderOptions {
@@ -89,6 +91,7 @@ const MEDIA_RE = holds`(?:song|track|album|playlist|podcast|episode|video|film|m
 const LANGUAGE_ORDER_RE = whole`(?:switch|change|go)(?: back)? to ${LANGUAGE}(?: please| now)?`;
 const ONE_APP_RE = whole`${APP_NAME}`;
 const GENERAL_PLACE_RE = holds`(?:on|in|with|from|to|at|without) an?(?:other)?|without`;
+const QUOTED_RE = /"[^"]*"|“[^”]*”/gu;
 const NAME_RE = /(?<=[\p{L}\p{N},;:'’"“]\s+["“]?)\p{Lu}[\p{L}\p{N}'’-]*/gu;
 
 /** `ask` is normalised and opens on its verb. */
@@ -120,6 +123,7 @@ function readOrder(ask: string, raw: string): Order {
     object: rest.slice(from, end),
     place: rest.slice(end),
     names: new Set(names.filter((name) => name !== "" && !/^i(?:'|$)/.test(name))),
+    unquoted: new Set(normalize(raw.replace(QUOTED_RE, " ")).text.split(" ")),
   };
 }
 
@@ -143,10 +147,11 @@ function isFiniteVerb(word: string, before = ""): boolean {
 }
 
 /** "Send me a joke", "fill this in with me", "delete what you know about me", "switch to German" */
-function isForMoxel({ said, verb, object, place }: Order): boolean {
+function isForMoxel({ said, verb, object, place, unquoted }: Order): boolean {
   if (/ with (?:me|us)(?: please| now)?$/.test(said) || LANGUAGE_ORDER_RE.test(said)) return true;
   if (SENDING.has(verb) && /^(?:me|us)$/.test(object[0] ?? "")) return !ON_COMPUTER_RE.test(said);
-  return !SAYING.has(verb) && [...object, ...place].some((word) => MOXEL.has(word));
+  const isMeant = (word: string) => MOXEL.has(word) && unquoted.has(word);
+  return !SAYING.has(verb) && [...object, ...place].some(isMeant);
 }
 
 function isOnComputer({ said, names }: Order): boolean {

@@ -6,6 +6,7 @@ const MINUTE = 60_000;
 test.each([
   ["Tidy my inbox for the next 45 minutes", "duration", 45],
   ["sort these photos for two hours", "duration", 120],
+  ['Click "Next" for the next 10 minutes', "duration", 10],
   ["Work on the guest list for half an hour", "duration", 30],
   ["clean up the sheet for 9 hours", "duration", 120],
   ["Add these to the sheet:\n1. Ada\n2) Grace\n• Edsger", "list", 30],

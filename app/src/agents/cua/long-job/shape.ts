@@ -67,7 +67,7 @@ export function jobShape(task: unknown): JobShape {
 
 /** Work that goes on for as long as it is given. Others, such as "turn wifi off for an hour", only name a time. */
 const STEADY_RE =
-  /\b(?:sort|tidy|clean|organi[sz]e|look|search|hunt|find|keep|work|go through|research|answer|apply|check|monitor|watch|collect|gather|read|fill|label|tag|rename|test|try|spend|compare|review|reply|write|draft|build|edit|fix|update|enter|copy|scan|browse|do|continue|carry on|add|move|delete|archive|translate)(?:ing)?\b/iu;
+  /\b(?:sort|tidy|clean|organi[sz]e|look|search|hunt|find|keep|work|go through|research|answer|apply|check|click|monitor|watch|collect|gather|read|fill|label|tag|rename|test|try|spend|compare|review|reply|write|draft|build|edit|fix|update|enter|copy|scan|browse|do|continue|carry on|add|move|delete|archive|translate)(?:ing)?\b/iu;
 const CONTINUOUS_RE =
   /\b(?:until i(?:’|')?m? ?(?:say|tell|stop|come|am|get|back)|non-?stop|continuously|for as long as|(?:all|the whole) (?:day|morning|afternoon|evening))\b|\bkeep (?:on )?(?!going\b)(?:check|work|watch|sort|tidy|answer|apply|look|fill|add)\w*ing\b/iu;
 const GO_THROUGH_RE =

@@ -4,7 +4,6 @@ import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { decodedFrames, ffmpeg, ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import {
-  codecString,
   type Movie,
   presentationOrder,
   readMovie,
@@ -110,8 +109,8 @@ test.each(["mp4", "mov"] as const)(
       before.samples.map(({ time }) => time.toFixed(4)),
     );
     expect(after.samples.map(({ key }) => key)).toEqual(before.samples.map(({ key }) => key));
-    expect(codecString(after)).toMatch(/^avc1\.64/);
-    expect(codecString(trackOf(made, "audio"))).toBe("mp4a.40.2");
+    expect(after.codec).toMatch(/^avc1\.64/);
+    expect(trackOf(made, "audio").codec).toBe("mp4a.40.2");
     expect(made).toMatchObject({
       trackCount: 3,
       fragmented: false,

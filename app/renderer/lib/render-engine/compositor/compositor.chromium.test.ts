@@ -18,7 +18,7 @@ function picture(width: number, height: number, ...columns: string[]): Picture {
     context.fillStyle = colour;
     context.fillRect(at * wide, 0, wide, height);
   });
-  return { img: canvas, sw: width, sh: height, turn: 0 };
+  return { img: canvas, sw: width, sh: height, turn: 0, mirrored: false };
 }
 
 const layer = { weight: 1, scale: 1, panX: 0, panY: 0 };

@@ -1,8 +1,11 @@
 /**
  * NAME     recording: single pictures of a recording, upright and at any size
+ * PURPOSE  The movie's own compositor draws them, so that they look as they will in the movie.
  * SCOPE    openRecording, for the frame reads
  */
+import { type Compositor, createCompositor, uprightPicture } from "../compositor/index.ts";
 import type { Host } from "../engine/host.ts";
+import { withSecondTry } from "../engine/second-try.ts";
 import { openMedia } from "../media/index.ts";
 
 export type Size = readonly [width: number, height: number];
@@ -24,39 +27,63 @@ export interface Shown {
 }
 
 export interface Recording {
-  /** The picture can be drawn until the next call. Throws when none is shown then. */
+  /** The picture can be drawn until the next call for any recording. Throws when none is shown then. */
   pictureAt(time: AskedTime): Promise<Shown>;
 }
 
 const MICROSECONDS = 1e6;
+/** A card draws no larger picture for certain. */
+const MAX_SIDE = 8192;
+const WHOLE = { layout: null, layer: { weight: 1, scale: 1, panX: 0, panY: 0 } };
+/** By the size that they draw, the least recently used first. A page can have few of them. */
+const compositors = new Map<string, Compositor>();
+const MAX_COMPOSITORS = 4;
 
 export async function openRecording(host: Host, id: string): Promise<Recording> {
   const media = await openMedia(host, { id, kind: "video" }, { num: 1, den: 1 });
   const source = media.openPicture?.();
   if (!source) throw new Error("the recording has no picture");
-  const { width, height, rotation, end_s } = source;
-  const isOnSide = rotation % 180 !== 0;
-  const size: Size = isOnSide ? [height, width] : [width, height];
   return {
     async pictureAt([value, timescale, tolerance = 0]) {
       const [seconds, around] = [value / timescale, tolerance / timescale];
-      if (seconds - around >= end_s) throw new Error("no picture");
+      if (seconds - around >= source.end_s) throw new Error("no picture");
       const frame = await source.frameAt(seconds, around);
+      const picture = await uprightPicture(frame, source);
+      const size: Size = [picture.sw, picture.sh];
+      const spine = [{ ...picture, ...WHOLE }];
+      const canvas = await drawn(fitted(size, [MAX_SIDE, MAX_SIDE]), (compositor) =>
+        compositor.draw({ spine, overlays: [], graphics: null, level: 1 }),
+      );
       return {
         size,
         at: [frame.timestamp, MICROSECONDS],
         draw(context, { x, y, w, h }) {
-          const [wide, high] = isOnSide ? [h, w] : [w, h];
-          context.save();
           context.imageSmoothingQuality = "medium"; // by default, a small picture has moiré
-          context.translate(x + w / 2, y + h / 2);
-          context.rotate((rotation * Math.PI) / 180);
-          context.drawImage(frame, -wide / 2, -high / 2, wide, high);
-          context.restore();
+          context.drawImage(canvas, x, y, w, h);
         },
       };
     },
   };
+}
+
+/** Draws once more with a new compositor if the card was reset. */
+async function drawn(
+  [width, height]: Size,
+  draw: (compositor: Compositor) => OffscreenCanvas,
+): Promise<OffscreenCanvas> {
+  const key = `${width} × ${height}`;
+  const open = () => withSecondTry(() => createCompositor({ width, height }));
+  let compositor = compositors.get(key) ?? (await open());
+  let canvas = draw(compositor);
+  if (compositor.isLost()) {
+    compositor = await open();
+    canvas = draw(compositor);
+  }
+  compositors.delete(key);
+  compositors.set(key, compositor);
+  const [oldest] = compositors.keys();
+  if (oldest && compositors.size > MAX_COMPOSITORS) compositors.delete(oldest);
+  return canvas;
 }
 
 /** Keeps the shape, and never enlarges. */

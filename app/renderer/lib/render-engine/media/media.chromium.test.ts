@@ -83,7 +83,7 @@ test("a recording gives the picture that shows at any time", async () => {
   const media = await open(`${NUMBERED} ${H264}`, "video");
   expect(media).toMatchObject({ frames: 90, audio: null });
   const [picture, other] = [media.openPicture!(), media.openPicture!()];
-  expect(picture).toMatchObject({ width: 64, height: 48, rotation: 0 });
+  expect(picture).toMatchObject({ size: [64, 48], rotation: 0 });
   const kept = await other.frameAt(1);
   const seen: number[] = [];
   const wanted = [-1, 0, 1, 2, 2, 3, 17, 65, 66, 64, 12, 89, 120, 88];

@@ -5,7 +5,7 @@
  * NOTES    Serves one caller at a time. Rising times are the cheapest.
  */
 import {
-  codecString,
+  isUnnamed,
   presentationOrder,
   type Read,
   sampleAt,
@@ -16,35 +16,30 @@ import {
 import { RenderError } from "../spec/node.ts";
 
 const MAX_WAITING_INPUTS = 4;
+const DAMAGED = "the picture would not decode";
 
-export interface VideoSource {
-  /** As stored, before the turn. */
-  width: number;
-  height: number;
-  /** How far the picture is turned clockwise when shown, in degrees. */
-  rotation: number;
+export interface VideoSource extends Pick<Track, "size" | "rotation" | "mirrored"> {
   /** When the last frame ends. */
   end_s: number;
   /**
-   * The frame stays valid until the next call, and the source closes it. Within the tolerance, a key
-   * frame is preferred: it is decoded alone.
+   * The frame stays valid until the next call that returns one, and the source closes it. Within the
+   * tolerance, a key frame is preferred: it is decoded alone.
    */
   frameAt(seconds: number, tolerance_s?: number): Promise<VideoFrame>;
   close(): void;
 }
 
+/** Tells a spot that no decoder gets past from a file that can't be read. */
+export const isDamage = (error: unknown): boolean =>
+  error instanceof RenderError && error.message === DAMAGED;
+
 /** Throws when the page can't decode the track. */
 export function videoSource(read: Read, track: Track, media: string): VideoSource {
   const unreadable = (why: string) => new RenderError("media_unreadable", why, { media });
   if (!("VideoDecoder" in globalThis)) throw unreadable("this computer cannot decode video");
-  const codec = codecString(track);
+  const { codec, samples, config, size, rotation, mirrored } = track;
   if (!codec) throw unreadable(UNDECODABLE);
 
-  const { samples, config, rotation, trackSize } = track;
-  // The movie's own idea of the size: not every camera records square pixels.
-  const [width, height] = trackSize.every((side) => side > 0)
-    ? trackSize
-    : [track.width, track.height];
   const order = presentationOrder(track);
   let keys: typeof order | null = null;
   let decoder: VideoDecoder | null = null;
@@ -56,7 +51,11 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
   let currentStamp = 0;
   /** The next sample to decode. */
   let next = 0;
-  return { width, height, rotation, end_s: track.duration_s, frameAt, close };
+  /** When the key frame is shown that the decoder began with, unless it is the first. */
+  let begun = -Infinity;
+  /** From here to the next key frame, nothing can be decoded. */
+  let damage: { key: number; from: number } | null = null;
+  return { size, rotation, mirrored, end_s: track.duration_s, frameAt, close };
 
   async function frameAt(seconds: number, tolerance_s = 0): Promise<VideoFrame> {
     const near = tolerance_s > 0 ? keyNear(seconds, tolerance_s) : undefined;
@@ -68,19 +67,42 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
     if (current && currentStamp === wanted && current.timestamp === wanted - skipped)
       return current;
 
-    const key = Math.max(
-      0,
-      samples.findLastIndex((sample, at) => at <= index && sample.key),
-    );
+    const key = keyFor(index, index);
     const isBehind = current !== null && wanted <= currentStamp;
+    const isReady = !isBehind && decoded.some(({ timestamp }) => timestamp === wanted);
+    if (!isReady && damage?.key === key && wanted >= damage.from) throw unreadable(DAMAGED);
     // A damaged picture ends its decoder. The next one may be sound.
-    const isStale = hasFailed || isBehind || key > next;
-    const running = !decoder || isStale ? restart(key) : decoder;
+    if (!isReady && (!decoder || hasFailed || isBehind || key > next)) restart(key);
+    let frame = await decodedAt(wanted);
+    if (!frame && begun > -Infinity) {
+      // What comes after a key frame can need what came before it, too.
+      restart(keyFor(key - 1, index));
+      frame = await decodedAt(wanted);
+    }
+    if (frame) return show(frame, skipped);
+    damage = { key, from: wanted };
+    throw unreadable(DAMAGED);
+  }
+
+  /**
+   * Returns the last key sample up to `last` from which this one can be decoded. What is shown before a key frame can
+   * stand after it in the file, and needs an earlier one.
+   */
+  function keyFor(last: number, index: number): number {
+    const { time } = samples[index]!;
+    const isStart = (at: number) => samples[at]!.key && samples[at]!.time <= time;
+    let at = last;
+    while (at > 0 && !isStart(at)) at--;
+    return Math.max(0, at);
+  }
+
+  /** Returns null when the decoder fails before this frame. */
+  async function decodedAt(wanted: number): Promise<VideoFrame | null> {
     for (;;) {
       const frame = firstFrom(wanted);
-      if (frame) return show(frame, skipped);
-      if (hasFailed) throw unreadable("the picture would not decode");
-      await feed(running);
+      if (frame) return frame;
+      if (hasFailed || !decoder) return null;
+      await feed(decoder);
       await tick();
     }
   }
@@ -99,21 +121,22 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
     return Math.round((samples[index]?.time ?? 0) * 1e6);
   }
 
-  function restart(key: number): VideoDecoder {
+  function restart(key: number): void {
     stop();
     next = key;
+    begun = key > 0 ? timestampOf(key) : -Infinity;
     hasFailed = false;
     decoder = new VideoDecoder({
       output: (frame) => void decoded.push(frame),
       error: () => void (hasFailed = true),
     });
-    decoder.configure({
+    const setup: VideoDecoderConfig = {
       codec: codec!,
       ...(config && { description: config }),
       codedWidth: track.width,
       codedHeight: track.height,
-    });
-    return decoder;
+    };
+    decoder.configure(Object.assign(setup, colourSetup(track)));
   }
 
   /** Drops the frames before this time. */
@@ -136,6 +159,7 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
 
   async function feed(running: VideoDecoder): Promise<void> {
     if (running.decodeQueueSize > MAX_WAITING_INPUTS) return;
+    while (next < samples.length && timestampOf(next) < begun) next++;
     const sample = samples[next];
     if (!sample) {
       await running.flush().catch(() => void (hasFailed = true));
@@ -160,6 +184,52 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
     current?.close();
     current = null;
   }
+}
+
+/** The names that decoders know, by the codes of a file. The compiler's own list lacks those of HDR. */
+const PRIMARIES: ReadonlyMap<number, string> = new Map([
+  [1, "bt709"],
+  [5, "bt470bg"],
+  [6, "smpte170m"],
+  [9, "bt2020"],
+  [12, "smpte432"],
+]);
+const TRANSFERS: ReadonlyMap<number, string> = new Map([
+  [1, "bt709"],
+  [6, "smpte170m"],
+  [8, "linear"],
+  [13, "iec61966-2-1"],
+  [14, "bt709"],
+  [15, "bt709"],
+  [16, "pq"],
+  [18, "hlg"],
+]);
+const MATRICES: ReadonlyMap<number, string> = new Map([
+  [1, "bt709"],
+  [5, "bt470bg"],
+  [6, "smpte170m"],
+  [9, "bt2020-ncl"],
+]);
+/** Lower pictures are taken for those of old television when nothing names their matrix. */
+const HD_HEIGHT = 720;
+
+/** Of colours that are named only in part, a decoder would believe none. Those that nothing names are left to it. */
+function colourSetup({ colour, height }: Pick<Track, "colour" | "height">): {
+  colorSpace?: { primaries: string; transfer: string; matrix: string; fullRange: boolean };
+} {
+  if (!colour || (isUnnamed(colour.matrix) && !colour.full)) return {};
+  const usual = height < HD_HEIGHT ? "smpte170m" : "bt709";
+  const matrix = isUnnamed(colour.matrix) ? usual : MATRICES.get(colour.matrix);
+  if (!matrix) return {};
+  const { primaries, transfer, full } = colour;
+  return {
+    colorSpace: {
+      primaries: PRIMARIES.get(primaries) ?? "bt709",
+      transfer: TRANSFERS.get(transfer) ?? "bt709",
+      matrix,
+      fullRange: full === true,
+    },
+  };
 }
 
 /** Resolves after one turn of the task queue. A hidden page's timers are throttled. */

@@ -1,11 +1,11 @@
 /**
  * NAME     codec-string: names a track's codec as decoders are configured with it
  */
-import type { Track } from "./track.ts";
+import type { AudioEntry } from "./sample-entries.ts";
 
 const hex = (byte: number): string => byte.toString(16);
 
-const AVC = ["avc1", "avc3"];
+export const AVC = ["avc1", "avc3"];
 /** Not every computer has a decoder for it. */
 export const HEVC = ["hvc1", "hev1"];
 /** The pictures that the page's decoders take. */
@@ -13,7 +13,11 @@ export const PICTURE_CODECS: readonly string[] = [...AVC, ...HEVC];
 export const UNDECODABLE = "the picture is in a form this computer does not decode";
 
 /** Returns null for a codec that the page's decoders don't take. */
-export function codecString({ fourcc, config, objectType }: Track): string | null {
+export function codecString({
+  fourcc,
+  config,
+  objectType,
+}: Pick<AudioEntry, "fourcc" | "config" | "objectType">): string | null {
   if (fourcc === "mp4a" && (objectType === 0x6b || objectType === 0x69)) return "mp3";
   if (!config) return null;
   if (AVC.includes(fourcc)) {

@@ -15,9 +15,11 @@ import {
 } from "./track.ts";
 
 export { boxes };
-export { codecString, UNDECODABLE } from "./codec-string.ts";
+export { UNDECODABLE } from "./codec-string.ts";
+export { type ColourCodes, isUnnamed } from "./colour-codes.ts";
 export { esdsConfig } from "./sample-entries.ts";
-export type { Edit, PcmChunk, Sample, Track } from "./track.ts";
+export { packetsOf } from "./track.ts";
+export type { Edit, Packet, PcmChunk, Sample, Track } from "./track.ts";
 
 const MAX_TOP = 4096;
 const MAX_INDEX = 256 * 1024 * 1024;

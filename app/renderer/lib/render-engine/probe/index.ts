@@ -5,13 +5,7 @@
  * NOTES    Reads the index alone. Only an MP3 is read whole.
  */
 import { boxes, Body } from "../mp4-read/boxes.ts";
-import {
-  codecString,
-  type Movie,
-  type Read,
-  readWholeMovie,
-  type Track,
-} from "../mp4-read/index.ts";
+import { type Movie, type Read, readWholeMovie, type Track } from "../mp4-read/index.ts";
 import { isMp3 } from "../media/open-media.ts";
 import {
   aiffHeader,
@@ -23,8 +17,6 @@ import {
 import { RenderError } from "../spec/node.ts";
 import { type ColourNames, colourOf } from "./colour.ts";
 import { type MetaPair, metadata } from "./metadata.ts";
-
-export { avcColour } from "./colour.ts";
 
 type Time = [value: string, timescale: number, flags: 1];
 
@@ -97,7 +89,7 @@ function soundOnly(samples: number, audioRate: number, audioChannels: number): P
 
 /** A protected one has its own reason. */
 const isReadable = (sound: Track): boolean =>
-  sound.pcm || PROTECTED.has(sound.fourcc) || codecString(sound) !== null;
+  sound.pcm || PROTECTED.has(sound.fourcc) || sound.codec !== null;
 
 async function movieFile(read: Read, size: number, head: Uint8Array): Promise<Probe> {
   const movie = await readWholeMovie(read, size);
@@ -142,7 +134,7 @@ function longestEnd({ tracks, movieScale }: Movie): Time | null {
 }
 
 function pictureOf(track: Track): Partial<Probe> {
-  const { samples, timescale, trackSize, fourcc } = track;
+  const { samples, timescale, size, fourcc } = track;
   const times = samples.map(({ dts }) => dts);
   const steps = times.slice(1).map((time, at) => time - times[at]!);
   const shortest = steps.reduce(
@@ -151,9 +143,7 @@ function pictureOf(track: Track): Partial<Probe> {
   );
   const hasStep = Number.isFinite(shortest);
   const span = (times.at(-1) ?? 0) - (times[0] ?? 0) + (hasStep ? shortest : 0);
-  const [width, height] = trackSize.every((side) => side > 0)
-    ? trackSize
-    : [track.width, track.height];
+  const [width, height] = size;
   const transform: Track["matrix"] = track.matrix.some((value) => value !== 0)
     ? track.matrix
     : [1, 0, 0, 1];

@@ -3,7 +3,8 @@ import { expect, test } from "vitest";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { box, Bytes } from "../mp4-write/bytes.ts";
-import { avcColour, probeMovie } from "./index.ts";
+import { avcColour } from "../mp4-read/colour-codes.ts";
+import { probeMovie } from "./index.ts";
 
 const folder = testFolder();
 const PICTURE = "-f lavfi -i testsrc2=s=320x180:r=30000/1001:d=1.001";

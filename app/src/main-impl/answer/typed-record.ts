@@ -74,6 +74,7 @@ export function createTypedRecords(
       const question = questions.open({ by: "typing", words, work });
       question.work = { ...work, scene: lookAgain(work) };
       question.picture = takePicture(question, work);
+      question.picture.catch(() => {}); // whoever answers tells it; a refused question needs no picture
       return question;
     },
   };

@@ -16,7 +16,7 @@ test("reads back what it wrote, and keeps only the newest index", async () => {
   expect(await write("old", corpus, folder("docs"))).toBe(true);
   writeFileSync(`${cachePath("old", folder("docs"))}.1.2.tmp`, "left by a killed run");
   expect(await write("new", corpus, folder("docs"))).toBe(true);
-  expect(readdirSync(cacheDir(folder("docs")))).toEqual(["index-5-new.ndjson"]);
+  expect(readdirSync(cacheDir(folder("docs")))).toEqual(["index-6-new.ndjson"]);
   expect(statSync(cachePath("new", folder("docs"))).mode & 0o777).toBe(0o600);
   expect(await read("new", folder("docs"))).toEqual(corpus);
   expect(await read("new", folder("docs"), docs)).toEqual(corpus);
@@ -33,7 +33,7 @@ test.each([
   ["with a posting missing", (file: string) => file.replace(/P.*\n/, ""), false],
   ["with a chunk missing", (file: string) => file.replace(/C.*\n/, ""), false],
   ["with a broken line", (file: string) => file.replace(/\]\]\]/, "]"), false],
-  ["of another version", (file: string) => file.replace('"v":5', '"v":4'), false],
+  ["of another version", (file: string) => file.replace('"v":6', '"v":5'), false],
   [
     "with empty lines and carriage returns",
     (file: string) => file.replaceAll("\n", "\r\n\r\n"),

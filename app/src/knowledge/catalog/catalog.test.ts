@@ -41,11 +41,12 @@ const GUIDE =
   "# Guide\nIntro\n## Pumps\nStart P-100.\n### Filters\nClean them.\n## Valves\nß V-200.\n";
 
 test.each([
-  ["a heading's whole block", "p-100", "Pumps", "## Pumps\nStart P-100.\n### Filters\nClean them."],
-  ["the last block", "V-200", "Valves", "## Valves\nß V-200."],
-  ["all of a document that never writes it", "RB-9", "", GUIDE.trim()],
-])("the section is %s", (_, id, heading, text) => {
-  expect(sectionFor(GUIDE, id)).toEqual({ heading, text });
+  ["a heading's whole block", "p-100", "## Pumps\nStart P-100.\n### Filters\nClean them."],
+  ["the last block", "V-200", "## Valves\nß V-200.\n"],
+  ["nothing of a document that never writes it", "RB-9", null],
+])("the section is %s", (_, id, text) => {
+  const section = sectionFor(GUIDE, id);
+  expect(section && GUIDE.slice(section.start, section.end)).toBe(text);
 });
 
 test("a card names the headings and the first identifiers", () => {

@@ -1,18 +1,19 @@
 /**
- * NAME     excerpts: what of a folder goes with a question
+ * NAME     excerpts: the data of a folder that the user named, for one question
  * PURPOSE  A small folder is sent whole, a large one as the passages that answer, and the reply can say what was left out.
- * SCOPE    excerptsFor, documentsFor, inOrder, readRecord. Data only; the gateway writes the words around it.
+ * SCOPE    excerptsFor, documentsFor, taskPassages, readRecord. The gateway writes the words around the data.
  */
 import { isRecord, toText } from "#main/shared/values.ts";
-import { fairShares } from "../fair-shares.ts";
-import { capUtf8 } from "../ingest/plain-text.ts";
 import {
-  namedDocs,
-  type PathPattern,
-  search,
-  type SearchIndex,
-  type SourceDoc,
-} from "../retrieval/index.ts";
+  asksForFolder,
+  chooseDocuments,
+  chooseOpenings,
+  type Chosen,
+  contentOf,
+  isPartial,
+  WHOLE_DOCS,
+} from "../choose/index.ts";
+import type { PathPattern, SearchIndex, SourceDoc } from "../retrieval/index.ts";
 
 /** A folder that has been read. */
 export interface FolderSource {
@@ -70,71 +71,31 @@ export interface FolderExcerpts extends FolderDocuments, ReadRecord {
   readonly budgetKb: number;
 }
 
-/** The most text that goes with one question, and the most documents that are sent whole. */
+/** The most text that goes with one question. */
 export const WHOLE_BYTES = 96 * 1024;
-const WHOLE_DOCS = 40;
 const EXCERPT_BYTES = 24 * 1024;
-/** An opening shorter than this says little, so fewer documents are opened. */
-const MIN_SHARE_BYTES = 1000;
 const NAMES_MAX = 100;
-
-/** The question is about the folder as a whole, so single passages would mislead. */
-const WHOLE_RE = new RegExp(
-  [
-    "summar(?:y|i[sz]e)",
-    "sum (?:up|of)",
-    "overview",
-    "total",
-    "altogether",
-    "add (?:up|them|it)",
-    "compare",
-    "everything",
-    "(?:all|each|every|list|how many|which|what)(?: of)?(?: the| my)? (?:files?|documents?|pdfs?|papers?|ones?|them)",
-    "what(?:'s| is| are)(?: all)? in (?:it|here|there|(?:\\S+ ){1,5}?(?:folder|downloads|documents))(?! (?:about|on|for)\\b)",
-  ]
-    .map((words) => `\\b${words}\\b`)
-    .join("|"),
-  "i",
-);
 
 export function excerptsFor(
   source: FolderSource,
   question: string,
-  { maxBytes = EXCERPT_BYTES, whole = false }: { maxBytes?: number; whole?: boolean } = {},
+  { whole = false }: { whole?: boolean } = {},
 ): FolderExcerpts {
-  const { heads, priority, bytes } = source;
+  const { heads, priority, bytes, index } = source;
   const record = readRecord(source);
   const themselves = (): FolderExcerpts => ({
     ...documentsFor(heads, priority, WHOLE_BYTES),
     ...record,
     budgetKb: Math.round(WHOLE_BYTES / 1024),
   });
-  const fits = heads.length <= WHOLE_DOCS && bytes <= WHOLE_BYTES && heads.every(({ cut }) => !cut);
-  if (heads.length > 0 && (fits || whole || wantsWhole(question))) return themselves();
+  const fits = bytes <= WHOLE_BYTES && isWhole(heads);
+  if (heads.length > 0 && (fits || whole || asksForFolder(question))) return themselves();
 
-  const limit = Math.max(1, Math.min(maxBytes, EXCERPT_BYTES));
-  const found = search(source.index, question, { priority, maxBytes: limit });
-  let left = limit;
-  const named = namedDocs(source.index, question, found.sources).filter(({ text }) => {
-    const size = Buffer.byteLength(text);
-    if (size > left) return false;
-    left -= size;
-    return true;
-  });
-  const rest =
-    named.length > 0 ? search(source.index, question, { priority, maxBytes: left }) : found;
-  const passages = [...named, ...rest.passages];
-  if (passages.length === 0 && heads.length > 0) return themselves();
-  return {
-    mode: "passages",
-    documents: passages.map(({ source: rel, text }) => ({ source: rel, content: text })),
-    unread: [],
-    shortened: 0,
-    sources: [...new Set(passages.map(({ source: rel }) => rel))],
-    bytes: limit - left + rest.bytes,
-    budgetKb: 0,
-    ...record,
-  };
+  const bodies = new Map(heads.map(({ rel, text }) => [rel, text]));
+  const asked = { words: question };
+  const chosen = chooseDocuments({ index, bodies, priority }, asked, { maxBytes: EXCERPT_BYTES });
+  if (chosen.documents.length === 0 && heads.length > 0) return themselves();
+  return { mode: "passages", ...toData(chosen), unread: [], shortened: 0, budgetKb: 0, ...record };
 }
 
 /**
@@ -158,51 +119,32 @@ export function taskPassages(
   }));
 }
 
-/** The documents that the folder's own list names first come first. */
-export function inOrder<Doc extends SourceDoc>(
-  heads: readonly Doc[],
-  priority: readonly PathPattern[],
-): Doc[] {
-  const rankOf = ({ rel }: Doc): number => {
-    const rank = priority.findIndex((pattern) => matches(pattern, rel));
-    return rank < 0 ? priority.length : rank;
-  };
-  return heads
-    .map((doc) => ({ doc, rank: rankOf(doc) }))
-    .sort((a, b) => a.rank - b.rank)
-    .map(({ doc }) => doc);
-}
-
 /** The documents themselves: whole if they fit into `cap` bytes, else as openings that share it. */
 export function documentsFor(
   heads: readonly FolderDoc[],
   priority: readonly PathPattern[],
   cap: number,
 ): FolderDocuments {
-  const ordered = inOrder(heads, priority).map((doc) => ({
-    ...doc,
-    size: Buffer.byteLength(doc.text),
-  }));
-  const total = ordered.reduce((sum, { size }) => sum + size, 0);
-  const isWhole = total <= cap && ordered.length <= WHOLE_DOCS && ordered.every(({ cut }) => !cut);
-  const room = isWhole ? ordered.length : Math.max(1, Math.floor(cap / MIN_SHARE_BYTES));
-  const given = ordered.slice(0, room);
-
-  const shares = fairShares(
-    given.map(({ size }) => size),
-    cap,
-  );
-  const opened = given.map((doc, at) => {
-    const head = headOf(doc.text, shares[at] ?? 0);
-    return { doc, content: head.trim(), isShort: doc.cut || head.length < doc.text.length };
-  });
+  const chosen = chooseOpenings(heads, cap, priority);
+  const shortened = chosen.documents.filter(isPartial).length;
+  const isComplete = shortened === 0 && chosen.others.length === 0;
   return {
-    mode: isWhole ? "whole" : "opening",
-    documents: opened.map(({ doc, content }) => ({ source: doc.rel, content })),
-    unread: names(ordered.slice(room).map(({ rel }) => rel)),
-    shortened: opened.filter(({ isShort }) => isShort).length,
-    sources: given.map(({ rel }) => rel),
-    bytes: opened.reduce((sum, { content }) => sum + Buffer.byteLength(content), 0),
+    mode: isComplete && isWhole(heads) ? "whole" : "opening",
+    ...toData(chosen),
+    unread: names(chosen.others),
+    shortened,
+  };
+}
+
+const isWhole = (heads: readonly FolderDoc[]): boolean =>
+  heads.length <= WHOLE_DOCS && heads.every(({ cut }) => !cut);
+
+function toData({ documents }: Chosen) {
+  const data = documents.map((one) => ({ source: one.name, content: contentOf(one) }));
+  return {
+    documents: data,
+    sources: documents.map(({ name }) => name),
+    bytes: data.reduce((sum, { content }) => sum + Buffer.byteLength(content), 0),
   };
 }
 
@@ -220,26 +162,6 @@ export function readRecord(source: FolderSource): ReadRecord {
       overLimit,
     },
   };
-}
-
-function wantsWhole(question: string): boolean {
-  return WHOLE_RE.test(question.replace(/’/g, "'"));
-}
-
-function matches(pattern: PathPattern, rel: string): boolean {
-  try {
-    return pattern.test(rel);
-  } catch {
-    return false;
-  }
-}
-
-/** Ends between words where that costs little. */
-function headOf(text: string, maxBytes: number): string {
-  const head = capUtf8(text, maxBytes);
-  if (head.length === text.length) return head;
-  const end = Math.max(head.lastIndexOf(" "), head.lastIndexOf("\n"));
-  return end > head.length * 0.9 ? head.slice(0, end) : head;
 }
 
 function names(list: readonly string[]): readonly string[] {

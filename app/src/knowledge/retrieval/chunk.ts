@@ -1,12 +1,14 @@
 /**
  * NAME     chunk: cuts a document into overlapping pieces, and joins neighbours again
  * PURPOSE  A search returns the passage that answers, not the whole document.
- * SCOPE    Exports chunk and joinRun, for the index and the search.
+ * SCOPE    chunk and joinRun, for the index and the search; startNear and endNear, for other cuts between words
  * NOTES    After any change to the cuts, raise CACHE_VERSION in index-cache.ts.
  */
 export interface Chunk {
   /** The document's path. */
   readonly source: string;
+  /** Where it begins in the document. */
+  readonly start: number;
   readonly text: string;
   /** The document's first line; "" for the chunk that holds it. */
   readonly title: string;
@@ -17,22 +19,20 @@ const CHUNK_OVERLAP = 200;
 /** How far a cut may move to fall between two words. */
 const MAX_SHIFT = 120;
 const MAX_TITLE_CHARS = 120;
-/** A shorter match between two chunks may be chance. */
-const MIN_SEAM_CHARS = 21;
 /** Written inside a function, a pattern would be a new object at each call. */
 const SPACE = /\s/;
 const NOT_SPACE = /\S/;
 
 export function chunk(text: string, sourcePath: string): Chunk[] {
   if (!NOT_SPACE.test(text)) return [];
-  if (text.length <= CHUNK_CHARS) return [{ source: sourcePath, text, title: "" }];
+  if (text.length <= CHUNK_CHARS) return [{ source: sourcePath, start: 0, text, title: "" }];
   const title = titleOf(text);
   const chunks: Chunk[] = [];
   for (let at = 0; at < text.length; at += CHUNK_CHARS - CHUNK_OVERLAP) {
     const start = startNear(text, at);
     const piece = text.slice(start, endNear(text, at + CHUNK_CHARS));
     if (NOT_SPACE.test(piece))
-      chunks.push({ source: sourcePath, text: piece, title: start ? title : "" });
+      chunks.push({ source: sourcePath, start, text: piece, title: start ? title : "" });
   }
   return chunks;
 }
@@ -43,7 +43,8 @@ function titleOf(text: string): string {
   return line.length <= MAX_TITLE_CHARS ? line : "";
 }
 
-function startNear(text: string, at: number): number {
+/** Moves a cut forward to the next space, if one is near. */
+export function startNear(text: string, at: number): number {
   if (at === 0) return 0;
   const start = beforePair(text, at);
   const limit = Math.min(start + MAX_SHIFT, text.length - 1);
@@ -51,7 +52,8 @@ function startNear(text: string, at: number): number {
   return start;
 }
 
-function endNear(text: string, at: number): number {
+/** Moves a cut back to behind the last space, if one is near. */
+export function endNear(text: string, at: number): number {
   if (at >= text.length) return text.length;
   const end = beforePair(text, at);
   const limit = Math.max(end - MAX_SHIFT, 1);
@@ -72,15 +74,11 @@ function isSpace(text: string, at: number): boolean {
 /** Joins chunks that follow one another in a document. What they share, and the title, appear once. */
 export function joinRun(run: readonly Chunk[]): string {
   let joined = "";
-  for (const { text } of run) joined += text.slice(seamLength(joined, text));
+  let end = run[0]?.start ?? 0;
+  for (const { start, text } of run) {
+    joined += text.slice(Math.max(0, end - start));
+    end = start + text.length;
+  }
   const title = run[0]?.title;
   return title ? `${title}\n${joined}` : joined;
-}
-
-function seamLength(before: string, after: string): number {
-  const longest = Math.min(CHUNK_CHARS, before.length, after.length);
-  for (let length = longest; length >= MIN_SEAM_CHARS; length -= 1) {
-    if (before.endsWith(after.slice(0, length))) return length;
-  }
-  return 0;
 }

@@ -11,16 +11,16 @@ export {
   type SearchIndex,
   type SourceDoc,
 } from "./build.ts";
-export { chunk, type Chunk, joinRun } from "./chunk.ts";
-export { namedDocs } from "./named.ts";
+export { chunk, type Chunk, endNear, startNear } from "./chunk.ts";
+export { fileTitle } from "./names.ts";
 export {
   EXCERPTS_HEADER,
+  findChunks,
   type Passage,
   type PathPattern,
   search,
   type SearchOptions,
   type SearchResult,
-  toExcerpt,
 } from "./search.ts";
 export { neutralizeClosing, sanitizeTagValue } from "./tags.ts";
 export { tokenize } from "./tokens.ts";

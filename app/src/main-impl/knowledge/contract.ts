@@ -5,6 +5,7 @@
  */
 import type { FolderStep } from "#main/answer/folder-ask.ts";
 import type { PromptTurn } from "#main/answer/prompt.ts";
+import type { AttachedDocument, Documents } from "#main/knowledge/choose/index.ts";
 import type { SearchResult } from "#main/knowledge/retrieval/index.ts";
 import type { Parts } from "../core/parts.ts";
 import type { AudioSide, MeetingEars } from "../notetaker/capture/audio-feed.ts";
@@ -25,17 +26,21 @@ export type Excerpts = Pick<SearchResult, "text" | "sources">;
 export interface Material {
   /** Sent with every question. */
   text(): string;
-  /** The passages that bear on a question. Takes milliseconds. */
-  excerptsFor(question: string): Excerpts;
-  /** `text` and the passages of `excerptsFor`. */
+  /** What bears on the words, whatever was asked before. Takes milliseconds. */
+  excerptsFor(words: string): Excerpts;
+  /** `text` and what bears on a question. What the last ones were about still counts. */
   forQuestion(question: string): string;
+  /** The documents that were attached to the question, as far as they fit. */
+  attached(documents: readonly AttachedDocument[], question: string): Promise<string>;
 }
 
 export interface ProjectMaterial {
   /** Search the knowledge folder too. */
   searchGeneral: boolean;
   text: string;
-  search: (question: string) => Excerpts;
+  /** Names the project within a sentence. */
+  title: string;
+  documents: Documents;
 }
 
 export interface KnowledgeParts {

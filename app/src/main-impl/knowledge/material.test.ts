@@ -22,7 +22,7 @@ test.each([
   ["What is the total in Budget 2026?", ["Budget 2026.csv"]],
   ["What is the total of the Q3-2026 report?", ["Q3-2026 report.csv"]],
   ["Was steht im Übergabeplan?", ["U\u0308bergabeplan.md"]],
-  ["Which letter is new?", ["post.md"]], // "letter.md" could be any
+  ["Which letter is new?", ["letter.md", "post.md"]],
   ["Did it rain in 2026?", []],
 ])("%s is answered from %j", (question, sources) => {
   writeFileSync(folder("Budget 2026.csv"), "Rent;900");

@@ -1,23 +1,34 @@
 /**
  * NAME     material: what a prompt includes of the user's documents
  * PURPOSE  The project in use comes first. The knowledge folder follows, unless the project leaves it out.
- * SCOPE    createMaterial, for typed and spoken questions
+ * SCOPE    createMaterial, for every way of asking
  */
-import { lookup, sectionFor } from "#main/knowledge/catalog/index.ts";
-import { namedDocs, search, toExcerpt } from "#main/knowledge/retrieval/index.ts";
+import { overview } from "#main/knowledge/catalog/index.ts";
+import {
+  type Asked,
+  asksForList,
+  chooseAttached,
+  chooseDocuments,
+  chooseOpenings,
+  type Chosen,
+  writeAttached,
+  writeExcerpts,
+} from "#main/knowledge/choose/index.ts";
 import type { KnowledgeCorpus } from "#main/knowledge/corpus/index.ts";
+import { EXCERPTS_HEADER } from "#main/knowledge/retrieval/index.ts";
 import type { Excerpts, Material, ProjectMaterial } from "./contract.ts";
 
 interface Deps {
   corpus: () => KnowledgeCorpus | null;
   project: () => ProjectMaterial | null;
+  /** The questions before the current one, the latest first. */
+  before?: () => readonly string[];
 }
 
-const NOTHING: Excerpts = { text: "", sources: [] };
-const MAX_NAMED = 2;
-const NAMED_HEADER = "From the documents that the question names:";
+/** What a question brings along of a project that it matches nothing of. */
+const OPENINGS_BYTES = 12 * 1024;
 
-export function createMaterial({ corpus, project }: Deps): Material {
+export function createMaterial({ corpus, project, before = () => [] }: Deps): Material {
   /** What applies now, in order. */
   function current(): { project: ProjectMaterial | null; general: KnowledgeCorpus | null } {
     const inUse = project();
@@ -27,42 +38,43 @@ export function createMaterial({ corpus, project }: Deps): Material {
     const { project: inUse, general } = current();
     return [inUse?.text, general?.text].filter(Boolean).join("\n\n");
   }
-  function excerptsFor(question: string): Excerpts {
+  function excerptsAbout(asked: Asked): Excerpts {
     const { project: inUse, general } = current();
-    const searched = general ? search(general.index, question, general) : NOTHING;
     const found = [
-      inUse ? inUse.search(question) : NOTHING,
-      general ? namedIn(question, general, searched.sources) : NOTHING,
-      searched,
-    ].filter((one) => one.text !== "");
+      ...(inUse ? [excerptsOf(inUse, asked)] : []),
+      ...(general ? [toExcerpts(chooseDocuments(general, asked), EXCERPTS_HEADER)] : []),
+    ];
+    const list = general && asksForList(asked.words) ? overview(general.catalog) : "";
     return {
-      text: found.map((one) => one.text).join("\n\n"),
+      text: [...found.map((one) => one.text), list].filter(Boolean).join("\n\n"),
       sources: [...new Set(found.flatMap((one) => one.sources))],
     };
   }
   return {
     text,
-    excerptsFor,
-    forQuestion: (question) => [text(), excerptsFor(question).text].filter(Boolean).join("\n\n"),
+    excerptsFor: (words) => excerptsAbout({ words }),
+    forQuestion(words) {
+      const excerpts = excerptsAbout({ words, before: before() });
+      return [text(), excerpts.text].filter(Boolean).join("\n\n");
+    },
+    attached: async (documents, words) =>
+      writeAttached(await chooseAttached(documents, { words, before: before() })),
   };
 }
 
-/** A search compares the words of documents, which rarely contain their own names. */
-function namedIn(
-  question: string,
-  { catalog, bodies, index }: KnowledgeCorpus,
-  searched: readonly string[],
-): Excerpts {
-  const sections = new Map<string, string>();
-  for (const { id, owner } of lookup(catalog, question)) {
-    const section = owner === null ? null : sectionFor(bodies.get(owner) ?? "", id);
-    if (owner !== null && section && !sections.has(owner)) sections.set(owner, section.text);
-    if (sections.size === MAX_NAMED) break;
-  }
-  for (const { source, text } of namedDocs(index, question, [...searched, ...sections.keys()]))
-    if (sections.size < MAX_NAMED) sections.set(source, text);
-  const excerpts = [...sections].map(([source, text]) => toExcerpt({ source, text }));
-  return excerpts.length === 0
-    ? NOTHING
-    : { text: [NAMED_HEADER, ...excerpts].join("\n\n"), sources: [...sections.keys()] };
+function excerptsOf({ title, documents }: ProjectMaterial, asked: Asked): Excerpts {
+  const chosen = chooseDocuments(documents, asked);
+  if (chosen.documents.length > 0 || !asked.words.trim())
+    return toExcerpts(chosen, `Relevant excerpts from the documents of ${title}.`);
+  // "What does it cost?" shares no word with an offer, and is about it all the same.
+  const docs = Array.from(documents.bodies, ([rel, text]) => ({ rel, text }));
+  const openings = chooseOpenings(docs, OPENINGS_BYTES);
+  return toExcerpts(openings, `The beginnings of the documents of ${title}.`);
+}
+
+function toExcerpts(chosen: Chosen, header: string): Excerpts {
+  return {
+    text: writeExcerpts(chosen, header),
+    sources: chosen.documents.map(({ name }) => name),
+  };
 }

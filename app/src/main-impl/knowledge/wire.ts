@@ -48,6 +48,11 @@ export function wire(
   const material = createMaterial({
     corpus: () => context.corpus(),
     project: parts.project,
+    before: () =>
+      core.questions
+        .exchanges()
+        .map(({ words }) => words)
+        .toReversed(),
   });
   core.onQuit("stores", () => context.close());
   core.onAccountMove("forget", () => context.forget());

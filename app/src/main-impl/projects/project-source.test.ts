@@ -4,7 +4,7 @@ import { buildIndex } from "#main/knowledge/retrieval/index.ts";
 import type { ActiveProject } from "#main/projects/registry/index.ts";
 import { deferred } from "#main/shared/async.ts";
 import { createMaterial } from "../knowledge/material.ts";
-import { createProjectSource } from "./project-source.ts";
+import { createProjectSource, type ProjectSource } from "./project-source.ts";
 
 const film: ActiveProject = {
   id: "1",
@@ -14,8 +14,16 @@ const film: ActiveProject = {
   documents: [{ id: "a", rel: "cut.md" }],
   readDocuments: async () => [{ rel: "cut.md", text: "The rough cut is due on Friday." }],
 };
-const index = buildIndex([{ rel: "home.md", text: "The cut flowers are due on Monday." }]);
-const corpus = () => ({ ...load("/none"), text: "Core", index });
+const home = { rel: "home.md", text: "The cut flowers are due on Monday." };
+const corpus = () => ({
+  ...load("/none"),
+  text: "Core",
+  index: buildIndex([home]),
+  bodies: new Map([[home.rel, home.text]]),
+});
+/** What a question takes along of the project alone. */
+const excerptsOf = (source: ProjectSource, question: string) =>
+  createMaterial({ corpus: () => null, project: () => source.current() }).excerptsFor(question);
 
 test("the project in use answers first, and the knowledge folder only if the project allows it", async () => {
   let active: ActiveProject | null = film;
@@ -34,7 +42,7 @@ test("a document of the project is found by its name", async () => {
   const readDocuments = async () => [{ rel: "Shot list.csv", text: "Beach;noon" }];
   const source = createProjectSource({ active: () => ({ ...film, readDocuments }) });
   await source.refresh();
-  expect(source.current()?.search("What is in the shot list?")).toEqual({
+  expect(excerptsOf(source, "What is in the shot list?")).toEqual({
     text: expect.stringMatching(/^Relevant .*“Film”\.\n\n<excerpt[^]*Beach/),
     sources: ["Shot list.csv"],
   });
@@ -47,9 +55,9 @@ test("a question that shares no word with the documents comes with their beginni
   ];
   const source = createProjectSource({ active: () => ({ ...film, readDocuments }) });
   await source.refresh();
-  const { text } = source.current()?.search("What does it cost?") ?? {};
+  const { text } = excerptsOf(source, "What does it cost?");
   expect(text).toMatch(/4,200[^]*Measured/);
-  expect(text?.length).toBeLessThan(13_000);
+  expect(text.length).toBeLessThan(13_000);
 });
 
 test("a renamed project keeps its index, and a new one applies before its documents are read", async () => {
@@ -60,16 +68,16 @@ test("a renamed project keeps its index, and a new one applies before its docume
   await source.refresh();
   active = { ...active, name: "Short film" };
   await source.refresh();
-  expect(source.current()?.search("the cut").text).toMatch(/“Short film”[^]*Friday/);
+  expect(excerptsOf(source, "the cut").text).toMatch(/“Short film”[^]*Friday/);
   expect(readDocuments).toHaveBeenCalledOnce();
 
   active = { ...film, id: "2", name: "Garden", readDocuments: () => slow.promise };
   const reading = source.refresh();
   expect(source.current()?.text).toContain("“Garden”");
-  expect(source.current()?.search("the cut").text).toBe("");
+  expect(excerptsOf(source, "the cut").text).toBe("");
   slow.resolve([{ rel: "cut.md", text: "Cut the roses in March." }]);
   await reading;
-  expect(source.current()?.search("the cut").text).toContain("March");
+  expect(excerptsOf(source, "the cut").text).toContain("March");
 });
 
 test("a project that is still being read when the account changes is dropped", async () => {

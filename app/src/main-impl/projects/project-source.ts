@@ -4,17 +4,8 @@
  * SCOPE    createProjectSource, for the `projects` wire
  * NOTES    The documents are indexed in the background after every change.
  */
-import { documentsFor } from "#main/knowledge/folder-source/index.ts";
-import {
-  buildIndex,
-  buildIndexAsync,
-  EXCERPTS_HEADER,
-  joinRun,
-  namedDocs,
-  search,
-  type SearchIndex,
-  toExcerpt,
-} from "#main/knowledge/retrieval/index.ts";
+import type { Documents } from "#main/knowledge/choose/index.ts";
+import { buildIndex, buildIndexAsync, type SourceDoc } from "#main/knowledge/retrieval/index.ts";
 import type { ActiveProject, ProjectsRegistry } from "#main/projects/registry/index.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -22,8 +13,6 @@ import type { ProjectMaterial } from "../knowledge/contract.ts";
 
 const log = createLog("projects");
 const MAX_NAMES = 50;
-/** The limits of what a question brings along that matches nothing. */
-const OPENINGS = { docs: 12, chunks: 12, bytes: 12 * 1024 } as const;
 
 export interface ProjectSource {
   current(): ProjectMaterial | null;
@@ -39,11 +28,11 @@ interface Indexed {
   /** Names exactly these documents, which never change themselves. */
   key: string;
   /** Null until the index has been built. */
-  index: SearchIndex | null;
-  ready: Promise<SearchIndex>;
+  texts: Documents | null;
+  ready: Promise<Documents>;
 }
 
-const NO_DOCUMENTS = buildIndex([]);
+const NO_DOCUMENTS: Documents = { index: buildIndex([]), bodies: new Map() };
 
 export function createProjectSource(registry: Pick<ProjectsRegistry, "active">): ProjectSource {
   let current: ProjectMaterial | null = null;
@@ -57,8 +46,8 @@ export function createProjectSource(registry: Pick<ProjectsRegistry, "active">):
     const own: Indexed = {
       projectId: id,
       key,
-      index: null,
-      ready: readDocuments().then((docs) => buildIndexAsync(docs, stopIfReplaced)),
+      texts: null,
+      ready: readDocuments().then((docs) => indexAll(docs, stopIfReplaced)),
     };
     function stopIfReplaced(): void {
       if (indexed !== own) throw new Error("the documents have changed");
@@ -76,12 +65,12 @@ export function createProjectSource(registry: Pick<ProjectsRegistry, "active">):
           current = indexed = null;
           return;
         }
-        const before = indexed?.projectId === project.id ? indexed.index : null;
+        const before = indexed?.projectId === project.id ? indexed.texts : null;
         const own = indexOf(project);
         // Its name and instructions apply at once. Its documents follow.
-        current = toMaterial(project, own.index ?? before ?? NO_DOCUMENTS);
-        own.index ??= await own.ready;
-        if (mine === generation) current = toMaterial(project, own.index);
+        current = toMaterial(project, own.texts ?? before ?? NO_DOCUMENTS);
+        own.texts ??= await own.ready;
+        if (mine === generation) current = toMaterial(project, own.texts);
       } catch (error) {
         if (mine !== generation) return;
         indexed = null; // so that the next refresh tries again
@@ -96,7 +85,12 @@ export function createProjectSource(registry: Pick<ProjectsRegistry, "active">):
   };
 }
 
-function toMaterial(project: ActiveProject, index: SearchIndex): ProjectMaterial {
+async function indexAll(docs: readonly SourceDoc[], onProgress: () => void): Promise<Documents> {
+  const index = await buildIndexAsync(docs, onProgress);
+  return { index, bodies: new Map(docs.map(({ rel, text }) => [rel, text])) };
+}
+
+function toMaterial(project: ActiveProject, texts: Documents): ProjectMaterial {
   const { name, instructions, documents, searchGeneral } = project;
   const names = documents.slice(0, MAX_NAMES).map(({ rel }) => rel);
   const title = `the project “${name || "Untitled project"}”`;
@@ -105,31 +99,5 @@ function toMaterial(project: ActiveProject, index: SearchIndex): ProjectMaterial
     instructions.trim(),
     names.length > 0 && `Its documents: ${names.join(", ")}`,
   ];
-  return {
-    searchGeneral,
-    text: text.filter(Boolean).join("\n\n"),
-    search(question) {
-      const found = search(index, question);
-      const named = namedDocs(index, question, found.sources);
-      const excerpts = [found.text.replace(EXCERPTS_HEADER, ""), ...named.map(toExcerpt)];
-      const matching = excerpts.join("\n\n").trim();
-      const text = matching || (question.trim() && openingsOf(index));
-      const header = matching ? "Relevant excerpts from" : "The beginnings of";
-      return {
-        text: text && `${header} the documents of ${title}.\n\n${text}`,
-        sources: [...found.sources, ...named.map(({ source }) => source)],
-      };
-    },
-  };
-}
-
-/** "What does it cost?" shares no word with an offer, and is about it all the same. */
-function openingsOf({ chunks }: SearchIndex): string {
-  const names = [...new Set(chunks.map(({ source }) => source))].slice(0, OPENINGS.docs);
-  const heads = names.map((rel) => {
-    const own = chunks.filter(({ source }) => source === rel).slice(0, OPENINGS.chunks);
-    return { rel, text: joinRun(own), cut: false };
-  });
-  const { documents } = documentsFor(heads, [], OPENINGS.bytes);
-  return documents.map(({ source, content }) => toExcerpt({ source, text: content })).join("\n\n");
+  return { searchGeneral, text: text.filter(Boolean).join("\n\n"), title, documents: texts };
 }

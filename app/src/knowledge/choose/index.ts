@@ -1,0 +1,176 @@
+/**
+ * NAME     choose: what of the documents goes with a question
+ * PURPOSE  Every source is chosen from by the same rules: the knowledge folder, the project in use, a folder that the
+ *          user named, and attached documents.
+ * SCOPE    chooseDocuments, chooseAttached and chooseOpenings return a record; write.ts writes it for a prompt
+ */
+import { lookup, sectionFor } from "../catalog/index.ts";
+import { distinctNames } from "../distinct-names.ts";
+import { fairShares } from "../fair-shares.ts";
+import { buildIndexAsync, type Chunk, findChunks, tokenize } from "../retrieval/index.ts";
+import { asksForWhole, documentsNamed } from "./about.ts";
+import type { Asked, AttachedDocument, Chosen, Documents, GivenDocument } from "./documents.ts";
+import { beginningOf, joined, lengthOf, type Range, spreadOver } from "./ranges.ts";
+
+export { asksForFolder, asksForList } from "./about.ts";
+export type { Asked, AttachedDocument, Chosen, Documents, GivenDocument } from "./documents.ts";
+export { chooseOpenings, type Opened, WHOLE_DOCS } from "./openings.ts";
+export { contentOf, isPartial, writeAttached, writeExcerpts } from "./write.ts";
+
+/** Characters of the documents that a question is about as a whole, and of those that are attached to it. */
+const WHOLE_CHARS = 60_000;
+/** The same if the question names them, but is about something that they say. */
+const NAMED_CHARS = 24_000;
+const NAMED_MAX = 8;
+/** The passages of documents that the question doesn't name. */
+const PASSAGES_BYTES = 12 * 1024;
+/** How many earlier questions still count. */
+const EARLIER_MAX = 3;
+
+interface Query extends Required<Asked> {
+  /** Report numbers and codes, also as they are said: "R B 1204". */
+  readonly identifiers: readonly string[];
+}
+
+/** The paths of documents, each with how many questions ago it was asked about. */
+type About = ReadonlyMap<string, number>;
+
+export function chooseDocuments(
+  documents: Documents,
+  asked: Asked,
+  { maxBytes = PASSAGES_BYTES }: { maxBytes?: number } = {},
+): Chosen {
+  if (!asked.words.trim()) return toChosen(documents, new Map());
+  const before = asked.before?.slice(0, EARLIER_MAX) ?? [];
+  const about = new Map<string, number>();
+  for (const [age, words] of [asked.words, ...before].entries()) {
+    for (const source of subjectOf(documents, words))
+      if (about.size < NAMED_MAX && !about.has(source)) about.set(source, age);
+  }
+  const identifiers = lookup(documents.catalog ?? null, asked.words).map(({ id }) => id);
+  const query = { words: [asked.words, ...identifiers].join(" "), before, identifiers };
+  const room = asksForWhole(asked.words) ? WHOLE_CHARS : NAMED_CHARS;
+  return toChosen(
+    documents,
+    new Map([
+      ...partsOf(documents, query, about, room),
+      ...passages(documents, query, about, maxBytes),
+    ]),
+  );
+}
+
+/** Every attached document is asked about. */
+export async function chooseAttached(
+  attached: readonly AttachedDocument[],
+  { words, before = [] }: Asked,
+): Promise<Chosen> {
+  const names = distinctNames(attached.map(({ name }) => name));
+  const docs = attached.map(({ text }, at) => ({ rel: names[at] ?? "", text }));
+  const index = await buildIndexAsync(docs);
+  const documents = { index, bodies: new Map(docs.map(({ rel, text }) => [rel, text])) };
+  const about = new Map(attached.map(({ askedBefore }, at) => [names[at] ?? "", askedBefore]));
+  const query = { words, before, identifiers: [] };
+  return toChosen(documents, partsOf(documents, query, about, WHOLE_CHARS));
+}
+
+/** The documents that a question names, or whose identifiers it does. */
+function subjectOf({ catalog, index }: Documents, words: string): string[] {
+  const owners = lookup(catalog ?? null, words).flatMap(({ owner }) => owner ?? []);
+  return [...owners, ...documentsNamed(index, words)];
+}
+
+/** Documents of the same age share the room. It halves with each question since. */
+function partsOf(
+  documents: Documents,
+  query: Query,
+  about: About,
+  room: number,
+): Map<string, Range[]> {
+  const given = new Map<string, Range[]>();
+  for (const age of [...new Set(about.values())].sort((a, b) => a - b)) {
+    const sources = [...about.keys()].filter((source) => about.get(source) === age);
+    const sizes = sources.map((source) => documents.bodies.get(source)?.length ?? 0);
+    const shares = fairShares(sizes, Math.floor(room / 2 ** age));
+    for (const [at, source] of sources.entries())
+      given.set(source, fitting(documents, query, source, shares[at] ?? 0));
+  }
+  return given;
+}
+
+/** All of a document, or what bears on the question and the beginning, or parts from everywhere in it. */
+function fitting({ bodies, index }: Documents, query: Query, source: string, room: number) {
+  const { words, before, identifiers } = query;
+  const text = bodies.get(source) ?? "";
+  if (text.length <= room) return [{ start: 0, end: text.length }];
+  const among = (one: string): boolean => one === source;
+  const chunks = findChunks(index, words, { before, maxBytes: room, among });
+  if (chunks.length === 0 || asksForWhole(words)) return spreadOver(text, room);
+  const relevant: Range[] = [];
+  let left = room;
+  for (const range of [
+    ...identifiers.flatMap((id) => sectionFor(text, id) ?? []),
+    ...chunks.map(toRange),
+  ]) {
+    if (lengthOf([range]) > left) continue;
+    left -= lengthOf([range]);
+    relevant.push(range);
+  }
+  return joined(text, [...relevant, ...beginningOf(text, left)]);
+}
+
+/** What other documents say about the question. A short one is given whole if there is room. */
+function passages(
+  { index, bodies, priority }: Documents,
+  { words, before }: Query,
+  about: About,
+  maxBytes: number,
+): Map<string, Range[]> {
+  const among = (source: string): boolean => !about.has(source);
+  // "When?" is answered from what the questions before it were about.
+  const isFound = (term: string) =>
+    index.postings
+      .get(term)
+      ?.some((id, at) => at % 2 === 0 && among(index.chunks[id]?.source ?? ""));
+  const age = [words, ...before].findIndex((one) => tokenize(one).some(isFound));
+  const found = new Map<string, Range[]>();
+  if (age < 0) return found;
+  const limit = maxBytes / 2 ** age;
+  for (const chunk of findChunks(index, words, { before, priority, maxBytes: limit, among })) {
+    const { source, title } = chunk;
+    const text = bodies.get(source) ?? "";
+    const firstLine = title ? [{ start: 0, end: text.indexOf(title) + title.length }] : [];
+    found.set(source, joined(text, [...firstLine, ...(found.get(source) ?? []), toRange(chunk)]));
+  }
+  const sizes = new Map(
+    Array.from(found, ([source, ranges]) => [source, bytesOf(bodies.get(source), ranges)]),
+  );
+  let left = limit - [...sizes.values()].reduce((sum, size) => sum + size, 0);
+  for (const [source, size] of sizes) {
+    const whole = [{ start: 0, end: bodies.get(source)?.length ?? 0 }];
+    if (lengthOf(whole) > limit) continue;
+    const missing = bytesOf(bodies.get(source), whole) - size;
+    if (missing > left) continue;
+    left -= missing;
+    found.set(source, whole);
+  }
+  return found;
+}
+
+function bytesOf(text = "", ranges: readonly Range[]): number {
+  return Buffer.byteLength(ranges.map(({ start, end }) => text.slice(start, end)).join(""));
+}
+
+function toRange({ start, text }: Chunk): Range {
+  return { start, end: start + text.length };
+}
+
+function toChosen({ bodies }: Documents, given: ReadonlyMap<string, readonly Range[]>): Chosen {
+  return {
+    documents: Array.from(given, ([name, ranges]): GivenDocument => {
+      const text = bodies.get(name) ?? "";
+      const parts = ranges.map(({ start, end }) => ({ start, text: text.slice(start, end) }));
+      return { name, length: text.trimEnd().length, parts };
+    }),
+    others: [...bodies.keys()].filter((name) => !given.has(name)),
+  };
+}

@@ -1,0 +1,17 @@
+/**
+ * NAME     distinct-names: tells documents of the same name apart
+ * PURPOSE  A search takes documents of one name, such as each month's "invoice.pdf", for one.
+ * SCOPE    distinctNames, for projects and attached documents. Pure.
+ */
+import { parse } from "node:path";
+
+export function distinctNames(names: readonly string[]): string[] {
+  const taken = new Set<string>();
+  return names.map((name) => {
+    const { name: stem, ext } = parse(name);
+    let own = name;
+    for (let copy = 2; taken.has(own); copy++) own = `${stem} (${copy})${ext}`;
+    taken.add(own);
+    return own;
+  });
+}

@@ -18,7 +18,7 @@ import { createOperatorWiring, observedFrom } from "#main/editing/operator-wirin
 import { createColourProof } from "#main/editing/premiere/colour-proof/index.ts";
 import { createWorkflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { readPremiere, runPremiere } from "./premiere-desk.ts";
 
 const folder = testFolder();
@@ -134,7 +134,7 @@ async function setUp(options: Parameters<typeof runPremiere>[2] = {}) {
         expect: { rate: "25/1", durationFrames: 50 },
       },
       hooks,
-    ) as Promise<UnknownRecord>;
+    );
   const shown = (count = 1) => vi.waitFor(() => expect(cards).toHaveLength(count));
   /** As the main window does, after the tap. */
   const approve = async (count = 1, { byHand = false } = {}) => {

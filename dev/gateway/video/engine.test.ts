@@ -18,6 +18,7 @@ import type { RunnerDeps } from "#main/jobs/runner/types.ts";
 import type {
   BrollChoiceNeed,
   JobSummary,
+  RecordingFacts,
   TimelineSnapshot,
   Transcript,
   TranscriptSnapshot,
@@ -60,6 +61,16 @@ const HEARD: Transcript = {
   ],
 };
 
+const FACTS: RecordingFacts = {
+  duration_s: 10,
+  width: 1920,
+  height: 1080,
+  audio_rate: 48_000,
+  audio_channels: 2,
+  fps: "30000/1001",
+  assumed: [],
+};
+
 function setUp(laneNeeds: RunnerDeps["laneNeeds"]) {
   const decode = async () => bufferSource(recording());
   const clock = createTestClock();
@@ -83,16 +94,7 @@ async function edited(
   mkdirSync(folder("out"), { recursive: true });
   const answer = await rig.runner.planVideo({
     file: folder("Boats & tea.mov"),
-    source: {
-      duration_s: 10,
-      width: 1920,
-      height: 1080,
-      audio_rate: 48_000,
-      audio_channels: 2,
-      fps: "30000/1001",
-      tc_start_s: 3600,
-      assumed: [],
-    },
+    source: { ...FACTS, tc_start_s: 3600 },
     outDir: folder("out"),
     editor: "finalcut",
     ...params,
@@ -167,12 +169,12 @@ test("Premiere gets its grade in its own effect, once it has shown one", async (
   const path = "/Edits/Talk/warm & soft.cube";
   const lumetri = { slot: "path", filter: "<filter><value>{{OTTERVALE_LUT}}</value></filter>" };
   const grade = async () => ({ v: 1, path });
-  const edit = { editor: "premiere", clarity: "off", grade: { kind: "warm" } };
+  const edit = { editor: "premiere", clarity: "off", grade: { kind: "warm" } } as const;
   const { results, text } = await edited({ ...edit, lumetri }, { grade });
   const project = text(results.find((name) => name.endsWith(".xml")) ?? "");
   expect(project).toContain("<value>/Edits/Talk/warm &amp; soft.cube</value></filter></clipitem>");
   const { runner } = setUp({ grade });
-  const source = { duration_s: 10, fps: "25/1" };
+  const source = { ...FACTS, fps: "25/1" };
   const planned = await runner.planVideo({
     ...edit,
     file: "/a.mov",
@@ -279,9 +281,9 @@ describe("a delivered edit", () => {
       const { jobId, runner, events } = rig;
       const changed = change(rig, { request: "keep my changes and cut the part about the step" });
       await vi.waitFor(() => expect(events.at(-1)?.type).toBe("stage-asking"));
-      const question = events.at(-1)?.["question"] as { id: string; ask: string };
-      expect(question.ask).toBe("Take out “Mind your step” as well?");
-      const yes = { jobId, askId: question.id, approved, via: "click" };
+      const asking = events.find((event) => event.type === "stage-asking");
+      expect(asking?.question.ask).toBe("Take out “Mind your step” as well?");
+      const yes = { jobId, askId: asking?.question.id ?? "", approved, via: "click" } as const;
       expect(runner.confirmAnswer({ ...yes, askId: "another" })).toMatchObject({ ok: false });
       expect(runner.confirmAnswer(yes)).toEqual({ ok: true });
       await changed;
@@ -459,7 +461,7 @@ test("cutaways are placed once the user has chosen them", async () => {
     ["The boat.mov", 0.9],
     ["Harbour.mov", 0.4],
   ]);
-  const answer = { jobId, set_hash, accept: ["B1"], via: "click" };
+  const answer = { jobId, set_hash, accept: ["B1"], via: "click" } as const;
   expect(await runner.brollAnswer(answer)).toMatchObject({ ok: true });
   await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ type: "job-done" }));
   const [project] = readProjects(text("Boats & tea (Ottervale r1).fcpxml"));
@@ -614,13 +616,13 @@ describe("punch-ins", PATIENT, () => {
     const { scales, zooms } = await shown();
     expect(scales).toEqual([1, 1, 1.3]);
     expect(rig.text("Face at 200 (Ottervale r1).fcpxml")).toContain('scale="1.3 1.3"');
-    const id = zooms[0]?.id;
+    const { id = "" } = zooms[0] ?? {};
     expect(zooms).toMatchObject([{ word: 5, scale: 1.3 }]);
 
     const ops = [
       { op: "zoom_remove", id },
       { op: "zoom_add", word: 1, scale: 1.2 },
-    ];
+    ] as const;
     const priced = await rig.runner.revise({ jobId: rig.jobId, revise: { via: "click", ops } });
     if (!priced.ok) throw new Error("the change was refused");
     const ended = rig.events.length;

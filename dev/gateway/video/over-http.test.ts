@@ -15,7 +15,15 @@ test("a job is heard, paid for and written over the real routes", async () => {
     decode: async () => bufferSource(new Uint8Array(4 * 32_000 + 2002)),
   });
   mkdirSync(folder("out"));
-  const source = { duration_s: 4, width: 640, height: 360, fps: "25/1", audio_channels: 1 };
+  const source = {
+    duration_s: 4,
+    width: 640,
+    height: 360,
+    fps: "25/1",
+    audio_channels: 1,
+    audio_rate: 48_000,
+    assumed: [],
+  };
   const planned = await runner.planVideo({
     file: folder("Talk.mov"),
     source,

@@ -6,11 +6,53 @@ import { createBrollNeeds } from "#main/editing/broll/index.ts";
 import { createLaneOptions } from "#main/editing/intake/options.ts";
 import type { LaneDeps } from "#main/editing/lane/deps.ts";
 import { createEditingLane } from "#main/editing/lane/index.ts";
+import type { JobView } from "#main/jobs/runner/job-view.ts";
+import type { PlannedJob } from "#main/jobs/runner/planning/plan.ts";
 import type { FileStore } from "#main/jobs/store/file-store.ts";
 import { storyAsk } from "#main/moxel/routing/talk-intent/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
+import type { Stage } from "#main/shared/video-wire.ts";
 import { createTestClock } from "../clock.ts";
 import { mediaFramework } from "./media-framework.ts";
+
+/** A job as the runner shows it. */
+export const jobView = (more: Partial<JobView> = {}): JobView => ({
+  jobId: "job-1",
+  kind: "video-edit",
+  title: "Edit Talk.mov",
+  status: "running",
+  stages: [],
+  files: [],
+  spent: 0,
+  budget: 0,
+  eta: null,
+  open: null,
+  ...more,
+});
+
+export const stageNow = (id: string): Stage => ({ id, status: "pending", attempts: 0, cost: 0 });
+
+/** The runner's answer to a request for a plan. */
+export const plannedJob = (jobId: string, budget = 5, more: Partial<JobView> = {}): PlannedJob => ({
+  ok: true,
+  plan: jobView({ jobId, status: "planned", ...more }),
+  estimate: { budget, p50_s: 60 },
+});
+
+/** An answer that holds only what a test needs of it. */
+export const partOf = <Whole>(answer: object): Whole => answer as Whole;
+
+/** Fills in what the tests left out of an answer. */
+function wholeAnswer(name: string, answer: UnknownRecord): UnknownRecord {
+  if (answer["ok"] !== true) return answer;
+  if (name === "status") return { ...answer, job: jobView(Object(answer["job"])) };
+  if (name === "revise") {
+    const plan = { jobId: "job-1", changes: [], blocked: [], budget: 0 };
+    return { ...answer, plan: { ...plan, ...Object(answer["plan"]) } };
+  }
+  const isUnread = ["timeline", "transcript"].includes(name) && !answer["snapshot"];
+  return isUnread ? { ok: false, error: "it could not be read" } : answer;
+}
 
 /** A lane over a scripted job runner, with what was said, shown and saved. */
 export function scriptLane(
@@ -24,10 +66,11 @@ export function scriptLane(
   const shown: { text: string; ids: string[]; detail: string | undefined }[] = [];
   const answers: Record<string, UnknownRecord> = {};
   let heard: Promise<boolean> | null = null;
-  const call = (name: string) => async (given: unknown) => {
-    calls.push([name, given]);
-    return answers[name] ?? { ok: true };
-  };
+  const call = <Given, Answer>(name: string) =>
+    (async (given: Given) => {
+      calls.push([name, given]);
+      return wholeAnswer(name, { ok: true, ...answers[name] });
+    }) as (given: Given) => Answer;
   const home: FileStore = {
     load: async (id) => structuredClone(saved.get(id) ?? null),
     save: async (id, record) => void saved.set(id, structuredClone({ ...record })),
@@ -129,9 +172,10 @@ export function scriptLane(
     openProject: async (file, editor) => opened.push(file, editor) > 0,
     revealFile: async () => true,
   } satisfies Partial<LaneDeps> as unknown as LaneDeps;
+  const stages = ["draft", "export"].map(stageNow);
   answers["plan"] = {
     ok: true,
-    plan: { jobId: "job-1", stages: [{ id: "draft" }, { id: "export" }], project: "Talk" },
+    plan: jobView({ status: "planned", stages, project: "Talk" }),
     estimate: { budget: 56, messages: 24, p50_s: 180 },
   };
   mkdirSync(folder("Edits"), { recursive: true });

@@ -3,7 +3,7 @@
  * PURPOSE  Malformed input never reaches the lane. The engine checks each change against the edit itself.
  */
 import { isCount, isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import type { EditOp } from "#main/shared/video-wire.ts";
+import type { EditOp, StoryboardOp } from "#main/shared/video-wire.ts";
 import {
   CUT_ID,
   INSERT_ID,
@@ -71,10 +71,11 @@ const isFlat = (value: unknown): boolean =>
   isNumber(value) ||
   (typeof value === "string" && value.length <= MAX_STORY_TEXT);
 
-function readStoryOp(given: unknown): UnknownRecord | null {
+/** The engine knows which changes there are, and what each one needs. */
+function isStoryOp(given: unknown): given is StoryboardOp {
   if (!isPlain(given) || typeof given["op"] !== "string" || !STORY_OP.test(given["op"]))
-    return null;
-  const hasFields = Object.entries(given).every(([key, value]) => {
+    return false;
+  return Object.entries(given).every(([key, value]) => {
     if (!STORY_OP.test(key)) return false;
     if (!isPlain(value)) return isFlat(value);
     const fields = Object.entries(value);
@@ -83,14 +84,12 @@ function readStoryOp(given: unknown): UnknownRecord | null {
       fields.every(([name, field]) => STORY_OP.test(name) && isFlat(field))
     );
   });
-  return hasFields ? structuredClone(given) : null;
 }
 
 /** The storyboard's changes. One of another form makes the whole list null. */
-export function readStoryOps(given: unknown): UnknownRecord[] | null {
+export function readStoryOps(given: unknown): StoryboardOp[] | null {
   if (!Array.isArray(given) || given.length === 0 || given.length > MAX_STORY_OPS) return null;
-  const ops = given.map(readStoryOp);
-  return ops.every((op) => op !== null) ? ops : null;
+  return given.every(isStoryOp) ? structuredClone(given) : null;
 }
 
 /** The ids of the cutaways that were turned on. None is an answer, too. */

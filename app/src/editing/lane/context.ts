@@ -3,7 +3,6 @@
  */
 import type { LaneCard } from "#main/editing/cards/index.ts";
 import type { FileStore } from "#main/jobs/store/file-store.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
 import type { StoryRead } from "#main/editing/story/clip-read/index.ts";
 import type { StoryPile } from "#main/editing/story/ingest/index.ts";
@@ -150,10 +149,9 @@ export function lastRun(lane: Lane, test: (run: EditRun) => boolean): EditRun | 
 }
 
 /** A collaborator's answer, or null when it fails. */
-export async function answerOf(work: () => unknown): Promise<UnknownRecord | null> {
+export async function answerOf<Answer>(work: () => Answer): Promise<Awaited<Answer> | null> {
   try {
-    const answer = await work();
-    return isRecord(answer) ? answer : null;
+    return await work();
   } catch {
     return null;
   }

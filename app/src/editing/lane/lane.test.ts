@@ -1,11 +1,12 @@
 import { rmSync, writeFileSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
 import { createFinalCut, type FinalCutState } from "#dev/editors/final-cut.ts";
-import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { plannedJob, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { VT_TOLD } from "#page/app/team-moxel/video-edits/errors.ts";
 import { LINES_HI, LINES_HI_LATN } from "#main/editing/cards/index.ts";
 import { createLineSpeaker } from "#main/main-impl/video/line-speaker.ts";
+import type { JobEnd } from "#main/jobs/runner/types.ts";
 import type { FileStore } from "#main/jobs/store/file-store.ts";
 import { createEditingLane } from "./index.ts";
 import { planHash } from "./plan/plan-hash.ts";
@@ -74,8 +75,8 @@ describe("an edit", () => {
     const { lane, deps, asked } = setUp();
     const runId = await asked();
     deps.jobs.start = () => {
-      lane.onJobEvent({ type: "stage-start", jobId: "job-1", stageId: "draft", total: 2, done: 0 });
-      return Promise.resolve({ ok: true });
+      lane.onJobEvent({ type: "job-start", jobId: "job-1", total: 2, done: 0 });
+      return Promise.resolve({ ok: true, jobId: "job-1" });
     };
     await lane.cardAction("video-start");
     expect(lane.status(runId)).toMatchObject({ state: "running", progress: { total: 2, done: 0 } });
@@ -86,7 +87,7 @@ describe("an edit", () => {
     const runId = await asked();
     deps.jobs.start = async () => {
       await lane.stop(runId, { via: "click" });
-      return { ok: true };
+      return { ok: true, jobId: "job-1" };
     };
     await lane.cardAction("video-start");
     expect(stateOf(runId)).toBe("stopped");
@@ -136,8 +137,9 @@ describe("an edit", () => {
     const { lane, shown, asked, namesOf, clock } = setUp();
     const runId = await asked();
     await lane.cardAction("video-start");
-    const question = { id: "q-1", ask: "Take out “Ahoy” as well?", why: "Its part goes." };
-    const event = { type: "stage-asking", jobId: "job-1", stageId: "export", question };
+    const stageId = "export";
+    const question = { id: "q-1", ask: "Take out “Ahoy” as well?", why: "Its part goes.", stageId };
+    const event = { type: "stage-asking", jobId: "job-1", stageId, question } as const;
     lane.onJobEvent(event);
     expect(shown.at(-1)?.text).toContain("Take out “Ahoy” as well?");
     await lane.cardAction("video-confirm-yes");
@@ -157,9 +159,9 @@ describe("an edit", () => {
     expect(lane.status(runId)).toMatchObject({ state: "running" });
   });
 
-  test.each([
+  test.each<[Omit<JobEnd, "jobId">, string, string]>([
     [{ type: "job-failed", code: "network_error" }, "failed", "there's no internet connection"],
-    [{ type: "job-failed", code: "x", error: "stack trace" }, "failed", "I couldn't finish Talk."],
+    [{ type: "job-failed", code: "x", reason: "stack trace" }, "failed", "I couldn't finish Talk."],
     [{ type: "job-stopped", reason: "credits_exhausted" }, "stopped", "credits are used up"],
   ])("ends with its job at %j", async (event, state, line) => {
     const { lane, said, asked, stateOf } = setUp();
@@ -170,7 +172,7 @@ describe("an edit", () => {
     expect(said.at(-1)).toContain(line);
   });
 
-  test.each([
+  test.each<[Omit<JobEnd, "jobId">, string]>([
     [{ type: "job-failed", code: "network_error" }, "There’s no internet connection."],
     [{ type: "job-stopped", reason: "credits_exhausted" }, "This month’s credits are used up."],
     [{ type: "job-stopped", reason: "budget" }, "It stopped part-way."],
@@ -601,7 +603,7 @@ describe("after a restart", () => {
     expect(await lane.resume(runId, { via: "voice" })).toEqual({ ok: true, state: "running" });
   });
 
-  test.each([
+  test.each<Omit<JobEnd, "jobId">>([
     { type: "job-failed", code: "network_error" },
     { type: "job-stopped", reason: "credits_exhausted" },
   ])("an edit that ended with %j is offered until the user answers", async (event) => {
@@ -694,11 +696,7 @@ describe("after a restart", () => {
 
 test("video editing that is switched off in Settings stops every edit, and says so once", async () => {
   const { lane, said, namesOf, asked, deps } = setUp();
-  deps.jobs.planVideo = async () => ({
-    ok: true,
-    plan: { jobId: `job-${lane.list().length}` },
-    estimate: { budget: 5 },
-  });
+  deps.jobs.planVideo = async () => plannedJob(`job-${lane.list().length}`);
   await asked();
   await lane.cardAction("video-start");
   await asked();

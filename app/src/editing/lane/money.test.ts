@@ -6,12 +6,13 @@ import { createEditingLane } from "./index.ts";
 
 const folder = testFolder();
 const YES: Readonly<Record<string, string>> = { plan: "video-start", revision: "video-revise-yes" };
+const EVENTS = ["budget-question", "job-done", "job-failed", "job-stopped"] as const;
 
 type Act =
   | { do: "ask" | "change" | "look" | "say yes" | "say start" | "account" | "restart" }
   | { do: "tap"; id: string; twice: boolean }
   | { do: "approve"; hash: "stale" | "none" }
-  | { do: "event"; type: string };
+  | { do: "event"; type: (typeof EVENTS)[number] };
 
 const act: fc.Arbitrary<Act> = fc.oneof(
   { weight: 3, arbitrary: fc.constant<Act>({ do: "ask" }) },
@@ -39,7 +40,7 @@ const act: fc.Arbitrary<Act> = fc.oneof(
   fc.record({ do: fc.constant("approve"), hash: fc.constantFrom("stale", "none") }),
   fc.record({
     do: fc.constant("event"),
-    type: fc.constantFrom("budget-question", "job-done", "job-failed", "job-stopped"),
+    type: fc.constantFrom(...EVENTS),
   }),
 );
 
@@ -108,8 +109,8 @@ test("whatever the user and the job do, each start is one yes to the plan on scr
           }
         } else if (next.do === "event") {
           const { jobId } = lane.list()[0] ?? {};
-          const event = { type: next.type, jobId: String(jobId), spent: 3, needed: 2 };
-          lane.onJobEvent(event);
+          const told = { jobId: String(jobId), spent: 3, needed: 2 };
+          lane.onJobEvent({ type: next.type, ...told });
         }
         await rig.clock.advance(1000);
 

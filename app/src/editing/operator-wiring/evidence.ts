@@ -8,6 +8,7 @@ import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { type EvidenceContext, gatherMovie, LIMITS, startAwakeTime } from "../operator/index.ts";
 import { probeRender, type QcDeps } from "../render-qc.ts";
 import { judgePremiereImport } from "../operator-flows/premiere-import.ts";
+import type { FinishResult } from "../resolve/finish/index.ts";
 import { checkRender } from "../resolve/render-proof.ts";
 
 /** Resolve's own word for an import that left no timeline: no movie will come. */
@@ -21,7 +22,7 @@ const LISTED_POLL_MS = 1000;
 export interface EvidenceDeps extends QcDeps {
   clock: Clock;
   /** What Resolve does by itself after an import. Null where its scripting can't be used. */
-  resolveFinish: ((request: ResolveFinishRequest) => Promise<unknown>) | null;
+  resolveFinish: ((request: ResolveFinishRequest) => Promise<FinishResult>) | null;
   /** Resolve has the timeline, and who makes its movie is known. */
   onRender: (by: "resolve" | "user") => void;
   /** A fresh read of Premiere Pro, and the one from before the steps. */
@@ -41,7 +42,7 @@ export function createEvidence(deps: EvidenceDeps) {
   const { clock, platform, run } = deps;
   const tools = { platform, ...(run && { run }) };
   /** One run for each file and timeline, however often its proof is looked at. */
-  const finishes = new Map<string, Promise<UnknownRecord>>();
+  const finishes = new Map<string, Promise<FinishResult>>();
 
   const timeOf = ({ once, time }: EvidenceContext) =>
     once ? startAwakeTime(clock, 0) : (time ?? startAwakeTime(clock, LIMITS.renderMs));
@@ -87,7 +88,7 @@ export function createEvidence(deps: EvidenceDeps) {
         voices: textsIn(voices),
         name: timeline,
         signal,
-      }).then(finishOf, () => ({ ran: false, why: "error", outcome: {}, render: false }));
+      }).catch(() => ({ ran: false, why: "error", outcome: {}, render: false }));
     finishes.set(key, begun);
     return begun;
   }
@@ -99,9 +100,9 @@ export function createEvidence(deps: EvidenceDeps) {
     const hasEnded = ended === "done" && !signal.aborted;
     const finish = hasEnded ? await resolveFinishOnce(context) : null;
     const more = finish ? { finish } : {};
-    if (finish?.["why"] === NOT_IMPORTED) return { file: null, ...more };
+    if (finish?.why === NOT_IMPORTED) return { file: null, ...more };
     if (hasEnded && !once && !signal.aborted) {
-      deps.onRender(finish?.["render"] === true || ranAll ? "resolve" : "user");
+      deps.onRender(finish?.render === true || ranAll ? "resolve" : "user");
     }
     const time = timeOf(context);
     while (!signal.aborted) {
@@ -140,15 +141,5 @@ export function createEvidence(deps: EvidenceDeps) {
     if (post === "movieRendered") return movieRendered(context);
     if (post === "renderVerified") return renderVerified(context);
     return Promise.resolve(null);
-  };
-}
-
-function finishOf(given: unknown): UnknownRecord {
-  const { ran, why, outcome, render } = isRecord(given) ? given : {};
-  return {
-    ran: ran === true,
-    why: typeof why === "string" ? why : null,
-    outcome: isRecord(outcome) ? outcome : {},
-    render: render === true,
   };
 }

@@ -10,14 +10,23 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
-import type { LaneOperator, OperatorHooks, OperatorNeed } from "../lane/deps.ts";
+import type { EditorCatalog } from "../catalog/record/index.ts";
+import type {
+  LaneOperator,
+  OfferAnswer,
+  OperatorHooks,
+  OperatorNeed,
+  StepArgs,
+  StepCheck,
+} from "../lane/deps.ts";
 import { createPremiereReadback } from "../premiere/readback/index.ts";
 import { createOperator, type OperatorDeps, type RunResult } from "../operator/index.ts";
 import type { QcDeps } from "../render-qc.ts";
 import { createEvidence, type EvidenceDeps } from "./evidence.ts";
+import type { Observed } from "./observed.ts";
 import { findMovie, renderQc, renderWatch, type VerifiedMovie } from "./render-checks.ts";
 
-export { liveCatalog, type MenuOverlay, observedFrom, type Observed } from "./observed.ts";
+export { observedFrom, type Observed } from "./observed.ts";
 
 const log = createLog("operator");
 
@@ -32,7 +41,7 @@ const MENU_REFUSALS: ReadonlySet<string> = new Set([
   "default-unseen",
   "command-disabled",
 ]);
-export const LANE_STATUS: ReadonlyMap<RunResult["status"], string> = new Map([
+export const LANE_STATUS: ReadonlyMap<RunResult["status"], OfferAnswer["status"]> = new Map([
   ["verified", "ok"],
   ["declined", "declined"],
   ["blocked", "blocked"],
@@ -80,8 +89,11 @@ export interface OperatorWiringDeps extends Pick<
     channel: "editing:operator-offer" | "editing:operator-stop",
     payload: { offerId: string; task?: string; plan?: readonly unknown[]; editor?: EditorId },
   ) => boolean;
-  observe: (of: { editor: EditorId; project: string | null }) => unknown;
-  catalog: (editor: EditorId) => unknown;
+  observe: (of: {
+    editor: EditorId;
+    project: string | null;
+  }) => Observed | null | Promise<Observed | null>;
+  catalog: (editor: EditorId) => EditorCatalog | null | Promise<EditorCatalog | null>;
   /** The Final Cut Pro among these ids, or any. */
   finalCut: (bundleIds?: readonly string[]) => Promise<{ bundleId: string } | null>;
   editorApp: (editor: EditorId) => Promise<{ bundleId: string } | null>;
@@ -113,12 +125,11 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       const context = live;
       const { editor = "finalcut", project = null } = context ?? {};
       const seen = await deps.observe({ editor, project });
-      const { scene, idle, frontmost } = isRecord(seen) ? seen : {};
       if (context) {
-        context.inputBusy = idle === false;
-        context.isInFront = frontmost === true;
+        context.inputBusy = seen?.idle === false;
+        context.isInFront = seen?.frontmost === true;
       }
-      if (context && !context.hasBegun && isRecord(scene)) context.before = scene;
+      if (context && !context.hasBegun && seen?.scene) context.before = seen.scene;
       return seen;
     },
     newId() {
@@ -144,7 +155,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       onRender: (by) => attempt(() => live?.hooks.onRender?.(by)),
       async lookAtPremiere() {
         const seen = await deps.observe({ editor: "premiere", project: null });
-        return { scene: isRecord(seen) ? seen["scene"] : null, before: live?.before ?? null };
+        return { scene: seen?.scene ?? null, before: live?.before ?? null };
       },
     }),
   });
@@ -162,10 +173,9 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     const editor = editorOfRecipe(need.recipe);
     const isFinalCut = editor === "finalcut";
     // What is imported is not open yet.
-    const wanted = isFinalCut
-      ? need.args["project"]
-      : need.recipe !== "premiere.import-files" && need.args["sequence"];
-    const project = typeof wanted === "string" ? wanted : null;
+    const { args } = need;
+    const opened = need.recipe === "premiere.import-files" ? undefined : args.sequence;
+    const project = (isFinalCut ? args.project : opened) ?? null;
     return {
       laneOfferId,
       hooks,
@@ -184,14 +194,13 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
   }
 
   /** What a plan writes into `dir` never replaces what is there. Resolve renders beside its project file. */
-  const argsOf = (recipe: string, { out_dir, ...args }: UnknownRecord): UnknownRecord => {
+  const argsOf = (recipe: string, { out_dir, ...args }: StepArgs): UnknownRecord => {
     const { file } = args;
-    const isBesideFile = editorOfRecipe(recipe) === "resolve" && typeof file === "string";
-    const dir = isBesideFile ? dirname(file) : out_dir;
-    return dir === undefined ? args : { ...args, dir };
+    const dir = editorOfRecipe(recipe) === "resolve" && file ? dirname(file) : out_dir;
+    return dir === undefined ? { ...args } : { ...args, dir };
   };
 
-  async function offer(need: OperatorNeed, hooks: OperatorHooks) {
+  async function offer(need: OperatorNeed, hooks: OperatorHooks): Promise<OfferAnswer> {
     waiting.add(need.offerId);
     while (looking) await looking;
     const isWanted = waiting.delete(need.offerId);
@@ -207,7 +216,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
         id: need.offerId,
         recipe,
         args: argsOf(recipe, args),
-        expect,
+        expect: { ...expect },
         ...(evidence && { evidence }),
       })
       .catch((error: unknown) => {
@@ -219,13 +228,12 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     const { out_dir } = args;
     const { verdict } = end;
     if (end.status === "verified" && verdict && end.post === "movieRendered") {
-      const dir = typeof out_dir === "string" ? out_dir : "";
-      movie = { ...verdict, dir, at: clock.now() };
+      movie = { ...verdict, dir: out_dir ?? "", at: clock.now() };
     }
     const isUnanswered = end.status === "blocked" && end.why === "no-answer";
     const status = isUnanswered ? "timeout" : (LANE_STATUS.get(end.status) ?? "failed");
     // A tap on either surface is a click.
-    const consent = end.consent && { via: "click" as const };
+    const consent = end.consent && ({ via: "click" } as const);
     const hasEvidence = context.editor !== "finalcut" && verdict;
     return {
       status,
@@ -237,7 +245,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     };
   }
 
-  async function check(need: Parameters<LaneOperator["check"]>[0]) {
+  async function check(need: StepCheck): ReturnType<LaneOperator["check"]> {
     while (looking) await looking;
     if (isBusy()) return { ok: false, why: "busy" };
     const { recipe, args } = need;
@@ -247,7 +255,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     const answer = await look;
     looking = null;
     live = null;
-    if (answer?.ok) return { ok: true, why: null };
+    if (answer?.ok) return { ok: true };
     // Another app is in front during Moxel's work there. That doesn't mean that the editor is closed.
     if (context.inputBusy) return { ok: false, why: "input-busy" };
     const why = answer?.why ?? "error";
@@ -267,7 +275,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     async renderWatch(request) {
       const seen = renderWatch(movie, request);
       // After a restart, the lane asks once for a movie that this process has not seen exported.
-      if (seen.status === "verified" || request["timeoutMs"] !== 0) return seen;
+      if (seen.status === "verified" || request.timeoutMs !== 0) return seen;
       movie = (await findMovie(request, deps)) ?? movie;
       return renderWatch(movie, request);
     },
@@ -276,7 +284,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
 
   /** For reading a timeline back. Its folder is the truth, so nothing is judged here. */
   async function offerPlan(
-    plan: { recipe: string; task: string; steps: readonly unknown[]; args?: UnknownRecord },
+    plan: { recipe: string; task: string; steps: readonly unknown[]; args?: StepArgs },
     signal?: AbortSignal,
   ) {
     while (looking) await looking;
@@ -356,7 +364,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
   async function showsProject({ editor, project, needsProject }: NeedContext): Promise<boolean> {
     if (!needsProject) return true;
     const observed = await Promise.resolve(deps.observe({ editor, project })).catch(() => null);
-    return isRecord(observed) && typeof observed["project"] === "string";
+    return typeof observed?.project === "string";
   }
 
   const readSequence = createPremiereReadback({
@@ -364,7 +372,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     catalog: async () => deps.catalog("premiere"),
     async scene() {
       const seen = await deps.observe({ editor: "premiere", project: null });
-      return isRecord(seen) ? seen["scene"] : null;
+      return seen?.scene ?? null;
     },
     caps: async () => deps.caps(),
     offerPlan,

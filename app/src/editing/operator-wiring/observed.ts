@@ -1,10 +1,8 @@
 /**
  * NAME     observed: what one read of the screen says of an editor
- * SCOPE    observedFrom for the Operator's preconditions, liveCatalog for its plans. Pure.
+ * SCOPE    observedFrom for the Operator's preconditions. Pure.
  */
-import { dayOf } from "#main/editing/catalog/record/index.ts";
 import { namesProject } from "#main/editing/gates/run/revision-target.ts";
-import { attempt } from "#main/shared/errors.ts";
 import { singleSpaced } from "#main/shared/patterns.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
@@ -86,21 +84,4 @@ function outsideLists(targets: readonly UnknownRecord[]): readonly UnknownRecord
     else others.push(target);
   }
   return others.some(({ role }) => role === "AXStaticText") ? others : targets;
-}
-
-export interface MenuOverlay {
-  /** What the front app's menus say, or a refusal. */
-  menuOverlay: (catalog: unknown, scene: unknown, options: { at: string }) => unknown;
-  applyMenuOverlay: (catalog: unknown, overlay: unknown, now: number) => unknown;
-}
-
-/** The catalog as the editor's menus show it now. It stays as it is where they weren't read. */
-export function liveCatalog(
-  { menuOverlay, applyMenuOverlay }: MenuOverlay,
-  { catalog, scene, now }: { catalog: unknown; scene: unknown; now: number },
-): unknown {
-  if (!isRecord(catalog)) return null;
-  const overlay = attempt(() => menuOverlay(catalog, scene, { at: dayOf(now) }));
-  if (!isRecord(overlay) || overlay["ok"] !== true) return catalog;
-  return attempt(() => applyMenuOverlay(catalog, overlay, now)) ?? catalog;
 }

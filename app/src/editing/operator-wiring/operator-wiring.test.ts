@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { createHastyClock, createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
+import { partOf } from "#dev/test-kit/video/editing-lane.ts";
 import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { openSequence } from "../operator-flows/premiere-reach.ts";
@@ -143,7 +144,7 @@ test("an editor behind the app in which Moxel works isn't taken for closed", asy
   const { wiring } = setUp({
     observe: ({ project }) =>
       observedFrom({ app: "com.apple.mail" }, { project, bundles: [], inputBusy }),
-    catalog: () => ({ editor: "resolve", installed: true }),
+    catalog: () => partOf({ editor: "resolve", installed: true }),
     caps: () => ["key"],
   });
   const args = { file: folder("Trip", `${NAME}.fcpxml`), timeline: NAME };
@@ -161,9 +162,8 @@ test.each([
   async ({ app, why }) => {
     const { wiring } = setUp({
       observe: ({ project }) => observedFrom({ app }, { project, bundles: [APP] }),
-      catalog: () => ({
-        commands: [{ id: "ShareDefaultDestination", verified: { how: "static" } }],
-      }),
+      catalog: () =>
+        partOf({ commands: [{ id: "ShareDefaultDestination", verified: { how: "static" } }] }),
     });
     const args = { project: NAME, name: NAME, out_dir: folder() };
     const need = { runId: "r1", recipe: "fcp.export-file", args, bundleId: undefined };
@@ -183,10 +183,10 @@ test("a sequence with two spaces in its name is known as open in Premiere Pro", 
   const { wiring } = setUp({
     observe: ({ project }) =>
       observedFrom(scene, { project, open: openSequence(scene), bundles: [app], keepScene: true }),
-    catalog: () => ({ editor: "premiere", installed: true, lang: "en", bundle: app }),
+    catalog: () => partOf({ editor: "premiere", installed: true, lang: "en", bundle: app }),
     caps: () => ["key"],
   });
   const args = { jobDir: folder(), project: folder(`${sequence}.xml`), sequence };
   const need = { runId: "r1", recipe: "premiere.export-media", args, bundleId: undefined };
-  expect(await wiring.lane.check(need)).toEqual({ ok: true, why: null });
+  expect(await wiring.lane.check(need)).toEqual({ ok: true });
 });

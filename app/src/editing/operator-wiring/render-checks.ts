@@ -4,8 +4,9 @@
  */
 import { basename, extname, join } from "node:path";
 import { setImmediate as pause } from "node:timers/promises";
-import { isCount, isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isCount, isNumber, type UnknownRecord } from "#main/shared/values.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import type { MovieAsk, MovieCheck, MovieChecksAsk, MovieSeen } from "../lane/deps.ts";
 import { gatherMovie, startAwakeTime } from "../operator/index.ts";
 import { judge, type StepJudged } from "../operator/verdict.ts";
 import { durationOf, SETTLE_MS } from "../postconditions.ts";
@@ -21,23 +22,25 @@ export interface VerifiedMovie extends StepJudged {
 const plain = (text: unknown): string =>
   (typeof text === "string" ? text : "").normalize("NFC").trim();
 
-export function renderWatch(movie: VerifiedMovie | null, given: unknown) {
-  const { dir, name, since } = isRecord(given) ? given : {};
+export function renderWatch(
+  movie: VerifiedMovie | null,
+  { dir, name, since }: MovieAsk,
+): MovieSeen {
   const { file_name, duration, fps, bytes } = movie?.evidence ?? {};
   const isAsked =
     movie?.verdict === "verified" &&
-    !(isNumber(since) && movie.at < since) && // an earlier version can have the same name
+    !(since !== undefined && movie.at < since) && // an earlier version can have the same name
     typeof file_name === "string" &&
     plain(movie.dir) === plain(dir) &&
     plain(basename(file_name, extname(file_name))) === plain(name);
-  if (!isAsked) return { status: "unverified" as const };
+  if (!isAsked) return { status: "unverified" };
   const length = durationOf(duration);
   return {
-    status: "verified" as const,
+    status: "verified",
     file: join(movie.dir, file_name),
     evidence: {
       duration_s: length && length.num / length.den,
-      fps: fps ?? null,
+      fps: typeof fps === "string" ? fps : null,
       bytes: isNumber(bytes) ? bytes : null,
     },
   };
@@ -48,14 +51,13 @@ export function renderWatch(movie: VerifiedMovie | null, given: unknown) {
  * if there is none.
  */
 export async function findMovie(
-  given: unknown,
+  { dir, name, since, expect }: MovieAsk,
   { clock, media }: { clock: Clock; media: QcDeps },
 ): Promise<VerifiedMovie | null> {
-  const { dir, name, since, expect } = isRecord(given) ? given : {};
-  if (typeof dir !== "string" || typeof name !== "string" || !isNumber(since)) return null;
+  if (dir === undefined || name === undefined || since === undefined) return null;
   const look = (ms: number) =>
     gatherMovie(
-      { dir, name, since, ...(isRecord(expect) && { expect }) },
+      { dir, name, since, expect: { ...expect } },
       {
         clock,
         probe: async (file) => (await probeRender(file, media)).probe ?? null,
@@ -67,20 +69,12 @@ export async function findMovie(
   return { ...judge("movieRendered", await look(2 * SETTLE_MS)), dir, at: clock.now() };
 }
 
-export interface MovieCheck {
-  id: string;
-  status: "passed" | "failed" | "unmeasured";
-  what: string;
-  line?: string | null;
-}
-
 /** The verdict has held the movie to its rate and length already. */
 export async function renderQc(
   movie: VerifiedMovie | null,
-  given: unknown,
+  { file, level = null, revision = null, loudness }: MovieChecksAsk,
   deps: QcDeps,
 ): Promise<{ checks: MovieCheck[] }> {
-  const { file, level, revision, loudness } = isRecord(given) ? given : {};
   const { file_name, video_tracks, audio_tracks } = movie?.evidence ?? {};
   const isIts = movie && typeof file_name === "string" && join(movie.dir, file_name) === file;
   if (!isIts) return { checks: [] };
@@ -91,20 +85,19 @@ export async function renderQc(
     { id: "picture", status: has(video_tracks), what: "picture" },
     { id: "sound", status: has(audio_tracks), what: "sound" },
   ];
-  if (loudness === true)
-    checks.push(await loudnessOf(movie.evidence, file, { level, revision }, deps));
+  if (loudness) checks.push(await loudnessOf(movie.evidence, file, { level, revision }, deps));
   return { checks };
 }
 
 async function loudnessOf(
   { audio_tracks }: UnknownRecord,
   file: string,
-  { level, revision }: UnknownRecord,
+  { level, revision }: Pick<MovieChecksAsk, "level" | "revision">,
   deps: QcDeps,
 ): Promise<MovieCheck> {
   const measure = async () => {
     if (!isCount(audio_tracks) || audio_tracks < 1) return judgeLoudness(null, level, "no-sound");
-    const version = isCount(revision) && revision > 0 ? revision : 1;
+    const version = revision ?? 1;
     const sound = await renderWindows(file, version, deps);
     return sound.ok
       ? judgeLoudness(await measureWindows(sound.windows, pause), level)

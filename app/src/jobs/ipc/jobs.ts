@@ -7,12 +7,14 @@ import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts
 import type { IssuedPaths } from "#main/services/security/issued-paths.ts";
 import { createLog } from "#main/shared/log.ts";
 import { errorMessage } from "#main/shared/errors.ts";
+import { toText } from "#main/shared/values.ts";
 import type { JobRunner } from "../runner/index.ts";
 import type { OpenResult } from "../runner/open-result.ts";
 import type { Pickers } from "../runner/pickers.ts";
 import type { createStyleLearner } from "../runner/styles/learn-style.ts";
 import { onStyles, onRemoveStyle } from "../runner/styles/saved-styles.ts";
 import { refused } from "../runner/types.ts";
+import { budgetAnswerOf, confirmAnswerOf, resumeOf, startOf } from "./page-calls.ts";
 import type { RecordStore } from "../store/file-store.ts";
 
 const log = createLog("jobs");
@@ -52,12 +54,20 @@ export function registerJobsIpc(deps: {
     });
 
   handle("jobs:plan-video", ({ runner }, params) => runner.planForWindow(params, issuedPaths));
-  handle("jobs:start", ({ runner }, given) => runner.start(given));
-  handle("jobs:resume", ({ runner }, given) => runner.resume(given));
-  handle("jobs:stop", ({ runner }, jobId) => runner.stop(jobId));
-  handle("jobs:budget-answer", ({ runner }, given) => runner.budgetAnswer(given));
-  handle("jobs:status", ({ runner }, jobId) => runner.status(jobId));
-  handle("jobs:confirm-answer", ({ runner }, given) => runner.confirmAnswer(given));
+  handle("jobs:start", ({ runner }, given) => {
+    const start = startOf(given);
+    return start ? runner.start(start) : refused("the plan needs your approval");
+  });
+  handle("jobs:resume", ({ runner }, given) => {
+    const resume = resumeOf(given);
+    return resume ? runner.resume(resume) : refused("resuming needs your click");
+  });
+  handle("jobs:stop", ({ runner }, jobId) => runner.stop(toText(jobId)));
+  handle("jobs:budget-answer", ({ runner }, given) => runner.budgetAnswer(budgetAnswerOf(given)));
+  handle("jobs:status", ({ runner }, jobId) => runner.status(toText(jobId)));
+  handle("jobs:confirm-answer", ({ runner }, given) =>
+    runner.confirmAnswer(confirmAnswerOf(given)),
+  );
   handle("jobs:open-result", ({ openResult }, given) => openResult(given));
   handle("jobs:pick-recording", ({ pickers }) => pickers.onPickRecording());
   handle("jobs:pick-folder", ({ pickers }) => pickers.onPickFolder());

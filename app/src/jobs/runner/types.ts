@@ -16,17 +16,23 @@ import type {
   LaneNeed,
   Need,
   StepStatus,
+  StoryParams,
   Transcript,
 } from "#main/shared/video-wire.ts";
+import type { Summary } from "./read-summary.ts";
 import type { BrollScope } from "../gates/broll-scope.ts";
 import type { ListenProgress } from "../listener/transcribe.ts";
 import type { PcmSource } from "../listener/pcm-source.ts";
+import type { PlanAsks, PlanParams } from "../video-options/plan-params.ts";
 
 export type JobStatus = "planned" | "running" | "waiting" | "done" | "failed" | "stopped";
 export type EngineKind = "gateway" | "dev";
 
+/** How the user gave a yes. */
+export type Yes = "click" | "voice";
+
 export interface Approval {
-  via: "click" | "voice";
+  via: Yes;
   credits: number;
   plan_hash?: string;
 }
@@ -58,7 +64,7 @@ export interface JobRecord {
   title: string;
   /** Sealed by the engine. */
   state: string;
-  summary: Partial<JobSummary>;
+  summary: Summary;
   estimate: Partial<Estimate>;
   budget: number;
   /** Every recording that the job may hear. */
@@ -148,7 +154,7 @@ export type ResolveAsks = (
   params: UnknownRecord,
   asks: UnknownRecord,
   backend: Backend,
-) => Promise<{ notDone: NotDone[]; chosen?: ChosenFiles } | { refused: UnknownRecord }>;
+) => Promise<{ notDone: NotDone[]; chosen?: ChosenFiles }>;
 
 export interface RunnerDeps {
   /** Read afresh for each plan and start. Null when there is no engine, with the reason to show. */
@@ -168,12 +174,77 @@ export interface RunnerDeps {
   laneNeeds: Partial<Record<LaneNeedKind, AnswerNeed>>;
 }
 
-export type JobEvent = { type: string; jobId: string } & Record<string, unknown>;
+export interface StageFacts {
+  jobId: string;
+  stageId: string;
+  role?: string;
+  label?: string;
+  /** How many stages have finished. */
+  done?: number;
+  at?: number;
+}
+type Eta = JobSummary["eta"];
+
+/** What a running job tells the window and the lanes. */
+export type JobEvent =
+  | {
+      type: "job-start";
+      jobId: string;
+      title?: string;
+      total?: number;
+      done?: number;
+      eta?: Eta;
+      budget?: number;
+      spent?: number;
+    }
+  | ({ type: "stage-start"; attempt?: number; eta?: Eta } & StageFacts)
+  | ({ type: "stage-done"; cost?: number; spent?: number; eta?: Eta } & StageFacts)
+  | ({ type: "stage-skipped"; error?: string; eta?: Eta } & StageFacts)
+  | ({ type: "stage-failed"; error?: string } & StageFacts)
+  /** A question before the job changes something of the user's. */
+  | { type: "stage-asking"; jobId: string; stageId: string; question: StageQuestion }
+  /** `needed` is on top of what was spent. Absent when the engine names no sum. */
+  | { type: "budget-question"; jobId: string; spent: number; budget?: number; needed?: number }
+  | { type: "job-gate"; jobId: string; gate: "price" | "storyboard" | "broll"; spent?: number }
+  | JobEnd;
+
+export interface StageQuestion {
+  id: string;
+  ask: string;
+  why: string;
+  stageId: string;
+}
+
+export interface JobEnd {
+  type: "job-done" | "job-failed" | "job-stopped";
+  jobId: string;
+  spent?: number;
+  reason?: string;
+  code?: string;
+  during?: "speech";
+  /** The job can't be carried on, only planned again. */
+  replan?: true;
+  review?: JobSummary["review"];
+}
+
+/** Files that the user has picked for a plan already. */
+export interface Picks {
+  music?: string | null;
+  reference?: string | null;
+  cameras?: readonly string[];
+  broll?: readonly string[];
+  subtitles?: string | null;
+}
+
+/** An edit or a film to be planned. What is missing is refused in words. */
+export type PlanJob =
+  | (Partial<Omit<PlanParams, "asks">> & { styleId?: string; asks?: PlanAsks & { picked?: Picks } })
+  | Partial<StoryParams>;
 
 /** The engine's answer to a step, as far as it was checked. */
 export interface StepAnswer {
   state: string;
-  summary?: Partial<JobSummary>;
+  summary?: Summary;
   status: StepStatus | (string & {});
   reason?: string;
   needs: Need[];

@@ -8,6 +8,8 @@ import { createLog } from "#main/shared/log.ts";
 import { isNumber, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import { spokenAnswer, spokenCommand } from "../gates/spoken-answer/index.ts";
+import type { BudgetAnswer } from "../runner/planning/budget-question.ts";
+import type { StartJob } from "../runner/planning/start.ts";
 import type { JobEvent } from "../runner/types.ts";
 import { EDITOR_LABELS } from "../video-options/index.ts";
 import { LINES, spokenSentence, timePhrase } from "./lines.ts";
@@ -57,8 +59,11 @@ export interface SayOptions {
 
 export interface VoiceVideoDeps extends PlanDeps {
   jobs: PlanDeps["jobs"] &
-    Record<"start" | "budgetAnswer" | "openResult", (given: UnknownRecord) => Promise<unknown>> &
-    Record<"stop" | "status", (jobId: string) => Promise<unknown>>;
+    Record<"stop" | "status", (jobId: string) => Promise<unknown>> & {
+      start: (start: StartJob) => Promise<unknown>;
+      budgetAnswer: (answer: BudgetAnswer) => Promise<unknown>;
+      openResult: (given: UnknownRecord) => Promise<unknown>;
+    };
   /** `done` resolves to false when the line was cut off. */
   say: (
     line: string,
@@ -142,9 +147,12 @@ export function createVoiceVideoLane(deps: VoiceVideoDeps) {
   }
 
   async function answerBudget(jobId: string, isYes: boolean): Promise<void> {
-    const { credits, name = "" } = waiting.get(jobId) ?? {};
-    const yes = { approved: true, via: "voice", credits };
-    const answer = await jobs.budgetAnswer({ jobId, ...(isYes ? yes : { approved: false }) });
+    const { credits = null, name = "" } = waiting.get(jobId) ?? {};
+    const answer = await jobs.budgetAnswer(
+      isYes && credits !== null
+        ? { jobId, approved: true, via: "voice", credits }
+        : { jobId, approved: false },
+    );
     waiting.delete(jobId);
     if (recordOf(answer)["ok"] !== true) return say(LINES.closed);
     if (isYes) return say(LINES.goingOn(name, credits ?? 0));
@@ -243,30 +251,33 @@ export function createVoiceVideoLane(deps: VoiceVideoDeps) {
   // ---- Events of the lane's own jobs
 
   async function hear(event: JobEvent): Promise<void> {
-    const { jobId, type } = event;
+    const { jobId } = event;
     const job = mine.get(jobId);
     if (!job) return;
     if (job.held) return void job.held.push(event);
-    if (type === "budget-question") return askBudget(event, job);
+    if (event.type === "budget-question") return askBudget(event, job);
     waiting.delete(jobId);
     disarm("budget", jobId);
-    if (!["job-done", "job-failed", "job-stopped"].includes(type)) return;
+    const { type } = event;
+    if (type !== "job-done" && type !== "job-failed" && type !== "job-stopped") return;
     mine.delete(jobId);
     const { name, quiet } = job;
     if (type === "job-done") await offerResult(jobId, job);
     else if (type === "job-failed") {
-      say(LINES.failed(name, spokenSentence(event["reason"], "something went wrong.")), true);
-    } else if (!quiet) say(stoppedLine(name, event["reason"]), true);
+      say(LINES.failed(name, spokenSentence(event.reason, "something went wrong.")), true);
+    } else if (!quiet) say(stoppedLine(name, event.reason), true);
   }
 
-  function askBudget({ jobId, spent, needed }: JobEvent, { name, editor, folder }: Job): void {
-    const used = isNumber(spent) ? spent : 0;
-    if (!isNumber(needed) || needed <= 0) {
+  function askBudget(
+    { jobId, spent, needed = 0 }: Extract<JobEvent, { type: "budget-question" }>,
+    { name, editor, folder }: Job,
+  ): void {
+    if (needed <= 0) {
       waiting.set(jobId, { credits: null, more: 0, name });
       return say(LINES.budgetUnknown(name), true);
     }
-    const credits = Math.ceil(used + needed);
-    const more = Math.max(1, credits - Math.floor(used));
+    const credits = Math.ceil(spent + needed);
+    const more = Math.max(1, credits - Math.floor(spent));
     waiting.set(jobId, { credits, more, name });
     const question: Question = { kind: "budget", jobId, credits, name, editor, folder };
     const notice = LINES.budgetNotice(name, more, credits);

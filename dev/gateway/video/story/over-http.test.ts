@@ -106,7 +106,7 @@ test(
     expect(first?.thumbs?.[shown[0]?.shot ?? ""]).toEqual([expect.any(String), expect.any(String)]);
 
     const dropped = shown.find(({ clip }) => clip === idOf("C0002.mov"));
-    const change = { op: "drop_shot", shot: dropped?.shot };
+    const change = { op: "drop_shot", shot: dropped?.shot ?? "" } as const;
     expect(await runner.storyOps({ jobId, ops: [change], via: "click" })).toMatchObject({
       ok: true,
     });

@@ -14,6 +14,7 @@ import {
   type LaneNeed,
   type Need,
   type Storyboard,
+  type StoryboardOp,
   type TimelineSnapshot,
 } from "#main/shared/video-wire.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
@@ -181,7 +182,7 @@ async function storyJob(params: object = {}, needs: RunnerDeps["laneNeeds"] = {}
   /** Says yes to the card that is shown, if there is one, and returns how the job goes on. */
   const yes = async (credits = 0, plan_hash?: string) => {
     const seen = events.length;
-    const approve = { via: "click", credits, ...(plan_hash && { plan_hash }) };
+    const approve = { via: "click", credits, ...(plan_hash && { plan_hash }) } as const;
     expect(await runner.start({ jobId, approve })).toMatchObject({ ok: true });
     const end = () => events.slice(seen).find(({ type }) => /^job-(?!start)/.test(type));
     await vi.waitUntil(end);
@@ -193,7 +194,7 @@ async function storyJob(params: object = {}, needs: RunnerDeps["laneNeeds"] = {}
     expect(await yes(price?.credits, price?.hash)).toMatchObject({ gate: "storyboard" });
     return price?.credits ?? 0;
   };
-  const change = async (...ops: object[]): Promise<Storyboard> => {
+  const change = async (...ops: StoryboardOp[]): Promise<Storyboard> => {
     expect(await runner.storyOps({ jobId, ops, via: "click" })).toMatchObject({ ok: true });
     return (await view()).storyboard ?? expect.fail("no storyboard");
   };
@@ -237,11 +238,12 @@ describe("a change to the storyboard", () => {
     const job = await storyJob();
     await job.toStoryboard();
     const first = (await job.view()).storyboard ?? expect.fail("no storyboard");
-    const [a, b] = shotsOf(first);
+    const [a = "", b = ""] = shotsOf(first).map(({ shot }) => shot);
     const [other = ""] = shotsOf(first).flatMap(({ alternates = [] }) => alternates);
-    const slot = shotsOf(first).find(({ alternates }) => alternates?.includes(other))?.slot;
+    const { slot = "" } =
+      shotsOf(first).find(({ alternates }) => alternates?.includes(other)) ?? {};
     const hashes = new Set([first.hash]);
-    const changed = async (op: object) => {
+    const changed = async (op: StoryboardOp) => {
       const board = await job.change(op);
       expect(hashes).not.toContain(board.hash);
       hashes.add(board.hash);
@@ -249,28 +251,28 @@ describe("a change to the storyboard", () => {
     };
     const shown = (board: Storyboard) => shotsOf(board).map(({ shot }) => shot);
 
-    expect(shown(await changed({ op: "drop_shot", shot: a?.shot }))).not.toContain(a?.shot);
+    expect(shown(await changed({ op: "drop_shot", shot: a }))).not.toContain(a);
     const swapped = await changed({ op: "swap_shot", slot, shot: other });
     expect(shown(swapped)).toContain(other);
-    expect(shown(swapped)).not.toContain(a?.shot);
-    expect(shown(await changed({ op: "restore_skipped", shot: a?.shot }))).toContain(a?.shot);
-    expect(shown(await changed({ op: "set_hook", shot: b?.shot }))[0]).toBe(b?.shot);
-    const kept = await changed({ op: "must_have", shot: b?.shot });
-    expect(shotsOf(kept).find(({ must_have }) => must_have)?.shot).toBe(b?.shot);
+    expect(shown(swapped)).not.toContain(a);
+    expect(shown(await changed({ op: "restore_skipped", shot: a }))).toContain(a);
+    expect(shown(await changed({ op: "set_hook", shot: b }))[0]).toBe(b);
+    const kept = await changed({ op: "must_have", shot: b });
+    expect(shotsOf(kept).find(({ must_have }) => must_have)?.shot).toBe(b);
     const short = await changed({ op: "set_length", seconds: 15 });
     expect(short.clock.length_s).toBeLessThan(20);
     expect(short.clock.length_s).toBeGreaterThan(10);
     expect((await changed({ op: "set_aspect", aspect: "both" })).settings.aspect).toBe("both");
   });
 
-  test.each([
+  test.each<[StoryboardOp, unknown]>([
     [{ op: "drop_shot", shot: "c099.1" }, "that shot is not in these clips"],
     [{ op: "set_music", ref: "song-000000000000", attest: true }, "that song is not one of yours"],
     [
       { op: "set_music", ref: "loops" },
       expect.stringContaining("ask for a film “with my own song”"),
     ],
-    [{ op: "explode" }, "a film has nothing of that kind"],
+    [{ op: "explode" } as unknown as StoryboardOp, "a film has nothing of that kind"],
   ])("%j is refused", async (op, error) => {
     const job = await storyJob();
     await job.toStoryboard();
@@ -287,7 +289,7 @@ describe("a change to the storyboard", () => {
     const job = await storyJob();
     await job.toStoryboard();
     const { storyboard } = await job.view();
-    const shot = storyboard?.rows[0]?.tiles[0]?.shot;
+    const { shot = "" } = storyboard?.rows[0]?.tiles[0] ?? {};
     await job.change({ op: "set_hook", shot }); // every storyline begins with it
     const { runner, jobId } = job;
     expect(await runner.storyOps({ jobId, request, via: "voice" })).toMatchObject({ error });
@@ -298,7 +300,7 @@ describe("a change to the storyboard", () => {
     const credits = await job.toStoryboard();
     const { runner, jobId } = job;
     const before = (await job.view()).storyboard ?? expect.fail("no storyboard");
-    const words = { jobId, request: "Leave out the first shot", via: "voice" };
+    const words = { jobId, request: "Leave out the first shot", via: "voice" } as const;
     expect(await runner.storyOps(words)).toMatchObject({ gate: { credits: credits + 1 } });
     const { storyboard } = await job.view();
     expect(storyboard?.change).toEqual({ credits: 1 });
@@ -315,7 +317,7 @@ test("a finished film is changed as its next version, in both shapes", async () 
   const credits = await job.toStoryboard();
   await job.yes(credits, (await job.view()).storyboard?.hash);
   const { runner, jobId } = job;
-  const revise = { request: "make it shorter", via: "click" };
+  const revise = { request: "make it shorter", via: "click" } as const;
   const priced = await runner.revise({ jobId, revise });
   if (!priced.ok) throw new Error(priced.error);
   expect(await job.yes(priced.estimate.budget)).toMatchObject({ type: "job-done" });

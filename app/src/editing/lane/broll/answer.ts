@@ -60,7 +60,7 @@ export async function brollAnswer(
     lane.deps.jobs.brollAnswer({ jobId, ...decision, via }),
   );
   lane.starting.delete(runId);
-  if (answer?.["ok"] !== true) {
+  if (!answer?.ok) {
     for (const held of events) onJobEvent(lane, held);
     if (stateOf(run) !== "awaiting-broll") return refused("stopped");
     tell(lane, run, BROLL_LINES.changed);

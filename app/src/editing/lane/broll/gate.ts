@@ -6,7 +6,6 @@
 import { brollCard, type BrollSet } from "#main/editing/broll/index.ts";
 import { BROLL_LINES } from "#main/editing/cards/index.ts";
 import type { BrollGate } from "#main/jobs/runner/types.ts";
-import { isRecord } from "#main/shared/values.ts";
 import { MAX_PROPOSALS } from "#main/shared/video-wire.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask } from "../cards/questions.ts";
@@ -20,7 +19,7 @@ import { jobOf } from "../story/job-view.ts";
 export async function brollGate(lane: Lane, run: EditRun): Promise<boolean> {
   const job = await jobOf(lane, run);
   /** A job that can't be read just now still waits for the set that was shown. */
-  const set = job ? setOf(job["broll"]) : (run.broll ?? null);
+  const set = job ? setOf(job.broll) : (run.broll ?? null);
   if (run.state !== "running" && run.state !== "awaiting-broll") return true;
   if (!set) return false;
   run.broll = set;
@@ -38,12 +37,8 @@ export async function brollGate(lane: Lane, run: EditRun): Promise<boolean> {
   return true;
 }
 
-function setOf(given: unknown): BrollSet | null {
-  if (!isGate(given) || given.proposals.length === 0) return null;
-  const { set_hash, proposals, coverage } = given;
+function setOf(gate: BrollGate | undefined): BrollSet | null {
+  if (!gate?.proposals.length) return null;
+  const { set_hash, proposals, coverage } = gate;
   return { set_hash, proposals: proposals.slice(0, MAX_PROPOSALS), coverage };
 }
-
-/** The job runner has checked each proposal. */
-const isGate = (given: unknown): given is BrollGate =>
-  isRecord(given) && typeof given["set_hash"] === "string" && Array.isArray(given["proposals"]);

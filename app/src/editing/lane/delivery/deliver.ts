@@ -46,11 +46,9 @@ async function guarded(
 async function deliverNow(lane: Lane, run: EditRun): Promise<void> {
   const job = await finishedJob(lane, run);
   if (!job) return;
-  const files = (Array.isArray(job["files"]) ? job["files"] : []).filter(
-    (file) => typeof file === "string",
-  );
+  const { files } = job;
   const delivery: Delivery = (run.delivery = { gaps: stageGaps(job) });
-  if (job["noBroll"] === true && !run.parent) {
+  if (job.noBroll && !run.parent) {
     delivery.noBroll = BROLL_LINES.none(run.brollSeen === true);
   }
   run.wrote = files;
@@ -121,12 +119,12 @@ async function resumeExport(lane: Lane, run: EditRun): Promise<void> {
   const { movie, project = "" } = delivery;
   const begun = ["offered", "ran"].includes(delivery.export?.status ?? "");
   const seen = movie
-    ? { status: "verified", file: movie.file, evidence: { duration_s: movie.duration_s } }
+    ? { status: "verified" as const, file: movie.file, evidence: { duration_s: movie.duration_s } }
     : begun
       ? await lookForMovie(lane, run, 0)
       : null;
   if (run.state !== "delivering") return;
-  if (seen?.["status"] === "verified" && movieOf(run, seen)) {
+  if (seen?.status === "verified" && movieOf(run, seen)) {
     record(lane, run, {
       type: "postcondition",
       post: "movie-rendered",

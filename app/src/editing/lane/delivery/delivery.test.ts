@@ -4,35 +4,55 @@ import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { packTimeline } from "#main/editing/readback/pack-timeline.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import type { LaneDeps, LaneOperator, OperatorHooks, OperatorNeed } from "../deps.ts";
+import { isRecord } from "#main/shared/values.ts";
+import type {
+  LaneDeps,
+  LaneOperator,
+  MovieCheck,
+  MovieChecksAsk,
+  MovieSeen,
+  OfferAnswer,
+  OperatorHooks,
+  OperatorNeed,
+} from "../deps.ts";
 import { createEditingLane } from "../index.ts";
 import { TIMELINE_WAIT_MS } from "./timeline-wait.ts";
 
 const folder = testFolder();
 const file = (...names: string[]) => folder("Edits", "Talk", ...names);
 
+type Check = Awaited<ReturnType<LaneOperator["check"]>>;
+type Ended = Pick<OfferAnswer, "status"> & Partial<OfferAnswer>;
+
 /** Answers as the tests say, and holds each offer until it is tapped. */
 function scriptOperator() {
-  const offers: { need: OperatorNeed; hooks: OperatorHooks; end: (answer: unknown) => void }[] = [];
+  const offers: { need: OperatorNeed; hooks: OperatorHooks; end: (answer: Ended) => void }[] = [];
   const vetoed: string[] = [];
-  const checked: UnknownRecord[] = [];
+  const checked: MovieChecksAsk[] = [];
   const movie = { file: file("Talk (Ottervale r1).mov"), evidence: { duration_s: 9, fps: "25/1" } };
   const state = {
-    check: { ok: true } as UnknownRecord,
-    watch: { status: "verified", ...movie } as UnknownRecord,
-    checks: ["frame-rate", "length", "picture", "sound"].map((id) => ({ id, status: "passed" })),
+    check: { ok: true } as Check,
+    watch: { status: "verified", ...movie } as MovieSeen,
+    checks: ["frame-rate", "length", "picture", "sound"].map((id): MovieCheck => ({
+      id,
+      status: "passed",
+      what: id,
+    })),
   };
   const operator: LaneOperator = {
     offer: (need, hooks) =>
       new Promise((resolve) => {
-        offers.push({ need, hooks, end: resolve });
+        offers.push({
+          need,
+          hooks,
+          end: (answer) => resolve({ why: null, consent: null, ...answer }),
+        });
         hooks.onOffered?.();
       }),
     check: async () => state.check,
     withdraw: (offerId) =>
       offers.find(({ need }) => need.offerId === offerId)?.end({ status: "stopped" }),
-    vetoSession: (id) => vetoed.push(id),
+    vetoSession: (id) => void vetoed.push(id),
     isBusy: () => false,
     renderWatch: async () => state.watch,
     async renderQc(request) {
@@ -59,7 +79,7 @@ function writeProject(project: string): string {
 
 /** An edit that was asked for with its movie, and has just been added to Final Cut. */
 async function imported(
-  check: UnknownRecord = { ok: true },
+  check: Check = { ok: true },
   own: { native: string[]; readTimeline: LaneDeps["readTimeline"] } | null = null,
   text = "edit this and export the movie",
   studio = false,
@@ -155,11 +175,11 @@ test("a change that asks for the movie has it exported, at the loudness of the c
   await vi.waitFor(() => expect(checked).toMatchObject([{ level: "podcast" }]));
 });
 
-test.each([
+test.each<[Ended, string[]]>([
   [{ status: "declined" }, ["export-declined"]],
   [{ status: "blocked", why: "language" }, ["export-language"]],
   [{ status: "timeout", why: "no-answer" }, ["export-unanswered"]],
-  [null, ["export-failed"]],
+  [{ status: "failed", why: "error" }, ["export-failed"]],
 ])("an export that ends as %j leaves a gap", async (answer, gaps) => {
   const { lane, offers, reaches, runId } = await imported();
   await reaches("awaiting-operator");
@@ -199,7 +219,7 @@ test("a project that isn't open is asked for once, and its export is offered whe
 
 test("an export that is tapped with another project open is offered again once its own is open", async () => {
   const { clock, shown, state, offers, reaches, lane, runId } = await imported();
-  const missed = { status: "failed", why: "not-ready", consent: null };
+  const missed = { status: "failed", why: "not-ready" } as const;
   await reaches("awaiting-operator");
   state.check = { ok: false, why: "project-not-open" };
   offers[0]?.end(missed);
@@ -349,7 +369,7 @@ test("an edit for Premiere Pro is brought in and its movie exported, each after 
   await vi.waitFor(() => expect(offers).toHaveLength(2));
 
   // After a quit, the movie that was made meanwhile is found, and not asked for again.
-  state.watch = { ...state.watch, file: file(`${PROJECT}.mp4`) };
+  state.watch = { status: "verified", file: file(`${PROJECT}.mp4`), evidence: {} };
   const after = createEditingLane(rig.deps);
   await after.recoverOnLaunch();
   await after.resume(entered.runId, { via: "click" });

@@ -12,6 +12,7 @@ import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { beginOffer, newOfferId, noteBegun, runOffer } from "./operator-sessions.ts";
+import type { StepArgs } from "../deps.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { movieOf } from "../export/export.ts";
@@ -121,7 +122,7 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
   }
   const { file, project = "", captions = [] } = delivery;
   const recipe = IMPORT_RECIPES[editor];
-  const args =
+  const args: StepArgs =
     editor === "premiere"
       ? { jobDir: outDir, project: file, captions, sequence: project }
       : resolveArgs(run, delivery);
@@ -171,13 +172,12 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
   };
   if (editor === "resolve" && (status === "ok" || status === "unverified")) {
     const movie =
-      status === "ok" &&
-      movieOf(run, { file: `${outDir}/${String(evidence["file_name"])}`, evidence });
+      status === "ok" && movieOf(run, { file: `${outDir}/${evidence.file_name ?? ""}`, evidence });
     if (movie) {
       delivery.movie = movie;
-      delivery.checks = { passed: VERIFIED_CHECKS, failed: [], blocked: [] };
+      delivery.checks = { passed: VERIFIED_CHECKS, failed: [] };
     }
-    noteFinish(lane, run, evidence["finish"] ?? (await unrunFinish(lane, run)));
+    noteFinish(lane, run, evidence.finish ?? (await unrunFinish(lane, run)));
   }
   if (status === "blocked" || status === "failed") addGap(delivery, gapOf(status, why));
   if (editor === "premiere" && status === "ok" && left > 0) addGap(delivery, "import-subtitles");

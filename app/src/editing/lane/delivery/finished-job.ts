@@ -3,18 +3,19 @@
  * PURPOSE  A job that can't be read now has not lost its files. Its delivery waits until the user carries it on.
  */
 import { linesFor } from "#main/editing/cards/index.ts";
-import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import type { JobView } from "#main/jobs/runner/job-view.ts";
 import { offerCarryOn } from "../cards/carry-on.ts";
 import { tell } from "../cards/questions.ts";
-import { answerOf, type Lane } from "../context.ts";
+import type { Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { step } from "../run/run-steps.ts";
+import { jobOf } from "../story/job-view.ts";
 
 /** Null when the run no longer delivers. */
-export async function finishedJob(lane: Lane, run: EditRun): Promise<UnknownRecord | null> {
-  const status = await answerOf(() => lane.deps.jobs.status(run.jobId));
+export async function finishedJob(lane: Lane, run: EditRun): Promise<JobView | null> {
+  const job = await jobOf(lane, run);
   if (run.state !== "delivering") return null;
-  if (status?.["ok"] === true) return isRecord(status["job"]) ? status["job"] : {};
+  if (job) return job;
   // Carried on in vain. The same question alone would not say so.
   if (run.from === "delivering") tell(lane, run, linesFor(run.lang).cantCarryOn);
   run.reason = "failed";
@@ -32,11 +33,8 @@ const STAGE_GAPS: readonly (readonly [RegExp, string])[] = [
 ];
 
 /** A job ends well although a stage of it has failed, for example because the recording's disk was gone. */
-export function stageGaps({ stages }: UnknownRecord): string[] {
-  const failed = (Array.isArray(stages) ? stages : [])
-    .filter(isRecord)
-    .filter(({ status }) => status === "failed")
-    .map(({ id }) => toText(id));
+export function stageGaps({ stages }: Pick<JobView, "stages">): string[] {
+  const failed = stages.filter(({ status }) => status === "failed").map(({ id }) => id);
   const gaps = STAGE_GAPS.filter(([stage]) => failed.some((id) => stage.test(id)));
   return gaps.map(([, gap]) => gap);
 }

@@ -3,18 +3,17 @@
  * PURPOSE  Only the user's tap on that card starts anything. A stop takes the card down or ends the steps.
  * SCOPE    runOffer, withdrawOffer, and operatorStarted for a session that begins
  */
-import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { OperatorHooks, OperatorNeed } from "../deps.ts";
+import type { OfferAnswer, OperatorHooks, OperatorNeed, StepEvidence, Yes } from "../deps.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 
 export interface OfferEnd {
   status: "ok" | "declined" | "failed" | "blocked" | "timeout" | "unverified";
   why: string | null;
-  via: "click" | "voice" | null;
-  evidence: UnknownRecord;
+  via: Yes | null;
+  evidence: StepEvidence;
   /** Why nothing was offered, in English. */
   line: string | null;
   /** How many parts of the steps did not run. */
@@ -32,14 +31,6 @@ export interface Offer
   onSession?: () => void;
 }
 
-const ENDS: readonly OfferEnd["status"][] = [
-  "ok",
-  "declined",
-  "failed",
-  "blocked",
-  "timeout",
-  "unverified",
-];
 const SESSION_ID = /^[\w.:-]{1,128}$/;
 
 /** `x` for a movie's export, `i` for an import, `n` for a feature of the editor. */
@@ -97,20 +88,21 @@ export const hasMissed = ({ status, why }: OfferEnd): boolean =>
 const isOffered = (run: EditRun, offerId: string): boolean =>
   run.state === "awaiting-operator" && run.operator?.offerId === offerId;
 
-function endOf(run: EditRun, answer: UnknownRecord | null): OfferEnd {
-  const { status, why, consent, evidence, line, left } = answer ?? {};
-  const via = isRecord(consent) ? consent["via"] : null;
+const FAILED: OfferAnswer = { status: "failed", why: "error", consent: null };
+
+function endOf(run: EditRun, answer: OfferAnswer | null | undefined): OfferEnd {
+  const { status, why, consent, evidence = {}, line = null, left = 0 } = answer ?? FAILED;
   const isSetAside = run.exportSetAside === true && (status === "stopped" || why === "stopped");
-  const ended = ENDS.find((end) => end === status) ?? "failed";
+  const ended = status === "stopped" ? "failed" : status;
   // Without a tap nothing has reached the editor.
-  const isUnrun = ended === "failed" && answer && !isRecord(consent) && why !== "error";
+  const isUnrun = ended === "failed" && !consent && why !== "error";
   return {
     status: isSetAside ? "declined" : isUnrun ? "blocked" : ended,
-    why: typeof why === "string" ? why : answer ? null : "error",
-    via: via === "click" || via === "voice" ? via : null,
-    evidence: isRecord(evidence) ? evidence : {},
-    line: typeof line === "string" ? line : null,
-    left: isNumber(left) ? left : 0,
+    why,
+    via: consent?.via ?? null,
+    evidence,
+    line,
+    left,
   };
 }
 

@@ -35,7 +35,7 @@ export async function afterPremiereImport(
   const begun = ["offered", "ran"].includes(delivery.export?.status ?? "");
   const seen = begun && !delivery.movie ? await lookForMovie(lane, run, 0) : null;
   if (run.state !== "delivering") return;
-  const found = seen?.["status"] === "verified" ? movieOf(run, seen) : null;
+  const found = seen?.status === "verified" ? movieOf(run, seen) : null;
   if (found) keepMovie(lane, run, delivery, found);
   if (delivery.movie) return finish(lane, run);
   const open = await runPremiereOwn(lane, run, delivery);
@@ -119,7 +119,7 @@ function keepMovie(lane: Lane, run: EditRun, delivery: Delivery, movie: Movie): 
     duration_s,
   });
   delivery.movie = movie;
-  delivery.checks = { passed: VERIFIED_CHECKS, failed: [], blocked: [] };
+  delivery.checks = { passed: VERIFIED_CHECKS, failed: [] };
 }
 
 function gapOf(status: OfferEnd["status"], why: string | null): string {

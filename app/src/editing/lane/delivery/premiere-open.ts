@@ -4,8 +4,8 @@
  */
 import { editorCard, linesFor, sequenceCard } from "#main/editing/cards/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
-import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
+import type { StepArgs } from "../deps.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { type OpenAsk, type TimelineEnd, waitFor } from "./timeline-wait.ts";
 
@@ -22,7 +22,7 @@ export const PREMIERE_EXPORT = "premiere.export-media";
 export function untilProjectOpen(
   lane: Lane,
   run: EditRun,
-  need: { recipe: string; args: UnknownRecord },
+  need: { recipe: string; args: StepArgs },
   {
     project = run.delivery?.project ?? null,
     ...ask

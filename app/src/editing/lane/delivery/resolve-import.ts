@@ -13,8 +13,8 @@ import { finishLine, planFinish } from "#main/editing/resolve/features/index.ts"
 import { type EditLuts, finishLuts } from "#main/editing/resolve/finish/luts.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
-import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
+import type { StepArgs } from "../deps.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { type TimelineEnd, waitFor } from "./timeline-wait.ts";
 
@@ -94,7 +94,7 @@ export async function refusedByResolve(
   return null;
 }
 
-export function resolveArgs({ resolveFinish }: EditRun, { file, project }: Delivery) {
+export function resolveArgs({ resolveFinish }: EditRun, { file, project }: Delivery): StepArgs {
   const { features = [] } = resolveFinish ?? {};
   return {
     file,
@@ -109,7 +109,7 @@ export function resolveArgs({ resolveFinish }: EditRun, { file, project }: Deliv
 export function untilResolveOpen(
   lane: Lane,
   run: EditRun,
-  need: { recipe: string; args: UnknownRecord },
+  need: { recipe: string; args: StepArgs },
 ): Promise<TimelineEnd> {
   const label = EDITOR_LABELS.resolve;
   return waitFor(lane, run, {

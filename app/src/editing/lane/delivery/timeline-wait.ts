@@ -76,11 +76,11 @@ export async function waitFor(
   if (!operator) return "open";
   const look = async () => {
     const answer = await answerOf(() => operator.check({ runId: run.id, ...need }));
-    const refused = answer?.["ok"] === false ? answer["why"] : null;
-    const why = closed.has(refused) ? refused : null;
+    const refused = answer?.ok === false ? answer.why : null;
+    const why = refused !== null && closed.has(refused) ? refused : null;
     const isPassing = PASSING.has(refused);
     const isWorking = refused === WORKING;
-    return { isOpen: why === null, isSeen: answer?.["ok"] === true, isPassing, isWorking, why };
+    return { isOpen: why === null, isSeen: answer?.ok === true, isPassing, isWorking, why };
   };
   let seen = await look();
   for (let poll = 0; seen.isPassing && run.state === during; poll += 1) {

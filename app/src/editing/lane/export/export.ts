@@ -4,7 +4,6 @@
  */
 import { basename, dirname } from "node:path";
 import { linesFor } from "#main/editing/cards/index.ts";
-import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
 import {
@@ -15,6 +14,7 @@ import {
   type OfferEnd,
   runOffer,
 } from "../delivery/operator-sessions.ts";
+import type { MovieFacts, MovieSeen } from "../deps.ts";
 import type { EditRun, Movie } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { addGap, finish } from "./finish.ts";
@@ -70,7 +70,7 @@ export async function offerExport(lane: Lane, run: EditRun, offers = MAX_OFFERS)
   delivery.export.at = at;
   const look = async () => {
     const seen = await lookForMovie(lane, run, 0);
-    return seen?.["status"] === "verified" ? movieOf(run, seen) : null;
+    return seen?.status === "verified" ? movieOf(run, seen) : null;
   };
   void awaitLateMovies(lane, run, [look]);
 }
@@ -102,18 +102,19 @@ export function lookForMovie(lane: Lane, run: EditRun, timeoutMs?: number) {
 }
 
 /** `seen`: a verdict that was read already. */
-export async function watchRender(lane: Lane, run: EditRun, seen?: UnknownRecord): Promise<void> {
+export async function watchRender(lane: Lane, run: EditRun, seen?: MovieSeen): Promise<void> {
   const verdict = seen ?? (await lookForMovie(lane, run));
   const { delivery } = run;
   if (run.state !== "rendering" || !delivery) return;
-  const movie = verdict?.["status"] === "verified" ? movieOf(run, verdict) : null;
-  const evidence = isRecord(verdict?.["evidence"]) ? verdict["evidence"] : {};
+  const proven = verdict?.status === "verified" ? verdict : null;
+  const movie = proven && movieOf(run, proven);
+  const bytes = movie && proven?.evidence.bytes;
   record(lane, run, {
     type: "postcondition",
     post: "movie-rendered",
-    verdict: movie ? "verified" : verdict?.["status"] === "failed" ? "failed" : "unverified",
+    verdict: movie ? "verified" : "unverified",
     ...(movie?.duration_s && { duration_s: movie.duration_s }),
-    ...(movie && isNumber(evidence["bytes"]) && { bytes: evidence["bytes"] }),
+    ...(bytes && { bytes }),
   });
   if (movie) delivery.movie = movie;
   else addGap(delivery, "render-unverified");
@@ -122,13 +123,16 @@ export async function watchRender(lane: Lane, run: EditRun, seen?: UnknownRecord
 }
 
 /** Only a movie in the edit's own folder is ever taken. */
-export function movieOf(run: EditRun, { file, evidence }: UnknownRecord): Movie | null {
-  if (typeof file !== "string" || dirname(file) !== run.outDir || !MOVIE_RE.test(file)) return null;
-  const { duration_s, fps } = isRecord(evidence) ? evidence : {};
+export function movieOf(
+  run: EditRun,
+  { file, evidence }: { file: string; evidence: MovieFacts },
+): Movie | null {
+  if (dirname(file) !== run.outDir || !MOVIE_RE.test(file)) return null;
+  const { duration_s = null, fps } = evidence;
   return {
     file,
     name: basename(file),
-    duration_s: isNumber(duration_s) ? duration_s : null,
+    duration_s,
     rate: rateOf(fps) ?? run.rate ?? null,
   };
 }

@@ -123,11 +123,7 @@ function showEnd(lane: Lane, run: EditRun, delivery: Delivery, { gaps, isKept }:
     file: isFile ? { folder: basename(outDir), editor: label } : null,
     passed: checks?.passed ?? 0,
     failed: checks?.failed ?? [],
-    blocked: [
-      ...(run.cant ?? []),
-      ...(delivery.noBroll ? ["cutaways from your own footage"] : []),
-      ...(checks?.blocked ?? []),
-    ],
+    blocked: [...(run.cant ?? []), ...(delivery.noBroll ? ["cutaways from your own footage"] : [])],
     gaps,
     onWindows: lane.deps.flags().pc,
     ...(isKept && {

@@ -141,10 +141,10 @@ async function approveOne(
   const lines = linesFor(run.lang);
   if (run.state !== "awaiting-approval") {
     // A stop came while the start was answering: the job must not run on.
-    if (answer?.["ok"] === true) await answerOf(() => lane.deps.jobs.stop(jobId));
+    if (answer?.ok) await answerOf(() => lane.deps.jobs.stop(jobId));
     return { ok: false, error: "stopped" };
   }
-  if (answer?.["ok"] !== true) {
+  if (!answer?.ok) {
     run.approval = null;
     if (isGone && !quiet) return keepPlan(lane, run, card);
     end(lane, run, "fail", "not-started");

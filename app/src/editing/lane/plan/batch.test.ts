@@ -1,13 +1,13 @@
 import { rmSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { plannedJob, scriptLane, stageNow } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import type { UnknownRecord } from "#main/shared/values.ts";
+import type { JobView } from "#main/jobs/runner/job-view.ts";
 
 const folder = testFolder();
 
 /** Two recordings at 56 and 20 messages, and one that can't be read. */
-async function priced(more: UnknownRecord = {}) {
+async function priced(more: Partial<JobView> = {}) {
   const rig = scriptLane(folder);
   const { deps, lane } = rig;
   const one = await deps.intake({ text: "" });
@@ -23,8 +23,7 @@ async function priced(more: UnknownRecord = {}) {
   let planned = 0;
   deps.jobs.planVideo = async () => {
     planned += 1;
-    const plan = { jobId: `job-${planned}`, stages: [{ id: "draft" }], ...more };
-    return { ok: true, plan, estimate: { budget: prices[planned - 1], p50_s: 60 } };
+    return plannedJob(`job-${planned}`, prices[planned - 1], more);
   };
   const text = "Cut the pauses out of these recordings";
   const entered = await lane.enter({ entry: "voice", text });
@@ -86,7 +85,7 @@ test("recordings whose drive is not connected keep their plan until it is back",
 
 test("a touch-up that is held says so, and sends no pictures", async () => {
   const { shown } = await priced({
-    stages: [{ id: "retouch" }],
+    stages: [stageNow("retouch")],
     notes: { skin: "Skin: held until Final Cut checks it once." },
   });
   expect(shown.at(-1)).toMatchObject({
@@ -135,8 +134,8 @@ test("recordings of one name get projects of their own", async () => {
   ];
   const revisions: unknown[] = [];
   deps.jobs.planVideo = async (params) => {
-    revisions.push((params as { revision: number }).revision);
-    return { ok: true, plan: { jobId: `job-${revisions.length}` }, estimate: { budget: 5 } };
+    revisions.push("revision" in params && params.revision);
+    return plannedJob(`job-${revisions.length}`);
   };
   await lane.enter({ entry: "voice", text: "Cut the pauses out of these recordings" });
   expect(revisions).toEqual([1, 2]);
@@ -149,7 +148,7 @@ test("a stop while they are priced leaves none of them waiting", async () => {
   deps.jobs.planVideo = async () => {
     planned += 1;
     if (planned === 2) await lane.stop(String(lane.list().at(-1)?.["runId"]), { via: "click" });
-    return { ok: true, plan: { jobId: `job-${planned}` }, estimate: { budget: 5 } };
+    return plannedJob(`job-${planned}`);
   };
   await lane.enter({ entry: "voice", text: "Cut the pauses out of these recordings" });
   expect(lane.list().map(({ state }) => state)).toEqual(["stopped", "stopped"]);

@@ -16,11 +16,12 @@ import { type LaneOptions, studioOptions, withUsual } from "#main/editing/intake
 import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
 import { asksColour, askedOwn } from "#main/editing/premiere/features.ts";
 import { type EditSpec, specHash } from "#main/jobs/edit-spec/index.ts";
+import type { JobView } from "#main/jobs/runner/job-view.ts";
+import type { PlannedJob, PlanRefused } from "#main/jobs/runner/planning/plan.ts";
 import { describeOptions, finalCutOnly } from "#main/jobs/video-options/index.ts";
 import type { NotDone } from "#main/jobs/video-options/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
-import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
-import type { PlanNotes, RecordingFacts, Stage } from "#main/shared/video-wire.ts";
+import type { PlanNotes, RecordingFacts } from "#main/shared/video-wire.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { LaneFlags } from "../deps.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
@@ -62,16 +63,12 @@ export async function makePlan(
   const missing = await withSoundFiles(lane, params, options);
   const asks = picks ? { ...params.asks, picked: picks } : params.asks;
   const answer = await answerOf(() => deps.jobs.planVideo({ ...params, ...(asks && { asks }) }));
-  const planned = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : null;
-  const jobId = planned?.["jobId"];
-  if (!planned || typeof jobId !== "string") {
+  if (!answer?.ok) {
     return end(lane, run, "fail", "no-plan", refusalOf(answer) || lines.notStarted);
   }
 
-  const estimate = isRecord(answer?.["estimate"]) ? answer["estimate"] : {};
-  const stages = stagesOf(planned["stages"]);
-  const notes: PlanNotes = isRecord(planned["notes"]) ? planned["notes"] : {};
-  const notDone = rowsOf(answer?.["notDone"]);
+  const { plan: planned, estimate, notDone = [] } = answer;
+  const { jobId, stages, notes = {} } = planned;
   const place = await planImport(lane, run, draft, { planned, installed, notDone });
   const { finalCut, importable, inResolve } = place;
   const fcOnly = finalCutOnly(editor, options, { revision, patchMode }, { studio });
@@ -87,11 +84,11 @@ export async function makePlan(
     asked: { words: text, options },
     ...(spec && { spec, specHash: specHash(spec) }),
     ...ownFilesOf(answer, picks),
-    credits: Math.ceil(numberOr(estimate["budget"], 0)),
-    about: numberOr(estimate["messages"], 0),
-    eta_s: numberOr(estimate["p50_s"], 0),
+    credits: Math.ceil(estimate.budget ?? 0),
+    about: estimate.messages ?? 0,
+    eta_s: estimate.p50_s ?? 0,
     notes,
-    project: toText(planned["project"] ?? run.name ?? basename(file)),
+    project: planned.project ?? run.name ?? basename(file),
     importable,
     ...movieSteps(lane, importable, text),
     rate: rational(source.fps) ?? undefined,
@@ -106,9 +103,9 @@ export async function makePlan(
     fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
     ...promisesOf(draft, {
       missing,
-      blocked: [...rowsOf(planned["blocked"]), ...place.blocked],
+      blocked: [...(planned.blocked ?? []), ...place.blocked],
       notDone,
-      byStyle: textsOf(answer?.["byStyle"]),
+      byStyle: answer.byStyle ?? [],
       stages: stages.map(({ id }) => id),
       finish: inResolve?.asked ?? [],
       notes,
@@ -173,14 +170,10 @@ async function prepareParams(lane: Lane, run: EditRun, draft: Draft) {
 
 /** The user's own files that the plan found, and those that the user picked. */
 function ownFilesOf(
-  answer: UnknownRecord | null,
+  answer: PlannedJob,
   picks: EditRequest["picks"],
 ): Pick<EditRun, "picks" | "used"> {
-  const song = toText(answer?.["song"]) || null;
-  const cameras = textsOf(answer?.["cameras"]);
-  const folders = textsOf(answer?.["folders"]);
-  const reference = toText(answer?.["reference"]) || null;
-  const subtitles = toText(answer?.["subtitles"]) || null;
+  const { song = null, cameras = [], folders = [], reference = null, subtitles = null } = answer;
   const hasFiles = song || subtitles || reference || cameras.length > 0 || folders.length > 0;
   if (!picks && !hasFiles) return {};
   return {
@@ -194,13 +187,13 @@ async function planImport(
   lane: Lane,
   run: EditRun,
   { text, options, editor, flags: { ownStepsOff } }: Draft,
-  plan: { planned: UnknownRecord; installed: FinalCutApp | null; notDone: readonly NotDone[] },
+  plan: { planned: JobView; installed: FinalCutApp | null; notDone: readonly NotDone[] },
 ) {
   const { planned, installed, notDone } = plan;
   const hasOperator = lane.deps.operator !== null;
-  const hasTarget = editor === "finalcut" && run.library && planned["importable"] !== false;
+  const hasTarget = editor === "finalcut" && run.library && planned.importable !== false;
   const finalCut = hasTarget ? installed : null;
-  const hasSteps = editor !== "finalcut" && planned["importable"] !== false;
+  const hasSteps = editor !== "finalcut" && planned.importable !== false;
   const importable = finalCut !== null || (hasSteps && hasOperator);
   const own = nativeOf(planned);
   const runsOwn = finalCut !== null && hasOperator && !ownStepsOff;
@@ -234,10 +227,10 @@ function promisesOf(
     ...limits,
     editor,
     blocked,
-    skinHeld: toText(notes.skin ?? "").startsWith(HELD_SKIN),
+    skinHeld: (notes.skin ?? "").startsWith(HELD_SKIN),
     pc,
     font: options.captionFont
-      ? { name: options.captionFont, listed: hasFonts, line: toText(notes.font ?? "") }
+      ? { name: options.captionFont, listed: hasFonts, line: notes.font ?? "" }
       : null,
   });
   const { leave, closedCaptions, lookColour, stills, fontWhy } = promises;
@@ -312,26 +305,8 @@ async function macFonts({ deps: { fonts, clock } }: Lane): Promise<string[] | nu
 }
 
 /** The runner's and the engine's sentences may be shown. */
-export function refusalOf(answer: UnknownRecord | null): string {
-  const { error, errors } = answer ?? {};
-  const first = Array.isArray(errors) ? errors[0] : error;
-  return typeof first === "string" ? cleanName(first, 200) : "";
+export function refusalOf(answer: PlanRefused | null): string {
+  if (!answer) return "";
+  const [first = ""] = "errors" in answer ? answer.errors : [answer.error];
+  return cleanName(first, 200);
 }
-
-function rowsOf(value: unknown): { kind: string; ask: string; why: string }[] {
-  return (Array.isArray(value) ? value : []).filter(isRecord).map(({ kind, ask, why }) => ({
-    kind: toText(kind),
-    ask: toText(ask),
-    why: toText(why),
-  }));
-}
-
-const textsOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(toText) : []);
-
-function stagesOf(value: unknown): Stage[] {
-  return (Array.isArray(value) ? value : []).filter(
-    (stage): stage is Stage => isRecord(stage) && typeof stage["id"] === "string",
-  );
-}
-
-const numberOr = (value: unknown, usual: number): number => (isNumber(value) ? value : usual);

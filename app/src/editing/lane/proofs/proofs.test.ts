@@ -5,7 +5,7 @@ import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import { createColourProof } from "#main/editing/premiere/colour-proof/index.ts";
-import type { OperatorNeed } from "../deps.ts";
+import type { LaneOperator, OfferAnswer, OperatorNeed } from "../deps.ts";
 
 const folder = testFolder();
 const PROJECT = "Talk (Ottervale r1)";
@@ -122,10 +122,11 @@ test("a check that waits for its project ends with the account's edits", async (
 
 test("Premiere Pro's colour check waits until its project is in front", async () => {
   const rig = scriptLane(folder);
-  const offers: { need: OperatorNeed; end: (answer: unknown) => void }[] = [];
-  const check = vi.fn(async (): Promise<unknown> => ({ ok: true }));
+  const offers: { need: OperatorNeed; end: (answer: OfferAnswer) => void }[] = [];
+  const check = vi.fn<LaneOperator["check"]>(async () => ({ ok: true }));
   const operator = {
-    offer: (need: OperatorNeed) => new Promise((end) => offers.push({ need, end })),
+    offer: (need: OperatorNeed) =>
+      new Promise<OfferAnswer>((end) => void offers.push({ need, end })),
     check,
     isBusy: () => false,
   };
@@ -152,7 +153,7 @@ test("Premiere Pro's colour check waits until its project is in front", async ()
   rig.answers["status"] = { ok: true, job: { files: [file] } };
   rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
   await vi.waitFor(() => expect(offers).toHaveLength(1));
-  offers[0]?.end({ status: "ok" });
+  offers[0]?.end({ status: "ok", why: null, consent: { via: "click" } });
   await vi.waitFor(() => expect(rig.shown.at(-1)?.ids).toContain("video-proof-yes"));
 
   check.mockResolvedValue({ ok: false, why: "not-frontmost" });

@@ -16,8 +16,9 @@ import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { namesHandEdits } from "#main/editing/gates/spoken-turns/hand-edits.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { ORDER } from "#main/editing/resolve/features/index.ts";
+import type { PricedChange, Revised as PricedRevision } from "#main/jobs/runner/changes/revise.ts";
 import { captionLookChange, colourChange, hintsFromWords } from "#main/jobs/video-options/index.ts";
-import { isNumber, isRecord, recordsIn, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { type EditOp, MAX_REQUEST, type Stage } from "#main/shared/video-wire.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";
@@ -102,15 +103,14 @@ export async function revise(
     if (lane.byJob.get(jobId) === run.id) lane.byJob.set(jobId, latest.id);
     return { ok: false, why: "stopped" };
   }
-  const plan = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : null;
-  if (!plan) {
+  if (!answer?.ok) {
     lane.byJob.set(jobId, latest.id);
     const refusal = cantChange(lane, run, { answer, isShown });
-    if (answer?.["code"] === UNFINISHED) offerStoppedChange(lane, jobId);
+    if (answer?.code === UNFINISHED) offerStoppedChange(lane, jobId);
     return refusal;
   }
   for (const earlier of unfinished) giveUp(lane, earlier);
-  showChange(lane, run, { plan, shown, latest, request });
+  showChange(lane, run, { plan: answer.plan, shown, latest, request });
   return { ok: true, runId: run.id, revision: versionOf(run) };
 }
 
@@ -212,7 +212,7 @@ function finishAfter(lane: Lane, run: EditRun, request: string): EditRun["resolv
   return { ...resolveFinish, features };
 }
 
-const REASONS: ReadonlyMap<unknown, string> = new Map([
+const REASONS: ReadonlyMap<string | undefined, string> = new Map([
   ["budget", "reading it takes more credits than you approved"],
   [UNFINISHED, "the last one isn’t finished, so carry on with it first"],
 ]);
@@ -220,21 +220,21 @@ const REASONS: ReadonlyMap<unknown, string> = new Map([
 function cantChange(
   lane: Lane,
   run: EditRun,
-  { answer, isShown }: { answer: UnknownRecord | null; isShown: boolean },
+  { answer, isShown }: { answer: Extract<PricedRevision, { ok: false }> | null; isShown: boolean },
 ): Revised {
-  const { why, code, blocked, error } = answer ?? {};
-  const [first] = recordsIn(blocked);
+  const { why, code, blocked = [], error } = answer ?? {};
+  const [first] = blocked;
   // Without a connection, for example.
   const trouble = failWords(failReason({ code, engine: run.engine }), run.lang);
-  const reason = REASONS.get(code) ?? first?.["why"] ?? (trouble || null);
-  const line = linesFor(run.lang).reviseBlocked(typeof reason === "string" ? reason : null);
-  record(lane, run, { type: "refused", event: "revise", why: toText(code ?? why ?? error ?? "") });
+  const reason = REASONS.get(code) ?? first?.why ?? (trouble || null);
+  const line = linesFor(run.lang).reviseBlocked(reason);
+  record(lane, run, { type: "refused", event: "revise", why: code ?? why ?? error ?? "" });
   end(lane, run, "fail", "not-revised", line);
   if (!isShown) {
-    const card = cantChangeCard({ name: run.name, why: toText(reason ?? "") });
+    const card = cantChangeCard({ name: run.name, why: reason ?? "" });
     showCard(lane, run, "cant-change", card);
   }
-  return { ok: false, why: typeof why === "string" ? why : "not-revised", line };
+  return { ok: false, why: why ?? "not-revised", line };
 }
 
 const SOUND = "the sound";
@@ -252,31 +252,24 @@ const MADE: readonly (readonly [RegExp, string])[] = [
   [/^write(?:-|$)/, "the description"],
 ];
 
-function madeBy(stages: unknown): string[] {
-  const ids = (Array.isArray(stages) ? stages : []).map((stage: unknown) =>
-    isRecord(stage) ? stage["id"] : stage,
-  );
-  const made = ids.flatMap((id) => MADE.find(([stage]) => stage.test(toText(id)))?.[1] ?? []);
+function madeBy(stages: readonly Stage[] = []): string[] {
+  const made = stages.flatMap(({ id }) => MADE.find(([stage]) => stage.test(id))?.[1] ?? []);
   return [...new Set(made)];
 }
 
 function showChange(
   lane: Lane,
   run: EditRun,
-  change: { plan: UnknownRecord; shown: EditRun; latest: EditRun; request: string },
+  change: { plan: PricedChange; shown: EditRun; latest: EditRun; request: string },
 ): void {
   const { plan, shown, latest, request } = change;
   const { importWithoutAsking } = lane.deps.flags();
   const { editor = "finalcut", library, jobId, importable = false } = run;
   const name = runName(run);
-  const stages: Stage[] = (Array.isArray(plan["changes"]) ? plan["changes"] : [])
-    .filter((id) => typeof id === "string")
-    .map((id) => ({ id, status: "pending", attempts: 0, cost: 0 }));
+  const stages = plan.changes.map((id): Stage => ({ id, status: "pending", attempts: 0, cost: 0 }));
   const changes = madeBy(stages);
-  const blocked = (Array.isArray(plan["blocked"]) ? plan["blocked"] : [])
-    .filter(isRecord)
-    .map(({ ask: asked, why }) => ({ kind: "change", ask: toText(asked), why: toText(why) }));
-  const credits = isNumber(plan["budget"]) ? plan["budget"] : 0;
+  const blocked = plan.blocked.map((row) => ({ kind: "change", ...row }));
+  const credits = plan.budget;
   const project = `${name} (Ottervale r${versionOf(run)})`;
   const movie = movieSteps(lane, importable, request);
   const { level } = hintsFromWords(request, { studio: run.studio === true });

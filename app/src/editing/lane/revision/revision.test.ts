@@ -1,13 +1,17 @@
 import { describe, expect, test, vi } from "vitest";
-import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { partOf, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { deferred } from "#main/shared/async.ts";
+import type { Revised as PricedChange } from "#main/jobs/runner/changes/revise.ts";
 import type { EditOp } from "#main/shared/video-wire.ts";
 import { createEditingLane } from "../index.ts";
 import { opsSaid } from "./ops-said.ts";
 
 const folder = testFolder();
-const CHANGE = { ok: true, plan: { jobId: "job-1", changes: ["draft", "captions"], budget: 4 } };
+const CHANGE = {
+  ok: true,
+  plan: { jobId: "job-1", changes: ["draft", "captions"], blocked: [], budget: 4 },
+};
 
 /** An edit that has just been delivered as a file. */
 async function delivered() {
@@ -121,7 +125,7 @@ describe("a change to a delivered edit", () => {
   test("is delivered also when a stopped one before it ends only after it was asked for", async () => {
     const { lane, deps, runId, stateOf } = await delivered();
     const { revise } = deps.jobs;
-    const ended = deferred<object>();
+    const ended = deferred<PricedChange>();
     deps.jobs.revise = () => ended.promise;
     const first = lane.revise(runId, "shorter", { via: "voice" });
     await lane.stop(String(lane.list()[0]?.["runId"]), { via: "click" });
@@ -205,7 +209,8 @@ describe("a change to a delivered edit", () => {
     const { lane, runId, answers } = await delivered();
     const first = await lane.revise(runId, "shorter", { via: "voice" });
     await lane.cardAction("video-revise-yes");
-    lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "video_state_expired", replan });
+    const failed = { type: "job-failed", jobId: "job-1", code: "video_state_expired" } as const;
+    lane.onJobEvent({ ...failed, ...(replan && { replan }) });
     answers["revise"] = { ok: false, error: "x", why: "failed", code: "change_unfinished" };
     await lane.revise(runId, "louder", { via: "typed", isShown: true });
     const card = { kind: "carry-on", runId: first.ok && first.runId };
@@ -330,7 +335,7 @@ test("a change that was being read when the app quit leaves the edit delivered",
   const next = createEditingLane(deps);
   expect(await next.recoverOnLaunch()).toEqual({ interrupted: [] });
   expect(next.list()).toMatchObject([{ state: "stopped" }, { runId }]);
-  deps.jobs.revise = async () => CHANGE;
+  deps.jobs.revise = async () => partOf(CHANGE);
   expect(await next.revise(runId, "shorter", { via: "voice" })).toMatchObject({ ok: true });
 });
 

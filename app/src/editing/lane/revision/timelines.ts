@@ -43,9 +43,9 @@ export async function transcript(
   if (run.mode) return refused("no-words");
   if (isSuperseded(lane, run)) return refused("superseded");
   if (!isLatest(lane, run)) return refused("not-latest");
-  const answer = await answerOf(() => lane.deps.jobs.transcript(run.jobId));
-  const snapshot = answer?.["ok"] === true ? answer["snapshot"] : null;
-  return isRecord(snapshot) ? { ok: true, snapshot } : refused("unread");
+  const { jobId } = run;
+  const answer = await answerOf(() => lane.deps.jobs.transcript(jobId));
+  return answer?.ok ? answer : refused("unread");
 }
 
 /** `local`: after Undo and Redo, which never ask the engine when this computer has the version. */
@@ -80,9 +80,9 @@ export async function keepTimeline(lane: Lane, run: EditRun): Promise<void> {
 }
 
 async function jobTimeline(lane: Lane, run: EditRun): Promise<Timeline | null> {
-  const answer = await answerOf(() => lane.deps.jobs.timeline(run.jobId));
-  const snapshot = answer?.["ok"] === true ? answer["snapshot"] : null;
-  return isRecord(snapshot) && snapshot["kind"] === "timeline" ? timelineOf(snapshot, 1) : null;
+  const { jobId = "" } = run;
+  const answer = await answerOf(() => lane.deps.jobs.timeline(jobId));
+  return answer?.ok ? timelineOf(answer.snapshot, 1) : null;
 }
 
 /** Only the latest version can be changed by hand. */

@@ -38,7 +38,7 @@ export async function budgetAnswer(
   const answer = await answerOf(() =>
     lane.deps.jobs.budgetAnswer({ jobId, approved: true, via, credits }),
   );
-  if (answer?.["ok"] !== true) return { ok: false, error: "closed" };
+  if (!answer?.ok) return { ok: false, error: "closed" };
   run.credits = credits;
   if (stateOf(run) === "budget") step(lane, run, { type: "budget-yes", via });
   tell(lane, run, lines.goingOn);

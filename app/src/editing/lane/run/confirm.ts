@@ -4,7 +4,6 @@
 import { confirmCard } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
-import { isRecord, toText } from "#main/shared/values.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, dropQuestions } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
@@ -12,15 +11,17 @@ import type { Yes } from "../deps.ts";
 import type { EditRun } from "./run-record.ts";
 import { record } from "./run-steps.ts";
 
-export function onQuestion(lane: Lane, run: EditRun, { jobId, question }: JobEvent): void {
-  const asked = isRecord(question) ? question : {};
-  const askId = toText(asked["id"]);
-  const line = toText(asked["ask"]);
+export function onQuestion(
+  lane: Lane,
+  run: EditRun,
+  { jobId, question }: Extract<JobEvent, { type: "stage-asking" }>,
+): void {
+  const { id: askId, ask: line, why } = question;
   if (!isLive(run.state)) {
     void answerOf(() => lane.deps.jobs.confirmAnswer({ jobId, askId, approved: false }));
     return;
   }
-  showCard(lane, run, "confirm", confirmCard({ ask: line, why: toText(asked["why"]) }), askId);
+  showCard(lane, run, "confirm", confirmCard({ ask: line, why }), askId);
   ask(lane, run, "confirm", line, line, { later: true, hash: askId });
 }
 
@@ -34,6 +35,7 @@ export async function confirmAnswer(
   const choice = yes ? "yes" : "no";
   if (via === "click") record(lane, run, { type: "answer", kind: "confirm", choice, via });
   const { jobId } = run;
+  if (!jobId || !askId) return;
   await answerOf(() => lane.deps.jobs.confirmAnswer({ jobId, askId, approved: yes, via }));
 }
 

@@ -10,8 +10,7 @@ import {
 } from "#main/editing/cards/index.ts";
 import { failReason, type FailReason } from "#main/editing/gates/run/fail-reason.ts";
 import { isLive, transition } from "#main/editing/gates/run/lane-transition.ts";
-import type { JobEvent } from "#main/jobs/runner/types.ts";
-import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
+import type { JobEnd, JobEvent } from "#main/jobs/runner/types.ts";
 import { deliver } from "../delivery/deliver.ts";
 import { deliverStory } from "../story/deliver.ts";
 import { storyGate } from "../story/gates.ts";
@@ -24,14 +23,6 @@ import { onQuestion, settle } from "./confirm.ts";
 import { type EditRun, runName } from "./run-record.ts";
 import { guardOf, record, step } from "./run-steps.ts";
 
-const PROGRESS: ReadonlySet<string> = new Set([
-  "job-start",
-  "stage-start",
-  "stage-done",
-  "stage-skipped",
-  "stage-failed",
-]);
-const ENDS: ReadonlySet<string> = new Set(["job-done", "job-failed", "job-stopped"]);
 const OUT_OF_CREDITS: readonly string[] = ["credits_exhausted", "agent_messages_exhausted"];
 const KEPT_REASONS: readonly string[] = ["budget", "agent_allowance_exhausted", ...OUT_OF_CREDITS];
 const FAIL_CODE = /^[a-z][a-z\d_]{0,47}$/;
@@ -47,15 +38,29 @@ export function onJobEvent(lane: Lane, event: JobEvent): void {
   }
   if (event.type === "stage-asking") return onQuestion(lane, run, event);
   settle(lane, run);
-  if (PROGRESS.has(event.type)) {
-    if (isStarted(run)) progressOf(lane, run, event);
-  } else if (run.state === "stopping" && ENDS.has(event.type)) {
-    step(lane, run, { type: "stopped" });
-  } else if (event.type === "budget-question") onBudget(lane, run, event);
-  else if (event.type === "job-gate") onGate(lane, run, event);
-  else if (event.type === "job-done") onDone(lane, run, event);
-  else if (event.type === "job-failed") onFailed(lane, run, event);
-  else if (event.type === "job-stopped") onStopped(lane, run, event);
+  switch (event.type) {
+    case "budget-question":
+      return onBudget(lane, run, event);
+    case "job-gate":
+      return onGate(lane, run, event);
+    case "job-done":
+    case "job-failed":
+    case "job-stopped":
+      return onEnd(lane, run, event);
+    case "job-start":
+    case "stage-start":
+    case "stage-done":
+    case "stage-skipped":
+    case "stage-failed":
+      if (isStarted(run)) progressOf(lane, run, event);
+  }
+}
+
+const HANDLERS = { "job-done": onDone, "job-failed": onFailed, "job-stopped": onStopped } as const;
+
+function onEnd(lane: Lane, run: EditRun, event: JobEnd): void {
+  if (run.state === "stopping") step(lane, run, { type: "stopped" });
+  else HANDLERS[event.type](lane, run, event);
 }
 
 const STAGE_ID = /^[a-z\d][a-z\d-]{0,63}$/i;
@@ -69,20 +74,25 @@ const ROLES: readonly string[] = [
   "finisher",
 ];
 
-/** The next step saves it. */
-export function progressOf(lane: Lane, run: EditRun, event: JobEvent): void {
-  const progress = (run.progress ??= {});
-  const { stageId, role, total, done, eta } = event;
-  if (event.type === "stage-start" && typeof stageId === "string" && STAGE_ID.test(stageId)) {
-    const named = typeof role === "string" ? role.toLowerCase() : "";
-    run.stage = { id: stageId, role: ROLES.includes(named) ? named : null };
-  } else if (event.type === "job-start" || stageId === run.stage?.id) run.stage = null;
+type Progress = Extract<
+  JobEvent,
+  { type: "job-start" | "stage-start" | "stage-done" | "stage-skipped" | "stage-failed" }
+>;
 
-  if (isCount(total)) progress.total = total;
-  else progress.total ??= run.stages?.length ?? 0;
-  if (isCount(done)) progress.done = done;
-  const left = isRecord(eta) ? eta["p50_s"] : eta;
-  if (isNumber(left)) progress.eta_s = left;
+/** The next step saves it. */
+export function progressOf(lane: Lane, run: EditRun, event: Progress): void {
+  const progress = (run.progress ??= {});
+  if (event.type === "job-start") {
+    run.stage = null;
+    if (event.total !== undefined) progress.total = event.total;
+  } else if (event.type === "stage-start" && STAGE_ID.test(event.stageId)) {
+    const role = event.role?.toLowerCase() ?? "";
+    run.stage = { id: event.stageId, role: ROLES.includes(role) ? role : null };
+  } else if (event.stageId === run.stage?.id) run.stage = null;
+
+  progress.total ??= run.stages?.length ?? 0;
+  if (event.done !== undefined) progress.done = event.done;
+  if ("eta" in event && event.eta) progress.eta_s = event.eta.p50_s;
   lane.deps.send({
     type: "progress",
     runId: run.id,
@@ -94,29 +104,37 @@ export function progressOf(lane: Lane, run: EditRun, event: JobEvent): void {
 }
 
 /** A storyboard that is being changed is shown once the change has been answered. */
-function onGate(lane: Lane, run: EditRun, event: JobEvent): void {
-  const { gate } = event;
+function onGate(
+  lane: Lane,
+  run: EditRun,
+  { gate, jobId }: Extract<JobEvent, { type: "job-gate" }>,
+): void {
   if (run.mode === "story") {
     if (!lane.starting.has(run.id)) void storyGate(lane, run, gate);
   } else if (!run.mode && gate === "broll") {
     // Carrying the edit on asks the engine for its cutaways again.
-    void brollGate(lane, run).then((isAsked) => isAsked || onFailed(lane, run, event));
+    void brollGate(lane, run).then(
+      (isAsked) => isAsked || onFailed(lane, run, { type: "job-failed", jobId }),
+    );
   }
 }
 
 /** What is being read: a change to a delivered edit, or to a storyboard. */
 const READS_CHANGE: ReadonlySet<string> = new Set(["revising", "awaiting-storyboard"]);
 
-function onBudget(lane: Lane, run: EditRun, { jobId, spent, needed }: JobEvent): void {
+function onBudget(
+  lane: Lane,
+  run: EditRun,
+  { jobId, spent, needed = 0 }: Extract<JobEvent, { type: "budget-question" }>,
+): void {
   if (READS_CHANGE.has(run.state) || !isLive(run.state)) {
     // No card priced it, and there is no card to ask on.
     record(lane, run, { type: "fact", fact: "revise-budget", met: false });
     void answerOf(() => lane.deps.jobs.budgetAnswer({ jobId, approved: false }));
     return;
   }
-  const used = isNumber(spent) ? spent : 0;
-  const total = isNumber(needed) && needed > 0 ? Math.ceil(used + needed) : null;
-  const more = total === null ? null : Math.max(1, total - Math.floor(used));
+  const total = needed > 0 ? Math.ceil(spent + needed) : null;
+  const more = total === null ? null : Math.max(1, total - Math.floor(spent));
   run.budgetAsk = { total, more };
   if (!step(lane, run, { type: "budget-ask" }).ok) return;
   const name = runName(run);
@@ -127,7 +145,7 @@ function onBudget(lane: Lane, run: EditRun, { jobId, spent, needed }: JobEvent):
   else ask(lane, run, "budget", lines.budgetAsk(name, amountText(more)), notice, { later: true });
 }
 
-function onDone(lane: Lane, run: EditRun, { spent }: JobEvent): void {
+function onDone(lane: Lane, run: EditRun, { spent }: JobEnd): void {
   run.jobDone = true;
   record(lane, run, {
     type: "calls",
@@ -138,10 +156,10 @@ function onDone(lane: Lane, run: EditRun, { spent }: JobEvent): void {
   void (run.mode ? deliverStory : deliver)(lane, run);
 }
 
-function onFailed(lane: Lane, run: EditRun, { code, during, replan }: JobEvent): void {
+function onFailed(lane: Lane, run: EditRun, { code, during, replan }: JobEnd): void {
   const { engine } = run;
   run.reason = "failed";
-  run.failCode = typeof code === "string" && FAIL_CODE.test(code) ? code : null;
+  run.failCode = code !== undefined && FAIL_CODE.test(code) ? code : null;
   const reason = failReason({ code, during, engine });
   run.failWhy = failWords(reason, run.lang) || null;
   run.resumable = replan !== true;
@@ -161,7 +179,7 @@ export function offerAgain(lane: Lane, run: EditRun, reason: FailReason | null =
   showCard(lane, run, "carry-on", carryOnCard({ name: runName(run), why: failWords(reason) }));
 }
 
-function onStopped(lane: Lane, run: EditRun, { reason }: JobEvent): void {
+function onStopped(lane: Lane, run: EditRun, { reason }: JobEnd): void {
   const why = KEPT_REASONS.find((kept) => kept === reason) ?? "other";
   const event = { type: "stopped" };
   // An edit that has ended already keeps whether it can be carried on.

@@ -48,7 +48,7 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
     const loaded = await home.load(id).catch(() => null);
     if (isRun(loaded, id) && (loaded.state === "running" || isCutOff(loaded))) {
       // The quit or the sign-out can come between the job's end and the news of it.
-      loaded.jobDone ||= (await jobOf(lane, loaded))?.["status"] === "done";
+      loaded.jobDone ||= (await jobOf(lane, loaded))?.status === "done";
     }
     if (account !== lane.accountSeq) return { interrupted: [] };
     if (lane.runs.has(id)) continue; // another read was faster, and the run may have been carried on
@@ -130,7 +130,8 @@ export async function resume(
 ): Promise<{ ok: true; state: string } | Refused> {
   if (!lane.deps.flags().enabled) return { ok: false, error: "off" };
   const run = lane.runs.get(runId);
-  if (!run || (!run.jobId && !isParkedRead(run))) return { ok: false, error: "no-run" };
+  const { jobId = "" } = run ?? {};
+  if (!run || (!jobId && !isParkedRead(run))) return { ok: false, error: "no-run" };
   if (lane.starting.has(runId)) return { ok: false, error: "starting" };
   const phase = isParkedRead(run) ? "read" : run.jobDone ? "deliver" : "run";
   const event = { type: "resume", via, phase };
@@ -146,7 +147,7 @@ export async function resume(
   }
 
   const lines = linesFor(run.lang);
-  const { jobId, state } = run;
+  const { state } = run;
   const name = runName(run);
   const card = carryOnCard({ name });
   lane.starting.add(runId);
@@ -163,7 +164,7 @@ export async function resume(
     return { ok: false, error: run.mode ? "no-pile" : "no-recording" };
   }
   const { answer, events } = started;
-  if (answer?.["ok"] !== true) {
+  if (!answer?.ok) {
     if (stateOf(run) !== state) return { ok: false, error: "stopped" };
     // Nothing was paid yet, and everything that was read is kept.
     if (run.mode && !run.approval && ["interrupted", "failed"].includes(state)) {
@@ -190,7 +191,7 @@ export async function resume(
 
 /** Null without the film's clips, which the engine asks about all along, or without the recording. */
 async function startAgain(lane: Lane, run: EditRun, via: Yes) {
-  const { id, jobId } = run;
+  const { id, jobId = "" } = run;
   if (run.mode ? !(await hasClips(lane, run)) : await isRecordingGone(run)) return null;
   // All versions of an edit share its job.
   if (jobId && !isGone(lane, run)) lane.byJob.set(jobId, id);

@@ -13,11 +13,11 @@ import type { SeparateSound } from "#main/editing/intake/recording.ts";
 import type { StorySong, StorySource } from "#main/editing/story/services.ts";
 import type { TimelineFormat } from "#main/editing/resolve/delivery.ts";
 import type { EditLuts } from "#main/editing/resolve/finish/luts.ts";
+import type { Board } from "#main/jobs/runner/read-summary.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
 import { errorCode } from "#main/shared/errors.ts";
-import type { UnknownRecord } from "#main/shared/values.ts";
-import type { EditorId, RecordingFacts, Stage } from "#main/shared/video-wire.ts";
+import type { EditorId, PlanNotes, RecordingFacts, Stage } from "#main/shared/video-wire.ts";
 import type { Entry, Yes } from "../deps.ts";
 
 /** What an imported timeline and its movie are held to, as exact times. */
@@ -91,7 +91,7 @@ export interface Delivery {
   /** The movies of a film. */
   movies?: Movie[];
   /** Names of the movie's checks. */
-  checks?: { passed: number; failed: string[]; blocked: string[] };
+  checks?: { passed: number; failed: string[] };
   /** What the loudness check says, when the movie isn't at its level. */
   loudness?: string | null;
   /** Why the edit has none of the cutaways that were asked for. */
@@ -184,7 +184,7 @@ export interface EditRun {
   /** The look that a change in words gave the captions. */
   captionLook?: string;
   fcOnly?: string[];
-  notes?: Record<string, string>;
+  notes?: PlanNotes;
   batch?: string;
   /** The plan whose spoken price was heard to its end. */
   priceHeard?: string;
@@ -251,8 +251,6 @@ export interface EditRun {
   /** The clip on which they can be found out. */
   lutClip?: CheckMedia;
 }
-
-export type Board = UnknownRecord & { hash: string };
 
 /** The sorted clips, offered while the film is made. */
 export interface EarlyImport {

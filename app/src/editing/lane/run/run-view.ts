@@ -52,7 +52,6 @@ export function deliveryView(delivery: Delivery): UnknownRecord {
       checks: {
         passed: checks.passed,
         failed: checks.failed.length,
-        blocked: checks.blocked.length,
       },
     }),
     ...(finish && {

@@ -59,7 +59,7 @@ export async function stopRun(
   if (run.state === "stopping") {
     withdrawOffer(lane, run);
     const stopped = hasJob ? await answerOf(() => lane.deps.jobs.stop(jobId)) : null;
-    const waits = stopped?.["ok"] === true || isImporting;
+    const waits = stopped !== null || isImporting;
     if (!waits && run.state === "stopping") step(lane, run, { type: "stopped" });
   }
   record(lane, run, { type: "stop", via, reason });

@@ -58,7 +58,7 @@ export async function storyApprove(
     lane.deps.jobs.start({ jobId, approve: { via, credits, plan_hash: hash } }),
   );
   lane.starting.delete(runId);
-  if (answer?.["ok"] !== true) {
+  if (!answer?.ok) {
     run.resumable = true;
     endStory(lane, run, "fail", "not-started", STORY_LINES.storyFailed);
     if (stateOf(run) === "failed") offerAgain(lane, run);
@@ -93,7 +93,8 @@ export function storyDecline(lane: Lane, runId: string): { ok: true } | Refused 
   }
   run.gate = null;
   // A change to the storyboard may still be worked out.
-  if (lane.starting.has(runId)) void answerOf(() => lane.deps.jobs.stop(run.jobId));
+  const { jobId } = run;
+  if (jobId && lane.starting.has(runId)) void answerOf(() => lane.deps.jobs.stop(jobId));
   tell(lane, run, STORY_LINES.storyCancelled);
   return { ok: true };
 }

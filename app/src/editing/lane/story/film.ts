@@ -17,9 +17,7 @@ import type { Refused } from "../plan/approval.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
 import { step } from "../run/run-steps.ts";
 import { storyFinish } from "./finish.ts";
-import { isBoard } from "./gates.ts";
 import { importDelivered } from "./import.ts";
-import { listIn, numberIn, recordIn, textIn } from "./job-view.ts";
 import { exportMovies } from "./movies.ts";
 import { offerEvent } from "./offer-event.ts";
 import { storyToPremiere } from "./premiere.ts";
@@ -29,32 +27,24 @@ export async function storyDeliver(lane: Lane, run: EditRun): Promise<void> {
   const job = await finishedJob(lane, run);
   if (!job) return;
   const delivery: Delivery = (run.delivery = { gaps: [] });
-  const files = listIn(job, "files");
-  const story = recordIn(job, "story");
+  const { files, story = {}, storyboard } = job;
   const written = projectsIn(run, files);
-  const own = textIn(story, "file");
-  const file = written.find((path) => path === own) ?? written.at(-1);
-  const { revision } = story;
-  const board = recordIn(job, "storyboard");
-  if (isBoard(board)) run.board = board; // a change may have chosen other music
+  const file = written.find((path) => path === story.file) ?? written.at(-1);
+  const { revision, footage } = story;
+  if (storyboard) run.board = storyboard; // a change may have chosen other music
   if (isPositiveCount(revision)) run.revision = revision;
-  const named = Object.entries(recordIn(story, "projects"))
+  const named = Object.entries(story.projects ?? {})
     .map(([kind, project]) => [kind, cleanName(project, 120)] as const)
     .filter(([, project]) => project);
   const projects = named.map(([, project]) => project);
-  const footage = recordIn(story, "footage");
   Object.assign(delivery, {
     ...(file && { file }),
     ...(projects[0] && { project: projects[0] }),
     projects,
     named: Object.fromEntries(named),
-    event: cleanName(story["event"], 120) || `${runName(run)} (Ottervale)`,
+    event: cleanName(story.event, 120) || `${runName(run)} (Ottervale)`,
     ...(run.library && { library: run.library }),
-    footage: {
-      used_s: numberIn(footage, "used_s") ?? 0,
-      raw_s: numberIn(footage, "raw_s") ?? 0,
-      ratio: numberIn(footage, "ratio") ?? 0,
-    },
+    footage: footage ?? { used_s: 0, raw_s: 0, ratio: 0 },
   } satisfies Partial<Delivery>);
   if (!file) {
     addGap(delivery, "no-project");

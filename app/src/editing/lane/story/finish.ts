@@ -12,7 +12,6 @@ import {
 import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
 import { exportNote, localSong, MUSIC_KINDS } from "#main/editing/story/song-source/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
-import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
@@ -61,9 +60,8 @@ export function storyFinish(lane: Lane, run: EditRun): void {
 
 /** A video site may ask whose music it is. */
 function musicNote({ board }: EditRun, songs: EditRun["songs"] = []): string | null {
-  const { clock, music }: UnknownRecord = { ...board };
-  const kind = MUSIC_KINDS.find((known) => isRecord(clock) && clock["kind"] === known);
-  const ref = isRecord(music) ? toText(music["ref"]) : "";
+  const kind = MUSIC_KINDS.find((known) => board?.clock?.kind === known);
+  const ref = board?.music?.ref ?? "";
   const local = new Map(songs.map((song) => [song.ref, localSong(song.file)]));
   return exportNote(kind ? { kind, licence: { ref } } : null, local)?.text ?? null;
 }

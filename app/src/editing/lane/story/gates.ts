@@ -13,58 +13,61 @@ import {
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { cameraIdsOf } from "#main/editing/story/needs/index.ts";
 import type { StoryPile } from "#main/editing/story/ingest/index.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import type { JobView } from "#main/jobs/runner/job-view.ts";
+import type { Board } from "#main/jobs/runner/read-summary.ts";
 import { repaint, showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
-import { type Board, type EditRun, runName } from "../run/run-record.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
 import { closeEarlyCard } from "./early.ts";
-import { countsIn, jobOf, listIn, numberIn, recordIn, textIn } from "./job-view.ts";
+import { jobOf } from "./job-view.ts";
 import { pileOf } from "./pile.ts";
 
-export async function storyGate(lane: Lane, run: EditRun, gate: unknown): Promise<void> {
+export async function storyGate(
+  lane: Lane,
+  run: EditRun,
+  gate: "price" | "storyboard" | "broll",
+): Promise<void> {
   const job = await jobOf(lane, run);
   if (!job || !isLive(run.state)) return;
   if (gate === "price") await showPrice(lane, run, job);
   else if (gate === "storyboard") showStoryboard(lane, run, job);
 }
 
-async function showPrice(lane: Lane, run: EditRun, job: UnknownRecord): Promise<void> {
-  const price = recordIn(job, "price");
-  const hash = textIn(price, "hash");
+async function showPrice(lane: Lane, run: EditRun, job: JobView): Promise<void> {
+  const { price = {}, stages } = job;
+  const { hash, stt_s = null, eta_s } = price;
   if (!hash) return;
   const needs = questionsOf(run, await pileOf(lane, run), job);
   if (run.state !== "running") return;
-  const credits = Math.ceil(numberIn(price, "credits") ?? 0);
-  const stt_s = numberIn(price, "stt_s");
-  const eta_s = numberIn(price, "eta_s");
+  const credits = Math.ceil(price.credits ?? 0);
   run.gate = { kind: "price", hash, credits };
   run.credits = credits;
-  if (eta_s === null) delete run.eta_s;
+  if (eta_s === undefined) delete run.eta_s;
   else run.eta_s = eta_s;
   if (!step(lane, run, { type: "price-shown" }).ok) return;
   record(lane, run, {
     type: "plan",
     plan_hash: bareHash(hash),
     credits,
-    stages: listIn(job, "stages").length,
+    stages: stages.length,
   });
 
   const name = runName(run);
   const card = storyPriceCard({
     name,
-    clips: numberIn(price, "clips"),
-    raw_s: numberIn(price, "raw_s"),
-    cameras: numberIn(price, "cameras"),
-    skipped: countsIn(price, "skipped"),
-    sheets: numberIn(price, "sheets"),
+    clips: price.clips ?? null,
+    raw_s: price.raw_s ?? null,
+    cameras: price.cameras ?? null,
+    skipped: price.skipped ?? {},
+    sheets: price.sheets ?? null,
     stt_s,
     credits,
     engine: run.engine,
-    eta_s,
+    eta_s: eta_s ?? null,
     needs,
-    no_vision: price["no_vision"] === true,
+    no_vision: price.no_vision === true,
   });
   showCard(lane, run, "story-price", card, hash);
   const line = STORY_LINES.priceAsk(name, priceText(credits, run.engine, undefined, stt_s));
@@ -72,19 +75,17 @@ async function showPrice(lane: Lane, run: EditRun, job: UnknownRecord): Promise<
 }
 
 /** What the user can still settle, as the price card asks it. */
-function questionsOf(run: EditRun, pile: StoryPile | null, job: UnknownRecord): string[] {
-  const price = recordIn(job, "price");
+function questionsOf(run: EditRun, pile: StoryPile | null, job: JobView): string[] {
+  const { price = {}, questions = [] } = job;
   const names = cameraNames(pile);
   const named = (ids: readonly unknown[]) => ids.flatMap((id) => names.get(id) ?? []);
-  const clocks = listIn(job, "questions").flatMap((question) =>
-    isRecord(question) && question["kind"] === "camera-clock" ? [question["camera"]] : [],
-  );
+  const clocks = questions.filter(({ kind }) => kind === "camera-clock");
   const isCard = run.picked?.kind === "card";
   return storyQuestions({
-    clocks: named(clocks),
-    encodings: named(listIn(price, "unknown_encodings")),
+    clocks: named(clocks.map(({ camera }) => camera)),
+    encodings: named(price.unknown_encodings ?? []),
     card: isCard ? { name: runName(run), bytes: run.cardBytes } : null,
-    music: price["songs"] === 0,
+    music: price.songs === 0,
   }).map(({ text }) => text);
 }
 
@@ -100,13 +101,11 @@ function cameraNames(pile: StoryPile | null): ReadonlyMap<unknown, string> {
   );
 }
 
-function showStoryboard(lane: Lane, run: EditRun, job: UnknownRecord): void {
-  const board = recordIn(job, "storyboard");
-  if (!isBoard(board)) return;
+function showStoryboard(lane: Lane, run: EditRun, { storyboard: board, budget }: JobView): void {
+  if (!board) return;
   if (run.state !== "running" && run.state !== "awaiting-storyboard") return;
-  const { hash } = board;
-  const change = numberIn(recordIn(board, "change"), "credits");
-  const credits = Math.ceil(numberIn(job, "budget") ?? run.credits ?? 0) + Math.ceil(change ?? 0);
+  const { hash, rows = [], clock, footage, change = null } = board;
+  const credits = Math.ceil(budget) + Math.ceil(change?.credits ?? 0);
   run.gate = { kind: "storyboard", hash, credits };
   run.board = board;
   if (!step(lane, run, { type: "board-shown" }).ok) return;
@@ -114,24 +113,17 @@ function showStoryboard(lane: Lane, run: EditRun, job: UnknownRecord): void {
   record(lane, run, { type: "plan", plan_hash: bareHash(hash), credits });
 
   const name = runName(run);
-  const rows = listIn(board, "rows").filter(isRecord);
-  const clock = recordIn(board, "clock");
-  const footage = recordIn(board, "footage");
   const card = storyboardCard({
     name,
-    logline: textIn(board, "logline"),
-    label: textIn(board, "label"),
+    logline: board.logline ?? null,
+    label: board.label ?? null,
     chapters: rows.length,
-    shots: rows.reduce((sum, row) => sum + listIn(row, "tiles").length, 0),
-    length_s: numberIn(clock, "length_s"),
-    clock: { kind: textIn(clock, "kind") },
-    footage: {
-      used_s: numberIn(footage, "used_s"),
-      raw_s: numberIn(footage, "raw_s"),
-      ratio: numberIn(footage, "ratio"),
-    },
-    blocked: listIn(board, "blocked"),
-    change: change === null ? null : { credits: change },
+    shots: rows.reduce((sum, row) => sum + row.tiles.length, 0),
+    length_s: clock?.length_s ?? null,
+    clock: { kind: clock?.kind ?? null },
+    footage: footage ?? null,
+    blocked: board.blocked ?? [],
+    change,
     engine: run.engine,
     hasAnother: nextStory(board) !== null,
   });
@@ -162,16 +154,11 @@ export function askAgain(lane: Lane, run: EditRun, { isTyped }: { isTyped: boole
 }
 
 /** The storyline after the shown one, or null when the clips gave no other. */
-export function nextStory(board: Board): string | null {
-  const ids = listIn(board, "candidates").flatMap((candidate) =>
-    isRecord(candidate) && typeof candidate["id"] === "string" ? [candidate["id"]] : [],
-  );
-  const shown = board["plan"];
+export function nextStory({ candidates = [], plan: shown }: Board): string | null {
+  const ids = candidates.map(({ id }) => id);
   const next = ids[(ids.findIndex((id) => id === shown) + 1) % ids.length];
   return next === undefined || next === shown ? null : next;
 }
-
-export const isBoard = (board: UnknownRecord): board is Board => typeof board["hash"] === "string";
 
 /** The log takes no prefix. */
 export const bareHash = (hash: string): string => hash.replace(/^sha256:/, "");

@@ -90,7 +90,7 @@ async function watchFor(
       ...(timeoutMs !== undefined && { timeoutMs }),
     }),
   );
-  return seen?.["status"] === "verified" ? movieOf(run, seen) : null;
+  return seen?.status === "verified" ? movieOf(run, seen) : null;
 }
 
 async function exportMovie(

@@ -12,12 +12,11 @@ import { type StoryCube, writeStoryLuts } from "#main/editing/story/user-luts/in
 import type { NeedContext } from "#main/jobs/runner/types.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { StoryAnswers } from "#main/shared/story-wire.ts";
-import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isNumber, recordsIn, type UnknownRecord } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { persist } from "../run/run-steps.ts";
 import { earlyOrganiseNeed } from "./early.ts";
-import { listIn } from "./job-view.ts";
 import { pileOf, storyOf } from "./pile.ts";
 import { keepSheet } from "./thumbs.ts";
 
@@ -83,7 +82,7 @@ async function measure(lane: Lane, pile: StoryPile | null, need: UnknownRecord) 
   const { story } = lane.deps;
   const { luts = [] } = (await story?.luts().catch(() => null)) ?? {};
   const sigs: Awaited<ReturnType<typeof signatureOf>>[] = [];
-  for (const asked of listIn(need, "clips").slice(0, MAX_MEASURED).filter(isRecord)) {
+  for (const asked of recordsIn(need["clips"]).slice(0, MAX_MEASURED)) {
     const { clip: id, at_s, lut: lutId } = asked;
     const clip = pile?.clips.find((one) => one.id === id);
     const lut = lutId === undefined ? null : luts.find((one) => one.id === lutId);
@@ -117,7 +116,7 @@ async function write(
   need: UnknownRecord,
 ): Promise<{ paths: string[] }> {
   const files: StoryCube[] = [];
-  for (const cube of listIn(need, "cubes").slice(0, MAX_CUBES).filter(isRecord)) {
+  for (const cube of recordsIn(need["cubes"]).slice(0, MAX_CUBES)) {
     const { name, gz } = cube;
     if (typeof name !== "string" || typeof gz !== "string") throw new Error("a LUT has no name");
     const bytes = await unzip(Buffer.from(gz, "base64"), { maxOutputLength: MAX_CUBE_BYTES });

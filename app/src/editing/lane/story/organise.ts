@@ -20,7 +20,6 @@ import { guardOf, step } from "../run/run-steps.ts";
 import { earlyAnswer } from "./early.ts";
 import { endDelivery, sendDelivered } from "./end-delivery.ts";
 import { type EventImported, importDelivered } from "./import.ts";
-import { countsIn, listIn, numberIn, recordIn } from "./job-view.ts";
 import { offerEvent } from "./offer-event.ts";
 import { storyToPremiere } from "./premiere.ts";
 import { projectsIn } from "./result-files.ts";
@@ -29,21 +28,21 @@ export async function organiseDeliver(lane: Lane, run: EditRun): Promise<void> {
   const job = await finishedJob(lane, run);
   if (!job) return;
   const delivery: Delivery = (run.delivery = { gaps: [] });
-  const files = listIn(job, "files");
-  const sorted = recordIn(job, "organise");
-  const [file] = projectsIn(run, files);
-  const event = cleanName(listIn(sorted, "event")[0], 120) || `${runName(run)} (Ottervale)`;
+  const {
+    clips = 0,
+    raw_s = 0,
+    cameras = 0,
+    skipped = {},
+    event: events = [],
+  } = job.organise ?? {};
+  const [file] = projectsIn(run, job.files);
+  const event = cleanName(events[0], 120) || `${runName(run)} (Ottervale)`;
   Object.assign(delivery, {
     ...(file && { file }),
     event,
     project: event,
     ...(run.library && { library: run.library }),
-    organise: {
-      clips: numberIn(sorted, "clips") ?? 0,
-      raw_s: numberIn(sorted, "raw_s") ?? 0,
-      cameras: numberIn(sorted, "cameras") ?? 0,
-      skipped: countsIn(sorted, "skipped"),
-    },
+    organise: { clips, raw_s, cameras, skipped },
   });
   if (!file) {
     addGap(delivery, "no-project");

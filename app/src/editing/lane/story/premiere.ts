@@ -27,7 +27,7 @@ const LABEL = EDITOR_LABELS.premiere;
 export async function storyToPremiere(
   lane: Lane,
   run: EditRun,
-  files: readonly unknown[],
+  files: readonly string[],
   finish: (lane: Lane, run: EditRun) => void,
 ): Promise<void> {
   const { outDir = "", delivery } = run;

@@ -14,24 +14,18 @@ export function isInside({ outDir }: EditRun, file: string): boolean {
 }
 
 /** The project files in the folder, in the order in which they were written. */
-export function projectsIn(run: EditRun, files: readonly unknown[]): string[] {
+export function projectsIn(run: EditRun, files: readonly string[]): string[] {
   const extension = run.editor === "premiere" ? ".xml" : ".fcpxml";
-  return files.filter(
-    (file): file is string =>
-      typeof file === "string" && extname(file).toLowerCase() === extension && isInside(run, file),
-  );
+  return files.filter((file) => extname(file).toLowerCase() === extension && isInside(run, file));
 }
 
 /** The subtitles of the same film and version. */
-export function captionsOf(run: EditRun, project: string, files: readonly unknown[]): string[] {
+export function captionsOf(run: EditRun, project: string, files: readonly string[]): string[] {
   const name = basename(project);
   const [stem = ""] = name.split(" (Ottervale");
   const [tag = "(Ottervale)"] = /\(Ottervale(?: r\d+)?\)/.exec(name) ?? [];
   return files
-    .filter(
-      (file): file is string =>
-        typeof file === "string" && /\.srt$/i.test(file) && isInside(run, file),
-    )
+    .filter((file) => /\.srt$/i.test(file) && isInside(run, file))
     .filter((file) => basename(file).startsWith(stem) && basename(file).includes(tag))
     .toSorted()
     .slice(0, MAX_CAPTIONS);

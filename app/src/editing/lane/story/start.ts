@@ -12,7 +12,6 @@ import type { StoryPile } from "#main/editing/story/ingest/index.ts";
 import type { StorySong } from "#main/editing/story/services.ts";
 import { MAX_PICKS } from "#main/editing/story/song-source/index.ts";
 import { storyParamsFromWords } from "#main/jobs/video-options/story-params.ts";
-import { isRecord } from "#main/shared/values.ts";
 import { SONG_REF } from "#main/shared/story-wire.ts";
 import type { StoryParams } from "#main/shared/video-wire.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -79,9 +78,7 @@ export async function plan(
   };
   const answer = await answerOf(() => lane.deps.jobs.planVideo(params));
   if (!isLive(run.state)) return false;
-  const planned = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : {};
-  const { jobId } = planned;
-  if (typeof jobId !== "string") {
+  if (!answer?.ok) {
     const { storyFailed, organiseFailed } = STORY_LINES;
     const line = choices.kind === "story" ? storyFailed : organiseFailed;
     const why = refusalOf(answer);
@@ -89,6 +86,7 @@ export async function plan(
     endStory(lane, run, "fail", "no-plan", line + reason);
     return false;
   }
+  const { jobId } = answer.plan;
   run.jobId = jobId;
   run.credits = 0;
   lane.byJob.set(jobId, run.id);
@@ -97,12 +95,12 @@ export async function plan(
 
 /** Returns false when the job didn't start, or was stopped meanwhile. */
 export async function start(lane: Lane, run: EditRun, failed: string, via?: Yes): Promise<boolean> {
-  const { id, jobId } = run;
-  const approve = { via: via ?? (run.entry === "voice" ? "voice" : "click"), credits: 0 };
+  const { id, jobId = "" } = run;
+  const approve = { via: via ?? (run.entry === "voice" ? "voice" : "click"), credits: 0 } as const;
   const { answer, events } = await holdEvents(lane, id, () =>
     lane.deps.jobs.start({ jobId, approve }),
   );
-  const isStarted = answer?.["ok"] === true;
+  const isStarted = answer?.ok === true;
   if (run.state !== "running") {
     if (isStarted) await answerOf(() => lane.deps.jobs.stop(jobId)); // it must not run on
     return false;

@@ -1,13 +1,12 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { basename } from "node:path";
 import { describe, expect, test, vi } from "vitest";
-import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { partOf, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptStory } from "#dev/test-kit/video/story-services.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
-import type { UnknownRecord } from "#main/shared/values.ts";
 import { deferred } from "#main/shared/async.ts";
-import type { LaneOperator, OperatorHooks, OperatorNeed } from "../deps.ts";
+import type { LaneOperator, OfferAnswer, OperatorHooks, OperatorNeed } from "../deps.ts";
 import type { StoryReadResult } from "#main/editing/story/clip-read/index.ts";
 import type { StorySong } from "#main/editing/story/services.ts";
 import { createAttestations } from "#main/editing/story/song-source/index.ts";
@@ -145,14 +144,15 @@ test("a further film of the same clips has a folder of its own, where its movie'
 
 test("each movie of a film is exported on a tap of its own, and held to its project", async () => {
   const kit = setUp();
-  const offers: { need: OperatorNeed; end: (answer: unknown) => void }[] = [];
+  const offers: { need: OperatorNeed; end: (answer: OfferAnswer) => void }[] = [];
   kit.deps.operator = {
-    offer: (need: OperatorNeed) => new Promise((end) => offers.push({ need, end })),
+    offer: (need) => new Promise((end) => void offers.push({ need, end })),
     check: async () => ({ ok: true }),
     isBusy: () => false,
-    renderWatch: ({ dir, name }: UnknownRecord) => ({
+    renderWatch: async ({ dir, name }) => ({
       status: "verified",
-      file: `${String(dir)}/${String(name)}.mov`,
+      file: `${dir}/${name}.mov`,
+      evidence: {},
     }),
   } as Partial<LaneOperator> as LaneOperator;
   const runId = await kit.boarded();
@@ -171,22 +171,31 @@ test("each movie of a film is exported on a tap of its own, and held to its proj
     await vi.waitFor(() => expect(offers).toHaveLength(at + 1));
     const held = { frameDuration: "1/25", duration };
     expect(offers[at]?.need).toMatchObject({ args: { project: name }, expect: held });
-    offers[at]?.end({ status: "ok", consent: { via: "click" } });
+    offers[at]?.end({ status: "ok", why: null, consent: { via: "click" } });
   }
   await kit.until(runId, "delivered");
   const ready = "Its movies are ready: Oslo wide.mov and Oslo & friends.mov, in Oslo.";
   expect(kit.said.at(-1)).toContain(ready);
 });
 
-test.each([
+test.each<[OfferAnswer, string, string | RegExp]>([
   [
-    { status: "ok", consent: { via: "click" } },
+    { status: "ok", why: null, consent: { via: "click" } },
     "delivered",
     "Your film is in Premiere Pro: “Oslo”.",
   ],
-  [{ status: "declined" }, "delivered", "Your film is in the Oslo folder: “Oslo”."],
   [
-    { status: "blocked", why: "language", line: "I can only do that in English for now." },
+    { status: "declined", why: null, consent: null },
+    "delivered",
+    "Your film is in the Oslo folder: “Oslo”.",
+  ],
+  [
+    {
+      status: "blocked",
+      why: "language",
+      consent: null,
+      line: "I can only do that in English for now.",
+    },
     "delivered-with-gaps",
     /^I can only do that in English for now\. .*Still open:/,
   ],
@@ -194,7 +203,7 @@ test.each([
   const kit = setUp({ text: "make a film from these clips in Premiere Pro" });
   const offered: OperatorNeed[] = [];
   kit.deps.operator = {
-    offer: async (need: OperatorNeed) => (offered.push(need), end),
+    offer: async (need) => (offered.push(need), end),
     isBusy: () => false,
   } as Partial<LaneOperator> as LaneOperator;
   const runId = await kit.boarded();
@@ -220,7 +229,7 @@ test.each([
   const kit = setUp({ text: "make a film from these clips in Premiere Pro" });
   const offers: OperatorHooks[] = [];
   kit.deps.operator = {
-    offer: (_: OperatorNeed, hooks: OperatorHooks) => new Promise(() => offers.push(hooks)),
+    offer: (_, hooks) => new Promise(() => void offers.push(hooks)),
     check: async () => ({ ok: true }),
     isBusy: () => false,
   } as Partial<LaneOperator> as LaneOperator;
@@ -304,7 +313,7 @@ describe("a storyboard", () => {
     const { lane, answers, boarded, namesOf, said } = setUp();
     const runId = await boarded();
     answers["status"] = { ok: true, job: { storyboard: { ...BOARD, hash: hashOf("c") } } };
-    const ops = [{ op: "drop_shot", shot: "s2" }];
+    const ops = [{ op: "drop_shot", shot: "s2" }] as const;
     const changed = await lane.storyChange(runId, { ops, via: "click" });
     expect(changed).toEqual({ ok: true, hash: hashOf("c") });
     expect(said.at(-1)).toContain("I've changed the storyboard.");
@@ -363,7 +372,7 @@ describe("a storyboard", () => {
     deps.jobs.start = async () => {
       expect(await lane.storyChange(runId, change)).toEqual({ ok: false, error: "starting" });
       await lane.stop(runId, { via: "click" });
-      return { ok: true };
+      return { ok: true, jobId: "job-1" };
     };
     expect(await lane.storyApprove(yes)).toEqual({ ok: false, error: "stopped" });
     expect(lane.status(runId)).toMatchObject({ state: "stopped" });
@@ -372,7 +381,7 @@ describe("a storyboard", () => {
   test("says so when it can't take words, because a change is still being worked out", async () => {
     const { lane, deps, said, boarded, namesOf } = setUp();
     await boarded();
-    const solved = deferred<{ ok: true }>();
+    const solved = deferred<Awaited<ReturnType<typeof deps.jobs.storyOps>>>();
     const asked: unknown[] = [];
     deps.jobs.storyOps = (change) => (asked.push(change), solved.promise);
     const first = lane.turn("make it shorter", {});
@@ -380,7 +389,7 @@ describe("a storyboard", () => {
       await lane.turn(words, {});
       expect(said.at(-1)).toContain("I'm still working on that film.");
     }
-    solved.resolve({ ok: true });
+    solved.resolve(partOf({ ok: true }));
     await first;
     expect([asked.length, namesOf("start").length]).toEqual([1, 2]);
   });
@@ -748,10 +757,10 @@ describe("after a quit", () => {
         offer,
         check: async () => ({ ok: true }),
         isBusy: () => false,
-        renderWatch: async ({ dir, name, timeoutMs }: UnknownRecord) =>
+        renderWatch: async ({ dir, name, timeoutMs }) =>
           timeoutMs === 0 && !(isThere && name === "Oslo film")
             ? { status: "unverified" }
-            : { status: "verified", file: `${String(dir)}/${String(name)}.mov` },
+            : { status: "verified", file: `${dir}/${name}.mov`, evidence: {} },
       }) as Partial<LaneOperator> as LaneOperator;
     const begun = deferred<void>();
     kit.deps.operator = operator(() => {
@@ -767,8 +776,8 @@ describe("after a quit", () => {
     await begun.promise;
 
     kit.deps.operator = operator(async ({ args }) => {
-      offered.push(String(args["project"]));
-      return { status: "ok", consent: { via: "click" } };
+      offered.push(String(args.project));
+      return { status: "ok", why: null, consent: { via: "click" } };
     });
     const { lane } = await restart(kit);
     await lane.resume(runId, { via: "click" });
@@ -784,9 +793,9 @@ describe("after a quit", () => {
       offer: async () => ({ status: "blocked", why: "no-file", consent: { via: "click" } }),
       check: async () => ({ ok: true }),
       isBusy: () => false,
-      renderWatch: async ({ dir, name }: UnknownRecord) =>
+      renderWatch: async ({ dir, name }) =>
         isThere
-          ? { status: "verified", file: `${String(dir)}/${String(name)}.mov` }
+          ? { status: "verified", file: `${dir}/${name}.mov`, evidence: {} }
           : { status: "unverified" },
     } as Partial<LaneOperator> as LaneOperator;
     const runId = await kit.boarded();

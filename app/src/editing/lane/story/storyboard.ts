@@ -4,8 +4,8 @@
  */
 import { STORY_LINES } from "#main/editing/cards/index.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { toText, type UnknownRecord } from "#main/shared/values.ts";
-import { MAX_REQUEST } from "#main/shared/video-wire.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import { MAX_REQUEST, type StoryboardOp } from "#main/shared/video-wire.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { repaint } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
@@ -24,7 +24,7 @@ export interface BoardChange {
   /** The user's words. */
   request?: string;
   /** The storyboard's own controls. They count instead of the words. */
-  ops?: readonly UnknownRecord[];
+  ops?: readonly StoryboardOp[];
   via: Yes;
 }
 export type BoardChanged = { ok: true; hash: string | null } | (Refused & { why?: string | null });
@@ -49,9 +49,8 @@ export async function storyChange(
   const answer = await answerOf(() => lane.deps.jobs.storyOps({ jobId, ...change, via }));
   lane.starting.delete(runId);
   if (stateOf(run) !== "awaiting-storyboard") return refused("stopped");
-  if (answer?.["ok"] !== true) {
-    const { error } = answer ?? {};
-    const why = typeof error === "string" && error.trim() ? error : null;
+  if (!answer?.ok) {
+    const why = answer?.error.trim() ? answer.error : null;
     tell(lane, run, STORY_LINES.boardBlocked(why ?? NOT_CHANGED));
     await storyGate(lane, run, "storyboard");
     return { ...refused("blocked"), why: why?.slice(0, MAX_WHY) ?? null };
@@ -63,11 +62,11 @@ export async function storyChange(
 }
 
 /** The control that chooses a song of the user's says that they own or license it. */
-function keepAttestations(lane: Lane, run: EditRun, ops: readonly UnknownRecord[]): void {
+function keepAttestations(lane: Lane, run: EditRun, ops: readonly StoryboardOp[]): void {
   const songs = new Map((run.songs ?? []).map((song) => [song.ref, song]));
-  for (const { op, ref, attest } of ops) {
-    const song = songs.get(toText(ref));
-    if (op === "set_music" && attest === true && song)
+  for (const op of ops) {
+    const song = op.op === "set_music" && op.attest ? songs.get(op.ref) : undefined;
+    if (song)
       attempt(() => lane.deps.story?.attestations.record(song.ref, song.features.print, songs));
   }
 }

@@ -10,7 +10,6 @@ import { isCount, isNumber, isPositiveCount, isRecord, parseRecord } from "#main
 import type { Lane } from "../context.ts";
 import type { Refused } from "../plan/approval.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { listIn, recordIn } from "./job-view.ts";
 import { storyOf } from "./pile.ts";
 
 const log = createLog("editing");
@@ -84,11 +83,11 @@ export async function storyThumbs(
   const run = lane.runs.get(runId);
   const folder = run && sheetsFolder(lane, run);
   if (!run?.board || !folder) return { ok: false, error: "no-storyboard" };
-  const thumbs = recordIn(run.board, "thumbs");
+  const { thumbs = {} } = run.board;
   const sheets = new Map<string, Sheet | null>();
   const tiles = new Map<string, { sheet: string; box: Box }>();
   for (const shot of shots.filter((id) => typeof id === "string").slice(0, MAX_SHOTS)) {
-    const [id, tile] = Object.hasOwn(thumbs, shot) ? listIn(thumbs, shot) : [];
+    const [id, tile] = (Object.hasOwn(thumbs, shot) && thumbs[shot]) || [];
     if (!isSheetId(id)) continue;
     if (!sheets.has(id)) {
       if (sheets.size >= MAX_SHEETS) continue;

@@ -2,17 +2,17 @@
  * NAME     resume-and-stop: carries a job on, stops it, and takes the answer to its cutaways
  * SCOPE    onResume, onStop, onBrollAnswer, and reconciled for the jobs that a quit left running
  */
-import { isRecord } from "#main/shared/values.ts";
 import { MAX_PROPOSALS } from "#main/shared/video-wire.ts";
 import { type Runner, savePending } from "../context.ts";
 import { backendFor, type Started } from "../planning/start.ts";
 import { launch, REPLAN } from "../steps/launch.ts";
-import { type Approval, type JobRecord, refused, type Refused } from "../types.ts";
+import { type JobRecord, refused, type Refused, type Yes } from "../types.ts";
 import { findJob } from "./revise.ts";
 
-export async function onResume(runner: Runner, given: unknown): Promise<Started> {
-  const { jobId, via } = isRecord(given) ? given : {};
-  if (via !== "click" && via !== "voice") return refused("resuming needs your click");
+export async function onResume(
+  runner: Runner,
+  { jobId, via }: { jobId: string; via: Yes },
+): Promise<Started> {
   const record = await findJob(runner, jobId);
   if ("error" in record) return record;
   // A plan has no yes to its price yet.
@@ -22,20 +22,26 @@ export async function onResume(runner: Runner, given: unknown): Promise<Started>
   return carryOn(runner, record, via);
 }
 
+export interface BrollAnswer {
+  jobId: string;
+  /** Hash of the set that was shown. */
+  set_hash: string;
+  /** The proposals to use, by their ids. */
+  accept: readonly string[];
+  via: Yes;
+}
+
 export async function onBrollAnswer(
   runner: Runner,
-  given: unknown,
+  { jobId, set_hash, accept, via }: BrollAnswer,
 ): Promise<{ ok: true; jobId: string; accepted: number } | Refused> {
-  const { jobId, set_hash, accept, via } = isRecord(given) ? given : {};
   const record = await findJob(runner, jobId);
   if ("error" in record && record.error === "already running") return record;
   if ("error" in record || !record.brollGate) return refused("no B-roll card is waiting");
-  if (via !== "click" && via !== "voice") return refused("the cutaways need your click or voice");
   const { set_hash: shown, proposals } = record.brollGate;
   if (set_hash !== shown) return refused("those are not the cutaways shown; show them again");
   const ids = new Set(proposals.map(({ id }) => id));
-  const isShown = (id: unknown): id is string => typeof id === "string" && ids.has(id);
-  if (!Array.isArray(accept) || accept.length > MAX_PROPOSALS || !accept.every(isShown)) {
+  if (accept.length > MAX_PROPOSALS || !accept.every((id) => ids.has(id))) {
     return refused("accept only cutaways the card shows");
   }
   const accepted = [...new Set(accept)];
@@ -45,7 +51,7 @@ export async function onBrollAnswer(
 }
 
 /** A job that can't be saved stays as it was. */
-async function carryOn(runner: Runner, found: JobRecord, via: Approval["via"]): Promise<Started> {
+async function carryOn(runner: Runner, found: JobRecord, via: Yes): Promise<Started> {
   const backend = backendFor(runner, found);
   if ("error" in backend) return backend;
   const { reason: _reason, ...kept } = found;
@@ -64,8 +70,8 @@ async function carryOn(runner: Runner, found: JobRecord, via: Approval["via"]): 
 }
 
 /** A job that waits for its cutaways stays waiting. */
-export function onStop({ active }: Runner, jobId: unknown): { ok: true } {
-  if (typeof jobId === "string") active.get(jobId)?.abort.abort();
+export function onStop({ active }: Runner, jobId: string): { ok: true } {
+  active.get(jobId)?.abort.abort();
   return { ok: true };
 }
 

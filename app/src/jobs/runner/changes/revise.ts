@@ -3,12 +3,19 @@
  * PURPOSE  Nothing of the edit changes before the user's yes to the change's own price.
  * SCOPE    onRevise, onStoryOps
  */
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { type Blocked, MAX_OPS, MAX_REQUEST, type ReviseRequest } from "#main/shared/video-wire.ts";
 import { keepRecord, planApproval, type Runner } from "../context.ts";
 import { backendFor } from "../planning/start.ts";
 import { launch } from "../steps/launch.ts";
-import { type JobRecord, type LaunchEnd, refused, type Refused, type StoryGate } from "../types.ts";
+import type { Summary } from "../read-summary.ts";
+import {
+  type JobRecord,
+  type LaunchEnd,
+  refused,
+  type Refused,
+  type StoryGate,
+  type Yes,
+} from "../types.ts";
 import { deliveredForm } from "./delivered-form.ts";
 
 const FAIL_CODE = /^[a-z][a-z0-9_]{1,63}$/;
@@ -23,12 +30,37 @@ export interface Unrevised {
   blocked?: Blocked[];
 }
 
+/** Ops count instead of words. The engine checks what they say. */
+export interface Change {
+  ops?: readonly Op[];
+  request?: string;
+  via: Yes | "desk" | "typed";
+}
+type Op = Extract<ReviseRequest, { ops: unknown }>["ops"][number];
+
+export interface PricedChange {
+  jobId: string;
+  /** The ids of the stages that it runs. */
+  changes: string[];
+  blocked: Blocked[];
+  /** What the yes approves, in agent messages. */
+  budget: number;
+}
 export type Revised =
-  | { ok: true; plan: UnknownRecord; estimate: { budget: number } }
+  | { ok: true; plan: PricedChange; estimate: { budget: number } }
   | (Refused & Partial<Unrevised>);
 
-export async function onRevise(runner: Runner, given: unknown): Promise<Revised> {
-  const { jobId, revise, project } = isRecord(given) ? given : {};
+export interface ReviseJob {
+  jobId: string;
+  revise: Change;
+  /** The edit's project, as its editor calls it. */
+  project?: string;
+}
+
+export async function onRevise(
+  runner: Runner,
+  { jobId, revise, project }: ReviseJob,
+): Promise<Revised> {
   const found = await findJob(runner, jobId);
   if ("error" in found) return found;
   const record = deliveredForm(found);
@@ -79,16 +111,13 @@ async function save(): Promise<void> {}
 
 export async function onStoryOps(
   runner: Runner,
-  given: unknown,
-): Promise<
-  { ok: true; gate: StoryGate; summary: UnknownRecord } | (Refused & { summary?: UnknownRecord })
-> {
-  const { jobId, ops, request, via } = isRecord(given) ? given : {};
-  if (typeof jobId === "string" && runner.active.has(jobId)) return refused("already running");
-  const record = typeof jobId === "string" ? runner.plans.get(jobId) : undefined;
+  { jobId, ...change }: { jobId: string } & Change,
+): Promise<{ ok: true; gate: StoryGate; summary: Summary } | (Refused & { summary?: Summary })> {
+  if (runner.active.has(jobId)) return refused("already running");
+  const record = runner.plans.get(jobId);
   const shown = record?.gate;
   if (!record || shown?.gate !== "storyboard") return refused("no storyboard is waiting");
-  const revise = requestOf({ ops, request, via }, null);
+  const revise = requestOf(change);
   if (!revise) return refused("a change needs its words");
   const backend = backendFor(runner, record);
   if ("error" in backend) return backend;
@@ -98,15 +127,14 @@ export async function onStoryOps(
   const end = await relaunch(runner, record, () =>
     launch(runner, record, backend, { revise, shown }),
   );
-  const summary: UnknownRecord = { ...record.summary };
+  const { summary } = record;
   if ("gate" in end && !end.blocked) return { ok: true, gate: end.gate, summary };
   const reason = "reason" in end && end.reason ? end.reason.slice(0, 200) : UNREAD;
   return { ...refused(reason), summary };
 }
 
 /** Finds a job that isn't running. */
-export async function findJob(runner: Runner, jobId: unknown): Promise<JobRecord | Refused> {
-  if (typeof jobId !== "string") return refused("no job with that id");
+export async function findJob(runner: Runner, jobId: string): Promise<JobRecord | Refused> {
   if (runner.active.has(jobId)) return refused("already running");
   const kept = runner.plans.get(jobId) ?? runner.unsaved.get(jobId);
   const record = kept ?? (await runner.store.load(jobId));
@@ -126,42 +154,30 @@ async function relaunch(
   return ended;
 }
 
-function requestOf(given: unknown, project: unknown): ReviseRequest | null {
-  const { ops, request, via } = isRecord(given) ? given : {};
-  if (!["click", "voice", "desk", "typed"].includes(String(via))) return null;
+function requestOf({ ops = [], request = "", via }: Change, project = ""): ReviseRequest | null {
   const how = via === "voice" ? "voice" : "click";
-  const isOps = Array.isArray(ops) && ops.length > 0 && ops.length <= MAX_OPS && ops.every(isOp);
-  if (isOps) return { ops: structuredClone(ops), via: how };
-  const words = typeof request === "string" ? request.slice(0, MAX_REQUEST) : "";
+  if (ops.length > 0 && ops.length <= MAX_OPS) return { ops: structuredClone([...ops]), via: how };
+  const words = request.slice(0, MAX_REQUEST);
   if (!words.trim()) return null;
-  const named = typeof project === "string" && project ? [project.slice(0, MAX_PROJECT)] : null;
-  return { request: words, via: how, ...(named && { projects: named }) };
+  const named = project && { projects: [project.slice(0, MAX_PROJECT)] };
+  return { request: words, via: how, ...named };
 }
 
-/** The engine checks what an op says. */
-const isOp = (op: unknown): op is Extract<ReviseRequest, { ops: unknown }>["ops"][number] =>
-  isRecord(op) && typeof op["op"] === "string";
-
 function unrevisedOf(revision: JobRecord["summary"]["revision"], end: LaunchEnd): Unrevised {
-  const codeOf = (code: unknown) =>
-    typeof code === "string" && FAIL_CODE.test(code) ? { code } : {};
+  const codeOf = (code = "") => (FAIL_CODE.test(code) ? { code } : {});
   if (revision?.status === "failed" && FAIL_CODE.test(revision.error ?? "")) {
     return { why: "unread", ...codeOf(revision.error) };
   }
   if (revision?.status === "blocked")
     return { why: "blocked", blocked: blockedOf(revision.blocked) };
   if (end.status === "stopped")
-    return { why: "stopped", ...codeOf("reason" in end ? end.reason : null) };
-  return { why: "failed", ...codeOf("code" in end ? end.code : null) };
+    return { why: "stopped", ...codeOf("reason" in end ? end.reason : undefined) };
+  return { why: "failed", ...codeOf("code" in end ? end.code : undefined) };
 }
 
-function blockedOf(blocked: unknown): Blocked[] {
-  return (Array.isArray(blocked) ? blocked : [])
-    .map((it: unknown) => (isRecord(it) ? it : {}))
-    .map(({ ask, why }) => ({
-      ask: typeof ask === "string" ? ask.slice(0, 120) : "",
-      why: typeof why === "string" ? why.slice(0, 200) : "",
-    }))
+function blockedOf(blocked: readonly Blocked[] = []): Blocked[] {
+  return blocked
+    .map(({ ask, why }) => ({ ask: ask.slice(0, 120), why: why.slice(0, 200) }))
     .filter(({ why }) => why.trim())
     .slice(0, MAX_BLOCKED);
 }

@@ -17,7 +17,7 @@ export type Snapshot = { ok: true; snapshot: UnknownRecord } | Refused;
 /** Saves nothing of the answer. */
 export async function readSnapshot(
   runner: Runner,
-  jobId: unknown,
+  jobId: string,
   kind: "transcript" | "timeline",
 ): Promise<Snapshot> {
   const found = await findJob(runner, jobId);

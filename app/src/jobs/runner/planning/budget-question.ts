@@ -2,9 +2,9 @@
  * NAME     budget-question: asks the user before a job spends more than was approved
  * PURPOSE  A yes counts only for at least the sum that was shown. No answer is a no.
  */
-import { isNumber, isRecord } from "#main/shared/values.ts";
+import { isNumber } from "#main/shared/values.ts";
 import type { Launch, Runner } from "../context.ts";
-import { type Approval, refused, type Refused } from "../types.ts";
+import { type Approval, refused, type Refused, type Yes } from "../types.ts";
 
 const WAIT_MS = 10 * 60 * 1000;
 
@@ -28,7 +28,13 @@ export async function askBudget(
     signal.addEventListener("abort", onStop, { once: true });
     questions.set(record.id, { least: needed ? Math.floor(spent + needed) : null, answer });
     // A listener may answer, or stop the job, at once.
-    emit({ type: "budget-question", jobId: record.id, spent, budget, needed });
+    emit({
+      type: "budget-question",
+      jobId: record.id,
+      spent,
+      budget,
+      ...(needed !== undefined && { needed }),
+    });
     if (signal.aborted) answer(null);
 
     function answer(yes: Approval | null): void {
@@ -40,16 +46,22 @@ export async function askBudget(
   });
 }
 
-export function onBudgetAnswer({ questions }: Runner, given: unknown): { ok: true } | Refused {
-  const { jobId, approved, via, credits } = isRecord(given) ? given : {};
-  const question = typeof jobId === "string" ? questions.get(jobId) : undefined;
+export type BudgetAnswer =
+  | { jobId: string; approved: false }
+  | { jobId: string; approved: true; via: Yes; credits: number };
+
+export function onBudgetAnswer(
+  { questions }: Runner,
+  answer: BudgetAnswer,
+): { ok: true } | Refused {
+  const question = questions.get(answer.jobId);
   if (!question) return refused("no question waiting");
-  const isYes = approved === true && (via === "click" || via === "voice") && isNumber(credits);
-  if (!isYes) {
+  if (!answer.approved) {
     question.answer(null);
     return { ok: true };
   }
-  const sum = Math.floor(credits);
+  const { via } = answer;
+  const sum = Math.floor(answer.credits);
   if (question.least !== null && sum < question.least)
     return refused("approve at least the credits shown");
   question.answer({ via, credits: sum });

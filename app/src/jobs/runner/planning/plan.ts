@@ -6,30 +6,33 @@
 import { randomBytes } from "node:crypto";
 import { basename, isAbsolute, resolve } from "node:path";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import type { Estimate } from "#main/shared/video-wire.ts";
 import { folderProblem } from "../../job-files.ts";
 import { MAX_LOOPS } from "../asks/music-bed.ts";
 import { keepPlan, type Runner } from "../context.ts";
 import { problemsOf } from "../failure.ts";
-import { jobView } from "../job-view.ts";
+import { jobView, type JobView } from "../job-view.ts";
+import { readSummary } from "../read-summary.ts";
 import type { ChosenFiles, JobRecord, NotDone, Probed } from "../types.ts";
 
 const MAX_ERROR = 300;
 const MAX_STORY_NAME = 80;
 let count = 0;
 
-export type Planned =
-  | ({
-      ok: true;
-      plan: UnknownRecord;
-      estimate: UnknownRecord;
-      notDone?: NotDone[];
-      /** The user's own files that the edit will have. */
-      song?: string;
-      cameras?: string[];
-      /** What a style decides, as the card's words name it. */
-      byStyle?: string[];
-    } & ChosenFiles)
-  | UnknownRecord;
+export interface PlannedJob extends ChosenFiles {
+  ok: true;
+  plan: JobView;
+  estimate: Partial<Estimate>;
+  notDone?: NotDone[];
+  /** The user's own files that the edit will have. */
+  song?: string;
+  cameras?: string[];
+  /** What a style decides, as the card's words name it. */
+  byStyle?: string[];
+}
+/** Whole sentences, which may be shown. */
+export type PlanRefused = { ok: false; error: string } | { ok: false; errors: string[] };
+export type Planned = PlannedJob | PlanRefused;
 
 export async function onPlanVideo(runner: Runner, given: UnknownRecord): Promise<Planned> {
   const backend = runner.backendNow();
@@ -42,7 +45,6 @@ export async function onPlanVideo(runner: Runner, given: UnknownRecord): Promise
   const wanted = isRecord(asks) ? asks : {};
   const isOwnStyle = wanted["style"] === "mine" && params["styleId"] === undefined;
   const resolved = runner.resolveAsks && (await runner.resolveAsks(params, wanted, backend));
-  if (resolved && "refused" in resolved) return resolved.refused;
   const notDone = resolved?.notDone ?? [];
 
   const { styleId } = params;
@@ -66,14 +68,15 @@ export async function onPlanVideo(runner: Runner, given: UnknownRecord): Promise
   if (typeof state !== "string" || state === "" || !isRecord(summary)) {
     return refusedWith("the engine gave no plan");
   }
-  const price = isRecord(estimate) ? estimate : {};
+  const price = estimateOf(estimate);
+  const read = readSummary(summary);
   const record: JobRecord = {
     id: newId(runner.clock.now()),
     ...whatOf(params),
     state,
-    summary,
+    summary: read,
     estimate: price,
-    budget: [price["budget"], summary["budget"]].find(isNumber) ?? 0,
+    budget: price.budget ?? read.budget ?? 0,
     sources: sourcesOf(params),
     ...(isRecord(params["broll"]) && { broll: brollScopeOf(params["broll"]) }),
     outDir: toText(params["outDir"]),
@@ -97,7 +100,16 @@ export async function onPlanVideo(runner: Runner, given: UnknownRecord): Promise
   };
 }
 
-function refusedWith(...errors: string[]): UnknownRecord {
+function estimateOf(given: unknown): Partial<Estimate> {
+  const { budget, messages, p50_s } = isRecord(given) ? given : {};
+  return {
+    ...(isNumber(budget) && { budget }),
+    ...(isNumber(messages) && { messages }),
+    ...(isNumber(p50_s) && { p50_s }),
+  };
+}
+
+function refusedWith(...errors: string[]): PlanRefused {
   return { ok: false, errors: errors.map((error) => error.slice(0, MAX_ERROR)) };
 }
 

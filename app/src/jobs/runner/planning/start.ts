@@ -2,7 +2,6 @@
  * NAME     start: starts a planned job on the user's yes
  * PURPOSE  Nothing is spent below the price that was shown, or for another card than the one shown.
  */
-import { isNumber, isRecord } from "#main/shared/values.ts";
 import { PLAN_HASH } from "#main/shared/video-wire.ts";
 import { type Runner, savePending } from "../context.ts";
 import { keepDelivered } from "../changes/delivered-form.ts";
@@ -11,12 +10,15 @@ import { type Approval, type Backend, type JobRecord, refused, type Refused } fr
 
 export type Started = { ok: true; jobId: string } | Refused;
 
-export async function onStart(runner: Runner, given: unknown): Promise<Started> {
-  const { jobId, approve } = isRecord(given) ? given : {};
-  const record = typeof jobId === "string" ? runner.plans.get(jobId) : undefined;
+export interface StartJob {
+  jobId: string;
+  approve: Approval;
+}
+
+export async function onStart(runner: Runner, { jobId, approve }: StartJob): Promise<Started> {
+  const record = runner.plans.get(jobId);
   if (!record) return refused("no plan with that id");
-  const approval = approvalOf(approve);
-  if (!approval) return refused("the plan needs your approval");
+  const approval = { ...approve, credits: Math.floor(approve.credits) };
   if (approval.credits < record.budget) return refused("approve at least the credits shown");
   if (approval.plan_hash !== undefined && !PLAN_HASH.test(approval.plan_hash)) {
     return refused("the plan's hash is not one the engine gave");
@@ -50,14 +52,6 @@ export async function onStart(runner: Runner, given: unknown): Promise<Started> 
   }
   void launch(runner, record, backend);
   return { ok: true, jobId: record.id };
-}
-
-function approvalOf(given: unknown): Approval | null {
-  const { via, credits, plan_hash } = isRecord(given) ? given : {};
-  if ((via !== "click" && via !== "voice") || !isNumber(credits)) return null;
-  const sum = Math.floor(credits);
-  if (plan_hash === undefined) return { via, credits: sum };
-  return { via, credits: sum, plan_hash: typeof plan_hash === "string" ? plan_hash : "" };
 }
 
 /** A job goes on only where it was planned. */

@@ -21,6 +21,8 @@ export const REPLAN = "This edit can’t go on any more. Plan it again.";
 /** The engine's sealed state no longer opens. */
 const STATE_LOST: ReadonlySet<string> = new Set(["video_state_invalid", "video_state_expired"]);
 
+const MAX_REASON = 300;
+
 export interface LaunchOptions {
   revise?: ReviseRequest;
   /** The storyboard that waits again when the change to it fails. */
@@ -72,7 +74,11 @@ function failed({ record, signal, revise }: Launch, error: unknown): LaunchEnd {
     const reason = error instanceof JobGrown ? error.message : REPLAN;
     return { status: "failed", reason, ...failureOf(error) };
   }
-  return { status: "failed", reason: errorMessage(error), ...failureOf(error) };
+  return {
+    status: "failed",
+    reason: errorMessage(error).slice(0, MAX_REASON),
+    ...failureOf(error),
+  };
 }
 
 /** The engine only sees that a job went wrong after its results could not be written. */
@@ -101,10 +107,11 @@ function settle(runner: Runner, record: JobRecord, end: LaunchEnd, isFailedChang
 
 function tellEnd({ emit }: Runner, record: JobRecord, end: LaunchEnd): void {
   const { summary, replan } = record;
+  const { review } = summary;
   const common = { jobId: record.id, spent: summary.spent ?? 0 };
   if ("gate" in end) return emit({ type: "job-gate", ...common, gate: end.gate.gate });
   if ("broll" in end) return emit({ type: "job-gate", ...common, gate: "broll" });
   const { status, ...why } = end;
-  const how = { ...why, ...(replan && { replan }), review: summary.review };
+  const how = { ...why, ...(replan && { replan }), ...(review && { review }) };
   emit({ type: `job-${status}`, ...common, ...how });
 }

@@ -12,6 +12,7 @@ import { capsNow } from "../needs/caps.ts";
 import { answerNeeds } from "../needs/index.ts";
 import { askBudget } from "../planning/budget-question.ts";
 import { allowMore, countUse, keepRun } from "../planning/metered-runs.ts";
+import { readSummary } from "../read-summary.ts";
 import type { LaunchEnd, StepAnswer } from "../types.ts";
 import { MAX_WAIT_MS } from "./retrying.ts";
 import { sendStep } from "./send-step.ts";
@@ -19,6 +20,7 @@ import { type ChosenFacts, nextFacts } from "./step-facts.ts";
 
 const MAX_STEPS = 5000;
 const BUSY_WAIT_MS = 5000;
+const MAX_REASON = 300;
 const STOPPED: LaunchEnd = { status: "stopped", reason: "stopped" };
 
 export async function pump(runner: Runner, launch: Launch): Promise<LaunchEnd> {
@@ -116,9 +118,9 @@ function readAnswer(given: unknown): StepAnswer | null {
   const { state, summary, status, reason, needs, calls, messages, retry_after_s } = given;
   return {
     state,
-    ...(isRecord(summary) && { summary }),
+    ...(isRecord(summary) && { summary: readSummary(summary) }),
     status: typeof status === "string" ? status : "",
-    ...(typeof reason === "string" && reason && { reason }),
+    ...(typeof reason === "string" && reason && { reason: reason.slice(0, MAX_REASON) }),
     needs: Array.isArray(needs) ? needs.filter(isNeed) : [],
     calls: isCount(calls) ? calls : 0,
     messages: isCount(messages) ? messages : null,

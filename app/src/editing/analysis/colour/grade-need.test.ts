@@ -47,13 +47,14 @@ function stats(mean: Vec3, cov = COV): ColourStats {
   return { v: 1, n: 9, frames: 1, mean, cov, sd: [10, 6, 6], lq: [], chroma: 0 };
 }
 
-test.each<{ mode: string; from: Vec3; to: Vec3; contrast: number }>([
-  { mode: "correct", from: [40, 10, -20], to: [44.8, 3, -6], contrast: 1.3 },
+test.each<{ mode: string; from: Vec3; cast?: [number, number]; to: Vec3; contrast: number }>([
+  { mode: "correct", from: [40, 10, -20], cast: [10, -5], to: [44.8, 3, -16.5], contrast: 1.3 },
+  { mode: "correct", from: [40, 10, -20], to: [44.8, 10, -20], contrast: 1.3 },
   { mode: "correct", from: [51, 0, 0], to: [51.6, 0, 0], contrast: 1.3 },
   { mode: "warm", from: [40, 1, 2], to: [40, 2.5, 9], contrast: 1 },
   { mode: "cool", from: [40, 1, 2], to: [40, 0.5, -5], contrast: 1 },
-])("$mode takes $from to $to", ({ mode, from, to, contrast }) => {
-  const target = gradeTarget(stats(from), mode);
+])("$mode takes $from to $to", ({ mode, from, cast = [0, 0], to, contrast }) => {
+  const target = gradeTarget(stats(from), mode, { cast });
   expect(target.mean.map((value) => value.toFixed(3))).toEqual(to.map((value) => value.toFixed(3)));
   expect(target.cov[0]).toBeCloseTo(100 * contrast ** 2);
   expect([target.cov[1], target.cov[3]]).toEqual([5 * contrast, 5 * contrast]);
@@ -61,10 +62,10 @@ test.each<{ mode: string; from: Vec3; to: Vec3; contrast: number }>([
 
 test("matches the colour of another video, whose spreads may be missing", () => {
   const reference = stats([60, 1, 1]);
-  expect(gradeTarget(stats([40, 0, 0]), "reference", reference)).toBe(reference);
+  expect(gradeTarget(stats([40, 0, 0]), "reference", { reference })).toBe(reference);
   const { sd: _, ...rest } = reference;
-  expect(gradeTarget(stats([40, 0, 0]), "reference", rest).sd[0]).toBe(10);
-  expect(() => gradeTarget(stats([40, 0, 0]), "reference", { v: 9 })).toThrow(
+  expect(gradeTarget(stats([40, 0, 0]), "reference", { reference: rest }).sd[0]).toBe(10);
+  expect(() => gradeTarget(stats([40, 0, 0]), "reference", { reference: { v: 9 } })).toThrow(
     "the colour of the video to match: not colour statistics",
   );
 });

@@ -38,6 +38,32 @@ test("goes half the way when asked, in one fit", () => {
   expect(check.meanDeltaE / check.before).toBeCloseTo(0.5, 1);
 });
 
+/** A face, a grey shirt and the night around them, in shares of ten. */
+function portrait(night: number): PixelPool {
+  const [skin, shirt, black] = [
+    labToDisplay(62, 18, 22),
+    labToDisplay(55, 0, 0),
+    [0.01, 0.01, 0.02],
+  ];
+  const one = Array.from({ length: 10 }, (_, i) => (i < night ? black : i % 2 ? skin : shirt));
+  const rgb = Float32Array.from(Array.from({ length: 100 }, () => one.flat()).flat());
+  return { rgb, n: 1000, used: 1, skipped: 0 };
+}
+
+test.each([
+  { name: "a warmer face", night: 0, shift: [1.5, 7], ok: true },
+  { name: "a warmer face at night", night: 8, shift: [1.5, 7], ok: true },
+  { name: "a green face", night: 0, shift: [-40, 10], ok: false },
+  { name: "a blue shirt", night: 0, shift: [0, -25], ok: false },
+])("judges $name by what it shows", ({ night, shift: [a = 0, b = 0], ok }) => {
+  const shown = portrait(night);
+  const stats = labStats(shown);
+  const [L, ownA, ownB] = stats.mean;
+  const target = { ...stats, mean: [L, ownA + a, ownB + b] satisfies [number, number, number] };
+  const { check } = matchToStats(shown, target);
+  expect(check.ok).toBe(ok);
+});
+
 const folder = testFolder();
 const text = "LUT_3D_SIZE 2\n";
 

@@ -2,6 +2,7 @@
  * NAME     pool: samples the pixels of many frames evenly and measures their colour
  * PURPOSE  A grade is fitted to a recording's colour as a few numbers; its pictures stay on the computer.
  * SCOPE    Pure. `checkStats` also reads records that come from outside.
+ * NOTES    Bars beside a film and captions in it are none of its colours.
  */
 import { isRecord } from "#main/shared/values.ts";
 import { displayToLab } from "./lab.ts";
@@ -52,6 +53,10 @@ export const STATS_VERSION = 1;
 const MAX_POOL = 12_000;
 const FLAT_SD = 0.02;
 const FLAT_TEST_PIXELS = 4000;
+/** Of full intensity. */
+const BAR_LEVEL = 0.1;
+/** In a black row, a few bright pixels are noise, or the edge of what was cut off. */
+const BAR_SHARE = 0.02;
 const QUANTILES = [0.05, 0.25, 0.5, 0.75, 0.95];
 
 export function pooledPixels(
@@ -59,22 +64,25 @@ export function pooledPixels(
   { maxPixels, skipBand }: PoolOptions = {},
 ): PixelPool {
   const whole = frames.filter(isPicture);
-  const kept = whole.filter((frame) => !isFlat(frame)).map((frame) => keptRows(frame, skipBand));
+  const shown = shownArea(whole);
+  const kept = whole.filter((frame) => !isFlat(frame));
   const cap = Math.min(2_000_000, Math.max(1000, maxPixels || MAX_POOL));
-  const total = kept.reduce((sum, { frame, rows }) => sum + frame.width * rows, 0);
+  const areas = kept.map((frame) => areaOf(frame, shown, skipBand));
+  const total = areas.reduce((sum, { rows, columns }) => sum + columns.length * rows.length, 0);
   const stride = Math.max(1, Math.ceil(total / cap));
 
   const rgb = new Float32Array(Math.ceil(total / stride) * 3);
   let n = 0;
   let start = 0;
-  for (const { frame, rows, bandTop, bandRows } of kept) {
-    const { width, data } = frame;
-    const [channels, scale] = [channelsOf(frame), frame.scale ?? 255];
-    const end = start + width * rows;
+  for (const [index, frame] of kept.entries()) {
+    const { width, data, scale = 255 } = frame;
+    const { rows, columns } = areas[index]!;
+    const channels = channelsOf(frame);
+    const end = start + columns.length * rows.length;
     for (let counter = Math.ceil(start / stride) * stride; counter < end; counter += stride) {
       const place = counter - start;
-      const row = Math.floor(place / width);
-      const pixel = (place + (row >= bandTop ? bandRows * width : 0)) * channels;
+      const row = rows[Math.floor(place / columns.length)] ?? 0;
+      const pixel = (row * width + (columns[place % columns.length] ?? 0)) * channels;
       rgb[n * 3] = (data[pixel] ?? 0) / scale;
       rgb[n * 3 + 1] = (data[pixel + 1] ?? 0) / scale;
       rgb[n * 3 + 2] = (data[pixel + 2] ?? 0) / scale;
@@ -85,19 +93,19 @@ export function pooledPixels(
   return { rgb, n, used: kept.length, skipped: whole.length - kept.length };
 }
 
-/** Throws a RangeError for an empty pool. */
-export function labStats({
-  rgb,
-  n,
-  used,
-}: Pick<PixelPool, "rgb" | "n"> & { used?: number }): ColourStats {
+/** Throws a RangeError for an empty pool. `change` is applied to each colour first. */
+export function labStats(
+  { rgb, n, used }: Pick<PixelPool, "rgb" | "n"> & { used?: number },
+  change: (lab: Vec3) => Vec3 = (lab) => lab,
+): ColourStats {
   if (!(n > 0)) throw new RangeError("no pixels to measure");
   const light = new Float64Array(n);
   const lab: Vec3 = [0, 0, 0];
   let [sumL, sumA, sumB, sumChroma] = [0, 0, 0, 0];
   let [LL, LA, LB, AA, AB, BB] = [0, 0, 0, 0, 0, 0];
   for (let i = 0; i < n; i++) {
-    const [L, a, b] = displayToLab(rgb[i * 3] ?? 0, rgb[i * 3 + 1] ?? 0, rgb[i * 3 + 2] ?? 0, lab);
+    displayToLab(rgb[i * 3] ?? 0, rgb[i * 3 + 1] ?? 0, rgb[i * 3 + 2] ?? 0, lab);
+    const [L, a, b] = change(lab);
     light[i] = L;
     sumL += L;
     sumA += a;
@@ -172,13 +180,58 @@ function isFlat(frame: FrameRecord): boolean {
   return spread(squares / count - (sum / count) ** 2) < FLAT_SD;
 }
 
-function keptRows(frame: FrameRecord, skipBand: PoolOptions["skipBand"]) {
-  const { height } = frame;
+/** The rows and columns of a picture that count. */
+interface Area {
+  rows: readonly number[];
+  columns: readonly number[];
+}
+
+/** Leaves out the edges that are black in every picture, such as the bars above and below a film. */
+function shownArea(
+  frames: readonly FrameRecord[],
+): (Area & { width: number; height: number }) | null {
+  const [first] = frames;
+  if (!first) return null;
+  const { width, height } = first;
+  const lit = new Uint8Array(width * height);
+  for (const frame of frames) {
+    if (frame.width !== width || frame.height !== height) continue;
+    const [channels, level] = [channelsOf(frame), BAR_LEVEL * (frame.scale ?? 255)];
+    for (let i = 0; i < lit.length; i++) {
+      const at = i * channels;
+      const [r, g, b] = [frame.data[at] ?? 0, frame.data[at + 1] ?? 0, frame.data[at + 2] ?? 0];
+      if (r > level || g > level || b > level) lit[i] = 1;
+    }
+  }
+  const inRow = new Uint32Array(height);
+  const inColumn = new Uint32Array(width);
+  lit.forEach((isLit, i) => {
+    inRow[Math.floor(i / width)]! += isLit;
+    inColumn[i % width]! += isLit;
+  });
+  const between = (counts: Uint32Array, length: number) => {
+    const isShown = (count: number) => count > BAR_SHARE * length;
+    return range(Math.max(0, counts.findIndex(isShown)), counts.findLastIndex(isShown) + 1);
+  };
+  return { width, height, rows: between(inRow, width), columns: between(inColumn, height) };
+}
+
+function areaOf(
+  { width, height }: FrameRecord,
+  shown: ReturnType<typeof shownArea>,
+  skipBand: PoolOptions["skipBand"],
+): Area {
+  const isSame = shown?.width === width && shown.height === height;
+  const { rows, columns } = isSame ? shown : { rows: range(0, height), columns: range(0, width) };
   if (!Number.isFinite(skipBand?.top) || !Number.isFinite(skipBand?.bottom))
-    return { frame, rows: height, bandTop: height, bandRows: 0 };
-  const bandTop = Math.floor(share(skipBand?.top) * height);
-  const bandRows = Math.max(0, Math.ceil(share(skipBand?.bottom) * height) - bandTop);
-  return { frame, rows: height - bandRows, bandTop, bandRows };
+    return { rows, columns };
+  const top = Math.floor(share(skipBand?.top) * height);
+  const bottom = Math.ceil(share(skipBand?.bottom) * height);
+  return { rows: rows.filter((row) => row < top || row >= bottom), columns };
+}
+
+function range(from: number, end: number): number[] {
+  return Array.from({ length: Math.max(0, end - from) }, (_, i) => from + i);
 }
 
 function share(value = 0): number {

@@ -38,12 +38,12 @@ test("tells skin, hues and neutrals apart, and keeps them apart under a cast", (
 });
 
 test("a picture that is clipped throughout still has its mean", () => {
-  const data = Uint8Array.of(255, 0, 0, 255, 0, 0, 0, 255);
+  const data = Uint8Array.of(255, 0, 0, 255, 0, 255, 0, 255);
   expect(frameSignature([{ width: 2, height: 1, data }])).toMatchObject({
     clipped: 1,
     bands: [],
     neutral: null,
     skin: null,
-    mean: [0.5, 0, 0],
+    mean: [0.5, 0.5, 0],
   });
 });

@@ -4,6 +4,14 @@
  * SCOPE    Pure. Returns null when no picture can be used.
  */
 import type { CubeLattice } from "./cube.ts";
+import {
+  isSkin,
+  neutralsOf,
+  type Pixels as PlainPixels,
+  pixelsOf,
+  sortedBy,
+  usableOf,
+} from "./groups.ts";
 import { displayToLab, hueOf, toDisplay, toLinear } from "./lab.ts";
 import type { Vec3 } from "./matrix.ts";
 import { throughCube } from "./match.ts";
@@ -31,19 +39,13 @@ export interface ColourSignature {
 export const SIGNATURE_VERSION = 1;
 
 const MAX_PIXELS = 60_000;
-const SIG_CLIP = { low: 0.01, high: 0.99 };
 const SIG_BANDS = 8;
 const SIG_HUES = 12;
 const SIG_HUE_CHROMA = 8;
-/** `pool` is the share of the greyest mid-tones that shows the cast; `share` that of the neutrals. */
-const SIG_NEUTRAL = { L: [25, 80], pool: 0.2, cast: 18, share: 0.2, chroma: 5 } as const;
-const SIG_SKIN = { h: [20, 75], C: [10, 55], L: [25, 90], min: 0.005 } as const;
+/** Fewer pixels of skin are none. */
+const SIG_SKIN_SHARE = 0.005;
 
-interface Pixels {
-  rgb: Float32Array;
-  /** L*, a*, b* of each pixel. */
-  lab: Float32Array;
-  n: number;
+interface Pixels extends PlainPixels {
   space: ColourSignature["space"];
 }
 
@@ -55,13 +57,11 @@ export function frameSignature(
   if (pool.n === 0) return null;
   const rgb = lut ? throughCube(lut, pool) : pool.rgb;
   const pixels: Pixels = {
-    rgb,
-    lab: labOf(rgb, pool.n),
-    n: pool.n,
+    ...pixelsOf({ rgb, n: pool.n }),
     space: lut ? "display" : "code",
   };
   const all = Array.from({ length: pool.n }, (_, i) => i);
-  const usable = all.filter((i) => !isClipped(rgb, i));
+  const usable = usableOf(pixels);
   const neutral = rowOf(pixels, neutralsOf(pixels, usable));
   const { hues, skin } = groupsOf(pixels, usable, neutral);
   const [, ...mean] = rowOf(pixels, all) ?? [0, 0, 0, 0];
@@ -72,27 +72,10 @@ export function frameSignature(
     bands: bandsOf(pixels, usable),
     hues: hues.map((hue) => rowOf(pixels, hue) ?? [0, 0, 0, 0]),
     neutral,
-    skin: skin.length >= SIG_SKIN.min * pool.n ? rowOf(pixels, skin) : null,
+    skin: skin.length >= SIG_SKIN_SHARE * pool.n ? rowOf(pixels, skin) : null,
     mean,
     clipped: round4((pool.n - usable.length) / pool.n),
   };
-}
-
-function labOf(rgb: Float32Array, n: number): Float32Array {
-  const lab = new Float32Array(n * 3);
-  const colour: Vec3 = [0, 0, 0];
-  for (let i = 0; i < n * 3; i += 3) {
-    displayToLab(rgb[i] ?? 0, rgb[i + 1] ?? 0, rgb[i + 2] ?? 0, colour);
-    lab[i] = colour[0];
-    lab[i + 1] = colour[1];
-    lab[i + 2] = colour[2];
-  }
-  return lab;
-}
-
-function isClipped(rgb: Float32Array, i: number): boolean {
-  const [r, g, b] = at(rgb, i);
-  return Math.max(r, g, b) >= SIG_CLIP.high || Math.min(r, g, b) <= SIG_CLIP.low;
 }
 
 function bandsOf(pixels: Pixels, usable: readonly number[]): ColourRow[] {
@@ -102,27 +85,6 @@ function bandsOf(pixels: Pixels, usable: readonly number[]): ColourRow[] {
   return Array.from({ length: SIG_BANDS }, (_, band) =>
     rowOf(pixels, sorted.slice(edge(band), edge(band + 1))),
   ).filter((row) => row !== null);
-}
-
-/** Finds the mid-tones that a cast alone gives their colour. None when the cast is too strong to tell. */
-function neutralsOf({ lab }: Pixels, usable: readonly number[]): number[] {
-  const midTones = usable.filter((i) => isWithin(SIG_NEUTRAL.L, lab[i * 3] ?? 0));
-  if (midTones.length === 0) return [];
-  const distance = (i: number, a: number, b: number) =>
-    Math.hypot((lab[i * 3 + 1] ?? 0) - a, (lab[i * 3 + 2] ?? 0) - b);
-  const nearest = (a: number, b: number, share: number) =>
-    sortedBy(midTones, (i) => distance(i, a, b)).slice(
-      0,
-      Math.max(1, Math.round(midTones.length * share)),
-    );
-
-  const greyest = nearest(0, 0, SIG_NEUTRAL.pool);
-  const castA = median(greyest.map((i) => lab[i * 3 + 1] ?? 0));
-  const castB = median(greyest.map((i) => lab[i * 3 + 2] ?? 0));
-  if (Math.hypot(castA, castB) > SIG_NEUTRAL.cast) return [];
-  return nearest(castA, castB, SIG_NEUTRAL.share).filter(
-    (i) => distance(i, castA, castB) <= SIG_NEUTRAL.chroma,
-  );
 }
 
 /** Sorts the pixels by the hue that they have once the neutrals are made grey. */
@@ -143,7 +105,7 @@ function groupsOf({ rgb }: Pixels, usable: readonly number[], neutral: ColourRow
     const [C, h] = [Math.hypot(labA, labB), hueOf(labA, labB)];
     if (C >= SIG_HUE_CHROMA)
       hues[Math.min(SIG_HUES - 1, Math.floor(h / (360 / SIG_HUES)))]?.push(i);
-    if (isWithin(SIG_SKIN.h, h) && isWithin(SIG_SKIN.C, C) && isWithin(SIG_SKIN.L, L)) skin.push(i);
+    if (isSkin(L, labA, labB)) skin.push(i);
   }
   return { hues, skin };
 }
@@ -176,23 +138,6 @@ function rowOf({ rgb, n, space }: Pixels, group: readonly number[]): ColourRow |
 
 function at(rgb: Float32Array, i: number): Vec3 {
   return [rgb[i * 3] ?? 0, rgb[i * 3 + 1] ?? 0, rgb[i * 3 + 2] ?? 0];
-}
-
-function sortedBy(list: readonly number[], key: (i: number) => number): number[] {
-  return list
-    .map((i): [number, number] => [key(i), i])
-    .sort((a, b) => a[0] - b[0])
-    .map(([, i]) => i);
-}
-
-/** The upper middle value for an even count. */
-function median(values: readonly number[]): number {
-  const sorted = values.toSorted((a, b) => a - b);
-  return sorted[Math.floor(sorted.length / 2)] ?? 0;
-}
-
-function isWithin([low, high]: readonly [number, number], value: number): boolean {
-  return value >= low && value <= high;
 }
 
 function round4(value: number): number {

@@ -21,6 +21,7 @@ import { errorMessage } from "#main/shared/errors.ts";
 import type { RecordingFacts } from "#main/shared/video-wire.ts";
 import { capitalised } from "#page/lib/common/wording.ts";
 import { UNDECODABLE } from "#page/lib/render-engine/mp4-read/codec-string.ts";
+import { FRAGMENTED } from "#page/lib/render-engine/mp4-read/track.ts";
 import { libraryForImport } from "./library.ts";
 
 /** A file that can't be edited is answered by the file panel once more. */
@@ -88,6 +89,8 @@ const LINES: Readonly<Record<PickReason, string>> = {
   "no-library": "I couldn't find the recording.",
   "no-match": "I couldn't find the recording.",
 };
+const IN_FRAGMENTS =
+  "That recording is stored in fragments, which I can't edit. A converted copy works.";
 /** The user can only guess why the panel is back. */
 const TOLD_IN_PANEL: ReadonlySet<PickReason> = new Set(["not-a-recording", "unreadable"]);
 
@@ -130,7 +133,9 @@ export function createLaneIntake(
 
     async function afterAnswer(answer: LocateAnswer, by: How): Promise<Intake | Next> {
       if (answer.status === "pick") {
-        return { panel: answer.picker, why: answer.why, line: LINES[answer.why] };
+        const isFragments = answer.reason?.includes(FRAGMENTED);
+        const line = isFragments ? IN_FRAGMENTS : LINES[answer.why];
+        return { panel: answer.picker, why: answer.why, line };
       }
       if (answer.status === "ask") {
         const choice = await deps.choose(answer.question);

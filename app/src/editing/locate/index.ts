@@ -7,6 +7,7 @@ import { lstat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, extname, isAbsolute, join, normalize } from "node:path";
 import type { Rational } from "#main/editing/fcp/media-time.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import { type Clip, clipFromScene, clipOfRequest } from "./clip.ts";
 import { type Companion, companionsOf, type Probe } from "./companions.ts";
 import {
@@ -76,7 +77,15 @@ export type LocateAnswer =
       candidates: Candidate[];
       notes: string[];
     }
-  | { status: "pick"; why: PickReason; clip: Clip | null; picker: PickerRequest; notes: string[] };
+  | {
+      status: "pick";
+      why: PickReason;
+      /** What the system says of a file that it can't read. */
+      reason: string | null;
+      clip: Clip | null;
+      picker: PickerRequest;
+      notes: string[];
+    };
 
 export async function locateRecording(
   request: LocateRequest,
@@ -89,9 +98,10 @@ export async function locateRecording(
     request.clip === undefined
       ? clipFromScene(request.scene, request.frameDuration)
       : clipOfRequest(request.clip);
-  const pick = (why: PickReason, at: string): LocateAnswer => ({
+  const pick = (why: PickReason, at: string, reason: string | null = null): LocateAnswer => ({
     status: "pick",
     why,
+    reason,
     clip,
     picker: pickerAt(at),
     notes: [...notes],
@@ -100,9 +110,9 @@ export async function locateRecording(
 
   if (request.recording) {
     const chosen = await chosenRecording(request.recording, deps.probe);
-    if (typeof chosen !== "string") return located(chosen, { clip, outRoot, notes, tools });
+    if ("file" in chosen) return located(chosen, { clip, outRoot, notes, tools });
     const at = isFullPath(request.recording) && !isStore(request.recording);
-    return pick(chosen, at ? dirname(normalize(request.recording)) : movies);
+    return pick(chosen.why, at ? dirname(normalize(request.recording)) : movies, chosen.reason);
   }
 
   const folders = await mediaFolders(request, tools.note);
@@ -130,18 +140,25 @@ const pickerAt = (at: string): PickerRequest => ({ at, packagesAsFolders: true }
 async function chosenRecording(
   path: string,
   probe: Probe,
-): Promise<Candidate | "not-a-recording" | "unreadable"> {
-  if (!isFullPath(path) || isStore(path)) return "not-a-recording";
+): Promise<Candidate | { why: "not-a-recording" | "unreadable"; reason: string | null }> {
+  const noRecording = { why: "not-a-recording", reason: null } as const;
+  if (!isFullPath(path) || isStore(path)) return noRecording;
   const file = normalize(path);
   const link = await lstat(file).then(
     (found) => found.isSymbolicLink(),
     () => false,
   );
   const found = await resolveEntry({ name: basename(file), file, link });
-  if (!found) return "unreadable";
-  if (!VIDEO_EXT.test(found.file)) return "not-a-recording";
-  const duration = await lengthOf(found.file, probe);
-  if (duration === null) return "unreadable";
+  if (!found) return { why: "unreadable", reason: null };
+  if (!VIDEO_EXT.test(found.file)) return noRecording;
+  let reason: string | null = null;
+  const duration = await lengthOf(found.file, (own) =>
+    probe(own).catch((error: unknown) => {
+      reason = errorMessage(error);
+      return null;
+    }),
+  );
+  if (duration === null) return { why: "unreadable", reason };
   const place = libraryOf(file);
   return {
     ...found,

@@ -7,6 +7,7 @@
 import { Body, boxes, viewOf } from "./boxes.ts";
 import {
   type Edit,
+  FRAGMENTED,
   fullTimes,
   MAX_SAMPLES,
   movieUnreadable,
@@ -64,7 +65,7 @@ export async function readWholeMovie(read: Read, size: number): Promise<Movie> {
   const movie = await readMovie(read, size);
   const [moov] = boxes(movie.moov);
   const isContinued = moov && new Body(movie.moov, moov).child("mvex") !== null;
-  if (movie.fragmented && isContinued) throw movieUnreadable("a fragmented movie");
+  if (movie.fragmented && isContinued) throw movieUnreadable(FRAGMENTED);
   return movie;
 }
 
@@ -91,7 +92,7 @@ async function findIndex(read: Read, size: number): Promise<Pick<Movie, "moov" |
     if (type === "moov") moov = await readIndex(read, at, length, size);
     at += length;
   }
-  if (!moov) throw movieUnreadable(fragmented ? "a fragmented movie" : "no movie index");
+  if (!moov) throw movieUnreadable(fragmented ? FRAGMENTED : "no movie index");
   return { moov, fragmented };
 }
 

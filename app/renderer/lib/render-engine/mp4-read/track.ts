@@ -11,6 +11,7 @@ import { type AudioEntry, audioEntry, type VideoEntry, videoEntry } from "./samp
 
 /** 77 hours at 60 pictures a second. */
 export const MAX_SAMPLES = 2 ** 24;
+export const FRAGMENTED = "a fragmented movie";
 /** What the macOS media framework leaves unheard when the file marks no encoder delay. */
 const AAC_DELAY = 2112;
 const AAC_LC = 2;

@@ -181,12 +181,28 @@ async function takeCameras({ params, picked }: Asked, deps: AsksDeps) {
   if (files.length === 0) return { ask: ASKED.cameras, why: "no other camera was chosen" };
   const answer = await deps.pickers.anglesOf(files);
   if (!answer.ok) return { ask: ASKED.cameras, why: answer.error };
-  const exported = params["editor"] === "finalcut" ? answer.angles : [];
-  for (const { file } of exported) {
-    if (!(await deps.canExport(file))) return { ask: ASKED.cameras, why: UNDECODABLE };
-  }
-  params["angles"] = answer.angles;
+  const angles = await exportable(answer.angles, params, deps);
+  if (angles.length < answer.angles.length) return { ask: ASKED.cameras, why: UNDECODABLE };
+  params["angles"] = angles;
   return null;
+}
+
+const CHECKS_AT_ONCE = 4;
+
+/** Leaves out the pictures that would stop the app's own export. Another editor may decode more. */
+async function exportable<T extends { file: string }>(
+  pictures: readonly T[],
+  { editor }: UnknownRecord,
+  { canExport }: AsksDeps,
+): Promise<T[]> {
+  if (editor !== "finalcut") return [...pictures];
+  const kept: T[] = [];
+  for (let at = 0; at < pictures.length; at += CHECKS_AT_ONCE) {
+    const some = pictures.slice(at, at + CHECKS_AT_ONCE);
+    const answers = await Promise.all(some.map(({ file }) => canExport(file)));
+    kept.push(...some.filter((_, index) => answers[index]));
+  }
+  return kept;
 }
 
 async function takeFootage({ params, asks, picked, chosen }: Asked, deps: AsksDeps) {
@@ -210,7 +226,9 @@ async function takeFootage({ params, asks, picked, chosen }: Asked, deps: AsksDe
     const none = isLost ? "no event holds this recording, so pick folders" : "no folder was chosen";
     return { ask, why: answer.error === "cancelled" ? none : answer.error };
   }
-  const { roots, clips } = answer;
+  const { roots } = answer;
+  const clips = await exportable(answer.clips, params, deps);
+  if (clips.length === 0 && answer.clips.length > 0) return { ask, why: UNDECODABLE };
   params["broll"] = { roots, clips };
   return null;
 }

@@ -34,6 +34,8 @@ const EXPORTS = {
   "export-not-open": "the project wasn’t open, so there’s no movie",
   "export-language": "I can’t export in the editor’s language yet",
   "export-failed": "the export didn’t work",
+  "export-name-taken":
+    "a movie with the edit’s name is already in its folder, so move that away to export again",
   "export-declined": "there’s no movie, as you said",
   "export-skipped": "there’s no movie until the edit is in the library",
   "export-yours": "exporting the movie is up to you",

@@ -125,6 +125,7 @@ function keepMovie(lane: Lane, run: EditRun, delivery: Delivery, movie: Movie): 
 function gapOf(status: OfferEnd["status"], why: string | null): string {
   if (status === "declined") return "export-declined";
   if (why === "no-answer") return "export-unanswered";
+  if (why === "name-taken") return "export-name-taken";
   if (status === "blocked" && why !== "escalated") return "export-failed";
   return status === "failed" && why !== "error" ? "render-failed" : "render-unverified";
 }

@@ -84,8 +84,13 @@ export function exportGap(end: OfferEnd): string {
   if (status === "declined") return "export-declined";
   if (hasNotAppeared(end)) return "render-unverified";
   if (why === "no-answer") return "export-unanswered";
-  return status === "blocked" && why === "language" ? "export-language" : "export-failed";
+  return (status === "blocked" && BLOCKED.get(why)) || "export-failed";
 }
+
+const BLOCKED: ReadonlyMap<string | null, string> = new Map([
+  ["language", "export-language"],
+  ["name-taken", "export-name-taken"],
+]);
 
 /** Looks once for the movie of an export that may have run before the app quit. */
 export function lookForMovie(lane: Lane, run: EditRun, timeoutMs?: number) {

@@ -2,7 +2,7 @@ import { writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { partOf, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import {
   createOperatorWiring,
   observedFrom,
@@ -34,11 +34,16 @@ async function exported(left: readonly string[]) {
     sendToMain: (_channel, { task }) => offered.push(task) > 0,
     observe: ({ project }) =>
       observedFrom({ app: APP, windowTitle: PROJECT }, { project, bundles: [APP] }),
-    catalog: () => ({
-      lang: "en",
-      commands: [{ ...command, menu: ["File", "Share", destination] }],
-      share: { from: "ax-menu", destinations: [{ name: destination, is_default: true, verified }] },
-    }),
+    catalog: () =>
+      partOf({
+        lang: "en",
+        commands: [{ ...command, menu: ["File", "Share", destination] }],
+        share: {
+          from: "ax-menu",
+          default_mark: null,
+          destinations: [{ name: destination, is_default: true, verified }],
+        },
+      }),
     finalCut: async () => ({ bundleId: APP }),
     editorApp: async () => null,
     openApp: async () => {},

@@ -73,10 +73,11 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     const [recap] = Object(await untilPage("recaps.length > 0 && recaps"));
     expect(recap.notes).toContain("- I will write the release notes by Thursday.");
     expect(await inPage("states")).toEqual([
-      { active: true, tier: "hosted", fresh: true, startedAt: recap.startedAt },
+      { active: true, tier: "hosted", fresh: true, id: recap.id },
       { active: false },
     ]);
-    expect(await inPage("ov.autoRecapGet()")).toBe(recap.notes);
+    const saved = `ov.sessionLoad("${recap.id}").then(({ aiNotes }) => aiNotes)`;
+    expect(await inPage(saved)).toBe(recap.notes);
     expect(await inPage(`ov.meetingAsk({ question: "Who writes the release notes?" })`)).toEqual({
       ok: true,
       answer: "Me: I will write the release notes by Thursday.",

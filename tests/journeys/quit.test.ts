@@ -62,16 +62,15 @@ describe("a summary that was prevented", () => {
 
   /** Saves a discussion whose summary is owed. Returns its id and a function that marks it so. */
   async function saveDiscussion(app: RunningApp, data: string) {
-    const began = Date.now();
     const transcript = ["Who ships it?", "I will.", "On Friday?", "By Thursday.", "Good."].map(
       (text, index) => ({ channel: index % 2 ? "you" : "them", speaker: "Ana", text }),
     );
-    const record = JSON.stringify({ createdAt: new Date(began).toISOString(), transcript });
+    const record = JSON.stringify({ transcript });
     const { id } = Object(await app.evaluate("index.html", `ov.sessionSave(${record})`));
     const markOwed = () => {
       const accounts = join(data, "Ottervale", "accounts");
       const own = readdirSync(accounts).find((name) => /^[0-9a-f]{32}$/.test(name)) ?? "";
-      writeFileSync(join(accounts, own, "summary-owed.json"), JSON.stringify([began]));
+      writeFileSync(join(accounts, own, "summary-owed.json"), JSON.stringify([id]));
     };
     return { id: String(id), markOwed };
   }

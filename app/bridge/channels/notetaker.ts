@@ -24,10 +24,6 @@ import { request, toMain, toOverlays } from "./kinds.ts";
 export const notetakerChannels = {
   "notes:get": request<[], string>("ov.notesGet"),
   "notes:set": request<[text: string, epoch: number], NotesSaved>("ov.notesSet"),
-  "notes:auto-recap-get": request<[], string>("ov.autoRecapGet"),
-  "notes:auto-recap-clear": request<[epoch: number], { ok: boolean; code?: "account_changed" }>(
-    "ov.autoRecapClear",
-  ),
   "notes:recap-now": request<[], RecapRequested>("ov.recapNow"),
   "notes:resume-next": request<[], boolean>("ov.notesResumeNext"),
   "meeting:ask": request<
@@ -40,16 +36,17 @@ export const notetakerChannels = {
   "session:list": request<[limit?: number], SessionSummary[]>("ov.sessionList"),
   "session:load": request<[id: string], SavedSession | null>("ov.sessionLoad"),
   "session:save": request<
-    [record: unknown],
+    [notes: unknown],
     SessionSaveAnswer | { persisted: false; reason: "account-changed" } | null
   >("ov.sessionSave"),
+  "session:rename-speaker": request<
+    [id: string, from: string, to: string, shown?: string],
+    boolean
+  >("ov.ntRenameSpeaker"),
+  "session:dismiss-name": request<[id: string, label: string], boolean>("ov.ntDismissName"),
   "session:delete": request<[id: string], boolean>("ov.sessionDelete"),
   "session:epoch": request<[], number | null>("ov.sessionEpoch"),
   "speech:history": request<[], TranscriptTurn[]>("ov.ntTranscriptGet"),
-  "speech:rename-speaker": request<
-    [from: string, to: string, shown?: string],
-    { ok: boolean; count: number }
-  >("ov.ntRenameSpeaker"),
   "speech:edit-turn": request<[at: number, channel: string, text: string], { ok: boolean }>(
     "ov.speechEditTurn",
   ),
@@ -62,6 +59,8 @@ export const notetakerPushes = {
   "speech:turn": toMain<LiveTurn>(),
   "speech:turn-corrected": toMain<CorrectedTurn>(),
   "notes:auto-recap": toMain<AutoRecap>(),
+  /** A discussion joins the list of saved ones, or has another summary. */
+  "session:saved": toMain<{ id: string }>(),
   "notetaker:open": toMain<void>(),
   "notetaker:auto-ended": toMain<{ reason: AutoEndReason; resumeMs: number }>(),
   "notetaker:resume-expired": toMain<void>(),

@@ -169,8 +169,6 @@ function notes({ invokes }: Bound) {
   return {
     notesGet: invokes("notes:get"),
     notesSet: invokes("notes:set", longText, number),
-    autoRecapGet: invokes("notes:auto-recap-get"),
-    autoRecapClear: invokes("notes:auto-recap-clear", number),
     recapNow: invokes("notes:recap-now"),
     notesResumeNext: invokes("notes:resume-next"),
     meetingAsk: invokes(
@@ -190,7 +188,8 @@ function notes({ invokes }: Bound) {
     sessionDelete: invokes("session:delete", id),
     sessionEpoch: invokes("session:epoch"),
     ntTranscriptGet: invokes("speech:history"),
-    ntRenameSpeaker: invokes("speech:rename-speaker", line, line, maybeText()),
+    ntRenameSpeaker: invokes("session:rename-speaker", id, line, line, maybeText()),
+    ntDismissName: invokes("session:dismiss-name", id, line),
     speechEditTurn: invokes("speech:edit-turn", number, id, longText),
     speechClear: invokes("speech:clear"),
     speechRestore: invokes("speech:restore", id),

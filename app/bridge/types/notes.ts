@@ -17,8 +17,8 @@ export interface TranscriptTurn {
 
 /** A turn on its way to the page. */
 export interface LiveTurn extends TranscriptTurn {
-  /** The start of the discussion in which it was said, which can have ended since. */
-  discussion: number;
+  /** The id of the discussion in which it was said, which can have ended since. */
+  discussion: string;
   /** A name read from the call's window. For display only: it is never saved. */
   screenName?: string;
 }
@@ -40,7 +40,7 @@ export interface SavedSession {
   endedAt: string;
   profile: string;
   title: string;
-  /** TranscriptTurns, stored as the page sent them. */
+  /** TranscriptTurns. Older builds stored what the page sent them. */
   transcript: unknown[];
   /** Each holds `question`, `answer` and `feature`. */
   exchanges: unknown[];
@@ -50,7 +50,20 @@ export interface SavedSession {
   aiNotes: string;
   meta: Record<string, unknown>;
   speakerSuggestions?: SpeakerSuggestion[];
+  /** The user has changed the summary, so a later one does not replace it. */
+  isSummaryEdited?: boolean;
 }
+
+/** What the page adds to a record. A field that is left out stays as it is. */
+export interface SessionNotes extends Partial<
+  Pick<SavedSession, "notes" | "exchanges" | "aiNotes" | "isSummaryEdited">
+> {
+  /** Left out for a discussion that has no record yet. */
+  id?: string;
+}
+
+/** Why a record could not be changed. "write-failed": for example because the disk is full. */
+export type UnsavedReason = "write-failed" | "unreadable" | "secure-storage-unavailable";
 
 export type SessionSaveAnswer = SavedSession &
   ({ persisted: true } | { persisted: false; reason: "secure-storage-unavailable" });
@@ -68,10 +81,11 @@ export interface SessionSummary {
   locked?: true;
 }
 
-/** A finished summary. `startedAt` identifies the discussion that it belongs to. */
+/** A finished summary. */
 export interface AutoRecap {
+  /** The id of the discussion that it belongs to. */
+  id: string;
   notes: string;
-  startedAt: number;
   speakers: SpeakerSuggestion[];
 }
 

@@ -142,8 +142,8 @@ export interface SpeechStatus {
 export interface ListenState {
   active: boolean;
   tier: "hosted" | "local" | "idle";
-  /** Identifies the discussion. Absent when no notes are taken. */
-  startedAt?: number;
+  /** Identifies the discussion and its record. Absent when no notes are taken. */
+  id?: string;
 }
 
 /** The Notetaker has started or stopped taking notes. */
@@ -153,8 +153,8 @@ export type ListenPush =
       tier: ListenState["tier"];
       /** False if the start continues the previous discussion. */
       fresh: boolean;
-      /** Identifies the discussion. */
-      startedAt: number;
+      /** Identifies the discussion and its record. */
+      id: string;
     }
   /**
    * With `wipe`, the start did not work out, and nothing of the discussion is kept. With `isRefused`, the one before it

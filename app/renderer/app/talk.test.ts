@@ -419,7 +419,7 @@ test("an answer that is being written when notes start is shown to its end", () 
   push("answer:done", { text: "A mathematician." });
   push("answer:start", { feature: "ask", userMoxel: "Who is coming?" });
   push("answer:token", { text: "Ann" });
-  ntDiscussionStarted({ fresh: true, startedAt: Date.now() });
+  ntDiscussionStarted({ fresh: true, id: "call" });
   const shown = () => [...document.querySelectorAll(".talk-turn")].map((it) => it.textContent);
   push("answer:token", { text: " and Bob." });
   expect(shown()).toEqual(["Who is coming?Ann and Bob."]);

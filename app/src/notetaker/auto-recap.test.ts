@@ -19,7 +19,12 @@ function rig() {
   const pushed: unknown[] = [];
   const answered: string[] = [];
   const failed: unknown[] = [];
-  const state = { current: new Discussion(1), ready: true, isRecording: false, isKept: true };
+  const state = {
+    current: new Discussion(1, "first"),
+    ready: true,
+    isRecording: false,
+    isKept: true,
+  };
   const stream: ProviderHandle["stream"] = async (params) => {
     const answer = deferred<string>();
     requests.push({
@@ -42,10 +47,9 @@ function rig() {
     sessionId: () => "s1",
     invitedTo: () => ["Ana Ruiz"],
     digestOf: () => "",
-    isCurrent: (discussion) => discussion === state.current,
     isRecording: (discussion) => state.isRecording && discussion === state.current,
     isKept: (discussion) => state.isKept || discussion === state.current,
-    files: { writeAutoRecap: (text) => filed.push(text) > 0 },
+    file: ({ id, summary }) => void filed.push(`${id}: ${summary?.notes}`),
     answered: (_discussion, notes) => void answered.push(notes),
     failed: (error) => void failed.push(error),
   });
@@ -67,20 +71,10 @@ test("a summary that comes after the next start goes to its own discussion", asy
   void recap.maybeAutoRecap(first);
   state.current = new Discussion(2);
   await requests[0]?.reply(`${REPLY}\n[SPEAKERS: Speaker 2=Ana Ruiz; Speaker 3=Eve]`);
-  expect(filed).toEqual([]);
+  expect(filed).toEqual([`first: ${REPLY}`]);
   const speakers = [{ label: "Speaker 2", name: "Ana Ruiz", from: "invite" }];
-  expect(pushed).toEqual([{ notes: REPLY, startedAt: 1, speakers }]);
+  expect(pushed).toEqual([{ id: "first", notes: REPLY, speakers }]);
   expect(requests[0]?.params.prompt?.input).toMatchObject({ userName: "Ada", names: ["Ana Ruiz"] });
-});
-
-test("a user who asks for a restored discussion's summary and leaves it is told that it wasn't kept", async () => {
-  const { recap, requests, pushed, state } = rig();
-  state.current = new Discussion(0);
-  talk(state.current, 5);
-  recap.requestRecap(state.current);
-  state.current = new Discussion(0);
-  await requests[0]?.reply(REPLY);
-  expect(pushed).toEqual([{ message: expect.stringContaining("wasn’t kept"), kind: "warning" }]);
 });
 
 test("one request runs at a time, and turns that arrive meanwhile bring one more", async () => {
@@ -99,7 +93,7 @@ test("one request runs at a time, and turns that arrive meanwhile bring one more
   expect(requests).toHaveLength(2);
   expect(requests[1]?.params.prompt?.input["transcript"]).toContain("line 6");
   await requests[1]?.reply("[NO_NOTES]");
-  expect(filed).toEqual([REPLY]);
+  expect(filed).toEqual([`first: ${REPLY}`]);
   expect(requests).toHaveLength(2);
 });
 
@@ -228,6 +222,6 @@ test("a speaker who is named while the summary is written has that name in it", 
     "## Next steps\nSpeaker 2 calls the printer.\n[SPEAKERS: Speaker 2=Ana Ruiz]",
   );
   const notes = "## Next steps\nTom calls the printer.";
-  expect(filed).toEqual([notes]);
-  expect(pushed).toEqual([{ notes, startedAt: 1, speakers: [] }]);
+  expect(filed).toEqual([`first: ${notes}`]);
+  expect(pushed).toEqual([{ id: "first", notes, speakers: [] }]);
 });

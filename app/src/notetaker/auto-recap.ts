@@ -13,7 +13,6 @@ import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { recapReady } from "./gates/recap-ready.ts";
 import { generateMeetingNotes } from "./meeting-notes.ts";
 import type { Discussion } from "./recording/discussion.ts";
-import type { SessionFiles } from "./session-files.ts";
 import type { SpeakerRenames } from "./speaker-renames.ts";
 import { readSuggestions } from "./speaker-suggest.ts";
 import { NOTES_LINES } from "./words.ts";
@@ -32,12 +31,12 @@ interface Deps {
   invitedTo: (discussion: Discussion) => readonly string[];
   /** The live cues' digest of the meeting. */
   digestOf: (discussion: Discussion) => string;
-  isCurrent: (discussion: Discussion) => boolean;
   /** Notes of it are being taken, and their end will bring a summary. */
   isRecording: (discussion: Discussion) => boolean;
-  /** False for an earlier discussion that the user has deleted. */
+  /** False for a discussion that the user has deleted. */
   isKept: (discussion: Discussion) => boolean;
-  files: Pick<SessionFiles, "writeAutoRecap">;
+  /** Saves the summary in the discussion's record. */
+  file: (discussion: Discussion) => void;
   /** The model has answered. `notes` is empty if it found nothing to note. */
   answered: (discussion: Discussion, notes: string) => void;
   /** A summary that the user asked for was not written. */
@@ -146,16 +145,13 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     else if (!isAwaited && !signal.aborted) noteFailure(discussion);
     if (notes === null || signal.aborted) return;
     if (!notes) return deps.answered(discussion, notes);
-    const isCurrent = deps.isCurrent(discussion);
-    // The page cannot tell one restored discussion from the next.
-    if (!isCurrent && discussion.startedAt === 0) {
-      if (isAwaited) deps.send("notice", { message: NOTES_LINES.summaryLeft, kind: "warning" });
-      return;
-    }
     const named = withNewNames(notes, labels, discussion.renames);
-    speakers = speakers.filter(({ label }) => discussion.renames.labelFor(label) === label);
-    if (isCurrent) deps.files.writeAutoRecap(named);
-    deps.send("notes:auto-recap", { notes: named, startedAt: discussion.startedAt, speakers });
+    speakers = speakers
+      .filter(({ label }) => discussion.renames.labelFor(label) === label)
+      .filter((suggestion) => !discussion.hasDismissed(suggestion));
+    discussion.summary = { notes: named, speakers };
+    deps.file(discussion);
+    deps.send("notes:auto-recap", { notes: named, id: discussion.id, speakers });
     deps.answered(discussion, notes);
   }
 

@@ -16,7 +16,7 @@ test("a discussion that is deleted during a build is not found", async () => {
   const index = createMeetingIndex({
     clock: createTestClock(),
     sessions,
-    latestStart: () => 0,
+    latest: () => "",
     async buildIndex(docs) {
       const gate = deferred<void>();
       builds.push(gate);
@@ -59,7 +59,7 @@ test("a meeting is named by the user's own day", async () => {
     secureStore: createTestSecureStore("ada"),
     baseDir: () => folder(),
   });
-  const index = createMeetingIndex({ clock: createTestClock(), sessions, latestStart: () => 0 });
+  const index = createMeetingIndex({ clock: createTestClock(), sessions, latest: () => "" });
   const transcript = [{ speaker: "Ana", text: "the budget" }];
   sessions.saveSession({ createdAt: "2026-01-11T01:00:00.000Z", transcript });
   expect((await index.search("budget")).sources).toEqual(["Meeting 2026-01-10 (default)"]);
@@ -68,7 +68,7 @@ test("a meeting is named by the user's own day", async () => {
 test("only a discussion that changed is read again", async () => {
   const secureStore = createTestSecureStore("ada");
   const sessions = createSessions({ secureStore, baseDir: () => folder() });
-  const index = createMeetingIndex({ clock: createTestClock(), sessions, latestStart: () => 0 });
+  const index = createMeetingIndex({ clock: createTestClock(), sessions, latest: () => "" });
   const said = (text: string) => ({ transcript: [{ speaker: "Ana", text }] });
   const { id } = sessions.saveSession(said("the budget"));
   sessions.saveSession(said("the party"));
@@ -88,17 +88,15 @@ test("the discussion under way is no past meeting until the next one begins", as
     secureStore: createTestSecureStore("ada"),
     baseDir: () => folder(),
   });
-  const [first, second] = [Date.UTC(2026, 0, 10, 9), Date.UTC(2026, 0, 10, 11)];
+  const [first, second] = ["first", "second"];
   let latest = first;
   const index = createMeetingIndex({
     clock: createTestClock(),
     sessions,
-    latestStart: () => latest,
+    latest: () => latest,
   });
-  const save = (startedAt: number, text: string) => {
-    const createdAt = new Date(startedAt).toISOString();
-    index.invalidate(sessions.saveSession({ createdAt, transcript: [{ text }] }).id);
-  };
+  const save = (id: string, text: string) =>
+    index.invalidate(sessions.saveSession({ id, transcript: [{ text }] }).id);
   save(first, "the budget is five thousand");
   expect((await index.search("budget")).text).toBe("");
   latest = second;

@@ -19,7 +19,7 @@ import {
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { dayOf, idStamp, type Sessions } from "./sessions.ts";
+import { dayOf, type Sessions } from "./sessions.ts";
 
 const MAX_SESSIONS = 200;
 export const MAX_SESSION_CHARS = 20_480;
@@ -37,8 +37,8 @@ const NOTHING: SearchResult = { text: "", sources: [], chunks: 0, bytes: 0, pass
 interface Deps {
   clock: Pick<Clock, "now">;
   sessions: Pick<Sessions, "listIds" | "loadSession">;
-  /** When the latest discussion began; 0 before the first. */
-  latestStart: () => number;
+  /** The id of the latest recorded discussion; "" before the first. */
+  latest: () => string;
   /** Replaced in tests. */
   buildIndex?: (docs: readonly SourceDoc[]) => Promise<SearchIndex>;
 }
@@ -46,14 +46,14 @@ interface Deps {
 export function createMeetingIndex({
   clock,
   sessions,
-  latestStart,
+  latest,
   buildIndex = buildIndexAsync,
 }: Deps): MeetingIndex {
   let generation = 0;
   let building: Promise<{ index: SearchIndex } | null> | null = null;
   let held: { index: SearchIndex } | null = null;
   let stats = { docs: 0, builtAt: 0 };
-  /** How the id of the discussion left out begins. */
+  /** The id of the discussion left out. */
   let leftOut = "";
   /** By id. One that could not be read is tried again by the next build. */
   const known = new Map<string, SourceDoc>();
@@ -61,7 +61,7 @@ export function createMeetingIndex({
   function invalidate(id?: string): void {
     if (id === undefined) known.clear();
     else known.delete(id);
-    if (id === undefined || !isLeftOut(id)) startOver();
+    if (id === undefined || id !== leftOut) startOver();
   }
 
   function startOver(): void {
@@ -70,19 +70,15 @@ export function createMeetingIndex({
     building = null;
   }
 
-  const isLeftOut = (id: string) => leftOut !== "" && id.startsWith(leftOut);
-
   function leaveOutLatest(): void {
-    const start = latestStart();
-    const latest = start > 0 ? idStamp(new Date(start).toISOString()) : "";
-    if (latest === leftOut) return;
-    leftOut = latest;
+    if (latest() === leftOut) return;
+    leftOut = latest();
     startOver();
   }
 
   async function collectDocs(own: number): Promise<SourceDoc[]> {
     const ids = (attempt(() => sessions.listIds(MAX_SESSIONS)) ?? []).filter(
-      (id) => !isLeftOut(id),
+      (id) => id !== leftOut,
     );
     const breathe = createBreather();
     for (const id of ids) {

@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
@@ -20,25 +21,25 @@ function open({ aiNotes = "", said = SAID, laterMs = 60_000 } = {}) {
     startedAt: BEGAN + 10_000 * index,
   }));
   const createdAt = new Date(BEGAN).toISOString();
-  const { id } = sessions.saveSession({ createdAt, transcript, aiNotes, notes: "mine" });
+  sessions.saveSession({ id: "call", createdAt, transcript, aiNotes, notes: "mine" });
   const summarise = vi.fn(async (_text: string): Promise<string | null> => "Ships by Thursday.");
   /** Each start of the app makes a new one. */
   const start = (markDir = baseDir) =>
     createOwedRecap({ baseDir: markDir, sessions, summarise, now: () => BEGAN + laterMs });
-  return { start, summarise, saved: () => sessions.loadSession(id) };
+  return { start, summarise, saved: () => sessions.loadSession("call") };
 }
 
-function discussion(startedAt: number, turnCount = SAID.length): Discussion {
-  const begun = new Discussion(startedAt);
+function discussion(id: string, turnCount = SAID.length): Discussion {
+  const begun = new Discussion(BEGAN, id);
   for (const text of SAID.slice(0, turnCount)) begun.transcript.add({ text });
   return begun;
 }
 
 test("the next start that reaches the model writes the summary into the saved discussion, once", async () => {
   const { start, summarise, saved } = open();
-  start().owe(discussion(BEGAN));
-  start().owe(discussion(BEGAN + 50_000)); // another recording, of which nothing was saved
-  for (let at = 0; at < 9; at++) start().owe(discussion(BEGAN + 51_000 + at, 1)); // tried out
+  start().owe(discussion("call"));
+  start().owe(discussion("other")); // another recording, of which nothing was saved
+  for (let at = 0; at < 9; at++) start().owe(discussion(`try ${at}`, 1)); // tried out
   summarise.mockResolvedValueOnce(null); // no network yet
   for (let starts = 0; starts < 3; starts++) await start().writeOwed();
   expect(summarise).toHaveBeenCalledTimes(2);
@@ -49,20 +50,20 @@ test("the next start that reaches the model writes the summary into the saved di
 
 test("a summary stays owed although the list can't be read when the next one joins it", async () => {
   const { start, summarise } = open();
-  start().owe(discussion(BEGAN));
+  start().owe(discussion("call"));
   const heldOpen = vi.fn(folder).mockImplementationOnce(() => {
     throw new Error("EBUSY");
   });
   const next = start(heldOpen);
-  next.owe(discussion(BEGAN + 50_000));
-  next.owe(discussion(BEGAN + 50_000)); // with its next words
+  next.owe(discussion("other"));
+  next.owe(discussion("other")); // with its next words
   await start().writeOwed();
   expect(summarise).toHaveBeenCalledOnce();
 });
 
 test("a discussion with nothing to note is asked about once", async () => {
   const { start, summarise, saved } = open();
-  start().owe(discussion(BEGAN));
+  start().owe(discussion("call"));
   summarise.mockResolvedValue("");
   for (let starts = 0; starts < 3; starts++) await start().writeOwed();
   expect(summarise).toHaveBeenCalledOnce();
@@ -75,14 +76,21 @@ test.each([
   { name: "is over a week old", given: { laterMs: 700_000_000 } },
 ])("writes nothing for a discussion that $name", async ({ given }) => {
   const { start, summarise } = open(given);
-  start().owe(discussion(BEGAN));
+  start().owe(discussion("call"));
   await start().writeOwed();
   expect(summarise).not.toHaveBeenCalled();
 });
 
 test("a call on Friday gets its summary on Monday", async () => {
   const { start, summarise } = open({ laterMs: 3 * 86_400_000 });
-  start().owe(discussion(BEGAN));
+  start().owe(discussion("call"));
   await start().writeOwed();
   expect(summarise).toHaveBeenCalledOnce();
+});
+
+test("a summary that an older build owed is written, too", async () => {
+  const { start, saved } = open();
+  writeFileSync(folder("summary-owed.json"), JSON.stringify([BEGAN]));
+  await start().writeOwed();
+  expect(saved()).toMatchObject({ aiNotes: "Ships by Thursday." });
 });

@@ -1,6 +1,6 @@
 /**
- * NAME     session-files: the current discussion's context, thoughts and summary, kept across a relaunch
- * PURPOSE  Places the three sealed files in the account's folder, and owns the meeting context in memory.
+ * NAME     session-files: the current discussion's context and thoughts, kept across a relaunch
+ * PURPOSE  Places the two sealed files in the account's folder, and owns the meeting context in memory.
  * SCOPE    Exports createSessionFiles, for the Notetaker's wire.
  * NOTES    A missing file can still arrive: an earlier build's files move into the account's folder late if another
  *          program holds one of them open at the first sign-in.
@@ -28,7 +28,6 @@ export function createSessionFiles({
 }) {
   const meetingContextPath = () => join(baseDir(), "current-meeting.txt");
   const notesPath = () => join(baseDir(), "current-notes.md");
-  const autoRecapPath = () => join(baseDir(), "current-auto-recap.md");
   let meetingContext = "";
   /** No stored context could be read yet. */
   let isContextUnread = false;
@@ -89,10 +88,15 @@ export function createSessionFiles({
     return isSaved;
   }
 
+  /** Older builds kept a second copy of the latest summary, which would outlast its discussion. */
+  function removeSummaryCopy(): void {
+    store.writeRecap(join(baseDir(), "current-auto-recap.md"), "");
+  }
+
   return {
+    removeSummaryCopy,
     meetingContextPath,
     notesPath,
-    autoRecapPath,
     getMeetingContext,
     setMeetingContext(text: string): void {
       meetingContext = text;
@@ -101,7 +105,5 @@ export function createSessionFiles({
     persistMeetingContext,
     readNotes,
     writeNotes,
-    readAutoRecap: () => store.readRecap(autoRecapPath()),
-    writeAutoRecap: (text: string) => store.writeRecap(autoRecapPath(), text),
   };
 }

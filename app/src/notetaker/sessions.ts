@@ -20,9 +20,12 @@ const RECORD_NAME = /^(.*)\.json(?:\.enc)?$/;
 const STAMP = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)/;
 /** Leaves room for the nonce within the 100 characters of an id. */
 const MAX_ID_PREFIX = 80;
+const DEFAULT_PROFILE = "default";
 
 export interface Sessions {
   getSessionDir(): string;
+  /** Returns the id for a record of a discussion that begins now. Nothing is written yet. */
+  readonly newId: (createdAt: string, profile?: string) => string;
   /** A record that carries an earlier save's id rewrites that save. Throws when the write fails. */
   saveSession(record: UnknownRecord): SessionSaveAnswer;
   /** Newest first. Reads no file. */
@@ -30,6 +33,8 @@ export interface Sessions {
   /** Newest first. */
   listSessions(limit?: number): SessionSummary[];
   loadSession(id: string): SavedSession | null;
+  /** Also true for a record that can't be read now. */
+  has(id: string): boolean;
   deleteSession(id: string): boolean;
 }
 
@@ -57,7 +62,7 @@ export function createSessions({
     return { plain, sealed: `${plain}.enc` };
   }
 
-  function newId(createdAt: string, profile: string): string {
+  function newId(createdAt: string, profile = DEFAULT_PROFILE): string {
     const nonce =
       (saveCount++).toString(36) +
       randomInt(36 ** 3)
@@ -69,7 +74,7 @@ export function createSessions({
   function saveSession(given: UnknownRecord): SessionSaveAnswer {
     const now = new Date().toISOString();
     const createdAt = toText(given["createdAt"]) || now;
-    const profile = toText(given["profile"]) || "default";
+    const profile = toText(given["profile"]) || DEFAULT_PROFILE;
     const id =
       typeof given["id"] === "string" && ID_RE.test(given["id"])
         ? given["id"]
@@ -126,13 +131,24 @@ export function createSessions({
     return !bytes || attempt(() => secureStore.isEncryptionAvailable()) !== true;
   }
 
+  const has = (id: string) => Object.values(pathsOf(id)).some((path) => existsSync(path));
+
   function deleteSession(id: string): boolean {
     const files = Object.values(pathsOf(id)).filter((path) => existsSync(path));
     for (const path of files) attempt(() => rmSync(path));
     return files.length > 0 && !files.some((path) => existsSync(path));
   }
 
-  return { getSessionDir, saveSession, listIds, listSessions, loadSession, deleteSession };
+  return {
+    getSessionDir,
+    newId,
+    saveSession,
+    listIds,
+    listSessions,
+    loadSession,
+    has,
+    deleteSession,
+  };
 }
 
 /** How the id of a discussion begins. */
@@ -160,6 +176,7 @@ function toSession(fields: UnknownRecord): SavedSession {
     aiNotes: toText(fields["aiNotes"]),
     meta: isRecord(meta) ? meta : {},
     ...(speakerSuggestions.length > 0 && { speakerSuggestions }),
+    ...(fields["isSummaryEdited"] === true && { isSummaryEdited: true }),
   };
 }
 

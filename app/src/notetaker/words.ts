@@ -19,8 +19,6 @@ export const NOTES_LINES = {
   noticeCopied: "Notice copied. Paste it into the meeting chat.",
   noticeNotCopied: "Couldn’t copy the notice. Let everyone on the call know yourself.",
   tooLittle: "No new summary. Too little has been said for one.",
-  summaryLeft:
-    "The summary you asked for wasn’t kept, because its discussion is no longer open. Restore the discussion and ask again.",
   beforeQuit: "Ottervale quits once the last words are in your notes.",
   missedByQuit:
     "Ottervale quit before the last words of your call were written down, so your notes miss them.",

@@ -13,10 +13,9 @@ import {
   ntDiscussionStarted,
   ntDiscussionStopped,
   ntDiscussionUndone,
+  showSaved,
 } from "../notes/discussion.ts";
 import { ntHideConsent } from "../notes/screen.ts";
-import { notes } from "../notes/state.ts";
-import { paintNoSummary } from "../notes/summary.ts";
 import { pageState } from "../page-state.ts";
 import { showRecording } from "../team-moxel/team-page.ts";
 
@@ -35,15 +34,12 @@ export async function startCaptureState(): Promise<void> {
     attempt(() => followState(state.active, state.active ? state.tier : undefined));
     attempt(() => followDiscussion(state));
   });
-  const { active, startedAt = Date.now() } = await ov.captureState().catch(() => NOT_TAKING);
+  const { active, id = "" } = await ov.captureState().catch(() => NOT_TAKING);
   if (!active) return;
   // The page was reloaded during a meeting, and has missed its beginning.
   followState(active);
-  followDiscussion({ active, tier: "idle", fresh: true, startedAt });
-  const heard = await ov.ntTranscriptGet();
-  const times = new Set(heard.map(({ ts }) => ts));
-  notes.sessionTurns = [...heard, ...notes.sessionTurns.filter(({ ts }) => !times.has(ts))];
-  paintNoSummary();
+  followDiscussion({ active, tier: "idle", fresh: true, id });
+  await showSaved(id, { isRunning: true });
 }
 
 function followState(active: boolean, tier?: Extract<ListenPush, { active: true }>["tier"]): void {

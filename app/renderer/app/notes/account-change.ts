@@ -8,9 +8,9 @@ import { forgetConversation } from "../exchanges.ts";
 import { dropChanges } from "./saved/autosave.ts";
 import { emptyPanes } from "./discussion.ts";
 import { dropKeptPanes, readPanesOfAccount } from "./saved/kept-panes.ts";
-import { emptyParts, ntSetExchanges } from "./saved/record-parts.ts";
+import { ntSetExchanges } from "./saved/record-parts.ts";
 import { replaceNtSessions } from "./saved/sessions-list.ts";
-import { forgetRefused, ntNewPageDiscussion } from "./saved/saving.ts";
+import { forgetRefused, holdDiscussion } from "./saved/saving.ts";
 import { ntHideConsent } from "./screen.ts";
 import { forgetDeleted } from "./saved/undo-delete.ts";
 import { notes } from "./state.ts";
@@ -37,15 +37,12 @@ function ntAccountChanged(): void {
   forgetDeleted();
   dropKeptPanes();
   ntHideConsent();
-  // They stay listed, so that a late word of the previous account finds its discussion and goes with it.
-  notes.earlier = [notes.held, ...notes.earlier];
-  for (const held of notes.earlier)
-    Object.assign(held, { dropped: "account-changed", parts: emptyParts() });
+  notes.held.isDropped = true;
   forgetConversation();
   ntSetExchanges([]);
   emptyPanes();
   for (const id of TYPED_INTO) field(id).value = "";
-  ntNewPageDiscussion(Date.now());
+  holdDiscussion();
   replaceNtSessions();
   void readPanesOfAccount();
 }

@@ -5,7 +5,6 @@
  */
 import { meetingToMarkdown, summaryToText } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
-import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { openLinksWith } from "#page/markdown/index.ts";
 import { byId, field } from "../elements.ts";
 import { alsoFlush } from "../saving/index.ts";
@@ -13,13 +12,12 @@ import { startAccountChange } from "./account-change.ts";
 import { saveChanges } from "./saved/autosave.ts";
 import { ntIsFindKey } from "./find.ts";
 import { startKeptPanes } from "./saved/kept-panes.ts";
-import { ntRecordParts } from "./saved/record-parts.ts";
+import { ntShownRecord } from "./saved/record-parts.ts";
 import { hasRefused, savesAnswered, startSaving } from "./saved/saving.ts";
 import { isTabShown, markNewSummary, notesOnScreen } from "./screen.ts";
-import { noteSavedSession, renderNtSessions } from "./saved/sessions-list.ts";
+import { followSavedSessions, renderNtSessions } from "./saved/sessions-list.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
 import { startStarts } from "./starts.ts";
-import { notes } from "./state.ts";
 import { bindSummary, ntPaintSummary } from "./summary.ts";
 import { bindTabs, ntShowTab } from "./tabs.ts";
 import { bindThoughts, ntSyncThoughts, saveThoughtsNow } from "./thoughts.ts";
@@ -40,10 +38,11 @@ export function startNotes(): void {
   bindCopy();
   bindFindKey();
   openLinksWith(window.ov.openExternal, byId("page-notes"));
-  const mark = startSaving(noteSavedSession);
+  const last = startSaving();
+  followSavedSessions();
   startAccountChange();
   startStarts();
-  void startKeptPanes(mark);
+  void startKeptPanes(last);
   alsoFlush(saveNotesNow, hasRefused);
   window.addEventListener("pagehide", () => void saveNotesNow());
 }
@@ -72,8 +71,9 @@ function bindCopy(): void {
   NotesCopy.show(button, "copy");
   const read = () => {
     if (isTabShown("sessions")) return null;
-    const record = NotesDiscussion.buildRecord(notes.held.discussion, ntRecordParts());
-    if (!NotesDiscussion.worthSaving(record)) return null;
+    const record = ntShownRecord();
+    const { exchanges = [], transcript = [] } = record;
+    if (!record.notes && !record.aiNotes && exchanges.length + transcript.length === 0) return null;
     const summary = isTabShown("summary") ? record.aiNotes?.trim() : "";
     if (summary) return summaryToText(summary);
     return meetingToMarkdown(

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
-import type { LiveTurn, SavedSession } from "#bridge/types/notes.ts";
-import type { ListenState } from "#bridge/types/speech.ts";
+import type { LiveTurn } from "#bridge/types/notes.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createNotesMain } from "#dev/test-kit/notes-main.ts";
+import type { Discussion } from "#main/notetaker/recording/discussion.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
 import { byId, field } from "../elements.ts";
@@ -16,83 +17,32 @@ import { startNotes } from "./index.ts";
 import { renderNotes } from "./render.ts";
 import { notes } from "./state.ts";
 
-type Record = SavedSession & { epoch?: number };
-
-/** The main process: what it stores for the account that is signed in. */
-const main = {
-  epoch: 1,
-  thoughts: "",
-  summary: "",
-  sessions: new Map<string, Record>(),
-  saves: 0,
-};
-const listeners = new Map<string, ((payload: never) => void)[]>();
-function push<C extends PushChannel>(channel: C, payload: PayloadOf<C>): void {
-  for (const listener of listeners.get(channel) ?? []) listener(payload as never);
-}
-const isCurrent = (epoch: number) => !Number.isFinite(epoch) || epoch === main.epoch;
-
-const ov = {
-  on: (channel: string, listener: (payload: never) => void) =>
-    void listeners.set(channel, [...(listeners.get(channel) ?? []), listener]),
-  sessionEpoch: async () => main.epoch,
-  notesGet: async () => main.thoughts,
-  notesSet: vi.fn(async (text: string, epoch: number) => {
-    if (!isCurrent(epoch)) return { code: "account_changed" };
-    main.thoughts = text;
-    return { ok: true };
-  }),
-  autoRecapGet: async () => main.summary,
-  autoRecapClear: async (epoch: number) => {
-    if (isCurrent(epoch)) main.summary = "";
-  },
-  sessionList: async (limit = 50) =>
-    [...main.sessions.values()]
-      .slice(0, limit)
-      .map((record) => ({ ...record, turnCount: record.transcript.length })),
-  sessionLoad: async (id: string) => structuredClone(main.sessions.get(id) ?? null),
-  sessionDelete: async (id: string) => main.sessions.delete(id),
-  async sessionSave({ epoch = NaN, ...record }: Record) {
-    if (!isCurrent(epoch)) return { persisted: false, reason: "account-changed" };
-    const saved = { ...record, id: record.id ?? `record-${++main.saves}` };
-    main.sessions.set(saved.id, structuredClone(saved));
-    return { ...saved, persisted: true };
-  },
-  captureState: vi.fn(async (): Promise<Partial<ListenState>> => ({ active: false })),
-  ntTranscriptGet: async () => [...notes.sessionTurns],
-  speechClear: vi.fn(async () => ({ ok: true })),
-  speechRestore: async () => ({ ok: true }),
-  ntRenameSpeaker: async () => ({ ok: true, count: 1 }),
-  audioFarSide: vi.fn(async () => "native"),
-  permStatus: async () => null,
-  recapNow: vi.fn(async () => true as unknown),
-  requestFocus: async () => true,
-  clipboardWrite: vi.fn(async () => ({ ok: true })),
-  meetingAsk: async () => ({ answer: "You missed:\n\n- **Budget**\n- Dates" }),
-};
+const folder = testFolder();
+let main: ReturnType<typeof createNotesMain>;
+let ov: ReturnType<typeof createNotesMain>["ov"];
+const clipboardWrite = vi.fn(async (_text: string) => ({ ok: true }));
+const recapNow = vi.fn(async (): Promise<unknown> => {
+  main.allowSummary();
+  return true;
+});
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-const records = () => [...main.sessions.values()];
+const records = () => main.records();
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
 function typeInto(id: string, text: string): void {
   field(id).value = text;
   field(id).dispatchEvent(new Event("input"));
 }
-/** The start of the latest recording. */
-let recording = 0;
-async function start(): Promise<number> {
-  await settle(10); // each recording has a start time of its own
-  recording = Date.now();
-  push("listen:state", { active: true, tier: "idle", fresh: true, startedAt: recording });
-  return recording;
+async function start(): Promise<Discussion> {
+  await settle(1_000); // each recording has a start time of its own
+  return main.start();
 }
-const stop = (wipe?: boolean) =>
-  push("listen:state", { active: false, ...(wipe !== undefined && { wipe }) });
-function say(text: string, turn: Partial<LiveTurn> = {}): void {
-  const ts = Date.now();
-  const heard = { channel: "them", speaker: "Speaker 2", ts, startedAt: ts, text } as const;
-  push("speech:turn", { ...heard, discussion: recording, ...turn });
-}
+const { stop, say, summarise } = {
+  stop: () => main.stop(),
+  say: (text: string, turn?: Partial<LiveTurn>, discussion?: Discussion) =>
+    main.say(text, turn, discussion),
+  summarise: (discussion: Discussion, text: string) => main.summarise(discussion, text),
+};
 /** In the discussion that is open in the Sessions tab. */
 function renameSpeaker(to: string): void {
   press("#nt-sessions .nt-spk > button");
@@ -103,23 +53,18 @@ function renameSpeaker(to: string): void {
 /** Presses the button. The microphone opens when the returned function is called. */
 function pressStart(): () => void {
   let open = () => {};
-  ov.audioFarSide.mockImplementationOnce(
+  vi.spyOn(ov, "audioFarSide").mockImplementationOnce(
     () => new Promise((resolve) => (open = () => resolve("native"))),
   );
   void toggleCapture();
   return () => open();
 }
-/** The main process also stores the summary of the latest recording. */
-function summarise(startedAt: number, summary: string): void {
-  if (startedAt === recording) main.summary = summary;
-  push("notes:auto-recap", { notes: summary, startedAt, speakers: [] });
-}
 
-/** Restores the first discussion of the list. */
+/** Restores the oldest discussion. */
 async function restore(): Promise<void> {
   press("#nt-tab-sessions");
   await settle();
-  press(".nt-open");
+  press(".nt-session:last-child .nt-open");
   await settle();
   document.querySelector<HTMLElement>(".nt-detail-bar .ot-btn:last-child")?.focus();
   press(".nt-detail-bar .ot-btn:last-child");
@@ -128,7 +73,7 @@ async function restore(): Promise<void> {
 
 /** Loads the page, as at a launch of the app. */
 async function load(): Promise<void> {
-  listeners.clear();
+  main.forgetListeners();
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   Object.assign(notes, {
     notesText: "",
@@ -138,41 +83,48 @@ async function load(): Promise<void> {
     aiNotesEdited: false,
     sessionTurns: [],
     ntSpeakers: [],
-    earlier: [],
     acctEpoch: null,
   });
   pageState.windowOpen = true;
   byId("page-notes").hidden = false;
   startNotes();
-  await startCaptureState();
   startMeetingTurns();
   startAutoSummary();
+  await startCaptureState();
   await settle();
 }
 
 beforeEach(async () => {
   vi.useFakeTimers();
   localStorage.clear();
-  Object.assign(main, { epoch: 1, thoughts: "", summary: "", saves: 0 });
-  main.sessions.clear();
-  Object.assign(window, { ov: ov as unknown as MainSurfaces["ov"] });
+  main = createNotesMain(() => folder());
+  ({ ov } = main);
+  Object.assign(ov, {
+    clipboardWrite,
+    recapNow,
+    requestFocus: async () => true,
+    meetingAsk: async () => ({ answer: "You missed:\n\n- **Budget**\n- Dates" }),
+  });
+  Object.assign(window, { ov } as unknown as MainSurfaces);
   await load();
 });
 afterEach(async () => {
-  if (pageState.listening) stop();
+  stop();
   await settle(60_000);
   vi.useRealTimers();
 });
 
 test("a meeting becomes one record, from its first words to its summary", async () => {
   typeInto("notes-body", "Ask about the paper");
-  const startedAt = await start();
+  const recorded = await start();
+  const { startedAt } = recorded;
   say("Is that the paper?", { channel: "you", speaker: "You", startedAt: startedAt + 5 });
   say("The quote came in.", { startedAt });
   stop();
-  summarise(startedAt, "## In short\nThe paper costs more.");
+  summarise(recorded, "## In short\nThe paper costs more.");
   await settle();
   expect(records().at(-1)).toMatchObject({
+    id: recorded.id,
     createdAt: new Date(startedAt).toISOString(),
     title: "The paper costs more.",
     notes: "Ask about the paper",
@@ -193,9 +145,7 @@ test("the next meeting takes nothing of the last one, whose late words still rea
   const byHand = { notes: "Typed during the first", aiNotes: "Summary by hand" };
   expect(records()).toMatchObject([byHand]);
   say("Second meeting.");
-  say("Last word of the first.", { startedAt: first + 1, ts: first + 2, discussion: first });
-  const corrected = { ts: first + 2, text: "Last words of the first." };
-  push("speech:turn-corrected", { channel: "them", speaker: "Speaker 2", ...corrected });
+  say("Last words of the first.", {}, first);
   summarise(first, "Summary of the first");
   stop();
   await settle(1_000);
@@ -205,9 +155,13 @@ test("the next meeting takes nothing of the last one, whose late words still rea
       aiNotes: "Summary by hand",
       transcript: [{ text: "First meeting." }, { text: "Last words of the first." }],
     },
-    { createdAt: new Date(second).toISOString(), notes: "", aiNotes: "", transcript: [{}] },
+    { id: second.id, notes: "", aiNotes: "", transcript: [{}] },
   ]);
-  expect([field("notes-body").value, field("nt-find").value, main.thoughts]).toEqual(["", "", ""]);
+  expect([field("notes-body").value, field("nt-find").value, await ov.notesGet()]).toEqual([
+    "",
+    "",
+    "",
+  ]);
 });
 
 test("what is typed after a stop goes along into the next discussion, and stays in the last one", async () => {
@@ -224,7 +178,7 @@ test("what is typed after a stop goes along into the next discussion, and stays 
   expect(records()).toMatchObject([{ notes: typed }]);
   expect(field("notes-body").value).toBe(typed);
   await settle(5_000);
-  expect(main.thoughts).toBe(typed);
+  expect(await ov.notesGet()).toBe(typed);
   expect(records()).toMatchObject([{ notes: typed }, { notes: typed }]);
   stop();
   await start();
@@ -244,14 +198,14 @@ test("the thoughts of a meeting that the button started stay out of one that a c
 });
 
 test("thoughts kept from last time belong to the next recording, even if the page was never opened", async () => {
-  main.thoughts = "Kept from yesterday";
+  await ov.notesSet("Kept from yesterday", 1);
   await load();
   await start();
   say("Good morning.");
   stop();
   await start();
   expect(records()).toMatchObject([{ notes: "Kept from yesterday" }]);
-  expect(main.thoughts).toBe("");
+  expect(await ov.notesGet()).toBe("");
 });
 
 test("a question asked without any notes is saved with its answer so far, and shown in Sessions", async () => {
@@ -272,16 +226,16 @@ test("a question asked without any notes is saved with its answer so far, and sh
 test("text that a saved discussion holds does not return after a relaunch", async () => {
   typeInto("notes-body", "Already saved");
   await settle(10_000);
-  expect(main.thoughts).toBe("Already saved");
+  expect(await ov.notesGet()).toBe("Already saved");
   await load();
-  expect([field("notes-body").value, main.thoughts, records().length]).toEqual(["", "", 1]);
+  expect([field("notes-body").value, await ov.notesGet(), records().length]).toEqual(["", "", 1]);
 });
 
 test("an earlier version of a changed summary does not join the next meeting after a relaunch", async () => {
-  const startedAt = await start();
+  const recorded = await start();
   say("We need paper.");
   stop();
-  summarise(startedAt, "Speaker 2 buys paper.");
+  summarise(recorded, "Speaker 2 buys paper.");
   await settle(1_000);
   typeInto("notes-ai-edit", "Tom buys paper.");
   await settle(10_000);
@@ -294,10 +248,14 @@ test("an earlier version of a changed summary does not join the next meeting aft
 });
 
 test("a change of account saves nothing into the new one, and shows its own thoughts", async () => {
+  main.state.account = "grace";
+  await ov.notesSet("Theirs", 1);
+  main.state.account = "ada";
   await start();
   say("Confidential.");
   typeInto("notes-body", "Mine");
   await flushCommits(); // signing out waits for this
+  await settle(5_000);
   const before = structuredClone(records());
   expect(before).toMatchObject([{ notes: "Mine", transcript: [{ text: "Confidential." }] }]);
   press("#nt-tab-sessions");
@@ -308,15 +266,15 @@ test("a change of account saves nothing into the new one, and shows its own thou
   const asked = ["meeting-qa-input", "nt-find"];
   for (const id of asked) typeInto(id, "Confidential");
   typeInto("notes-body", "Mine, and more");
-  Object.assign(main, { epoch: 2, thoughts: "Theirs" });
-  push("auth:changed", { epoch: 2 });
+  main.signIn("grace");
   expect(byId("nt-sessions").textContent).toBe("");
   expect(asked.map((id) => field(id).value)).toEqual(["", ""]);
   stop();
   await settle(60_000);
-  expect([field("notes-body").value, main.thoughts]).toEqual(["Theirs", "Theirs"]);
-  expect(records()[0]).toEqual(before[0]);
-  expect(JSON.stringify(records().slice(1))).not.toMatch(/Confidential|Mine/);
+  expect([field("notes-body").value, await ov.notesGet()]).toEqual(["Theirs", "Theirs"]);
+  expect(JSON.stringify(records())).not.toMatch(/Confidential|Mine/);
+  main.state.account = "ada";
+  expect(records()).toEqual(before);
 });
 
 test("a recorded meeting does not join the next one after its account has signed in again", async () => {
@@ -326,12 +284,12 @@ test("a recorded meeting does not join the next one after its account has signed
   stop();
   summarise(recorded, "Tom buys paper.");
   await flushCommits();
-  push("auth:changed", { epoch: ++main.epoch });
+  main.signIn("ada");
   await settle();
   expect([field("notes-body").value, notes.aiNotesText]).toEqual(["", ""]);
   typeInto("notes-body", "Agenda");
   await settle(60_000);
-  push("auth:changed", { epoch: ++main.epoch });
+  main.signIn("ada");
   await settle();
   expect(field("notes-body").value).toBe("Agenda");
 });
@@ -371,7 +329,7 @@ test("a meeting recorded while the window was closed is listed as it opens on Se
 });
 
 test.each([
-  { next: "account", goOn: async () => push("auth:changed", { epoch: ++main.epoch }) },
+  { next: "account", goOn: async () => main.signIn("ada") },
   { next: "recording", goOn: start },
 ])("an unread summary isn't marked for the next $next", async ({ goOn }) => {
   const recorded = await start();
@@ -388,7 +346,7 @@ test("a start without a microphone leaves no record, and the thoughts stay", asy
   say("Half a word");
   await settle(6_000);
   expect(records()).toHaveLength(1);
-  stop(true);
+  main.undo();
   say("A late line");
   await settle(10_000);
   expect(records()).toMatchObject([{ notes: "Agenda", transcript: [] }]);
@@ -407,13 +365,13 @@ test.each([
     summarise(first, "Tom buys paper.");
     await start();
     if (given.typed) typeInto("notes-body", given.typed);
-    push("listen:state", { active: false, wipe: true, isRefused: true });
+    main.refuse();
     await settle(10_000);
     expect(field("notes-body").value).toBe(given.shown);
     expect(isMarked()).toBe(!given.typed); // the unread summary is back too
     expect(records()[0]).toMatchObject({ notes: "Order paper", transcript: [{}] });
     expect(records()).toHaveLength(given.typed ? 2 : 1);
-    expect(ov.speechClear).toHaveBeenCalledTimes(given.typed ? 1 : 0);
+    expect(await ov.ntTranscriptGet()).toHaveLength(given.typed ? 0 : 1);
   },
 );
 
@@ -427,9 +385,9 @@ test.each(["a start that is undone", "Restore"])(
     if (next === "Restore") await restore();
     else {
       await start();
-      stop(true);
+      main.undo();
     }
-    say("Last words.", { discussion: first });
+    say("Last words.", {}, first);
     summarise(first, "Summary of the meeting");
     await settle(10_000);
     expect(records()[0]).toMatchObject({
@@ -440,144 +398,106 @@ test.each(["a start that is undone", "Restore"])(
   },
 );
 
-test("a page that is loaded again in mid-call files the call's summary into its record", async () => {
-  const first = await start();
+test("a call whose page is loaded again stays one record, with the words and thoughts of both halves", async () => {
+  const recorded = await start();
   say("Before.");
-  ov.captureState.mockResolvedValueOnce({ active: true, startedAt: first });
+  typeInto("notes-body", "Ask about the price.");
+  await settle(10_000);
   await load();
+  expect(field("notes-body").value).toBe("Ask about the price.");
   say("After.");
   stop();
   await start();
-  summarise(first, "Summary of the call");
+  summarise(recorded, "Summary of the call");
   await settle(10_000);
-  expect(records().filter(({ aiNotes }) => aiNotes !== "")).toMatchObject([
-    { createdAt: new Date(first).toISOString(), transcript: [{ text: "After." }] },
+  expect(records()).toMatchObject([
+    {
+      id: recorded.id,
+      notes: "Ask about the price.",
+      aiNotes: "Summary of the call",
+      transcript: [{ text: "Before." }, { text: "After." }],
+    },
   ]);
 });
 
-test("a page that is loaded again in mid-call keeps the thoughts that are already saved", async () => {
-  const startedAt = await start();
-  typeInto("notes-body", "Ask about the price.");
-  await settle(10_000);
-  expect(records()).toMatchObject([{ notes: "Ask about the price." }]);
-  ov.captureState.mockResolvedValue({ active: true, startedAt });
-  await load();
-  ov.captureState.mockResolvedValue({ active: false });
-  expect(field("notes-body").value).toBe("Ask about the price.");
-});
-
-test("a discussion whose save is refused is saved later, also after the next start", async () => {
+test("a discussion that can't be saved is saved later, also after the next start", async () => {
   await start();
   say("Hard to save.");
-  const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
+  typeInto("notes-body", "Free some space");
+  main.state.isDiskFull = true;
   stop();
   await start();
   await settle(20_000);
-  expect(records()).toEqual([]);
-  save.mockRestore();
+  expect([records(), main.state.unsaved]).toEqual([[], ["write-failed"]]);
+  main.state.isDiskFull = false;
   stop(); // saves the next discussion, and must not cancel the retry
   await settle(10_000);
-  expect(records()).toMatchObject([{ transcript: [{ text: "Hard to save." }] }]);
+  expect(records()).toMatchObject([
+    { notes: "Free some space", transcript: [{ text: "Hard to save." }] },
+  ]);
 });
 
-test("a refused discussion would be lost by a sign-out, and the next account is told of its own", async () => {
-  const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
-  const refused = async (): Promise<unknown[]> => {
-    startExchange("ask", "Why is it hard to save?");
-    await flushCommits();
-    return told();
-  };
-  const told = () => [hasUnsaved(), byId("notice").textContent.includes("couldn’t be saved")];
-  expect(await refused()).toEqual([true, true]);
-  push("auth:changed", { epoch: ++main.epoch });
-  expect(told()).toEqual([false, false]);
-  expect(await refused()).toEqual([true, true]);
-  save.mockRestore();
+test("a refused discussion would be lost by a sign-out, but not by that of the next account", async () => {
+  main.state.isDiskFull = true;
+  startExchange("ask", "Why is it hard to save?");
   await flushCommits();
-  expect(told()).toEqual([false, false]);
+  expect(hasUnsaved()).toBe(true);
+  main.signIn("grace");
+  expect(hasUnsaved()).toBe(false);
+  startExchange("ask", "Why is it still hard?");
+  await flushCommits();
+  expect(hasUnsaved()).toBe(true);
+  main.state.isDiskFull = false;
+  await flushCommits();
+  expect(hasUnsaved()).toBe(false);
   forgetConversation();
 });
 
-test("a saved discussion that can't be changed or deleted is not left without a word", async () => {
-  await start();
-  say("Good morning.");
-  stop();
-  await settle();
-  // The page no longer knows the discussion.
-  for (const record of records()) main.sessions.set("old", { ...record, id: "old" });
-  main.sessions.delete(records()[0]?.id ?? "");
+test("a speaker's name that can't be stored is not shown as if it were, and the user is told", async () => {
+  const { id } = main.sessions.saveSession({
+    transcript: [{ channel: "them", speaker: "Speaker 2", text: "Good morning." }],
+  });
   press("#nt-tab-sessions");
   await settle();
-  const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
-  const remove = vi.spyOn(ov, "sessionDelete").mockResolvedValue(false);
   press(".nt-open");
   await settle();
+  main.state.isDiskFull = true;
   renameSpeaker("Tom");
   await settle();
-  expect(byId("notice").textContent).toContain("Your discussion couldn’t be saved.");
+  expect(byId("nt-sessions").textContent).not.toContain("Tom");
+  expect(main.state.unsaved).toEqual(["write-failed"]);
+  vi.spyOn(ov, "sessionDelete").mockResolvedValue(false);
   press(".nt-all");
   await settle();
   press(".nt-delete");
   await settle();
   expect(byId("notice").textContent).toContain("Couldn’t delete the discussion. Try again.");
-  save.mockRestore();
-  remove.mockRestore();
+  expect(main.sessions.has(id)).toBe(true);
 });
 
 test("two names that are accepted at once are both stored, and keep the summary that came meanwhile", async () => {
-  await start();
-  for (const speaker of ["Speaker 2", "Speaker 3"]) say("Good morning.", { speaker });
-  stop();
-  await settle();
-  // The page no longer knows the discussion.
-  const [record] = records();
-  if (!record) throw new Error("nothing was saved");
-  main.sessions.clear();
-  const speakerSuggestions = [
-    { label: "Speaker 2", name: "Ana", from: "invite" },
-    { label: "Speaker 3", name: "Ben", from: "invite" },
-  ] as const;
-  main.sessions.set("old", { ...record, id: "old", speakerSuggestions: [...speakerSuggestions] });
+  const speakers = ["Speaker 2", "Speaker 3"];
+  const record = main.sessions.saveSession({
+    transcript: speakers.map((speaker) => ({ channel: "them", speaker, text: "Good morning." })),
+    speakerSuggestions: [
+      { label: "Speaker 2", name: "Ana", from: "invite" },
+      { label: "Speaker 3", name: "Ben", from: "invite" },
+    ],
+  });
   press("#nt-tab-sessions");
   await settle();
   press(".nt-open");
   await settle();
-  Object.assign(main.sessions.get("old") ?? {}, { aiNotes: "We ship on Friday." });
+  main.sessions.saveSession({ ...record, aiNotes: "We ship on Friday." });
   for (const use of document.querySelectorAll<HTMLElement>("#nt-sessions .nt-spk-use")) use.click();
   await settle();
   expect(records()).toMatchObject([
     { aiNotes: "We ship on Friday.", transcript: [{ speaker: "Ana" }, { speaker: "Ben" }] },
   ]);
-
-  Object.assign(main.sessions.get("old") ?? {}, { aiNotes: "We ship on Monday." });
-  vi.spyOn(ov, "sessionLoad").mockResolvedValueOnce(null); // can't be read just now
-  renameSpeaker("Tom");
-  await settle();
-  expect(records()).toMatchObject([{ aiNotes: "We ship on Monday.", transcript: [{}, {}] }]);
-  expect(byId("notice").textContent).toContain("Your discussion couldn’t be saved.");
-});
-
-test("a speaker of the latest meeting who can't be renamed leaves the button that saves again", async () => {
-  await start();
-  say("Good morning.");
-  stop();
-  await settle();
-  press("#nt-tab-sessions");
-  await settle();
-  press(".nt-open");
-  await settle();
-  const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
-  renameSpeaker("Tom");
-  await settle();
-  expect(byId("notice").querySelector(".ot-btn")).toMatchObject({ hidden: false });
-  save.mockRestore();
-  press("#notice .ot-btn");
-  await settle();
-  expect(records()).toMatchObject([{ transcript: [{ speaker: "Tom" }] }]);
 });
 
 test("Restore saves what it replaces, opens the record itself, and waits for the end of a recording", async () => {
-  await start();
+  const first = await start();
   say("Old meeting.");
   stop();
   await settle();
@@ -592,7 +512,7 @@ test("Restore saves what it replaces, opens the record itself, and waits for the
   expect(byId("nt-thoughts").hidden).toBe(false);
   expect(document.activeElement).toBe(byId("nt-tab-thoughts"));
   typeInto("notes-body", "Added later");
-  summarise(0, "Summary written again");
+  summarise(first, "Summary written again");
   await settle(10_000);
   expect(records()).toMatchObject([
     {
@@ -607,17 +527,17 @@ test("Restore saves what it replaces, opens the record itself, and waits for the
 });
 
 test("Copy on the Summary tab leaves out what the user wrote for themselves, and what was said", async () => {
-  await start();
+  const recorded = await start();
   say("See you on Friday.");
   typeInto("notes-body", "Tom was late again");
   stop();
-  summarise(recording, "We meet on Friday.");
+  summarise(recorded, "We meet on Friday.");
   await settle();
   const copied = async (tab: string) => {
     press(`#nt-tab-${tab}`);
     press("#notes-copy");
     await settle(3000);
-    return String(ov.clipboardWrite.mock.lastCall);
+    return String(clipboardWrite.mock.lastCall);
   };
   const summary = await copied("summary");
   expect(summary).toContain("We meet on Friday.");
@@ -639,7 +559,7 @@ test("a restored discussion is saved again only once it is changed, and then wit
   expect(records()).toHaveLength(1);
   press("#notes-copy");
   await settle();
-  expect(ov.clipboardWrite).toHaveBeenLastCalledWith(expect.stringContaining("See you on Friday."));
+  expect(clipboardWrite).toHaveBeenLastCalledWith(expect.stringContaining("See you on Friday."));
   typeInto("notes-body", "Bring two cakes");
   await settle(10_000);
   const transcript = [{ text: "See you on Friday." }];
@@ -668,10 +588,7 @@ test("the next recording begins without the notes of a restored discussion", asy
   ]);
 });
 
-test.each([
-  { name: "before the name is given", isEarly: true },
-  { name: "after it", isEarly: false },
-])("a late summary of the last meeting, $name, keeps its place", async ({ isEarly }) => {
+test("a name given in the last meeting's record reaches its summary and its late words", async () => {
   const first = await start();
   say("Hello.");
   stop();
@@ -680,23 +597,18 @@ test.each([
   await settle();
   press(".nt-open");
   await settle();
-  if (isEarly) summarise(first, "Speaker 2 will call.");
+  summarise(first, "Speaker 2 will call.");
   await settle();
   press(".nt-spk > button");
   const name = document.querySelector<HTMLInputElement>(".nt-spk-field");
   if (name) name.value = " Tom  Baker ";
   name?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
   await settle();
-  if (!isEarly) {
-    say("Bye.", { discussion: first });
-    summarise(first, "Speaker 2 will call.");
-  }
-  await settle();
+  say("Bye.", {}, first);
+  await settle(5_000);
   const { aiNotes, transcript = [] } = records()[0] ?? {};
   expect(aiNotes).toBe("Tom Baker will call.");
-  expect(new Set(transcript.map((turn) => (turn as LiveTurn).speaker))).toEqual(
-    new Set(["Tom Baker"]),
-  );
+  expect(transcript).toMatchObject([{ speaker: "Tom Baker" }, { speaker: "Tom Baker" }]);
 });
 
 test("discussions older than the newest fifty are a press away", async () => {
@@ -705,7 +617,7 @@ test("discussions older than the newest fifty are a press away", async () => {
   stop();
   await settle();
   const [record] = records();
-  for (let at = 1; record && at <= 60; at += 1) main.sessions.set(`old-${at}`, record);
+  for (let at = 1; at <= 60; at += 1) main.sessions.saveSession({ ...record, id: `old-${at}` });
   press("#nt-tab-sessions");
   await settle();
   const count = () => document.querySelectorAll(".nt-session").length;
@@ -732,14 +644,14 @@ test("a double-click on Delete spares the discussion that moves under the pointe
 });
 
 test("a deleted discussion does not come back with its summary", async () => {
-  const startedAt = await start();
+  const recorded = await start();
   say("Forget this.");
   press("#nt-tab-sessions");
   stop();
   await settle();
   press(".nt-delete");
   await settle();
-  summarise(startedAt, "Summary");
+  summarise(recorded, "Summary");
   await settle(10_000);
   expect(records()).toEqual([]);
 });
@@ -748,7 +660,7 @@ test("Undo brings back deleted discussions, with the summary that came meanwhile
   const first = await start();
   say("First meeting.");
   stop();
-  const startedAt = await start();
+  const recorded = await start();
   say("Second meeting.");
   typeInto("notes-body", "Order paper");
   stop();
@@ -759,7 +671,7 @@ test("Undo brings back deleted discussions, with the summary that came meanwhile
   await settle(15_000);
   press(".nt-delete");
   await settle(15_000);
-  summarise(startedAt, "Summary of the second");
+  summarise(recorded, "Summary of the second");
   await settle();
   expect(records()).toEqual([]);
   const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
@@ -768,22 +680,22 @@ test("Undo brings back deleted discussions, with the summary that came meanwhile
   save.mockRestore();
   expect(byId("notice").textContent).toContain("Couldn’t bring the discussion back.");
   press("#notice .ot-btn");
-  await settle();
+  await settle(5_000);
   const [one, two] = before;
   expect(records()).toEqual([
     one,
     { ...two, title: "Summary of the second", aiNotes: "Summary of the second" },
   ]);
   expect(document.querySelectorAll(".nt-session")).toHaveLength(2);
-  say("Last words.", { discussion: first });
-  await settle();
+  say("Last words.", {}, first);
+  await settle(5_000);
   expect(records()[0]).toMatchObject({ transcript: [{}, { text: "Last words." }] });
 });
 
 test("Undo keeps the user's changes to the summary when a new one comes later", async () => {
-  const startedAt = await start();
+  const recorded = await start();
   say("Call Ann.");
-  summarise(startedAt, "- [ ] Call Ann");
+  summarise(recorded, "- [ ] Call Ann");
   press("#nt-sum-edit");
   typeInto("notes-ai-edit", "- [x] Call Ann");
   stop();
@@ -793,7 +705,7 @@ test("Undo keeps the user's changes to the summary when a new one comes later", 
   await settle();
   press("#notice .ot-btn");
   await settle();
-  summarise(startedAt, "- [ ] Call Ann and Bob");
+  summarise(recorded, "- [ ] Call Ann and Bob");
   await settle();
   expect(records().at(-1)?.aiNotes).toBe("- [x] Call Ann");
 });
@@ -802,7 +714,7 @@ test.each([
   { name: "after 20 seconds", pass: () => settle(20_000) },
   {
     name: "when another account is signed in",
-    pass: async () => push("auth:changed", { epoch: ++main.epoch }),
+    pass: async () => main.signIn("ada"),
   },
 ])("a deletion can't be taken back $name", async ({ pass }) => {
   await start();
@@ -818,8 +730,7 @@ test.each([
 });
 
 test("a deleted discussion leaves nothing on the page, and what is typed next is kept", async () => {
-  ov.speechClear.mockClear();
-  const startedAt = await start();
+  const recorded = await start();
   say("Forget this.");
   typeInto("notes-body", "Secret");
   await settle(10_000);
@@ -829,19 +740,18 @@ test("a deleted discussion leaves nothing on the page, and what is typed next is
   await settle();
   expect(records()).toHaveLength(1); // notes are still taken
   stop();
-  summarise(startedAt, "Summary");
+  summarise(recorded, "Summary");
   await settle();
   press(".nt-delete");
   await settle();
-  expect([records(), main.thoughts, main.summary]).toEqual([[], "", ""]);
-  expect(ov.speechClear).toHaveBeenCalledTimes(1);
+  expect([records(), await ov.notesGet(), await ov.ntTranscriptGet()]).toEqual([[], "", []]);
   typeInto("notes-body", "Agenda");
   await settle(10_000);
   press("#nt-tab-sessions");
   await settle();
   press(".nt-delete");
   await settle(10_000);
-  expect([records(), main.thoughts]).toEqual([[], "Agenda"]);
+  expect([records(), await ov.notesGet()]).toEqual([[], "Agenda"]);
   await start();
   say("Good morning.");
   stop();
@@ -881,24 +791,22 @@ test("an update of the summary is suggested only once enough has been said for o
   await settle(60_000);
   await restore();
   expect(shown()).toEqual(["nt-sum-none"]);
-  const startedAt = await start(); // with an empty transcript
+  await start(); // with an empty transcript
   expect(shown()).toEqual(["nt-sum-short"]);
 
   for (let second = 1; second < 6; second += 1) say("Good.");
-  const heard = notes.sessionTurns.map((turn, index) => ({ ...turn, ts: turn.ts + index }));
-  vi.spyOn(ov, "ntTranscriptGet").mockResolvedValueOnce(heard);
-  ov.captureState.mockResolvedValueOnce({ active: true, startedAt });
   await load(); // the page was reloaded in mid-call
   expect(shown()).toEqual(["nt-sum-none"]);
 });
 
 test("a summary changed by hand is replaced only on request", async () => {
-  const startedAt = await start();
-  summarise(startedAt, "- [ ] Call Ann");
+  const recorded = await start();
+  summarise(recorded, "- [ ] Call Ann");
   press("#nt-sum-edit");
   press("#nt-sum-edit");
   press("#nt-recap-now");
-  expect(ov.recapNow).toHaveBeenCalledTimes(1);
+  await settle();
+  expect(recapNow).toHaveBeenCalledTimes(1);
   await settle(4_000);
   press("#nt-sum-edit");
   expect(field("notes-ai-edit").value).toBe("- [ ] Call Ann");
@@ -906,29 +814,34 @@ test("a summary changed by hand is replaced only on request", async () => {
   press("#nt-sum-edit");
   expect(byId("notes-ai").textContent).toBe("☑ Call Ann");
   press("#nt-recap-now");
-  expect([ov.recapNow.mock.calls.length, byId("nt-sum-confirm").hidden]).toEqual([1, false]);
+  expect([recapNow.mock.calls.length, byId("nt-sum-confirm").hidden]).toEqual([1, false]);
   for (const id of ["page-notes", "nt-summary"]) byId(id).hidden = false;
   const escape = new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true });
   document.body.dispatchEvent(escape); // else the window would close
   expect([escape.defaultPrevented, byId("nt-sum-confirm").hidden]).toEqual([true, true]);
   press("#nt-recap-now");
-  ov.recapNow.mockResolvedValueOnce({ ok: false, reason: "too-short" });
+  recapNow.mockResolvedValueOnce({ ok: false, reason: "too-short" });
   press("#nt-sum-replace");
   await settle();
   expect(byId("nt-recap-now").textContent).toBe("Too short to summarise");
-  summarise(startedAt, "- [ ] Call Bob");
+  await settle(4_000);
+  press("#nt-recap-now");
+  press("#nt-sum-replace");
+  await settle();
+  summarise(recorded, "- [ ] Call Bob");
   await settle();
   expect(records().at(-1)?.aiNotes).toBe("- [ ] Call Bob");
   press("#nt-sum-edit");
   typeInto("notes-ai-edit", "- [x] Call Bob");
   stop();
-  summarise(startedAt, "- [ ] Call Bob and Ann");
+  summarise(recorded, "- [ ] Call Bob and Ann");
   await settle();
   expect(records().at(-1)?.aiNotes).toBe("- [x] Call Bob");
-  expect([byId("nt-sum-confirm").hidden, main.summary]).toEqual([false, ""]);
+  expect(byId("nt-sum-confirm").hidden).toBe(false);
   press("#nt-sum-replace");
   expect(field("notes-ai-edit").hidden).toBe(true);
-  summarise(startedAt, "- [ ] Call Cem");
+  await settle();
+  summarise(recorded, "- [ ] Call Cem");
   await settle();
   expect(byId("notes-ai").textContent).toBe("☐ Call Cem");
   await settle(4_000);
@@ -938,34 +851,24 @@ test("a summary changed by hand is replaced only on request", async () => {
 });
 
 test("a summary that arrives while the one before is open for editing is not undone by Done", async () => {
-  const startedAt = await start();
-  summarise(startedAt, "- [ ] Call Ann");
+  const recorded = await start();
+  summarise(recorded, "- [ ] Call Ann");
   press("#nt-sum-edit");
   stop();
-  summarise(startedAt, "- [ ] Call Ann and Bob");
+  summarise(recorded, "- [ ] Call Ann and Bob");
   expect(field("notes-ai-edit").value).toBe("- [ ] Call Ann and Bob");
   press("#nt-sum-edit");
   await settle();
   expect(records().at(-1)?.aiNotes).toBe("- [ ] Call Ann and Bob");
 });
 
-test("a recording that starts from a changed summary gets its own", async () => {
-  main.summary = "Yesterday";
-  await load();
-  typeInto("notes-ai-edit", "Yesterday, by hand");
-  await settle(10_000);
-  const startedAt = await start();
-  say("Good morning.");
-  stop();
-  summarise(startedAt, "Today");
-  await settle(10_000);
-  expect(records()).toMatchObject([{ aiNotes: "Yesterday, by hand" }, { aiNotes: "Today" }]);
-});
-
 test("thoughts that reached the box without an event are stored before the app quits", async () => {
   field("notes-body").value = "Dictated.";
   await flushCommits();
-  expect([main.thoughts, records().map((it) => it.notes)]).toEqual(["Dictated.", ["Dictated."]]);
+  expect([await ov.notesGet(), records().map((it) => it.notes)]).toEqual([
+    "Dictated.",
+    ["Dictated."],
+  ]);
 });
 
 test("a quit waits for the save of a stop that is queued behind another", async () => {
@@ -987,17 +890,14 @@ test("a quit waits for the save of a stop that is queued behind another", async 
 });
 
 test("thoughts are stored once, after a pause in typing", async () => {
-  ov.notesSet.mockClear();
+  const notesSet = vi.spyOn(ov, "notesSet");
   for (const text of ["a", "ab", "abc"]) {
     typeInto("notes-body", text);
     await settle(600);
   }
-  expect([ov.notesSet.mock.calls.length, byId("notes-status").textContent]).toEqual([0, "Saving…"]);
+  expect([notesSet.mock.calls.length, byId("notes-status").textContent]).toEqual([0, "Saving…"]);
   await settle(100);
-  expect([ov.notesSet.mock.calls, byId("notes-status").textContent]).toEqual([
-    [["abc", 1]],
-    "Saved",
-  ]);
+  expect([notesSet.mock.calls, byId("notes-status").textContent]).toEqual([[["abc", 1]], "Saved"]);
   await settle(1_200);
   expect(byId("notes-status").textContent).toBe("");
 });

@@ -7,10 +7,8 @@
 import type { SpeakerSuggestion, TranscriptTurn } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make, makeSvg } from "#page/lib/dom/make.ts";
-import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { byId } from "../elements.ts";
-import { ntSaveDiscussion } from "./saved/saving.ts";
 import { isTabShown } from "./screen.ts";
 import { notes } from "./state.ts";
 import { ntPaintSummary, setSummary } from "./summary.ts";
@@ -80,27 +78,20 @@ export function hasChip(label: string): boolean {
   return byId("nt-speakers").querySelector(`[data-label="${CSS.escape(label)}"]`) !== null;
 }
 
-/**
- * Resolves to the id of the record that holds the new name, or null. `seen` limits it to the turns that the call's window
- * puts under one name: "Them" stands for many people.
- */
+/** `seen` limits it to the turns that the call's window puts under one name: "Them" stands for many people. */
 export async function ntRenameLive(
   from: string,
   to: string,
   seen?: { name: string; turns: readonly TranscriptTurn[] },
-): Promise<string | null> {
-  if (!SpeakerRename.canRename(from, to)) {
-    ntPaintSpeakers(); // takes the name's field away
-    return null;
-  }
-  await window.ov
-    .ntRenameSpeaker(from, to, ...(seen ? [seen.name] : []))
-    .catch((error: unknown) => log.warn("later lines keep the old name:", error));
+): Promise<void> {
+  const { held } = notes;
+  if (held.id === null || !SpeakerRename.canRename(from, to)) return ntPaintSpeakers(); // takes the name's field away
+  await window.ov.ntRenameSpeaker(held.id, from, to, ...(seen ? [seen.name] : []));
+  if (held !== notes.held) return;
   SpeakerRename.renameTurns(seen?.turns ?? notes.sessionTurns, from, to);
   if (!seen) renameRest(from, to);
   ntPaintSpeakers();
   repaintLines(from, to);
-  return ntSaveDiscussion();
 }
 
 function renameRest(from: string, to: string): void {
@@ -113,12 +104,10 @@ function renameRest(from: string, to: string): void {
   notes.ntSpeakers = SpeakerRename.withoutSuggestion(notes.ntSpeakers, from);
 }
 
-export function dismissLive(suggestion: SpeakerSuggestion): Promise<string | null> {
-  const { held } = notes;
-  held.discussion = NotesDiscussion.withDismissal(held.discussion, suggestion);
-  notes.ntSpeakers = SpeakerRename.withoutSuggestion(notes.ntSpeakers, suggestion.label);
+export async function dismissLive({ label }: SpeakerSuggestion): Promise<void> {
+  notes.ntSpeakers = SpeakerRename.withoutSuggestion(notes.ntSpeakers, label);
   ntPaintSpeakers();
-  return ntSaveDiscussion();
+  if (notes.held.id !== null) await window.ov.ntDismissName(notes.held.id, label);
 }
 
 export function ntSpeakersStrip(

@@ -1,8 +1,7 @@
 /**
  * NAME     summary: the Summary tab, where the summary is read, changed, updated and asked about
  * PURPOSE  The user's own changes are replaced only on request.
- * SCOPE    bindSummary, ntPaintSummary, paintNoSummary, setSummary, offerSummaryUpdate, clearStoredSummary,
- *          closeSummaryEditor, clearAnswer
+ * SCOPE    bindSummary, ntPaintSummary, paintNoSummary, setSummary, takeSummary, closeSummaryEditor, clearAnswer
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { RECAP_MIN_TURNS } from "#page/lib/common/recap-floor.ts";
@@ -12,7 +11,7 @@ import { OvMarkdown } from "#page/markdown/index.ts";
 import { onEscapeFrom } from "../controls/escape.ts";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
-import { noteChange } from "./saved/autosave.ts";
+import { noteChange, saveChanges } from "./saved/autosave.ts";
 import { notes } from "./state.ts";
 import { ntSyncThoughts } from "./thoughts.ts";
 
@@ -32,13 +31,10 @@ export function bindSummary(): void {
     noteChange();
   });
   byId("nt-recap-now").addEventListener("click", () => {
-    if (notes.aiNotesEdited) offerSummaryUpdate();
+    if (isOwnSummary()) byId("nt-sum-confirm").hidden = false;
     else void updateSummary();
   });
-  byId("nt-sum-replace").addEventListener("click", () => {
-    notes.aiNotesEdited = false; // what is there now may be replaced
-    void updateSummary();
-  });
+  byId("nt-sum-replace").addEventListener("click", () => void updateSummary());
   const keepEdits = () => void (byId("nt-sum-confirm").hidden = true);
   byId("nt-sum-keep").addEventListener("click", keepEdits);
   onEscapeFrom("nt-sum-confirm", keepEdits);
@@ -58,13 +54,17 @@ export function setSummary(text: string, { edited = false } = {}): void {
   // Opened and not changed: its "Done" would put the summary before this one back.
   if (editor.value === notes.aiNotesText) editor.value = text;
   notes.aiNotesText = text;
-  notes.aiNotesEdited = edited && text.trim() !== "";
+  notes.aiNotesEdited = edited;
 }
 
-/** Asks whether a new summary may replace what the user has changed. */
-export function offerSummaryUpdate(): void {
-  byId("nt-sum-confirm").hidden = false;
+/** Shows a new summary, or asks whether it may replace what the user has changed. */
+export function takeSummary(text: string): void {
+  if (isOwnSummary()) byId("nt-sum-confirm").hidden = false;
+  else setSummary(text);
+  ntPaintSummary();
 }
+
+const isOwnSummary = () => notes.aiNotesEdited && notes.aiNotesText.trim() !== "";
 
 export function ntPaintSummary(): void {
   const { aiNotesText: summary, sessionTurns } = notes;
@@ -92,13 +92,6 @@ export function paintNoSummary(): void {
   const isTooShort = notes.sessionTurns.length < RECAP_MIN_TURNS;
   byId("nt-sum-none").hidden = !isMissing || isTooShort;
   byId("nt-sum-short").hidden = !isMissing || !isTooShort;
-}
-
-export function clearStoredSummary(): void {
-  notes.storedSummary = "";
-  window.ov
-    .autoRecapClear(notes.acctEpoch ?? NaN)
-    .catch((error: unknown) => log.warn("the stored summary was not cleared:", error));
 }
 
 export function closeSummaryEditor(): void {
@@ -141,10 +134,12 @@ async function updateSummary(): Promise<void> {
   ntPaintSummary();
   button.toggleAttribute("disabled", true);
   button.textContent = "Summarising…";
+  await saveChanges();
   const answer = await window.ov.recapNow().catch((error: unknown) => {
     log.warn("a summary was not asked for:", error);
     return false;
   });
+  if (answer === true) notes.aiNotesEdited = false; // what is there now may be replaced
   const isTooShort = typeof answer === "object" && answer.reason === "too-short";
   if (isTooShort) button.textContent = "Too short to summarise";
   window.setTimeout(

@@ -35,10 +35,11 @@ beforeEach(async () => {
   byId("settings").style.height = "640px";
   byId("set-body").parentElement?.setAttribute("data-shown", "notes");
   for (const id of ["page-notes", "nt-transcript"]) byId(id).hidden = false;
+  notes.held.id = "call";
   notes.sessionTurns = Array.from({ length: 300 }, () => turn());
   const ov = {
     ntTranscriptGet: async () => notes.sessionTurns,
-    ntRenameSpeaker: async (from: string, to: string) => renamed(from, to),
+    ntRenameSpeaker: async (_id: string, from: string, to: string) => renamed(from, to),
   };
   Object.assign(window, { ov });
   bindTranscript();

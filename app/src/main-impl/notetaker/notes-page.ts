@@ -6,24 +6,17 @@
 import type { AutoRecap } from "#main/notetaker/auto-recap.ts";
 import { registerNotesIpc } from "#main/notetaker/ipc/notes.ts";
 import { registerSessionContextIpc } from "#main/notetaker/ipc/session-context.ts";
-import { registerSessionsIpc, type UnsavedReason } from "#main/notetaker/ipc/sessions.ts";
+import { registerSessionsIpc } from "#main/notetaker/ipc/sessions.ts";
 import { registerTranscriptRecordIpc } from "#main/notetaker/ipc/transcript-record.ts";
 import type { MeetingIndex } from "#main/notetaker/meeting-index.ts";
 import type { Neighbours } from "#main/notetaker/neighbours.ts";
 import type { Discussions } from "#main/notetaker/recording/discussion.ts";
-import type { MissedWords } from "#main/notetaker/recording/missed-words.ts";
+import type { Records } from "#main/notetaker/recording/records.ts";
 import type { SessionFiles } from "#main/notetaker/session-files.ts";
 import type { Sessions } from "#main/notetaker/sessions.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import type { Knowledge } from "../knowledge/contract.ts";
-
-const UNSAVED: Readonly<Record<UnsavedReason, string>> = {
-  "write-failed":
-    "Your discussion couldn’t be saved. Make room on the disk, and I’ll save it by myself.",
-  "secure-storage-unavailable":
-    "Your discussion couldn’t be saved, because this computer can’t encrypt it right now. Keep Ottervale open, and I’ll try again.",
-};
 
 interface NotesPage {
   discussions: Discussions;
@@ -31,8 +24,8 @@ interface NotesPage {
   files: SessionFiles;
   parts: Neighbours;
   sessions: Sessions;
+  records: Records;
   meetingIndex: MeetingIndex;
-  noteSave: MissedWords["noteSave"];
 }
 
 export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesPage): void {
@@ -47,21 +40,17 @@ export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesP
   registerNotesIpc({
     ...shared,
     neighbours: parts,
-    requestRecap: recap.requestRecap,
+    requestRecap(discussion) {
+      page.records.allowSummary(discussion.id);
+      recap.requestRecap(discussion);
+    },
     reportRefusal: (error) => reportRefusal(error, core),
     markResumeAsked: discussions.markResumeAsked,
     settings: () => core.settings.getSettings(),
     createProvider: core.models.createProvider,
   });
   registerSessionContextIpc({ ...shared, warmProvider });
-  registerSessionsIpc({
-    ...shared,
-    unsaved(why) {
-      if (!core.state.notchMode) return true; // the visible main window shows it with a button
-      core.send("notice", { message: UNSAVED[why], kind: "error" });
-      return true;
-    },
-  });
+  registerSessionsIpc(shared);
   registerTranscriptRecordIpc({ ...shared, capturing: core.status.inMeeting });
 
   knowledge.parts.contribute({ getMeetingContext: files.getMeetingContext });

@@ -3,7 +3,7 @@
  * PURPOSE  A tap, a key and a spoken order all start the same recording, and its end brings a summary.
  * SCOPE    The `notetaker` feature.
  */
-import type { AutoEndReason } from "#bridge/types/notes.ts";
+import type { AutoEndReason, UnsavedReason } from "#bridge/types/notes.ts";
 import { loadNativeAudioAddon } from "#main/audio/native-capture.ts";
 import { createAutoRecap } from "#main/notetaker/auto-recap.ts";
 import { createMeetingTranscribe } from "#main/notetaker/capture/meeting-transcribe.ts";
@@ -18,10 +18,10 @@ import { createOwedRecap } from "#main/notetaker/owed-recap.ts";
 import { createRecapStore } from "#main/notetaker/recap-store.ts";
 import { createNotesByVoice } from "#main/notetaker/recording/by-voice.ts";
 import { createDiscussions, type Discussion } from "#main/notetaker/recording/discussion.ts";
-import { createLastWords } from "#main/notetaker/recording/last-words.ts";
 import { createListenState } from "#main/notetaker/recording/listen-state.ts";
 import { createMicWait } from "#main/notetaker/recording/mic-wait.ts";
 import { createMissedWords } from "#main/notetaker/recording/missed-words.ts";
+import { createRecords } from "#main/notetaker/recording/records.ts";
 import { createWatchdog } from "#main/notetaker/recording/watchdog.ts";
 import { createSessionFiles } from "#main/notetaker/session-files.ts";
 import { createSessions } from "#main/notetaker/sessions.ts";
@@ -60,6 +60,15 @@ type Features = Needs<typeof needs, typeof optional>;
 /** How long a sign-out waits for the last words of a call. */
 const LAST_WORDS_WAIT_MS = 30_000;
 
+const UNSAVED: Readonly<Record<UnsavedReason, string>> = {
+  "write-failed":
+    "Your discussion couldn’t be saved. Make room on the disk, and I’ll save it by myself.",
+  unreadable:
+    "Your discussion couldn’t be saved, because it can’t be opened right now. I’ll try again.",
+  "secure-storage-unavailable":
+    "Your discussion couldn’t be saved, because this computer can’t encrypt it right now. Keep Ottervale open, and I’ll try again.",
+};
+
 /** A computer that wakes has no network at first. */
 const AFTER_WAKE_MS = 30_000;
 
@@ -78,18 +87,34 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   const discussions = createDiscussions({
     clock,
     send,
+    newId: sessions.newId,
     micKeys: () => parts.callWatch?.micKeys() ?? [],
     ntInvitedNames: (startedAt) => attempt(() => parts.callWatch?.ntInvitedNames(startedAt)) ?? [],
   });
-  const lastWords = createLastWords({ sessions, current: discussions.current });
   const isCurrent = (discussion: Discussion) => discussion === discussions.current();
   const isRecording = (discussion: Discussion) => isCurrent(discussion) && listening.capturing();
+  const records = createRecords({
+    clock,
+    sessions,
+    discussions,
+    isRecording,
+    provider: () => settings.getSettings().provider,
+    saved(id, isNews) {
+      meetingIndex.invalidate(id);
+      if (isNews) send("session:saved", { id });
+    },
+    unsaved: (why) => send("notice", { message: UNSAVED[why], kind: "error" }),
+  });
   const { meeting } = core.account.laneSessions;
   const startEars = wireEars(core, features, {
     parts,
     isCurrent,
     noteSpeech,
-    added: (discussion) => owedRecap.owe(discussion),
+    changed: records.changed,
+    added(discussion) {
+      owedRecap.owe(discussion);
+      records.changed(discussion);
+    },
   });
   const micWait = createMicWait({
     clock,
@@ -144,17 +169,19 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   const recap = createAutoRecap({
     clock,
     send,
-    files,
-    isCurrent,
+    file(discussion) {
+      records.changed(discussion);
+      records.save();
+    },
     isRecording,
-    isKept: (discussion) => isCurrent(discussion) || owedRecap.isSaved(discussion.startedAt),
+    isKept: ({ id }) => !records.isRemoved(id),
     settings: () => settings.getSettings(),
     createProvider: core.models.createProvider,
     sessionId: () => meeting.id(),
     invitedTo: discussions.invitedTo,
     answered(discussion, notes) {
       // While a recording goes on, something to note may still come.
-      if (notes || !isRecording(discussion)) owedRecap.settled(discussion.startedAt);
+      if (notes || !isRecording(discussion)) owedRecap.settled(discussion.id);
     },
     failed: (error) => reportRefusal(error, core),
     digestOf: (discussion) =>
@@ -166,6 +193,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   const listening = createListenState<Recorder>({
     send,
     discussions,
+    records,
     refusal: signInFirst,
     startEars,
     meeting,
@@ -254,7 +282,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       if (!native.hears(channel)) knowledge.pushAudio(channel, frame);
     },
     speechMode: () => listening.ears()?.mode ?? "idle",
-    startedAt: () => discussions.current().startedAt,
+    discussion: discussions.current,
     async lastWords() {
       return (await withTimeout(clock, LAST_WORDS_WAIT_MS, listening.lastWords())) !== null;
     },
@@ -297,7 +325,10 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   const meetingIndex = createMeetingIndex({
     clock,
     sessions,
-    latestStart: () => discussions.current().startedAt,
+    latest() {
+      const { id, startedAt } = discussions.current();
+      return startedAt > 0 ? id : "";
+    },
   });
   core.onStartup("home", () => {
     const writeOwed = async () => {
@@ -305,6 +336,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       core.tick.remove(job);
       if (missedWords.take())
         send("notice", { message: NOTES_LINES.missedByQuit, kind: "warning" });
+      files.removeSummaryCopy();
       await owedRecap.writeOwed();
       meetingIndex.invalidate();
     };
@@ -324,16 +356,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     files,
     parts,
     sessions,
+    records,
     meetingIndex,
-    noteSave(record, isWritten) {
-      missedWords.noteSave(record, isWritten);
-      if (isWritten) lastWords.noteSaved(record);
-    },
   });
   features.input.shortcuts.contribute({ notetaker: openNotes });
   core.window.pageRestored.on(() => {
-    // The page has missed the words of a recording that ended while it was away.
-    if (!listening.capturing()) lastWords.save();
     const waiting = micWait.isWaiting() && listening.push();
     if (waiting) send("listen:state", waiting);
   });
@@ -346,17 +373,17 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     syncNeighbours();
   });
   let isSaved = true;
-  core.onAccountMove("leaving", () => void (isSaved = lastWords.save()));
+  core.onAccountMove("leaving", () => void (isSaved = records.save()));
   core.onAccountMove("forget", () => {
-    discussions.ntDropResume();
     recap.dropRecapForAccount();
+    discussions.forget(); // first, since the end of a recording saves it
     const wasRecording = listening.capturing();
     const isMissingWords = listening.forget() || !isSaved;
+    records.forget();
     // The card that says that the sign-in has ended can follow at once.
     const tell = (message: string) => send("notice", { message, kind: "warning" });
     if (wasRecording) tell(NOTES_LINES.otherAccount);
     else if (isMissingWords) tell(NOTES_LINES.missedBySignOut);
-    discussions.current().clear();
     meetingIndex.invalidate();
   });
   core.onQuit("call-words", () => {
@@ -365,9 +392,8 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     applyListenState(false);
     return missedWords.watch(listening.lastWords());
   });
-  // The pages have just been asked for their last save.
   core.onQuit("metered-work", missedWords.giveUp);
-  core.onQuit("edits-saved", missedWords.saved);
+  core.onQuit("edits-saved", () => missedWords.saved(records.save()));
   core.onQuit("speech", listening.close);
   // Sleep breaks off the request for a call's summary.
   let cancelRetry = () => {};
@@ -415,6 +441,7 @@ function isMicrophoneLent(core: Core, { hold }: Features): boolean {
 }
 
 interface EarsDeps {
+  changed: (discussion: Discussion) => void;
   parts: Neighbours;
   isCurrent: (discussion: Discussion) => boolean;
   noteSpeech: (channel: Channel, isSpeaking: boolean, discussion: Discussion) => void;
@@ -424,7 +451,7 @@ interface EarsDeps {
 function wireEars(
   core: Core,
   { stt, knowledge, onDevice }: Features,
-  { parts, isCurrent, noteSpeech, added }: EarsDeps,
+  { parts, isCurrent, noteSpeech, added, changed }: EarsDeps,
 ) {
   const { clock, send, account, settings } = core;
   const { meeting } = account.laneSessions;
@@ -437,6 +464,7 @@ function wireEars(
     language: () => stt.sttPin(),
     learnedTerms: stt.parts.learnedTerms,
     corpusTerms: () => knowledge.context.corpus()?.terms ?? [],
+    changed,
   });
   return createEarsStarter({
     core,

@@ -47,6 +47,7 @@ test.each([
     sessionId: () => null,
     language: () => null,
     learnedTerms: () => ["Cate"],
+    changed: () => {},
     corpusTerms: () => [],
   });
   const discussion = new Discussion(1);

@@ -29,6 +29,8 @@ interface Deps {
   learnedTerms: () => readonly string[];
   /** Terms of the user's documents. */
   corpusTerms: () => readonly string[];
+  /** A line of the discussion was corrected. */
+  changed: (discussion: Discussion) => void;
 }
 
 export function createTurnCorrection(deps: Deps) {
@@ -57,6 +59,7 @@ export function createTurnCorrection(deps: Deps) {
     });
     if (!corrected || corrected === text || !isCleaned(text, corrected, vocabulary)) return;
     if (!transcript.correct(stored, corrected)) return;
+    deps.changed(discussion);
     deps.send("speech:turn-corrected", { channel, speaker, ts, text: corrected });
   };
 }

@@ -40,10 +40,12 @@ test.each([
     ts: NOW,
     startedAt: endedAt - 2000,
   } as const;
-  const discussion = new Discussion(1);
+  const discussion = new Discussion(1, "call");
   if (name) discussion.renames.record("Speaker 1", name);
   deliverTurn({ ...turn, endedAt }, discussion);
   expect(cued).toEqual([{ isLate, endedAt }]);
   const speaker = name ?? turn.speaker;
-  expect(shown).toEqual([{ ...turn, speaker, discussion: 1, ...(screenName && { screenName }) }]);
+  expect(shown).toEqual([
+    { ...turn, speaker, discussion: "call", ...(screenName && { screenName }) },
+  ]);
 });

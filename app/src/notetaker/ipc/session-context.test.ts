@@ -30,22 +30,12 @@ function rig({ canSeal = true } = {}) {
   return { page: channels, state, open };
 }
 
-test("thoughts and the summary survive, unless they were written for another account", async () => {
-  const { page, open, state } = rig();
-  open().writeAutoRecap("summary");
+test("thoughts survive, unless they were written for another account", async () => {
+  const { page, state } = rig();
   expect(await page.ask("notes:set", "mine", 3)).toEqual({ ok: true, bytes: 4 });
   state.epoch = 4;
   expect(await page.ask("notes:set", "theirs", 3)).toMatchObject({ code: "account_changed" });
-  expect(await page.ask("notes:auto-recap-clear", 3)).toEqual({
-    ok: false,
-    code: "account_changed",
-  });
-  expect([await page.ask("notes:get"), await page.ask("notes:auto-recap-get")]).toEqual([
-    "mine",
-    "summary",
-  ]);
-  expect(await page.ask("notes:auto-recap-clear", 4)).toEqual({ ok: true });
-  expect(await page.ask("notes:auto-recap-get")).toBe("");
+  expect(await page.ask("notes:get")).toBe("mine");
 });
 
 test("a context that could not be sealed is in use, and says that it will not last", async () => {

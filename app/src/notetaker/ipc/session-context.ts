@@ -1,5 +1,5 @@
 /**
- * NAME     session-context: what the user has typed about the discussion, and its written summary
+ * NAME     session-context: what the user has typed about the discussion
  * PURPOSE  A write made for one account is refused once another is signed in.
  * SCOPE    Exports registerSessionContextIpc, for the Notetaker's wire.
  */
@@ -70,16 +70,5 @@ export function registerSessionContextIpc(deps: Deps): void {
       return { ok: files.writeNotes(text), bytes };
     },
     REJECTED,
-  );
-  channels.handle("notes:auto-recap-get", fromTrustedFrame, () => files.readAutoRecap(), "");
-  channels.handle(
-    "notes:auto-recap-clear",
-    fromTrustedFrame,
-    (_event, epoch) => {
-      if (isStale(epoch)) return { ok: false, code: "account_changed" } as const;
-      files.writeAutoRecap("");
-      return { ok: true };
-    },
-    { ok: false },
   );
 }

@@ -5,34 +5,25 @@
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isNumber, isRecord, toText } from "#main/shared/values.ts";
 import { type CommitmentQuery, openCommitments } from "../commitments.ts";
 import type { MeetingIndex } from "../meeting-index.ts";
+import type { Records } from "../recording/records.ts";
 import type { Sessions } from "../sessions.ts";
 
 interface Deps {
   channels: ChannelRegistry;
   fromTrustedFrame: SenderCheck;
-  sessions: Sessions;
+  sessions: Pick<Sessions, "listIds" | "listSessions" | "loadSession">;
+  records: Pick<Records, "add" | "rename" | "dismiss" | "remove">;
   meetingIndex: Pick<MeetingIndex, "invalidate">;
   getEpoch: () => number;
-  /** Called after each attempt to save a discussion. */
-  noteSave: (record: UnknownRecord, isWritten: boolean) => void;
-  /**
-   * A discussion was not saved, and the page tries again by itself. Returns false if the user can't be told now; the next
-   * failure then calls it again.
-   */
-  unsaved: (why: UnsavedReason) => boolean;
 }
-
-/** "write-failed": for example because the disk is full. */
-export type UnsavedReason = "write-failed" | "secure-storage-unavailable";
 
 const MAX_ID_CHARS = 100;
 
 export function registerSessionsIpc(deps: Deps): void {
-  const { channels, fromTrustedFrame, sessions, meetingIndex, getEpoch } = deps;
-  let isUnsavedTold = false;
+  const { channels, fromTrustedFrame, sessions, records, meetingIndex, getEpoch } = deps;
   const idOf = (given: unknown) =>
     typeof given === "string" && given.length <= MAX_ID_CHARS ? given : null;
 
@@ -45,19 +36,24 @@ export function registerSessionsIpc(deps: Deps): void {
       const { epoch, ...record } = given;
       if (isNumber(epoch) && epoch !== getEpoch())
         return { persisted: false, reason: "account-changed" } as const;
-      try {
-        const saved = sessions.saveSession(record);
-        deps.noteSave(record, saved.persisted);
-        if (saved.persisted) meetingIndex.invalidate(saved.id);
-        isUnsavedTold = !saved.persisted && (isUnsavedTold || deps.unsaved(saved.reason));
-        return saved;
-      } catch (error) {
-        deps.noteSave(record, false);
-        isUnsavedTold ||= deps.unsaved("write-failed");
-        throw error;
-      }
+      return records.add(record);
     },
     null,
+  );
+  channels.handle(
+    "session:rename-speaker",
+    fromTrustedFrame,
+    (_event, id, ...names) => {
+      const [from, to, shown] = names.map(toText);
+      return idOf(id) !== null && records.rename(String(id), from ?? "", to ?? "", shown);
+    },
+    false,
+  );
+  channels.handle(
+    "session:dismiss-name",
+    fromTrustedFrame,
+    (_event, id, label) => idOf(id) !== null && records.dismiss(String(id), toText(label)),
+    false,
   );
   channels.handle(
     "session:list",
@@ -79,7 +75,7 @@ export function registerSessionsIpc(deps: Deps): void {
     fromTrustedFrame,
     (_event, given) => {
       const id = idOf(given);
-      const isDeleted = id !== null && sessions.deleteSession(id);
+      const isDeleted = id !== null && records.remove(id);
       if (isDeleted) meetingIndex.invalidate(id);
       return isDeleted;
     },

@@ -16,6 +16,7 @@ function rig() {
   const discussions = createDiscussions({
     clock: createTestClock(),
     send,
+    newId: () => "call",
     micKeys: () => [],
     ntInvitedNames: () => [],
   });
@@ -36,6 +37,7 @@ function rig() {
     discussion: discussions.current,
     discussions,
     sessions,
+    records: { changed: () => {} },
     capturing: () => state.capturing,
   });
   return { page: channels, discussion, pushed, sessions, state };
@@ -48,39 +50,6 @@ test("a corrected line is told apart by its side, and shown at once", async () =
   expect(await page.ask("speech:edit-turn", 5, "them", " ")).toEqual({ ok: false });
   expect(await page.ask("speech:edit-turn", 6, "them", "x")).toEqual({ ok: false });
   expect(await page.ask("speech:history")).toMatchObject([{ text: "Hello." }, { text: "Hi Ada." }]);
-});
-
-test("a new name reaches the far side's past and future turns, never the user's", async () => {
-  const { page, discussion } = rig();
-  expect(await page.ask("speech:rename-speaker", "Speaker 2", "  Ana   Ruiz ")).toEqual({
-    ok: true,
-    count: 1,
-  });
-  expect(await page.ask("speech:history")).toMatchObject([
-    { speaker: "Speaker 2" },
-    { speaker: "Ana Ruiz" },
-  ]);
-  const { speaker } = discussion.renames.apply({ channel: "them", speaker: "Speaker 2" });
-  expect(speaker).toBe("Ana Ruiz");
-  for (const [from, to] of [
-    ["Ana Ruiz", " YOU "],
-    ["You", "Ana"],
-    ["Nobody", "Ana"],
-    [7, "Ana"],
-  ])
-    expect(await page.ask("speech:rename-speaker", from, to)).toEqual({ ok: false, count: 0 });
-});
-
-test("a name given to one of several people under a label leaves the others alone", async () => {
-  const { page, discussion } = rig();
-  const { transcript, screenNames } = discussion;
-  for (const [at, name] of ["Ana", "Tom"].entries()) {
-    const turn = transcript.add({ channel: "them", speaker: "Them", ts: 10 + at, text: "Hi." });
-    if (turn) screenNames.set(turn, name);
-  }
-  const renamed = await page.ask("speech:rename-speaker", "Them", "Tom Baker", "Tom");
-  expect(renamed).toEqual({ ok: true, count: 1 });
-  expect(transcript.turns.slice(-2).map(({ speaker }) => speaker)).toEqual(["Them", "Tom Baker"]);
 });
 
 test("a discussion that was brought back takes the place of the last recording, but never of a running one", async () => {

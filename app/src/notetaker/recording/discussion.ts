@@ -3,7 +3,12 @@
  * PURPOSE  What an earlier recording still has in flight can never reach a later discussion.
  * SCOPE    Discussion; createDiscussions, which knows the current one and opens the next.
  */
-import type { AutoEndReason, TranscriptTurn } from "#bridge/types/notes.ts";
+import type {
+  AutoEndReason,
+  SavedSession,
+  SpeakerSuggestion,
+  TranscriptTurn,
+} from "#bridge/types/notes.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createAskLimit } from "../gates/ask-limit.ts";
@@ -15,11 +20,14 @@ import {
   resumeLive,
   startKind,
 } from "../gates/discussion-start.ts";
+import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { SpeakerRenames } from "../speaker-renames.ts";
-import { Transcript } from "../transcript.ts";
+import { readTurn, Transcript } from "../transcript.ts";
 
 export class Discussion {
-  /** Names the discussion towards the page. 0 for one that was not recorded in this run. */
+  /** The id of its record. Empty for a blank one, which has no record. */
+  readonly id: string;
+  /** 0 for one that was not recorded in this run. */
   readonly startedAt: number;
   readonly transcript = new Transcript();
   readonly renames = new SpeakerRenames();
@@ -31,11 +39,42 @@ export class Discussion {
   readonly questions = createAskLimit();
   /** The names of the people invited to the meeting. */
   invited: readonly string[] = [];
+  /** What the model has written of it and the record does not hold yet. */
+  summary: { notes: string; speakers: readonly SpeakerSuggestion[] } | null = null;
+  /** Suggested names that the user did not want. */
+  readonly dismissed: SpeakerSuggestion[] = [];
   /** The live cues' last digest of the meeting, kept when they stop. */
   digest = "";
 
-  constructor(startedAt: number) {
+  constructor(startedAt: number, id = "") {
     this.startedAt = startedAt;
+    this.id = id;
+  }
+
+  /**
+   * Gives a speaker of the far side a new name, also for later turns. `shown`: only the one whom the call's window names so.
+   * Returns whether any turn has changed.
+   */
+  rename(from: string, to: string, shown = ""): boolean {
+    if (!SpeakerRename.canRename(from, to)) return false;
+    const { screenNames, screenRenames, renames } = this;
+    const theirs = this.transcript.turns.filter(
+      (turn) =>
+        turn.channel !== "you" &&
+        turn.speaker === from &&
+        (shown === "" || screenNames.get(turn) === shown),
+    );
+    const name = SpeakerRename.cleanName(to);
+    for (const turn of theirs) turn.speaker = name;
+    if (theirs.length > 0 && shown) screenRenames.record(shown, name);
+    else if (theirs.length > 0) renames.record(from, name);
+    return theirs.length > 0;
+  }
+
+  hasDismissed({ label, name }: SpeakerSuggestion): boolean {
+    const isIt = (other: SpeakerSuggestion) =>
+      other.label === label && other.name.toLowerCase() === name.toLowerCase();
+    return this.dismissed.some(isIt);
   }
 
   /** Drops what was said. */
@@ -44,6 +83,7 @@ export class Discussion {
     this.renames.clear();
     this.screenRenames.clear();
     this.questions.reset();
+    this.summary = null;
     this.invited = [];
     this.digest = "";
   }
@@ -51,6 +91,8 @@ export class Discussion {
 
 interface Deps {
   clock: Pick<Clock, "now" | "after">;
+  /** Returns the id for the record of a discussion that begins now. */
+  newId: (createdAt: string) => string;
   send: Send;
   /** The apps that use the microphone now. */
   micKeys: () => readonly string[];
@@ -63,8 +105,12 @@ export interface Discussions {
   readonly ntOpenDiscussion: () => boolean;
   /** A start was refused, so the discussion before it is the current one again. */
   readonly reopen: (earlier: Discussion) => void;
-  /** The page has left the recorded discussion for a blank one, or for a saved one with these turns. */
-  readonly replace: (turns: readonly Partial<TranscriptTurn>[]) => void;
+  /** One that was opened in this run. Its last words and its summary may still arrive. */
+  readonly byId: (id: string) => Discussion | undefined;
+  /** Makes a saved discussion the current one, or a blank one for null. */
+  readonly show: (record: Pick<SavedSession, "id" | "transcript"> | null) => void;
+  /** Another account is signed in: drops what was said in all of them. */
+  readonly forget: () => void;
   /** Reads the calendar again while no name is known. */
   readonly invitedTo: (discussion: Discussion) => readonly string[];
   /** The user asked, at `at`, for the next start to continue the discussion. */
@@ -74,15 +120,27 @@ export interface Discussions {
   readonly ntDropResume: () => void;
 }
 
+/** The last words and the summary of a call can wait for the network while others are recorded. */
+const MAX_OPENED = 20;
 /** A Resume that the page still shows must not be refused. */
 const RESUME_MARGIN_MS = 500;
 
-export function createDiscussions({ clock, send, micKeys, ntInvitedNames }: Deps): Discussions {
+export function createDiscussions(deps: Deps): Discussions {
+  const { clock, send, micKeys, ntInvitedNames } = deps;
   let current = new Discussion(0);
+  /** Newest first. */
+  let opened: readonly Discussion[] = [];
   let latestStart = 0;
   let resume: PendingResume | null = null;
   let cancelResume = () => {};
   let resumeAskedAt = 0;
+
+  const byId = (id: string) => opened.find((discussion) => discussion.id === id);
+
+  function open(discussion: Discussion): void {
+    current = discussion;
+    if (discussion.id !== "") opened = [discussion, ...opened].slice(0, MAX_OPENED);
+  }
 
   function forgetResume(): boolean {
     const was = resume !== null;
@@ -117,14 +175,23 @@ export function createDiscussions({ clock, send, micKeys, ntInvitedNames }: Deps
       if (!isFresh) return false;
       // Two starts within a millisecond are two discussions.
       latestStart = Math.max(now, latestStart + 1);
-      current = new Discussion(latestStart);
+      open(new Discussion(latestStart, deps.newId(new Date(latestStart).toISOString())));
       return true;
     },
     reopen: (earlier) => void (current = earlier),
-    replace(turns) {
+    byId,
+    show(record) {
       ntDropResume();
+      const known = record && byId(record.id);
+      if (known) return void (current = known);
+      open(new Discussion(0, record?.id));
+      for (const turn of record?.transcript.flatMap(readTurn) ?? []) current.transcript.add(turn);
+    },
+    forget() {
+      ntDropResume();
+      for (const discussion of opened) discussion.clear();
+      opened = [];
       current = new Discussion(0);
-      for (const turn of turns) current.transcript.add(turn);
     },
     markResumeAsked: (at) => void (resumeAskedAt = at),
     ntSetResume(reason, call) {

@@ -21,6 +21,7 @@ import { createLog } from "#main/shared/log.ts";
 import type { EngineMode } from "#main/speech/engine/types.ts";
 import type { NativeCapture } from "../capture/native-capture.ts";
 import type { Discussion, Discussions } from "./discussion.ts";
+import type { Records } from "./records.ts";
 import type { MicWait } from "./mic-wait.ts";
 import type { Watchdog } from "./watchdog.ts";
 
@@ -40,6 +41,7 @@ export interface Ears {
 interface Deps<Hearing> {
   send: Send;
   discussions: Discussions;
+  records: Pick<Records, "changed" | "save" | "remove">;
   /** Says why nothing could be transcribed now; null if a recording may start. */
   refusal: () => string | null;
   /** `gaveUp` is called when nothing more can be transcribed. The user has been told why. */
@@ -114,7 +116,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
   function push(): Extract<ListenPush, { active: true }> | null {
     if (!recording) return null;
     const { ears, isFresh, discussion } = recording;
-    return { active: true, tier: ears.mode, fresh: isFresh, startedAt: discussion.startedAt };
+    return { active: true, tier: ears.mode, fresh: isFresh, id: discussion.id };
   }
 
   function start(): void {
@@ -144,14 +146,20 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
   function stop({ keepsNothing, isRefused = false }: Ending): void {
     const ended = recording;
     if (!ended) return;
+    const { discussion } = ended;
+    if (!keepsNothing) {
+      deps.records.changed(discussion);
+      deps.records.save(); // while it still counts as running, so that it ends now
+    }
     recording = null;
     micWait.cancel();
     watchdog.reset();
     native.stop();
-    beside(() => (ended.discussion.digest = neighbours.digest()));
+    beside(() => (discussion.digest = neighbours.digest()));
     if (keepsNothing) {
       ended.ears.stop();
-      ended.discussion.clear();
+      discussion.clear();
+      deps.records.remove(discussion.id);
     }
     if (isRefused) discussions.reopen(ended.earlier);
     // The page closes its microphone at once, whatever is left to do here.

@@ -26,6 +26,7 @@ describe("starting and stopping", () => {
     const discussions = createDiscussions({
       clock,
       send: () => {},
+      newId: () => "call",
       micKeys: () => [],
       // Two meetings are under way; the call tells which one it is.
       ntInvitedNames: () => (log.includes("call known") ? ["Ana"] : ["Somebody Else"]),
@@ -33,6 +34,7 @@ describe("starting and stopping", () => {
     const wordsOf = ({ transcript }: Discussion) => transcript.recent().map(({ text }) => text);
     const listening = createListenState({
       discussions,
+      records: { changed: () => {}, save: () => true, remove: () => true },
       refusal: () => refusal,
       send: (channel, ...payload) => void log.push(`${channel} ${JSON.stringify(payload[0])}`),
       startEars(discussion, gaveUp) {

@@ -15,7 +15,7 @@ function register() {
     applyListenState: (on) => (state.capturing = on),
     pushAudio: (channel) => state.frames.push(channel),
     speechMode: () => "hosted",
-    startedAt: () => 1000,
+    discussion: () => ({ id: "call" }),
     lastWords: async () => true,
     getNativeSystemActive: () => state.nativeSystem,
     farSideCapture: () => "loopback",
@@ -35,7 +35,7 @@ test("a Stop that arrives after the recording ended starts no new one", async ()
   expect(await page.ask("listen:state")).toEqual({
     active: true,
     tier: "hosted",
-    startedAt: 1000,
+    id: "call",
   });
 });
 

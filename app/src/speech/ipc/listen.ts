@@ -22,8 +22,7 @@ export interface ListenDeps {
   lastWords: () => Promise<boolean>;
   pushAudio: (channel: Channel, frame: unknown) => void;
   speechMode: () => EngineMode;
-  /** The start of the current discussion. */
-  startedAt: () => number;
+  discussion: () => { id: string };
   getNativeSystemActive: () => boolean;
   /** Who captures the far side: the main window by loopback, or the main process. */
   farSideCapture: () => "loopback" | "native";
@@ -65,7 +64,7 @@ export function registerListenIpc(deps: ListenDeps): void {
     fromTrustedFrame,
     () =>
       capturing()
-        ? { active: true, tier: deps.speechMode(), startedAt: deps.startedAt() }
+        ? { active: true, tier: deps.speechMode(), id: deps.discussion().id }
         : NOT_LISTENING,
     NOT_LISTENING,
   );

@@ -34,7 +34,7 @@ test.each(["Enter", "Escape"])(
     byId("nt-thoughts").hidden = true;
     const ov = {
       sessionLoad: async () => structuredClone(record),
-      sessionSave: async (changed: object) => ({ ...changed, persisted: true }),
+      ntRenameSpeaker: async () => true,
     };
     Object.assign(window, { ov } as unknown as MainSurfaces);
     await ntSessionDetail("budget", () => {});

@@ -1,44 +1,39 @@
 /**
- * NAME     record-parts: gathers what a discussion's record is made from
- * PURPOSE  A save holds everything that the page holds at that moment, an unfinished answer included.
- * SCOPE    ntRecordParts, emptyParts, collectExchanges, ntSetExchanges
+ * NAME     record-parts: gathers what the page holds of its discussion
+ * PURPOSE  A save adds everything that the user has typed and asked until then, an unfinished answer included.
+ * SCOPE    ntOwnNotes for a save, ntShownRecord for Copy; collectExchanges, ntSetExchanges
  */
-import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
-import type { Exchange } from "#page/lib/notetaker/discussion/rules.ts";
+import type { SavedSession, SessionNotes } from "#bridge/types/notes.ts";
+import { titleFromSummary } from "#page/lib/notetaker/discussion/title.ts";
 import {
   conversation,
   forgetConversation,
   MAX_EXCHANGES,
   strippedAnswer,
 } from "../../exchanges.ts";
-import { pageState } from "../../page-state.ts";
 import { clearTalkPage } from "../../talk-page.ts";
-import { notes } from "../state.ts";
+import { type Exchange, notes } from "../state.ts";
 import { ntSyncThoughts } from "../thoughts.ts";
 
-export function ntRecordParts(): RecordParts {
+export function ntOwnNotes(): SessionNotes {
   ntSyncThoughts();
+  const { held, notesText, aiNotesText, aiNotesEdited } = notes;
   return {
-    turns: [...notes.sessionTurns],
-    exchanges: collectExchanges(),
-    thoughts: notes.notesText,
-    summary: notes.aiNotesText,
-    speakers: [...notes.ntSpeakers],
-    endedAt: Date.now(),
-    meta: { provider: pageState.settings?.provider ?? "unknown" },
+    ...(held.id !== null && { id: held.id }),
+    notes: notesText,
+    exchanges: [...(held.atStop?.exchanges ?? collectExchanges())],
+    ...(aiNotesEdited && { aiNotes: aiNotesText, isSummaryEdited: true }),
   };
 }
 
-/** For a discussion of which the page holds nothing. */
-export function emptyParts(): RecordParts {
+export function ntShownRecord(): Partial<SavedSession> {
+  const { held, aiNotesText, sessionTurns } = notes;
   return {
-    turns: [],
-    exchanges: [],
-    thoughts: "",
-    summary: "",
-    speakers: [],
-    endedAt: Date.now(),
-    meta: {},
+    createdAt: new Date(held.startedAt).toISOString(),
+    title: titleFromSummary(aiNotesText),
+    ...ntOwnNotes(),
+    aiNotes: aiNotesText,
+    transcript: sessionTurns,
   };
 }
 

@@ -12,19 +12,23 @@ import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { OvMarkdown } from "#page/markdown/index.ts";
 import { byId } from "../../elements.ts";
-import { showStatus } from "../../status.ts";
-import { ntDismissHeld, ntRenameHeld } from "./held-records.ts";
-import { hasRefused } from "./saving.ts";
-import { type LoadedSession, ntRestoreSession } from "./session-restore.ts";
-import { keepChipFocus, ntSpeakersStrip, type StripActions } from "../speakers.ts";
+import { ntRestoreSession } from "./session-restore.ts";
+import {
+  dismissLive,
+  keepChipFocus,
+  ntRenameLive,
+  ntSpeakersStrip,
+  type StripActions,
+} from "../speakers.ts";
 import { notes } from "../state.ts";
 import { appendRow, ntTurnRow } from "../turn-row.ts";
 
 const RESTORE_TIP = "Make this the active discussion again, to edit its notes and ask about it.";
 
 const log = createLog("notes");
-/** Each change waits for the one before it. Never rejects. */
-let changing = Promise.resolve();
+
+/** Its transcript holds only well-formed turns. */
+type LoadedSession = Omit<SavedSession, "transcript"> & { transcript: TranscriptTurn[] };
 
 /** A discussion that does not load leaves the list in place. */
 export async function ntSessionDetail(id: string, showList: () => unknown): Promise<void> {
@@ -103,7 +107,13 @@ function makeBar(record: LoadedSession, showList: () => unknown): HTMLElement {
     { type: "button", class: "ot-btn", "data-tip": RESTORE_TIP },
     "Restore",
   );
-  restore.addEventListener("click", () => ntRestoreSession(record));
+  restore.addEventListener(
+    "click",
+    () =>
+      void ntRestoreSession(record).catch((error: unknown) =>
+        log.warn("a discussion was not brought back:", error),
+      ),
+  );
   return make(document, "div", { class: "nt-detail-bar" }, back, copy, restore);
 }
 
@@ -132,50 +142,17 @@ function makeQuestions(markdown: string): HTMLElement {
 }
 
 /** Every change is stored first. The view then shows what the store holds. */
-function actionsFor(record: LoadedSession, again: () => Promise<void>): StripActions {
+function actionsFor({ id }: SavedSession, again: () => Promise<void>): StripActions {
+  const isOnPage = () => notes.held.id === id;
   return {
     async rename(from, to) {
-      const renamed = (it: LoadedSession) => SpeakerRename.renameRecord(it, from, to);
-      if (renamed(record) && !(await ntRenameHeld(record, from, to))) await change(record, renamed);
+      await (isOnPage() ? ntRenameLive(from, to) : window.ov.ntRenameSpeaker(id, from, to));
       await again();
     },
-    async dismiss({ label }) {
-      const dismissed = (it: LoadedSession) => SpeakerRename.dismissRecord(it, label);
-      if (dismissed(record) && !(await ntDismissHeld(record, label)))
-        await change(record, dismissed);
+    async dismiss(suggestion) {
+      const { label } = suggestion;
+      await (isOnPage() ? dismissLive(suggestion) : window.ov.ntDismissName(id, label));
       await again();
     },
   };
-}
-
-/** Starts from what is stored now: a summary or another name can have come since the view was drawn. */
-function change(
-  record: LoadedSession,
-  edit: (stored: LoadedSession) => SavedSession | null,
-): Promise<void> {
-  const { acctEpoch: epoch } = notes;
-  changing = changing.then(async () => {
-    const stored = await load(record.id);
-    // Saving the view's record instead would undo what was stored since.
-    if (!stored) return epoch === notes.acctEpoch ? tellUnsaved() : undefined;
-    const changed = edit(stored);
-    if (changed) await save(changed, epoch);
-  });
-  return changing;
-}
-
-/** `epoch`: of the account in which the change was made. */
-async function save(record: SavedSession, epoch: number | null): Promise<void> {
-  const answer = await window.ov
-    .sessionSave({ ...record, ...(epoch !== null && { epoch }) })
-    .catch((error: unknown) => {
-      log.warn("a discussion was not changed:", error);
-      return null;
-    });
-  if (!answer?.persisted && answer?.reason !== "account-changed") tellUnsaved();
-}
-
-function tellUnsaved(): void {
-  if (hasRefused()) return; // the page's own discussion was refused too, and that notice has a button
-  showStatus("Your discussion couldn’t be saved.", { kind: "error" });
 }

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import markup from "../../../index.html?raw";
 import { byId } from "../../elements.ts";
-import { notes } from "../state.ts";
+import { blankDiscussion, notes } from "../state.ts";
 import { renderNtSessions } from "./sessions-list.ts";
 import { forgetDeleted } from "./undo-delete.ts";
 
@@ -23,9 +23,10 @@ test("the keyboard keeps its place in the list, and in a discussion whose speake
   const ov = {
     sessionList: async () => records,
     sessionLoad: async (id: string) => structuredClone(records.find((it) => it.id === id)),
-    sessionSave: async (changed: (typeof records)[number]) => {
-      records[records.findIndex(({ id }) => id === changed.id)] = changed;
-      return { ...changed, persisted: true };
+    async ntRenameSpeaker(id: string, from: string, to: string) {
+      for (const turn of records.find((it) => it.id === id)?.transcript ?? [])
+        if (turn.speaker === from) turn.speaker = to;
+      return true;
     },
     sessionDelete: async (id: string) =>
       records.splice(
@@ -35,7 +36,7 @@ test("the keyboard keeps its place in the list, and in a discussion whose speake
   };
   Object.assign(window, { ov });
   onTestFinished(forgetDeleted); // or its timer outlives the page
-  notes.held = { discussion: { ...notes.held.discussion, id: null }, parts: null };
+  notes.held = blankDiscussion();
   await renderNtSessions();
   const focused = () => {
     const { activeElement: it } = document;

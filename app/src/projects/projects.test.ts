@@ -3,8 +3,10 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
@@ -115,6 +117,35 @@ describe("the registry", () => {
     const read = await registry.active()?.readDocuments();
     expect(read?.map(({ text }) => text)).toEqual(["March", "April, corrected"]);
     expect(readdirSync(folder("projects", id))).toHaveLength(2);
+  });
+
+  test("documents that the user has changed are read again", async () => {
+    const registry = openRegistry();
+    const { id } = registry.create({ name: "Thesis" });
+    const names = ["thesis.md", "notes.md", "gone.md", "broken.md", "same.md"];
+    for (const name of names) await registry.addFiles(id, [write(name, "Friday")], plain);
+    registry.activate(id);
+    const readTexts = async () =>
+      (await registry.active()?.readDocuments())?.map(({ text }) => text);
+    const reading: Reading = {
+      ...plain,
+      readText: async (path) =>
+        path.endsWith("broken.md") ? { ok: false, reason: "failed" } : plain.readText(path),
+    };
+    expect(await registry.readChanged(reading)).toBe(false);
+
+    const later = new Date(Date.now() + 60_000);
+    for (const name of ["thesis.md", "broken.md"]) write(name, "Monday");
+    write("notes.tmp", "Monday"); // many editors write a new file and put it in place of the old one
+    renameSync(folder("notes.tmp"), folder("notes.md"));
+    rmSync(folder("gone.md"));
+    for (const name of ["thesis.md", "notes.md", "broken.md"])
+      utimesSync(folder(name), later, later);
+    expect(await registry.readChanged(reading)).toBe(true);
+    expect(await readTexts()).toEqual(["Monday", "Monday", "Friday", "Friday", "Friday"]);
+    expect(await registry.readChanged(plain)).toBe(true); // what could not be read is tried again
+    expect(await readTexts()).toEqual(["Monday", "Monday", "Friday", "Monday", "Friday"]);
+    expect(registry.files(id)).toHaveLength(5);
   });
 
   test("documents of the same name are told apart, and a null character hides none", async () => {

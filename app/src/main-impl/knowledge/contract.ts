@@ -14,6 +14,8 @@ import type { ContextReload } from "./context-reload.ts";
 export interface Knowledge {
   readonly context: ContextReload;
   readonly material: Material;
+  /** Resolves once the documents are loaded and up to date, or when a question should not wait any longer. */
+  readonly ready: () => Promise<void>;
   /** Takes each frame of the main window's microphone and of the system's sound. */
   readonly pushAudio: (side: AudioSide, frame: unknown) => void;
   readonly parts: Parts<KnowledgeParts>;
@@ -52,6 +54,8 @@ export interface KnowledgeParts {
   parkedVideo: (words: string) => string | null;
   /** The project in use. */
   project: () => ProjectMaterial | null;
+  /** Resolves once that project holds its documents as they are now. Call it early: it reads what has changed. */
+  projectReady: () => Promise<unknown>;
   folderStep?: FolderStep;
   meetingEars?: MeetingEars;
 }

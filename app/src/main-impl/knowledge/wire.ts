@@ -17,6 +17,7 @@ import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
 import type { Knowledge, KnowledgeParts } from "./contract.ts";
 import { createMaterial } from "./material.ts";
+import { createPatience } from "./patience.ts";
 import { createTypedFolderAsk } from "#main/answer/folder-ask.ts";
 
 export const needs = ["answer"] as const;
@@ -33,6 +34,7 @@ export function wire(
     conversation: () => null,
     parkedVideo: () => null,
     project: () => null,
+    projectReady: async () => {},
   });
   const defaultKnowledgeDir = () => join(accountFolder(), "knowledge");
   const context = createContextReload({
@@ -54,7 +56,12 @@ export function wire(
         .map(({ words }) => words)
         .toReversed(),
   });
+  const ready = createPatience(clock, () =>
+    Promise.all([context.corpus() ?? context.corpusReady(), parts.projectReady()]),
+  );
   core.onQuit("stores", () => context.close());
+  // Reading begins when the keys go down, while the user is still speaking.
+  core.questions.onBegin(() => void ready());
   core.onAccountMove("forget", () => context.forget());
   core.onAccountMove("enter", () => reload(context));
 
@@ -77,7 +84,7 @@ export function wire(
     }),
   });
   answer.typedParts.contribute({
-    documentsReady: async () => context.corpus() ?? (await context.corpusReady()),
+    documentsReady: ready,
     async knowledgeExcerpts(words) {
       if (!context.corpus()) await context.corpusReady();
       return material.excerptsFor(words).text;
@@ -109,7 +116,7 @@ export function wire(
     personaFormDir: () => join(accountFolder(), "persona"),
     openFolder: (path) => core.shell.shell.openPath(path),
   });
-  return { context, material, pushAudio, parts };
+  return { context, material, ready, pushAudio, parts };
 }
 
 /** The persona loads first: it is small, and every warm session includes it. */

@@ -11,7 +11,7 @@ const film: ActiveProject = {
   name: "Film",
   instructions: "Prefer shortcuts.",
   searchGeneral: true,
-  documents: [{ id: "a", rel: "cut.md" }],
+  documents: [{ id: "a", rel: "cut.md", version: 1 }],
   readDocuments: async () => [{ rel: "cut.md", text: "The rough cut is due on Friday." }],
 };
 const home = { rel: "home.md", text: "The cut flowers are due on Monday." };

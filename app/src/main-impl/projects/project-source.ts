@@ -41,7 +41,7 @@ export function createProjectSource(registry: Pick<ProjectsRegistry, "active">):
 
   /** An index that is still being built for the same documents is shared. One for others is given up. */
   function indexOf({ id, documents, readDocuments }: ActiveProject): Indexed {
-    const key = [id, ...documents.map((document) => document.id)].join();
+    const key = [id, ...documents.map((one) => `${one.id}@${one.version}`)].join();
     if (indexed?.key === key) return indexed;
     const own: Indexed = {
       projectId: id,

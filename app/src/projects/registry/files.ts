@@ -9,7 +9,7 @@ import { join } from "node:path";
 import type { ProjectFile, ProjectRecord, Unreadable } from "#bridge/types/projects.ts";
 import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
-import { isCount, isRecord, parseRecord, toText } from "#main/shared/values.ts";
+import { isCount, isNumber, isRecord, parseRecord, toText } from "#main/shared/values.ts";
 
 const log = createLog("projects");
 
@@ -23,6 +23,8 @@ export interface StoredProject extends Omit<
 export interface StoredFile extends ProjectFile {
   /** Names the user's own file by its path and the time of its creation. Projects of older versions lack it. */
   origin?: string;
+  /** When that file had last been changed as its text was read, in ms since 1970. */
+  changedMs?: number;
 }
 export interface Store {
   projects: StoredProject[];
@@ -83,6 +85,7 @@ function readFile(value: unknown): StoredFile[] {
     {
       id: toText(value["id"]),
       ...(origin && { origin }),
+      ...(isNumber(value["changedMs"]) && { changedMs: value["changedMs"] }),
       name: toText(value["name"]),
       bytes: isCount(value["bytes"]) ? value["bytes"] : 0,
       extract: extract["ok"] === true ? { ok: true } : { ok: false, reason },

@@ -72,7 +72,7 @@ export interface PressOptions {
 
 export interface Desktop {
   readonly state: DesktopState;
-  /** Ottervale's windows, which lie over all others. Null while the shell does not run. */
+  /** Ottervale's windows, which lie over most others. Null while the shell does not run. */
   own: OwnWindows | null;
   readonly facts: Readonly<SystemFacts>;
   setFacts(change: Partial<SystemFacts>): void;

@@ -32,3 +32,14 @@ test("input that misses the app's own windows reaches the apps beneath", async (
   expect([...desktop.held()]).toEqual(["backspace"]);
   expect(port.displays()[0]).toMatchObject({ scaleFactor: 1.5, workArea: { y: 0, height: 852 } });
 });
+
+test("an open menu and a floating window lie over the app's own windows", () => {
+  const scene = structuredClone(scenes.evening);
+  const desktop = createDesktop(scene, { system: "mac" });
+  const port = createDesktopPort(desktop, createPainter(desktop));
+  const at = { x: 600, y: 400 };
+  expect(port.covers?.(at)).toBe(false);
+  desktop.click(at, { button: "right" });
+  const menu = desktop.find("Select All")?.at ?? { x: 0, y: 0 };
+  expect(port.covers?.(menu)).toBe(true);
+});

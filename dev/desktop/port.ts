@@ -15,6 +15,7 @@ import { ensureHelpers } from "#dev/stand-ins/native-helpers/install.ts";
 import type { Desktop } from "./contract.ts";
 import { createDesktop } from "./desktop.ts";
 import { workAreaOf } from "./drawing/frame.ts";
+import { within } from "./drawing/layout-result.ts";
 import { isModifier, keyName } from "./keys.ts";
 import { DESKTOP_ADDRESS_ENV } from "./protocol.ts";
 import { createPainter, type Painter } from "./picture.ts";
@@ -104,6 +105,14 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
         .lay()
         .windows.filter(({ app }) => app !== desktop.state.notch?.app)
         .map(({ data: { title, at } }) => ({ title, at })),
+    covers(at) {
+      const { menu, windows } = desktop.lay();
+      const above = [
+        ...(menu?.elements ?? []).filter(({ kind }) => kind === "menu"),
+        ...windows.map(({ data }) => data).filter(({ floats }) => floats),
+      ];
+      return above.some((one) => within(one.at, at));
+    },
     useBrowser: (browser) => painter.borrow(browser),
     useOwnWindows: (own) => void (desktop.own = own),
     onDrawn: (listener) => desktop.on((event) => event.is === "drawn" && listener()),

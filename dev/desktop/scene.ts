@@ -77,6 +77,8 @@ export interface WindowData {
   hasTabs?: boolean;
   /** Blocks its app's other windows until it closes. */
   modal?: boolean;
+  /** Lies over Ottervale's windows, as a picture-in-picture film or the Dock's open folder may. */
+  floats?: boolean;
   content: Node;
 }
 

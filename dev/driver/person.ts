@@ -47,6 +47,8 @@ export interface Person {
 
   moveTo(to: Point): Promise<void>;
   clickAt(at: Point, options?: ClickOptions): Promise<void>;
+  /** Taps with a finger. */
+  tapAt(at: Point): Promise<void>;
   /** Drags with the button held from the first point to the last. */
   drag(along: Point[]): Promise<void>;
   scroll(at: Point, dx: number, dy: number): Promise<void>;
@@ -60,7 +62,8 @@ export interface Person {
   /** Saves a PNG of one page, with transparency. */
   photograph(page: string, file: string): Promise<void>;
 
-  clickTray(): Promise<void>;
+  /** `clicks` is 2 for a double-click. */
+  clickTray(clicks?: number): Promise<void>;
   chooseFromTray(...labels: string[]): Promise<void>;
   chooseFromMenuBar(...labels: string[]): Promise<void>;
   panels(): Promise<PanelSeen[]>;
@@ -118,6 +121,7 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
         await input.up(at, button, count);
       }
     },
+    tapAt: (at) => input.tap(at),
     async drag(along) {
       const [start, ...rest] = along;
       const end = rest.at(-1);
@@ -147,11 +151,11 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
     photograph: async (page, file) =>
       writeFile(file, await (await find(page)).webContents.picture()),
 
-    async clickTray() {
+    async clickTray(clicks = 1) {
       const tray = await until(async () => controls.trays[0], "a tray icon");
       tray.emit("mouse-enter");
       await new Promise((done) => setTimeout(done, REACH_MS));
-      tray.emit("click");
+      for (let count = 1; count <= clicks; count++) tray.press(count);
     },
     async chooseFromTray(...labels) {
       const tray = await until(async () => controls.trays[0], "a tray icon");

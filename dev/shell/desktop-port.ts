@@ -56,6 +56,8 @@ export interface DesktopPort {
   picture(displayId: number): Promise<Picture | null>;
   /** The windows of other apps, front to back. */
   otherWindows?(): { title: string; at: Bounds }[];
+  /** True if an open menu or another app's window lies there over all windows of this app. */
+  covers?(at: Point): boolean;
   /** Calls the listener whenever the desktop is redrawn. */
   onDrawn(listener: () => void): () => void;
   /** By media type: text/plain, text/html, text/rtf, image/png. */

@@ -99,10 +99,7 @@ const person = createPerson(dev);
 let clock: ClockControl | null = null;
 await serveCalls(person, desk.address, {
   quit: () => dev.shell.app.quit(),
-  logOff() {
-    for (const event of ["query-session-end", "session-end"])
-      for (const window of dev.host.windows) window.emit(event);
-  },
+  logOff: () => void dev.logOff(() => process.exit(0)),
   skipTime: async (ms) => clock?.skipTime(ms),
 });
 

@@ -46,7 +46,7 @@ test("a question accepts only a deliberate click, and the user's app returns to 
   const said = vi.spyOn(console, "log");
   ask();
   await person.clickAt(await reach(app(), SEND));
-  await expect.poll(() => said.mock.calls).toContainEqual(["[say] tap refused: too-early"]);
+  await expect.poll(() => said.mock.calls).toContainEqual(["[say] answer refused: too-early"]);
   expect(answers).toEqual([]);
   timeStands.mockRestore();
   await pressAsMeant(app(), SEND);

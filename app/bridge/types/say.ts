@@ -124,5 +124,5 @@ export interface SayShown {
   /** The user has opened its full words. */
   isReading?: true;
 }
-/** How a button was pressed; "relay" is the main process itself. */
-export type SayVia = "keyboard" | "pointer" | "assistive" | "relay";
+/** How a button was pressed. */
+export type SayVia = "keyboard" | "pointer" | "assistive";

@@ -70,7 +70,13 @@ export type System = Pick<
   mayCapture: (kind: "microphone" | "screen") => boolean;
 };
 
-export function createSystem(trash: string, platform: string, initial: Access = "granted"): System {
+export function createSystem(
+  trash: string,
+  platform: string,
+  initial: Access = "granted",
+  /** Takes the focus from the app's focused window. */
+  loseFocus: () => void = () => {},
+): System {
   const trays: Tray[] = [];
   const panels: OpenDialog[] = [];
   const opened: string[] = [];
@@ -129,6 +135,10 @@ export function createSystem(trash: string, platform: string, initial: Access = 
     Tray: class extends Tray {
       constructor(image: ShellImage | string) {
         super(image, trays);
+      }
+      override press(count = 1): void {
+        if (platform === "win32") loseFocus(); // to the taskbar
+        super.press(count);
       }
     },
     dialog: createPanels(panels),
@@ -229,6 +239,10 @@ class Tray extends EventEmitter implements ShellTray {
     this.image = image;
     this.#all = all;
     all.push(this);
+  }
+  /** `count` is 2 for the second press of a double-click. */
+  press(count = 1): void {
+    this.emit(count === 2 ? "double-click" : "click");
   }
   setImage(image: ShellImage | string): void {
     this.image = image;

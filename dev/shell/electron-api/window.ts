@@ -358,7 +358,9 @@ export function frontFirst(host: Host, alsoHidden = false): DevWindow[] {
     .map(({ window }) => window);
 }
 
+/** Returns the window that gets a press there, or null if another app does. */
 export function windowAt(host: Host, point: Point): DevWindow | null {
+  if (host.desktop.covers?.(point)) return null;
   return frontFirst(host).find((window) => window.takesPointerAt(point)) ?? null;
 }
 

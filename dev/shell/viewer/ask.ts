@@ -124,7 +124,7 @@ export function createAsker(deps: AskerDeps): Asker {
     openBox,
     async clickTray() {
       const opensBox = !isWindowUp() && !(await hasCaret());
-      controls.trays[0]?.emit("click");
+      controls.trays[0]?.press();
       if (opensBox) await until(hasCaret);
     },
     async ask({ app, words, isDictated }) {

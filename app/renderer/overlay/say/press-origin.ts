@@ -1,8 +1,7 @@
 /**
  * NAME     press-origin: how a button was pressed
- * PURPOSE  The main process accepts an answer from here only by keyboard or screen reader, so it
- *          needs the press's origin.
- * SCOPE    watchPresses, sayVia, relaying
+ * PURPOSE  The main process has different conditions for a pointer, a key and a screen reader.
+ * SCOPE    watchPresses, sayVia
  */
 import type { SayVia } from "#bridge/types/say.ts";
 
@@ -11,7 +10,6 @@ const SAY_PRESS_MS = 1200;
 const SAY_KEY_MS = 400;
 
 const presses = new WeakMap<Element, { pointer: number; key: number }>();
-let isRelayed = false;
 
 export function watchPresses(card: HTMLElement): void {
   for (const button of card.querySelectorAll("button")) {
@@ -33,20 +31,9 @@ export function watchPresses(card: HTMLElement): void {
 
 /** A click with neither pointer nor key comes from a screen reader or other assistive tool. */
 export function sayVia(button?: Element): SayVia {
-  if (isRelayed) return "relay";
   if (!button) return "keyboard";
   const at = presses.get(button);
   const now = performance.now();
   if (at && now - at.pointer <= SAY_PRESS_MS) return "pointer";
   return at && now - at.key <= SAY_KEY_MS ? "keyboard" : "assistive";
-}
-
-/** Runs a press on behalf of the main process, so that it is attributed to the relay. */
-export function relaying(press: () => void): void {
-  isRelayed = true;
-  try {
-    press();
-  } finally {
-    isRelayed = false;
-  }
 }

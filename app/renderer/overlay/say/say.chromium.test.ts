@@ -107,18 +107,6 @@ test("a showing card gives up its colour when Moxel takes it", () => {
   expect(cards()[0]?.dataset["skin"]).toBe("yellow");
 });
 
-test("reports a card's answers as controls, but not its tick boxes, and marks a relayed press", async () => {
-  await new Promise((done) => setTimeout(done, 0)); // the last card's report is withdrawn
-  const toggles = [{ id: "job-permit-send", label: "Send the email", on: false }];
-  main.push("overlay:say", question("relay", { toggles }));
-  const ids = () => (main.sent("reportCtlBounds").at(-1) as { id: string }[]).map(({ id }) => id);
-  await expect.poll(ids).toEqual(["dom:notch.card.yes", "dom:notch.card.no"]);
-  const later = vi.spyOn(performance, "now").mockReturnValue(performance.now() + 1_000);
-  main.push("overlay:ctl-click", { id: "dom:notch.card.no" });
-  later.mockRestore();
-  expect(main.sent("overlaySayAnswer")).toEqual([{ nonce: "relay", id: "no", via: "relay" }]);
-});
-
 test.each([
   { name: "ends beside a card", screen: 1280 },
   { name: "goes above a card that leaves too little width", screen: 700 },

@@ -8,7 +8,6 @@
 import { type Box, containsBox } from "#page/lib/common/geometry.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { pieces } from "../page-state.ts";
-import { relaying } from "../say/press-origin.ts";
 import { layoutBox, viewBoxOf } from "../say/stack.ts";
 
 const MOST = 8;
@@ -44,7 +43,7 @@ export function startControlReport(): void {
     const element = ctlSettledEl(id);
     if (!element) return;
     pressed = { id, way: "relay", at: performance.now() };
-    relaying(() => element.click());
+    element.click();
   });
   // A button that the relayed copy replaced gets no click. The next press must not count as that one.
   document.addEventListener("pointerup", () => {
@@ -75,9 +74,12 @@ function takeEcho(id: string, way: Way): boolean {
   return isSecond;
 }
 
-/** Tick boxes are left out, because the main process flips them itself. */
+/** Without those of the main process's own cards, which it judges by other rules. */
 function controls(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>(`.${CONTROL}:not(.say-toggle)`)].slice(0, MOST);
+  return [...document.querySelectorAll<HTMLElement>(`.${CONTROL}:not([data-nonce] *)`)].slice(
+    0,
+    MOST,
+  );
 }
 
 function idOf(element: HTMLElement): string {

@@ -46,8 +46,13 @@ export interface CardSurface<W> extends CardScreen {
   answer(event: Sender, report: unknown): AnswerVerdict;
   dismiss(event: Sender, report: unknown): AnswerVerdict;
 
-  /** Handles a click anywhere on screen. Returns true if it hit a button, even if the press was refused. */
+  /**
+   * Handles a click anywhere on screen, which can only stop a job. Returns true if it hit a job's button, even if the press
+   * was refused.
+   */
   tap(at: Point): boolean;
+  /** Records that this window, and nothing above it, has received a press. Its page reports the button. */
+  received(win: W): void;
   /** Records every click, and whether it landed on the app's own UI. */
   clicked(at: Point, own: boolean): void;
   pointer(at: Point): void;

@@ -12,6 +12,7 @@ const item: AnswerItem = {
   nonce: "n1",
   decision: true,
   offer: false,
+  isJob: false,
   ids: ["agent-ask-approve", "agent-ask-deny", "job-permit-send"],
   ackAt: NOW - 2_000,
   answered: false,
@@ -23,9 +24,47 @@ const laidOut = (ms: number, enteredAt: number | null = NOW - 100) => ({
   enteredAt,
 });
 
-const tap: Tap = { source: "tap", item, id: "agent-ask-approve", holderVisible: true, now: NOW };
+const job = { ...item, ids: ["stop"], isJob: true };
+const tap: Tap = { source: "tap", item: job, id: "stop", holderVisible: true, now: NOW };
 test.each<{ said: string; press: Partial<Tap>; why: string }>([
-  { said: "a yes that was seen and aimed at", press: {}, why: "tap" },
+  { said: "a job's Stop", press: {}, why: "tap" },
+  {
+    said: "a card's button, over which a menu may lie",
+    press: { item, id: "agent-ask-approve" },
+    why: "not-received",
+  },
+  {
+    said: "a click that was on its way as the job came up",
+    press: { item: { ...job, ackAt: NOW - 399 } },
+    why: "too-early",
+  },
+  { said: "an unpainted job", press: { item: { ...job, ackAt: null } }, why: "not-painted" },
+  { said: "a second click", press: { item: { ...job, answered: true } }, why: "answered" },
+  { said: "another job's button", press: { id: "cancel" }, why: "not-on-card" },
+  { said: "a window that stepped aside", press: { holderVisible: false }, why: "not-visible" },
+])("a click somewhere on the screen, $said: $why", ({ press, why }) => {
+  expect(decideCardAnswer({ ...tap, ...press })).toEqual({ ok: why === "tap", why });
+});
+
+const pointed: PageAnswer = {
+  source: "renderer",
+  item,
+  nonce: "n1",
+  id: "agent-ask-approve",
+  via: "pointer",
+  received: true,
+  trusted: true,
+  fromHolder: true,
+  accessibilityOn: false,
+  voiceOverOn: false,
+  holderFocused: false,
+  focusedAt: null,
+  typing: false,
+  now: NOW,
+};
+test.each<{ said: string; press: Partial<PageAnswer>; why: string }>([
+  { said: "a yes that was seen and aimed at", press: {}, why: "pointer" },
+  { said: "a press that the window didn't get", press: { received: false }, why: "not-received" },
   {
     said: "a yes under a pointer that never moved",
     press: { item: laidOut(9_000, null) },
@@ -49,7 +88,7 @@ test.each<{ said: string; press: Partial<Tap>; why: string }>([
   {
     said: "a no needs no aiming",
     press: { item: laidOut(400, null), id: "agent-ask-deny" },
-    why: "tap",
+    why: "pointer",
   },
   {
     said: "a click that was on its way as the card came up",
@@ -63,37 +102,38 @@ test.each<{ said: string; press: Partial<Tap>; why: string }>([
   },
   { said: "a second click", press: { item: { ...item, answered: true } }, why: "answered" },
   { said: "another card's button", press: { id: "video-start" }, why: "not-on-card" },
-  { said: "a window that stepped aside", press: { holderVisible: false }, why: "not-visible" },
-])("$said: $why", ({ press, why }) => {
-  expect(decideCardAnswer({ ...tap, ...press })).toEqual({ ok: why === "tap", why });
+  {
+    said: "a job's Stop, whose click was seen",
+    press: { item: job, id: "stop" },
+    why: "judged",
+  },
+])("a press with the pointer, $said: $why", ({ press, why }) => {
+  expect(decideCardAnswer({ ...pointed, ...press })).toEqual({ ok: why === "pointer", why });
 });
 
 const voiced: PageAnswer = {
-  source: "renderer",
-  item,
-  nonce: "n1",
-  id: "agent-ask-approve",
+  ...pointed,
   via: "assistive",
-  trusted: true,
-  fromHolder: true,
+  received: false,
   accessibilityOn: true,
   voiceOverOn: true,
   holderFocused: true,
   focusedAt: NOW - 1_000,
-  requireFocus: true,
-  typing: false,
-  now: NOW,
 };
-const jobStop = { requireFocus: false, holderFocused: false, focusedAt: null, voiceOverOn: false };
+const unfocused = { holderFocused: false, focusedAt: null };
 test.each<{ said: string; press: Partial<PageAnswer>; why: string }>([
   { said: "VoiceOver presses the focused answer", press: {}, why: "assistive" },
   { said: "Return was meant for another app", press: { via: "keyboard" }, why: "keyboard" },
   {
     said: "a job's Stop may be pressed by key",
-    press: { ...jobStop, via: "keyboard" },
+    press: { ...unfocused, item: job, id: "stop", voiceOverOn: false, via: "keyboard" },
     why: "keyboard",
   },
-  { said: "the page never answers a mouse click", press: { via: "pointer" }, why: "not-keyboard" },
+  {
+    said: "an offer, which never takes the keyboard",
+    press: { ...unfocused, item: { ...item, offer: true } },
+    why: "assistive",
+  },
   { said: "accessibility is off", press: { accessibilityOn: false }, why: "no-accessibility" },
   { said: "another helper than VoiceOver", press: { voiceOverOn: false }, why: "not-voiceover" },
   { said: "dictation types", press: { typing: true }, why: "typing" },
@@ -103,7 +143,7 @@ test.each<{ said: string; press: Partial<PageAnswer>; why: string }>([
   { said: "another overlay speaks", press: { fromHolder: false }, why: "not-holder" },
   { said: "a foreign frame speaks", press: { trusted: false }, why: "untrusted" },
 ])("from the page, $said: $why", ({ press, why }) => {
-  const ok = why === "assistive" || (press.requireFocus === false && why === "keyboard");
+  const ok = why === "assistive" || (press.item === job && why === "keyboard");
   expect(decideCardAnswer({ ...voiced, ...press })).toEqual({ ok, why });
 });
 

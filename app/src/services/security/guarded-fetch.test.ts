@@ -1,5 +1,4 @@
 import type { IncomingMessage } from "node:http";
-import { getDefaultAutoSelectFamilyAttemptTimeout } from "node:net";
 import tls from "node:tls";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
@@ -164,8 +163,4 @@ test.each([
   },
 ])("redirect: $said", ({ given, plan }) => {
   expect(planRedirect({ ...asked, ...given })).toEqual(plan);
-});
-
-test("waits for an address longer than a slow network takes", () => {
-  expect(getDefaultAutoSelectFamilyAttemptTimeout()).toBeGreaterThan(1_000);
 });

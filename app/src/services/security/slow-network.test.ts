@@ -19,7 +19,7 @@ test("a connection that is taken a second late is waited for, although the serve
     const slow = await delayConnections(gateway);
     setPatience(ms);
     const answer = createGuardedFetch()(`${slow.origin}/v1/availability`);
-    return answer.then((it) => it.json()).finally(slow.close);
+    return answer.then((it) => it.json()).finally(() => slow.close());
   };
   await expect(ask(NODES_OWN_MS)).rejects.toThrow();
   expect(await ask(BUSY_MS)).toEqual({ available: true });

@@ -6,6 +6,7 @@ import "../overlay.css";
 import "../acts/acts.css";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
+import { DOUBLE_CLICK_MS } from "#page/lib/common/double-click.ts";
 import { startNarration } from "../caption/narration.ts";
 import { startScenes } from "../intake/index.ts";
 import { startControlReport } from "../selection/control-report.ts";
@@ -34,6 +35,7 @@ beforeAll(async () => {
   startScenes();
 });
 afterEach(() => {
+  vi.useRealTimers();
   main.push("overlay:clear", undefined);
   main.sent("overlayWalkStep");
   refresh.mockReset();
@@ -265,9 +267,12 @@ test("the second half of a double-click on Done does not reach the app beneath",
   main.push("overlay:walkthrough:advance", {});
   await expect.poll(() => ring()?.left).toBeGreaterThan(430);
   main.sent("overlayPointerSolid");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   await userEvent.click(button("Done"));
+  vi.advanceTimersByTime(DOUBLE_CLICK_MS - 1);
   expect([count(), main.sent("overlayPointerSolid")]).toEqual([undefined, [true]]);
-  await expect.poll(() => main.sent("overlayPointerSolid")).toEqual([false]);
+  vi.advanceTimersByTime(1);
+  expect(main.sent("overlayPointerSolid")).toEqual([false]);
 });
 
 test("a step shows its own words, and one without a control moves on once it is said", async () => {

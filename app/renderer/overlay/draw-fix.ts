@@ -16,10 +16,6 @@ export const DRAW_FIX = Object.freeze({
   nearInk: true,
   /** Writes an area's label inside the area. */
   areaInside: true,
-  /** Never rests Moxel on a label, a note or a card. */
-  restOffPlaced: true,
-  /** Leaves a note where the model placed it. */
-  modelStands: false,
   /** Wraps a note that does not fit on one line. */
   noteWrap: true,
 });

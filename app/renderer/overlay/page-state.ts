@@ -69,8 +69,6 @@ export const page = {
   teachQueue: Promise.resolve(),
   /** Incremented when a drawing begins, so that a delayed pencil stow can see that it is stale. */
   teachDrawGen: 0,
-  /** The written line's balloon while it shows, in window points. */
-  msgBox: null as Box | null,
 
   /** The last reported pointer position, in window points. `lastCursorTick` also checks its age. */
   pointer: null as Point | null,

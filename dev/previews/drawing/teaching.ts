@@ -60,7 +60,7 @@ await showMark({
   ...timing,
   mark,
   k,
-  words,
+  placed: () => words,
   viewBox: size,
   from: now.nib,
   place,

@@ -1,7 +1,7 @@
 /**
  * NAME     bottom-stack: places the walkthrough's bar and the subtitle above it
  * PURPOSE  Neither lies under the Dock or the taskbar, nor under the other. The subtitle avoids the cards too.
- * SCOPE    placeBottomStack, bottomStackBoxes, CAP_GAP; window points
+ * SCOPE    placeBottomStack, bottomStackBoxes, hangingCaptionBox, CAP_GAP; window points
  * NOTES    Reads layout offsets, which an entrance animation does not move.
  */
 import { type Box, boxesIntersect, growBox } from "#page/lib/common/geometry.ts";
@@ -49,6 +49,14 @@ export function bottomStackBoxes(): Box[] {
     const own = centred(part, part.offsetTop);
     return name?.offsetHeight ? [own, centred(name, own.y + name.offsetTop)] : own;
   });
+}
+
+/** The line that hangs at a mark. It is centred on its own position. */
+export function hangingCaptionBox(): Box | null {
+  const caption = document.querySelector<HTMLElement>(".moxel-overlay-narrate:not(.is-subtitle)");
+  if (!caption) return null;
+  const { offsetLeft, offsetTop: y, offsetWidth: w, offsetHeight: h } = caption;
+  return { x: offsetLeft - w / 2, y, w, h };
 }
 
 function centred({ offsetWidth: w, offsetHeight: h }: HTMLElement, y: number): Box {

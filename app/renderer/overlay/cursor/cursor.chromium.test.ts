@@ -20,7 +20,7 @@ import {
   setCursorWriting,
 } from "./node.ts";
 import { makePointBalloonNode, springBalloonIn } from "./point-label.ts";
-import { stepAsideSpot } from "./rest-spots.ts";
+import { restSpot } from "./rest-spots.ts";
 import { armStrokesHidden, traceStrokes } from "./trace.ts";
 
 const K = 2;
@@ -156,20 +156,15 @@ test.each<{ name: string; words: Box[]; placed: Box[]; clearOf: Box[] | null }>(
   },
   { name: "finds no spot when notes fill the screen", words: [], placed: [screen], clearOf: null },
 ])("stepping aside $name", ({ words, placed, clearOf }) => {
-  const bodyOf = (x: number, y: number) => moxelBodyAt({ x, y }, K);
-  const spot = stepAsideSpot({
-    from: { x: 500, y: 600 },
-    k: K,
-    kind: "shape",
-    half: 62 * K,
-    strict: true,
-    obstacles: [],
-    vbW: screen.w,
-    vbH: screen.h,
-    words,
-    placed,
-    bodyOf,
-  });
-  const body = spot && bodyOf(spot.x, spot.y);
+  const taken = [
+    ...words.map((box) => ({ ...box, is: "words" as const })),
+    ...placed.map((box) => ({ ...box, is: "labels" as const })),
+  ];
+  const [viewBox, room] = [
+    { w: screen.w, h: screen.h },
+    { gap: 10 * K, margin: 10 * K },
+  ];
+  const spot = restSpot({ x: 616, y: 620 }, { ...room, k: K, viewBox, taken });
+  const body = spot && moxelBodyAt(spot, K);
   expect(body && clearOf?.filter((box) => boxesIntersect(box, body))).toEqual(clearOf && []);
 });

@@ -11,8 +11,7 @@ import { pointLandOffWords, pointNibInTarget } from "../geometry/pointing.ts";
 import { pointRingBeat } from "../geometry/target-outline.ts";
 import { isLiveScene, NO_SCENE, page, pieces, sceneRoot } from "../page-state.ts";
 import { fitOwnInkMark } from "../paint/page-fit.ts";
-import { pageWords } from "../paint/page-words.ts";
-import { placedBoxes } from "../paint/placed-boxes.ts";
+import { isOfPage, type Placed, placedBoxes } from "../paint/placed-boxes.ts";
 import { armReveal } from "../paint/reveal.ts";
 import { rearmSceneEnd, returnResident, takeResident } from "../scene/index.ts";
 import {
@@ -40,6 +39,11 @@ const POINT_HOLD_MS = 3000;
 /** A step can be left during the hold, so the hold is waited in slices. */
 const HOLD_SLICE_MS = 250;
 const EDGE_PT = 20;
+/** The nib lands on the target itself, or close to the ring around it. */
+const MAY_COVER: readonly Placed[] = [
+  ...(["ink", "loops", "marked", "insides"] as const),
+  ...(["drawings", "system", "moxel"] as const),
+];
 const ARM_OUT = "moxel-point-cursor--landed";
 
 export async function paintPointBeat(beat: PlacedPoint, scene: PointScene): Promise<void> {
@@ -145,10 +149,11 @@ export function ringFor(beat: PlacedPoint, { layer, afterTeach }: PointScene): I
 /** Beside a ring, which marks the target by itself. Otherwise the nib must be on the target. */
 function landingSpot(beat: PlacedPoint, ringed: Box | null, layer: SceneLayer): Point {
   const { k, viewBox } = layer;
+  const taken = placedBoxes(layer, MAY_COVER);
   const around = {
     k,
-    words: pageWords(),
-    placed: placedBoxes(layer),
+    words: taken.filter(isOfPage),
+    placed: taken.filter((box) => !isOfPage(box)),
     vbW: viewBox.w,
     vbH: viewBox.h,
   };

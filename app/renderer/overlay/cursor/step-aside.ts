@@ -1,25 +1,29 @@
 /**
  * NAME     step-aside: moves the teach cursor off the ink that it made
  * PURPOSE  The user sees each shape whole, and the finished scene without Moxel in front of it.
- * SCOPE    stepAside, parkTeachCursorAway; asideSpot and parkSpot for other kinds of flight; restHome
+ * SCOPE    stepAside, parkTeachCursorAway; asideSpot, parkSpot, freeSpot and placedBeside for other kinds of flight
  */
-import { type Box, type Point, rectToBox, type Size } from "#page/lib/common/geometry.ts";
-import { bottomStackBoxes } from "../caption/bottom-stack.ts";
-import { toNativeBox, workArea } from "../coordinates.ts";
-import { drawFix } from "../draw-fix.ts";
-import { moxelBodyAt } from "../geometry/boxes.ts";
+import { containsPoint, type Point } from "#page/lib/common/geometry.ts";
 import { page, type TeachCursor } from "../page-state.ts";
-import { pageWords } from "../paint/page-words.ts";
-import { placedBoxes } from "../paint/placed-boxes.ts";
+import { type Placed, type PlacedBox, placedBoxes } from "../paint/placed-boxes.ts";
 import { residentSeedNativePx } from "../resident/state.ts";
-import { inkOf, isLiveLayer, type SceneLayer } from "../scene/layer.ts";
-import { cursorHalf, setCursorPencil } from "./node.ts";
-import { findClearSpotNearFigure, type InkKind, stepAsideSpot } from "./rest-spots.ts";
+import { isLiveLayer, type SceneLayer } from "../scene/layer.ts";
+import { setCursorPencil } from "./node.ts";
+import { restSpot } from "./rest-spots.ts";
 import { flyTeachCursor } from "./teach-cursor.ts";
 
 const STEP_ASIDE_MS = 280;
+const ASIDE_GAP_PT = 10;
 const PARK_GAP_PX = 28;
 const PARK_MARGIN_PX = 40;
+
+/** What Moxel has just drawn. */
+export type InkKind = "shape" | "text" | "wrapped";
+/**
+ * The least hop, in points: the body ends up right of the last ink, and above a line of text. After
+ * a wrapped note it goes down instead, so that the face does not pass through the earlier lines.
+ */
+const HOP = { shape: { x: 58, y: 10 }, text: { x: 58, y: -8 }, wrapped: { x: 58, y: 30 } };
 
 export async function stepAside(layer: SceneLayer, kind: InkKind): Promise<void> {
   const { teach } = page;
@@ -27,15 +31,10 @@ export async function stepAside(layer: SceneLayer, kind: InkKind): Promise<void>
   await flyTeachCursor(teach, asideSpot(teach, layer, kind), layer, { durationMs: STEP_ASIDE_MS });
 }
 
-export function asideSpot(teach: TeachCursor, layer: SceneLayer, kind: InkKind): Point {
-  const around = surroundings(layer);
-  const hop = { from: teach.pos, k: layer.k, kind, half: cursorHalf(teach.cursorNode) };
-  return (
-    stepAsideSpot({ ...hop, ...around, strict: drawFix("restOffPlaced") }) ??
-    restHome(layer.viewBox) ??
-    stepAsideSpot({ ...hop, ...around, words: [], placed: [] }) ??
-    teach.pos
-  );
+export function asideSpot({ pos }: TeachCursor, layer: SceneLayer, kind: InkKind): Point {
+  const { x, y } = HOP[kind];
+  const near = { x: pos.x + x * layer.k, y: pos.y + y * layer.k };
+  return freeSpot(layer, near) ?? residentSeedNativePx(layer.viewBox) ?? pos;
 }
 
 /** Stows the pencil and rests beside the finished scene. `cancelIf`: more beats have arrived. */
@@ -49,54 +48,26 @@ export async function parkTeachCursorAway(
   await flyTeachCursor(teach, parkSpot(teach, layer), layer, { cancelIf });
 }
 
-export function parkSpot({ cursorNode, pos }: TeachCursor, layer: SceneLayer): Point {
-  const half = cursorHalf(cursorNode);
-  const corner = findClearSpotNearFigure({
-    ...surroundings(layer),
-    w: 2 * half,
-    h: 2 * half,
-    near: pos,
-    gap: PARK_GAP_PX,
-    margin: PARK_MARGIN_PX,
-  });
-  if (corner) return { x: corner.x + half, y: corner.y + half };
-  const inset = half + PARK_MARGIN_PX;
-  return restHome(layer.viewBox) ?? { x: layer.viewBox.w - inset, y: inset };
+export function parkSpot({ pos }: TeachCursor, layer: SceneLayer): Point {
+  const spot = freeSpot(layer, pos, { gap: PARK_GAP_PX, margin: PARK_MARGIN_PX });
+  return spot ?? residentSeedNativePx(layer.viewBox) ?? pos;
 }
 
-/** Null on a display without the resident. */
-export function restHome(viewBox: Size): Point | null {
-  return residentSeedNativePx(viewBox);
-}
+const MAY_COVER: readonly Placed[] = ["drawings", "moxel"];
 
-export function surroundings(layer: SceneLayer) {
+/** Returns the nib's nearest place at which Moxel covers nothing, or else only the page. */
+export function freeSpot(
+  layer: SceneLayer,
+  near: Point,
+  room = { gap: ASIDE_GAP_PT * layer.k, margin: ASIDE_GAP_PT * layer.k },
+): Point | null {
   const { k, viewBox } = layer;
-  return {
-    obstacles: inkOf(layer),
-    vbW: viewBox.w,
-    vbH: viewBox.h,
-    words: [...pageWords(), ...page.controls, ...shapeAreas(layer)],
-    placed: [
-      ...placedBoxes(layer),
-      ...[...bottomStackBoxes(), ...systemBars()].map((box) => toNativeBox(box, k)),
-    ],
-    bodyOf: (x: number, y: number) => moxelBodyAt({ x, y }, k),
-  };
+  const taken = placedBoxes(layer, MAY_COVER);
+  return restSpot(near, { ...room, k, viewBox, taken });
 }
 
-/** Inside a ring or a figure, Moxel would hide what it shows. */
-function shapeAreas({ svg }: SceneLayer): Box[] {
-  const strokes = svg.querySelectorAll<SVGGraphicsElement>(".moxel-target-shape");
-  return [...strokes].map((stroke) => rectToBox(stroke.getBBox()));
-}
-
-/** The menu bar and the Dock or taskbar, in window points. */
-function systemBars(): Box[] {
-  const { innerWidth: w, innerHeight } = window;
-  const { top, bottom } = workArea();
-  const bars = [
-    { x: 0, y: 0, w, h: top },
-    { x: 0, y: bottom, w, h: innerHeight - bottom },
-  ];
-  return bars.filter(({ h }) => h > 0);
+/** Returns what Moxel keeps off while pointing at `thing`, whose ring comes near. */
+export function placedBeside(layer: SceneLayer, thing: Point): PlacedBox[] {
+  const placed = placedBoxes(layer, [...MAY_COVER, "ink", "loops"], thing);
+  return placed.filter((box) => !containsPoint(box, thing));
 }

@@ -1,62 +1,13 @@
 /**
  * NAME     chip-spots: the places for a label beside its own mark
  * PURPOSE  A label touches its mark, so that on a dense list it stays level with its own item.
- * SCOPE    Exports chipSpotBesideMark, spotsAround, segmentSpots and markAreasOf. Pure; native pixels.
+ * SCOPE    Exports spotsAround, segmentSpots and markAreasOf. Pure; native pixels.
  */
-import { cellBox, cellsUnder, isUsableGrid } from "#page/lib/common/cell-grid.ts";
-import {
-  type Box,
-  boxArea,
-  boxesIntersect,
-  containsBox,
-  overlapArea,
-  type Point,
-  type Size,
-  usablePoints,
-} from "#page/lib/common/geometry.ts";
+import { type Box, type Point, type Size, usablePoints } from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import type { ShownBeat } from "#page/lib/moxel/ink/teach-style.ts";
-import { chipBoxesOverlap, hasArea, isFinitePoint, positiveOr } from "./boxes.ts";
-import type { SceneGrid } from "./occupancy.ts";
+import { hasArea, positiveOr } from "./boxes.ts";
 import { segmentsOf } from "./shape-boxes.ts";
-
-export interface ChipSearch {
-  /** The chip's box at its first place. */
-  placed: Box;
-  mark?: Box;
-  /** The boxes of the mark's own ink, which are stamped in the grid already. */
-  inks?: readonly Box[];
-  /** The things that the scene marks. The grid reads a control's flat face as free. */
-  avoid?: readonly Box[];
-  grid: SceneGrid | null | undefined;
-  gap?: number;
-  /** The chips placed before. */
-  boxes?: readonly Box[];
-  bounds?: Box;
-  /** A spot that is at most this busy is taken at once. */
-  clear?: number;
-  /** Tried before all others. */
-  spots?: readonly Point[];
-}
-
-/** Returns the top-left corner of the first clear spot beside the mark, or else of the least busy. */
-export function chipSpotBesideMark(search: ChipSearch): Point {
-  const { placed, grid, bounds, boxes = [], spots = [] } = search;
-  const { x, y, w, h } = placed;
-  let best = { at: { x, y }, share: Infinity };
-  if (!isUsableGrid(grid)) return best.at;
-  const mark = search.mark ?? { x, y: y + h, w: 0, h: 0 };
-  const around = spotsAround(mark, placed, positiveOr(search.gap, 0));
-  for (const at of [...spots.filter(isFinitePoint), { x, y }, ...around]) {
-    const chip = { ...at, w, h };
-    if (bounds && !containsBox(bounds, chip)) continue;
-    if (boxes.some((other) => chipBoxesOverlap(chip, other))) continue;
-    const share = busyShare(chip, grid, search);
-    if (share <= positiveOr(search.clear, 0)) return at;
-    if (share < best.share) best = { at, share };
-  }
-  return best.at;
-}
 
 /** The level spots come early, because a chip at a list item's corner reads as the next line's label. */
 export function spotsAround(mark: Box, { w, h }: Size, gap: number): Point[] {
@@ -73,21 +24,6 @@ export function spotsAround(mark: Box, { w, h }: Size, gap: number): Point[] {
     { x: right, y: below },
     { x: left, y: below },
   ];
-}
-
-/** A cell that is busy only with the mark's own ink counts as free. */
-function busyShare(chip: Box, grid: SceneGrid, { avoid = [], inks = [] }: ChipSearch): number {
-  if (avoid.some((area) => hasArea(area) && chipBoxesOverlap(chip, area))) return 1;
-  if (!hasArea(chip)) return 0;
-  const captured = grid.page?.length === grid.cells.length ? grid.page : [];
-  let busy = 0;
-  for (const cell of cellsUnder(grid, chip)) {
-    const square = cellBox(grid, cell);
-    const isBusy =
-      captured[cell] || (grid.cells[cell] && !inks.some((ink) => boxesIntersect(ink, square)));
-    if (isBusy) busy += overlapArea(chip, square);
-  }
-  return busy / boxArea(chip);
 }
 
 const ALONG_SEGMENT = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8];

@@ -1,9 +1,9 @@
-import { describe, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { shape } from "#dev/test-kit/page/shape-beat.ts";
-import type { Point } from "#page/lib/common/geometry.ts";
-import { chipSpotBesideMark, segmentSpots } from "./chip-spots.ts";
+import { segmentSpots } from "./chip-spots.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { nudgeOffOccupied, stampOccupancyBox } from "./occupancy.ts";
-import { areaRegionsOf, regionAt, regionInnerBox } from "./regions.ts";
+import { areaRegionsOf, inConvex, insideBoxes, regionAt, regionInnerBox } from "./regions.ts";
 
 const emptyGrid = () => {
   const cells = () => new Uint8Array(30 * 30);
@@ -27,33 +27,6 @@ test.each([
   expect(nudgeOffOccupied(label, grid, { step: 20, ...options })).toMatchObject({ dx: 0, dy });
 });
 
-describe("chipSpotBesideMark", () => {
-  const mark = { x: 100, y: 100, w: 50, h: 20 };
-  const placed = { x: 110, y: 105, w: 30, h: 10 };
-
-  test("goes round the mark as chips take its spots", () => {
-    const taken: Point[] = [];
-    for (let i = 0; i < 8; i++) {
-      const boxes = taken.map((at) => ({ ...placed, ...at }));
-      const search = { placed, mark, avoid: [mark], grid: emptyGrid(), gap: 4, boxes };
-      taken.push(chipSpotBesideMark(search));
-    }
-    expect(taken.map(({ x, y }) => `${x},${y}`).join(" ")).toBe(
-      "150,86 154,105 110,86 66,105 110,124 70,86 150,124 70,124",
-    );
-  });
-
-  test("reads its own mark's ink as free, unless the page is busy there too", () => {
-    const grid = emptyGrid();
-    const ink = { x: 150, y: 86, w: 3, h: 3 };
-    stampOccupancyBox(grid, ink);
-    const search = { placed, mark, avoid: [mark], grid, gap: 4, inks: [ink] };
-    expect(chipSpotBesideMark(search)).toEqual({ x: 150, y: 86 });
-    grid.page.set(grid.cells);
-    expect(chipSpotBesideMark(search)).toEqual({ x: 154, y: 105 });
-  });
-});
-
 test("a free line offers both sides of its middle; a mark or a short line offers nothing", () => {
   const line = shape("line", [0, 0], [100, 0]);
   expect(segmentSpots(line, 40, 20, 4).slice(0, 2)).toEqual([
@@ -74,7 +47,19 @@ test("the smaller of two regions holds a point, and its inner box keeps the pad"
   ]);
   expect(regions.map(({ corners }) => corners.length)).toEqual([3, 4]);
   const region = regionAt(regions, { x: 50, y: 50 });
-  expect(region?.of).toBe(closed);
+  expect(region).toBe(regions[1]);
   expect(region && regionInnerBox(region, 5)?.w).toBeCloseTo(90, 1);
   expect(regionAt(regions, { x: 300, y: 300 })).toBeNull();
+});
+
+test("the boxes inside a triangle reach into its corners, and never out of it", () => {
+  const corners = [
+    [0, 0],
+    [0, 400],
+    [400, 0],
+  ] as const;
+  const boxes = insideBoxes({ corners });
+  const isInside = ({ x, y, w, h }: Box) => inConvex([x, y], corners) && x + w + y + h <= 400;
+  expect([boxes.length > 3, boxes.every(isInside)]).toEqual([true, true]);
+  expect(Math.max(...boxes.map(({ x, w }) => x + w))).toBeGreaterThan(300);
 });

@@ -1,28 +1,28 @@
 /**
  * NAME     regions: the areas that a lesson's shapes enclose
- * PURPOSE  A short note that names an area can sit inside it.
- * SCOPE    Exports areaRegionsOf, inConvex, regionInnerBox and regionAt. Pure; native pixels.
+ * PURPOSE  A short note that names an area can sit inside it, and anything else stays outside.
+ * SCOPE    Exports areaRegionsOf, inConvex, insideBoxes, regionInnerBox and regionAt. Pure; native pixels.
  * NOTES    Every region is treated as convex.
  */
 import { type Box, boxOf, type Pair, type Point, usablePoints } from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import type { ShownBeat } from "#page/lib/moxel/ink/teach-style.ts";
+import { hasArea } from "./boxes.ts";
 import { meanPoint, segmentsOf } from "./shape-boxes.ts";
 
 export interface AreaRegion {
   corners: readonly Pair[];
-  /** The beat that draws it. */
-  of: MarkBeat;
 }
 
 const MAX_CORNERS = 12;
 const BISECTIONS = 14;
+const STRIPS = 8;
 
 export function areaRegionsOf(beats: readonly ShownBeat[]): AreaRegion[] {
   return beats.flatMap((beat) => {
-    if (beat.kind !== "shape") return [];
+    if (beat.kind !== "shape" || beat.__unresolvedPlaceholder) return [];
     const corners = cornersOf(beat).map(([x, y]): Pair => [x, y]);
-    return corners.length >= 3 && corners.length <= MAX_CORNERS ? [{ corners, of: beat }] : [];
+    return corners.length >= 3 && corners.length <= MAX_CORNERS ? [{ corners }] : [];
   });
 }
 
@@ -52,8 +52,28 @@ export function inConvex([x, y]: Pair, corners: readonly Pair[]): boolean {
   return !(sides.some((side) => side > 0) && sides.some((side) => side < 0));
 }
 
+/** Returns boxes that fill the region, one below the other. */
+export function insideBoxes({ corners }: AreaRegion): Box[] {
+  const span = boxOf(corners);
+  if (!span) return [];
+  const edges = Array.from({ length: STRIPS + 1 }, (_, i) => {
+    const y = span.y + (i / STRIPS) * span.h;
+    const across = segmentsOf(corners, true).flatMap(([a, b]) => {
+      if (Math.min(a[1], b[1]) > y || Math.max(a[1], b[1]) < y) return [];
+      return a[1] === b[1] ? [a[0], b[0]] : a[0] + ((b[0] - a[0]) * (y - a[1])) / (b[1] - a[1]);
+    });
+    return { y, left: Math.min(...across), right: Math.max(...across) };
+  });
+  return edges.slice(1).flatMap((below, i) => {
+    const above = edges[i] ?? below;
+    const x = Math.max(above.left, below.left);
+    const box = { x, y: above.y, w: Math.min(above.right, below.right) - x, h: below.y - above.y };
+    return hasArea(box) ? [box] : [];
+  });
+}
+
 /** Returns the largest upright box around the region's centre, `pad` in from its sides. */
-export function regionInnerBox({ corners }: Pick<AreaRegion, "corners">, pad = 0): Box | null {
+export function regionInnerBox({ corners }: AreaRegion, pad = 0): Box | null {
   const [centre, span] = [meanPoint(corners), boxOf(corners)];
   if (corners.length < 3 || !centre || !span) return null;
   const fits = (t: number) =>

@@ -22,8 +22,6 @@ import { isFinitePoint, positiveOr } from "./boxes.ts";
 import { bezierChainSample } from "./sketch-path.ts";
 
 export interface StrokeBox extends Box {
-  /** The whole box of a sketch. A note may still be written inside it. */
-  sketch?: true;
   /** The mark on the scene's own writing that this box stands for, until that mark is fitted. */
   ownMark?: MarkBeat;
   /** The fitted shape that this box stands for, until that shape is painted. */
@@ -105,7 +103,7 @@ export function strokeBoxesForShape(
   const p = Number.isFinite(pad) ? pad : STROKE_PAD_PX;
   if (beat.shape === "sketch") {
     const box = beatBox(beat);
-    return box ? [{ ...growBox(box, p), sketch: true }] : [];
+    return box ? [growBox(box, p)] : [];
   }
   if (beat.shape === "group") {
     return (beat.parts ?? []).flatMap((part) => strokeBoxesForShape(part, p, options));

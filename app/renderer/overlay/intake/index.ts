@@ -9,9 +9,11 @@ import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
 import { asArrived } from "../board/index.ts";
 import { api } from "../bridge.ts";
 import { applyCaption, removeCaption, shownCaption } from "../caption/captions.ts";
+import { inkScale } from "../coordinates.ts";
 import { cursorPivot } from "../cursor/node.ts";
 import { mountTeachCursor } from "../cursor/teach-cursor.ts";
 import { isLiveScene, page, pieces } from "../page-state.ts";
+import { moxelBodies } from "../paint/placed-boxes.ts";
 import { residentTalking } from "../resident/index.ts";
 import {
   clearScene,
@@ -22,7 +24,7 @@ import {
   scheduleSceneEnd,
   tearDownScene,
 } from "../scene/index.ts";
-import { bodiesOnScreen, pageMapArrived } from "../scene/ink.ts";
+import { pageMapArrived } from "../scene/ink.ts";
 import { scheduleInkEnd } from "../selection/kept-ink.ts";
 import { joinWalk, startWalk, walkIsLive } from "../steps/index.ts";
 import { beatContentKey, type DedupState, emptyDedup, filterDuplicateBeats } from "./dedup.ts";
@@ -99,7 +101,7 @@ function showScene(sent: OverlayShow): void {
   if (joins) beats = afterStreamed(beats);
   else if (live?.playing) beats = withUnplayed(beats, live.playing.waiting.length);
 
-  const bodies = bodiesOnScreen(show.viewBox);
+  const bodies = moxelBodies(inkScale(show.viewBox));
   if (!joined) {
     const putOutlineBack = carryProvisional();
     replaceScene(show, beats);

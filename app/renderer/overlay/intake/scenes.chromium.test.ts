@@ -12,6 +12,7 @@ import { startInsets } from "../coordinates.ts";
 import { startCursor } from "../cursor/index.ts";
 import { cursorPivot } from "../cursor/node.ts";
 import { page, pieces } from "../page-state.ts";
+import { placedBoxes } from "../paint/placed-boxes.ts";
 import { startResident } from "../resident/index.ts";
 import { SCENE_HOLD } from "../scene/index.ts";
 import { mountedScene } from "../scene/layer.ts";
@@ -566,6 +567,10 @@ test.each([
 
 describe("captions", () => {
   const caption = () => find(".moxel-overlay-narrate");
+  const captionBoxes = () => {
+    const scene = mountedScene();
+    return scene ? placedBoxes(scene).filter(({ is }) => is === "caption") : [];
+  };
 
   test("each unheard line replaces the last, above the Dock", async () => {
     main.push("overlay:insets", { top: 25, bottom: 80 });
@@ -607,11 +612,12 @@ describe("captions", () => {
     };
     show([line("First."), at(400), line("Second."), at(1400)], { spoken: false, lane: "point" });
     await elapse(DRAW_MS);
-    const [first] = mountedScene()?.chipBoxes ?? [];
+    const [first, ...others] = captionBoxes();
+    expect([first !== undefined, others]).toEqual([true, []]);
     main.push("overlay:narrate-done", { id: said()[0]?.id });
     await elapse(DRAW_MS);
     expect(caption()?.textContent).toBe("Second.");
-    expect(first && mountedScene()?.chipBoxes).not.toContain(first);
+    expect(captionBoxes()).toEqual([expect.not.objectContaining({ x: first?.x })]);
   });
 
   test("a line whose voice failed is shown after all, and goes by itself", async () => {

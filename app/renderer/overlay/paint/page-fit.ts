@@ -68,7 +68,10 @@ export function planSceneInk(layer: SceneLayer, beats = planOf(layer).beats): vo
     }),
   );
   markAreas.splice(0, Infinity, ...markAreasOf([...beats, ...marks]));
-  regions.splice(0, Infinity, ...areaRegionsOf(beats));
+  const shapes = beats.flatMap((beat) =>
+    beat.kind === "shape" ? (plan.begun.get(beat) ?? pageFitted(layer, beat)) : [],
+  );
+  regions.splice(0, Infinity, ...areaRegionsOf(shapes));
 }
 
 /** Returns the beat to paint for a shape of the scene. */

@@ -62,11 +62,6 @@ export function pageWords(): readonly Box[] {
   return busy;
 }
 
-/** The page's content other than words: controls, and the lines of drawings and windows. */
-export function pageClutter(): Box[] {
-  return [...page.controls, ...(pageInk()?.lines ?? [])];
-}
-
 const waiters = new Set<{ needEdges: boolean; finish: () => void }>();
 /** The signature of the last page whose words did not come in time. */
 let waitedInVain = "";

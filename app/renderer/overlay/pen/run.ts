@@ -15,7 +15,7 @@ import {
   play,
 } from "#page/lib/moxel/ink/writer/index.ts";
 import { placeCursor, setCursorPencil, setCursorWriting } from "../cursor/node.ts";
-import type { InkKind } from "../cursor/rest-spots.ts";
+import type { InkKind } from "../cursor/step-aside.ts";
 import { ensureTeachCursor } from "../cursor/teach-cursor.ts";
 import { page, type TeachCursor } from "../page-state.ts";
 import { isLiveLayer, type SceneLayer } from "../scene/layer.ts";

@@ -11,9 +11,8 @@ import { clearSpot } from "../geometry/clear-spot.ts";
 import { shapeAnchorPoint } from "../geometry/shape-boxes.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { page, sceneRoot } from "../page-state.ts";
-import { pageWords } from "../paint/page-words.ts";
-import { bodiesOnScreen } from "../scene/ink.ts";
-import { inkOf, type SceneLayer } from "../scene/layer.ts";
+import { placedBoxes } from "../paint/placed-boxes.ts";
+import type { SceneLayer } from "../scene/layer.ts";
 
 const STOP_WORDS = new Set(
   (
@@ -81,10 +80,7 @@ export function paintMsgBalloon(
     w: balloon.offsetWidth * k,
     h: balloon.offsetHeight * k,
   };
-  const blocks = [
-    ...[...inkOf(scene), ...pageWords(), ...page.controls].map((it) => growBox(it, 6 * k)),
-    ...bodiesOnScreen(viewBox),
-  ];
+  const blocks = placedBoxes(scene, ["drawings"]).map((it) => growBox(it, 6 * k));
   const edges = [...(page.occupancy?.edges ?? []), ...(page.occupancy?.vedges ?? [])];
   const search = { bounds: growBox({ x: 0, y: 0, ...viewBox }, -16 * k), step: 6 * k };
   // A place inside one surface is better, but not at any distance.
@@ -98,12 +94,11 @@ export function paintMsgBalloon(
     : clearSpot(want, { ...search, blocks, reach: 320 * k });
   const box = { ...want, x: want.x + dx, y: want.y + dy };
   scene.chipBoxes.push(box);
-  page.msgBox = toPoints(box, k);
   // The tail sits at the corner nearest to what the line is about.
   const centre = boxCenter(box);
   balloon.classList.toggle("is-left", at !== null && at.x > centre.x);
   balloon.classList.toggle("is-above", at !== null && at.y > box.y + box.h);
-  const { x, y } = page.msgBox;
+  const { x, y } = toPoints(box, k);
   balloon.style.left = `${Math.round(x)}px`;
   balloon.style.top = `${Math.round(y)}px`;
 }

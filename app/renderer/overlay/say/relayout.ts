@@ -17,7 +17,7 @@ import { workArea } from "../coordinates.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
 import { reportResidentPainted } from "../resident/painted.ts";
 import { resident, residentBox, residentHome } from "../resident/state.ts";
-import { markBoxes } from "../paint/placed-boxes.ts";
+import { cardObstacles } from "../paint/placed-boxes.ts";
 import { avoidBoxes } from "./avoid-boxes.ts";
 import { holdPreviousBounds, SAY_MOVE_GUARD_MS, sayAck } from "./reports.ts";
 import { itemFor, layoutBox, sayItems, stackElement, viewBoxOf } from "./stack.ts";
@@ -125,7 +125,7 @@ function placeOnce(
   const key = JSON.stringify([viewport, moxel, size, menuBar, taken, marks]);
   const known = placements.get(slot);
   if (known?.key === key && known.avoid === avoid) return known.at;
-  const all = [...avoid, ...taken, ...(marks ? markBoxes() : [])];
+  const all = [...avoid, ...taken, ...(marks ? cardObstacles() : [])];
   const at = place({ viewport, moxel, ...size, menuBar, avoid: all });
   placements.set(slot, { key, avoid, at });
   return at;
@@ -134,7 +134,7 @@ function placeOnce(
 function placeStack(moxel: Box, size: Size): Placed {
   const avoid = itemFor("local:note") ? avoidBoxes() : NOTHING;
   const at = placeOnce("plain", moxel, size, avoid);
-  const marks = markBoxes();
+  const marks = cardObstacles();
   if (!marks.some((mark) => boxesIntersect(mark, { ...at, ...size }))) return at;
   const rounded = marks.map(({ x, y, w, h }) => [x, y, w, h].map(Math.round));
   return placeOnce("marks", moxel, size, avoid, JSON.stringify(rounded));

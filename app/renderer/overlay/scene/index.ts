@@ -116,7 +116,6 @@ export function tearDownScene(): void {
   page.searchActive = NO_SCENE;
   page.holdForTurn = false;
   page.guidedBy = null;
-  page.msgBox = null;
   flushNarrateWaiters();
   endPauses();
   attempt(() => pieces.dropWalk?.());
@@ -131,7 +130,6 @@ export function wipeStep(): void {
   for (const part of sceneRoot().querySelectorAll(".moxel-overlay-svg, .moxel-overlay-msg")) {
     part.remove();
   }
-  page.msgBox = null;
   page.occupancy?.cells.set(page.occupancy.page);
   attempt(() => removeLocal("note"));
 }

@@ -3,16 +3,13 @@
  * PURPOSE  An app is shown, never drawn on: no pencil comes out.
  * SCOPE    Exports lifeMark, a job for the teach queue. Native pixels.
  */
-import { type Box, boxCenter, type Point } from "#page/lib/common/geometry.ts";
+import { boxCenter } from "#page/lib/common/geometry.ts";
 import { markBox, showMark } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { asMark } from "#page/lib/moxel/ink/teach-style.ts";
-import { cursorHalf } from "../cursor/node.ts";
-import { stepAsideSpot } from "../cursor/rest-spots.ts";
-import { surroundings } from "../cursor/step-aside.ts";
+import { freeSpot, placedBeside } from "../cursor/step-aside.ts";
 import { ensureTeachCursor } from "../cursor/teach-cursor.ts";
 import { page } from "../page-state.ts";
 import { isKitShape } from "../paint/clean-ink.ts";
-import { pageWords } from "../paint/page-words.ts";
 import { paintedBy } from "../paint/reveal.ts";
 import { type InkBeat, isLiveLayer, type SceneLayer } from "../scene/layer.ts";
 import { layerTiming } from "../scene/timing.ts";
@@ -36,20 +33,14 @@ export async function lifeMark(layer: SceneLayer, beat: InkBeat): Promise<void> 
     k,
     viewBox,
     life,
-    words: [...pageWords(), ...page.controls],
     from: teach.pos,
     place: placerOf(teach),
     setPencil: () => stowPencil(node),
     paint: (final) => paintedBy(layer, () => paintShape(layer, final)),
-    placed: () => surroundings(layer).placed,
-    offAll: (box) => standOffAll(box, layer, cursorHalf(node)),
+    placed: () => placedBeside(layer, hint),
+    // With no free place beside the box, Moxel points from further off instead of standing on words.
+    offAll: (box) => freeSpot(layer, boxCenter(box)),
     turnArm: (side, degrees) => turnArm(node, side, degrees),
   });
   if (!shown) life?.unpoint(); // the cursor outlives a step that was left
-}
-
-/** With no free place beside the box, Moxel points from further off instead of standing on words. */
-function standOffAll(box: Box, layer: SceneLayer, half: number): Point | null {
-  const hop = { from: boxCenter(box), k: layer.k, kind: "shape", half } as const;
-  return stepAsideSpot({ ...surroundings(layer), ...hop, obstacles: [box] });
 }

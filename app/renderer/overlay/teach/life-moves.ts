@@ -6,8 +6,7 @@
 import type { Point } from "#page/lib/common/geometry.ts";
 import { type Ending, fly, PEN_W_PT } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { placeCursor, setCursorPencil } from "../cursor/node.ts";
-import type { InkKind } from "../cursor/rest-spots.ts";
-import { asideSpot, parkSpot } from "../cursor/step-aside.ts";
+import { asideSpot, type InkKind, parkSpot } from "../cursor/step-aside.ts";
 import { page, type TeachCursor } from "../page-state.ts";
 import type { Manner } from "../pen/run.ts";
 import { isLiveLayer, type SceneLayer } from "../scene/layer.ts";

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, expect, test } from "vitest";
 import { page as browser } from "vitest/browser";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import { type Box, boxesIntersect, containsBox, rectToBox } from "#page/lib/common/geometry.ts";
@@ -11,19 +11,12 @@ import { type InkBeat, mountScene } from "../scene/layer.ts";
 import { paintText } from "./index.ts";
 import { typedLayout, typedNoteInk } from "./typed-note.ts";
 
-const switches = vi.hoisted(() => new Set<string>());
-vi.mock(import("../draw-fix.ts"), async (original) => {
-  const real = await original();
-  return { ...real, drawFix: (name) => switches.has(name) || real.drawFix(name) };
-});
-
 beforeAll(async () => {
   await browser.viewport(1200, 800);
   document.body.innerHTML = '<div id="overlay-root"></div>';
 });
 afterEach(() => {
   clearScene();
-  switches.clear();
   [page.occupancy, page.showLane] = [null, ""];
 });
 
@@ -148,21 +141,4 @@ test("a handwritten note leaves room for Moxel at the screen's corner", () => {
   const [written] = paint("teach", [note(1150, 12, "top right")]);
   const { x = 0, y = 0, w = 0 } = written?.box ?? {};
   expect([y > 35, x + w < 1160]).toEqual([true, true]);
-});
-
-test("with the model's place standing, a note wraps sooner than it moves far", () => {
-  switches.add("modelStands");
-  page.occupancy = pageMapOf({ words: rows(30, 480, 300) });
-  const line: InkBeat = {
-    kind: "shape",
-    shape: "line",
-    coords: [
-      [50, 700],
-      [200, 700],
-    ],
-    label: "",
-  };
-  const [written] = paint("teach", [line, note(300, 300, "the long side is squared here")]);
-  expect(written?.box.x).toBeCloseTo(300, -1.5);
-  expect(written?.kind === "hand" && written.layout.lines).toBeGreaterThan(1);
 });

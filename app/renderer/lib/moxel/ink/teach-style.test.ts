@@ -118,7 +118,7 @@ test("Moxel stands beside a target: on screen, off words, and within reach", () 
     { x: 805, y: 300, w: 500, h: 230 },
     { x: 650, y: 330, w: 200, h: 50 },
   ];
-  const left = standBeside(thing, { viewBox, from, words });
+  const left = standBeside(thing, { viewBox, from, placed: words });
   expect(left?.side).toBe("left");
   expect(pointPose(left?.box ?? null, thing)?.clamped).toBe(false);
 

@@ -386,8 +386,7 @@ export interface StandOptions {
   viewBox?: { w: number; h: number };
   /** The nib's position. The nearest free place is chosen. */
   from?: Place | null;
-  /** The page's words and Moxel's own placed boxes. Moxel stands on neither. */
-  words?: readonly Box[];
+  /** What Moxel keeps off: the page's words, labels, cards. */
   placed?: readonly Box[];
 }
 
@@ -405,11 +404,11 @@ const GAP_PT = 18;
 /** Returns a place beside a target from which to point at it; null when all are taken. */
 export function standBeside(thing: Box, options: StandOptions = {}): Stand | null {
   if (!okBox(thing)) return null;
-  const { viewBox, from, words = [], placed = [] } = options;
+  const { viewBox, from, placed = [] } = options;
   const k = scaleOf(options.k);
   const scale = glyphScale(k);
   const { x: left, y: top, w, h } = GLYPH_VB;
-  const taken = [...words, ...placed].map((box) => growBox(box, 2 * k));
+  const taken = placed.map((box) => growBox(box, 2 * k));
   const stands = besidePlaces(thing, scale, GAP_PT * k).flatMap(({ side, x, y }): Stand[] => {
     const margin = MARGIN_PT * k;
     const within = (at: number, size: number, room: number | undefined) =>

@@ -108,8 +108,6 @@ export interface ShowMarkOptions extends Timing {
   mark: MarkBeat;
   k?: number;
   viewBox?: { w: number; h: number };
-  /** The page's measured words. */
-  words?: readonly Box[] | null;
   /** Where Moxel's nib is. */
   from?: Place | null;
   place: (x: number, y: number) => void;
@@ -117,7 +115,7 @@ export interface ShowMarkOptions extends Timing {
   setPencil: (isOut: boolean) => void;
   /** Paints a mark into the scene. */
   paint: (mark: MarkBeat) => readonly Element[];
-  /** The boxes that Moxel has placed, including this mark's label once it is painted. */
+  /** What Moxel keeps off, including this mark's label once it is painted. */
   placed?: () => readonly Box[];
   /** Where to stand when every place beside the target is taken. */
   offAll?: (thing: Box) => Place | null;
@@ -191,10 +189,9 @@ async function pointAt(
 }
 
 function standFor(thing: Box, options: ShowMarkOptions, from: Place | null): Place | null {
-  const { placed, offAll, words, viewBox, k } = options;
+  const { placed, offAll, viewBox, k } = options;
   const stand = standBeside(thing, {
     from,
-    words: words ?? [],
     placed: placed?.() ?? [],
     ...(viewBox ? { viewBox } : {}),
     ...(k ? { k } : {}),

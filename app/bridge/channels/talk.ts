@@ -16,8 +16,7 @@ import type {
 import { message, request, toMain } from "./kinds.ts";
 
 export const talkChannels = {
-  "answer:ask":
-    message<[ask: { feature?: string; text: string; dropSessionId?: string }]>("ov.answerAsk"),
+  "answer:ask": message<[ask: { feature?: string; text: string }]>("ov.answerAsk"),
   /** There is text in the question box, and the user is in this window. */
   "answer:typing": message<[isTyping: boolean]>("ov.askTyping"),
   cancel: message("ov.cancel"),
@@ -31,7 +30,10 @@ export const talkChannels = {
   "voice:chord-result": request<[result: unknown]>("voice.chordResult"),
   /** A Float32Array of mono samples at 16 kHz. */
   "voice:moxel-transcribe": request<[{ pcm: unknown }], Transcribed>("ov.moxelTranscribe"),
+  /** Attaches a document to the next question. */
   "moxel:ingest-drop": request<[drop: unknown]>("moxel.ingestDrop"),
+  "attached:list": request<[], AttachedFile[]>("ov.attachedList"),
+  "attached:remove": message<[id: string]>("ov.attachedRemove"),
   "moxel:tts:stop": request<[], { ok: boolean; stopped?: boolean }>("moxel.ttsStop"),
   "moxel:tts:playback": message<[report: { state: string; gen: number }]>("moxel.ttsPlayback"),
   "moxel:tts:envelope": message<[envelope: unknown]>("moxel.ttsEnvelope"),
@@ -59,6 +61,14 @@ export const talkChannels = {
   "moxel:workflow-state": request<[workflow: unknown]>("ov.moxelWorkflowState"),
   "moxel:workflow-end": request<[workflow: unknown]>("ov.moxelWorkflowEnd"),
 };
+
+/** A document that waits for the next question. */
+export interface AttachedFile {
+  id: string;
+  kind: "file" | "url";
+  /** The path or the address. */
+  payload: string;
+}
 
 export interface AnswerStart {
   feature: string;
@@ -95,7 +105,9 @@ export const talkPushes = {
   "answer:done": toMain<{ text?: string; aborted?: boolean; lane?: string }>(),
   "answer:error": toMain<AnswerError>(),
   /** A question from this page that a sign-out left unanswered. Its account is signed in again. */
-  "answer:left": toMain<{ question: string; dropSessionId: string }>(),
+  "answer:left": toMain<{ question: string }>(),
+  /** The documents that wait for the next question. */
+  "attached:changed": toMain<{ files: AttachedFile[] }>(),
   "moxel:talk:transcript": toMain(),
   "moxel:talk:answer:token": toMain<{ text: string }>(),
   "moxel:talk:answer:point": toMain(),

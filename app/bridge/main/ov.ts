@@ -244,10 +244,9 @@ function knowledge({ invokes }: Bound) {
 function talk({ invokes, sends }: Bound) {
   const session = record({ sessionId: id });
   return {
-    answerAsk: sends(
-      "answer:ask",
-      record({ feature: maybeText(), text: longText, dropSessionId: maybeText() }),
-    ),
+    answerAsk: sends("answer:ask", record({ feature: maybeText(), text: longText })),
+    attachedList: invokes("attached:list"),
+    attachedRemove: sends("attached:remove", id),
     askTyping: sends("answer:typing", yes),
     cancel: sends("cancel"),
     talkStatus: invokes("talk:status"),

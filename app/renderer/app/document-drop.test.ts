@@ -2,49 +2,63 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
 import { ComposeDrop } from "#page/lib/dom/compose-drop.ts";
 import markup from "../index.html?raw";
-import { consumeDropSessionId, giveBackDocument, startDocumentDrop } from "./document-drop.ts";
+import { startDocumentDrop } from "./document-drop.ts";
 
 interface Drag {
   path?: string;
+  /** The path of a second file. */
+  and?: string;
   "text/uri-list"?: string;
   "text/plain"?: string;
 }
 /** `path`: "" for a file that is not on disk. */
-const transfer = ({ path, ...texts }: Drag) => ({
-  files: path === undefined ? [] : [{ name: "a.pdf", path }],
+const transfer = ({ path, and, ...texts }: Drag) => ({
+  files: [path, and].flatMap((it) => (it === undefined ? [] : { name: "a.pdf", path: it })),
   types: path === undefined ? Object.keys(texts) : ["Files"],
   getData: (type: string) => Reflect.get(texts, type) ?? "",
 });
 const pathForFile = (file: File): string => Reflect.get(file, "path");
 
-test.each<[Drag, string | null]>([
-  [{ path: "/home/ann/Old\\papers/lease.pdf" }, "lease.pdf"],
-  [{ path: "C:\\Users\\Ann\\lease.pdf" }, "lease.pdf"],
-  [{ path: "", "text/uri-list": "# a link\r\nhttps://otter.example:8080/ \r\n" }, "otter.example"],
-  [{ path: "" }, null],
+test.each<[Drag, string[]]>([
+  [{ path: "/home/ann/Old\\papers/lease.pdf", and: "/map.pdf" }, ["lease.pdf", "map.pdf"]],
+  [{ path: "C:\\Users\\Ann\\lease.pdf" }, ["lease.pdf"]],
+  [
+    { path: "", "text/uri-list": "# a link\r\nhttps://otter.example:8080/ \r\n" },
+    ["otter.example"],
+  ],
+  [{ path: "" }, []],
   [
     { "text/uri-list": "file:///tmp/x", "text/plain": "HTTP://otter.example/a/b?q=1#c" },
-    "otter.example/a/b",
+    ["otter.example/a/b"],
   ],
-  [{ "text/plain": "see https://otter.example" }, null],
-  [{ "text/plain": "https://otter.example and more" }, null],
-])("a drop of %j is shown as %j", (drag, label) => {
+  [{ "text/plain": "see https://otter.example" }, []],
+  [{ "text/plain": "https://otter.example and more" }, []],
+])("a drop of %j is shown as %j", (drag, labels) => {
   const event = { dataTransfer: transfer(drag) as unknown as DataTransfer };
-  const dropped = ComposeDrop.parseDropEvent(event, pathForFile);
-  expect(dropped && ComposeDrop.labelFor(dropped)).toBe(label);
+  expect(ComposeDrop.parseDropEvent(event, pathForFile).map(ComposeDrop.labelFor)).toEqual(labels);
 });
 
 let answer: object;
+let attached: string[];
+let removed: string[];
 const listeners = new Map<string, (payload: object) => void>();
 const push = (channel: string, payload: object) => listeners.get(channel)?.(payload);
 beforeEach(() => {
+  attached = [];
+  removed = [];
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   const ov = {
     on: (channel: string, listener: () => void) => void listeners.set(channel, listener),
     pathForFile,
-    sessionEpoch: async () => 1,
+    attachedList: async () => [{ id: "1", kind: "file", payload: "/docs/lease.pdf" }],
+    attachedRemove: (id: string) => void removed.push(id),
   };
-  const moxel = { ingestDrop: async () => answer };
+  const moxel = {
+    async ingestDrop({ payload }: { payload: string }) {
+      attached.push(payload);
+      return answer;
+    },
+  };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
   startDocumentDrop();
 });
@@ -57,51 +71,22 @@ function drop(drag: Drag, on = "#ask"): Event {
 }
 const chips = () => [...document.querySelectorAll(".drop-chip-label")].map((it) => it.textContent);
 
-test("each question takes the latest document, and a removed one is not used", async () => {
-  for (const name of ["a", "b", "c"]) {
-    answer = { ok: true, sessionId: name };
-    drop({ path: `/docs/${name}.txt` });
-    await vi.waitFor(() => expect(chips()).toContain(`${name}.txt`));
-  }
-  document.querySelector<HTMLElement>(".drop-chip:last-child button")?.click();
-  expect([consumeDropSessionId(), chips()]).toEqual(["b", ["a.txt"]]);
-  expect([consumeDropSessionId(), consumeDropSessionId()]).toEqual(["a", undefined]);
-  expect(document.querySelector<HTMLElement>("#drop-chips")?.hidden).toBe(true);
-});
-
-test("a document that a sign-out removed comes back with its question", async () => {
-  answer = { ok: true, sessionId: "lease" };
-  drop({ path: "/docs/lease.pdf" });
+test("shows the documents that wait for the next question, and removes one", async () => {
   await vi.waitFor(() => expect(chips()).toEqual(["lease.pdf"]));
-  consumeDropSessionId();
-  push("auth:changed", { epoch: 2 });
-  push("answer:done", { aborted: true });
-  giveBackDocument("another");
-  expect(chips()).toEqual([]);
-  giveBackDocument("lease");
-  expect(chips()).toEqual(["lease.pdf"]);
-  expect(consumeDropSessionId()).toBe("lease");
+  const page = { id: "2", kind: "url", payload: "https://otter.example/a" };
+  push("attached:changed", { files: [{ id: "1", kind: "file", payload: "/map.pdf" }, page] });
+  expect(chips()).toEqual(["map.pdf", "otter.example/a"]);
+  document.querySelector<HTMLElement>(".drop-chip:last-child button")?.click();
+  expect(removed).toEqual(["2"]);
+  push("attached:changed", { files: [] });
+  expect([chips(), document.querySelector<HTMLElement>("#drop-chips")?.hidden]).toEqual([[], true]);
 });
 
-test("a file may land anywhere on the page, and a link dragged within an answer is left alone", async () => {
-  answer = { ok: true, sessionId: "notes" };
+test("files may land anywhere on the page, and a link dragged within an answer is left alone", () => {
   const link = { "text/uri-list": "https://otter.example" };
   expect(drop(link, ".talk-log").defaultPrevented).toBe(false);
-  drop({ path: "/docs/notes.txt" }, ".talk-log");
-  await vi.waitFor(() => expect(chips()).toEqual(["notes.txt"]));
-  expect(consumeDropSessionId()).toBe("notes");
-});
-
-test("a question that fails gives its document back to the next one", async () => {
-  answer = { ok: true, sessionId: "lease" };
-  drop({ path: "/docs/lease.pdf" });
-  await vi.waitFor(() => expect(chips()).toEqual(["lease.pdf"]));
-  consumeDropSessionId();
-  push("answer:error", {});
-  expect([chips(), consumeDropSessionId()]).toEqual([["lease.pdf"], "lease"]);
-  push("answer:done", {});
-  push("answer:error", {}); // of a later question, without a document
-  expect(chips()).toEqual([]);
+  drop({ path: "/docs/notes.txt", and: "/docs/map.pdf" }, ".talk-log");
+  expect(attached).toEqual(["/docs/notes.txt", "/docs/map.pdf"]);
 });
 
 test("a document that takes a while is shown as being read", async () => {
@@ -110,9 +95,8 @@ test("a document that takes a while is shown as being read", async () => {
   drop({ path: "/docs/long.pdf" });
   const status = () => document.querySelector("#set-status")?.textContent;
   await vi.waitFor(() => expect(status()).toBe("Reading long.pdf…"));
-  finish({ ok: true, sessionId: "long" });
-  await vi.waitFor(() => expect([status(), chips()]).toEqual(["", ["long.pdf"]]));
-  expect(consumeDropSessionId()).toBe("long");
+  finish({ ok: true });
+  await vi.waitFor(() => expect(status()).toBe(""));
 });
 
 test.each([
@@ -137,21 +121,5 @@ test.each([
   const shown = (where: string) => document.querySelector(where)?.textContent ?? "";
   const notices = () => shown("#set-status") + shown("#notice p"); // a long message goes to the notice
   await vi.waitFor(() => expect(notices()).toBe(told));
-  expect(chips()).toEqual([]);
-});
-
-test("an account sees no document of the one before, not even one that was still being read", async () => {
-  const dropped = (name: string) => {
-    answer = { ok: true, sessionId: name };
-    drop({ path: `/docs/${name}` });
-  };
-  dropped("read.txt");
-  await vi.waitFor(() => expect(chips()).toEqual(["read.txt"]));
-  push("auth:changed", { epoch: 1 });
-  expect(chips()).toEqual(["read.txt"]);
-  dropped("late.txt");
-  push("auth:changed", { epoch: 2 });
-  dropped("own.txt");
-  await vi.waitFor(() => expect(chips()).toContain("own.txt"));
-  expect(chips()).toEqual(["own.txt"]);
+  expect(attached).toEqual(["/etc/passwd"]);
 });

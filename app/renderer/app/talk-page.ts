@@ -11,7 +11,6 @@ import { takeQuestion } from "#page/lib/dom/question-field.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 import { openLinksWith } from "#page/markdown/index.ts";
 import { MarkdownStream } from "#page/markdown/stream.ts";
-import { consumeDropSessionId, giveBackDocument } from "./document-drop.ts";
 import { byId } from "./elements.ts";
 import { conversation, latestAnswer, strippedAnswer } from "./exchanges.ts";
 import { pageState } from "./page-state.ts";
@@ -47,19 +46,13 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
       return;
     }
     pageState.asked = typed;
-    const dropSessionId = consumeDropSessionId();
-    window.ov.answerAsk({ feature, text, ...(dropSessionId && { dropSessionId }) });
+    window.ov.answerAsk({ feature, text });
   });
   if (field) followTyping(field);
   byId("send").addEventListener("click", (event) => {
     if (event.detail > 1) event.preventDefault();
   });
-  window.ov.on("answer:left", ({ question, dropSessionId }) => {
-    giveBackQuestion(question);
-    // A refusal has put it back as it was typed: "Hey Moxel, …" for "@moxel …".
-    if (routeTyped(field?.value).text === routeTyped(question).text)
-      giveBackDocument(dropSessionId);
-  });
+  window.ov.on("answer:left", ({ question }) => giveBackQuestion(question));
   openLinksWith(window.ov.openExternal, byId("page-ask"));
   if (field) takeForwardedKeys(field);
   // A blinking caret would keep the page awake for as long as the window is hidden.

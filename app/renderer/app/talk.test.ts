@@ -4,7 +4,6 @@ import { QUESTION_MAX } from "#page/lib/words/question-length.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../index.html?raw";
 import { startAccount } from "./account/index.ts";
-import { consumeDropSessionId, startDocumentDrop } from "./document-drop.ts";
 import { byId, field } from "./elements.ts";
 import { conversation } from "./exchanges.ts";
 import { startNotices } from "./listeners/notices.ts";
@@ -44,10 +43,7 @@ beforeEach(() => {
     openExternal: noted("open"),
     updateRunRequired: async () => ({ ok: false, step: "install", line: "Once your notes end." }),
   };
-  const moxel = {
-    ttsPlayback: noted("playback"),
-    ingestDrop: async () => ({ ok: true, sessionId: "link" }),
-  };
+  const moxel = { ttsPlayback: noted("playback") };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
   pageState.settings = withVoice("managed");
   const starts = [startAccount, startVoice, startNotices, startTypedAnswers, startTalkTurns];
@@ -323,25 +319,12 @@ test.each([
 });
 
 test.each([
-  { name: "comes back to the box", inBox: "", shown: "@moxel why?", chip: "otter.example" },
-  {
-    name: "gets its document, if a refusal has put it back as it was typed",
-    inBox: "Hey Moxel, why?",
-    shown: "Hey Moxel, why?",
-    chip: "otter.example",
-  },
+  { name: "comes back to the box", inBox: "", shown: "@moxel why?" },
   { name: "doesn’t replace a newer one", inBox: "What day is it?", shown: "What day is it?" },
-])("a question that a sign-out left unanswered $name", async ({ inBox, shown, chip }) => {
-  startDocumentDrop();
-  const dataTransfer = { types: [], files: [], getData: () => "https://otter.example" };
-  byId("ask-box").dispatchEvent(
-    Object.assign(new Event("drop", { bubbles: true }), { dataTransfer }),
-  );
-  await vi.waitFor(() => expect(read(".drop-chip-label")).toBe("otter.example"));
-  consumeDropSessionId();
+])("a question that a sign-out left unanswered $name", ({ inBox, shown }) => {
   field("ask").value = inBox;
-  push("answer:left", { question: "@moxel why?", dropSessionId: "link" });
-  expect([field("ask").value, read(".drop-chip-label")]).toEqual([shown, chip]);
+  push("answer:left", { question: "@moxel why?" });
+  expect(field("ask").value).toBe(shown);
 });
 
 test.each([

@@ -14,7 +14,6 @@ const runs = { active: new AbortController(), cue: new AbortController() };
 registerAnswerIpc({
   channels: channels.registry,
   fromTrustedFrame: channels.fromTrustedFrame,
-  dropIngest: { getSession: (id) => (id === "live" ? { chunks: ["page"] } : null) },
   cancelFolderRead: cancelFolder,
   keepQuestion: () => () => {},
   typing() {},
@@ -30,15 +29,11 @@ beforeEach(() => {
   for (const mock of [lane, folderAsk, cancelFolder]) mock.mockReset();
 });
 
-test("routes a question to its lane, truncated, with its dropped document", async () => {
-  channels.tell("answer:ask", { feature: "ask", text: "a".repeat(12_000), dropSessionId: "live" });
+test("routes a question to its lane, truncated", async () => {
+  channels.tell("answer:ask", { feature: "ask", text: "a".repeat(12_000) });
   await settled();
-  expect(lane).toHaveBeenCalledWith("ask", "a".repeat(10_000), { dropChunks: ["page"] });
+  expect(lane).toHaveBeenCalledWith("ask", "a".repeat(10_000));
   expect(cancelFolder).toHaveBeenCalledOnce();
-
-  channels.tell("answer:ask", { feature: "moxel", text: "hi", dropSessionId: "gone" });
-  await settled();
-  expect(lane).toHaveBeenLastCalledWith("moxel", "hi", { dropChunks: undefined });
 });
 
 test("ignores blank and untrusted questions, and hands a folder question to the folder step", async () => {

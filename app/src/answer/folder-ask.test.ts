@@ -5,7 +5,7 @@ const flush = () => new Promise((done) => setImmediate(done));
 
 function setUp(result: FolderResult | Error | null, { parked = null as string | null } = {}) {
   const did: unknown[] = [];
-  const attached = { dropChunks: ["drop"], unanswered: () => void did.push("unanswered") };
+  const asked = { waited: true } as const;
   const { ask } = createTypedFolderAsk({
     step: () => ({
       folderSource: (words) => words.includes("folder"),
@@ -23,7 +23,7 @@ function setUp(result: FolderResult | Error | null, { parked = null as string | 
     answerLane: async (feature, words, options) => void did.push([feature, words, options]),
     send: (channel, ...[payload]) => void did.push([channel, payload]),
   });
-  return { ask, did, attached };
+  return { ask, did, asked };
 }
 const WORDS = "What is in my Taxes folder?";
 const said = (line: string) => [
@@ -32,7 +32,6 @@ const said = (line: string) => [
   ["answer:done", { text: line }],
   ["card", line, { canWait: true, to: WORDS }], // behind an open question, which would otherwise hide it for good
   ["said", line],
-  "unanswered",
 ];
 const folder = { name: "Taxes" };
 
@@ -46,15 +45,15 @@ test.each([
   },
   { how: "broken", result: new Error("gone"), options: {} },
 ])("a folder that is $how", async ({ result, options }) => {
-  const { ask, did, attached } = setUp(result);
-  expect(await ask("moxel", WORDS, attached)).toBe(true);
+  const { ask, did, asked } = setUp(result);
+  expect(await ask("moxel", WORDS, asked)).toBe(true);
   await flush();
-  const answered = options ? [["moxel", WORDS, { ...attached, ...options }]] : [];
+  const answered = options ? [["moxel", WORDS, { ...asked, ...options }]] : [];
   expect(did).toEqual([...said("Which one?"), ...answered]);
 });
 
 test("leaves other questions alone, and reads no folder for an unavailable video request", async () => {
-  const { ask, did, attached } = setUp(null, { parked: "No videos here yet." });
+  const { ask, did } = setUp(null, { parked: "No videos here yet." });
   for (const [feature, words] of [
     ["cue", WORDS],
     ["ask", " "],
@@ -62,34 +61,6 @@ test("leaves other questions alone, and reads no folder for an unavailable video
   ]) {
     expect(await ask(feature ?? "", words ?? "")).toBe(false);
   }
-  expect(await ask("moxel", WORDS, attached)).toBe(true);
+  expect(await ask("moxel", WORDS)).toBe(true);
   expect(did).toEqual(said("No videos here yet."));
-});
-
-test("a question that is stopped while its folder is read gives its files back, once and at once", async () => {
-  const given: string[] = [];
-  const reads: ((result: FolderResult) => void)[] = [];
-  const { ask, cancel } = createTypedFolderAsk({
-    step: () => ({
-      folderSource: () => true,
-      folderChoicePending: () => false,
-      turnFolderStep: () => new Promise((done) => reads.push(done)),
-      cancelFolderRead: () => {},
-    }),
-    showAnswer: () => {},
-    deliver: () => {},
-    parkedVideo: () => null,
-    answerLane: async () => {},
-    send: () => {},
-  });
-  const first = ask("moxel", WORDS, { unanswered: () => void given.push("first") });
-  cancel();
-  expect(given).toEqual(["first"]);
-  const second = ask("moxel", WORDS, { unanswered: () => void given.push("second") });
-  reads[0]?.({ declined: true }); // the cancelled read ends late, and says nothing
-  await first;
-  reads[1]?.({ source: { folder } });
-  await second;
-  cancel();
-  expect(given).toEqual(["first"]);
 });

@@ -43,40 +43,30 @@ interface Deps {
   deliver: TypedTurnParts["deliver"];
 }
 
-type Attached = Pick<AskOptions, "dropChunks" | "unanswered" | "question" | "waited">;
-
 export interface TypedFolderAsk {
   /** Whether `ask` would take these words. */
   takes: (words: string) => boolean;
   /** Resolves once the folder has been read, or to false at once if the words are about none. */
-  ask: (feature: string, text: string, attached?: Attached) => Promise<boolean>;
-  /** Also gives the question's files back at once, so that the next question can take them. */
+  ask: (
+    feature: string,
+    text: string,
+    asked?: Pick<AskOptions, "question" | "waited">,
+  ) => Promise<boolean>;
   cancel: () => void;
 }
 
 export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
   const { send, answerLane } = deps;
-  /** What is attached to the question whose folder is being read. */
-  let reading: Attached | null = null;
   function takes(words: string): boolean {
     const step = deps.step();
     return !!step && !!words.trim() && (!!step.folderSource(words) || step.folderChoicePending());
   }
-  function giveBack(attached: Attached | null): void {
-    if (attached !== reading) return; // a cancel has given them back, and the next question may have them
-    reading = null;
-    attempt(() => attached?.unanswered?.());
-  }
   return {
     takes,
-    cancel() {
-      deps.step()?.cancelFolderRead();
-      giveBack(reading);
-    },
-    async ask(feature, words, attached = {}) {
+    cancel: () => deps.step()?.cancelFolderRead(),
+    async ask(feature, words, asked = {}) {
       const step = deps.step();
       if (!step || (feature !== "ask" && feature !== "moxel") || !takes(words)) return false;
-      reading = attached;
 
       const say = (line: string): void => {
         attempt(() => send("answer:start", { feature, userMoxel: words }));
@@ -84,12 +74,9 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
         attempt(() => send("answer:done", { text: line }));
         attempt(() => deps.showAnswer(line, { canWait: true, to: words }));
         attempt(() => deps.deliver({ text: line }));
-        giveBack(attached);
       };
-      const answer = (options: AskOptions): void => {
-        if (reading === attached) reading = null;
-        void answerLane(feature, words, { ...attached, ...options });
-      };
+      const answer = (options: AskOptions): void =>
+        void answerLane(feature, words, { ...asked, ...options });
       const parked = deps.parkedVideo(words);
       if (parked) {
         say(parked);
@@ -97,7 +84,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
       }
       await step.turnFolderStep({ transcript: words, intent: TYPED_VERDICT, say }).then(
         (result) => {
-          if (!result || result.declined) return giveBack(attached);
+          if (!result || result.declined) return;
           const { source, makeFrom, intent } = result;
           answer({
             folder: source?.folder,

@@ -73,12 +73,12 @@ beforeEach(() => {
 test("an answer starts, streams and ends, and its request includes the screen and the documents", async () => {
   parts = {
     captureAskPicture: async () => picture,
-    userFacts: ({ words }, attached) => ({ account: { words, attached }, skills: {} }),
+    userFacts: async ({ words }) => ({ account: { words }, skills: {} }),
     selectedText: async () => ({ context: "Selected.", refusal: "" }),
     screenInventory: async () => (scale) => `n1 at scale ${scale}`,
   };
   const { answerLane, view } = lane();
-  await answerLane("ask", "Why?", { dropChunks: ["dropped", "page"], folder: { name: "Work" } });
+  await answerLane("ask", "Why?", { folder: { name: "Work" } });
   expect(pushed).toEqual([
     ["answer:start", { feature: "ask", userMoxel: "Why?", turnId: asked[0]?.turnId }],
     ["answer:token", { text: "Blue light " }],
@@ -92,10 +92,7 @@ test("an answer starts, streams and ends, and its request includes the screen an
       id: "answer.ask",
       input: {
         request: "Why?",
-        account: {
-          words: "Why?",
-          attached: expect.stringMatching(/<document>\ndropped\npage\n<\/document>$/),
-        },
+        account: { words: "Why?" },
         context: "Selected.\n\nn1 at scale 2",
         folder: { name: "Work" },
       },
@@ -175,9 +172,8 @@ test("a newer question ends the answer, and a question that it overtook is not a
   };
   await answerLane("ask", "Why?");
   expect(ends()).toEqual([["answer:done", { text: "Blue ", aborted: true }]]);
-  const unanswered = vi.fn();
-  await answerLane("ask", "What is in my folder?", { question: overtaken, unanswered });
-  expect([asked.length, unanswered.mock.calls.length]).toEqual([1, 1]);
+  await answerLane("ask", "What is in my folder?", { question: overtaken });
+  expect(asked).toHaveLength(1);
 });
 
 test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {
@@ -371,14 +367,19 @@ test.each<{ name: string; happens: () => void; isAnswered: boolean }>([
     happens: () => (stream = () => (state.activeRun?.abort(), never())),
     isAnswered: false,
   },
-])("a question that $name uses its documents up: $isAnswered", async ({ happens, isAnswered }) => {
-  happens();
-  const order: string[] = [];
-  const { answerLane, view } = lane();
-  view.onAnswer((event) => event === "ended" && order.push(event)); // the next question takes them
-  await answerLane("ask", "Who signed?", { unanswered: () => void order.push("given back") });
-  expect(order).toEqual(isAnswered ? ["ended"] : ["given back", "ended"]);
-});
+])(
+  "a question that $name is over before the next one is asked",
+  async ({ happens, isAnswered }) => {
+    happens();
+    const order: unknown[] = [];
+    parts.questionEnded = ({ id }) =>
+      void order.push(questions.exchanges().some((exchange) => exchange.id === id));
+    const { answerLane, view } = lane();
+    view.onAnswer((event) => event === "ended" && order.push(event)); // a queued question is asked now
+    await answerLane("ask", "Who signed?");
+    expect(order).toEqual([isAnswered, "ended"]);
+  },
+);
 
 test("does not end the answer twice when speech fails afterwards", async () => {
   parts.isSpoken = () => {

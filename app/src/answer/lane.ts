@@ -40,10 +40,6 @@ const log = createLog("ask");
 const lookupLog = createLog("search");
 
 export interface AskOptions {
-  /** Chunks of a document dropped for this turn only, which may still be being read. */
-  dropChunks?: readonly string[] | Promise<readonly string[]> | undefined;
-  /** Called if the question turns out to be a task, fails, or is stopped before its first word. */
-  unanswered?: (() => void) | undefined;
   /** Content read from a folder that the user named. */
   folder?: UnknownRecord | undefined;
   /** Set when the folder content is used to create something instead of an answer. */
@@ -123,6 +119,8 @@ export interface TypedTurnParts extends ContextParts {
     },
   ): Promise<{ intent: string; effort?: string; meterFeature: string | null; plan: string }>;
 
+  /** Called when the question is over, answered or not, and before the next one is asked. */
+  questionEnded(question: Question): void;
   heard(source: "typed", words: string): unknown;
   releaseSpeakingHold(): void;
   setActivity(name: "thinking"): void;
@@ -203,8 +201,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const words = userText ?? "";
     log.debug(`enter feature=${feature} textLen=${words.length}`);
     const question = options.question ?? questions.open({ by: "typing", words });
-    // The user has asked again while the folder that it is about was being read.
-    if (question.signal.aborted) return attempt(() => options.unanswered?.());
+    if (question.signal.aborted) return; // the user has asked again while the folder that it is about was being read
     const run = new AbortController();
     const signal = AbortSignal.any([question.signal, run.signal]);
     state.busy = true;
@@ -220,15 +217,16 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
         emit("first-word", words);
       };
       const outcome = await answer({ feature, words, question, options, signal, firstWord });
-      conclude(outcome, words, options);
+      conclude(outcome, words);
       if (outcome.kind === "done" && !signal.aborted) attempt(() => parts.deliver?.(outcome));
       if (outcome.kind === "done" && attempt(() => parts.isSpoken?.(outcome.text))) return;
       turnLog.end(outcome.kind === "done" || outcome.kind === "taken" ? "done" : "stopped", line);
     } catch (error) {
-      conclude({ kind: "failed", error }, words, options);
+      conclude({ kind: "failed", error }, words);
     } finally {
       state.busy = false;
       state.activeRun = null;
+      attempt(() => parts.questionEnded?.(question));
       emit("ended", words);
     }
   };
@@ -402,9 +400,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     }
   }
 
-  function conclude(outcome: Outcome, words: string, { unanswered }: AskOptions): void {
-    const isAnswered = outcome.kind === "done" || (outcome.kind === "stopped" && outcome.text);
-    if (!isAnswered) attempt(() => unanswered?.());
+  function conclude(outcome: Outcome, words: string): void {
     if (outcome.kind === "taken") return;
     if (outcome.kind === "stopped") {
       return send("answer:done", { text: outcome.text, aborted: true });

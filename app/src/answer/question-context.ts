@@ -5,7 +5,6 @@
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
 import type { Question, ScreenPicture, UserFacts } from "#main/moxel/question/question.ts";
-import { attachedMaterial } from "#main/knowledge/ingest/drop-passages.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -27,8 +26,8 @@ export interface ContextParts {
 
   /** Resolves once the user's documents have been loaded. */
   documentsReady(): Promise<unknown>;
-  /** What the gateway is told about the user. `attached`: the passages of the files that were given with the question. */
-  userFacts(question: Question, attached: string): UserFacts | Promise<UserFacts>;
+  /** What the gateway is told about the user. Includes the attached documents. */
+  userFacts(question: Question): Promise<UserFacts>;
 }
 
 export interface SelectedText {
@@ -58,10 +57,7 @@ export const noPicture = (): DrawnOn => ({
 });
 
 interface Asked {
-  words: string;
   question: Question;
-  /** See `AskOptions`. */
-  dropChunks?: readonly string[] | Promise<readonly string[]> | undefined;
   drawnOn: DrawnOn;
 }
 
@@ -86,18 +82,17 @@ export interface Gathered {
 /** Gathers the screenshot, what the gateway is told about the user, and what is on the screen. */
 export async function gatherContext(
   parts: Partial<ContextParts>,
-  { words, question, dropChunks = [], drawnOn }: Asked,
+  { question, drawnOn }: Asked,
 ): Promise<Gathered> {
   const inTime = async <T>(pending: Promise<T> | undefined, ms = GATHER_MS): Promise<T | null> =>
     pending ? settleWithin(pending, ms) : null;
-  const [picture, attached, selected, inventory] = await Promise.all([
+  const ready = inTime(parts.documentsReady?.());
+  const [picture, user = null, selected, inventory] = await Promise.all([
     capture(parts, question, drawnOn),
-    Promise.resolve(dropChunks).then((chunks) => attachedMaterial(words, chunks)),
+    ready.then(() => parts.userFacts?.(question)),
     inTime(parts.selectedText?.(question), helperDeadline(GATHER_MS)),
     inTime(parts.screenInventory?.(question)),
-    inTime(parts.documentsReady?.()),
   ]);
-  const user = (await parts.userFacts?.(question, attached)) ?? null;
   const onScreen = inventory?.(picture?.resizeScale ?? 1);
   const context = [selected?.context, onScreen].filter(Boolean).join("\n\n");
   return { picture, user, context, refusal: selected?.refusal ?? "" };

@@ -20,15 +20,17 @@ export const ComposeDrop = { parseDropEvent, labelFor };
 function parseDropEvent(
   { dataTransfer }: Pick<DragEvent, "dataTransfer">,
   pathForFile: (file: File) => string,
-): DroppedDocument | null {
-  const file = dataTransfer?.files[0];
-  const path = file && attempt(() => pathForFile(file));
-  if (path) return { kind: "file", payload: path, name: file.name || path };
+): DroppedDocument[] {
+  const files = [...(dataTransfer?.files ?? [])].flatMap((file): DroppedDocument[] => {
+    const path = attempt(() => pathForFile(file));
+    return path ? [{ kind: "file", payload: path, name: file.name || path }] : [];
+  });
+  if (files.length) return files;
   const lines = (dataTransfer?.getData("text/uri-list") ?? "").split(/\r?\n/);
   const listed = lines.map((line) => line.trim()).find((line) => line && !line.startsWith("#"));
   const plain = (dataTransfer?.getData("text/plain") ?? "").trim();
   const url = [listed ?? "", plain].find((text) => ADDRESS_RE.test(text));
-  return url ? { kind: "url", payload: url, name: url } : null;
+  return url ? [{ kind: "url", payload: url, name: url }] : [];
 }
 
 function labelFor({ kind, payload, name }: DroppedDocument): string {

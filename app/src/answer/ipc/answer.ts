@@ -11,15 +11,11 @@ import { isRecord, toText } from "#main/shared/values.ts";
 export interface PageQuestion {
   feature: string;
   text: string;
-  /** "" without a document. */
-  dropSessionId: string;
 }
 
 export interface AnswerIpcDeps {
   channels: ChannelRegistry;
   fromTrustedFrame: SenderCheck;
-  /** Documents that were dropped on the ask box. */
-  dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
   cancelFolderRead(): void;
   /** Takes whether there is text in the main window's question box. */
   typing(isTyping: boolean): void;
@@ -29,16 +25,8 @@ export interface AnswerIpcDeps {
    */
   keepQuestion(question: PageQuestion): () => void;
   /** Resolves true if the question was about a folder and has been handled. */
-  typedFolderAsk(
-    feature: string,
-    text: string,
-    dropChunks: readonly string[] | undefined,
-  ): boolean | Promise<boolean>;
-  answerLane(
-    feature: string,
-    text: string,
-    options: { dropChunks?: readonly string[] | undefined },
-  ): Promise<void>;
+  typedFolderAsk(feature: string, text: string): boolean | Promise<boolean>;
+  answerLane(feature: string, text: string): Promise<void>;
   getActiveRun(): AbortController | null;
   getCueRun(): AbortController | null;
   setCueRun(run: null): void;
@@ -54,12 +42,10 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
     const feature = toText(ask["feature"]);
     const text = cutText(toText(ask["text"]), QUESTION_MAX);
     if (feature === "ask" && !text.trim()) return; // the model service refuses an empty turn
-    const dropSessionId = toText(ask["dropSessionId"]);
-    const dropChunks = chunksOf(dropSessionId);
     deps.cancelFolderRead();
-    const folderRead = deps.keepQuestion({ feature, text, dropSessionId });
-    if (await deps.typedFolderAsk(feature, text, dropChunks)) return folderRead();
-    await deps.answerLane(feature, text, { dropChunks });
+    const folderRead = deps.keepQuestion({ feature, text });
+    if (await deps.typedFolderAsk(feature, text)) return folderRead();
+    await deps.answerLane(feature, text);
   });
 
   channels.listen("answer:typing", fromTrustedFrame, (_event, isTyping) =>
@@ -71,10 +57,4 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
     deps.getCueRun()?.abort();
     deps.setCueRun(null);
   });
-
-  function chunksOf(sessionId: string): readonly string[] | undefined {
-    if (!sessionId) return undefined;
-    const chunks = deps.dropIngest.getSession(sessionId)?.chunks;
-    return chunks?.length ? chunks : undefined;
-  }
 }

@@ -1,23 +1,23 @@
 /**
- * NAME     ingest-drop: the channel of documents that are dropped on the question box
+ * NAME     ingest-drop: the channels of the documents that the question box shows
  * PURPOSE  A page can have only those files read that the user dropped or picked.
  * SCOPE    registerIngestDropIpc
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { IssuedPaths } from "#main/services/security/issued-paths.ts";
 import { errorMessage } from "#main/shared/errors.ts";
-import { isRecord } from "#main/shared/values.ts";
-import type { DropIngest } from "../ingest/drop.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
+import type { AttachedFiles } from "../ingest/attached-files.ts";
 
 interface Deps {
   channels: ChannelRegistry;
   fromTrustedFrame: SenderCheck;
   issuedPaths: Pick<IssuedPaths, "has">;
-  dropIngest: Pick<DropIngest, "ingest">;
+  attached: Pick<AttachedFiles, "attach" | "remove" | "waiting">;
 }
 
 export function registerIngestDropIpc(deps: Deps): void {
-  const { channels, fromTrustedFrame, issuedPaths, dropIngest } = deps;
+  const { channels, fromTrustedFrame, issuedPaths, attached } = deps;
   channels.handle("moxel:ingest-drop", fromTrustedFrame, async (_event, drop) => {
     if (!isRecord(drop)) return refused("bad-args");
     const { kind, payload } = drop;
@@ -25,12 +25,14 @@ export function registerIngestDropIpc(deps: Deps): void {
     if (typeof payload !== "string" || !payload) return refused("bad-payload");
     if (kind === "file" && !issuedPaths.has(payload)) return refused("not-handed-over");
     try {
-      const { sessionId, chunks } = await dropIngest.ingest({ kind, payload });
-      return { ok: true, sessionId, chunks: chunks.length };
+      await attached.attach({ kind, payload });
+      return { ok: true };
     } catch (error) {
       return { ...refused("threw"), detail: errorMessage(error) };
     }
   });
+  channels.handle("attached:list", fromTrustedFrame, () => attached.waiting());
+  channels.listen("attached:remove", fromTrustedFrame, (_event, id) => attached.remove(toText(id)));
 }
 
 function refused(reason: string): { ok: false; reason: string } {

@@ -5,6 +5,7 @@
  */
 import type { TypedFolderAsk } from "#main/answer/folder-ask.ts";
 import type { AnswerLane, TypedTurnParts, TypedTurnView } from "#main/answer/lane.ts";
+import type { AttachedDocument } from "#main/knowledge/ingest/attached-files.ts";
 import type { Question } from "#main/moxel/question/question.ts";
 import type { Parts } from "../core/parts.ts";
 
@@ -28,12 +29,10 @@ export interface Answer {
 export interface AnswerParts {
   /** Stops the walkthrough on screen if the text asks for that. Returns true if it did. */
   stopWalk: (words: string) => boolean;
-  /** Looks up the chunks of a document that was dropped on the ask box. */
-  dropSession: (id: string) => { chunks: readonly string[] } | null;
-  /** Takes the chunks of the files that were attached for the next question. */
-  takeAttached: () => Promise<readonly string[]>;
-  /** Attaches them again, for the next question, because this one was not answered. */
-  giveBackAttached: () => void;
+  /** The attached documents that go along with a question. */
+  attachedFor: (question: Question) => Promise<readonly AttachedDocument[]>;
+  /** Call when a question is over, answered or not. */
+  questionEnded: (question: Question) => void;
   /** Handles questions about a folder. A newer question cancels the read. */
   folderAsk?: TypedFolderAsk;
 }

@@ -32,9 +32,8 @@ export function wire(core: Core): Answer {
   const { scenes, residentFeed } = core.overlays;
   const parts = createParts<AnswerParts>("answer", {
     stopWalk: () => false,
-    dropSession: () => null,
-    takeAttached: async () => [],
-    giveBackAttached: () => {},
+    attachedFor: async () => [],
+    questionEnded: () => {},
   });
   let record: TypedRecord | null = null;
   const ownWindow = createOwnWindow(core);
@@ -50,6 +49,7 @@ export function wire(core: Core): Answer {
     framePage: (image, resizeScale) => scenes.framePage(image, resizeScale),
     createTaskTagHold,
     bindTypedWords: (feature, words) => bindTypedWords(record, feature, words, clock.now()),
+    questionEnded: parts.questionEnded,
     heard: (source, words) => residentFeed.heard(source, words),
     tellTypedFailure: (error) => tellTypedFailure(error, core),
   });
@@ -91,17 +91,12 @@ export function wire(core: Core): Answer {
       record = { raw, at: clock.now() };
       const { feature, text } = routeTyped(raw);
       const lane = feature === "ask" ? "ask" : "moxel";
-      parts.folderAsk?.cancel(); // first, because this question takes the files of the one that it replaces
+      parts.folderAsk?.cancel();
       const question = queued ?? records.asked(text);
       if (!queued) core.questions.begin(question);
-      const attached = {
-        question,
-        dropChunks: parts.takeAttached(),
-        unanswered: () => parts.giveBackAttached(),
-        ...(queued && ({ waited: true } as const)),
-      };
-      if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text, attached);
-      return answerLane(lane, text, attached);
+      const asked = { question, ...(queued && ({ waited: true } as const)) };
+      if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text, asked);
+      return answerLane(lane, text, asked);
     },
     boxOpened: records.boxOpened,
     recordTyped: (raw) => records.asked(routeTyped(raw).text),
@@ -129,12 +124,10 @@ function registerChannels(
   registerAnswerIpc({
     channels,
     fromTrustedFrame,
-    dropIngest: { getSession: parts.dropSession },
     typing,
     cancelFolderRead: () => parts.folderAsk?.cancel(),
     keepQuestion: createQuestionKeeper(core, typedTurn),
-    typedFolderAsk: (feature, text, dropChunks) =>
-      parts.folderAsk?.ask(feature, text, { dropChunks }) ?? false,
+    typedFolderAsk: (feature, text) => parts.folderAsk?.ask(feature, text) ?? false,
     answerLane,
     getActiveRun: () => state.activeRun,
     getCueRun: () => state.cueRun,
@@ -144,7 +137,7 @@ function registerChannels(
   });
 }
 
-/** For the main window's questions. One that a sign-out leaves unanswered goes back into its box, with its document. */
+/** For the main window's questions. One that a sign-out leaves unanswered goes back into its box. */
 function createQuestionKeeper(
   core: Core,
   typedTurn: TypedTurnView,
@@ -159,10 +152,10 @@ function createQuestionKeeper(
     ...core,
     unanswered: () => unanswered,
     forget,
-    giveBack({ feature, text, dropSessionId }) {
+    giveBack({ feature, text }) {
       const question = feature === "moxel" ? `@moxel ${text}` : text;
       // Later than `auth:changed`, at which the page may empty the box.
-      queueMicrotask(() => core.send("answer:left", { question, dropSessionId }));
+      queueMicrotask(() => core.send("answer:left", { question }));
     },
   });
   return (question) => {

@@ -43,5 +43,5 @@ export interface HomeParts {
   /** Handles the Speak button. By default the user is asked to type instead. */
   speakTapped: () => unknown;
   /** Reads a document for the next question. Rejects if the file may not or cannot be read. */
-  attachFile: (path: string) => Promise<{ chunks: readonly unknown[] }>;
+  attachFile: (path: string) => Promise<string>;
 }

@@ -37,8 +37,8 @@ export async function addFile({ attachFile, send }: Deps, path: string): Promise
   const name = basename(path);
   try {
     if (!statSync(path).isFile()) throw new Error("not a file");
-    const { chunks } = await attachFile(path);
-    send("notice", { message: chunks.length > 0 ? added(name) : `Added ${name}.` });
+    const text = await attachFile(path);
+    send("notice", { message: text.trim() ? added(name) : `Added ${name}.` });
   } catch (error) {
     if (!isRealPackaged()) log.warn(`${name}: ${errorMessage(error)}`);
     send("notice", { message: `Couldn’t read ${name}. Try another file.`, kind: "error" });

@@ -1,5 +1,5 @@
 /**
- * NAME     wire-sources: answers questions from a dropped document, or from a folder that the user names
+ * NAME     wire-sources: answers questions from attached documents, or from a folder that the user names
  * PURPOSE  Both are read for the question at hand, without adding them to the knowledge folder.
  * SCOPE    The `sources` feature; it offers nothing to others.
  */
@@ -10,7 +10,7 @@ import {
   loadFolderSource,
   pruneFolderSources,
 } from "#main/knowledge/folder-source/index.ts";
-import { createDropIngest } from "#main/knowledge/ingest/drop.ts";
+import { readDocument } from "#main/knowledge/ingest/drop.ts";
 import { registerIngestDropIpc } from "#main/knowledge/ipc/ingest-drop.ts";
 import { createAttachedFiles } from "#main/knowledge/ingest/attached-files.ts";
 import { isAccountKey } from "#main/services/settings/namespaces.ts";
@@ -23,19 +23,19 @@ export const needs = ["answer", "home", "knowledge", "routing"] as const;
 const CACHE_FOLDER = "folder-reads";
 
 export function wire(core: Core, { answer, home, knowledge, routing }: Needs<typeof needs>): void {
-  const { channels, fromTrustedFrame, issuedPaths, clock, dataFolder } = core;
-  const dropIngest = createDropIngest({ clock });
-  registerIngestDropIpc({ channels, fromTrustedFrame, issuedPaths, dropIngest });
-  const attached = createAttachedFiles({ ...dropIngest, clock });
-  answer.parts.contribute({
-    dropSession: (id) => dropIngest.getSession(id),
-    takeAttached: attached.take,
-    giveBackAttached: attached.giveBack,
+  const { clock, dataFolder } = core;
+  const attached = createAttachedFiles({
+    read: readDocument,
+    questions: core.questions,
+    clock,
+    changed: () => core.send("attached:changed", { files: attached.waiting() }),
   });
-  home.parts.contribute({ attachFile: attached.attach });
+  registerIngestDropIpc({ ...core, attached });
+  answer.parts.contribute({ attachedFor: attached.forQuestion, questionEnded: attached.ended });
+  home.parts.contribute({ attachFile: (payload) => attached.attach({ kind: "file", payload }) });
   const useAccount = () => {
     const account = core.settings.currentAccountNamespace();
-    dropIngest.useAccount(isAccountKey(account) ? account : null);
+    attached.useAccount(isAccountKey(account) ? account : null);
   };
   useAccount();
   core.onAccountMove("forget", useAccount);

@@ -20,7 +20,7 @@ import type { TurnView } from "#main/moxel/talk/turn-view.ts";
 import type { RegionAsk } from "#main/overlay/draw-mode.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
-import type { UserFacts } from "#main/moxel/question/question.ts";
+import type { Question, UserFacts } from "#main/moxel/question/question.ts";
 import type { Parts } from "../core/parts.ts";
 import type { About } from "./system-input.ts";
 
@@ -30,8 +30,8 @@ export interface Talk extends TurnLines, TurnAnswerer {
   readonly view: Pick<TurnView, "settle" | "ledger" | "talkOccupancyWithControls">;
   /** Begins a spoken question. Follow it with `openTurn`. */
   readonly bargeInNewTurn: (how?: BeginOptions) => void;
-  /** What the gateway is told about the user, however the question is asked. */
-  readonly userFacts: (about: About) => UserFacts;
+  /** What the gateway is told about the user, however the question is asked. Includes the attached documents. */
+  readonly userFacts: (question: Question, front: About["front"]) => Promise<UserFacts>;
   /**
    * Starts the screenshots, the scene read and the selection read, and pins the turn's display: the one under the
    * pointer, or the main one with `mainLeads`.

@@ -30,9 +30,10 @@ export function createAsking(core: Core, { stt, talk }: Features) {
     replyLanguage: (meta) => replyLanguage(core, stt, meta),
     provider: () => models.createProvider(settings.getSettings()),
     work: () => workOf(core, { scene: screen.sceneReads.read(), selection: Promise.resolve(null) }),
-    async userFacts({ words, work }) {
+    async userFacts(question) {
+      const { work } = question;
       const front = work && (await withTimeout(clock, FRONT_WAIT_MS, work.scene));
-      return talk.userFacts({ question: words, front, attached: "" });
+      return talk.userFacts(question, front);
     },
   });
 }

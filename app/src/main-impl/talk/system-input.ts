@@ -16,27 +16,23 @@ import type { TalkParts } from "./contract.ts";
 export interface About {
   /** The app in front when the user asked. */
   front: { app?: string; url?: string } | null;
-  /** Empty before the question is known. */
-  question: string;
-  /** The passages of files that were attached for this question. */
-  attached: string;
+  /** What of the user's documents goes along. */
+  documents: string;
 }
 
 interface Sources extends Pick<TalkParts, "activeSkillsInput" | "appSkillInput">, About {
   settings: Settings;
-  knowledge: Pick<Knowledge, "context" | "material" | "parts">;
+  knowledge: Pick<Knowledge, "context" | "parts">;
 }
 
 export function userFacts(sources: Sources): UserFacts {
-  const { settings, knowledge, front, question, attached } = sources;
+  const { settings, knowledge, front, documents } = sources;
   const active = attempt(() => sources.activeSkillsInput(settings.activeSkills)) ?? [];
   const { app: bundle, url = "" } = front ?? {};
   const app = bundle && attempt(() => sources.appSkillInput({ bundle, url }));
   return {
     account: accountInput(settings, {
-      knowledge: [attached, attempt(() => knowledge.material.forQuestion(question))]
-        .filter(Boolean)
-        .join("\n\n"),
+      knowledge: documents,
       persona: attempt(() => knowledge.context.persona().text),
       meetingContext: attempt(knowledge.parts.getMeetingContext),
     }),

@@ -4,6 +4,7 @@
  * SCOPE    The `talk` feature. It also supplies the typed lane's effort and lesson plan.
  */
 import { attachedMaterial } from "#main/knowledge/ingest/drop-passages.ts";
+import type { Question, UserFacts } from "#main/moxel/question/question.ts";
 import { effortForIntent } from "#main/moxel/gates/lane-effort.ts";
 import { guideSplitEnabled, teachSplitEnabled } from "#main/moxel/gates/lesson-split.ts";
 import { regionBoxToDip } from "#main/moxel/gates/region-box.ts";
@@ -26,7 +27,6 @@ import { createTurnState, type TurnState } from "#main/moxel/talk/turn-state.ts"
 import { createTypedDelivery } from "#main/moxel/talk/typed-delivery.ts";
 import { createTurnView, type TurnView } from "#main/moxel/talk/turn-view.ts";
 import type { StreamParams } from "#main/providers/types.ts";
-import type { AxScene } from "#main/screen/ax/reader/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -89,15 +89,17 @@ export function wire(core: Core, features: Features): Talk {
 
   const factsAbout = (about: About) =>
     userFacts({ ...parts, ...about, knowledge, settings: settings.getSettings() });
-  function systemInput(front: AxScene | null, question = "", attached = "") {
-    const facts = factsAbout({ front, question, attached });
-    const asked = questions.current();
-    if (asked) asked.user = facts;
-    return talkSystemInput(facts, {
-      settings: settings.getSettings(),
-      spoken: turn.talkTurnSpoken,
-    });
+  async function factsFor(question: Question, front: About["front"]): Promise<UserFacts> {
+    const { words } = question;
+    const attached = await attachedMaterial(
+      words,
+      await features.answer.parts.attachedFor(question),
+    );
+    const found = attempt(() => knowledge.material.forQuestion(words));
+    return factsAbout({ front, documents: [attached, found].filter(Boolean).join("\n\n") });
   }
+  const systemInput = (facts: UserFacts) =>
+    talkSystemInput(facts, { settings: settings.getSettings(), spoken: turn.talkTurnSpoken });
   const talk: Talk = {
     turn,
     engine,
@@ -105,22 +107,20 @@ export function wire(core: Core, features: Features): Talk {
     parts,
     ...lines,
     answerSpeech,
-    userFacts: factsAbout,
+    userFacts: factsFor,
     ...createTurnAnswerer({
       turn,
       questions,
       engine,
       view,
-      systemInput,
-      attachedFor: async (question) =>
-        attachedMaterial(question, await features.answer.parts.takeAttached()),
-      giveBackAttached: () => features.answer.parts.giveBackAttached(),
+      async systemInput(front, question) {
+        question.user = await factsFor(question, front);
+        return systemInput(question.user);
+      },
+      questionEnded: features.answer.parts.questionEnded,
       splits: () => splits(core),
       afterPlan: parts.boardAfterPlan,
-      endUnanswered(why) {
-        if (why === "failed") features.answer.parts.giveBackAttached();
-        surfaces.endUnanswered(why);
-      },
+      endUnanswered: surfaces.endUnanswered,
     }),
     holdThinking: surfaces.holdThinking,
     releaseThinkingHold: surfaces.releaseThinkingHold,
@@ -148,7 +148,9 @@ export function wire(core: Core, features: Features): Talk {
       // The recogniser detects no language when the user has set one.
       turn.turnSpeakFallback = speakLanguage(turn.turnReply.language, features.stt.sttPin());
       turn.talkTurnSpoken = attempt(status.ttsWillSpeak) === true;
-      engine.systemInput = systemInput(null);
+      // A change of the selected text needs no more of the documents.
+      const documents = attempt(() => knowledge.material.text()) ?? "";
+      engine.systemInput = systemInput(factsAbout({ front: null, documents }));
       if (turn.talkTurnSpoken) tts.speech.warmUp();
     },
     discardTurn() {
@@ -211,8 +213,7 @@ export function wire(core: Core, features: Features): Talk {
   wireTypedTurns(core, features);
   features.answer.typedParts.contribute({
     selectedText: readSelectedText,
-    userFacts: async ({ words, work }, attached) =>
-      factsAbout({ question: words, front: (await work?.scene) ?? null, attached }),
+    userFacts: async (question) => factsFor(question, (await question.work?.scene) ?? null),
   });
   core.onAccountMove("forget", () => {
     talk.cancelTurn();

@@ -5,7 +5,9 @@
  */
 import { raceAbort } from "#main/agents/cua/computer-loop/race-abort.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import type { Questions } from "#main/moxel/question/questions.ts";
+import { abortError } from "#main/providers/human-error.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -38,11 +40,10 @@ interface Deps {
   questions: Pick<Questions, "current" | "stop">;
   engine: TalkEngine;
   view: Pick<TurnView, "settle">;
-  /** Resolves what the files that were attached for this question say about it. */
-  attachedFor: (question: string) => Promise<string>;
-  /** Attaches those files to the next question instead. */
-  giveBackAttached: () => void;
-  systemInput: (scene: AxScene | null, question: string, attached: string) => UnknownRecord;
+  /** Waits for attached documents that are still being read. */
+  systemInput: (scene: AxScene | null, question: Question) => Promise<UnknownRecord>;
+  /** Called when the question is over, answered or not. */
+  questionEnded: (question: Question) => void;
   splits: () => Pick<CommitOptions, "planSplit" | "guideSplit">;
   afterPlan: (lesson: {
     transcript: string;
@@ -61,20 +62,19 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
     const { scene, ledger } = await deps.view.settle();
     // A newer turn has its own open phase by now, which a commit would consume.
     signal.throwIfAborted();
-    const gen = turn.talkTurnGen;
     const question = questions.current();
-    if (question) Object.assign(question, { words: transcript, given: route.source ?? null });
+    if (!question) throw abortError(); // the account has changed
+    Object.assign(question, { words: transcript, given: route.source ?? null });
     try {
-      const reading = deps.attachedFor(transcript);
-      await raceAbort(reading, signal, null); // the next question waits for a slow file instead
+      const input = deps.systemInput(scene, question);
+      await raceAbort(input, signal, null); // the next question waits for a slow document instead
       signal.throwIfAborted();
-      const attached = await reading;
-      engine.systemInput = deps.systemInput(scene, transcript, attached);
+      engine.systemInput = await input;
       return await engine.commit(transcript, {
         ...route,
         ...deps.splits(),
         signal,
-        question: question ?? undefined,
+        question,
         turnId: turn.talkTurnId,
         replyLanguage: turn.turnReply?.language ? turn.turnReply : null,
         fallbackLanguage: turn.turnSpeakFallback,
@@ -86,10 +86,8 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
         noInk: route.source?.["folder"] !== undefined,
         afterPlan: (plan) => deps.afterPlan({ transcript, plan, walkResume: !!route.walkResume }),
       });
-    } catch (error) {
-      // The user has asked again before the answer was there, and means the same files.
-      if (gen !== turn.talkTurnGen) attempt(() => deps.giveBackAttached());
-      throw error;
+    } finally {
+      attempt(() => deps.questionEnded(question));
     }
   }
 

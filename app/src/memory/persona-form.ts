@@ -1,7 +1,7 @@
 /**
  * NAME     persona-form: keeps the persona that the user filled in as a form
  * PURPOSE  It becomes one Markdown file, which is loaded like any persona folder.
- * SCOPE    readPersonaForm, savePersonaForm, PERSONA_STYLES
+ * SCOPE    readPersonaForm, savePersonaForm, dropAccountCopies, PERSONA_STYLES
  * NOTES    The form itself is kept in a comment in the file, so that it can be filled in again.
  */
 import { rmSync } from "node:fs";
@@ -63,6 +63,21 @@ export function savePersonaForm(
   }
 }
 
+/**
+ * Removes a name and work that are the account's own. Earlier versions filled them in and saved them, and the copy would
+ * outlive a correction. Throws if the form cannot be read.
+ */
+export function dropAccountCopies(
+  folder: string,
+  account: Readonly<Record<"name" | "role", string>>,
+): void {
+  const form = readPersonaForm(folder);
+  if (!form) return;
+  const name = form.name === account.name.trim() ? "" : form.name;
+  const role = form.role === account.role.trim() ? "" : form.role;
+  if (name !== form.name || role !== form.role) savePersonaForm(folder, { ...form, name, role });
+}
+
 function cleanForm(given: UnknownRecord): PersonaForm {
   const field = (name: keyof PersonaForm, max: number) => cutText(toText(given[name]).trim(), max);
   const words = Array.isArray(given["words"]) ? given["words"] : toText(given["words"]).split("\n");
@@ -72,7 +87,7 @@ function cleanForm(given: UnknownRecord): PersonaForm {
     style: PERSONA_STYLES.find(({ id }) => id === given["style"])?.id ?? "usual",
     styleOwn: field("styleOwn", 600),
     words: words
-      .map((word) => cutText(toText(word).trim(), 100))
+      .map((word) => toText(word).trim()) // a line may hold many names, and the persona is cut as a whole
       .filter(Boolean)
       .slice(0, MAX_WORDS),
     always: field("always", 1000),

@@ -9,7 +9,10 @@ import { settingsRewarm } from "#main/app/gates/settings-rewarm.ts";
 import { loadAsync } from "#main/knowledge/corpus/index.ts";
 import { readersInstallable } from "#main/knowledge/ingest/extract.ts";
 import { registerContentSourcesIpc } from "#main/knowledge/ipc/content-sources.ts";
+import { dropAccountCopies } from "#main/memory/persona-form.ts";
 import { loadPersona } from "#main/memory/persona.ts";
+import { profileName } from "#main/services/auth/ipc/auth.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { createAudioFeed } from "../notetaker/capture/audio-feed.ts";
 import { type ContextReload, createContextReload } from "./context-reload.ts";
 import type { Core } from "../core/contract.ts";
@@ -36,6 +39,7 @@ export function wire(
     project: () => null,
     projectReady: async () => {},
   });
+  const personaFormDir = () => join(accountFolder(), "persona");
   const defaultKnowledgeDir = () => join(accountFolder(), "knowledge");
   const context = createContextReload({
     clock,
@@ -43,7 +47,16 @@ export function wire(
     send,
     knowledgeDir: () => settings.getSettings().knowledgeDir || defaultKnowledgeDir(),
     loadCorpus: loadAsync,
-    loadPersona,
+    loadPersona(folder) {
+      const { account = {}, ...name } = settings.getSettings();
+      attempt(() =>
+        dropAccountCopies(personaFormDir(), {
+          name: profileName({ account, ...name }),
+          role: account.role ?? "",
+        }),
+      );
+      return loadPersona(folder);
+    },
     createProvider: core.models.createProvider,
     meetingContext: parts.getMeetingContext,
   });
@@ -113,7 +126,7 @@ export function wire(
     ...context,
     defaultKnowledgeDir,
     readersInstallable,
-    personaFormDir: () => join(accountFolder(), "persona"),
+    personaFormDir,
     openFolder: (path) => core.shell.shell.openPath(path),
   });
   return { context, material, ready, pushAudio, parts };

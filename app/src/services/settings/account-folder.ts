@@ -70,7 +70,8 @@ export function createAccountFolder(deps: AccountFolderDeps): AccountFolder {
       const asked = account;
       const id = await deps.accountId();
       if (asked !== account) return false;
-      if (!id) return pauseFor("folder-refused");
+      // Without a network, a folder that is open stays open.
+      if (!id) return key !== null || pauseFor("folder-refused");
       const named = secret();
       if (!named.ok) return pauseFor(mayPass(named.reason) ? "folder-refused" : named.reason);
       const folder = keyFor(named.secret, id);

@@ -91,8 +91,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     const isIn = signedIn();
     const values = projectCloudPrefs(settings, synced);
     for (const key of synced) {
-      // Profile changes made while signed out belong to no account.
-      if (isIn || !deps.accountScoped(key)) attempt(() => baseline.pick(key, values[key]));
+      attempt(() => baseline.pick(key, values[key])); // also offline, when the upload has to wait
       if (isIn) mark(key);
     }
     if (isIn) uploadSoon();

@@ -11,18 +11,8 @@ import type { Question } from "#main/moxel/question/question.ts";
 import { HISTORY_MAX, type Questions } from "#main/moxel/question/questions.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import type { AttachedDocument } from "../choose/documents.ts";
 import type { DropRequest } from "./drop.ts";
-
-/** An attached document, as a question gets it. */
-export interface AttachedDocument {
-  readonly id: string;
-  /** The file's name, or the address. */
-  readonly name: string;
-  /** As it was read, with its lines. */
-  readonly text: string;
-  /** The number of answered questions that it went along with. */
-  readonly askedBefore: number;
-}
 
 export interface AttachedFiles {
   /** Resolves to the document's text. Rejects with a short reason if it may not or cannot be read. */

@@ -5,7 +5,7 @@
  */
 import type { TypedFolderAsk } from "#main/answer/folder-ask.ts";
 import type { AnswerLane, TypedTurnParts, TypedTurnView } from "#main/answer/lane.ts";
-import type { AttachedDocument } from "#main/knowledge/ingest/attached-files.ts";
+import type { AttachedDocument } from "#main/knowledge/choose/documents.ts";
 import type { Question } from "#main/moxel/question/question.ts";
 import type { Parts } from "../core/parts.ts";
 

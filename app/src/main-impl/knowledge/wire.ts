@@ -48,13 +48,9 @@ export function wire(
     knowledgeDir: () => settings.getSettings().knowledgeDir || defaultKnowledgeDir(),
     loadCorpus: loadAsync,
     loadPersona(folder) {
-      const { account = {}, ...name } = settings.getSettings();
-      attempt(() =>
-        dropAccountCopies(personaFormDir(), {
-          name: profileName({ account, ...name }),
-          role: account.role ?? "",
-        }),
-      );
+      const now = settings.getSettings();
+      const account = { name: profileName(now), role: now.account.role ?? "" };
+      attempt(() => dropAccountCopies(personaFormDir(), account));
       return loadPersona(folder);
     },
     createProvider: core.models.createProvider,

@@ -3,7 +3,6 @@
  * PURPOSE  A spoken question, or a marked area, is answered with speech and ink.
  * SCOPE    The `talk` feature. It also supplies the typed lane's effort and lesson plan.
  */
-import { attachedMaterial } from "#main/knowledge/ingest/drop-passages.ts";
 import type { Question, UserFacts } from "#main/moxel/question/question.ts";
 import { effortForIntent } from "#main/moxel/gates/lane-effort.ts";
 import { guideSplitEnabled, teachSplitEnabled } from "#main/moxel/gates/lesson-split.ts";
@@ -91,12 +90,12 @@ export function wire(core: Core, features: Features): Talk {
     userFacts({ ...parts, ...about, knowledge, settings: settings.getSettings() });
   async function factsFor(question: Question, front: About["front"]): Promise<UserFacts> {
     const { words } = question;
-    const attached = await attachedMaterial(
-      words,
-      await features.answer.parts.attachedFor(question),
-    );
-    const found = attempt(() => knowledge.material.forQuestion(words));
-    return factsAbout({ front, documents: [attached, found].filter(Boolean).join("\n\n") });
+    const attached = await features.answer.parts.attachedFor(question);
+    const documents = [
+      await knowledge.material.attached(attached, words),
+      attempt(() => knowledge.material.forQuestion(words)),
+    ];
+    return factsAbout({ front, documents: documents.filter(Boolean).join("\n\n") });
   }
   const systemInput = (facts: UserFacts) =>
     talkSystemInput(facts, { settings: settings.getSettings(), spoken: turn.talkTurnSpoken });

@@ -223,9 +223,8 @@ describe("an edit in the simulated Premiere Pro", () => {
     await imported();
     clickOn(NAME);
     const end = offer("premiere.enhance-speech", {
-      readback: true,
-      async evidence() {
-        const read = await wiring.readSequence({ sequence: NAME, dir: folder("out") });
+      async evidence(_post, { signal }) {
+        const read = await wiring.readSequence({ sequence: NAME, dir: folder("out"), signal });
         const was = readFileSync(file(`${NAME}.xml`), "utf8");
         return read.ok ? { effect: "audio-enhance", before: was, after: read.text } : null;
       },

@@ -83,6 +83,8 @@ export interface StepArgs {
   name?: string;
   /** Where the steps may write. */
   out_dir?: string;
+  /** Where a timeline that is read back is exported to. */
+  dir?: string;
   jobDir?: string | undefined;
   captions?: readonly string[];
   /** What DaVinci Resolve does after the import. */
@@ -124,9 +126,10 @@ export interface OperatorHooks {
   onSession?: (sessionId: string) => void;
   /** The card is on screen. */
   onOffered?: () => void;
-  /** The timeline may be read back on a card of its own meanwhile. */
-  readback?: boolean;
-  /** What proves the steps, in place of the Operator's own look. `ended`: how they ended. */
+  /**
+   * What proves the steps, in place of the Operator's own look. `ended`: how they ended. A timeline that is read back with
+   * the signal is read on a card of its own meanwhile.
+   */
   evidence?: (
     post: string,
     context: { signal: AbortSignal; ended?: string },

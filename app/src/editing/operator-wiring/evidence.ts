@@ -3,8 +3,10 @@
  */
 import { dirname, isAbsolute } from "node:path";
 import { sleep } from "#main/shared/async.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import type { OperatorHooks } from "../lane/deps.ts";
 import { type EvidenceContext, gatherMovie, LIMITS, startAwakeTime } from "../operator/index.ts";
 import { probeRender, type QcDeps } from "../render-qc.ts";
 import { judgePremiereImport } from "../operator-flows/premiere-import.ts";
@@ -23,10 +25,14 @@ export interface EvidenceDeps extends QcDeps {
   clock: Clock;
   /** What Resolve does by itself after an import. Null where its scripting can't be used. */
   resolveFinish: ((request: ResolveFinishRequest) => Promise<FinishResult>) | null;
-  /** Resolve has the timeline, and who makes its movie is known. */
-  onRender: (by: "resolve" | "user") => void;
-  /** A fresh read of Premiere Pro, and the one from before the steps. */
-  lookAtPremiere: () => Promise<{ scene: unknown; before: unknown }>;
+  /** A fresh read of Premiere Pro. */
+  lookAtPremiere: () => Promise<UnknownRecord | null>;
+}
+/** The need whose steps are to be proven. */
+export interface NeedSeen {
+  hooks: Pick<OperatorHooks, "onRender">;
+  /** The read of the editor from before its steps. */
+  before: UnknownRecord | null;
 }
 export interface ResolveFinishRequest {
   timeline: string;
@@ -93,7 +99,7 @@ export function createEvidence(deps: EvidenceDeps) {
     return begun;
   }
 
-  async function renderVerified(context: EvidenceContext) {
+  async function renderVerified(context: EvidenceContext, { hooks }: NeedSeen) {
     const { expect, since, signal, ended, once, ranAll } = context;
     const { file, timeline, format } = expect;
     if (typeof file !== "string" || !isAbsolute(file)) return null;
@@ -102,7 +108,8 @@ export function createEvidence(deps: EvidenceDeps) {
     const more = finish ? { finish } : {};
     if (finish?.why === NOT_IMPORTED) return { file: null, ...more };
     if (hasEnded && !once && !signal.aborted) {
-      deps.onRender(finish?.render === true || ranAll ? "resolve" : "user");
+      const by = finish?.render === true || ranAll ? "resolve" : "user";
+      attempt(() => hooks.onRender?.(by));
     }
     const time = timeOf(context);
     while (!signal.aborted) {
@@ -126,20 +133,27 @@ export function createEvidence(deps: EvidenceDeps) {
     return { file: null, ...more };
   }
 
-  async function premiereImported({ expect, signal, ended, once }: EvidenceContext) {
+  async function premiereImported(
+    { expect, signal, ended, once }: EvidenceContext,
+    { before }: NeedSeen,
+  ) {
     const until = clock.now() + (once || ended !== "done" ? 0 : LISTED_MS);
     for (;;) {
-      const look = await deps.lookAtPremiere().catch(() => ({ scene: null, before: null }));
+      const look = { scene: await deps.lookAtPremiere().catch(() => null), before };
       const isListed = judgePremiereImport({ ...look, expect, ended }).verdict === "verified";
       if (isListed || signal.aborted || clock.now() >= until) return look;
       await sleep(clock, LISTED_POLL_MS, signal).catch(() => {}); // the loop ends on a stop
     }
   }
 
-  return (post: string, context: EvidenceContext): Promise<UnknownRecord | null> => {
-    if (post === "premiereImported") return premiereImported(context);
+  return (
+    post: string,
+    context: EvidenceContext,
+    need: NeedSeen,
+  ): Promise<UnknownRecord | null> => {
+    if (post === "premiereImported") return premiereImported(context, need);
     if (post === "movieRendered") return movieRendered(context);
-    if (post === "renderVerified") return renderVerified(context);
+    if (post === "renderVerified") return renderVerified(context, need);
     return Promise.resolve(null);
   };
 }

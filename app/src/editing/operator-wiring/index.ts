@@ -1,6 +1,6 @@
 /**
  * NAME     operator-wiring: connects the Operator to the editing lane and to the card in the main window
- * PURPOSE  One need at a time drives the input. A session that starts for anything else is stopped.
+ * PURPOSE  A session that starts for anything but the card of a need is stopped.
  * SCOPE    createOperatorWiring, once. It gives no consent and presses nothing.
  */
 import { dirname } from "node:path/posix";
@@ -20,8 +20,15 @@ import type {
   StepCheck,
 } from "../lane/deps.ts";
 import { createPremiereReadback } from "../premiere/readback/index.ts";
-import { createOperator, type OperatorDeps, type RunResult } from "../operator/index.ts";
+import {
+  createOperator,
+  type EditorView,
+  type OperateNeed,
+  type OperatorDeps,
+  type RunResult,
+} from "../operator/index.ts";
 import type { QcDeps } from "../render-qc.ts";
+import { createEditorLock } from "./editor-lock.ts";
 import { createEvidence, type EvidenceDeps } from "./evidence.ts";
 import type { Observed } from "./observed.ts";
 import { findMovie, renderQc, renderWatch, type VerifiedMovie } from "./render-checks.ts";
@@ -55,10 +62,7 @@ export function editorOfRecipe(recipe: string): EditorId {
 }
 
 interface NeedContext {
-  laneOfferId: string;
   hooks: OperatorHooks;
-  /** Of the Operator's own offers for this need. */
-  ids: Set<string>;
   project: string | null;
   editor: EditorId;
   bundleId: string | null;
@@ -71,10 +75,6 @@ interface NeedContext {
   /** The editor was in front then. */
   isInFront: boolean;
   hasBegun: boolean;
-  /** The need whose timeline this one reads back. */
-  outer: NeedContext | null;
-  /** A timeline may be read back on a card of its own while this need is judged. */
-  readback: boolean;
 }
 
 export interface OperatorWiringDeps extends Pick<
@@ -105,12 +105,14 @@ export type OperatorWiring = ReturnType<typeof createOperatorWiring>;
 
 export function createOperatorWiring(deps: OperatorWiringDeps) {
   const { clock } = deps;
-  let live: NeedContext | null = null;
+  const lock = createEditorLock();
   let movie: VerifiedMovie | null = null;
   /** The card that waits for its tap. */
   let card: Parameters<OperatorWiringDeps["sendToMain"]>[1] | null = null;
-  const issued = new Set<string>();
-  let made = 0;
+  /** Every card's need, by the card's id. Null once it is over. */
+  const cards = new Map<string, NeedContext | null>();
+  /** Stops the lane's offers, by their ids. */
+  const stops = new Map<string, AbortController>();
 
   const operator = createOperator({
     clock,
@@ -120,76 +122,64 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     vetoSession: deps.vetoSession,
     store: deps.store,
     audit: deps.audit,
-    catalog: () => deps.catalog(live?.editor ?? "finalcut"),
-    async observe() {
-      const context = live;
-      const { editor = "finalcut", project = null } = context ?? {};
-      const seen = await deps.observe({ editor, project });
-      if (context) {
-        context.inputBusy = seen?.idle === false;
-        context.isInFront = seen?.frontmost === true;
-      }
-      if (context && !context.hasBegun && seen?.scene) context.before = seen.scene;
-      return seen;
-    },
-    newId() {
-      const id = `op-${clock.now().toString(36)}-${(made += 1)}`;
-      live?.ids.add(id);
-      issued.add(id);
-      return id;
-    },
-    send({ offerId, task, plan }) {
-      const { editor = "finalcut" } = live ?? {};
-      card = { offerId, task, plan, editor };
-      if (!deps.sendToMain("editing:operator-offer", card)) throw new Error("no main window");
-      attempt(() => live?.hooks.onOffered?.());
-    },
     withdraw({ offerId }) {
       card = null;
       deps.sendToMain("editing:operator-stop", { offerId });
     },
-    evidence: createEvidence({
-      ...deps.media,
-      clock,
-      resolveFinish: deps.resolveFinish,
-      onRender: (by) => attempt(() => live?.hooks.onRender?.(by)),
-      async lookAtPremiere() {
-        const seen = await deps.observe({ editor: "premiere", project: null });
-        return { scene: seen?.scene ?? null, before: live?.before ?? null };
-      },
-    }),
   });
-  /** A check is under way. It is short, so whatever else needs an editor waits for it. */
-  let looking: Promise<unknown> | null = null;
-  /** The lane's offers that wait for it. */
-  const waiting = new Set<string>();
-  const isBusy = (): boolean => (live !== null && looking === null) || operator.busy();
+  const gather = createEvidence({
+    ...deps.media,
+    clock,
+    resolveFinish: deps.resolveFinish,
+    lookAtPremiere: async () =>
+      (await deps.observe({ editor: "premiere", project: null }))?.scene ?? null,
+  });
+
+  /** How a need sees its editor, and puts up its card. */
+  function viewOf(context: NeedContext): EditorView {
+    const { editor, project, hooks } = context;
+    return {
+      catalog: () => deps.catalog(editor),
+      async observe() {
+        const seen = await deps.observe({ editor, project });
+        context.inputBusy = seen?.idle === false;
+        context.isInFront = seen?.frontmost === true;
+        if (!context.hasBegun && seen?.scene) context.before = seen.scene;
+        return seen;
+      },
+      send({ offerId, task, plan }) {
+        cards.set(offerId, context);
+        card = { offerId, task, plan, editor };
+        if (!deps.sendToMain("editing:operator-offer", card)) throw new Error("no main window");
+        attempt(() => hooks.onOffered?.());
+      },
+    };
+  }
+
+  /** A session that starts for one of its cards is stopped from now on. */
+  function close(context: NeedContext): void {
+    for (const [id, owner] of cards) if (owner === context) cards.set(id, null);
+  }
 
   function contextOf(
-    need: Pick<OperatorNeed, "recipe" | "bundleId" | "args">,
-    laneOfferId: string,
+    { recipe, bundleId, args }: Pick<OperatorNeed, "recipe" | "bundleId" | "args">,
     hooks: OperatorHooks = {},
   ): NeedContext {
-    const editor = editorOfRecipe(need.recipe);
+    const editor = editorOfRecipe(recipe);
     const isFinalCut = editor === "finalcut";
     // What is imported is not open yet.
-    const { args } = need;
-    const opened = need.recipe === "premiere.import-files" ? undefined : args.sequence;
+    const opened = recipe === "premiere.import-files" ? undefined : args.sequence;
     const project = (isFinalCut ? args.project : opened) ?? null;
     return {
-      laneOfferId,
       hooks,
-      ids: new Set(),
       project,
-      needsProject: project !== null && need.recipe !== "fcp.confirm-import",
+      needsProject: project !== null && recipe !== "fcp.confirm-import",
       editor,
-      bundleId: isFinalCut ? (need.bundleId ?? null) : null,
-      readback: hooks.readback === true,
+      bundleId: isFinalCut ? (bundleId ?? null) : null,
       before: null,
       inputBusy: false,
       isInFront: false,
       hasBegun: false,
-      outer: null,
     };
   }
 
@@ -200,65 +190,74 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     return dir === undefined ? { ...args } : { ...args, dir };
   };
 
+  const notRun = (status: OfferAnswer["status"], why: string): OfferAnswer => ({
+    status,
+    why,
+    consent: null,
+  });
+
   async function offer(need: OperatorNeed, hooks: OperatorHooks): Promise<OfferAnswer> {
-    waiting.add(need.offerId);
-    while (looking) await looking;
-    const isWanted = waiting.delete(need.offerId);
-    if (!isWanted) return { status: "stopped", why: "stopped", consent: null };
-    if (isBusy()) return { status: "blocked", why: "busy", consent: null };
-    if (!OFFER_ID.test(need.offerId)) return { status: "blocked", why: "bad-offer", consent: null };
-    const context = contextOf(need, need.offerId, hooks);
-    live = context;
-    const { recipe, args, expect } = need;
-    const { evidence } = hooks;
-    const end = await operator
-      .run({
-        id: need.offerId,
-        recipe,
-        args: argsOf(recipe, args),
-        expect: { ...expect },
-        ...(evidence && { evidence }),
-      })
-      .catch((error: unknown) => {
-        log.warn("a step in an editor failed:", error);
-        return null;
-      });
-    if (live === context) live = null;
-    if (!end) return { status: "failed", why: "error", consent: null };
-    const { out_dir } = args;
+    const { offerId } = need;
+    if (!OFFER_ID.test(offerId)) return notRun("blocked", "bad-offer");
+    const stop = new AbortController();
+    const { signal } = stop;
+    stops.set(offerId, stop);
+    const answer = await lock.hold({ signal }, async () =>
+      signal.aborted ? notRun("stopped", "stopped") : runNeed(need, hooks, signal),
+    );
+    stops.delete(offerId);
+    if (answer) return answer;
+    return signal.aborted ? notRun("stopped", "stopped") : notRun("blocked", "busy");
+  }
+
+  async function runNeed(
+    { offerId, recipe, bundleId, args, expect }: OperatorNeed,
+    hooks: OperatorHooks,
+    signal: AbortSignal,
+  ): Promise<OfferAnswer> {
+    const context = contextOf({ recipe, bundleId, args }, hooks);
+    const steps: OperateNeed = {
+      id: offerId,
+      recipe,
+      args: argsOf(recipe, args),
+      expect: { ...expect },
+      evidence: hooks.evidence ?? ((post, given) => gather(post, given, context)),
+    };
+    const end = await operator.run(steps, viewOf(context), signal).catch((error: unknown) => {
+      log.warn("a step in an editor failed:", error);
+      return null;
+    });
+    close(context);
+    if (!end) return notRun("failed", "error");
     const { verdict } = end;
     if (end.status === "verified" && verdict && end.post === "movieRendered") {
-      movie = { ...verdict, dir: out_dir ?? "", at: clock.now() };
+      movie = { ...verdict, dir: args.out_dir ?? "", at: clock.now() };
     }
     const isUnanswered = end.status === "blocked" && end.why === "no-answer";
-    const status = isUnanswered ? "timeout" : (LANE_STATUS.get(end.status) ?? "failed");
-    // A tap on either surface is a click.
-    const consent = end.consent && ({ via: "click" } as const);
     const hasEvidence = context.editor !== "finalcut" && verdict;
     return {
-      status,
+      status: isUnanswered ? "timeout" : (LANE_STATUS.get(end.status) ?? "failed"),
       why: end.why,
-      consent,
+      consent: end.consent && { via: "click" }, // a tap on either surface
       ...(hasEvidence && { evidence: verdict.evidence }),
       ...(end.line && { line: end.line }),
       ...(end.left && { left: end.left }),
     };
   }
 
-  async function check(need: StepCheck): ReturnType<LaneOperator["check"]> {
-    while (looking) await looking;
-    if (isBusy()) return { ok: false, why: "busy" };
-    const { recipe, args } = need;
-    const context = (live = contextOf(need, "look"));
-    const look = operator.check({ recipe, args: argsOf(recipe, args) }).catch(() => null);
-    looking = look;
-    const answer = await look;
-    looking = null;
-    live = null;
-    if (answer?.ok) return { ok: true };
+  async function check({ recipe, bundleId, args }: StepCheck): ReturnType<LaneOperator["check"]> {
+    const context = contextOf({ recipe, bundleId, args });
+    const { signal } = new AbortController();
+    const answer = await lock.hold({ signal, isLook: true }, () =>
+      operator
+        .check({ recipe, args: argsOf(recipe, args) }, viewOf(context))
+        .catch(() => ({ ok: false as const, why: "error" })),
+    );
+    if (!answer) return { ok: false, why: "busy" };
+    if (answer.ok) return answer;
     // Another app is in front during Moxel's work there. That doesn't mean that the editor is closed.
     if (context.inputBusy) return { ok: false, why: "input-busy" };
-    const why = answer?.why ?? "error";
+    const { why } = answer;
     const isBehind = context.editor === "finalcut" && !context.isInFront && MENU_REFUSALS.has(why);
     return { ok: false, why: isBehind ? "final-cut-not-running" : why };
   }
@@ -266,12 +265,9 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
   const lane: LaneOperator = {
     offer,
     check,
-    withdraw(offerId) {
-      waiting.delete(offerId);
-      if ((live?.outer ?? live)?.laneOfferId === offerId) operator.stop();
-    },
+    withdraw: (offerId) => stops.get(offerId)?.abort(),
     vetoSession: deps.vetoSession,
-    isBusy,
+    isBusy: lock.isHeld,
     async renderWatch(request) {
       const seen = renderWatch(movie, request);
       // After a restart, the lane asks once for a movie that this process has not seen exported.
@@ -282,28 +278,24 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     renderQc: (request) => renderQc(movie, request, deps.media),
   };
 
-  /** For reading a timeline back. Its folder is the truth, so nothing is judged here. */
+  /**
+   * For reading a timeline back. Its folder is the truth, so nothing is judged here. A need that has the editors reads
+   * with its own signal.
+   */
   async function offerPlan(
     plan: { recipe: string; task: string; steps: readonly unknown[]; args?: StepArgs },
-    signal?: AbortSignal,
-  ) {
-    while (looking) await looking;
-    if (signal?.aborted) return { status: "stopped" };
-    const outer = live?.readback && !operator.busy() ? live : null;
-    if ((live && !outer) || operator.busy()) return { status: "blocked", why: "busy" };
+    signal: AbortSignal = new AbortController().signal,
+  ): Promise<{ status: string; why?: string }> {
+    if (signal.aborted) return { status: "stopped" };
     const { recipe, args = {} } = plan;
-    const context = contextOf(
-      { recipe, args, bundleId: undefined },
-      `rb${clock.now().toString(36)}`,
-    );
-    context.outer = outer;
-    live = context;
-    const stop = () => operator.stop();
-    signal?.addEventListener("abort", stop);
-    const answer = await operator.offerPlan(plan).catch(() => ({ status: "failed", why: "error" }));
-    signal?.removeEventListener("abort", stop);
-    if (live === context) live = outer;
-    return answer;
+    const context = contextOf({ recipe, args, bundleId: undefined });
+    const read = () =>
+      operator
+        .offerPlan(plan, viewOf(context).send, signal)
+        .catch(() => ({ status: "failed", why: "error" }));
+    const answer = lock.isHeldBy(signal) ? await read() : await lock.hold({ signal }, read);
+    close(context);
+    return answer ?? { status: "blocked", why: "busy" };
   }
 
   /** The card's tap has started a session. */
@@ -313,13 +305,14 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     if (typeof offerId !== "string" || !offerId || !isSession) {
       return { ok: false, error: "bad-session" };
     }
-    if (live?.ids.has(offerId) && operator.started({ offerId, sessionId, via })) {
-      live.hasBegun = true;
+    const context = cards.get(offerId);
+    if (context && operator.started({ offerId, sessionId, via })) {
+      context.hasBegun = true;
       card = null;
-      attempt(() => live?.hooks.onSession?.(sessionId));
+      attempt(() => context.hooks.onSession?.(sessionId));
       return { ok: true };
     }
-    if (!issued.has(offerId)) return { ok: false, error: "no-offer" };
+    if (context === undefined) return { ok: false, error: "no-offer" };
     attempt(() => deps.vetoSession(sessionId)); // the offer is over
     return { ok: true, vetoed: true };
   }
@@ -327,10 +320,8 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
   /** Brings the editor to the front, after the tap and before anything is pressed. */
   async function prepare(given: unknown): Promise<{ ok: true } | { ok: false; reason: string }> {
     const { offerId } = isRecord(given) ? given : {};
-    const context = live;
-    if (!context || typeof offerId !== "string" || !context.ids.has(offerId)) {
-      return { ok: false, reason: "no-offer" };
-    }
+    const context = typeof offerId === "string" ? cards.get(offerId) : null;
+    if (!context) return { ok: false, reason: "no-offer" };
     const { editor, bundleId } = context;
     const find = () =>
       editor === "finalcut"
@@ -391,7 +382,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     },
     /** The main window's page has lost its cards when it was loaded again. */
     pageLoaded(): void {
-      if (card && live?.ids.has(card.offerId)) deps.sendToMain("editing:operator-offer", card);
+      if (card) deps.sendToMain("editing:operator-offer", card);
     },
   };
 }

@@ -11,9 +11,9 @@ import { createLog } from "#main/shared/log.ts";
 import { isNumber, isRecord, sha256, type UnknownRecord } from "#main/shared/values.ts";
 import type { FlowRun, OperatorPlan } from "../operator-flows/index.ts";
 import { type AwakeTime, startAwakeTime } from "./awake-time.ts";
-import { judgeNeed } from "./judge.ts";
+import { type JudgeDeps, judgeNeed } from "./judge.ts";
 import { LIMITS, type Limits } from "./limits.ts";
-import { createOffers, type OfferResult, type Surface } from "./offer.ts";
+import { createOffers, type OfferResult, type SendOffer, type Surface } from "./offer.ts";
 import { judge, type StepJudged } from "./verdict.ts";
 
 export { checkPreconditions } from "./judge.ts";
@@ -30,8 +30,14 @@ export interface OperateNeed {
   args: UnknownRecord;
   /** What the step is held to. */
   expect: UnknownRecord;
-  /** The need's own proof, such as a timeline that was read back. */
-  evidence?: (post: string, context: EvidenceContext) => unknown;
+  /** What proves the steps, such as a timeline that was read back. */
+  evidence: (post: string, context: EvidenceContext) => unknown;
+}
+/** How one need sees its editor, and puts up its card. A read that fails refuses the step. */
+export interface EditorView {
+  observe: () => unknown;
+  catalog: () => unknown;
+  send: SendOffer;
 }
 export interface EvidenceContext {
   expect: UnknownRecord;
@@ -62,14 +68,10 @@ export interface RunResult {
 export interface OperatorDeps {
   clock: Clock;
   agentMode: () => unknown;
-  catalog: () => unknown;
   caps: () => unknown;
-  observe: () => unknown;
-  send: (offer: { offerId: string; task: string; plan: readonly unknown[] }) => unknown;
   withdraw: (offer: { offerId: string }) => unknown;
   sessionStatus: (id: string) => string | null;
   vetoSession: (id: string) => unknown;
-  evidence: (post: string, context: EvidenceContext) => unknown;
   /** Outlives the app. */
   store: {
     get: (key: string) => unknown;
@@ -78,6 +80,12 @@ export interface OperatorDeps {
   audit: (entry: UnknownRecord) => unknown;
   newId?: () => string;
   limits?: Partial<Limits>;
+}
+
+interface Asked {
+  need: OperateNeed;
+  view: EditorView;
+  signal: AbortSignal;
 }
 
 /** A second try would do these again, or make a second timeline. */
@@ -90,9 +98,8 @@ export function createOperator(deps: OperatorDeps) {
   const { clock } = deps;
   const limits: Limits = { ...LIMITS, ...deps.limits };
   let made = 0;
-  let running: AbortController | null = null;
   /** The part of a need that waits for its tap. */
-  let onCard: { need: OperateNeed; at: number; steps: FlowRun["steps"] } | null = null;
+  let onCard: (Asked & { at: number; steps: FlowRun["steps"] }) | null = null;
 
   const read = async <Value>(ask: () => unknown, usual: Value): Promise<unknown> => {
     try {
@@ -108,27 +115,25 @@ export function createOperator(deps: OperatorDeps) {
     clock,
     limits,
     newId: deps.newId ?? (() => `op-${clock.now().toString(36)}-${(made += 1)}`),
-    send: deps.send,
     withdraw: (offer) => act(() => deps.withdraw(offer)),
     sessionStatus: deps.sessionStatus,
     vetoSession: (id) => act(() => deps.vetoSession(id)),
     audit: (entry) => act(() => deps.audit(entry)),
   });
-  const judging = {
+  const judgingWith = (view: Pick<EditorView, "observe" | "catalog">): JudgeDeps => ({
     agentMode: async () => (await read(deps.agentMode, false)) === true,
-    catalog: () => read(deps.catalog, null),
+    catalog: () => read(view.catalog, null),
     caps: () => read(deps.caps, null),
-    observe: () => read(deps.observe, null),
+    observe: () => read(view.observe, null),
     now: () => clock.now(),
-  };
+  });
 
   async function verify(
     need: OperateNeed,
     post: string,
     context: EvidenceContext,
   ): Promise<StepJudged> {
-    const gather = need.evidence ?? deps.evidence;
-    const evidence = await read(() => gather(post, context), null);
+    const evidence = await read(() => need.evidence(post, context), null);
     const { ended } = context;
     const truth = isRecord(evidence)
       ? {
@@ -145,18 +150,17 @@ export function createOperator(deps: OperatorDeps) {
     return verdict;
   }
 
-  async function run(need: OperateNeed): Promise<RunResult> {
-    const controller = new AbortController();
-    running = controller;
+  /** One need at a time. The signal stops it. */
+  async function run(need: OperateNeed, view: EditorView, signal: AbortSignal): Promise<RunResult> {
     const key = keyOf(need);
-    const end = await take(need, key, controller.signal);
-    if (running === controller) running = null;
+    const end = await take({ need, view, signal }, key);
     // Only a step that a quit cut short is looked for again.
     await read(() => deps.store.set(key, null), null);
     return end;
   }
 
-  async function take(need: OperateNeed, key: string, signal: AbortSignal): Promise<RunResult> {
+  async function take(asked: Asked, key: string): Promise<RunResult> {
+    const { need, view, signal } = asked;
     const result = (
       status: RunResult["status"],
       why: string | null,
@@ -173,7 +177,7 @@ export function createOperator(deps: OperatorDeps) {
     let failed = 0;
     for (let offered = 0; offered < tries; offered += 1) {
       if (signal.aborted) return result("stopped", "stopped");
-      const judged = await judgeNeed(judging, need.recipe, need.args);
+      const judged = await judgeNeed(judgingWith(view), need.recipe, need.args);
       if (!judged.ok) {
         return result("blocked", judged.why, judged.line ? { line: judged.line } : {});
       }
@@ -183,7 +187,7 @@ export function createOperator(deps: OperatorDeps) {
       const since = clock.now();
       await read(() => deps.store.set(key, { post, expect, since }), null);
       if (signal.aborted) return result("stopped", "stopped", { post });
-      const { offer, left } = await offerParts(need, plan, signal);
+      const { offer, left } = await offerParts(asked, plan);
       const consent =
         offer.sessionId && offer.via ? { via: offer.via, sessionId: offer.sessionId } : null;
       if (!consent) {
@@ -246,34 +250,36 @@ export function createOperator(deps: OperatorDeps) {
 
   /** Each part has a card and a tap of its own. `left` counts those that did not run. */
   async function offerParts(
-    need: OperateNeed,
+    asked: Asked,
     plan: OperatorPlan,
-    signal: AbortSignal,
   ): Promise<{ offer: OfferResult; left: number }> {
+    const { view, signal } = asked;
     const { recipe } = plan;
+    const offerPlan = (part: object) => offers.offerPlan(part, view.send, signal);
     const parts = plan.runs ?? [plan];
     let last: OfferResult | null = null;
     for (const [at, planned] of parts.entries()) {
       const left = parts.length - at;
-      const part = last && plan.post === "premiereImported" ? await partNow(need, at) : planned;
+      const part = last && plan.post === "premiereImported" ? await partNow(asked, at) : planned;
       if (last && !part) return { offer: last, left };
       if (signal.aborted && last) return { offer: { ...last, status: "stopped" }, left };
-      onCard = { need, at, steps: (part ?? planned).steps };
-      const offer = await offers.offerPlan({ recipe, ...(part ?? planned) });
+      onCard = { ...asked, at, steps: (part ?? planned).steps };
+      const offer = await offerPlan({ recipe, ...(part ?? planned) });
       onCard = null;
       const isOptional = planned.optional && last?.status === "ok";
       if (offer.status !== "ok") return { offer: isOptional && last ? last : offer, left };
       last = offer;
       if (signal.aborted) return { offer: { ...offer, status: "stopped" }, left };
     }
-    return { offer: last ?? (await offers.offerPlan(plan)), left: 0 };
+    return { offer: last ?? (await offerPlan(plan)), left: 0 };
   }
 
   /**
    * A later part as the editor takes it now. It may still be busy with the one before. If Moxel has begun work in
    * another app, the user has the time of a card to come back to the editor.
    */
-  async function partNow(need: OperateNeed, at: number): Promise<FlowRun | null> {
+  async function partNow({ need, view, signal }: Asked, at: number): Promise<FlowRun | null> {
+    const judging = judgingWith(view);
     const time = startAwakeTime(clock, limits.offerMs);
     let wasBusy = false;
     async function observe(): Promise<unknown> {
@@ -286,8 +292,8 @@ export function createOperator(deps: OperatorDeps) {
         isLater: true,
       });
       if (judged.ok) return judged.plan.runs?.[at] ?? null;
-      await sleep(clock, limits.recheckMs, running?.signal).catch(() => {}); // seen by the caller
-      if (running?.signal.aborted) return null;
+      await sleep(clock, limits.recheckMs, signal).catch(() => {}); // seen by the caller
+      if (signal.aborted) return null;
     }
     return null;
   }
@@ -306,25 +312,26 @@ export function createOperator(deps: OperatorDeps) {
   return {
     run,
     /** A plan whose result its caller judges. */
-    offerPlan: (plan: unknown) => offers.offerPlan(plan),
+    offerPlan: offers.offerPlan,
     /** Whether the need would be offered now. It only reads. */
-    async check(need: { recipe: unknown; args: unknown }) {
-      const judged = await judgeNeed(judging, need.recipe, need.args);
+    async check(
+      need: Pick<OperateNeed, "recipe" | "args">,
+      view: Pick<EditorView, "observe" | "catalog">,
+    ) {
+      const judged = await judgeNeed(judgingWith(view), need.recipe, need.args);
       return judged.ok ? { ok: true as const } : judged;
     },
     /** Whether the steps on the card would be offered again as they are. */
     async stillFits(): Promise<boolean> {
       if (!onCard) return true;
-      const { need, at, steps } = onCard;
-      const judged = await judgeNeed(judging, need.recipe, need.args, { isLater: at > 0 });
+      const { need, view, at, steps } = onCard;
+      const judged = await judgeNeed(judgingWith(view), need.recipe, need.args, {
+        isLater: at > 0,
+      });
       return judged.ok && isDeepStrictEqual((judged.plan.runs?.[at] ?? judged.plan).steps, steps);
     },
     started: (report: unknown) => offers.started(report),
     ended: (report: unknown) => offers.ended(report),
-    stop(): void {
-      running?.abort();
-      offers.stop();
-    },
     busy: () => offers.busy(),
   };
 }

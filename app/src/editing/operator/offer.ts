@@ -30,8 +30,6 @@ export interface OfferDeps {
   clock: Clock;
   limits: Limits;
   newId: () => string;
-  /** Puts the plan on the review card. Throws when there is no window for it. */
-  send: (offer: { offerId: string; task: string; plan: readonly unknown[] }) => unknown;
   withdraw: (offer: { offerId: string }) => void;
   /** The session's own state, or null when it can't be read. */
   sessionStatus: (id: string) => string | null;
@@ -39,8 +37,16 @@ export interface OfferDeps {
   audit: (entry: UnknownRecord) => void;
 }
 
+/** Puts the plan on the review card. Throws when there is no window for it. */
+export type SendOffer = (offer: {
+  offerId: string;
+  task: string;
+  plan: readonly unknown[];
+}) => unknown;
+
 interface Live {
   offerId: string;
+  signal: AbortSignal;
   sessionId: string | null;
   via: Surface | null;
   ended: { outcome: string; reason: string | null } | null;
@@ -50,7 +56,6 @@ interface Live {
   startedAt: number;
   /** When its session was first seen to have ended. */
   overAt: number | null;
-  isStopped: boolean;
 }
 
 const MAX_WORDS = 140;
@@ -60,7 +65,12 @@ export function createOffers(deps: OfferDeps) {
   const { clock, limits } = deps;
   let live: Live | null = null;
 
-  async function offerPlan(plan: unknown): Promise<OfferResult> {
+  /** The signal takes the card down, or ends its steps. */
+  async function offerPlan(
+    plan: unknown,
+    send: SendOffer,
+    signal: AbortSignal,
+  ): Promise<OfferResult> {
     const { recipe, task, steps } = isRecord(plan) ? plan : {};
     const notOffered = (why: string, outcome: string | null = null): OfferResult => ({
       status: "blocked",
@@ -80,6 +90,7 @@ export function createOffers(deps: OfferDeps) {
 
     const offer: Live = {
       offerId: deps.newId(),
+      signal,
       sessionId: null,
       via: null,
       ended: null,
@@ -87,14 +98,15 @@ export function createOffers(deps: OfferDeps) {
       time: startAwakeTime(clock, limits.offerMs),
       startedAt: 0,
       overAt: null,
-      isStopped: false,
     };
+    const stop = () => takeDown(offer);
+    signal.addEventListener("abort", stop);
     live = offer;
     const { offerId } = offer;
     deps.audit({ kind: "operator-offer", recipe, offerId, steps: steps.map(wordsOf) });
     let end: Pick<OfferResult, "status" | "why" | "ended"> | null = null;
     try {
-      await deps.send({ offerId, task, plan: steps });
+      await send({ offerId, task, plan: steps });
     } catch {
       end = { status: "failed", why: "not-sent" };
     }
@@ -102,7 +114,8 @@ export function createOffers(deps: OfferDeps) {
       end = look(offer);
       if (!end) await sleep(clock, limits.pollMs);
     }
-    if (live === offer) live = null;
+    signal.removeEventListener("abort", stop);
+    live = null;
     const { sessionId, via } = offer;
     const outcome = offer.ended?.outcome ?? null;
     deps.audit({ kind: "operator-outcome", offerId, sessionId, status: end.status, outcome });
@@ -113,9 +126,8 @@ export function createOffers(deps: OfferDeps) {
   function look(offer: Live): Pick<OfferResult, "status" | "why" | "ended"> | null {
     const { offerId, sessionId, ended } = offer;
     const now = clock.now();
-    if (offer.isStopped) {
-      if (sessionId) deps.vetoSession(sessionId);
-      deps.withdraw({ offerId });
+    if (offer.signal.aborted) {
+      takeDown(offer); // its session may have started meanwhile
       return { status: "stopped" };
     }
     if (sessionId) {
@@ -174,14 +186,12 @@ export function createOffers(deps: OfferDeps) {
     return true;
   }
 
-  function stop(): void {
-    if (!live) return;
-    live.isStopped = true;
-    if (live.sessionId) deps.vetoSession(live.sessionId);
-    deps.withdraw({ offerId: live.offerId });
+  function takeDown({ offerId, sessionId }: Live): void {
+    if (sessionId) deps.vetoSession(sessionId);
+    deps.withdraw({ offerId });
   }
 
-  return { offerPlan, started, ended, stop, busy: () => live !== null };
+  return { offerPlan, started, ended, busy: () => live !== null };
 }
 
 function wordsOf(step: unknown): string {

@@ -10,6 +10,7 @@ import {
 import { movieRendered } from "../postconditions.ts";
 import {
   createOperator,
+  type EditorView,
   gatherMovie,
   type OperateNeed,
   type OperatorDeps,
@@ -23,7 +24,7 @@ const EXPECT = { rate: "25/1", duration: "10/1" };
 const PROBE = { duration_s: 10, fps: "25/1", video_tracks: 1, audio_tracks: 1 };
 const seen = { how: "ax-menu", at: "2026-01-05" };
 
-function setUp(given: Partial<OperatorDeps> = {}) {
+function setUp({ observe, catalog, send, ...given }: Partial<OperatorDeps & EditorView> = {}) {
   const clock = createTestClock();
   const sent: { offerId: string; plan: readonly unknown[] }[] = [];
   const withdrawn: string[] = [];
@@ -39,30 +40,14 @@ function setUp(given: Partial<OperatorDeps> = {}) {
     stableMs: 20_000,
     probe: PROBE,
   });
-  const evidence = vi.fn<OperatorDeps["evidence"]>(movie);
-  const operator = createOperator({
+  const evidence = vi.fn<OperateNeed["evidence"]>(movie);
+  const inner = createOperator({
     clock,
     agentMode: () => true,
     caps: () => ["key"],
-    catalog: () => ({
-      lang: "en",
-      commands: [
-        {
-          id: "ShareDefaultDestination",
-          keys: "cmd+e",
-          menu: ["File", "Export File (default)…"],
-          enabled: true,
-          verified: seen,
-        },
-      ],
-      share: { from: "ax-menu", destinations: [{ name: "Export File", is_default: true }] },
-    }),
-    observe: () => ({ running: true, sheet: false, idle: true, project: NAME }),
-    send: (offer) => void sent.push(offer),
     withdraw: ({ offerId }) => void withdrawn.push(offerId),
     sessionStatus: (id) => sessions.get(id) ?? null,
     vetoSession: (id) => void vetoed.push(id),
-    evidence,
     store: {
       get: (key) => kept.get(key),
       set: (key, record) => (record ? kept.set(key, record) : kept.delete(key)),
@@ -70,11 +55,42 @@ function setUp(given: Partial<OperatorDeps> = {}) {
     audit: () => {},
     ...given,
   });
+  const view: EditorView = {
+    catalog:
+      catalog ??
+      (() => ({
+        lang: "en",
+        commands: [
+          {
+            id: "ShareDefaultDestination",
+            keys: "cmd+e",
+            menu: ["File", "Export File (default)…"],
+            enabled: true,
+            verified: seen,
+          },
+        ],
+        share: { from: "ax-menu", destinations: [{ name: "Export File", is_default: true }] },
+      })),
+    observe: observe ?? (() => ({ running: true, sheet: false, idle: true, project: NAME })),
+    send: send ?? ((offer) => void sent.push(offer)),
+  };
+  let stop = new AbortController();
+  const operator = {
+    ...inner,
+    run(need: OperateNeed) {
+      stop = new AbortController();
+      return inner.run(need, view, stop.signal);
+    },
+    check: (need: OperateNeed) => inner.check(need, view),
+    offerPlan: (plan: unknown) => inner.offerPlan(plan, view.send, new AbortController().signal),
+    stop: () => stop.abort(),
+  };
   const need: OperateNeed = {
     id: "edit-1-x1",
     recipe: "fcp.export-file",
     args: { dir: folder(), project: NAME, name: NAME },
     expect: EXPECT,
+    evidence,
   };
   const offered = async (count = 1) => {
     await vi.waitFor(() => expect(sent).toHaveLength(count));
@@ -218,7 +234,7 @@ describe("a step inside an editor", () => {
       "project-not-open",
     ],
     [{ observe: () => ({ running: true, idle: true, project: NAME }) }, "sheet-open"],
-  ] as [Partial<OperatorDeps>, string][])("is not offered: %#", async (deps, why) => {
+  ] as [Partial<OperatorDeps & EditorView>, string][])("is not offered: %#", async (deps, why) => {
     const { operator, need, sent } = setUp(deps);
     expect(await operator.check(need)).toMatchObject({ ok: false, why });
     expect(await operator.run(need)).toMatchObject({ status: "blocked", why });
@@ -234,7 +250,7 @@ test.each([
   const menus = [{ path: "File > Import…", shortcut: "⌘I", enabled: true }];
   const scene = { app: premiere, menus, targets: [] };
   const screen = { idle: true, scene };
-  const { operator, clock, sent, offered, tap } = setUp({
+  const { operator, clock, sent, offered, tap, evidence } = setUp({
     observe: () => ({ ...screen }),
     catalog: () => ({
       editor: "premiere",
@@ -247,7 +263,13 @@ test.each([
   const jobDir = "/Users/ada/Movies/Trip";
   const captions = [`${jobDir}/Trip.en.srt`, `${jobDir}/Trip.de.srt`];
   const args = { jobDir, project: `${jobDir}/${NAME}.xml`, captions, sequence: NAME };
-  const end = operator.run({ id: "i1", recipe: "premiere.import-files", args, expect: {} });
+  const end = operator.run({
+    id: "i1",
+    recipe: "premiere.import-files",
+    args,
+    expect: {},
+    evidence,
+  });
   await offered();
   Object.assign(screen, { idle: !isBusy, scene: { ...scene, app: "com.apple.mail" } });
   await tap("done");

@@ -58,7 +58,6 @@ export async function runNativeRecipes(
       post: "readbackDiff",
       expect: {},
       onSaved: () => tell(lane, run, linesFor(run.lang).nativeOffer(row.name), true),
-      readback: true,
       async evidence(_post, { signal, ended: how }) {
         if (!earlier || how !== "done") return null;
         const read = await lane.deps

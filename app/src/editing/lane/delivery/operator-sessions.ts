@@ -23,7 +23,7 @@ export interface OfferEnd {
 export interface Offer
   extends
     Pick<OperatorNeed, "recipe" | "args" | "post" | "expect">,
-    Pick<OperatorHooks, "readback" | "evidence" | "onRender"> {
+    Pick<OperatorHooks, "evidence" | "onRender"> {
   offerId: string;
   /** Called before the card goes up, once the offer is saved. */
   onSaved?: () => void;
@@ -43,7 +43,7 @@ export function newOfferId(lane: Lane, run: EditRun, kind: "x" | "i" | "n"): str
  */
 export async function runOffer(lane: Lane, run: EditRun, offer: Offer): Promise<OfferEnd | null> {
   const { operator } = lane.deps;
-  const { offerId, recipe, args, post, expect, readback, evidence, onRender } = offer;
+  const { offerId, recipe, args, post, expect, evidence, onRender } = offer;
   run.operator = { offerId, sessionId: null };
   record(lane, run, { type: "offer", recipe, offer_id: offerId });
   await persist(lane, run);
@@ -58,7 +58,6 @@ export async function runOffer(lane: Lane, run: EditRun, offer: Offer): Promise<
         if (started.ok && !("vetoed" in started)) offer.onSession?.();
       },
       ...(offer.onOffered && { onOffered: offer.onOffered }),
-      ...(readback && { readback }),
       ...(evidence && { evidence }),
       ...(onRender && { onRender }),
     }),

@@ -70,7 +70,6 @@ export async function runPremiereOwn(
       post: "premiereReadbackDiff",
       expect: {},
       onSaved: () => tell(lane, run, linesFor(run.lang).ownOffer(LABEL, feature.name), true),
-      readback: true,
       async evidence(_post, { signal, ended: how }) {
         if (before === null || how !== "done") return null;
         after = await readSequence(lane, run, delivery, { feature, signal });

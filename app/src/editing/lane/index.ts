@@ -39,6 +39,7 @@ import {
   opensInEditor,
   showInEditor,
 } from "./spoken-turns/kept-edit.ts";
+import { carryOn } from "./spoken-turns/run-words.ts";
 import {
   context,
   type Front,
@@ -165,6 +166,8 @@ export function createEditingLane(deps: LaneDeps) {
     // ---- Spoken turns
     context: (hold: Hold & { front?: string | null }) => context(lane, hold),
     answer: (transcript: string, hold: Hold) => answerQuestion(lane, transcript, hold),
+    /** Once no edit is under way, only these words are still about one. */
+    carryOn: (text: string) => carryOn(lane, text),
     overlapped: (hold: Hold) => overlapped(lane, hold),
     forgo: (hold: Hold) => forgo(lane, hold),
     turn: (transcript: string, options: TalkTurn) => turn(lane, transcript, options),

@@ -300,6 +300,7 @@ export function wire(
       if (live.length > 0 || pending || editor || isOther) return null;
       // This lane doesn't know the finished edits of the other one, and would say that there are none.
       if (turnGate && ["status", "open"].includes(spokenCommand(transcript) ?? "")) return null;
+      if (await editing.carryOn(transcript)) return { route: "lane", reason: "edit-command" };
       const answer = await byVoice?.command(transcript);
       return answer?.handled ? { route: "lane", reason: "edit-command" } : null;
     },

@@ -7,7 +7,7 @@ const GUARD: RunGuard = {
   plan: { hash: hash("a"), credits: 12 },
   gate: { hash: `sha256:${hash("b")}`, credits: 30 },
   brollHash: `sha256:${hash("c")}`,
-  isResumable: true,
+  isKept: true,
 };
 const yes = { type: "approve", via: "click", plan_hash: hash("a"), credits: 12 };
 
@@ -152,7 +152,7 @@ test("whatever arrives, work starts only by a yes to the price that is shown", (
       let state: string = "idle";
       let wasApproved = false;
       for (const event of events) {
-        const step = transition(state, event, { ...GUARD, isResumable: wasApproved });
+        const step = transition(state, event, { ...GUARD, isKept: wasApproved });
         if (!step.ok) continue;
         const isBound = event.plan_hash === hash("a") && event.credits === 12;
         if (event.type === "approve") {

@@ -73,7 +73,8 @@ export interface RunGuard {
   /** A film's price or storyboard. */
   gate?: { hash: string | null; credits: number | null } | null;
   brollHash?: string | null;
-  isResumable?: boolean;
+  /** What was paid for can go on. */
+  isKept?: boolean;
 }
 
 export type Transition = { ok: true; to: RunState } | { ok: false; why: string };
@@ -161,8 +162,8 @@ const ROWS: ReadonlyMap<string, readonly Row[]> = new Map<string, readonly Row[]
       [["interrupted"], ({ phase }) => RESUMED.get(phase) ?? { why: "unknown-phase" }],
       [
         ["failed", "stopped"],
-        ({ phase }, { isResumable }) =>
-          isResumable ? (RESUMED.get(phase) ?? { why: "unknown-phase" }) : { why: "not-resumable" },
+        ({ phase }, { isKept }) =>
+          isKept ? (RESUMED.get(phase) ?? { why: "unknown-phase" }) : { why: "not-resumable" },
       ],
     ],
   ],

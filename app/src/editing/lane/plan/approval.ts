@@ -12,7 +12,7 @@ import { dropQuestions, tell } from "../cards/questions.ts";
 import { holdEvents } from "../run/held-events.ts";
 import { onJobEvent } from "../run/job-events.ts";
 import { type EditRun, isRecordingGone, runName } from "../run/run-record.ts";
-import { end, guardOf, record, step } from "../run/run-steps.ts";
+import { end, guardOf, persist, record, step } from "../run/run-steps.ts";
 
 export type Refused = { ok: false; error: string };
 
@@ -142,6 +142,8 @@ async function approveOne(
   if (run.state !== "awaiting-approval") {
     // A stop came while the start was answering: the job must not run on.
     if (answer?.ok) await answerOf(() => lane.deps.jobs.stop(jobId));
+    run.approval = null; // nothing was made for it
+    void persist(lane, run);
     return { ok: false, error: "stopped" };
   }
   if (!answer?.ok) {

@@ -27,7 +27,7 @@ import type { Entry } from "../deps.ts";
 import { waitsForYes } from "../plan/approval.ts";
 import { planHash } from "../plan/plan-hash.ts";
 import { importStepOf, movieSteps } from "../plan/show-plan.ts";
-import { type EditRun, runName } from "../run/run-record.ts";
+import { canCarryOn, type EditRun, runName } from "../run/run-record.ts";
 import { offerCarryOn } from "../cards/carry-on.ts";
 import { storyOf } from "../story/pile.ts";
 import { end, newRun, persist, record, step } from "../run/run-steps.ts";
@@ -122,12 +122,9 @@ function replace(lane: Lane, run: EditRun): void {
 
 /** Changes that failed or were cut short. The next one starts from the delivered edit again. */
 function unfinishedChanges(lane: Lane, jobId: string): EditRun[] {
-  return [...lane.runs.values()].filter((run) => {
-    const { state, resumable } = run;
-    const canGoOn =
-      state === "interrupted" || (resumable && (state === "failed" || state === "stopped"));
-    return run.jobId === jobId && run.parent !== undefined && canGoOn;
-  });
+  return [...lane.runs.values()].filter(
+    (run) => run.jobId === jobId && run.parent !== undefined && canCarryOn(run),
+  );
 }
 
 /** The job is too large to keep the delivered edit beside a change, and can only go on with that. */
@@ -137,15 +134,12 @@ function offerStoppedChange(lane: Lane, jobId: string): void {
   const last = [...lane.runs.values()].findLast(
     (run) => run.jobId === jobId && run.parent && run.approval,
   );
-  if (last?.state === "stopped") last.resumable = true;
-  // A failed one may be lost for good.
-  const canGoOn = last?.state === "interrupted" || last?.resumable === true;
-  if (last && canGoOn) offerCarryOn(lane, last);
+  if (last && canCarryOn(last)) offerCarryOn(lane, last); // a failed one may be lost for good
 }
 
 /** Its work is no longer in the job, so that it can't be carried on. */
 function giveUp(lane: Lane, run: EditRun): void {
-  run.resumable = false;
+  run.isLost = true;
   dropCards(lane, run.id, "carry-on");
   run.reason = "change";
   if (run.state === "interrupted") step(lane, run, { type: "stop" });

@@ -8,7 +8,7 @@ import { dropQuestions, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
-import type { EditRun } from "./run-record.ts";
+import { type EditRun, runName } from "./run-record.ts";
 import { guardOf, record, step } from "./run-steps.ts";
 
 export async function budgetAnswer(
@@ -21,11 +21,11 @@ export async function budgetAnswer(
   const { jobId } = run;
   if (!yes) {
     settle(lane, run);
-    run.quiet = true;
+    run.quiet = true; // told below
     run.reason = "budget";
     await answerOf(() => lane.deps.jobs.budgetAnswer({ jobId, approved: false }));
     if (stateOf(run) === "budget") step(lane, run, { type: "budget-no" });
-    tell(lane, run, lines.stopped);
+    tell(lane, run, lines.carryOnNotice(runName(run)));
     return { ok: true };
   }
   // A yes to an unknown amount approves nothing.

@@ -20,11 +20,10 @@ import { showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
 import { onQuestion, settle } from "./confirm.ts";
-import { type EditRun, runName } from "./run-record.ts";
+import { canCarryOn, type EditRun, runName } from "./run-record.ts";
 import { guardOf, record, step } from "./run-steps.ts";
 
 const OUT_OF_CREDITS: readonly string[] = ["credits_exhausted", "agent_messages_exhausted"];
-const KEPT_REASONS: readonly string[] = ["budget", "agent_allowance_exhausted", ...OUT_OF_CREDITS];
 const FAIL_CODE = /^[a-z][a-z\d_]{0,47}$/;
 
 /** Every event of any job. */
@@ -162,7 +161,7 @@ function onFailed(lane: Lane, run: EditRun, { code, during, replan }: JobEnd): v
   run.failCode = code !== undefined && FAIL_CODE.test(code) ? code : null;
   const reason = failReason({ code, during, engine });
   run.failWhy = failWords(reason, run.lang) || null;
-  run.resumable = replan !== true;
+  if (replan) run.isLost = true;
   if (!step(lane, run, { type: "fail", why: run.failCode }).ok) return;
   tellEnd(lane, run, linesFor(run.lang).failed(runName(run), run.failWhy ?? ""), reason);
 }
@@ -170,32 +169,31 @@ function onFailed(lane: Lane, run: EditRun, { code, during, replan }: JobEnd): v
 /** Said aloud, or shown on the card. A notice would wait behind the card, and come up once the edit goes on. */
 function tellEnd(lane: Lane, run: EditRun, line: string, reason: FailReason | null): void {
   offerAgain(lane, run, reason);
-  tell(lane, run, line, true, run.resumable ? { notice: line } : {});
+  tell(lane, run, line, true, canCarryOn(run) ? { notice: line } : {});
 }
 
 /** What was paid for is kept. The line that told of the end asked nothing. */
 export function offerAgain(lane: Lane, run: EditRun, reason: FailReason | null = null): void {
-  if (!run.resumable) return;
+  if (!canCarryOn(run)) return;
   showCard(lane, run, "carry-on", carryOnCard({ name: runName(run), why: failWords(reason) }));
 }
 
-function onStopped(lane: Lane, run: EditRun, { reason }: JobEnd): void {
-  const why = KEPT_REASONS.find((kept) => kept === reason) ?? "other";
-  const event = { type: "stopped" };
-  // An edit that has ended already keeps whether it can be carried on.
-  if (transition(run.state, event, guardOf(run)).ok) {
-    if (!run.quiet) run.reason = why;
-    run.resumable = !run.quiet && why !== "other";
-  }
-  if (!step(lane, run, event).ok || run.quiet) return;
+function onStopped(lane: Lane, run: EditRun, { reason = "" }: JobEnd): void {
   const lines = linesFor(run.lang);
   const name = runName(run);
-  const line = OUT_OF_CREDITS.includes(why)
+  const line = OUT_OF_CREDITS.includes(reason)
     ? lines.outOfCredits(name)
-    : why === "budget"
+    : reason === "budget"
       ? lines.stoppedBudget(name)
-      : why === "agent_allowance_exhausted"
+      : reason === "agent_allowance_exhausted"
         ? lines.outOfAllowance(name)
-        : lines.stopped;
-  tellEnd(lane, run, line, failReason({ code: why }));
+        : null;
+  const event = { type: "stopped" };
+  if (!run.quiet && transition(run.state, event, guardOf(run)).ok) {
+    run.reason = line ? reason : "other";
+  }
+  if (!step(lane, run, event).ok || run.quiet) return;
+  if (line) return tellEnd(lane, run, line, failReason({ code: reason }));
+  run.quiet = true; // somebody stopped it
+  tell(lane, run, lines.stopped, true);
 }

@@ -22,7 +22,7 @@ import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import { holdEvents } from "./held-events.ts";
 import { onJobEvent } from "./job-events.ts";
-import { type EditRun, isRecordingGone, RUN_ID, runName } from "./run-record.ts";
+import { canCarryOn, type EditRun, isRecordingGone, RUN_ID, runName } from "./run-record.ts";
 import { resumeStoryDelivery } from "../story/deliver.ts";
 import { jobOf } from "../story/job-view.ts";
 import { isParkedRead, pileOf } from "../story/pile.ts";
@@ -96,13 +96,12 @@ function offerNewest(lane: Lane, runs: readonly EditRun[]): void {
 
 /** It stopped part-way and can go on, and the user has not said no to that. */
 function isUnfinished(run: EditRun): boolean {
-  if (run.state === "interrupted") return true;
-  return !run.quiet && transition(run.state, { type: "resume", phase: "run" }, guardOf(run)).ok;
+  return run.state === "interrupted" || (!run.quiet && canCarryOn(run));
 }
 
 /** A sign-out stopped it. */
-const isCutOff = ({ state, reason, resumable }: EditRun): boolean =>
-  state === "stopped" && reason === "signed-out" && resumable === true;
+const isCutOff = (run: EditRun): boolean =>
+  run.state === "stopped" && run.reason === "signed-out" && canCarryOn(run);
 
 function isRun(value: unknown, id: string): value is EditRun {
   return (

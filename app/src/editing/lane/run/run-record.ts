@@ -120,7 +120,7 @@ export interface EditRun {
   createdAt: number;
   updatedAt: number;
   reason?: string;
-  /** Its end is not announced, and carrying it on is not offered. */
+  /** The user ended it, so that its end is not announced, and no card offers to carry it on. Words still can. */
   quiet?: boolean;
   /** Its account was left, and the next user reads the same folder. Never listed again. */
   hasLeft?: boolean;
@@ -206,7 +206,8 @@ export interface EditRun {
   budgetAsk?: { total: number | null; more: number | null };
   failCode?: string | null;
   failWhy?: string | null;
-  resumable?: boolean;
+  /** Its work is no longer in the job: it can only be planned again. */
+  isLost?: true;
 
   /** The cutaways that wait for the user's answer. */
   broll?: BrollSet | null;
@@ -264,6 +265,16 @@ export const RUN_ID = /^edit-[a-z\d]{1,12}-[a-z\d]{1,24}$/;
 
 export function runName(run: EditRun): string {
   return run.name ?? "your recording";
+}
+
+/** What was paid for, or read for a film, is still there, however the run has ended. */
+export function isKept({ jobId, approval, mode, isLost }: EditRun): boolean {
+  return jobId !== undefined && !isLost && (approval !== null || mode !== undefined);
+}
+
+export function canCarryOn(run: EditRun): boolean {
+  const { state } = run;
+  return state === "interrupted" || ((state === "stopped" || state === "failed") && isKept(run));
 }
 
 /**

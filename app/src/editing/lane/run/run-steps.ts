@@ -16,7 +16,7 @@ import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { isGone, type Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
-import type { EditRun } from "./run-record.ts";
+import { type EditRun, isKept } from "./run-record.ts";
 
 const log = createLog("editing");
 
@@ -47,7 +47,7 @@ export function guardOf(run: EditRun): RunGuard {
     plan: { hash: run.plan?.hash ?? null, credits: run.credits ?? null },
     gate: run.gate ?? null,
     brollHash: run.broll?.set_hash ?? null,
-    isResumable: run.resumable === true,
+    isKept: isKept(run),
   };
 }
 
@@ -60,7 +60,6 @@ export function step(lane: Lane, run: EditRun, event: StepEvent): Transition {
   const from = run.state;
   run.state = verdict.to;
   if (run.state === "interrupted") run.from = from;
-  if (event.type === "resume") run.resumable = false; // until it fails again
   run.updatedAt = lane.deps.clock.now();
   const hasEnded = ["stopped", "failed", "blocked", "interrupted"].includes(run.state);
   record(lane, run, {

@@ -2,7 +2,7 @@
  * NAME     stop: ends an edit, and everything that runs for it
  */
 import { BROLL_LINES, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
-import { isLive, type RunState } from "#main/editing/gates/run/lane-transition.ts";
+import { isLive, type RunState, transition } from "#main/editing/gates/run/lane-transition.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, reply, tell } from "../cards/questions.ts";
@@ -12,7 +12,7 @@ import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import type { EditRun } from "./run-record.ts";
-import { persist, record, step } from "./run-steps.ts";
+import { guardOf, persist, record, step } from "./run-steps.ts";
 import { recoverOnLaunch } from "./recover.ts";
 
 export interface StopOptions {
@@ -29,7 +29,7 @@ const PARKED: Partial<Record<RunState, string>> = {
   "awaiting-broll": BROLL_LINES.parked,
 };
 
-/** What the app's own quit or the account stops asks nothing and says nothing. */
+/** What was paid for stays, and can be carried on. */
 export async function stopRun(
   lane: Lane,
   run: EditRun,
@@ -42,16 +42,13 @@ export async function stopRun(
   const isImporting = run.state === "importing";
   const hasJob = jobId !== undefined && lane.deps.jobs.active().includes(jobId);
   const parked = PARKED[run.state];
-  const before = run.reason;
-  run.reason = reason;
-  const verdict = step(lane, run, { type: "stop", via });
-  if (!verdict.ok) {
-    if (before === undefined) delete run.reason;
-    else run.reason = before;
-    return { ok: false, error: verdict.why };
+  const event = { type: "stop", via };
+  if (transition(run.state, event, guardOf(run)).ok) {
+    Object.assign(run, { reason, quiet: via !== "setting" }); // told below, and not again when the job ends
   }
+  const verdict = step(lane, run, event);
+  if (!verdict.ok) return { ok: false, error: verdict.why };
   stopRead(lane, run);
-  run.quiet = true; // told below, and not again when the job ends
   dropQuestions(lane, run.id);
   dropCards(lane, run.id);
   lane.timelineWaits.get(run.id)?.wake();
@@ -124,8 +121,6 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
   const account = (lane.accountSeq += 1);
   const left = [...lane.runs.values()];
   const running = runsUnderWay(lane);
-  // With its start still unanswered, an edit may not have begun.
-  const paid = running.filter((run) => run.approval && run.state !== "awaiting-approval");
   for (const run of left) {
     dropQuestions(lane, run.id);
     dropCards(lane, run.id);
@@ -145,11 +140,6 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
     await stopRun(lane, run, { via: "setting", reason: "signed-out", quiet: true });
   }
   for (const run of left) if (run.state === "stopping") step(lane, run, { type: "stopped" });
-  for (const run of paid) {
-    if (run.state !== "stopped") continue;
-    Object.assign(run, { resumable: true, quiet: false }); // offered once the account is back
-    void persist(lane, run);
-  }
   await Promise.all(left.flatMap((run) => lane.saving.get(run.id) ?? []));
   // One sign-out can bring two changes, and only the last one reads.
   if (account === lane.accountSeq) {

@@ -15,7 +15,7 @@ import { isReading, isStarted, workLine } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { resume } from "../run/recover.ts";
-import { type EditRun, runName } from "../run/run-record.ts";
+import { canCarryOn, type EditRun, runName } from "../run/run-record.ts";
 import { runsUnderWay, stopRun } from "../run/stop.ts";
 import { askAgain } from "../story/gates.ts";
 
@@ -32,6 +32,12 @@ export function newestParked(lane: Lane): EditRun | undefined {
     lane.cards.filter(({ kind }) => kind === "carry-on").map(({ runId }) => runId),
   );
   return newest(lane, ({ id, state }) => state === "interrupted" || offered.has(id));
+}
+
+/** The last edit that was paid for, if it was stopped. Only words that name the edit carry it on. */
+function lastPaid(lane: Lane): EditRun | undefined {
+  const last = newest(lane, ({ approval }) => approval !== null);
+  return last && canCarryOn(last) ? last : undefined;
 }
 
 const holdsEdit = (lane: Lane): boolean =>
@@ -51,10 +57,20 @@ export async function namedRun(
   text: string,
   { isTyped = false, mustName = false, language }: RunWordOptions = {},
 ): Promise<RunWordKind | null> {
-  const word = holdsEdit(lane) ? runWord(text, { live: true }) : null;
+  if (!holdsEdit(lane)) return isTyped || !(await carryOn(lane, text)) ? null : "resume";
+  const word = runWord(text, { live: true });
   if (!word || (mustName && !word.names)) return null;
   await carryOut(lane, word, { isTyped, language });
   return word.kind;
+}
+
+/** "Carry on with the edit", once none is under way. Returns false for other words. */
+export async function carryOn(lane: Lane, text: string): Promise<boolean> {
+  const run = holdsEdit(lane) ? undefined : lastPaid(lane);
+  const word = run && runWord(text);
+  if (!run || word?.kind !== "resume" || !word.names || !word.clean) return false;
+  await resume(lane, run.id, { via: "voice" });
+  return true;
 }
 
 /**

@@ -59,7 +59,6 @@ export async function storyApprove(
   );
   lane.starting.delete(runId);
   if (!answer?.ok) {
-    run.resumable = true;
     endStory(lane, run, "fail", "not-started", STORY_LINES.storyFailed);
     if (stateOf(run) === "failed") offerAgain(lane, run);
     return refused("not-started");
@@ -92,6 +91,7 @@ export function storyDecline(lane: Lane, runId: string): { ok: true } | Refused 
     return refused("not-asked");
   }
   run.gate = null;
+  run.quiet = true;
   // A change to the storyboard may still be worked out.
   const { jobId } = run;
   if (jobId && lane.starting.has(runId)) void answerOf(() => lane.deps.jobs.stop(jobId));

@@ -7,7 +7,13 @@
 import { lookup, sectionFor } from "../catalog/index.ts";
 import { distinctNames } from "../distinct-names.ts";
 import { fairShares } from "../fair-shares.ts";
-import { buildIndexAsync, type Chunk, findChunks, tokenize } from "../retrieval/index.ts";
+import {
+  buildIndexAsync,
+  type Chunk,
+  findChunks,
+  type SearchIndex,
+  tokenize,
+} from "../retrieval/index.ts";
 import { asksForWhole, documentsNamed } from "./about.ts";
 import type { Asked, AttachedDocument, Chosen, Documents, GivenDocument } from "./documents.ts";
 import { beginningOf, joined, lengthOf, type Range, spreadOver } from "./ranges.ts";
@@ -26,6 +32,8 @@ const NAMED_MAX = 8;
 const PASSAGES_BYTES = 12 * 1024;
 /** How many earlier questions still count. */
 const EARLIER_MAX = 3;
+/** The room of an attached document halves this many times at most. */
+const ATTACHED_AGE_MAX = 4;
 
 interface Query extends Required<Asked> {
   /** Report numbers and codes, also as they are said: "R B 1204". */
@@ -68,7 +76,12 @@ export async function chooseAttached(
   const docs = attached.map(({ text }, at) => ({ rel: names[at] ?? "", text }));
   const index = await buildIndexAsync(docs);
   const documents = { index, bodies: new Map(docs.map(({ rel, text }) => [rel, text])) };
-  const about = new Map(attached.map(({ askedBefore }, at) => [names[at] ?? "", askedBefore]));
+  const about = new Map<string, number>();
+  for (const [at, { askedBefore }] of attached.entries()) {
+    const name = names[at] ?? "";
+    const isSubject = bearsOn(index, words, (source) => source === name);
+    about.set(name, Math.min(askedBefore, isSubject ? 1 : ATTACHED_AGE_MAX));
+  }
   const query = { words, before, identifiers: [] };
   return toChosen(documents, partsOf(documents, query, about, WHOLE_CHARS));
 }
@@ -127,11 +140,7 @@ function passages(
 ): Map<string, Range[]> {
   const among = (source: string): boolean => !about.has(source);
   // "When?" is answered from what the questions before it were about.
-  const isFound = (term: string) =>
-    index.postings
-      .get(term)
-      ?.some((id, at) => at % 2 === 0 && among(index.chunks[id]?.source ?? ""));
-  const age = [words, ...before].findIndex((one) => tokenize(one).some(isFound));
+  const age = [words, ...before].findIndex((one) => bearsOn(index, one, among));
   const found = new Map<string, Range[]>();
   if (age < 0) return found;
   const limit = maxBytes / 2 ** age;
@@ -158,6 +167,17 @@ function passages(
 
 function bytesOf(text = "", ranges: readonly Range[]): number {
   return Buffer.byteLength(ranges.map(({ start, end }) => text.slice(start, end)).join(""));
+}
+
+/** Whether one of these documents contains a word of the question. */
+function bearsOn(
+  { chunks, postings }: SearchIndex,
+  words: string,
+  among: (source: string) => boolean,
+): boolean {
+  return tokenize(words).some((term) =>
+    postings.get(term)?.some((id, at) => at % 2 === 0 && among(chunks[id]?.source ?? "")),
+  );
 }
 
 function toRange({ start, text }: Chunk): Range {

@@ -50,3 +50,8 @@ export const TEXT_EXTENSIONS: ReadonlySet<string> = new Set(
     .split(" ")
     .map((extension) => `.${extension}`),
 );
+
+/** What people write. It is read before data and code, which programs also write, in any amount. */
+const WRITTEN_RE =
+  /\.(?:txt|text|md|markdown|mdx|rst|adoc|asciidoc|org|tex|eml|csv|tsv|pdf|docx|xlsx|pages|rtf|png|jpe?g)$/i;
+export const isWritten = (path: string): boolean => WRITTEN_RE.test(path);

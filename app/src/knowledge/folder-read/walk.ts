@@ -10,6 +10,7 @@ import { canExtract } from "../ingest/extract.ts";
 import {
   CLOSED_PACKAGE_RE,
   type FolderLimits,
+  isWritten,
   SKIP_DIRS,
   SKIPPED_NAMES_MAX,
   TEXT_EXTENSIONS,
@@ -60,6 +61,8 @@ export function* listFiles(
   depth: number,
   walk: Walk,
 ): Generator<void> {
+  /** Data and code have a limit of their own, so that they leave room for documents. */
+  let data = 0;
   yield* listFolder(dir, "", depth);
   out.sort((a, b) => (a.rel < b.rel ? -1 : 1));
 
@@ -71,7 +74,7 @@ export function* listFiles(
     yield;
     for (const entry of entriesOf(folder)) {
       walk.entries += 1;
-      if (walk.entries > walk.limits.walkEntries || out.length >= walk.limits.files) {
+      if (walk.entries > walk.limits.walkEntries || out.length - data >= walk.limits.files) {
         stats.overLimit = true;
         return false;
       }
@@ -97,7 +100,10 @@ export function* listFiles(
       stats.secretSkipped += 1;
     } else if (TEXT_EXTENSIONS.has(file.extension) || canExtract(file.extension)) {
       stats.seen += 1;
-      out.push(file);
+      const isData = !isWritten(name);
+      if (isData && data >= walk.limits.files) stats.overLimit = true;
+      else out.push(file);
+      if (isData) data += 1;
     } else addUnsupported(file.rel, file.extension);
   }
 

@@ -7,6 +7,7 @@ import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { helperDeadline } from "#main/platform/io.ts";
 import { isDeniedDir } from "#main/services/security/allowed-roots.ts";
+import { errorCode } from "#main/shared/errors.ts";
 import { CLOSED_PACKAGE_RE, SKIP_DIRS } from "../folder-read/limits.ts";
 import { listFolders } from "../ingest/cloud-only/index.ts";
 import { nameScore } from "./folder-name.ts";
@@ -44,7 +45,11 @@ export async function findFolders(said: string, options: PlacesOptions): Promise
 
   let isWhole = true;
   for (const [where, place] of placesFor(options)) {
-    if (!(await stat(place).catch(() => null))) continue; // many people have no such folder
+    const failure = await stat(place).then(() => null, errorCode);
+    if (failure !== null) {
+      if (failure !== "ENOENT") isWhole = false; // such as a network drive that is away
+      continue; // many people have no such folder
+    }
     consider(place, where, 0, Math.max(scoreOf(where), scoreOf(basename(place))));
     let level = [place];
     for (let depth = 1; depth <= LEVELS && level.length > 0; depth += 1) {

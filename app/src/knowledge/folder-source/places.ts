@@ -1,10 +1,12 @@
 /**
  * NAME     places: where a folder that the user names is looked for, and which cloud folders may be read
  * PURPOSE  A name finds the user's own folders only, and a cloud drive is never read as a whole.
- * SCOPE    placesFor, inCloudDrive
+ * SCOPE    placesFor, inCloudDrive, isInCloud
  */
+import { realpathSync } from "node:fs";
 import { homedir } from "node:os";
 import { isAbsolute, join, relative, sep } from "node:path";
+import { attempt } from "#main/shared/errors.ts";
 
 export type PlaceKey = "knowledge" | "desktop" | "documents" | "downloads";
 export type Place = readonly [key: PlaceKey, path: string];
@@ -40,6 +42,15 @@ export function placesFor({
     const own = places[key] ?? "";
     return [key, isAbsolute(own) ? own : join(home, name)];
   }).filter(([, path]) => isAbsolute(path));
+}
+
+/** Whether a folder lies where macOS keeps cloud drives. Links, such as "~/Dropbox", are followed. */
+export function isInCloud(path: string, home: string): boolean {
+  const realOf = (one: string): string => attempt(() => realpathSync(one)) ?? one;
+  const library = join(realOf(home), "Library");
+  return ["Mobile Documents", "CloudStorage"].some(
+    (drives) => below(realOf(path), join(library, drives)) !== null,
+  );
 }
 
 /** Whether a path, its links resolved, is the user's own folder in a cloud drive on macOS. */

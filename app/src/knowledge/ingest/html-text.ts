@@ -1,7 +1,7 @@
 /**
  * NAME     html-text: the text of a web page
  * PURPOSE  A question about a page needs its words, not its markup.
- * SCOPE    stripHtml, for dropped files and addresses. Pure.
+ * SCOPE    stripHtml, for folders, dropped files and addresses. Pure.
  * NOTES    Takes linear time, also on a page whose tags are never closed.
  */
 
@@ -11,8 +11,25 @@ const NAMED = new Map([
   ["lt", "<"],
   ["gt", ">"],
   ["quot", '"'],
+  ["ndash", "–"],
+  ["mdash", "—"],
+  ["hellip", "…"],
+  ["lsquo", "‘"],
+  ["rsquo", "’"],
+  ["ldquo", "“"],
+  ["rdquo", "”"],
+  ["bdquo", "„"],
+  ["euro", "€"],
 ]);
-const REFERENCE = /&(?:(nbsp|amp|lt|gt|quot)|#x([0-9a-f]+)|#([0-9]+));/gi;
+/** The names of the characters from U+00C0 on. Their case matters. */
+const LATIN = (
+  "Agrave Aacute Acirc Atilde Auml Aring AElig Ccedil Egrave Eacute Ecirc Euml Igrave Iacute Icirc Iuml " +
+  "ETH Ntilde Ograve Oacute Ocirc Otilde Ouml times Oslash Ugrave Uacute Ucirc Uuml Yacute THORN szlig " +
+  "agrave aacute acirc atilde auml aring aelig ccedil egrave eacute ecirc euml igrave iacute icirc iuml " +
+  "eth ntilde ograve oacute ocirc otilde ouml divide oslash ugrave uacute ucirc uuml yacute thorn yuml"
+).split(" ");
+const LETTERS = new Map(LATIN.map((name, at) => [name, String.fromCodePoint(0xc0 + at)]));
+const REFERENCE = /&(?:([a-z]{2,6})|#x([0-9a-f]+)|#([0-9]+));/gi;
 const END_OF_PLANES = 0x110000;
 
 export function stripHtml(html: string): string {
@@ -39,7 +56,7 @@ function replaceSpans(text: string, open: RegExp, close: RegExp): string {
 }
 
 function decode(reference: string, name?: string, hex?: string, decimal?: string): string {
-  if (name) return NAMED.get(name.toLowerCase()) ?? reference;
+  if (name) return LETTERS.get(name) ?? NAMED.get(name.toLowerCase()) ?? reference;
   if (hex && reference[2] === "X") return reference;
   const code = hex ? Number.parseInt(hex, 16) : Number(decimal);
   const isCharacter = code < END_OF_PLANES && !(code >= 0xd800 && code <= 0xdfff);

@@ -23,6 +23,10 @@ test.each([
     "<ol><li>See:<pre><code>ls</code></pre><p>Then remove it:</p><pre><code>rm a</code></pre></li></ol>",
   ],
   [
+    "1. Compare:\n   | a |\n   |---|\n   | b |\n\n   > c\n   - d\n\n   Then go on.\n2. e",
+    "<ol><li>Compare:<table><thead><tr><th>a</th></tr></thead><tbody><tr><td>b</td></tr></tbody></table><blockquote><p>c</p></blockquote><ul><li>d</li></ul><p>Then go on.</p></li><li>e</li></ol>",
+  ],
+  [
     "1. a\n- b\n- c\n2. d",
     '<ol><li>a</li></ol><ul><li>b</li><li>c</li></ul><ol start="2"><li>d</li></ol>',
   ],
@@ -83,7 +87,7 @@ test("draws a list that nests too deeply as text in the deepest item", () => {
 test("a text streamed a character at a time ends up as it renders whole", () => {
   const source = [
     "# Title\n\nIntro\n\n10. one\n    more\n\n11. two\n\n    ```py\n    a = 1\n\n    ```js\n    ````\n\n12. three",
-    "> a\n\n> b\n\n- x\n\n- y\n\n**End**\n\nLast",
+    "> a\n\n> b\n\n- x\n\n  > q\n\n> c\n\n- y\n  - z\n\n  | t |\n  |---|\n\n**End**\n\nLast",
   ].join("\n\n");
   const host = document.createElement("div");
   const stream = new MarkdownStream(host);

@@ -102,6 +102,19 @@ test("both sides are sent, and a second start or a stop in between does nothing"
 });
 
 test.each([
+  { name: "no microphone at all", present: [], active: true },
+  { name: "one that is blocked", present: ["default"], active: false },
+])("where the main process hears the call, $name lets notes begin: $active", async (given) => {
+  const capture = create("native");
+  fails = true;
+  devices = given.present.map(input);
+  expect(await capture.start()).toMatchObject({
+    active: given.active,
+    micError: expect.any(String),
+  });
+});
+
+test.each([
   { name: "moves to another one", failover: true, line: BACKUP_MIC, now: ["laptop"] },
   { name: "stays off without failover", failover: false, line: DEVICE_STOPPED, now: [] },
 ])("a microphone that is unplugged $name", async (expected) => {

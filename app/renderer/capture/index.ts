@@ -18,7 +18,7 @@ const THEM_LEVEL_TTL_MS = 500;
 const log = createLog("capture");
 
 export interface CaptureStarted {
-  /** At least one of the two sources is open. */
+  /** A source is open, or the main process hears the call. */
   active: boolean;
   /** Why the microphone did not open. Absent if this call opened nothing, because another start or stop was running. */
   micError?: string | null;
@@ -55,7 +55,7 @@ const PAGE_SOURCES: NonNullable<CaptureDeps["sources"]> = {
   openMicrophone,
   openLoopback,
   onDevicesChanged,
-  listDevices: () => navigator.mediaDevices.enumerateDevices(),
+  listDevices: async () => navigator.mediaDevices.enumerateDevices(),
 };
 
 export function createCapture(deps: CaptureDeps): Capture {
@@ -84,6 +84,12 @@ export function createCapture(deps: CaptureDeps): Capture {
     }
   }
 
+  /** A blocked or busy microphone is another matter: the user can mend that. */
+  async function isWithoutMicrophone(): Promise<boolean> {
+    const devices = await sources.listDevices().catch(() => null);
+    return devices?.every(({ kind }) => kind !== "audioinput") ?? false;
+  }
+
   async function open(): Promise<CaptureStarted> {
     const opening = new AbortController();
     const { signal } = opening;
@@ -94,7 +100,8 @@ export function createCapture(deps: CaptureDeps): Capture {
       side === "loopback"
         ? await failureOf(farSide.open(signal).then((it) => (ownAudioLeftOut = it.ownAudioLeftOut)))
         : null;
-    if (micError === null || (side === "loopback" && sysError === null)) {
+    const hearsCall = side === "loopback" ? sysError === null : await isWithoutMicrophone();
+    if (micError === null || hearsCall) {
       running = opening;
       stopWatching = sources.onDevicesChanged(() => {
         farSide.follow(signal);

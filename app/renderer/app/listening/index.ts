@@ -133,7 +133,7 @@ async function showStop(stop: Promise<unknown>): Promise<void> {
 export async function beginCaptureGraph(isWanted = () => true): Promise<CaptureStarted> {
   const started = await capture().start();
   if (!isWanted()) return started;
-  const { active, micError, sysError } = started;
+  const { active, micError, sysError, farSide } = started;
   // Without a reason, another start or stop was under way, and reports for itself.
   if (!active && micError) {
     log.error(`mic ${micError}, call audio ${sysError ?? "ok"}`);
@@ -144,7 +144,8 @@ export async function beginCaptureGraph(isWanted = () => true): Promise<CaptureS
     tell(ONE_SIDED.onlyYou, "warning");
   } else if (active && micError) {
     log.error(`mic ${micError}`);
-    tell(ONE_SIDED.onlyThem, "warning");
+    // The main process says so itself, once it hears the call.
+    if (farSide === "loopback") tell(ONE_SIDED.onlyThem, "warning");
   }
   return started;
 }

@@ -9,6 +9,7 @@ import { AxSpeakerWatch } from "#main/notetaker/ax-speaker/index.ts";
 import { createSceneRead } from "#main/notetaker/ax-speaker/scene-read.ts";
 import {
   classifyMicApp,
+  hostInFront,
   hostOf,
   isBrowser,
   isCallApp,
@@ -181,7 +182,7 @@ async function readFront(
   const read = await screen.frontReads.read({ maxAgeMs: FRONT_MAX_AGE_MS });
   if (!read.granted) return null;
   return {
-    front: { bundle: read.app, host: hostOf(read.url) },
+    front: { bundle: read.app, host: hostInFront(read) },
     apps: await withFrontTree(apps, read),
   };
 }

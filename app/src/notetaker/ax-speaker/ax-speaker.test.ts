@@ -79,7 +79,8 @@ test("only the window that shows the speakers is the call's, also while nobody s
   const speaker = { role: "AXStaticText", label: "Ana is speaking", win: 1 };
   const tile = { role: "AXGroup", label: "Ben, video on", win: 1 };
   const chat = { role: "AXGroup", label: "Ana, muted", win: 0 };
-  let targets = [chat];
+  const leave = { role: "AXButton", label: "Verlassen", nativeId: "hangup-button", win: 1 };
+  let targets: object[] = [chat];
   const scene = createSceneRead({
     micApps: () => parseMicUse('[{"bundle":"com.microsoft.teams2","pid":7}]'),
     ownerPidOf: async (pid) => pid,
@@ -96,7 +97,7 @@ test("only the window that shows the speakers is the call's, also while nobody s
   });
   const bounds = () => ["Chat", "Planning"].map((title) => scene.windowBounds(title)?.x ?? null);
   expect(bounds()).toEqual([null, null]);
-  for (const seen of [[chat, tile], [chat], [speaker]]) {
+  for (const seen of [[chat, leave], [chat, tile], [chat], [speaker]]) {
     targets = seen;
     await scene.read();
     expect(bounds()).toEqual([null, 100]);

@@ -94,7 +94,8 @@ const live = () => app().features.conversation.live();
 const wordsAsked = () => asked.map(({ input }) => input.text("words"));
 const recording = async (words: string, rate = "room.rate") =>
   `room.at(${rate}, "${(await synthesize(words)).toString("base64")}")`;
-const playerReports = (report: string) => expect.poll(() => played).toContain(report);
+/** The reply is over, and its last line. On a busy machine, one reply is several lines. */
+const silence = () => vi.waitUntil(() => !live()?.speaking && played.at(-1) === `ended ${lines}`);
 const cardShows = (text: string) =>
   app().person.waitFor(
     "overlay.html",
@@ -129,6 +130,14 @@ async function say(words: string): Promise<void> {
   await speakIntoRoom(words);
 }
 
+/** Waits until the reply can be heard. */
+async function sayAndHear(words: string): Promise<void> {
+  await vi.waitUntil(() => live()?.speaking === false);
+  const firstLine = lines + 1;
+  await say(words);
+  await expect.poll(() => played).toContain(`playing ${firstLine}`);
+}
+
 test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five turns", async () => {
   const { hands, person } = app();
   await startByChord();
@@ -140,37 +149,34 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
   cards.ask({ owner: ANSWERS, rank: "answer", card: { text: "It is in June." } });
   stop.close();
   await cardShows("It is in June.");
-  await say("Hello Moxel.");
-  await playerReports("ended 1");
+  await sayAndHear("Hello Moxel.");
+  await silence();
   expect(cards.state().card).toBeNull();
   expect(await inPage("room.text")).toBe("Hello. What are we looking at?");
 
-  await say("Why is the sky blue?");
-  await playerReports("playing 2");
+  await sayAndHear("Why is the sky blue?");
   await hands.see("Speaking");
   await inPage(`document.querySelector(".tts-stop").click()`);
-  await playerReports("ended 2");
+  await silence();
 
-  await say("What does this chart show?");
-  await playerReports("playing 3");
+  await sayAndHear("What does this chart show?");
+  let heard = 0;
   await hands.hold("talk", async () => {
     await vi.waitUntil(() => app().features.hold.isHolding());
     expect(live()?.speaking).toBe(false);
-    await playerReports("ended 3");
+    await silence();
+    heard = lines;
     await speakIntoRoom("Which month was the best?");
     await inPage(`voice.sendText("Are you there?")`);
     await vi.waitUntil(() => asked.length === 4 && !live()?.speaking);
   });
 
-  expect(lines).toBe(3); // the reply that was asked for under the held keys was not voiced
-  await say("Who are you?");
-  await playerReports("ended 4");
-  await vi.waitUntil(() => live()?.speaking === false);
-  const next = lines + 1;
-  await say("Why is the sky blue?");
-  await playerReports(`playing ${next}`);
+  expect(lines).toBe(heard); // the reply that was asked for under the held keys was not voiced
+  await sayAndHear("Who are you?");
+  await silence();
+  await sayAndHear("Why is the sky blue?");
   await hands.press(VOICE_CHORD);
-  await playerReports(`ended ${next}`);
+  await silence();
   await cardShows("Voice conversation ended.");
   await person.look(picture("conversation-ended"));
   await person.waitFor("index.html", MICROPHONE_IS_OFF);

@@ -216,7 +216,7 @@ const never = () => new Promise<never>(() => {});
 
 test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; text: string }>([
   { stage: "the picture is taken", parts: { captureAskPicture: never }, text: "" },
-  { stage: "the documents are searched", parts: { documentsReady: never }, text: "" },
+  { stage: "the documents are searched", parts: { userFacts: never }, text: "" },
   {
     stage: "the lesson is planned",
     parts: { typedIntent: () => ({ intent: "teach" }), planTypedLesson: never },

@@ -24,8 +24,6 @@ export interface ContextParts {
   frameLight(image: string): boolean | null;
   framePage(image: string, resizeScale: number): PageMap | null;
 
-  /** Resolves once the user's documents have been loaded. */
-  documentsReady(): Promise<unknown>;
   /** What the gateway is told about the user. Includes the attached documents. */
   userFacts(question: Question): Promise<UserFacts>;
 }
@@ -86,10 +84,9 @@ export async function gatherContext(
 ): Promise<Gathered> {
   const inTime = async <T>(pending: Promise<T> | undefined, ms = GATHER_MS): Promise<T | null> =>
     pending ? settleWithin(pending, ms) : null;
-  const ready = inTime(parts.documentsReady?.());
   const [picture, user = null, selected, inventory] = await Promise.all([
     capture(parts, question, drawnOn),
-    ready.then(() => parts.userFacts?.(question)),
+    parts.userFacts?.(question),
     inTime(parts.selectedText?.(question), helperDeadline(GATHER_MS)),
     inTime(parts.screenInventory?.(question)),
   ]);

@@ -9,7 +9,8 @@ import { readScreen } from "./screen.ts";
 
 const MIN_SHARED_WORDS = 2;
 /** The tags around a passage, and headings in capitals. */
-const NO_SENTENCE = /^[<[]|^Relevant excerpts|^The user attached|^It is material/;
+const NO_SENTENCE =
+  /^[<[]|^“…”|^Relevant excerpts|^The beginnings of|^The user (?:attached|is working)|^It is material/;
 
 /** Quotes the sentence that shares most words with the question. Null if no document bears on it. */
 export function quoteDocuments(words: string, input: Fields): string | null {

@@ -93,7 +93,6 @@ export function wire(
     }),
   });
   answer.typedParts.contribute({
-    documentsReady: ready,
     async knowledgeExcerpts(words) {
       if (!context.corpus()) await context.corpusReady();
       return material.excerptsFor(words).text;

@@ -93,11 +93,12 @@ async function indexAll(docs: readonly SourceDoc[], onProgress: () => void): Pro
 function toMaterial(project: ActiveProject, texts: Documents): ProjectMaterial {
   const { name, instructions, documents, searchGeneral } = project;
   const names = documents.slice(0, MAX_NAMES).map(({ rel }) => rel);
+  const more = documents.length - names.length;
   const title = `the project “${name || "Untitled project"}”`;
   const text = [
     `The user is working on ${title}. Answer from its documents first.`,
     instructions.trim(),
-    names.length > 0 && `Its documents: ${names.join(", ")}`,
+    names.length > 0 && `Its documents: ${names.join(", ")}${more > 0 ? `, and ${more} more` : ""}`,
   ];
   return { searchGeneral, text: text.filter(Boolean).join("\n\n"), title, documents: texts };
 }

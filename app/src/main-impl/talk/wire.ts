@@ -90,7 +90,10 @@ export function wire(core: Core, features: Features): Talk {
     userFacts({ ...parts, ...about, knowledge, settings: settings.getSettings() });
   async function factsFor(question: Question, front: About["front"]): Promise<UserFacts> {
     const { words } = question;
-    const attached = await features.answer.parts.attachedFor(question);
+    const [attached] = await Promise.all([
+      features.answer.parts.attachedFor(question),
+      knowledge.ready(),
+    ]);
     const documents = [
       await knowledge.material.attached(attached, words),
       attempt(() => knowledge.material.forQuestion(words)),

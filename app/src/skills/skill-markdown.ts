@@ -19,7 +19,8 @@ export interface SkillMeta {
 export const SKILL_SLUG_RE = /^[A-Za-z0-9][A-Za-z0-9._-]*$/;
 const MAX_SLUG = 60;
 
-const FRONT_MATTER = /^---\r?\n([^]*?)\r?\n---(?:\r?\n)?/;
+/** A copied text may have space around the first line. */
+const FRONT_MATTER = /^\s*---[ \t]*\r?\n([^]*?)\r?\n---(?:\r?\n)?/;
 const LIST_ITEM = /^\s+-\s(.+)$/;
 const KEY = /^(\w+)\s*:(.*)$/;
 const OWN_FIELDS = ["name", "description", "tools_referenced", "key_rules"] as const;

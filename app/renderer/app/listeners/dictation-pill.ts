@@ -5,6 +5,7 @@
  */
 import type { DictationState } from "#bridge/types/dictation.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId } from "../elements.ts";
 import { ntNoteDictation } from "../notes/transcript.ts";
@@ -42,6 +43,8 @@ function show(state: DictationState): void {
 /** Names the dictation keys, never the keys for talking. */
 function chordHint({ holdChordLive }: DictationState): string {
   if (holdChordLive) return PlatformFace.say("settings.dictation-pill");
-  const toggle = PlatformFace.say("settings.dictation-toggle");
-  return toggle && pageState.settings?.dictationHold ? toggle + NEEDS_GRANT : toggle;
+  const { keybindings, dictationHold = false } = pageState.settings ?? {};
+  const keys = SettingsNav.shortcutCaps(keybindings?.["dictation"]).join("");
+  const toggle = keys && PlatformFace.say("settings.dictation-toggle", { keys });
+  return toggle && dictationHold ? toggle + NEEDS_GRANT : toggle;
 }

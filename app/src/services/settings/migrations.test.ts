@@ -12,6 +12,11 @@ test.each([
     read: { ...marks, keybindings: { say: "", recap: "Cmd+Alt+R", draw: "Cmd+D" } },
   },
   {
+    said: "drops an earlier default chord, so that the new one applies",
+    file: { ...marks, keybindings: { voice: "CommandOrControl+Alt+J", dictation: "Alt+F5" } },
+    read: { ...marks, keybindings: { dictation: "Alt+F5" } },
+  },
+  {
     said: "new defaults of the agent are switched on once",
     file: { cuaDefaults: 1, cuesReset: 1, cua: { computerUse: false, pointer: false } },
     read: { ...marks, cua: { computerUse: true, background: true, pointer: false } },

@@ -13,7 +13,7 @@ import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.t
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { createMachineKey, type MachineKeyDeps } from "./machine-key.ts";
 import { mergeSettings } from "./merge.ts";
-import { migrateCuaDefaults, migrateCuesReset, migrateRetiredKeybindings } from "./migrations.ts";
+import { migrateCuaDefaults, migrateCuesReset, migrateKeybindings } from "./migrations.ts";
 
 const log = createLog("app");
 
@@ -201,7 +201,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
 export function parseSettingsBody(text: string): UnknownRecord | null {
   const parsed = parseRecord(text);
   if (!parsed) return null;
-  const body = migrateRetiredKeybindings(withoutMarks(parsed));
+  const body = migrateKeybindings(withoutMarks(parsed));
   for (const key of RETIRED_SETTINGS) delete body[key];
   const bindings = body["keybindings"];
   if (isRecord(bindings)) for (const action of RETIRED_KEYBINDING_ACTIONS) delete bindings[action];

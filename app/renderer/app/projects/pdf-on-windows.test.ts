@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { Claims } from "#page/lib/words/claims.ts";
+import { createFace } from "#page/lib/words/platform-face.ts";
+import markup from "../../index.html?raw";
+import { byId } from "../elements.ts";
+
+test("the drop zone invites only kinds of documents that this computer can read", () => {
+  const words = (platform: "mac" | "windows") => {
+    document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+    createFace(platform).apply(document, Claims);
+    return byId("prj-drop").textContent;
+  };
+  expect(words("mac")).toContain("PDF,");
+  expect(words("windows")).not.toContain("PDF,"); // Windows has no reader for them
+});

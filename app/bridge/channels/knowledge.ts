@@ -81,6 +81,8 @@ export const knowledgeChannels = {
     "ov.skillsImport",
   ),
   "skills:remove": request<[slug: string], Done>("ov.skillsRemove"),
+  /** Brings back the skill that was removed last, whether it is one for an app or not. */
+  "skills:restore": request<[], Done>("ov.skillsRestore"),
   "skills:set-active": request<[slugs: string[]], { ok: true; activeSkills: string[] } | Refused>(
     "ov.skillsSetActive",
   ),

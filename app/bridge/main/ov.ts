@@ -230,6 +230,7 @@ function knowledge({ invokes }: Bound) {
     skillsSearch: invokes("skills:search", line, maybeNumber),
     skillsImport: invokes("skills:import", record({ markdown: longText, fileName: line })),
     skillsRemove: invokes("skills:remove", id),
+    skillsRestore: invokes("skills:restore"),
     skillsSetActive: invokes("skills:set-active", texts),
     skillsLint: invokes("skills:lint", longText),
     skillsPackage: invokes("skills:package", line),

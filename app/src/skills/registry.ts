@@ -3,9 +3,8 @@
  * PURPOSE  Settings lists and changes skills here, and prompts take the active ones from here.
  * SCOPE    SkillRegistry, one per process; COMMUNITY_DIR_NAME, MAX_ADDED
  */
-import { rmSync } from "node:fs";
 import { join, resolve, sep } from "node:path";
-import type { Done, Imported, SkillRow, SkillSource, SkillStats } from "#bridge/types/skills.ts";
+import type { Imported, SkillRow, SkillSource, SkillStats } from "#bridge/types/skills.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { pathExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -14,6 +13,7 @@ import { activeBlock, activeBodies, type BlockLimits } from "./active-block.ts";
 import { prepareSkillImport } from "./import.ts";
 import { LEARNED_DIR_NAME, listLearnedSkills } from "./learned.ts";
 import { type SkillRecord, SkillsLoader } from "./loader.ts";
+import { type Removed, removeFile } from "./removed.ts";
 import { slugify, textOf } from "./skill-markdown.ts";
 
 const log = createLog("skills");
@@ -116,20 +116,19 @@ export class SkillRegistry {
   }
 
   /** Removes a skill that the user added. No other folder is ever deleted. */
-  removeSkill(slug: string): Done {
+  removeSkill(slug: string): Removed {
     if (!this.#userDataPath) return { ok: false, reason: "no userData path" };
     const root = resolve(this.#userDataPath, COMMUNITY_DIR_NAME);
     const folder = resolve(root, slug);
     if (!folder.startsWith(root + sep)) return { ok: false, reason: "bad-slug" };
     try {
       if (!pathExists(folder)) return { ok: false, reason: "not found" };
-      rmSync(folder, { recursive: true });
+      return removeFile(join(folder, "SKILL.md"), folder);
     } catch (error) {
       return { ok: false, reason: `delete failed: ${errorMessage(error)}` };
     } finally {
       this.#loader.unload();
     }
-    return { ok: true };
   }
 
   activeBodies(slugs: readonly string[], limits: BlockLimits = {}): string {

@@ -148,7 +148,7 @@ describe("the registry", () => {
       expect(registry.removeSkill(slug)).toEqual({ ok: false, reason: "bad-slug" });
     }
     expect(registry.removeSkill("moxel-answer")).toEqual({ ok: false, reason: "not found" });
-    expect(registry.removeSkill("tips")).toEqual({ ok: true });
+    expect(registry.removeSkill("tips")).toMatchObject({ ok: true });
     expect(registry.get("tips")).toBeUndefined();
   });
 

@@ -10,9 +10,12 @@ import { KnowledgeView, type SkillRow } from "#page/lib/settings/knowledge-view.
 import { whileBusy } from "../controls/busy.ts";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
+import { clearNotice, showStatus } from "../status.ts";
 
 const log = createLog("skills");
 const MAX_ACTIVE = 32;
+/** The notice that offers to undo. */
+const REMOVED = "skill-removed";
 
 let painting = 0;
 /** Each change sends the whole list, so it starts from what the previous one stored. Never rejects. */
@@ -126,7 +129,8 @@ async function flip({ slug, name }: SkillRow, toggle: HTMLElement): Promise<void
   if (!isSet) await refreshSkillsList();
 }
 
-async function remove({ kind, slug, name }: SkillRow): Promise<void> {
+async function remove(skill: SkillRow): Promise<void> {
+  const { kind, slug, name } = skill;
   const { ov } = window;
   const request = kind === "app" ? ov.appSkillsDelete(slug) : ov.skillsRemove(slug);
   const answer = await request.catch(noAnswer);
@@ -134,6 +138,23 @@ async function remove({ kind, slug, name }: SkillRow): Promise<void> {
   note(answer?.ok ? "" : `Couldn’t remove ${name}. Try again.`, "warn");
   await refreshSkillsList();
   byId("skill-paste").focus();
+  if (answer?.ok) offerUndo(skill);
+}
+
+function offerUndo(skill: SkillRow, { hasFailed = false } = {}): void {
+  const { kind, slug, name, on } = skill;
+  async function undo(): Promise<void> {
+    const answer = await window.ov.skillsRestore().catch(noAnswer);
+    if (!answer?.ok) offerUndo(skill, { hasFailed: true });
+    else if (kind === "playbook" && on) await setActive(slug, true);
+    await refreshSkillsList();
+  }
+  const what = hasFailed ? `Couldn’t bring ${name} back.` : `${name} removed.`;
+  showStatus(what, {
+    key: REMOVED,
+    ...(hasFailed && { kind: "error" }),
+    action: { label: hasFailed ? "Try Again" : "Undo", run: undo },
+  });
 }
 
 async function addFile(file: File): Promise<void> {
@@ -145,6 +166,7 @@ async function addFile(file: File): Promise<void> {
 }
 
 async function addSkill(markdown: string, fileName: string): Promise<boolean> {
+  clearNotice(REMOVED); // it may be the same skill again
   const answer = await window.ov.skillsImport({ markdown, fileName }).catch(noAnswer);
   if (!answer?.ok) {
     note(answer?.reason || "Couldn’t add the skill.", "warn");

@@ -95,7 +95,8 @@ describe("the user's own app skills", () => {
       expect(skills.saveUserAppSkill({ name, body: name, urls: ["a.test"] }).ok).toBe(true);
     const rows = skills.listAppSkills();
     expect(rows.map(({ slug }) => slug)).toEqual(["карта-1", "почта-1", "メール"]);
-    for (const { slug } of rows) expect(skills.deleteUserAppSkill(slug)).toEqual({ ok: true });
+    for (const { slug } of rows)
+      expect(skills.deleteUserAppSkill(slug)).toMatchObject({ ok: true });
   });
 
   test("are saved, read again after a change within one clock tick, and deleted once", () => {
@@ -121,7 +122,7 @@ describe("the user's own app skills", () => {
       ok: false,
       reason: "not a user skill",
     });
-    expect(skills.deleteUserAppSkill(slug)).toEqual({ ok: true });
+    expect(skills.deleteUserAppSkill(slug)).toMatchObject({ ok: true });
     expect(skills.deleteUserAppSkill(slug)).toEqual({ ok: false, reason: "no such user skill" });
   });
 });

@@ -6,11 +6,12 @@
  */
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
-import type { AppSkillRow, Done } from "#bridge/types/skills.ts";
+import type { AppSkillRow } from "#bridge/types/skills.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { inApp } from "#main/shared/paths.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { type AppSkillMeta, parseFrontMatter } from "./front-matter.ts";
+import type { Removed } from "../removed.ts";
 import { APP_SCORE, type AppContext, isSiteSkill, SITE_SCORE, scoreSkill } from "./score.ts";
 import { removeUserAppSkill, type Saved, writeUserAppSkill } from "./user-skills.ts";
 
@@ -44,7 +45,7 @@ export interface AppSkills {
   userAppSkillFor(context: AppContext): UserAppSkill | null;
   listAppSkills(): AppSkillRow[];
   saveUserAppSkill(input: UnknownRecord): Saved;
-  deleteUserAppSkill(slug: unknown): Done;
+  deleteUserAppSkill(slug: unknown): Removed;
 }
 
 interface Deps {
@@ -90,10 +91,7 @@ export function createAppSkills(deps: Deps): AppSkills {
     source === "user" || !meta.system || meta.system === deps.system();
 
   /** A file saved twice within a clock tick keeps its time, so the time alone would not show the change. */
-  function changed(result: Saved): Saved {
-    if (result.ok) cache.delete(join(userFolder, `${result.slug}.md`));
-    return result;
-  }
+  const forget = (path: string) => void cache.delete(path);
 
   return {
     pickAppSkill(context) {
@@ -121,10 +119,15 @@ export function createAppSkills(deps: Deps): AppSkills {
           body: record.source === "user" ? record.body : "",
         }));
     },
-    saveUserAppSkill: (input) => changed(writeUserAppSkill(userFolder, input)),
+    saveUserAppSkill(input) {
+      const saved = writeUserAppSkill(userFolder, input);
+      if (saved.ok) forget(join(userFolder, `${saved.slug}.md`));
+      return saved;
+    },
     deleteUserAppSkill(slug) {
-      const result = changed(removeUserAppSkill(userFolder, slug));
-      return result.ok ? { ok: true } : result;
+      const removed = removeUserAppSkill(userFolder, slug);
+      if (removed.ok) forget(removed.path);
+      return removed;
     },
   };
 }

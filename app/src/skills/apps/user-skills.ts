@@ -3,11 +3,11 @@
  * PURPOSE  Each is one Markdown file that can also be edited by hand.
  * SCOPE    writeUserAppSkill and removeUserAppSkill, for index.ts
  */
-import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { errorMessage } from "#main/shared/errors.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { toText, type UnknownRecord } from "#main/shared/values.ts";
+import { type Removed, removeFile } from "../removed.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
 /** A file's name has at most 255 bytes, and a character up to four. */
@@ -50,13 +50,12 @@ export function writeUserAppSkill(folder: string, input: UnknownRecord): Saved {
   }
 }
 
-export function removeUserAppSkill(folder: string, given: unknown): Saved {
+export function removeUserAppSkill(folder: string, given: unknown): Removed {
   const slug = toText(given);
   // Some disks return a name in another Unicode form than it was given.
   if (!slug || appSlug(slug) !== slug.normalize("NFC")) return refused("not a user skill");
   try {
-    rmSync(join(folder, `${slug}.md`));
-    return { ok: true, slug };
+    return removeFile(join(folder, `${slug}.md`));
   } catch {
     return refused("no such user skill");
   }

@@ -68,6 +68,10 @@ test("a skill is drafted, checked, packaged and removed, and no other folder is 
     expect(await page.ask("skills:package", outside)).toEqual({ ok: false, reason: "not-a-skill" });
   }
   expect(await page.ask("skills:remove", "..")).toEqual({ ok: false, reason: "bad-slug" });
+  const { skill } = Object(await page.ask("skills:get", "my-skill"));
+  expect(await page.ask("skills:remove", "my-skill")).toEqual({ ok: true });
+  expect(await page.ask("skills:restore")).toEqual({ ok: true });
+  expect(await page.ask("skills:get", "my-skill")).toEqual({ ok: true, skill });
   expect(await page.ask("skills:remove", "my-skill")).toEqual({ ok: true });
   expect(await page.ask("skills:get", "my-skill")).toEqual({ ok: false, reason: "not-found" });
 });

@@ -13,6 +13,7 @@ import { createLog } from "#main/shared/log.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { AppSkills } from "../apps/index.ts";
 import { COMMUNITY_DIR_NAME, type SkillRegistry } from "../registry.ts";
+import { createRemovedSkill } from "../removed.ts";
 import { lintSkill, packageSkill, scaffoldSkill } from "../sdk.ts";
 import { SKILL_SLUG_RE } from "../skill-markdown.ts";
 
@@ -34,6 +35,7 @@ interface Deps {
 
 export function registerSkillsIpc(deps: Deps): void {
   const { channels, fromTrustedFrame, registry, appSkills } = deps;
+  const removed = createRemovedSkill();
 
   channels.handle("skills:list", fromTrustedFrame, (_event, query) => {
     const kind = isRecord(query) ? toText(query["kind"]) : "";
@@ -76,7 +78,13 @@ export function registerSkillsIpc(deps: Deps): void {
 
   channels.handle("skills:remove", fromTrustedFrame, (_event, slug) => {
     if (typeof slug !== "string" || !slug) return refused("no-slug");
-    return isSlug(slug) ? registry.removeSkill(slug) : refused("bad-slug");
+    return isSlug(slug) ? removed.keep(registry.removeSkill(slug)) : refused("bad-slug");
+  });
+
+  channels.handle("skills:restore", fromTrustedFrame, () => {
+    const done = removed.bringBack();
+    registry.reload();
+    return done;
   });
 
   channels.handle("skills:scaffold", fromTrustedFrame, (_event, given, description, author) => {
@@ -106,7 +114,7 @@ export function registerSkillsIpc(deps: Deps): void {
     appSkills.saveUserAppSkill(isRecord(skill) ? skill : {}),
   );
   channels.handle("appSkills:delete", fromTrustedFrame, (_event, slug) =>
-    appSkills.deleteUserAppSkill(slug),
+    removed.keep(appSkills.deleteUserAppSkill(slug)),
   );
 }
 

@@ -98,6 +98,8 @@ export const LINES = {
   handed: (project: string) =>
     `I gave “${project}” to Final Cut Pro, but couldn't see it there yet.`,
   deliveredFile: (folder: string) => `Your edit is ready in the ${folder} folder.`,
+  versionBefore: (project: string, library: string) =>
+    `The version before is still there: “${project}”${library ? ` in ${library}` : ""}.`,
   gaps: (phrase: string) => `Still open: ${phrase}.`,
   resolvePython: "Resolve needs Python to finish the edit",
   resolveStudio: "only Resolve Studio can finish the edit by itself",

@@ -86,6 +86,8 @@ export const LINES_HI_LATN: LineTable = {
   delivered: (project, library) => `“${project}” ${library} mein hai.`,
   handed: (project) => `“${project}” Final Cut Pro ko de diya, par abhi wahan dikha nahi.`,
   deliveredFile: (folder) => `Aapka edit ${folder} folder mein taiyaar hai.`,
+  versionBefore: (project, library) =>
+    `Pichla version ab bhi wahin hai: “${project}”${library ? `, ${library} mein` : ""}.`,
   gaps: (phrase) => `Abhi baaki hai: ${phrase}.`,
   resolvePython: "edit poora karne ke liye Resolve ko Python chahiye",
   resolveStudio: "sirf Resolve Studio edit khud poora kar sakta hai",

@@ -80,6 +80,8 @@ export const LINES_HI: LineTable = {
   delivered: (project, library) => `“${project}” ${library} में है।`,
   handed: (project) => `“${project}” Final Cut Pro को दे दिया, पर अभी वहाँ दिखा नहीं।`,
   deliveredFile: (folder) => `आपका एडिट ${folder} फ़ोल्डर में तैयार है।`,
+  versionBefore: (project, library) =>
+    `पिछला वर्ज़न अब भी वहीं है: “${project}”${library ? `, ${library} में` : ""}।`,
   gaps: (phrase) => `अभी बाकी है: ${phrase}।`,
   resolvePython: "एडिट पूरा करने के लिए Resolve को Python चाहिए",
   resolveStudio: "सिर्फ़ Resolve Studio एडिट खुद पूरा कर सकता है",

@@ -177,6 +177,7 @@ const ROWS: ReadonlyMap<string, readonly Row[]> = new Map<string, readonly Row[]
   ],
   ["import-no", [[["waiting-for-you"], "delivering"]]],
   ["import-later", [[DONE, "importing"]]],
+  ["export-later", [[DONE, "delivering"]]],
   ["import-result", [[["importing"], "delivering"]]],
   ["operate", [[["delivering"], "awaiting-operator"]]],
   ["operated", [[["awaiting-operator"], "rendering"]]],

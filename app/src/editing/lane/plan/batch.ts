@@ -62,16 +62,35 @@ export async function planSeveral(
   }
 
   const choices = await choicesOf(lane, request);
+  const taken = found.map((recording) => (run: EditRun) => takeRecording(lane, run, recording));
+  const tooMany = picked.slice(MAX_RECORDINGS).map(nameOf);
+  const asked = { ...request, ...(choices && { choices }) };
+  return planEach(lane, first, taken, asked, { failed, tooMany });
+}
+
+/** Plans the same edit of each recording, on one card. `recordings`: each gives a run its recording. */
+export async function planEach(
+  lane: Lane,
+  first: EditRun,
+  recordings: readonly ((run: EditRun) => void)[],
+  request: EditRequest,
+  {
+    failed = [],
+    tooMany = [],
+    beforeCard,
+  }: { failed?: string[]; tooMany?: string[]; beforeCard?: () => void } = {},
+): Promise<Entered> {
+  const ended = (line: string): Entered => ({ ok: false, why: first.reason ?? "stopped", line });
   const runs: EditRun[] = [];
-  for (const [at, recording] of found.entries()) {
+  for (const [at, takeRecordingOf] of recordings.entries()) {
     if (!isLive(first.state)) break;
     const run = at === 0 ? first : newRun(lane, request.entry, request.language);
     if (at > 0) {
       run.batch = first.id;
       step(lane, run, { type: "request" });
     }
-    takeRecording(lane, run, recording);
-    const refused = await makePlan(lane, run, { ...request, ...(choices && { choices }) });
+    takeRecordingOf(run);
+    const refused = await makePlan(lane, run, request);
     if (refused !== null && at === 0) return ended(refused);
     if (refused === null && isLive(run.state)) runs.push(run);
     else failed.push(runName(run));
@@ -81,7 +100,7 @@ export async function planSeveral(
       if (isLive(run.state)) end(lane, run, "stop", first.reason ?? "stopped");
     return ended("");
   }
-  const tooMany = picked.slice(MAX_RECORDINGS).map(nameOf);
+  beforeCard?.();
   if (runs.length > 1)
     return { ok: true, runId: first.id, line: showBatch(lane, runs, { failed, tooMany }) };
   // The card of one recording has no row for the others.

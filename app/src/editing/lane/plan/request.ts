@@ -8,7 +8,7 @@ import { cleanName, linesFor } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { asksForSeveral } from "#main/editing/intake/several-ask.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
-import type { Picked } from "#main/jobs/runner/asks/read-asks.ts";
+import type { Picks } from "#main/jobs/runner/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { showReading } from "../cards/activity.ts";
 import type { Lane } from "../context.ts";
@@ -20,7 +20,7 @@ import { command } from "../spoken-turns/run-words.ts";
 import { enterStory } from "../story/entry.ts";
 import { waitsForYes } from "./approval.ts";
 import { planSeveral } from "./batch.ts";
-import { withPlanBefore } from "./changed-plan.ts";
+import { planAgain, planBefore } from "./changed-plan.ts";
 import { type Choices, makePlan } from "./plan.ts";
 import { showPlan } from "./show-plan.ts";
 import { takeRecording } from "./take-recording.ts";
@@ -38,8 +38,10 @@ export interface EditRequest {
   language?: string | null;
   /** The choices of a request from the Edit Studio. They count instead of the words. */
   spec?: EditSpec;
-  /** The files that its panels took. */
-  picks?: Picked;
+  /** The files that were chosen for it. No panel opens for these. */
+  picks?: Picks;
+  /** The plan that the request changes. */
+  replaces?: string;
   /** Read from the words already. */
   choices?: Choices;
 }
@@ -62,15 +64,16 @@ export async function enter(lane: Lane, request: EditRequest): Promise<Entered> 
   return planRequest(lane, entered.edit, { ...request, file: entered.file });
 }
 
-export async function requestEdit(lane: Lane, given: EditRequest): Promise<Entered> {
-  const { entry, language } = given;
+export async function requestEdit(lane: Lane, request: EditRequest): Promise<Entered> {
+  const { entry, language } = request;
   if (!lane.deps.flags().enabled) {
     return { ok: false, why: "off", line: linesFor(language).off };
   }
   const waiting = waitsForYes(lane, entry, language);
   if (waiting) return waiting;
   for (const earlier of lane.runs.values()) setAsideExport(lane, earlier);
-  const request = withPlanBefore(lane, given);
+  const before = planBefore(lane, request);
+  if (before) return planAgain(lane, before, request);
   const run = newRun(lane, entry, language);
   step(lane, run, { type: "request" });
   const isSeveral = !request.file && !request.spec && asksForSeveral(request.text);
@@ -86,18 +89,7 @@ async function planRequest(lane: Lane, run: EditRun, request: EditRequest): Prom
   const problem = await makePlan(lane, run, request);
   if (problem !== null) return ended(problem);
   if (!isLive(run.state)) return ended("");
-  if (request.entry === "studio") replaceWaiting(lane, run);
   return { ok: true, runId: run.id, line: showPlan(lane, run) };
-}
-
-/** The Edit Studio's new plan takes the place of the one that it was made from. */
-function replaceWaiting(lane: Lane, run: EditRun): void {
-  for (const earlier of lane.runs.values()) {
-    const isWaiting = earlier.state === "awaiting-approval" && !earlier.parent;
-    if (!isWaiting || earlier === run || lane.starting.has(earlier.id)) continue;
-    earlier.reason = "change";
-    step(lane, earlier, { type: "decline" });
-  }
 }
 
 /** Returns null to go on, or the line that the run ended with. */

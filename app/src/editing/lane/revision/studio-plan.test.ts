@@ -16,7 +16,7 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
 
   const picks = { music: "/song.m4a", reference: null, cameras: [], broll: [] };
   const spec = setField(setField(seed.spec, "sound.music.on", true), "sound.music.from", "file");
-  const request = { entry: "studio", text: seed.words, file: seed.file, spec, picks } as const;
+  const request = { entry: "studio", text: seed.words, replaces: first, spec, picks } as const;
   Object.assign(answers["plan"] ?? {}, { song: "/song.m4a" });
   const priced = await lane.request(request);
   if (!priced.ok) throw new Error(priced.why);

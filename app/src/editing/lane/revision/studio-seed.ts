@@ -4,15 +4,10 @@
  * NOTES    Never sent to a page.
  */
 import { basename, isAbsolute } from "node:path";
-import {
-  type EditSpec,
-  setField,
-  specOfRequest,
-  validateSpec,
-} from "#main/jobs/edit-spec/index.ts";
-import { attempt } from "#main/shared/errors.ts";
+import { type EditSpec, setField, validateSpec } from "#main/jobs/edit-spec/index.ts";
 import { isNumber } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
+import { specBefore } from "../plan/changed-plan.ts";
 import { type EditRun, MAX_USED, type UsedFiles } from "../run/run-record.ts";
 import { ancestryOf, isDelivered, versionOf } from "./versions.ts";
 
@@ -70,7 +65,7 @@ function madeSpec(lane: Lane, run: EditRun, spec: EditSpec): EditSpec {
 }
 
 function seedOf(lane: Lane, run: EditRun) {
-  const { spec } = validateSpec(run.spec ?? specOf(run));
+  const { spec } = validateSpec(specBefore(run));
   if (!spec) return { ok: false as const, why: "no-spec" };
   const { file = "", source, editor = "finalcut", asked, finalCut, picks, used } = run;
   const positive = (size: unknown) => (isNumber(size) && size > 0 ? size : null);
@@ -98,9 +93,4 @@ function seedOf(lane: Lane, run: EditRun) {
     finalCut: finalCut ?? null,
     editorOnly: lane.deps.flags().pc,
   };
-}
-
-/** Made from the request, for an edit that was planned without the Studio. */
-function specOf({ asked, editor = "finalcut" }: EditRun): EditSpec | null {
-  return (asked && attempt(() => specOfRequest(asked, editor))) ?? null;
 }

@@ -8,7 +8,7 @@ import { RECENT_MS } from "#main/editing/gates/run/revision-target.ts";
 import type { Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 
-export function isDelivered({ state }: EditRun): boolean {
+export function isDelivered({ state }: Pick<EditRun, "state">): boolean {
   return state === "delivered" || state === "delivered-with-gaps";
 }
 

@@ -7,6 +7,7 @@ import { refreshActivity } from "../cards/activity.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, reply, tell } from "../cards/questions.ts";
 import { withdrawOffer } from "../delivery/operator-sessions.ts";
+import { endLaterExport } from "../export/later-export.ts";
 import { isLaterImport } from "../revision/later-import.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
@@ -36,6 +37,10 @@ export async function stopRun(
   { via, reason = "stopped", quiet = false, language }: StopOptions,
 ): Promise<{ ok: true; state: string } | Refused> {
   if (isLaterImport(run)) return { ok: false, error: "not-live" };
+  if (endLaterExport(lane, run)) {
+    if (!quiet) reply(lane, run, language, ({ exportDeclined }) => exportDeclined);
+    return { ok: true, state: run.state };
+  }
   const { jobId } = run;
   /** Before its price, or a storyboard's next hash, is known. */
   const wasReadingChange = run.state === "revising" || run.state === "awaiting-storyboard";

@@ -3,7 +3,6 @@
  * NOTES    Nothing is approved here. A yes goes the way of a card's tap.
  */
 import { STORY_LINES } from "#main/editing/cards/index.ts";
-import { studioStep } from "#page/lib/common/studio-words.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
@@ -19,13 +18,7 @@ import { reply, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
-import {
-  hasMovie,
-  lastExported,
-  leftFor,
-  openMovie,
-  projectFileAction,
-} from "../export/result-actions.ts";
+import { hasMovie, lastExported, openMovie } from "../export/result-actions.ts";
 import { revise } from "../revision/revise.ts";
 import { deliveredRuns, isDelivered } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
@@ -34,6 +27,7 @@ import { requestEdit } from "../plan/request.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { runsUnderWay } from "../run/stop.ts";
 import { storyChange } from "../story/storyboard.ts";
+import { onDelivered } from "./delivered-words.ts";
 import { namedYes } from "./named-yes.ts";
 import {
   explainFilm,
@@ -121,7 +115,7 @@ export async function turn(
     explainStart(lane, transcript, language) || explainFilm(lane, transcript, { isTyped: false });
   if (isForCard && isExplained()) return { handled: true, kind: "start" };
   if ((kind === "none" || kind === "revise") && !promptWaiting && !isOtherRun) {
-    if (await openLeft(lane, transcript)) return { handled: true, kind: "open" };
+    if (await onDelivered(lane, transcript, where)) return { handled: true, kind: "open" };
     const isWish = kind === "none" || planToChange(lane) !== undefined;
     if (isWish && (await planWish(lane, transcript, { entry: "voice", language })))
       return { handled: true, kind: "plan" };
@@ -138,18 +132,6 @@ export async function turn(
       ? (await answerQuestion(lane, transcript, hold)).handled
       : await carryOut(lane, verdict, language);
   return { handled, kind };
-}
-
-const FINAL_CUT_RE = /\b(?:final ?cut|fcpx?)\b/i;
-
-/** "Put it in Final Cut after all": the project was kept out when it was finished. */
-async function openLeft(lane: Lane, text: string): Promise<boolean> {
-  // "Add this to my project" may be about any app's project.
-  if (studioStep(text) !== "final-cut" || !FINAL_CUT_RE.test(text)) return false;
-  const isAsked = [...lane.runs.values()].some(({ state }) => state === "waiting-for-you");
-  const left = isAsked ? undefined : newest(lane, (run) => !run.undone && leftFor(run) !== null);
-  if (left) await projectFileAction(lane, left.id, "open");
-  return left !== undefined;
 }
 
 const hasStarted = (lane: Lane): boolean =>
@@ -281,7 +263,7 @@ export async function typedCommand(
     const isTaken =
       explainFilm(lane, text, { isTyped: true }) ||
       (await planWish(lane, text, { entry: "typed", language })) ||
-      (await openLeft(lane, text));
+      (await onDelivered(lane, text, { language: language ?? null }));
     if (isTaken) return { handled: true };
   }
   // "How far are you?" may be about something else that is running.

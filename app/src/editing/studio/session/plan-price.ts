@@ -28,7 +28,8 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
     }
     edit.pricing = true;
     edit.price = { state: "pricing", line: edit.price.line, why: null };
-    const request = { entry: "studio", text: seed.words, file: seed.file, spec } as const;
+    const { runId: replaces } = edit;
+    const request = { entry: "studio", text: seed.words, file: seed.file, spec, replaces } as const;
     const answer = await lane
       .request({ ...request, picks: structuredClone(edit.picks) })
       .catch((error: unknown) => {

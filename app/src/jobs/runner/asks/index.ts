@@ -128,9 +128,10 @@ async function matchVideo(
 ): ReturnType<Resolver> {
   const use = asks.reference === "colour" ? "colour" : "style";
   const pick = async () => {
-    const [file = null] = picked
-      ? [picked.reference]
-      : await choose(deps, use === "colour" ? "match-colour" : "match-style");
+    const [file = null] =
+      picked?.reference === undefined
+        ? await choose(deps, use === "colour" ? "match-colour" : "match-style")
+        : [picked.reference];
     if (file) chosen.reference = file;
     return file;
   };
@@ -158,7 +159,7 @@ async function takeMusic({ params, asks, picked }: Asked, deps: AsksDeps) {
   const { from, mood = null, level = null } = asks.music ?? {};
   if (from === "file") {
     const ask = "your own music";
-    const file = picked ? picked.music : (await choose(deps, "music"))[0];
+    const file = picked?.music === undefined ? (await choose(deps, "music"))[0] : picked.music;
     if (!file) return { ask, why: "no song was chosen" };
     const answer = await deps.pickers.musicOf(file);
     if (!answer.ok) return { ask, why: answer.error };
@@ -175,7 +176,7 @@ async function takeMusic({ params, asks, picked }: Asked, deps: AsksDeps) {
 }
 
 async function takeCameras({ params, picked }: Asked, deps: AsksDeps) {
-  const chosen = picked ? picked.cameras : await choose(deps, "cameras");
+  const chosen = picked?.cameras ?? (await choose(deps, "cameras"));
   // With all files of the shoot selected, the recording itself is among them.
   const files = chosen.filter((file) => file !== params["file"]);
   if (files.length === 0) return { ask: ASKED.cameras, why: "no other camera was chosen" };
@@ -215,14 +216,14 @@ async function takeFootage({ params, asks, picked, chosen }: Asked, deps: AsksDe
     file: toText(params["file"]),
     library: isRecord(importOptions) ? toText(importOptions["library"]) || null : null,
     async pickFolders() {
-      const folders = picked ? picked.broll : await choose(deps, "broll-folders");
+      const folders = picked?.broll ?? (await choose(deps, "broll-folders"));
       if (folders.length > 0) chosen.folders = folders;
       return folders;
     },
   });
   if (!answer.ok) {
     delete chosen.folders;
-    const isLost = picked !== null && asks.broll === "event";
+    const isLost = picked?.broll !== undefined && asks.broll === "event";
     const none = isLost ? "no event holds this recording, so pick folders" : "no folder was chosen";
     return { ask, why: answer.error === "cancelled" ? none : answer.error };
   }

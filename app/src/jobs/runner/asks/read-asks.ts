@@ -30,16 +30,16 @@ export function readAsks(given: UnknownRecord): PlanAsks {
   };
 }
 
+/** Files that were chosen before. A panel opens only for what is undefined. */
 export interface Picked {
-  music: string | null;
-  reference: string | null;
-  cameras: string[];
-  broll: string[];
-  /** The subtitles of the plan before this one. */
+  music?: string | null;
+  reference?: string | null;
+  cameras?: string[];
+  broll?: string[];
   subtitles?: string | null;
 }
 
-/** The files that the Edit Studio's window had picked. */
+/** The files that the Edit Studio's window had picked, or that belong to the plan before this one. */
 export function pickedOf(
   { music, reference, cameras, broll, subtitles }: UnknownRecord,
   issuedPaths: Pick<IssuedPaths, "has">,
@@ -49,10 +49,10 @@ export function pickedOf(
   const issuedIn = (paths: unknown): string[] =>
     (Array.isArray(paths) ? paths : []).filter(isIssued);
   return {
-    music: isIssued(music) ? music : null,
-    reference: isIssued(reference) ? reference : null,
-    cameras: issuedIn(cameras).slice(0, MAX_ANGLES),
-    broll: issuedIn(broll).slice(0, MAX_FOOTAGE),
+    ...(music !== undefined && { music: isIssued(music) ? music : null }),
+    ...(reference !== undefined && { reference: isIssued(reference) ? reference : null }),
+    ...(cameras !== undefined && { cameras: issuedIn(cameras).slice(0, MAX_ANGLES) }),
+    ...(broll !== undefined && { broll: issuedIn(broll).slice(0, MAX_FOOTAGE) }),
     subtitles: isIssued(subtitles) ? subtitles : null,
   };
 }

@@ -1,0 +1,82 @@
+import { writeFileSync } from "node:fs";
+import { expect, test, vi } from "vitest";
+import { createFinalCut } from "#dev/editors/final-cut.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+
+const folder = testFolder();
+const PROJECT = "Talk (Ottervale r1)";
+
+/** An edit that is in Final Cut Pro, but for which the movie was not exported. */
+async function delivered({
+  agentMode,
+  text = "edit this and export the movie",
+}: {
+  agentMode: boolean;
+  text?: string;
+}) {
+  const rig = scriptLane(folder);
+  const offered: string[] = [];
+  const operator = {
+    async offer({ recipe }: { recipe: string }) {
+      offered.push(recipe);
+      return { status: "declined", why: "declined", consent: null };
+    },
+    check: async () => ({ ok: true }),
+    isBusy: () => false,
+  };
+  const flags = { ...rig.deps.flags(), agentMode };
+  const found = await rig.deps.intake({ text: "" });
+  const library = folder("Movies", "Films.fcpbundle");
+  Object.assign(rig.deps, {
+    finalCut: { apps: createFinalCut(folder(), { emptyReads: 0 }).apps },
+    operator,
+    flags: () => flags,
+    intake: async () => ({ ...found, library }),
+  });
+  const entered = await rig.lane.enter({ entry: "voice", text });
+  if (!entered.ok) throw new Error(entered.why);
+  const { runId } = entered;
+  await rig.lane.cardAction("video-start");
+  const file = folder("Edits", "Talk", `${PROJECT}.fcpxml`);
+  writeFileSync(
+    file,
+    `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library>
+    <event name="Ottervale"><project name="${PROJECT}"><sequence format="r1" duration="9s"><spine/></sequence>
+    </project></event></library></fcpxml>`,
+  );
+  rig.answers["status"] = { ok: true, job: { files: [file] } };
+  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  await vi.waitFor(() => expect(rig.stateOf(runId)).toBe("waiting-for-you"));
+  await rig.lane.cardAction("video-import-yes");
+  await vi.waitFor(() => expect(rig.stateOf(runId)).toMatch(/^delivered/));
+  await rig.clock.advance(60_000);
+  return { ...rig, offered, flags };
+}
+
+const turn = (now: number) => ({ heldSince: now, finalCutFront: true, front: PROJECT });
+
+test("the movie is offered once “Let Moxel act” is on, as Moxel said", async () => {
+  const { lane, said, offered, flags, clock } = await delivered({ agentMode: false });
+  expect(said).toContain("Turn on Let Moxel act in Settings, and I export the movie.");
+  flags.agentMode = true;
+  await lane.turn("export the movie", turn(clock.now()));
+  await clock.advance(1000);
+  expect(offered).toEqual(["fcp.export-file"]);
+});
+
+test("a movie that was not wanted “for now” can be asked for later", async () => {
+  const { lane, said, offered, clock } = await delivered({ agentMode: true });
+  expect(said).toContain("Okay, no movie for now.");
+  await lane.turn("export the movie", turn(clock.now()));
+  await clock.advance(1000);
+  expect(offered).toHaveLength(2);
+});
+
+test("the movie of an edit that was asked for without one can be asked for later", async () => {
+  const { lane, offered, clock } = await delivered({ agentMode: true, text: "edit this" });
+  expect(offered).toEqual([]);
+  await lane.turn("now export the movie", turn(clock.now()));
+  await clock.advance(1000);
+  expect(offered).toEqual(["fcp.export-file"]);
+});

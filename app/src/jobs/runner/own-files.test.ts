@@ -240,7 +240,7 @@ describe("what a plan asks of this computer", () => {
   test("the Edit Studio's user hears that a recording outside every event needs folders", async () => {
     const { resolve } = resolver([], { footage: async () => ({ ok: false, error: "cancelled" }) });
     const whyOf = async (broll: string) => {
-      const answer = await resolve({}, { broll, picked: {} }, backend);
+      const answer = await resolve({}, { broll, picked: { broll: [] } }, backend);
       return "notDone" in answer && answer.notDone[0]?.why;
     };
     expect([await whyOf("event"), await whyOf("folders")]).toEqual([

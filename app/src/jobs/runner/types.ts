@@ -149,12 +149,12 @@ export interface ChosenFiles {
   subtitles?: string;
 }
 
-/** Makes what the user's words ask for real, such as a song from a file. */
+/** Makes what the user's words ask for real, such as a song from a file. Moving on to something else ends the request. */
 export type ResolveAsks = (
   params: UnknownRecord,
   asks: UnknownRecord,
   backend: Backend,
-) => Promise<{ notDone: NotDone[]; chosen?: ChosenFiles }>;
+) => Promise<{ notDone: NotDone[]; chosen?: ChosenFiles } | { movedOn: true }>;
 
 export interface RunnerDeps {
   /** Read afresh for each plan and start. Null when there is no engine, with the reason to show. */

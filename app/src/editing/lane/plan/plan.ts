@@ -17,7 +17,7 @@ import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
 import { asksColour, askedOwn } from "#main/editing/premiere/features.ts";
 import { type EditSpec, specHash } from "#main/jobs/edit-spec/index.ts";
 import type { JobView } from "#main/jobs/runner/job-view.ts";
-import type { PlannedJob, PlanRefused } from "#main/jobs/runner/planning/plan.ts";
+import { MOVED_ON, type PlannedJob, type PlanRefused } from "#main/jobs/runner/planning/plan.ts";
 import { describeOptions, finalCutOnly } from "#main/jobs/video-options/index.ts";
 import type { NotDone } from "#main/jobs/video-options/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -63,6 +63,9 @@ export async function makePlan(
   const missing = await withSoundFiles(lane, params, options);
   const asks = picks ? { ...params.asks, picked: picks } : params.asks;
   const answer = await answerOf(() => deps.jobs.planVideo({ ...params, ...(asks && { asks }) }));
+  if (answer && "error" in answer && answer.error === MOVED_ON) {
+    return end(lane, run, "stop", MOVED_ON);
+  }
   if (!answer?.ok) {
     return end(lane, run, "fail", "no-plan", refusalOf(answer) || lines.notStarted);
   }

@@ -2,6 +2,7 @@
  * NAME     run-steps: the only way in which an edit changes its state
  */
 import { randomBytes } from "node:crypto";
+import { rmdirSync } from "node:fs";
 import {
   isLive,
   type RunGuard,
@@ -81,9 +82,18 @@ export function step(lane: Lane, run: EditRun, event: StepEvent): Transition {
     refreshActivity(lane);
   }
   if (!isLive(run.state)) lane.piles.delete(run.id);
-  if (from === "awaiting-approval" && run.state !== "running") endBatch(lane, run);
+  if (from === "awaiting-approval" && run.state !== "running") {
+    endBatch(lane, run);
+    if (run.reason !== "change") removeEmptyFolder(lane, run);
+  }
   void persist(lane, run);
   return verdict;
+}
+
+/** Planning made it, and nothing will be written into it. */
+function removeEmptyFolder(lane: Lane, { outDir, parent }: EditRun): void {
+  const isUsed = [...lane.runs.values()].some((run) => run.outDir === outDir && isLive(run.state));
+  if (outDir && !parent && !isUsed) attempt(() => rmdirSync(outDir)); // throws if it holds a file
 }
 
 /** The card that priced them all is gone. */

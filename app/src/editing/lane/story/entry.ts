@@ -16,6 +16,7 @@ import { namesIn } from "#main/shared/files.ts";
 import { sha256 } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
+import { setAsideExport } from "../export/export.ts";
 import { waitsForYes } from "../plan/approval.ts";
 import { editName } from "../plan/take-recording.ts";
 import type { EditRun } from "../run/run-record.ts";
@@ -61,6 +62,7 @@ export async function enterStory(
   }
   const waiting = waitsForYes(lane, entry, language);
   if (waiting) return waiting;
+  for (const earlier of lane.runs.values()) setAsideExport(lane, earlier);
   const run = newRun(lane, entry, language);
   step(lane, run, { type: "request" });
   const ended = (line: string) => ({ ok: false as const, why: run.reason ?? "stopped", line });

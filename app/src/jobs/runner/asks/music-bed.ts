@@ -3,6 +3,7 @@
  */
 import { isAbsolute } from "node:path";
 import type { LoopFile } from "#main/shared/video-wire.ts";
+import { MUSIC_MOODS } from "#page/lib/video-lane/music-moods.ts";
 
 /** One file of the computer's loop library. */
 export interface LoopEntry {
@@ -18,6 +19,37 @@ export interface LoopEntry {
 
 export const MAX_LOOPS = 5000;
 
+/** The tag that Apple's loops carry for a mood. */
+const TAG_OF: Readonly<Record<(typeof MUSIC_MOODS)[number], string>> = {
+  calm: "relaxed",
+  relaxed: "relaxed",
+  chill: "relaxed",
+  gentle: "relaxed",
+  peaceful: "relaxed",
+  emotional: "relaxed",
+  uplifting: "cheerful",
+  upbeat: "cheerful",
+  happy: "cheerful",
+  cheerful: "cheerful",
+  bright: "cheerful",
+  fun: "cheerful",
+  positive: "cheerful",
+  energetic: "intense",
+  intense: "intense",
+  driving: "intense",
+  fast: "intense",
+  hype: "intense",
+  powerful: "intense",
+  cinematic: "intense",
+  epic: "intense",
+  dramatic: "intense",
+  dark: "dark",
+  moody: "dark",
+  tense: "dark",
+  sad: "dark",
+  mysterious: "dark",
+};
+
 /** Returns null without any loop. Loops of the mood are preferred, if there are some. */
 export async function bedLoops(
   inventory: (() => Promise<readonly LoopEntry[]>) | null,
@@ -25,7 +57,8 @@ export async function bedLoops(
 ): Promise<LoopFile[] | null> {
   const entries = (await inventory?.().catch(() => [])) ?? [];
   const loops = entries.filter(({ kind, file }) => kind === "loop" && isAbsolute(file));
-  const inMood = loops.filter(({ descriptors }) => mood !== null && descriptors.includes(mood));
+  const tag = MUSIC_MOODS.find((known) => known === mood);
+  const inMood = loops.filter(({ descriptors }) => tag && descriptors.includes(TAG_OF[tag]));
   const bed = (inMood.length > 0 ? inMood : loops).slice(0, MAX_LOOPS);
   return bed.length > 0 ? bed.map(bedFields) : null;
 }

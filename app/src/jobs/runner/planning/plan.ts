@@ -16,6 +16,8 @@ import { readSummary } from "../read-summary.ts";
 import type { ChosenFiles, JobRecord, NotDone, Probed } from "../types.ts";
 
 const MAX_ERROR = 300;
+/** The answer to a plan whose file panel the user has left for something else. */
+export const MOVED_ON = "moved-on";
 const MAX_STORY_NAME = 80;
 let count = 0;
 
@@ -45,6 +47,7 @@ export async function onPlanVideo(runner: Runner, given: UnknownRecord): Promise
   const wanted = isRecord(asks) ? asks : {};
   const isOwnStyle = wanted["style"] === "mine" && params["styleId"] === undefined;
   const resolved = runner.resolveAsks && (await runner.resolveAsks(params, wanted, backend));
+  if (resolved && "movedOn" in resolved) return { ok: false, error: MOVED_ON };
   const notDone = resolved?.notDone ?? [];
 
   const { styleId } = params;

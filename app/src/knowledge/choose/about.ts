@@ -3,7 +3,7 @@
  * PURPOSE  "Summarise the fleet review" is not answered by the passage that holds its title.
  * SCOPE    documentsNamed, asksForWhole, asksForFolder, asksForList
  */
-import { fileTitle, type SearchIndex, tokenize } from "../retrieval/index.ts";
+import { fileTitle, nameTerms, type SearchIndex, tokenize } from "../retrieval/index.ts";
 
 const ALL_OF_IT = [
   "summar(?:y|i[sz]e)",
@@ -44,7 +44,7 @@ interface Named {
   /** The words of its name, and the same as `phraseOf` writes them. */
   readonly terms: readonly string[];
   readonly phrase: string;
-  /** The words of its name and of its first line. */
+  /** The words of its path and of its first line. */
   readonly subject: ReadonlySet<string>;
 }
 
@@ -64,17 +64,22 @@ export function documentsNamed(index: SearchIndex, question: string): string[] {
     if (!said.includes(doc.phrase)) return false;
     return doc.terms.length > 1 || isWhole || isOnlyIn(index, doc); // "Plan" could be any plan
   });
-  if (named.length > 0 || !isWhole) return named.map(({ source }) => source);
-  return closest(docs, question);
+  const asked = new Set(tokenize(plain(question).replace(WHOLE_RE, " ")));
+  // Of several documents of one name, the words for a folder can mean one.
+  const names = [...new Set(named.map(({ phrase }) => phrase))];
+  const ofName = (name: string) => named.filter(({ phrase }) => phrase === name);
+  const best = names.flatMap((name) => closest(ofName(name), asked).docs);
+  if (best.length > 0 || !isWhole) return best.map(({ source }) => source);
+  // "Summarise the fleet review" means "2026-03 Fleet review v2.docx", and "compare the offers" means each offer.
+  const { docs: likely, shared } = closest(docs, asked);
+  return shared >= Math.min(2, Math.max(1, asked.size)) ? likely.map(({ source }) => source) : [];
 }
 
-/** "Summarise the fleet review" means "2026-03 Fleet review v2.docx", and "compare the offers" means each offer. */
-function closest(docs: readonly Named[], question: string): string[] {
-  const asked = [...new Set(tokenize(plain(question).replace(WHOLE_RE, " ")))];
-  const shared = docs.map(({ subject }) => asked.filter((term) => subject.has(term)).length);
-  const most = shared.reduce((a, b) => Math.max(a, b), 0);
-  if (most === 0 || (most < 2 && most < asked.length)) return [];
-  return docs.filter((_, at) => shared[at] === most).map(({ source }) => source);
+/** The documents that share most words with the question. */
+function closest(docs: readonly Named[], asked: ReadonlySet<string>) {
+  const counts = docs.map(({ subject }) => [...asked].filter((term) => subject.has(term)).length);
+  const shared = counts.reduce((most, count) => Math.max(most, count), 0);
+  return { docs: docs.filter((_, at) => counts[at] === shared), shared };
 }
 
 function namesIn({ chunks }: SearchIndex): Named[] {
@@ -86,7 +91,8 @@ function namesIn({ chunks }: SearchIndex): Named[] {
     const words = terms.length > 0 ? terms : wordsOf(title);
     const isName = /\p{L}/u.test(words.join("")) && (terms.length > 0 || words.length > 1);
     if (!isName) return [];
-    const subject = new Set([...terms, ...tokenize(text.slice(0, text.indexOf("\n") + 1))]);
+    const firstLine = text.slice(0, text.indexOf("\n") + 1);
+    const subject = new Set([...terms, ...nameTerms(source), ...tokenize(firstLine)]);
     const end = starts[at + 1] ?? chunks.length;
     return [{ source, start, end, terms, phrase: phraseOf(words), subject }];
   });

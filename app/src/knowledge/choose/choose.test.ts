@@ -28,6 +28,8 @@ const FILES = {
   "2026-03 Fleet review v2.md": reportOf(1500),
   "Offers/Offer Graz.csv": "Mast;900",
   "Offers/Offer Linz.csv": "Mast;950",
+  "Graz/Notes.md": "The flat is on the third floor.",
+  "Linz/Notes.md": "The flat has no lift.",
   "Log.md": "Reviewed the offer for the fleet.",
 };
 
@@ -35,6 +37,7 @@ test.each([
   ["Summarise the fleet review in three sentences.", ["2026-03 Fleet review v2.md"]],
   ["Compare the offers.", ["Offers/Offer Graz.csv", "Offers/Offer Linz.csv"]],
   ["What is in the log?", ["Log.md"]],
+  ["Summarise the notes on Graz.", ["Graz/Notes.md"]],
 ])("%s is about %j first", (words, names) => {
   const { documents } = chooseDocuments(documentsOf(FILES), { words });
   expect(documents.slice(0, names.length).map(({ name }) => name)).toEqual(names);

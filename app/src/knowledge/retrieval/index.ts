@@ -12,7 +12,7 @@ export {
   type SourceDoc,
 } from "./build.ts";
 export { chunk, type Chunk, endNear, startNear } from "./chunk.ts";
-export { fileTitle } from "./names.ts";
+export { fileTitle, nameTerms } from "./names.ts";
 export {
   EXCERPTS_HEADER,
   findChunks,

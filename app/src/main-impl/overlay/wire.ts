@@ -2,7 +2,7 @@
  * NAME     wire: sets up the overlay windows, the scenes drawn on them, and the cards
  * PURPOSE  Moxel appears before any other window is built, and every feature can draw and ask there.
  * SCOPE    wireOverlays, part of Core.
- * NOTES    A card can only ask a question while `status.inputTapAlive()`: the input feature reports the clicks.
+ * NOTES    A card asks a question only while `status.inputTapAlive()`: what it starts needs the input helper.
  */
 import { createOverlayClicks } from "#main/overlay/clicks.ts";
 import type { FirstWindow } from "#main/overlay/fleet/first-window.ts";

@@ -39,3 +39,26 @@ test.each([
     expect(asked).toEqual(opened);
   },
 );
+
+test.each([
+  { answer: "opens Settings, which keeps the focus", raises: true, opened: [] },
+  { answer: "opens nothing, so the user's app returns", raises: false, opened: ["mail"] },
+])("an answer that counts when the button is let go $answer", async ({ raises, opened }) => {
+  const app = new EventEmitter();
+  const clock = createTestClock();
+  const asked: string[] = [];
+  const handBack = createHandBack({
+    shell: { app, BrowserWindow: { getFocusedWindow: () => null, getAllWindows: () => [] } },
+    clock,
+    presenter: { frontmostApp: () => "mail", lastAppExcept: () => "mail" },
+    ownIds: () => ["ottervale"],
+    openById: (id: string) => asked.push(id),
+    pickers: () => null,
+  } as unknown as Parameters<typeof createHandBack>[0]);
+  handBack.cardTapReturnFront(handBack.cardTapMark());
+  app.emit("did-become-active"); // by the press
+  await clock.advance(100);
+  if (raises) handBack.noteRaise();
+  await clock.advance(1_000);
+  expect(asked).toEqual(opened);
+});

@@ -10,6 +10,8 @@ import type { Shell, ShellWindow } from "#main/shell/contract.ts";
 
 /** A click makes the app active within this time, or not at all. */
 const CARD_TAP_RETURN_MS = 1_500;
+/** An answer counts once the button is let go. Only then is it known whether it opens a window that keeps the focus. */
+const ANSWER_MS = 400;
 
 /** The state at mouse-down. */
 export interface TapMark {
@@ -35,7 +37,7 @@ export interface HandBack {
 
 interface Deps {
   shell: Pick<Shell, "app" | "BrowserWindow">;
-  clock: Pick<Clock, "monotonic">;
+  clock: Pick<Clock, "monotonic" | "after">;
   presenter: Pick<OverlayPresenter, "frontmostApp" | "lastAppExcept">;
   /** Every id that the system may use for this app. */
   ownIds: () => readonly string[];
@@ -95,7 +97,7 @@ export function createHandBack(deps: Deps): HandBack {
       lastOther: presenter.lastAppExcept(deps.ownIds()),
       activeBefore: activeSince !== null && now() - activeSince >= CARD_TAP_RETURN_MS,
     }),
-    cardTapReturnFront: giveBack,
+    cardTapReturnFront: (mark) => void deps.clock.after(ANSWER_MS, () => giveBack(mark)),
     noteRaise() {
       raises++;
     },

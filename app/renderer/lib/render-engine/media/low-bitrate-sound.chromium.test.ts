@@ -1,23 +1,18 @@
 import { expect, test } from "vitest";
 import { commands } from "vitest/browser";
+import { asDoubledRate } from "#dev/test-kit/video/recording-forms.ts";
 import { openMedia } from "./index.ts";
 
 const RATE = 48_000;
 const PITCH = 500;
-/** How an AAC decoder is set up: for 22,050 samples a second, and then also for twice as many (HE-AAC). */
-const PLAIN = [0x13, 0x90, 0x56, 0xe5, 0x00];
-const DOUBLED = [0x13, 0x90, 0x56, 0xe5, 0xa0];
-
 test.each([
-  { name: "AAC", setup: PLAIN },
-  { name: "HE-AAC, as in many downloads", setup: DOUBLED },
-])("a song plays at its own pitch: $name", async ({ setup }) => {
+  { name: "AAC", change: () => {} },
+  { name: "HE-AAC, as in many downloads", change: asDoubledRate },
+])("a song plays at its own pitch: $name", async ({ change }) => {
   const tone = `-f lavfi -i sine=frequency=${PITCH}:sample_rate=22050:duration=4`;
   const url = await commands.makeMedia(`${tone} -af volume=4 -ac 2 -c:a aac -b:a 64k -f mp4`);
   const bytes = new Uint8Array(await (await fetch(url)).arrayBuffer());
-  const at = bytes.findIndex((_, from) => PLAIN.every((byte, i) => bytes[from + i] === byte));
-  expect(at).toBeGreaterThan(0);
-  bytes.set(setup, at);
+  change(bytes);
 
   const media = await openMedia(
     {

@@ -1,17 +1,23 @@
 /**
  * NAME     final-cut-effects: the effects that the simulated Final Cut Pro has, and how it writes them
  * SCOPE    keepEffects for an import; addEffect, addTitle and press for the user's own hand
- * NOTES    An effect with an unknown id is dropped, as by the real one. The ids and keys are our own.
+ * NOTES    An effect with an unknown id is dropped, as by the real one. Most ids and keys are our own.
+ *          A level comes back with its name, and a LUT as an archive without its path.
  */
+import { basename } from "node:path";
+
 interface Effect {
   uid: string;
   /** Its values' keys, and what they are when the user adds the effect. */
-  values: Record<string, { key: string; value: string }>;
+  values: Record<string, { key: string; value: string; isLevel?: true }>;
 }
 export const EFFECTS: Readonly<Record<string, Effect>> = {
   "Noise Reduction": {
     uid: "sim.noise-reduction",
-    values: { Amount: { key: "11", value: "2" }, Sharpness: { key: "12", value: "2" } },
+    values: {
+      Amount: { key: "11", value: "2 (Low)", isLevel: true },
+      Sharpness: { key: "12", value: "2 (Low)", isLevel: true },
+    },
   },
   "Color Curves": {
     uid: "sim.color-curves",
@@ -25,7 +31,29 @@ export const EFFECTS: Readonly<Record<string, Effect>> = {
 };
 export const BASIC_TITLE = "sim.basic-title";
 /** What a press on a level sets it to. */
-const LEVELS: Readonly<Record<string, string>> = { Amount: "4", Sharpness: "3" };
+const PRESSED: Readonly<Record<string, string>> = { Amount: "4 (High)", Sharpness: "3 (Medium)" };
+const LEVELS = ["None", "Very Low", "Low", "Medium", "High", "Very High", "Maximum"];
+
+const LETTERS = "*-0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+/** The LUTs that the inspector shows, by how an export names them. */
+const titles = new Map<string, string>();
+
+/** How an export names a LUT: by a hash and its title, in a property list inside a scene. */
+export function lutValue(title: string): string {
+  const name = `fdae335f2734874baad6bf9a77ea4005:${title}`;
+  const list = [Buffer.from("bplist00"), Buffer.from([0x5f, 0x10, name.length]), Buffer.from(name)];
+  const archive = Buffer.concat([...list, Buffer.from([0xd2, 1, 2, 3, 4])]); // other objects follow
+  const length = Buffer.alloc(8);
+  length.writeUInt32BE(archive.length, 4);
+  const packed = Buffer.concat([length, Buffer.from([0x2a]), archive]);
+  const bits = Array.from(packed, (byte) => byte.toString(2).padStart(8, "0")).join("");
+  const sixes = bits.match(/.{1,6}/g) ?? [];
+  const text = sixes.map((six) => LETTERS[parseInt(six.padEnd(6, "0"), 2)]).join("");
+  const scene = `<ozml version="5.13"><dataValue>${text}</dataValue></ozml>`;
+  const value = Buffer.from(scene).toString("base64");
+  titles.set(value, title);
+  return value;
+}
 
 export interface Effected {
   /** What hangs on the clip, as it was written. */
@@ -56,9 +84,12 @@ export function keepEffects({ inside, assets }: Effected): string {
     const values = effectNamed(filter, assets)?.[1].values ?? {};
     return filter.replace(PARAM, (param) => {
       const value = values[attribute(param, "name")];
-      return value && !attribute(param, "key")
-        ? param.replace("<param", `<param key="${value.key}"`)
-        : param;
+      if (!value) return param;
+      const keyed = attribute(param, "key")
+        ? param
+        : param.replace("<param", `<param key="${value.key}"`);
+      const level = value.isLevel && LEVELS[Number(attribute(param, "value"))];
+      return level ? keyed.replace(/value="(\d+)"/, `value="$1 (${level})"`) : keyed;
     });
   });
 }
@@ -137,7 +168,7 @@ export function controlsOf({ inside, assets }: Effected): Control[] {
     const lut = effect === "Custom LUT" ? [{ label: "Input Color Space: Rec. 709", at }] : [];
     const values = (filter.match(PARAM) ?? []).map((param) => {
       const [value, now] = [attribute(param, "name"), attribute(param, "value")];
-      const shown = decodeURI(now.split("/").at(-1) ?? "").replace(/\.cube$/, "");
+      const shown = titles.get(now) ?? now;
       return { label: `${value}: ${shown || "None"}`, at, value };
     });
     return [{ label: name, at }, ...lut, ...values];
@@ -148,7 +179,10 @@ export function controlsOf({ inside, assets }: Effected): Control[] {
 export function press(effected: Effected, { at, value }: Control, lut = ""): string {
   const { inside } = effected;
   const filter = inside.match(FILTER)?.[at] ?? "";
-  if (value) return inside.replace(filter, () => withValue(filter, value, LEVELS[value] ?? lut));
+  if (value)
+    return inside.replace(filter, () =>
+      withValue(filter, value, PRESSED[value] ?? (lut && lutValue(basename(lut, ".cube")))),
+    );
   const mask = inside.match(MASKED)?.find((one) => one.includes(filter));
   if (!mask || mask.includes("<mask-isolation")) return inside;
   const picked =

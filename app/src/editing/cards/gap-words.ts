@@ -42,6 +42,10 @@ const EXPORTS = {
   "render-failed": "the movie didn’t finish",
   "render-unverified": "I couldn’t see the finished movie",
 };
+const COLOURS = {
+  "colours-by-hand":
+    "its colours are .cube files in the film’s folder, so add Final Cut’s Custom LUT effect to the clips and choose them there",
+};
 const CHECKS = {
   "qc-failed": "the movie didn’t pass every check",
   "qc-unchecked": "the movie wasn’t checked",
@@ -72,6 +76,7 @@ export const GAP_WORDS: ReadonlyMap<string, string> = new Map(
     ...STAGES,
     ...IMPORTS,
     ...EXPORTS,
+    ...COLOURS,
     ...CHECKS,
     ...OWN_FEATURES,
     ...RESOLVE,

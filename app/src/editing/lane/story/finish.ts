@@ -15,16 +15,18 @@ import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
+import { addGap } from "../export/finish.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
 import { offerProof } from "../proofs/offer.ts";
 import { endDelivery, sendDelivered } from "./end-delivery.ts";
 import { storyOf } from "./pile.ts";
 
 export function storyFinish(lane: Lane, run: EditRun): void {
+  const delivery: Delivery = (run.delivery ??= { gaps: [] });
+  if (run.lutHeld) addGap(delivery, "colours-by-hand");
   const ended = endDelivery(lane, run);
   if (!ended) return;
   const { status, gaps } = ended;
-  const delivery: Delivery = run.delivery ?? { gaps: [] };
   const { movie, movies = [], projects = [], footage = null } = delivery;
 
   const isIn = status === "verified";

@@ -122,11 +122,13 @@ async function write(
     const bytes = await unzip(Buffer.from(gz, "base64"), { maxOutputLength: MAX_CUBE_BYTES });
     files.push({ name, text: bytes.toString("utf8") });
   }
+  const paths = await writeStoryLuts(folder, files);
   if (run.lutUnproven && files.length > 0) {
+    run.lutHeld = true;
     const clip = lutClipIn(await pileOf(lane, run));
-    if (clip) Object.assign(run, { lutHeld: true, lutClip: clip });
+    if (clip) run.lutClip = clip;
   }
-  return { paths: await writeStoryLuts(folder, files) };
+  return { paths };
 }
 
 /** The first clip on which Final Cut's effect can be tried. */

@@ -1,3 +1,4 @@
+import { gzipSync } from "node:zlib";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { basename } from "node:path";
 import { describe, expect, test, vi } from "vitest";
@@ -512,6 +513,27 @@ test("clips are only sorted, for nothing, when the film costs too much", async (
   await lane.cardAction("video-organise-yes");
   expect(stateOf(runId)).toBe("delivered-with-gaps");
   expect(said.at(-1)).toContain("I gave “Oslo sorted” to Final Cut Pro");
+});
+
+test("a film's colours are left to the user while its editor can't take them", async () => {
+  const { lane, clock, services, boarded, written, until, said } = setUp();
+  services.colourHarvest = async () => null;
+  services.luts = async () => ({ luts: [], missing: [] });
+  const runId = await boarded();
+  await lane.cardAction("video-story-approve");
+  const context = { jobId: "job-1", outDir: null, signal: new AbortController().signal };
+  const cube = {
+    name: "match-1.cube",
+    gz: gzipSync(`LUT_3D_SIZE 33\n${"0 0 0\n".repeat(33 ** 3)}`).toString("base64"),
+  };
+  for (const need of [{ phase: "folder" }, { phase: "write", cubes: [cube] }])
+    await lane.answerStoryNeed("colour", need, context);
+  written("Oslo (Ottervale).fcpxml", { story: { projects: { film: "Oslo film" }, event: "Oslo" } });
+  await until(runId, "waiting-for-you");
+  await lane.cardAction("video-import-yes");
+  await until(runId, "delivered-with-gaps");
+  await clock.advance(0);
+  expect(said.join(" ")).toContain("Custom LUT");
 });
 
 describe("sorted clips, while their film is made,", () => {

@@ -36,6 +36,8 @@ export interface PlanCardInput extends Price {
   duration_s?: number;
   /** The separate sound's file name. */
   companion?: string | null;
+  /** The editor's project plays the camera's sound all the same. */
+  cameraOnly?: boolean;
   sound?: string | null;
   music?: string | null;
   skin?: string | null;
@@ -115,13 +117,14 @@ export function planCard(plan: PlanCardInput): LaneCard {
 }
 
 /** "12:30 · 1920 × 1080 · 25 fps · voice from “lav.wav”" */
-function factsLine({ duration_s, width, height, rate, companion }: PlanCardInput): string {
+function factsLine(plan: PlanCardInput): string {
+  const { duration_s, width, height, rate, companion, cameraOnly } = plan;
   const sound = cleanName(companion, 40);
   return [
     clockText(duration_s),
     isPositiveCount(width) && isPositiveCount(height) && `${width} × ${height}`,
     rateText(rate),
-    sound && `voice from “${sound}”`,
+    sound && (cameraOnly ? `the camera’s sound, not “${sound}”` : `voice from “${sound}”`),
   ]
     .filter(Boolean)
     .join(" · ");

@@ -23,7 +23,7 @@ import { createLaneCardSurface } from "#main/editing/notch-surface.ts";
 import { unpackFact } from "#main/editing/readback/index.ts";
 import { canExport } from "#main/editing/render/can-export.ts";
 import { createStudioAvailability } from "#main/editing/studio/availability.ts";
-import type { PickerRequest } from "#main/editing/locate/index.ts";
+import type { LocateQuestion, PickerRequest } from "#main/editing/locate/index.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { createDevEngine } from "#main/jobs/dev-engine.ts";
 import { findEditorApp, openWithApp } from "#main/jobs/editor-app.ts";
@@ -206,7 +206,7 @@ export function wire(
       facts: (file) => probeRecording(file, { platform: platform() }),
       canExport: (file) => canExport(file, { platform: platform() }),
       inventory: inventoryReader(),
-      choose: (question) => choose(core, question),
+      choose: (question) => chooseMedia(core, question),
       pickFile: (panel, problem) => pickRecording(panels, panel, problem),
       outRoot: resultsFolder,
     }),
@@ -371,6 +371,7 @@ async function choose(
 ) {
   const buttons = [...options.map(({ label }) => label), "Cancel"];
   const cancelId = buttons.length - 1;
+  attempt(() => shell.app.focus({ steal: true })); // or the panel can lie behind the user's editor
   const { response } = await shell.dialog.showMessageBox({
     type: "question",
     message: text,
@@ -379,6 +380,13 @@ async function choose(
   });
   const option = options[response];
   return option ? { id: option.id } : null;
+}
+
+/** Offers the file panel, too, where the right recording may not be among the options. */
+async function chooseMedia(core: Core, { text, options, picker }: LocateQuestion) {
+  const other = { id: "picker", label: "Choose Another…" };
+  const choice = await choose(core, { text, options: picker ? [...options, other] : options });
+  return choice?.id === other.id ? "picker" : choice;
 }
 
 async function pickRecording(

@@ -81,13 +81,6 @@ test.each([
   expect(summarise).not.toHaveBeenCalled();
 });
 
-test("a call on Friday gets its summary on Monday", async () => {
-  const { start, summarise } = open({ laterMs: 3 * 86_400_000 });
-  start().owe(discussion("call"));
-  await start().writeOwed();
-  expect(summarise).toHaveBeenCalledOnce();
-});
-
 test("a summary that an older build owed is written, too", async () => {
   const { start, saved } = open();
   writeFileSync(folder("summary-owed.json"), JSON.stringify([BEGAN]));

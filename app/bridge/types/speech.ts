@@ -142,7 +142,7 @@ export interface SpeechStatus {
 export interface ListenState {
   active: boolean;
   tier: "hosted" | "local" | "idle";
-  /** Identifies the discussion and its record. Absent when no notes are taken. */
+  /** Of the discussion under way, or of the one that the page showed last. */
   id?: string;
 }
 

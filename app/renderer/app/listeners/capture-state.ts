@@ -15,6 +15,7 @@ import {
   ntDiscussionUndone,
   showSaved,
 } from "../notes/discussion.ts";
+import { readKeptPanes } from "../notes/saved/kept-panes.ts";
 import { ntHideConsent } from "../notes/screen.ts";
 import { pageState } from "../page-state.ts";
 import { showRecording } from "../team-moxel/team-page.ts";
@@ -34,12 +35,15 @@ export async function startCaptureState(): Promise<void> {
     attempt(() => followState(state.active, state.active ? state.tier : undefined));
     attempt(() => followDiscussion(state));
   });
-  const { active, id = "" } = await ov.captureState().catch(() => NOT_TAKING);
-  if (!active) return;
-  // The page was reloaded during a meeting, and has missed its beginning.
-  followState(active);
-  followDiscussion({ active, tier: "idle", fresh: true, id });
-  await showSaved(id, { isRunning: true });
+  const { active, id } = await ov.captureState().catch(() => NOT_TAKING);
+  if (id === undefined) return;
+  // The page was loaded again during a meeting or after it, and has missed the beginning.
+  if (active) {
+    followState(active);
+    followDiscussion({ active, tier: "idle", fresh: true, id });
+  }
+  await readKeptPanes(); // they are newer than those in the record
+  await showSaved(id, { isRunning: active });
 }
 
 function followState(active: boolean, tier?: Extract<ListenPush, { active: true }>["tier"]): void {

@@ -104,6 +104,7 @@ export function ntDiscussionUndone({ isRefused = false } = {}): void {
 
 async function bringBack({ id, atStop, isSummaryNew: isNew }: NonNullable<typeof replaced>) {
   await savesAnswered();
+  emptyPanes();
   if (!(await showSaved(id))) return;
   if (atStop) notes.held.atStop = atStop;
   markNewSummary(isNew);
@@ -121,8 +122,8 @@ function typedSinceStop({ atStop }: HeldDiscussion): string {
 }
 
 /**
- * Fills the page from a record, and from the words that the main process holds of it. `isRunning`: its notes are being
- * taken, and the page was loaded again meanwhile. Returns false if there is no record, or the page has moved on.
+ * Fills the page from a record, and from the words that the main process holds of it. Thoughts that the page has already
+ * stay. `isRunning`: notes of it are being taken. Returns false if there is no record, or the page has moved on.
  */
 export async function showSaved(id: string, { isRunning = false } = {}): Promise<boolean> {
   const { ov } = window;
@@ -147,8 +148,7 @@ export async function showSaved(id: string, { isRunning = false } = {}): Promise
     });
     // Later questions are about something else.
     ntSetExchanges(isRunning ? exchanges : []);
-    // The stored thoughts are newer than those in the record of a running one.
-    if (!isRunning || notes.notesText === "") notes.notesText = record.notes;
+    notes.notesText ||= record.notes;
     notes.notesLoaded = true;
     notes.ntSpeakers = [...(record.speakerSuggestions ?? [])];
     setSummary(record.aiNotes, { edited: record.isSummaryEdited === true });

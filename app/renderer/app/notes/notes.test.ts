@@ -420,6 +420,22 @@ test("a call whose page is loaded again stays one record, with the words and tho
   ]);
 });
 
+test("a page that is loaded again after a call shows it, and its summary", async () => {
+  const recorded = await start();
+  say("We need paper.");
+  stop();
+  typeInto("notes-body", "Ask Ben");
+  await settle(1_000);
+  await load();
+  summarise(recorded, "Tom buys paper.");
+  await settle(10_000);
+  expect([field("notes-body").value, byId("notes-ai").textContent]).toEqual([
+    "Ask Ben",
+    "Tom buys paper.",
+  ]);
+  expect(records()).toMatchObject([{ notes: "Ask Ben", aiNotes: "Tom buys paper." }]);
+});
+
 test("a discussion that can't be saved is saved later, also after the next start", async () => {
   await start();
   say("Hard to save.");

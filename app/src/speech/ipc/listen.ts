@@ -22,6 +22,7 @@ export interface ListenDeps {
   lastWords: () => Promise<boolean>;
   pushAudio: (channel: Channel, frame: unknown) => void;
   speechMode: () => EngineMode;
+  /** The current one. Its id is empty if it has no record. */
   discussion: () => { id: string };
   getNativeSystemActive: () => boolean;
   /** Who captures the far side: the main window by loopback, or the main process. */
@@ -62,10 +63,11 @@ export function registerListenIpc(deps: ListenDeps): void {
   channels.handle(
     "listen:state",
     fromTrustedFrame,
-    () =>
-      capturing()
-        ? { active: true, tier: deps.speechMode(), id: deps.discussion().id }
-        : NOT_LISTENING,
+    () => {
+      const { id } = deps.discussion();
+      const state = capturing() ? { active: true, tier: deps.speechMode() } : NOT_LISTENING;
+      return { ...state, ...(id && { id }) };
+    },
     NOT_LISTENING,
   );
   channels.handle("audio:far-side", fromTrustedFrame, farSide, "native");

@@ -78,8 +78,7 @@ async function ntCheckKept(id: string): Promise<void> {
   const { ov } = window;
   const generation = ntKeptGen;
   const capture = await ov.captureState();
-  // The page crashed in mid-recording. They belong to what is still being recorded.
-  if (capture.active && capture.id === id) return;
+  if (capture.id === id) return; // the page crashed, and shows that discussion again
   const [epoch, record, thoughts] = await Promise.all([
     ov.sessionEpoch(),
     ov.sessionLoad(id),

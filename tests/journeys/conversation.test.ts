@@ -10,7 +10,7 @@ import { askOnCard, clearCards } from "./at-card.ts";
 import { picture, signInHere } from "./journey.ts";
 
 // Somebody talks with Moxel hands-free, in a room where the microphone hears the speakers.
-const VOICE_CHORD = "cmd+alt+j";
+const VOICE_CHORD = "cmd+alt+shift+j";
 const NOTCH = { x: 640, y: 12 };
 const LONG = "This answer goes on for a good while, so that it can be stopped. ".repeat(12);
 const LONG_ANSWERED = ["Why is the sky blue?", "What does this chart show?"];

@@ -11,7 +11,7 @@ import type { Core } from "../core/contract.ts";
 import { workOf } from "../screen/work.ts";
 import type { Needs } from "../wires.ts";
 
-type Features = Needs<["stt", "talk"]>;
+type Features = Needs<["answer", "stt", "talk"]>;
 
 /** The skill for the app in front is left out if the app takes longer to read. */
 const FRONT_WAIT_MS = 300;
@@ -23,13 +23,14 @@ export function replyLanguage({ settings }: Core, stt: Features["stt"], meta?: T
   });
 }
 
-export function createAsking(core: Core, { stt, talk }: Features) {
+export function createAsking(core: Core, { answer, stt, talk }: Features) {
   const { clock, models, questions, screen, settings } = core;
   return createConversationAsk({
     questions,
     replyLanguage: (meta) => replyLanguage(core, stt, meta),
     provider: () => models.createProvider(settings.getSettings()),
     work: () => workOf(core, { scene: screen.sceneReads.read(), selection: Promise.resolve(null) }),
+    questionEnded: answer.parts.questionEnded,
     async userFacts(question) {
       const { work } = question;
       const front = work && (await withTimeout(clock, FRONT_WAIT_MS, work.scene));

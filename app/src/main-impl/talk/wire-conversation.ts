@@ -22,7 +22,7 @@ import { createAsking, replyLanguage } from "./conversation-asking.ts";
 import type { Conversation } from "./conversation-contract.ts";
 import { voiceTokenOps } from "./stt-facts.ts";
 
-export const needs = ["input", "stt", "tts", "talk", "home", "hold", "tasks"] as const;
+export const needs = ["answer", "input", "stt", "tts", "talk", "home", "hold", "tasks"] as const;
 type Features = Needs<typeof needs>;
 
 export function wire(core: Core, features: Features): Conversation {

@@ -10,17 +10,19 @@ const USER = { account: { userName: "Ada" }, skills: { active: [] } };
 
 function setUp(stream: (params: StreamParams) => Promise<string>) {
   const questions = createQuestions(createTestClock());
+  const over: string[] = [];
   const asking = createConversationAsk({
     questions,
     provider: () => ({ stream }),
     replyLanguage: () => ({ language: "de", source: "spoken" }),
     work: () => ({ app: "com.test.table" }) as Work,
     userFacts: async () => USER,
+    questionEnded: ({ words }) => void over.push(words),
   });
   const call = new AbortController();
   const ask = (text: string) =>
     asking.ask({ text, turnId: "turn-1", signal: call.signal, onDelta: () => {} });
-  return { ...asking, questions, call, ask };
+  return { ...asking, questions, call, ask, over };
 }
 
 const says = async ({ onToken }: StreamParams) => {
@@ -55,12 +57,13 @@ test("a question that goes on after a pause replaces its first half", async () =
 });
 
 test("a question that replaces the answer is no failure of it", async () => {
-  const { ask, replyStarted, questions } = setUp(({ signal }) => {
+  const { ask, replyStarted, questions, over } = setUp(({ signal }) => {
     questions.begin(questions.open({ by: "typing" }));
     return Promise.reject(signal?.reason);
   });
   replyStarted({ turnId: "turn-1", userText: "Why?" });
   expect(await ask("Why?")).toBe("");
+  expect(over).toEqual(["Why?"]);
 });
 
 test("an older gateway is asked again, without the fields that it does not know", async () => {

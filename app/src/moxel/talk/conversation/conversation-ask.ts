@@ -22,6 +22,8 @@ interface Deps {
   /** What the user is working on. */
   work: () => Work;
   userFacts: (question: Question) => Promise<UserFacts>;
+  /** Called when the question is over, answered or not. */
+  questionEnded: (question: Question) => void;
 }
 
 export interface ConversationAsk {
@@ -51,6 +53,43 @@ export function createConversationAsk(deps: Deps): ConversationAsk {
       if (exchange.id === id && exchange.words === words) exchange.written = "";
   }
 
+  async function answer(
+    question: Question,
+    { text, turnId, signal, onDelta, meta }: AskRequest,
+  ): Promise<string> {
+    const reply = deps.replyLanguage(meta);
+    question.language = reply.language;
+    const history = questions.history({ plain: true });
+    const exchange = questions.answering(question);
+    signal.addEventListener("abort", () => {
+      if (question === latest && !isAsked) exchange.written = "";
+    });
+    question.user = await deps.userFacts(question);
+    signal.throwIfAborted();
+    const answered = streamKnownFields(deps.provider(), {
+      prompt: {
+        id: "talk.conversation",
+        input: { words: text, ...question.user, ...(reply.language && { replyLanguage: reply }) },
+        history,
+      },
+      feature: "moxel",
+      meterFeature: "conversation",
+      turnId,
+      maxTokens: MAX_TOKENS,
+      effort: "medium", // with less, the model does not think and gets arithmetic wrong
+      signal: AbortSignal.any([signal, question.signal]),
+      onToken(piece) {
+        if (signal.aborted || question.signal.aborted) return;
+        exchange.written += piece;
+        onDelta(piece);
+      },
+    });
+    // Stopped, or replaced by a question that was asked in another way: no failure to tell of.
+    return answered.catch((error: unknown) =>
+      question.signal.aborted ? "" : Promise.reject(error),
+    );
+  }
+
   return {
     replyStarted({ turnId, userText }) {
       const before = questions.current();
@@ -59,39 +98,13 @@ export function createConversationAsk(deps: Deps): ConversationAsk {
       questions.begin(question);
       isAsked = true;
     },
-    async ask({ text, turnId, signal, onDelta, meta }) {
-      const question = questionOf(turnId, text);
-      const reply = deps.replyLanguage(meta);
-      question.language = reply.language;
-      const history = questions.history({ plain: true });
-      const exchange = questions.answering(question);
-      signal.addEventListener("abort", () => {
-        if (question === latest && !isAsked) exchange.written = "";
-      });
-      question.user = await deps.userFacts(question);
-      signal.throwIfAborted();
-      const answered = streamKnownFields(deps.provider(), {
-        prompt: {
-          id: "talk.conversation",
-          input: { words: text, ...question.user, ...(reply.language && { replyLanguage: reply }) },
-          history,
-        },
-        feature: "moxel",
-        meterFeature: "conversation",
-        turnId,
-        maxTokens: MAX_TOKENS,
-        effort: "medium", // with less, the model does not think and gets arithmetic wrong
-        signal: AbortSignal.any([signal, question.signal]),
-        onToken(piece) {
-          if (signal.aborted || question.signal.aborted) return;
-          exchange.written += piece;
-          onDelta(piece);
-        },
-      });
-      // Stopped, or replaced by a question that was asked in another way: no failure to tell of.
-      return answered.catch((error: unknown) =>
-        question.signal.aborted ? "" : Promise.reject(error),
-      );
+    async ask(request) {
+      const question = questionOf(request.turnId, request.text);
+      try {
+        return await answer(question, request);
+      } finally {
+        deps.questionEnded(question);
+      }
     },
   };
 }

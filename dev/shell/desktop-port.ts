@@ -63,7 +63,10 @@ export interface DesktopPort {
   /** By media type: text/plain, text/html, text/rtf, image/png. */
   clipboard: { read(): Map<string, Uint8Array>; write(content: Map<string, Uint8Array>): void };
   input(event: DesktopInput): void | Promise<void>;
-  /** Reports the title of this app's focused window, or null when none has the focus. */
+  /**
+   * Reports that this app is in front, with the title of its focused window, which is empty if there is none. Null: another
+   * app comes forward.
+   */
   ownWindowFocused(title: string | null): void;
   /** Calls the listener when another app comes to the front. */
   onOtherAppInFront(listener: () => void): () => void;

@@ -27,6 +27,10 @@ export interface Host {
   /** Windows from back to front, within each level. */
   stack: DevWindow[];
   focused: DevWindow | null;
+  /** On a Mac, the app stays in front until another one comes forward, even if it has no focused window. */
+  isInFront: boolean;
+  /** Brings a Mac's app to the front. */
+  comeForward(): void;
   log(line: string): void;
   /** Called when a page is created, before it loads anything. */
   created(page: Page): void;

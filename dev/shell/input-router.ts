@@ -58,7 +58,7 @@ export function createInputRouter(host: Host): InputRouter {
     async down(at, button = "left", clicks = 1) {
       const window = target(at);
       held = { window, button };
-      if (window) window.focus();
+      if (window) press(host, window);
       else host.focused?.blur();
       const taken = window !== null;
       await host.desktop.input({ kind: "down", at, button, clicks, taken });
@@ -127,7 +127,7 @@ export function createOwnWindows(host: Host): OwnWindows {
       const window = kind === "up" ? held : windowAt(host, at);
       held = kind === "down" ? window : null;
       if (!window || window.isDestroyed()) return false;
-      if (kind === "down") window.focus();
+      if (kind === "down") press(host, window);
       const type = kind === "down" ? "mousePressed" : "mouseReleased";
       point(window, type, inside(window, at), button, clicks).catch((error: unknown) =>
         host.log(`a helper's click failed: ${String(error)}`),
@@ -153,6 +153,12 @@ export function createOwnWindows(host: Host): OwnWindows {
       await wire?.send("Input.dispatchKeyEvent", { type: "keyUp", ...event });
     },
   };
+}
+
+/** On a Mac, a press brings the app to the front, even if the window takes no keys. */
+function press(host: Host, window: DevWindow): void {
+  if (!window.isPanel) host.comeForward();
+  window.focus();
 }
 
 async function point(

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import type { Shell } from "#main/shell/contract.ts";
 import { createShell, type DevShell } from "./index.ts";
+import { createSystem } from "./electron-api/system.ts";
 import { createOwnWindows } from "./input-router.ts";
 
 const data = mkdtempSync(join(tmpdir(), "shell-strict-"));
@@ -108,8 +109,30 @@ describe("once the app is ready", () => {
 
     dev.controls.setAccess("screen", "granted");
     dev.controls.setAccess("microphone", "not-determined");
-    expect(await screens()).toHaveLength(1);
     expect(await microphone()).toBe("open");
+    // macOS tells the app only once it has been opened again.
+    await expect(screens()).rejects.toThrow("Failed to get sources");
+    const again = createSystem(data, "darwin", "denied");
+    expect(again.mayCapture("screen")).toBe(true);
+  });
+
+  test("a message box without a parent window holds up the whole main process", async () => {
+    const window = await openWindow();
+    const { dialog, ipcMain } = dev.shell;
+    const box = { message: "Sure?" };
+    let isAnswered = false;
+    ipcMain.handle("test:ask", () => (isAnswered = true));
+    const ask = () => dev.host.channels.ask({} as never, "test:ask", []);
+    for (const parent of [window, null]) {
+      isAnswered = false;
+      const choice = parent ? dialog.showMessageBox(parent, box) : dialog.showMessageBox(box);
+      const answer = ask();
+      await new Promise(setImmediate);
+      expect(isAnswered).toBe(parent !== null);
+      dev.controls.panels[0]?.answer(0);
+      await choice;
+      expect(await answer).toBe(true);
+    }
   });
 
   test("showing the Dock tile takes the focus from the window", async () => {

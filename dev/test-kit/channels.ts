@@ -12,7 +12,7 @@ import {
 } from "#main/app/channel-registry.ts";
 import type { PageFrame } from "#main/shell/contract.ts";
 
-type Page = "main" | "overlay" | "mark" | "panel" | "studio" | "foreign";
+type Page = "main" | "overlay" | "panel" | "studio" | "foreign";
 
 /** Arguments are unchecked, because a page might send anything. */
 interface TestPage {

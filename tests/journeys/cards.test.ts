@@ -86,11 +86,10 @@ test("while a question is open, the talk keys show at once why nobody listens", 
   await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
   ask();
   await cardSeen(app());
-  await hands.hold("talk", async () => {});
-  await person.waitFor(
-    "overlay.html",
-    `document.querySelector(".moxel-overlay-narrate")?.textContent === "Sign in to talk to Moxel."`,
-  );
+  const isTold = `document.querySelector(".moxel-overlay-narrate")?.textContent === "Sign in to talk to Moxel."`;
+  await hands.hold("talk", async () => {
+    await person.waitFor("overlay.html", isTold);
+  });
   await person.look(picture("cards-told-beside-question"));
   expect(cards().state().card?.owner).toBe("agent-ask");
   clearCards(app());

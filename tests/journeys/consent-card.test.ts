@@ -75,8 +75,9 @@ test("ordinary words keep the card and say that notes go on; a spoken no ends th
 });
 
 test("a call that is heard from one side for want of a permission names it", async () => {
-  const { dev, person } = app();
-  dev.controls.setAccess("screen", "denied");
+  const { core, person } = app();
+  const { captureGranted } = core.screen;
+  Object.assign(core.screen, { captureGranted: () => false });
   notes().applyListenState(true);
   await person.evaluate("index.html", "ov.micFrame(new ArrayBuffer(960)), 0");
   await person.waitFor(
@@ -84,5 +85,5 @@ test("a call that is heard from one side for want of a permission names it", asy
     `document.body.textContent.includes("in the notes. Turn on Ottervale under Screen & System Audio")`,
   );
   notes().applyListenState(false);
-  dev.controls.setAccess("screen", "granted");
+  Object.assign(core.screen, { captureGranted });
 });

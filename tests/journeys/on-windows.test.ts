@@ -54,19 +54,19 @@ test("a question that a click in the main window brings up can be answered witho
 });
 
 test("with Shift and the Windows key held, a drag reports the exact area; another key ends it", async () => {
-  const { features, person, hands, remote } = app();
-  const isUp = () => features.marking.markSurface.isUp();
+  const { person, hands, remote } = app();
+  const isDrawing = () =>
+    person.evaluate("overlay.html", "!!document.querySelector('.moxel-draw-mark')");
   await person.moveTo({ x: 300, y: 200 });
   await hands.hold("mark", async () => {
-    await expect.poll(isUp).toBe(true);
-    await person.waitFor("mark.html", "document.querySelector('svg') !== null");
+    await expect.poll(isDrawing).toBe(true);
     await person.drag([
       { x: 300, y: 220 },
       { x: 620, y: 430 },
     ]);
     await expect.poll(() => marked).toEqual([{ kind: "rect", x: 300, y: 220, w: 320, h: 210 }]);
     await remote.call("personKey", "a", true);
-    await expect.poll(isUp).toBe(false);
+    await expect.poll(isDrawing).toBe(false);
     await remote.call("personKey", "a", false);
   });
 });

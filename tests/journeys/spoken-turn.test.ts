@@ -119,10 +119,9 @@ describe.each([
     writeFileSync(app.microphone, toWav(steady(0, 1000)));
     // As lines, because a busy computer cannot press and release the keys fast enough.
     await inPage(`Promise.all(["talk:hold", "talk:release:90"].map((line) => moxel.devTap(line)))`);
-    if (isMac) await untilPage("transcripts.length");
-    else await app.waitFor("panel.html", "document.activeElement?.id === 'field'");
+    if (!isMac) await app.waitFor("panel.html", "document.activeElement?.id === 'field'");
     await expectBand(null);
-    expect(await told()).toEqual({ transcripts: isMac ? [""] : [], notices: [] });
+    expect(await told()).toEqual({ transcripts: [], notices: [] });
     if (!isMac) await app.press("Escape");
   });
 

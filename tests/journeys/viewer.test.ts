@@ -142,7 +142,7 @@ test("with Shift and Super held, a drag marks an area and gets an answer about i
   await moveTo({ x: 110, y: 260 });
   await page.keyboard.down("Shift");
   await page.keyboard.down("Meta");
-  await app.waitFor("mark.html", "document.querySelector('svg') !== null");
+  await onOverlay("document.querySelector('.moxel-draw-mark') !== null");
   await page.mouse.down();
   await moveTo({ x: 300, y: 400 });
   await moveTo({ x: 590, y: 640 });

@@ -10,7 +10,7 @@
  * Which frames may send: the main window; `app`, the main window and the overlays; or one specific
  * window.
  */
-export type Sender = "main" | "app" | "mark" | "panel" | "studio";
+export type Sender = "main" | "app" | "panel" | "studio";
 /** Which page receives a push. */
 export type PushTarget = "main" | "overlays" | "panel" | "studio" | "export";
 

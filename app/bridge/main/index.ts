@@ -1,5 +1,5 @@
 /**
- * NAME     index: the bridge of the main window, the character's overlays and the marking window
+ * NAME     index: the bridge of the main window and the character's overlays
  * PURPOSE  Exposes the named surfaces to the page before any of its scripts run.
  * SCOPE    loaded by the shell; bundled into one file, since a sandboxed bridge loads no modules
  */

@@ -1,5 +1,5 @@
 /**
- * NAME     ov: the general surface of the main window, the overlays and the marking window
+ * NAME     ov: the general surface of the main window and the overlays
  * PURPOSE  Everything without a surface of its own: settings, account, window, sound, notes,
  *          knowledge, the overlays.
  * SCOPE    createOv; a member is named after its channel, area first
@@ -284,7 +284,7 @@ function talk({ invokes, sends }: Bound) {
   };
 }
 
-/** What the main window hands to the overlays, and what they and the marking window report. */
+/** What the main window hands to the overlays, and what they report. */
 function overlay({ invokes, sends }: Bound) {
   const area = { x: number, y: number, w: number, h: number };
   const boxes = listOf(record({ id, ...area }));
@@ -313,8 +313,6 @@ function overlay({ invokes, sends }: Bound) {
     boardClosed: sends("overlay:board-closed", record({ why: id })),
     overlayRegion: sends("overlay:region", record({ points: asIs, strokes: asIs, mode: id })),
     overlayDrawCancelled: sends("overlay:draw-cancelled"),
-
-    markRegion: sends("moxel:mark:region", record({ kind: (): "rect" => "rect", ...area })),
   };
 }
 

@@ -19,7 +19,7 @@ test("handles a request from an allowed frame, and refuses others without callin
   });
   expect(heard).toEqual(["mine"]);
   expect(await channels.as("overlay").ask("moxel:cursor-position")).toEqual({ x: 1, y: 2 });
-  expect(await channels.as("mark").ask("moxel:cursor-position")).toBeNull();
+  expect(await channels.as("panel").ask("moxel:cursor-position")).toBeNull();
 });
 
 test("contains synchronous and asynchronous errors of a one-way listener", async () => {

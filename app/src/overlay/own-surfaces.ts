@@ -28,8 +28,8 @@ interface Deps {
   overlays: () => ShellWindow[];
   /** The main window, unless it is showing Settings. */
   hiddenMain: () => ShellWindow | null;
-  /** The marking window, while it is up. */
-  marking: () => ShellWindow | null;
+  /** The overlay on which the user selects an area. It takes every click. */
+  selectingOn: () => ShellWindow | null;
   controls: ControlBoxes;
   hotRects: () => Box[];
   startBackground: { notePainted(win: ShellWindow, areas: readonly unknown[]): unknown };
@@ -59,16 +59,14 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
         windows.push(number);
         for (const box of boxes(win)) rects.push(growBox(translateBox(box, corner), CU_PAINT_PAD));
       };
+      const selectingOn = deps.selectingOn();
       for (const overlay of deps.overlays())
-        lookThrough(overlay, (win) => [
-          ...(painted.get(win) ?? []),
-          ...(deps.controls.get(win) ?? []),
-        ]);
+        lookThrough(overlay, (win) => {
+          const { width, height } = win.getBounds();
+          if (win === selectingOn) return [{ x: 0, y: 0, w: width, h: height }];
+          return [...(painted.get(win) ?? []), ...(deps.controls.get(win) ?? [])];
+        });
       lookThrough(deps.hiddenMain(), (win) => painted.get(win) ?? []);
-      lookThrough(deps.marking(), (win) => {
-        const { width, height } = win.getBounds();
-        return [{ x: 0, y: 0, w: width, h: height }];
-      });
       return { windows, rects };
     },
   };

@@ -26,6 +26,7 @@ function start(argv: string[] = [], closeWindows = () => true): DevApp {
     argv,
     exit,
     closeWindows,
+    comeForward: () => undefined,
     loseFocus: () => undefined,
     destroyWindows: () => undefined,
   });

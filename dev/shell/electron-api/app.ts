@@ -23,6 +23,8 @@ export interface AppOptions {
   argv: string[];
   /** Ends the process, or the run in a test. `again` is true if the app asked to be restarted. */
   exit(code: number, again: boolean): void;
+  /** Brings a Mac's app to the front. */
+  comeForward(): void;
   /** Takes the focus from the app's focused window. */
   loseFocus(): void;
   closeWindows(): boolean;
@@ -227,7 +229,9 @@ export class DevApp extends EventEmitter implements ShellApp {
   isAccessibilitySupportEnabled(): boolean {
     return false;
   }
-  focus(): void {}
+  focus(): void {
+    this.#options.comeForward();
+  }
   hide(): void {}
   setAppUserModelId(): void {}
   setActivationPolicy(): void {}

@@ -12,6 +12,15 @@ type Listener = (event: Told, ...args: unknown[]) => void;
 export class Channels implements MainChannels {
   readonly #handlers = new Map<string, Handler>();
   readonly #listeners = new EventEmitter().setMaxListeners(0);
+  #held: Promise<unknown> | null = null;
+
+  /** Until then, pages are not heard. */
+  holdUntil(over: Promise<unknown>): void {
+    const held = over.finally(() => {
+      if (this.#held === held) this.#held = null;
+    });
+    this.#held = held;
+  }
 
   handle(channel: string, listener: Handler): void {
     if (this.#handlers.has(channel))
@@ -31,11 +40,13 @@ export class Channels implements MainChannels {
   }
 
   async ask(event: Asked, channel: string, args: unknown[]): Promise<unknown> {
+    if (this.#held) await this.#held;
     const handler = this.#handlers.get(channel);
     if (!handler) throw new Error(`No handler registered for '${channel}'`);
     return handler(event, ...args);
   }
   tell(event: Asked, channel: string, args: unknown[]): void {
+    if (this.#held) return void this.#held.then(() => this.tell(event, channel, args));
     this.#listeners.emit(`told ${channel}`, { ...event, returnValue: undefined }, ...args);
   }
 }

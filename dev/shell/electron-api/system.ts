@@ -4,7 +4,7 @@
  * SCOPE    Exports createSystem, which returns those modules and `controls` for the driver and the viewer.
  */
 import { EventEmitter } from "node:events";
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { rename } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type * as Electron from "electron";
@@ -49,6 +49,7 @@ export interface SystemControls {
   press(accelerator: string): boolean;
   power(event: PowerEvent): void;
   setIdle(state: "active" | "idle" | "locked", seconds?: number): void;
+  /** On a Mac, the app learns of a change for the screen only once it has been opened again. */
   setAccess(kind: "microphone" | "camera" | "screen", access: Access): void;
   setTrusted(on: boolean): void;
   notifyWorkspace(name: string, info?: Record<string, unknown>): void;
@@ -70,13 +71,22 @@ export type System = Pick<
   mayCapture: (kind: "microphone" | "screen") => boolean;
 };
 
+/** What the system does to the app. */
+interface Effects {
+  /** Takes the focus from the app's focused window. */
+  loseFocus: () => void;
+  /** Stops the main process until a message box has closed. */
+  holdUp: (untilClosed: Promise<unknown>) => void;
+}
+
+/** `folder` is for the trash, and for what outlives the app's process. */
 export function createSystem(
-  trash: string,
+  folder: string,
   platform: string,
   initial: Access = "granted",
-  /** Takes the focus from the app's focused window. */
-  loseFocus: () => void = () => {},
+  { loseFocus, holdUp }: Effects = { loseFocus: () => {}, holdUp: () => {} },
 ): System {
+  const isMac = platform === "darwin";
   const trays: Tray[] = [];
   const panels: OpenDialog[] = [];
   const opened: string[] = [];
@@ -84,6 +94,9 @@ export function createSystem(
   const power = new EventEmitter();
   const workspace = new Map<number, { name: string | null; tell: WorkspaceListener }>();
   const access = new Map<string, Access>();
+  const screenFile = join(folder, "screen-access.json");
+  const screen = isMac ? readScreenAccess(screenFile) : null;
+  if (screen) access.set("screen", screen);
   let idle: { state: "active" | "idle" | "locked"; seconds: number } = {
     state: "active",
     seconds: 0,
@@ -93,7 +106,7 @@ export function createSystem(
 
   // Windows has no permission for capturing the screen.
   const statusOf = (kind: string) =>
-    access.get(kind) ?? (kind === "screen" && platform !== "darwin" ? "granted" : initial);
+    access.get(kind) ?? (kind === "screen" && !isMac ? "granted" : initial);
   const prompt = (kind: string) => {
     if (statusOf(kind) === "not-determined") access.set(kind, "granted");
     return statusOf(kind) === "granted";
@@ -116,7 +129,10 @@ export function createSystem(
       power.emit(event);
     },
     setIdle: (state, seconds = 0) => void (idle = { state, seconds }),
-    setAccess: (kind, status) => void access.set(kind, status),
+    setAccess(kind, status) {
+      if (kind !== "screen" || !isMac) access.set(kind, status);
+      else writeFileSync(screenFile, JSON.stringify({ launcher: process.ppid, status }));
+    },
     setTrusted: (on) => void (trusted = on),
     notifyWorkspace(name, info = {}) {
       for (const one of workspace.values())
@@ -141,7 +157,7 @@ export function createSystem(
         super.press(count);
       }
     },
-    dialog: createPanels(panels),
+    dialog: createPanels(panels, isMac ? holdUp : () => {}),
     autoUpdater: Object.assign(new EventEmitter(), { checkForUpdates: () => undefined }),
     shell: {
       async openExternal(url) {
@@ -154,7 +170,7 @@ export function createSystem(
       },
       showItemInFolder: (path) => void opened.push(path),
       beep: () => undefined,
-      trashItem: (path) => rename(path, join(trash, `${Date.now()}-${basename(path)}`)),
+      trashItem: (path) => rename(path, join(folder, `${Date.now()}-${basename(path)}`)),
     },
     globalShortcut: {
       register(accelerator, task) {
@@ -190,6 +206,13 @@ export function createSystem(
       }),
     },
   };
+}
+
+/** Returns null unless the same launcher's run has left a state. */
+function readScreenAccess(file: string): Access | null {
+  if (!existsSync(file)) return null;
+  const { launcher, status } = JSON.parse(readFileSync(file, "utf8"));
+  return launcher === process.ppid ? (ACCESS_STATES.find((one) => one === status) ?? null) : null;
 }
 
 /** Electron cannot convert an NSRunningApplication, and passes its description string instead. */
@@ -267,7 +290,7 @@ class Tray extends EventEmitter implements ShellTray {
   }
 }
 
-function createPanels(open: OpenDialog[]): Panels {
+function createPanels(open: OpenDialog[], holdUp: Effects["holdUp"]): Panels {
   const ask = <T>(
     panel: Omit<OpenDialog, "answer">,
     read: (choice: number | string[] | null) => T,
@@ -286,7 +309,7 @@ function createPanels(open: OpenDialog[]): Panels {
   return {
     showMessageBox(...args: unknown[]) {
       const { title, message, detail, buttons, cancelId } = last<Electron.MessageBoxOptions>(args);
-      return ask(
+      const answer = ask(
         {
           kind: "message",
           title: title ?? "",
@@ -296,6 +319,9 @@ function createPanels(open: OpenDialog[]): Panels {
         },
         (choice) => ({ response: typeof choice === "number" ? choice : (cancelId ?? 0) }),
       );
+      const hasParent = args.length > 1;
+      if (!hasParent) holdUp(answer);
+      return answer;
     },
     showOpenDialog(...args: unknown[]) {
       const takes = last<Electron.OpenDialogOptions>(args);

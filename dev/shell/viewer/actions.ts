@@ -105,7 +105,11 @@ export function createActions(deps: ViewerDeps): Actions {
       case "allow":
         if (/accessibility/i.test(action.pane)) dev.controls.setTrusted(true);
         if (/microphone/i.test(action.pane)) dev.controls.setAccess("microphone", "granted");
-        if (/screen/i.test(action.pane)) dev.controls.setAccess("screen", "granted");
+        if (!/screen/i.test(action.pane)) return;
+        if (dev.shell.systemPreferences.getMediaAccessStatus("screen") === "granted") return;
+        dev.controls.setAccess("screen", "granted");
+        // macOS offers to quit and reopen the app, which learns of it only then.
+        return deps.restart({ scene: sceneFor({ scene: scene.name, system }), system });
     }
   }
 

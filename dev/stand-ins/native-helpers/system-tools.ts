@@ -20,6 +20,7 @@ import { LOOKUP_SCRIPT } from "#main/editing/fcp/find-final-cut.ts";
 import { INVENTORY_SCRIPT } from "#main/editing/fcp/inventory/inventory-script.ts";
 import { FIND_SCRIPT } from "#main/jobs/editor-app.ts";
 import { editorOfBundle } from "#main/jobs/video-options/editors.ts";
+import { HAS_WINDOW_JXA } from "#main/overlay/return-to.ts";
 import { LAUNCH_SERVICES_JXA } from "#main/platform/mac/find-app.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import { mediaScript } from "./media-scripts.ts";
@@ -105,6 +106,7 @@ const tools: Record<string, Tool> = {
       const app = (await findApp(desk, id)) ?? (await findApp(desk, name));
       return app ? `${JSON.stringify({ id: app.id })}\n` : "";
     }
+    if (script === HAS_WINDOW_JXA) return String((await findApp(desk, args.at(-1) ?? ""))?.running);
     if (script === "get volume settings") {
       const { volume, muted } = await desk.call("facts");
       return `output volume:${volume}, input volume:50, alert volume:100, output muted:${muted}\n`;

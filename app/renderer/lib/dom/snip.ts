@@ -1,7 +1,7 @@
 /**
  * NAME     snip: lets the user drag a rectangle over a page
  * PURPOSE  The user selects part of the screen and sees exactly what will be captured.
- * SCOPE    Exports createSnip, for the marking page and the overlay's draw session, and its pure geometry.
+ * SCOPE    Exports createSnip, for the overlay's draw session, and its pure geometry.
  * NOTES    The screen is captured right after the drag, so nothing may still be fading out then.
  */
 import type { Box, Point } from "#page/lib/common/geometry.ts";
@@ -62,28 +62,23 @@ function cornerOf({ w, h }: Box): number {
 // ---- DOM ------------------------------------------------------------------------------------------------------------
 
 export interface SnipOptions {
-  /** The full-window layer to draw into. If omitted, one is created in `host` and removed afterwards. */
-  svg?: SVGSVGElement;
-  host?: HTMLElement;
+  /** The full-window layer to draw into. */
+  svg: SVGSVGElement;
   /** When to dim the screen: "start" from the beginning, "drag" only while dragging. */
-  dim?: "start" | "drag";
+  dim: "start" | "drag";
   /** Keeps every rectangle. Otherwise each new one replaces the last. */
-  many?: boolean;
-  onSelect?: (area: Box) => void;
+  many: boolean;
+  /** Called once for each drag, as soon as it is more than a click. */
+  onDrag: () => void;
+  onSelect: () => void;
 }
 
 export interface Snip {
-  readonly svg: SVGSVGElement;
   rects(): Box[];
-  /** True during a drag. */
-  active(): boolean;
   /** Ends the current drag as if the button had been released, and keeps its rectangle. */
   finish(): Box | null;
-  /** Discards the current drag. */
-  cancel(): void;
   /** Removes the listeners and leaves the drawing in place. */
   detach(): void;
-  destroy(): void;
 }
 
 interface Drawn {
@@ -91,13 +86,7 @@ interface Drawn {
   edge: SVGRectElement;
 }
 
-export function createSnip(options: SnipOptions = {}): Snip {
-  const { dim = "drag", many = false, onSelect, host = document.body } = options;
-  const svg =
-    options.svg ??
-    host.appendChild(
-      makeSvg(document, "svg", { width: "100%", height: "100%", "aria-hidden": "true" }),
-    );
+export function createSnip({ svg, dim, many, onDrag, onSelect }: SnipOptions): Snip {
   const line = matchMedia("(prefers-contrast: more)").matches ? LINE_WITH_CONTRAST : LINE;
   const veil = makeSvg(document, "path", {
     fill: DIM,
@@ -106,7 +95,7 @@ export function createSnip(options: SnipOptions = {}): Snip {
   });
   svg.append(veil);
   const kept: Drawn[] = [];
-  let live: (Drawn & { start: Point }) | null = null;
+  let live: (Drawn & { start: Point; isDrag: boolean }) | null = null;
   let isOver = false;
 
   function paint(): void {
@@ -143,7 +132,7 @@ export function createSnip(options: SnipOptions = {}): Snip {
     const start = { x: event.clientX, y: event.clientY };
     const edge = makeSvg(document, "rect", { fill: "none", stroke: EDGE, "stroke-width": line });
     svg.append(edge);
-    live = { start, area: rectFrom(start, start), edge };
+    live = { start, area: rectFrom(start, start), edge, isDrag: false };
     placeEdge(live);
     paint();
   }
@@ -153,13 +142,15 @@ export function createSnip(options: SnipOptions = {}): Snip {
     live.area = clampRect(rectFrom(live.start, { x, y }), innerWidth, innerHeight);
     placeEdge(live);
     paint();
+    if (live.isDrag || !isSelection(live.area)) return;
+    live.isDrag = true;
+    onDrag();
   }
 
   function release(event: MouseEvent): void {
     if (event.button) return;
     move(event);
-    const area = finish();
-    if (area) onSelect?.(area);
+    if (finish()) onSelect();
   }
 
   function finish(): Box | null {
@@ -183,19 +174,8 @@ export function createSnip(options: SnipOptions = {}): Snip {
   paint();
 
   return {
-    svg,
     rects: () => kept.map(({ area }) => ({ ...area })),
-    active: () => live !== null,
     finish,
-    cancel() {
-      live?.edge.remove();
-      live = null;
-      paint();
-    },
     detach: () => listening.abort(),
-    destroy() {
-      listening.abort();
-      if (!options.svg) svg.remove();
-    },
   };
 }

@@ -112,6 +112,30 @@ test("an area drawn early in a two-minute hold is still sent at its end", () => 
   expect(main.sent("overlayRegion")).toMatchObject([{ strokes: 1, mode: "talk" }]);
 });
 
+test("with the marking keys held, each drag is sent, and only a drag replaces what is shown", () => {
+  const shown = document.createElement("i");
+  document.getElementById("overlay-root")?.append(shown);
+  main.push("overlay:draw-start", { mode: "mark" });
+  drag([40, 40], [43, 42]); // a click
+  expect([shown.isConnected, main.sent("overlayRegion")]).toEqual([true, []]);
+  drag([10, 20], [110, 70]);
+  const first = { points: corners(10, 20, 100, 50), mode: "mark" };
+  expect([shown.isConnected, main.sent("overlayRegion")]).toEqual([false, [first]]);
+  drag([300, 300], [400, 350], { release: false });
+  main.push("overlay:mark-end", undefined);
+  mouse("mouseup", [500, 500]); // the keys came up first
+  const second = { points: corners(300, 300, 100, 50), mode: "mark" };
+  expect([layer(), main.sent("overlayRegion")]).toEqual([null, [second]]);
+  expect(main.sent("overlayPointerSolid")).toEqual([true, false]);
+});
+
+test("marking keys whose release was lost give the mouse back", () => {
+  main.push("overlay:draw-start", { mode: "mark" });
+  vi.advanceTimersByTime(15_000);
+  expect([layer(), main.sent("overlayPointerSolid").at(-1)]).toEqual([null, false]);
+  expect(main.sent("overlayDrawCancelled")).toHaveLength(1);
+});
+
 test("a clear from the main process removes the kept outlines", () => {
   main.push("overlay:draw-start", { mode: "talk" });
   drag([10, 10], [60, 60]);

@@ -4,7 +4,7 @@ import { accessibilityPromptPlan, inputTapPlan } from "./ax-prompt.ts";
 import { persistenceOp } from "./persistence-sync.ts";
 import { refusalAction, refusalCardText } from "./refusal-action.ts";
 import { type ReopenState, reopenAction } from "./reopen.ts";
-import { talkHoldPlan, talkReleaseKind } from "./talk-tap.ts";
+import { talkReleaseKind, tapOpensBox } from "./talk-tap.ts";
 import { tapShortcuts } from "./tap-lines.ts";
 import { firstRunGesture, windowPosture } from "./window-posture.ts";
 
@@ -80,8 +80,7 @@ test("a refusal card has one button, and its text does not repeat the action", (
 });
 
 test("a tap of the talk chord opens typing only where typing is hidden", () => {
-  expect(talkHoldPlan("panel")).toEqual({ wait: true, waitMs: 250 });
-  expect(talkHoldPlan("helper").wait).toBe(false);
+  expect([tapOpensBox("panel"), tapOpensBox("helper")]).toEqual([true, false]);
   expect([0, 249, 250, -1, Number.NaN, "100"].map(talkReleaseKind)).toEqual([
     "tap",
     "tap",

@@ -1,17 +1,16 @@
 /**
- * NAME     talk-tap: distinguishes a tap of the talk chord from a hold
- * PURPOSE  Where a tap opens the typing box, the microphone stays closed until the press is known
- *          to be a hold.
- * SCOPE    talkHoldPlan, talkReleaseKind, isTalkTap
+ * NAME     talk-tap: distinguishes a tap of the talk or dictation keys from a hold
+ * PURPOSE  These keys are also part of other shortcuts, such as the one that tiles a window.
+ * SCOPE    TALK_TAP_MAX_MS, tapOpensBox, talkReleaseKind, isTalkTap
  */
-/** A release sooner than this is a tap. */
+/** A release sooner than this is a tap, or another shortcut. */
 export const TALK_TAP_MAX_MS = 250;
 
 /**
  * `surface`: the home surface. On the taskbar surface the typing box is hidden, so a tap opens it.
  */
-export function talkHoldPlan(surface: unknown): { wait: boolean; waitMs: number } {
-  return surface === "panel" ? { wait: true, waitMs: TALK_TAP_MAX_MS } : { wait: false, waitMs: 0 };
+export function tapOpensBox(surface: unknown): boolean {
+  return surface === "panel";
 }
 
 /**

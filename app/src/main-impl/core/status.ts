@@ -11,7 +11,7 @@ import { createParts, type Parts } from "./parts.ts";
 export interface Status {
   /** The input helper runs and reports every click, so a card can be answered. */
   inputTapAlive: () => boolean;
-  /** A selection is being drawn over the overlays, or the marking window is up. */
+  /** An area can be selected on an overlay, so a press there is no click on a card. */
   selectionHolds: () => boolean;
   /** A reply would be audible: there is a voice, the speakers are on, and no call is being recorded. */
   ttsWillSpeak: () => boolean;

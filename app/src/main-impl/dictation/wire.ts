@@ -20,7 +20,7 @@ import { createDictation, type DictationParts } from "./session.ts";
 import { createDictationTelling } from "./telling.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import { accessibilityOff } from "../input/accessibility-prompt.ts";
-import { createDictationChord, isMicRefused } from "../input/dictation-chord.ts";
+import { createDictationChord, isMicFree, isMicRefused } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
@@ -49,6 +49,14 @@ export function wire(
   const kept = openLearner(join(dataFolder, LEARNER_FILE), clock);
   const nativeStopped = createEvent("dictation.nativeCaptureStopped");
   const parts = createParts<DictationParts>("dictation", { taskWorksIn: () => false });
+  const mic = createTalkMic({
+    clock,
+    owner: "dictation",
+    holdMic: input.holdMic,
+    nativeMic: loadNativeAudioAddon,
+    nativeStopped: nativeStopped.emit,
+    isMicFree: () => isMicFree(core),
+  });
   const services = {
     settings: core.settings,
     createProvider: core.models.createProvider,
@@ -58,16 +66,7 @@ export function wire(
     textInput: withOpenBox(screen.textInput, home.openBox),
     axReader: screen.axReader,
     frontReads: screen.frontReads,
-    mic: reportedMic(
-      createTalkMic({
-        clock,
-        owner: "dictation",
-        holdMic: input.holdMic,
-        nativeMic: loadNativeAudioAddon,
-        nativeStopped: nativeStopped.emit,
-      }),
-      core.speechHold,
-    ),
+    mic: reportedMic(mic, core.speechHold),
     missingPermission: () => (isMicRefused() ? HOLD_WORDS.micRefused : accessibilityOff()),
     onDevice,
     wantsDevice: () => stt.sttRoute("dictation").engine === "on-device",
@@ -98,7 +97,7 @@ export function wire(
   // On Windows the installer of an update ends the app before the last words are typed.
   core.busy.contribute({ dictation: dictation.hasUntyped });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
-  const chord = createDictationChord(core, dictation, tts);
+  const chord = createDictationChord(core, dictation, tts, mic);
   input.chords.contribute({ dictation: chord });
   input.shortcuts.contribute({ dictation: () => chord.toggle() });
   registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });

@@ -11,13 +11,14 @@ test.each([
   { picks: "plan.txt", reads: null, says: /^Couldn’t read plan\.txt\. Try another file\.$/ },
   { picks: "drafts", reads: 3, says: /^Couldn’t read drafts\./ },
   { picks: null, reads: 3, says: null },
-])("a file for the next question: $picks with $reads chunks", async ({ picks, reads, says }) => {
+])("a file for the next question: $picks with $reads words", async ({ picks, reads, says }) => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   mkdirSync(folder("drafts"));
   writeFileSync(folder("plan.txt"), "ink");
   const said: string[] = [];
   let isInFront = false;
   let isSeen = false;
+  let isReturned = false;
   const root = {
     shell: {
       app: { focus: () => (isInFront = true) },
@@ -28,13 +29,14 @@ test.each([
         },
       },
     },
+    cards: { returnFront: () => (isReturned = isSeen) },
     async attachFile() {
       if (reads === null) throw new Error("locked");
-      return { chunks: Array.from({ length: reads }) };
+      return "ink ".repeat(reads);
     },
     send: (_channel: string, notice: { message: string }) => void said.push(notice.message),
   };
   await notchAttachFile(root as unknown as Parameters<typeof notchAttachFile>[0]);
-  expect(isSeen).toBe(true);
+  expect([isSeen, isReturned]).toEqual([true, true]);
   expect(said).toEqual(says ? [expect.stringMatching(says)] : []);
 });

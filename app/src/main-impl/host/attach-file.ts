@@ -9,6 +9,7 @@ import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt, errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
+import type { Cards } from "../overlay/contract.ts";
 import type { HomeParts } from "../home/contract.ts";
 import type { Root } from "../root.ts";
 import { Words } from "#page/lib/words/words.ts";
@@ -16,6 +17,7 @@ import { Words } from "#page/lib/words/words.ts";
 const log = createLog("attach");
 
 interface Deps extends Pick<Root, "shell" | "send"> {
+  cards: Pick<Cards, "returnFront">;
   attachFile: HomeParts["attachFile"];
 }
 
@@ -29,11 +31,15 @@ export async function notchAttachFile(root: Deps): Promise<void> {
     // macOS shows the message, and no title
     .showOpenDialog({ title: PROMPT, message: PROMPT, properties: ["openFile"] })
     .catch(() => null);
+  root.cards.returnFront();
   const path = picked?.canceled === false ? picked.filePaths[0] : undefined;
   if (path) await addFile(root, path);
 }
 
-export async function addFile({ attachFile, send }: Deps, path: string): Promise<void> {
+export async function addFile(
+  { attachFile, send }: Pick<Deps, "attachFile" | "send">,
+  path: string,
+): Promise<void> {
   const name = basename(path);
   try {
     if (!statSync(path).isFile()) throw new Error("not a file");

@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { TALK_TAP_MAX_MS } from "#main/app/gates/talk-tap.ts";
 import { createSpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { Core } from "../core/contract.ts";
@@ -9,7 +11,10 @@ import { createDictationChord } from "./dictation-chord.ts";
 /** A chord over a surface that remembers its phase. */
 function setUp(dictation: Parameters<typeof createDictationChord>[1]) {
   const activities: string[] = [];
+  const clock = createTestClock();
+  const ahead: string[] = [];
   const core = {
+    clock,
     settings: { getSettings: () => ({ dictationHold: true }) },
     screen: { frontReads: { prewarm() {} } },
     notchHelper: {
@@ -22,7 +27,13 @@ function setUp(dictation: Parameters<typeof createDictationChord>[1]) {
     speech: { band: {} },
     parts: { releaseThinkingHold() {} },
   } as unknown as Tts;
-  return { chord: createDictationChord(core, dictation, tts), activities };
+  const mic = { listenAhead: () => ahead.push("open"), forgetAhead: () => ahead.push("closed") };
+  const chord = createDictationChord(core, dictation, tts, mic);
+  async function press(): Promise<void> {
+    chord.hold();
+    await clock.advance(TALK_TAP_MAX_MS);
+  }
+  return { chord, activities, press, clock, ahead, speechHold: core.speechHold };
 }
 
 test("the shortcut shows that the microphone is live, until the dictation ends", async () => {
@@ -60,18 +71,32 @@ test("a hold whose start fails late does not end the next hold", async () => {
   const starts = [deferred<Started>(), deferred<Started>()];
   const stopped: unknown[] = [];
   let count = 0;
-  const { chord, activities } = setUp({
+  const { chord, activities, press } = setUp({
     dictating: () => false,
     startDictation: () => starts[count++]?.promise ?? expect.fail("A third start."),
     stopDictation: (options: unknown) => void stopped.push(options),
   });
-  chord.hold();
+  await press();
   chord.release(400);
-  chord.hold();
+  await press();
   starts[0]?.resolve({ ok: false, reason: "stopped" });
   await starts[0]?.promise;
   await Promise.resolve();
   expect(activities.at(-1)).toBe("listening");
   chord.release(900);
   expect(stopped).toHaveLength(2);
+});
+
+test("keys that are part of another shortcut neither start a dictation nor silence Moxel", async () => {
+  const { chord, activities, clock, ahead, speechHold } = setUp({
+    dictating: () => false,
+    startDictation: () => expect.fail("It started."),
+    stopDictation: () => expect.fail("It stopped."),
+  });
+  chord.hold();
+  expect([ahead, speechHold.isUserSpeaking()]).toEqual([["open"], false]);
+  await clock.advance(TALK_TAP_MAX_MS - 1);
+  chord.release(TALK_TAP_MAX_MS - 1);
+  await clock.advance(1000);
+  expect([ahead, activities]).toEqual([["open", "closed"], []]);
 });

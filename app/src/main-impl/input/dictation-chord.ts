@@ -3,7 +3,9 @@
  * PURPOSE  The user holds the keys and speaks, and the text appears at the caret.
  * SCOPE    createDictationChord, for dictation/wire.ts, with the shortcut that starts and stops dictation.
  */
+import { TALK_TAP_MAX_MS } from "#main/app/gates/talk-tap.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
+import type { MicAhead } from "#main/moxel/talk/hold/talk-mic.ts";
 import { platform } from "#main/platform/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Dictation } from "../dictation/session.ts";
@@ -21,6 +23,12 @@ export function isMicRefused(): boolean {
   return grant === "denied" || grant === "restricted";
 }
 
+/** The microphone can be opened without asking the user, and without taking it from a dictation or a recording. */
+export function isMicFree({ speechHold }: Pick<Core, "speechHold">): boolean {
+  const isGranted = platform().permissions.mediaStatus("microphone") === "granted";
+  return isGranted && !speechHold.isUserSpeaking() && !speechHold.isOpen("recording");
+}
+
 export interface DictationChord extends HeldChord {
   toggle(): Promise<void>;
   /** True while the keys of a dictation are down. */
@@ -30,10 +38,13 @@ export interface DictationChord extends HeldChord {
 const isPanel = () => platform().overlay.notchSurface() === "panel";
 
 export function createDictationChord(
-  { settings, screen, notchHelper, send, speechHold }: Core,
+  { settings, screen, notchHelper, send, speechHold, clock }: Core,
   dictation: Pick<Dictation, "dictating" | "startDictation" | "stopDictation">,
   tts: Tts,
+  mic: MicAhead,
 ): DictationChord {
+  /** Set until the keys have been held for long enough not to be another shortcut. */
+  let cancelWait: (() => void) | null = null;
   /** The hold that started the current run. The chord never stops a run that something else started. */
   let held: object | null = null;
 
@@ -62,6 +73,25 @@ export function createDictationChord(
 
   function onDictationChordHold(): void {
     if (settings.getSettings().dictationHold !== true || dictation.dictating()) return;
+    endWait();
+    mic.listenAhead();
+    cancelWait = clock.after(TALK_TAP_MAX_MS, () => {
+      cancelWait = null;
+      beginHold();
+      mic.forgetAhead(); // if the dictation could not start
+    });
+  }
+
+  /** Returns false if the hold has begun. */
+  function endWait(): boolean {
+    if (!cancelWait) return false;
+    cancelWait();
+    cancelWait = null;
+    mic.forgetAhead();
+    return true;
+  }
+
+  function beginHold(): void {
     if (isMicRefused()) return send("notice", { message: HOLD_WORDS.micRefused, kind: "error" });
     const hold = {};
     held = hold;
@@ -106,7 +136,7 @@ export function createDictationChord(
   }
 
   function onDictationChordRelease(durationMs: number): void {
-    if (!held) return;
+    if (endWait() || !held) return;
     endHold(held);
     log.debug(`the keys were held for ${durationMs} ms`);
     dictation.stopDictation({ discard: durationMs < DICTATION_MIN_HOLD_MS });
@@ -118,7 +148,7 @@ export function createDictationChord(
     hold: onDictationChordHold,
     release: onDictationChordRelease,
     cancel(why) {
-      if (!held) return;
+      if (endWait() || !held) return;
       endHold(held);
       // A third key makes it another shortcut. Otherwise the user was speaking, and the screen was locked, for example.
       dictation.stopDictation(why === "third-key" ? { discard: true } : { interrupted: true });

@@ -5,11 +5,9 @@
  */
 import type { DrawMode, RegionAsk } from "#main/overlay/draw-mode.ts";
 import type { TalkDrawing } from "#main/overlay/ipc/draw.ts";
-import type { MarkSurface } from "#main/overlay/mark-window.ts";
 import type { Parts } from "../core/parts.ts";
 
 export interface Marking {
-  readonly markSurface: MarkSurface;
   readonly drawMode: DrawMode;
   readonly regionAsk: RegionAsk;
   /** Asks about an area marked with the chord held: x, y, w and h in global points, not yet validated. */

@@ -1,12 +1,18 @@
 /**
  * NAME     mark-region: asks about an area that the user marked with the chord held
  * PURPOSE  Crops exactly that area from a screenshot and attaches it to the next turn.
- * SCOPE    createMarkRegion, for marking/wire.ts.
+ * SCOPE    createMarkRegion and inPoints, for marking/wire.ts.
  */
-import { isUsableRegion, type RegionBox } from "#main/moxel/grounding/region-select.ts";
+import {
+  isUsableRegion,
+  type RegionBox,
+  strokesBounds,
+} from "#main/moxel/grounding/region-select.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { OTHER_DISPLAY, type RegionAsk } from "#main/overlay/draw-mode.ts";
+import type { Display } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { Core } from "../core/contract.ts";
 
 const log = createLog("mark");
@@ -55,6 +61,20 @@ export function createMarkRegion(
   }
 
   return (area) => ask(area).catch((error) => log.error("region ask failed:", error));
+}
+
+/** `corners`: as the overlay's page reports them, in native pixels of its display. */
+export function inPoints(
+  corners: unknown,
+  { bounds, scaleFactor, size }: Display,
+): (Box & { kind: "rect" }) | null {
+  const limits = { maxW: size.width * scaleFactor, maxH: size.height * scaleFactor };
+  const box = strokesBounds(corners, limits);
+  if (!box) return null;
+  const [x = 0, y = 0, w = 0, h = 0] = [box.x, box.y, box.w, box.h].map((side) =>
+    Math.round(side / scaleFactor),
+  );
+  return { kind: "rect", x: x + bounds.x, y: y + bounds.y, w, h };
 }
 
 /** Validates an area in desktop points. */

@@ -79,7 +79,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
   const { cards } = internals;
 
   const parts = createParts<OverlayParts>("overlays", {
-    markingWindow: () => null,
+    selectingOn: () => null,
     smallTalkKind: () => null,
     smallTalkLead: () => null,
   });
@@ -171,7 +171,7 @@ function wireClicks(
   const ownSurfaces = createOwnSurfaces({
     overlays: () => [...state.overlays.values()].filter((win) => !win.isDestroyed()),
     hiddenMain: () => (state.notchMode && !state.settingsOnly ? state.win : null),
-    marking: parts.markingWindow,
+    selectingOn: parts.selectingOn,
     controls,
     hotRects: () => surface.hotRects(),
     startBackground,

@@ -121,7 +121,9 @@ function wireVault(
     async confirm({ title, about, button }) {
       const buttons = [button.replace("…", ""), "Cancel"];
       const question = { message: title, detail: about, buttons, cancelId: 1 };
-      return (await shell.dialog.showMessageBox(question)).response === 0;
+      const { win } = root.state;
+      if (!win) return false; // without a parent, the box would stop the whole app on a Mac
+      return (await shell.dialog.showMessageBox(win, question)).response === 0;
     },
     restart: () => root.restart(),
     offer: () => kept.offer,

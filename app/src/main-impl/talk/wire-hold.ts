@@ -7,14 +7,14 @@ import { loadNativeAudioAddon } from "#main/audio/native-capture.ts";
 import { createTalkHold } from "#main/moxel/talk/hold/chord-hold.ts";
 import { createRelease, type Release } from "#main/moxel/talk/hold/chord-release.ts";
 import { createHoldDrawing, type HoldDrawing } from "#main/moxel/talk/hold/talk-drawing.ts";
-import { createTalkMic, type TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
+import { createTalkMic, type MicAhead, type TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { createTalkChord } from "#main/moxel/talk/hold/talk-tap.ts";
 import { platform } from "#main/platform/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { tellRefusalCard, tellSpokenFailure } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
-import { isMicRefused } from "../input/dictation-chord.ts";
+import { isMicFree, isMicRefused } from "../input/dictation-chord.ts";
 import type { Needs } from "../wires.ts";
 import type { Hold, HoldParts } from "./hold-contract.ts";
 
@@ -35,6 +35,8 @@ export function wire(core: Core, features: Features): Hold {
   });
   const drawing = wireDrawing(core, features);
   const { settle, endHandledTurn, isTranscribing } = wireRelease(core, features, parts);
+  const mic = wireMic(core, features, parts);
+  const isTalkOn = () => core.settings.getSettings().talk.enabled === true;
   let heldAt = 0;
 
   const hold = createTalkHold({
@@ -44,10 +46,10 @@ export function wire(core: Core, features: Features): Hold {
     drawing,
     settle,
     isMicRefused,
-    mic: wireMic(core, features, parts),
+    mic,
     speechHold: core.speechHold,
     residentFeed: core.overlays.residentFeed,
-    isTalkOn: () => core.settings.getSettings().talk.enabled === true,
+    isTalkOn,
     talkEngine: stt.talkEngine,
     openHoldStt: stt.openHoldStt,
     beginTurn() {
@@ -91,6 +93,10 @@ export function wire(core: Core, features: Features): Hold {
       hold,
       stopOwnListening,
       holdMic: input.holdMic,
+      mic: {
+        listenAhead: () => isTalkOn() && stt.talkEngine() && mic.listenAhead(),
+        forgetAhead: () => mic.forgetAhead(),
+      },
       surface: () => platform().overlay.notchSurface(),
       openTypingFromTap(pressedAt) {
         turnLog.begin({ via: "tap", since: clock.now() - pressedAt });
@@ -111,9 +117,10 @@ export function wire(core: Core, features: Features): Hold {
   return { endHandledTurn, isHolding: () => hold.isHolding(), isTranscribing, parts };
 }
 
-function wireMic({ clock }: Core, { input }: Features, parts: HoldParts): TalkMic {
+function wireMic(core: Core, { input }: Features, parts: HoldParts): TalkMic & MicAhead {
   return createTalkMic({
-    clock,
+    clock: core.clock,
+    isMicFree: () => isMicFree(core),
     holdMic: input.holdMic,
     nativeStopped: parts.nativeCaptureStopped,
     nativeMic: loadNativeAudioAddon,

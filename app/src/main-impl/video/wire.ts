@@ -49,6 +49,7 @@ import type { Needs } from "../wires.ts";
 import { createAnswerPage } from "./answer-page.ts";
 import { createBackend, createRunner } from "./backend.ts";
 import { createCatalogs } from "./catalogs.ts";
+import { choose } from "./choice.ts";
 import type { Video } from "./contract.ts";
 import { createJobFiles } from "./job-files.ts";
 import { createLineSpeaker } from "./line-speaker.ts";
@@ -206,7 +207,7 @@ export function wire(
       facts: (file) => probeRecording(file, { platform: platform() }),
       canExport: (file) => canExport(file, { platform: platform() }),
       inventory: inventoryReader(),
-      choose: (question) => chooseMedia(core, question),
+      choose: (question) => chooseMedia(cards, question),
       pickFile: (panel, problem) => pickRecording(panels, panel, problem),
       outRoot: resultsFolder,
     }),
@@ -220,7 +221,7 @@ export function wire(
     storyAsk: (words, where) => storyAsk(words, where),
     story,
     storiesFolder: () => join(resultsFolder(), "Stories"),
-    choose: (question) => choose(core, question),
+    choose: (question) => choose(cards, question),
     openStoryboard: showAnswerPage,
     broll: createBrollNeeds({ platform: platform() }),
     openBrollChooser: showAnswerPage,
@@ -241,8 +242,12 @@ export function wire(
     premiereProof,
     usual: (asked) => studio?.calls.session.usual(asked) ?? null,
     openEditor: async (runId) => (await studio?.entry.openEditor(runId))?.ok === true,
-    openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
+    async openFile(file) {
+      cards.noteRaise();
+      return (await core.shell.shell.openPath(file)) === "";
+    },
     async openProject(file, editor) {
+      cards.noteRaise();
       let app = await findEditorApp(editor, file);
       if (!app && editor === "premiere") {
         const installed = await catalogs.others.app(editor).catch(() => null);
@@ -252,6 +257,7 @@ export function wire(
       return (await (app ? openWithApp(app, file) : core.shell.shell.openPath(file))) === "";
     },
     revealFile: async (file) => {
+      cards.noteRaise();
       core.shell.shell.showItemInFolder(file);
       return true;
     },
@@ -364,28 +370,10 @@ function storyNeeds(lane: () => EditingLane | null): RunnerDeps["laneNeeds"] {
   return Object.fromEntries(answers);
 }
 
-/** In the system's own panel: the answer decides which of the user's files is edited. */
-async function choose(
-  { shell }: Core,
-  { text, options }: { text: string; options: readonly { id: string; label: string }[] },
-) {
-  const buttons = [...options.map(({ label }) => label), "Cancel"];
-  const cancelId = buttons.length - 1;
-  attempt(() => shell.app.focus({ steal: true })); // or the panel can lie behind the user's editor
-  const { response } = await shell.dialog.showMessageBox({
-    type: "question",
-    message: text,
-    buttons,
-    cancelId,
-  });
-  const option = options[response];
-  return option ? { id: option.id } : null;
-}
-
 /** Offers the file panel, too, where the right recording may not be among the options. */
-async function chooseMedia(core: Core, { text, options, picker }: LocateQuestion) {
+async function chooseMedia(cards: Core["cards"], { text, options, picker }: LocateQuestion) {
   const other = { id: "picker", label: "Choose Another…" };
-  const choice = await choose(core, { text, options: picker ? [...options, other] : options });
+  const choice = await choose(cards, { text, options: picker ? [...options, other] : options });
   return choice?.id === other.id ? "picker" : choice;
 }
 

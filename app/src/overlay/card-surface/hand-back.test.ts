@@ -62,3 +62,22 @@ test.each([
   await clock.advance(1_000);
   expect(asked).toEqual(opened);
 });
+
+test.each([
+  { name: "the last other app", opened: ["com.apple.mail"] },
+  { name: "nothing, if another of our windows has the focus", isInUse: true, opened: [] },
+  { name: "nothing, if another app is in front", isActive: false, opened: [] },
+])("when Settings has closed, this comes forward: $name", (given) => {
+  const app = new EventEmitter();
+  const asked: string[] = [];
+  const handBack = createHandBack({
+    shell: { app, BrowserWindow: { getFocusedWindow: () => given.isInUse ?? null } },
+    clock: createTestClock(),
+    presenter: { lastAppExcept: () => "com.apple.mail" },
+    ownIds: () => [],
+    openById: (id: string) => asked.push(id),
+  } as unknown as Parameters<typeof createHandBack>[0]);
+  if (given.isActive !== false) app.emit("did-become-active");
+  handBack.returnFront();
+  expect(asked).toEqual(given.opened);
+});

@@ -29,6 +29,11 @@ export interface HandBack {
   cardTapReturnFront(mark: TapMark): void;
   /** Notes that an answer opened Settings, a link, a file or an app, which then keeps the focus. */
   noteRaise(): void;
+  /**
+   * Call when a window of ours has closed. On a Mac our app then stays in front without one, and the user's keys would go
+   * nowhere.
+   */
+  returnFront(): void;
   /** Gives an overlay the keyboard for VoiceOver, and takes it back. */
   cardFocusHolder(on: boolean, win: ShellWindow): void;
   /** Abandons open file pickers when a new turn begins. Returns how many there were. */
@@ -100,6 +105,11 @@ export function createHandBack(deps: Deps): HandBack {
     cardTapReturnFront: (mark) => void deps.clock.after(ANSWER_MS, () => giveBack(mark)),
     noteRaise() {
       raises++;
+    },
+    returnFront() {
+      const to = presenter.lastAppExcept(deps.ownIds());
+      const isStranded = activeSince !== null && !shell.BrowserWindow.getFocusedWindow();
+      if (to && isStranded) deps.openById(to);
     },
     cardFocusHolder(on, win) {
       if (win.isDestroyed()) return;

@@ -1,13 +1,12 @@
 /**
  * NAME     draw: handles the pages' reports of an area that the user drew
- * PURPOSE  Each kind of page may report only its own selections; any other sender is ignored.
+ * PURPOSE  Each area goes to what it was drawn for: the talk turn, or a question of its own.
  * SCOPE    Exports registerDrawIpc.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { PageContents } from "#main/shell/contract.ts";
-import type { MarkSurface } from "../mark-window.ts";
 
 const log = createLog("draw");
 
@@ -30,15 +29,17 @@ interface Deps {
   talkDrawing: () => TalkDrawing | null;
   /** Called when the selection ends. */
   ended: () => void;
-  markSurface: Pick<MarkSurface, "isFrom" | "region">;
+  /** Gets the corners of an area that was drawn with the marking keys held. */
+  marked: (corners: unknown) => void;
 }
 
 export function registerDrawIpc(deps: Deps): void {
-  const { channels, fromTrustedAppFrame, markSurface } = deps;
+  const { channels, fromTrustedAppFrame } = deps;
   channels.listen("moxel:draw:start", deps.fromTrustedFrame, () => void deps.startFromSettings());
   channels.listen("overlay:region", fromTrustedAppFrame, async ({ sender }, region) => {
     const { mode, points } = isRecord(region) ? region : {};
     if (mode === "talk") return deps.talkDrawing()?.take(Array.isArray(points) ? points : []);
+    if (mode === "mark") return deps.marked(points);
     if (mode !== "select") return;
     deps.ended();
     const isCaptured = await deps.askAbout(points).catch((error: unknown) => {
@@ -48,9 +49,4 @@ export function registerDrawIpc(deps: Deps): void {
     deps.captured(sender, isCaptured);
   });
   channels.listen("overlay:draw-cancelled", fromTrustedAppFrame, () => deps.ended());
-  channels.listen(
-    "moxel:mark:region",
-    (event) => markSurface.isFrom(event),
-    (_event, area) => markSurface.region(area),
-  );
 }

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { simulatedSystem } from "#dev/test-kit/simulated-system.ts";
+import { returnTo } from "#main/overlay/return-to.ts";
 import { readLines } from "../lines.ts";
 import { createMacAdapter } from "./index.ts";
 
@@ -92,6 +93,18 @@ test("opens an app by name or id, and reports one that is not installed", async 
     reason: "failed",
     detail: "not-installed",
   });
+});
+
+test("returns to an app that shows a window, and opens none in an app without", async () => {
+  const { adapter, desktop } = await mac("morning");
+  const named = (name: string) => desktop.state.scene.apps.find((app) => app.name === name);
+  const [mail, accounts] = [named("Mail"), named("Accounts")];
+  await returnTo(adapter, mail?.ids.mac ?? "");
+  expect(desktop.state.front).toBe(mail);
+  const open = new Set(accounts?.windows.map(({ id }) => id));
+  desktop.state.order = desktop.state.order.filter((id) => !open.has(id));
+  await returnTo(adapter, accounts?.ids.mac ?? "");
+  expect(desktop.state.front).toBe(mail);
 });
 
 test("returns the volume in macOS's format, within its timeout", async () => {

@@ -3,6 +3,7 @@ import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { steady } from "#dev/test-kit/sound.ts";
 import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
+import { TALK_TAP_MAX_MS } from "#main/app/gates/talk-tap.ts";
 import { NO_TURN_LOG } from "#main/diagnostics/turn-log.ts";
 import { createSpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -91,26 +92,28 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     crop: async () => "picture",
     pin: (_picture, box) => seen.pins.push(box),
   });
+  const mic = createTalkMic({
+    clock,
+    holdMic: {
+      open: (_owner, listener) => Number(start(listener)),
+      close: stop,
+      watch(onTaken) {
+        if (device.open) device.open.onReplaced = onTaken;
+        return () => {};
+      },
+      firstAt: () => null,
+    },
+    nativeMic: () => (surface === "notch" ? native : null),
+    nativeStopped: () => (seen.nativeFreed += 1),
+    isMicFree: () => true,
+  });
   const hold = createTalkHold({
     ...shared,
     clock,
     settle,
     speechHold,
     drawing,
-    mic: createTalkMic({
-      clock,
-      holdMic: {
-        open: (_owner, listener) => Number(start(listener)),
-        close: stop,
-        watch(onTaken) {
-          if (device.open) device.open.onReplaced = onTaken;
-          return () => {};
-        },
-        firstAt: () => null,
-      },
-      nativeMic: () => (surface === "notch" ? native : null),
-      nativeStopped: () => (seen.nativeFreed += 1),
-    }),
+    mic,
     isTalkOn: () => true,
     isMicRefused: () => false,
     talkEngine: () => "hosted-batch",
@@ -131,9 +134,15 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     hold,
     surface: () => surface,
     holdMic: { warm() {}, cool() {} },
+    mic,
     stopOwnListening: () => hold.closeTalkHold(),
     openTypingFromTap: () => (seen.boxOpened = true),
   });
+  /** Holds the keys for long enough not to be a tap. */
+  async function press(): Promise<void> {
+    keys.hold();
+    await clock.advance(TALK_TAP_MAX_MS);
+  }
   const say = (...sounds: Buffer[]) =>
     feedFrames({ sendAudio: (frame) => device.open?.sink(frame) }, ...sounds);
   const isAtRest = () =>
@@ -150,6 +159,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     routeTurn,
     hold,
     keys,
+    press,
     say,
     isAtRest,
     isTranscribing,
@@ -157,9 +167,9 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
 }
 
 test("is transcribing from the end of the hold until its words are known, and not while they are answered", async () => {
-  const { keys, say, uploads, clock, isTranscribing, routeTurn } = setUp();
+  const { keys, press, say, uploads, clock, isTranscribing, routeTurn } = setUp();
   routeTurn.mockReturnValue(new Promise(() => {}));
-  keys.hold();
+  await press();
   say(steady(2000, 1500));
   const during = [isTranscribing()];
   keys.release(1600);
@@ -171,8 +181,8 @@ test("is transcribing from the end of the hold until its words are known, and no
 });
 
 test("listens from the first frame, then routes the words with the area that was dragged over", async () => {
-  const { keys, say, seen, speechHold, uploads, clock, drawn, isAtRest } = setUp();
-  keys.hold();
+  const { keys, press, say, seen, speechHold, uploads, clock, drawn, isAtRest } = setUp();
+  await press();
   expect([seen.band, speechHold.isUserSpeaking()]).toEqual(["idle", true]);
   say(steady(2000, 1500));
   expect(seen.band).toBe("listening");
@@ -207,10 +217,10 @@ describe("a hold that cannot open", () => {
     { name: "signed out", change: { talkEngine: () => null }, chord: ["sign in"] },
     { name: "no permission", change: { isMicRefused: () => true }, chord: [HOLD_WORDS.micRefused] },
     { name: "no microphone", change: {}, chord: [HOLD_WORDS.noMicrophone] },
-  ])("$name: says so once and interrupts nothing", ({ change, chord, button = chord }) => {
-    const { keys, hold, seen, device, turn, isAtRest } = setUp("notch", change);
+  ])("$name: says so once and interrupts nothing", async ({ change, chord, button = chord }) => {
+    const { keys, press, hold, seen, device, turn, isAtRest } = setUp("notch", change);
     device.works = false;
-    keys.hold();
+    await press();
     keys.release(2000);
     hold.notchSpeakTapped();
     expect(seen.notices).toEqual([...chord, ...button]);
@@ -258,8 +268,8 @@ describe("a bad hearing", () => {
     },
     { name: "a timeout", outcomes: [], notices: [HOLD_WORDS.unheard] },
   ])("$name", async ({ name, sounds = [...PHRASE, ...PHRASE], outcomes, notices, words = [] }) => {
-    const { keys, say, seen, uploads, clock, talkSupport } = setUp();
-    keys.hold();
+    const { keys, press, say, seen, uploads, clock, talkSupport } = setUp();
+    await press();
     say(...sounds);
     keys.release(2600);
     for (const [index, outcome] of outcomes.entries()) {
@@ -289,10 +299,10 @@ test.each([
     batchAllowed: false,
     createSocket: () => socket,
   } as const;
-  const { keys, say, seen, clock } = setUp("notch", {
+  const { keys, press, say, seen, clock } = setUp("notch", {
     openHoldStt: (_engine, turnId) => openTalkStt({ ...stream, turnId, lanes: null }),
   });
-  keys.hold();
+  await press();
   await clock.advance(0);
   say(steady(level, 900));
   keys.release(900);
@@ -303,9 +313,9 @@ test.each([
 test.each(["notch", "panel"] as const)(
   "%s: reopens a dead microphone once in every hold",
   async (surface) => {
-    const { keys, seen, device, clock } = setUp(surface);
+    const { keys, press, seen, device, clock } = setUp(surface);
     for (const starts of [2, 4]) {
-      keys.hold();
+      await press();
       await clock.advance(5000);
       expect([device.starts, seen.band]).toEqual([starts, "idle"]);
       keys.release(5000);
@@ -330,11 +340,10 @@ test.each([
   "$surface: stops listening at once on the microphone's $event",
   async ({ surface, event, notices, routed, ...grant }) => {
     let isMicRefused = false;
-    const { keys, say, seen, device, clock, uploads, isAtRest } = setUp(surface, {
+    const { keys, press, say, seen, device, clock, uploads, isAtRest } = setUp(surface, {
       isMicRefused: () => isMicRefused,
     });
-    keys.hold();
-    await clock.advance(250);
+    await press();
     say(...PHRASE);
     isMicRefused = "refused" in grant;
     device.open?.[event]?.();
@@ -347,20 +356,23 @@ test.each([
   },
 );
 
-test.each([true, false])("hands the native capture back after a start that works: %s", (works) => {
-  const { keys, seen, device } = setUp();
-  device.works = works;
-  keys.hold();
-  keys.release(100);
-  expect(seen.nativeFreed).toBe(1);
-});
+test.each([true, false])(
+  "hands the native capture back after a start that works: %s",
+  async (works) => {
+    const { keys, press, seen, device } = setUp();
+    device.works = works;
+    await press();
+    keys.release(100);
+    expect(seen.nativeFreed).toBeGreaterThan(0);
+  },
+);
 
 test("a second hold silences the first, which is still settling", async () => {
-  const { keys, say, seen, uploads, clock } = setUp();
-  keys.hold();
+  const { keys, press, say, seen, uploads, clock } = setUp();
+  await press();
   say(...PHRASE);
   keys.release(1300);
-  keys.hold();
+  await press();
   say(...PHRASE);
   uploads[0]?.answer("first");
   await clock.advance(0);
@@ -372,11 +384,11 @@ test("a second hold silences the first, which is still settling", async () => {
 });
 
 test('a tap after "stop" neither loses the word nor lets the run go on meanwhile', async () => {
-  const { keys, say, seen, uploads, clock } = setUp("notch", { isRunLive: () => true });
-  keys.hold();
+  const { keys, press, say, seen, uploads, clock } = setUp("notch", { isRunLive: () => true });
+  await press();
   say(...PHRASE);
   keys.release(1300);
-  keys.hold();
+  await press();
   say(steady(40, 60));
   keys.release(60);
   await clock.advance(0);
@@ -387,16 +399,38 @@ test('a tap after "stop" neither loses the word nor lets the run go on meanwhile
 });
 
 test("reports a failure of the routing, keeps the words and frees the band", async () => {
-  const { keys, say, seen, uploads, clock, routeTurn } = setUp();
+  const { keys, press, say, seen, uploads, clock, routeTurn } = setUp();
   vi.spyOn(console, "error").mockReturnValue();
   routeTurn.mockRejectedValue(new Error("provider not ready"));
-  keys.hold();
+  await press();
   say(...PHRASE);
   keys.release(1300);
   uploads[0]?.answer("share it");
   await clock.advance(0);
   const notices = [HOLD_WORDS.unanswered];
   expect(seen).toMatchObject({ band: "idle", notices, givenBack: ["share it"] });
+});
+
+test("a short press is another shortcut, and changes nothing", async () => {
+  const { keys, say, seen, turn, clock, uploads, isAtRest } = setUp();
+  keys.hold();
+  say(steady(2000, 200));
+  await clock.advance(TALK_TAP_MAX_MS - 1);
+  keys.release(TALK_TAP_MAX_MS - 1);
+  await clock.advance(1000);
+  expect([seen.band, seen.notices, turn.talkTurnGen, uploads]).toEqual(["idle", [], 0, []]);
+  expect([seen.boxOpened, isAtRest()]).toEqual([false, true]);
+});
+
+test("a word that is said as the keys go down is heard", async () => {
+  const { keys, say, clock, uploads } = setUp();
+  keys.hold();
+  const first = steady(3000, 240);
+  say(first);
+  await clock.advance(TALK_TAP_MAX_MS);
+  say(...PHRASE);
+  keys.release(1500);
+  expect(uploads[0]?.pcm.includes(first)).toBe(true);
 });
 
 test.each([
@@ -416,8 +450,8 @@ test.each([
 test.each(["chord", "speak"] as const)(
   "%s: two minutes without a pause are heard, and the user is told that the rest was not",
   async (source) => {
-    const { keys, say, hold, uploads, clock, seen } = setUp();
-    if (source === "chord") keys.hold();
+    const { press, say, hold, uploads, clock, seen } = setUp();
+    if (source === "chord") await press();
     else hold.notchSpeakTapped();
     for (let heldS = 0; heldS < 120; heldS += 1) {
       say(steady(2000, 1000));
@@ -438,8 +472,8 @@ test.each(["chord", "speak"] as const)(
 );
 
 test("a held chord closes after a quiet spell, but not in mid-phrase", async () => {
-  const { keys, say, hold, clock } = setUp();
-  keys.hold();
+  const { press, say, hold, clock } = setUp();
+  await press();
   say(steady(2000, 600));
   await clock.advance(60_000);
   say(steady(40, 700));

@@ -9,6 +9,7 @@ test("the owner that loses the native capture is told, and its stop leaves the c
     holdMic: { open: () => 1, close: () => false, watch: () => () => {}, firstAt: () => null },
     nativeMic: () => native,
     nativeStopped: vi.fn(),
+    isMicFree: () => true,
   };
   const [dictation, talk] = [createTalkMic({ ...deps, owner: "dictation" }), createTalkMic(deps)];
   const lost = vi.fn(() => void dictation.stopTalkMicTap());

@@ -31,6 +31,14 @@ export interface TalkMic {
   stopTalkMicTap(): MicReport | null;
 }
 
+/** Hears the first words of a hold, although its keys may still turn out to be part of another shortcut. */
+export interface MicAhead {
+  /** Opens the microphone. The next `startTalkMicTap` gets what was heard until then. */
+  listenAhead(): void;
+  /** Closes it again, unless it was started. */
+  forgetAhead(): void;
+}
+
 interface Deps {
   /** "talk" by default. */
   owner?: HoldMicOwner;
@@ -40,6 +48,8 @@ interface Deps {
   nativeMic: () => NativeMic | null;
   /** There is only one native capture, so a recording that used it must start it again. */
   nativeStopped: () => void;
+  /** The microphone can be opened without asking the user, and without taking it from a recording. */
+  isMicFree: () => boolean;
 }
 
 interface Capture {
@@ -56,11 +66,33 @@ interface Capture {
 /** Who receives the frames of the one native capture. */
 const nativeHolders = new WeakMap<NativeMic, Capture>();
 
-export function createTalkMic(deps: Deps): TalkMic {
+export function createTalkMic(deps: Deps): TalkMic & MicAhead {
   const { clock, holdMic, nativeMic, nativeStopped, owner = "talk" } = deps;
   let open: Capture | null = null;
+  /** The frames of a capture that nobody has started yet. */
+  let ahead: Parameters<MicListener["frame"]>[] | null = null;
+
+  function listenAhead(): void {
+    if (open || !deps.isMicFree()) return;
+    const heard: typeof ahead = [];
+    const frame: MicListener["frame"] = (pcm, seq) => void heard.push([pcm, seq]);
+    if (startTalkMicTap({ frame, lost: forgetAhead })) ahead = heard;
+  }
+
+  function forgetAhead(): void {
+    if (ahead) stopTalkMicTap();
+  }
 
   function startTalkMicTap(listener: MicListener): boolean {
+    if (open && ahead) {
+      const heard = ahead;
+      ahead = null;
+      open.listener = listener;
+      queueMicrotask(() => {
+        for (const frame of heard) listener.frame(...frame);
+      });
+      return true;
+    }
     stopTalkMicTap();
     const capture: Capture = {
       listener,
@@ -77,25 +109,28 @@ export function createTalkMic(deps: Deps): TalkMic {
       return false;
     }
     open = capture;
-    if (capture.native) capture.unwatch = holdMic.watch(() => listener.lost("taken"));
+    if (capture.native) capture.unwatch = holdMic.watch(() => capture.listener.lost("taken"));
     capture.cancelWatchdog = clock.after(MIC_STUCK_MS, () => {
       if (!computeMicRestart({ ...capture, activeMs: MIC_STUCK_MS })) return;
       capture.restarted = true;
       // Starting again rebuilds the capture on the current default input.
-      if (!startCapture(capture)) listener.lost("failed");
+      if (!startCapture(capture)) capture.listener.lost("failed");
     });
     return true;
   }
 
   function startCapture(capture: Capture): boolean {
-    const { listener, native } = capture;
+    const { native } = capture;
     let seq = 0;
     function talkMicFrame(frame: unknown): void {
       if (open !== capture || !(frame instanceof Uint8Array) || frame.byteLength === 0) return;
       capture.bytes += frame.byteLength;
       capture.isMute &&= frame.every((byte) => byte === 0);
       attempt(() =>
-        listener.frame(Buffer.from(frame.buffer, frame.byteOffset, frame.byteLength), seq++),
+        capture.listener.frame(
+          Buffer.from(frame.buffer, frame.byteOffset, frame.byteLength),
+          seq++,
+        ),
       );
     }
     if (!native) {
@@ -111,12 +146,11 @@ export function createTalkMic(deps: Deps): TalkMic {
 
   /** Asks the main window's page for the microphone. If that fails, the listener is told later. */
   function startTalkMicRenderer(capture: Capture, sink: (frame: unknown) => void): void {
-    const { listener } = capture;
     const openAt = clock.now();
     const id = holdMic.open(owner, {
       sink,
-      onFailed: () => listener.lost("failed"),
-      onReplaced: () => listener.lost("taken"),
+      onFailed: () => capture.listener.lost("failed"),
+      onReplaced: () => capture.listener.lost("taken"),
     });
     capture.page = { id, openAt };
   }
@@ -126,6 +160,7 @@ export function createTalkMic(deps: Deps): TalkMic {
     const { native, page, bytes, isMute, cancelWatchdog, unwatch } = open;
     const holdsNative = native && nativeHolders.get(native) === open;
     open = null;
+    ahead = null;
     cancelWatchdog();
     unwatch();
     holdMic.close(owner);
@@ -138,5 +173,5 @@ export function createTalkMic(deps: Deps): TalkMic {
     return { bytes, isMute, pageTimes };
   }
 
-  return { startTalkMicTap, stopTalkMicTap };
+  return { startTalkMicTap, stopTalkMicTap, listenAhead, forgetAhead };
 }

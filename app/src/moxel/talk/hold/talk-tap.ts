@@ -1,13 +1,14 @@
 /**
  * NAME     talk-tap: turns the talk chord's keys into a hold or a tap
- * PURPOSE  On the taskbar panel a tap opens the typing box, so the microphone waits until the press is no tap.
+ * PURPOSE  A tap may be part of another shortcut, and on the taskbar panel it opens the typing box.
  * SCOPE    createTalkChord, for the input tap.
  */
-import { talkHoldPlan, talkReleaseKind } from "#main/app/gates/talk-tap.ts";
+import { TALK_TAP_MAX_MS, talkReleaseKind, tapOpensBox } from "#main/app/gates/talk-tap.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
 import type { TurnState } from "../turn-state.ts";
 import type { TalkHold } from "./chord-hold.ts";
+import type { MicAhead } from "./talk-mic.ts";
 
 export interface TalkChord {
   hold(): void;
@@ -22,6 +23,7 @@ interface Deps {
   turn: Pick<TurnState, "talkKeysAt">;
   surface: () => unknown;
   holdMic: Pick<HoldMic, "warm" | "cool">;
+  mic: MicAhead;
   hold: Pick<TalkHold, "onTalkChordHold" | "onTalkChordRelease" | "closeTalkHold">;
   /** Ends a hold or a dictation that runs without keys. Returns true if there was one. */
   stopOwnListening: () => boolean;
@@ -29,17 +31,24 @@ interface Deps {
 }
 
 export function createTalkChord(deps: Deps): TalkChord {
-  const { clock, turn, holdMic, hold } = deps;
+  const { clock, turn, holdMic, mic, hold } = deps;
   let cancelWait: (() => void) | null = null;
 
-  function waitOutTalkTap(ms: number): void {
+  function waitOutTalkTap(): void {
     cancelWait?.();
-    holdMic.warm();
-    cancelWait = clock.after(ms, () => {
+    // The system shows that the microphone is in use, which a tap for the typing box must not cause.
+    if (tapOpensBox(deps.surface())) holdMic.warm();
+    else mic.listenAhead();
+    cancelWait = clock.after(TALK_TAP_MAX_MS, () => {
       cancelWait = null;
       hold.onTalkChordHold();
-      holdMic.cool();
+      standDown();
     });
+  }
+
+  function standDown(): void {
+    holdMic.cool();
+    mic.forgetAhead();
   }
 
   /** Returns whether a wait was pending. */
@@ -47,19 +56,18 @@ export function createTalkChord(deps: Deps): TalkChord {
     if (!cancelWait) return false;
     cancelWait();
     cancelWait = null;
-    holdMic.cool();
+    standDown();
     return true;
   }
 
   return {
     hold() {
       turn.talkKeysAt = clock.now();
-      const { wait, waitMs } = talkHoldPlan(deps.surface());
-      if (wait) waitOutTalkTap(waitMs);
-      else hold.onTalkChordHold();
+      waitOutTalkTap();
     },
     release(ms) {
       if (!cancelTalkTapWait()) return hold.onTalkChordRelease(ms);
+      if (!tapOpensBox(deps.surface())) return;
       // The helper's measure decides: its lines can arrive late and close together.
       if (talkReleaseKind(ms) === "tap" && !deps.stopOwnListening())
         deps.openTypingFromTap(turn.talkKeysAt);

@@ -2,7 +2,7 @@
  * NAME     settings: channels to read and change settings, API keys and shortcuts
  * PURPOSE  Saves only valid values, reports the refused keys and never returns an API key.
  * SCOPE    registerSettingsIpc, once at start.
- * NOTES    Overlays and the marking window load the same bridge. They and all other frames get an empty response.
+ * NOTES    Overlays load the same bridge. They and all other frames get an empty response.
  */
 import { resolve } from "node:path";
 import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";

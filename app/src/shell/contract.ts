@@ -497,6 +497,7 @@ export interface Shell {
   nativeTheme: Pick<Electron.NativeTheme, "shouldUseDarkColors">;
   safeStorage: SecureStore;
   powerMonitor: Power;
+  powerSaveBlocker: Pick<Electron.PowerSaveBlocker, "start" | "stop">;
   /** The system's own updater; it works on macOS alone. */
   autoUpdater: NativeUpdater;
   systemPreferences: SystemPreferences;

@@ -63,6 +63,7 @@ export type System = Pick<
   | "shell"
   | "globalShortcut"
   | "powerMonitor"
+  | "powerSaveBlocker"
   | "systemPreferences"
   | "autoUpdater"
 > & {
@@ -189,6 +190,8 @@ export function createSystem(
       on: power.on.bind(power),
       removeListener: power.removeListener.bind(power),
     },
+    // The simulated computer sleeps only when a test says so.
+    powerSaveBlocker: { start: () => 1, stop: () => true },
     systemPreferences: {
       getMediaAccessStatus: statusOf,
       askForMediaAccess: async (kind) => prompt(kind),

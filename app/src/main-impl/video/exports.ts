@@ -16,7 +16,7 @@ export interface Exports extends RenderRunner {
 }
 
 export function createExports(core: Core): Exports {
-  const { clock, dataFolder, settings } = core;
+  const { clock, dataFolder, settings, shell } = core;
   const folder = join(dataFolder, "editing", "beds");
   let bedFolder: string | null = null;
   core.onStartup("home", () => {
@@ -41,7 +41,11 @@ export function createExports(core: Core): Exports {
     ...runner,
     render(...request) {
       if (runner.busy()) return runner.render(...request); // which refuses a second one
-      return (movie = runner.render(...request));
+      // A long movie is made while nobody touches the computer.
+      const awake = shell.powerSaveBlocker.start("prevent-app-suspension");
+      const made = runner.render(...request);
+      movie = made.finally(() => shell.powerSaveBlocker.stop(awake)).catch(() => undefined);
+      return made;
     },
     folder: () => bedFolder,
   };

@@ -19,6 +19,7 @@ import type {
   TitleItem,
   Tracks,
   VideoItem,
+  VoiceItem,
   ZoomKey,
 } from "./types.ts";
 
@@ -99,7 +100,7 @@ function tracksOf(spec: UnknownRecord, movie: Movie): Tracks {
     captions: inOrder(itemsOf(captions["cues"], (item, cue) => captionItem(item, cue, movie))),
     broll: inOrder(itemsOf(spec["overlays"], (item) => ({ ...item, label: "Cutaway" }))),
     video: endToEnd(itemsOf(spec["video"], (item, clip) => videoItem(item, clip, movie.fps))),
-    voice: inOrder(itemsOf(spec["audio"], (item) => item)),
+    voice: inOrder(itemsOf(spec["audio"], (item, clip) => voiceItem(item, clip, movie.fps))),
     music: musicOf(spec["music"], movie),
   };
 }
@@ -145,6 +146,11 @@ function videoItem(item: Item, { media, src, zoom, layout }: UnknownRecord, fps:
     ...(isRecord(zoom) && keys.length > 0 && { zoom: { keys, anchor: anchorOf(zoom) } }),
     punch: keys.some(({ scale }) => scale > 1),
   };
+}
+
+function voiceItem(item: Item, { media, src }: UnknownRecord, fps: Fps): VoiceItem {
+  const source = spanOf(src, Infinity);
+  return { ...item, media: textOf(media), start_s: source && source.start / fps.exact };
 }
 
 function cropOf(value: unknown): Box | null {

@@ -52,6 +52,12 @@ export interface VideoItem extends Item {
   punch: boolean;
 }
 
+export interface VoiceItem extends Item {
+  media: string;
+  /** The second of its file that is heard first. Null when the edit doesn't say. */
+  start_s: number | null;
+}
+
 export interface CaptionItem extends Item {
   text: string;
   words: { text: string; start: number; end: number }[];
@@ -84,7 +90,7 @@ export interface Tracks {
   broll: Item[];
   /** The spine's clips. Their joins are the cuts. */
   video: VideoItem[];
-  voice: Item[];
+  voice: VoiceItem[];
   music: MusicItem[];
 }
 

@@ -1,5 +1,5 @@
 import { commands, page as tab, userEvent } from "vitest/browser";
-import { beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "../studio.css";
@@ -451,6 +451,31 @@ test("a made edit plays cut to cut, and shows the frame that it names", async ()
   await expect.poll(() => document.querySelector(".ws-time b")?.textContent).toBe("00:00:02:24");
   await expect.poll(secondShown).toBe(6);
   await expect.poll(() => byKey("preview.play").ariaLabel).toBe("Play your edit");
+});
+
+test("a separate recording that is the voice is heard in place of the camera", async () => {
+  const sound = await commands.makeMedia("-f lavfi -i sine=duration=12 -f wav");
+  const recorder = URL.createObjectURL(await (await fetch(sound)).blob());
+  const play = vi.spyOn(HTMLMediaElement.prototype, "play");
+  state = madeState(2, {
+    media: [
+      { id: "camera", kind: "video", url: recording },
+      { id: "recorder", kind: "audio", url: recorder },
+    ],
+    audio: [{ media: "recorder", seq: span(0, 75), src: span(200, 275) }],
+  });
+  changed();
+  await expect.poll(secondShown).toBe(1);
+  byKey("preview.play").click();
+  const heard = () =>
+    play.mock.contexts
+      .filter((it) => it instanceof HTMLAudioElement)
+      .find(({ src }) => src === recorder);
+  await expect.poll(() => heard()?.currentTime).toBeGreaterThan(8);
+  expect(document.querySelector<HTMLVideoElement>("video.is-shown")?.muted).toBe(true);
+  byKey("preview.play").click();
+  await expect.poll(() => heard()?.paused).toBe(true);
+  play.mockRestore();
 });
 
 test("the last version's picture stays until the next version has its own", async () => {

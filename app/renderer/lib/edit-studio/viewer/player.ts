@@ -16,8 +16,16 @@ import { type Song, songOf } from "./song.ts";
 const { clipAt, zoomAt, cutsOf, timecodeOf } = EditStudioEdited;
 /** Wide enough for the moment that it is seen. */
 const STILL_MAX_PX = 1280;
-/** Music that slipped further from the picture is set back. */
+/** Sound that slipped further from the picture is set back. */
 const MUSIC_SLIP_S = 0.15;
+const VOICE_SLIP_S = 0.08;
+
+/** What a sound's own element plays. */
+interface Sounding {
+  url: string;
+  at_s: number;
+  volume: number;
+}
 
 export interface Player {
   canPlay(): boolean;
@@ -57,6 +65,8 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
       if (edit) paintPlayer(edit); // its bars depend on its shape
     });
   const music = el("audio", { preload: "auto", "aria-hidden": "true" });
+  /** A separate recording that is the voice. The camera's sound is muted then. */
+  const voice = el("audio", { preload: "auto", "aria-hidden": "true" });
   const text = createMovieText();
   let on: 0 | 1 = 0;
   let frame = 0;
@@ -81,12 +91,22 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   }
 
   /** A bed's preview has the movie's own length and levels. */
-  function musicAt(edit: EditLayout): { url: string; at_s: number; volume: number } | null {
+  function musicAt(edit: EditLayout): Sounding | null {
     const { bed, edit: made } = page.state.st ?? {};
     if (bed?.state === "ready") return { url: bed.url, at_s: frame / edit.fps.exact, volume: 1 };
     if (song?.of !== edit) song = { of: edit, plays: made ? songOf(made.spec, edit) : null };
     const url = urlOf(song.plays?.media);
     return song.plays && url ? { url, ...song.plays.at(frame) } : null;
+  }
+
+  /** Null while the recording that is shown is also heard. */
+  function voiceAt(edit: EditLayout): Sounding | null {
+    const heard = edit.tracks.voice.find(({ start, end }) => frame >= start && frame < end);
+    if (!heard || heard.start_s === null || heard.media === edit.tracks.video[clip]?.media)
+      return null;
+    const url = urlOf(heard.media);
+    const at_s = heard.start_s + (frame - heard.start) / edit.fps.exact;
+    return url ? { url, at_s, volume: 1 } : null;
   }
 
   function playable(): EditLayout | null {
@@ -141,14 +161,14 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     element.currentTime = within(edit, found.source_s);
     preloadNext(edit, clip);
     if (playing) begin(element);
-    musicTo(edit, true);
+    soundTo(edit, true);
     paintPlayer(edit);
   }
 
   function stop(): void {
     playing = false;
     cancelAnimationFrame(timer);
-    for (const element of [...elements, music]) element.pause();
+    for (const element of [...elements, music, voice]) element.pause();
   }
 
   function keepPicture(): void {
@@ -168,7 +188,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     on = 0;
     frame = 0;
     clip = 0;
-    for (const element of [...elements, music]) unload(element);
+    for (const element of [...elements, music, voice]) unload(element);
     elements[0].muted = false;
     elements[1].muted = true;
   }
@@ -222,7 +242,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
       const into = Math.floor((shown().currentTime - item.src.start_s) * edit.fps.exact + 1e-3);
       frame = Math.min(Math.max(item.start, item.start + into), item.end - 1);
     }
-    musicTo(edit, false);
+    soundTo(edit, false);
     paintPlayer(edit);
     schedule();
   }
@@ -230,23 +250,33 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   function swap(): void {
     const old = shown();
     on = on === 0 ? 1 : 0;
-    shown().muted = false;
     begin(shown());
     old.muted = true;
     old.pause();
   }
 
-  function musicTo(edit: EditLayout, isExact: boolean): void {
-    const sound = musicAt(edit);
-    if (!sound) return unload(music);
+  function soundTo(edit: EditLayout, isExact: boolean): void {
+    const own = voiceAt(edit);
+    shown().muted = own !== null;
+    follow(voice, own, VOICE_SLIP_S, isExact);
+    follow(music, musicAt(edit), MUSIC_SLIP_S, isExact);
+  }
+
+  function follow(
+    element: HTMLAudioElement,
+    sound: Sounding | null,
+    slip_s: number,
+    isExact: boolean,
+  ): void {
+    if (!sound) return unload(element);
     const { url, at_s, volume } = sound;
-    load(music, url, isExact);
-    music.volume = volume;
-    const isSilent = at_s < 0 || at_s >= music.duration;
-    if (!isSilent && (isExact || Math.abs(music.currentTime - at_s) > MUSIC_SLIP_S))
-      music.currentTime = at_s;
-    if (!playing || isSilent) music.pause();
-    else if (music.paused && !music.ended) music.play().catch(() => {}); // the next tick tries again
+    load(element, url, isExact);
+    element.volume = volume;
+    const isSilent = at_s < 0 || at_s >= element.duration;
+    if (!isSilent && (isExact || Math.abs(element.currentTime - at_s) > slip_s))
+      element.currentTime = at_s;
+    if (!playing || isSilent) element.pause();
+    else if (element.paused && !element.ended) element.play().catch(() => {}); // the next tick tries again
   }
 
   /** Only the player's own layers: the page isn't drawn for each frame. */
@@ -292,7 +322,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     transport,
     syncMusic() {
       const edit = playable();
-      if (edit) musicTo(edit, true);
+      if (edit) soundTo(edit, true);
     },
     playerFrame,
   };

@@ -1,6 +1,7 @@
 /**
  * NAME     to-options: turns an edit spec into the options that an edit is planned from
- * PURPOSE  An edit made in the Studio is planned, priced and described by the same code as a spoken one.
+ * PURPOSE  The one answer to what an edit does: a choice that has no effect is not in it. The card, the price and every
+ *          comparison of choices ask here, also for an edit that was made in the Studio.
  * SCOPE    optionsFromSpec, captionOverridesOf
  * NOTES    With captions only, everything that edits the picture goes out off or absent.
  */
@@ -19,6 +20,7 @@ export function optionsFromSpec(given: unknown): VideoOptions {
   const { captions, colour, cut, motion, outputs, sound, style } = spec;
   const { clips } = outputs;
   const isFullEdit = cut.scope === "edit";
+  const count = isFullEdit ? clips.count : 0;
   const movesWords = MOVING.has(captions.animate ?? "");
   const leavesToStyle = style.mine || style.reference === "style";
   const grade = isFullEdit ? colour.grade : null;
@@ -49,15 +51,15 @@ export function optionsFromSpec(given: unknown): VideoOptions {
     ...(colour.strength && (colour.look || grade) && { colourStrength: colour.strength }),
     retouch: spec.skin.retouch,
     broll: isFullEdit ? spec.broll.from : null,
-    cameras: spec.cameras,
+    cameras: isFullEdit && spec.cameras,
     style: style.mine ? "mine" : null,
     ...(isFullEdit && style.reference && { reference: style.reference }),
     ...(isFullEdit && leavesToStyle && { said: saidOf(spec) }),
     chapters: outputs.chapters,
     write: outputs.write,
-    clips: clips.count,
-    clipsAspect: clips.count > 0 ? clips.aspect : null,
-    reel: clips.count > 0 && clips.reel,
+    clips: count,
+    clipsAspect: count > 0 ? clips.aspect : null,
+    reel: count > 0 && clips.reel,
     native: [...spec.native],
     unsupported: [], // a spec holds no words, so it asks for nothing that can't be done
     ...studioOptionsOf(spec, captionOverridesOf(captions)),

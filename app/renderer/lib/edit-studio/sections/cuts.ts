@@ -32,24 +32,21 @@ export const cuts: Section = {
 
 const kindsCut = (spec: Spec) => KINDS.filter((kind) => isOn(spec, `cut.${kind}`));
 
-function clarityOf(spec: Spec): string | null {
-  const clarity = textAt(spec, "cut.clarity");
-  return clarity === "off" ? null : clarity;
-}
+/** The engine then cuts nothing, whatever else is on. */
+const isUncut = (spec: Spec): boolean => textAt(spec, "cut.clarity") === "off";
 
 function summary(spec: Spec): string {
   if (isCaptionsOnly(spec)) return "Captions only, nothing cut";
-  const clarity = clarityOf(spec);
+  if (isUncut(spec)) return "Nothing cut";
   const kinds = kindsCut(spec).join(", ") || "nothing taken out";
+  const clarity = textAt(spec, "cut.clarity");
   return capitalised(clarity ? `${kinds}, ${clarity} tighten` : kinds);
 }
 
 function phrase(spec: Spec): string {
-  if (isCaptionsOnly(spec)) return "nothing cut";
+  if (isCaptionsOnly(spec) || isUncut(spec)) return "nothing cut";
   const kinds = listed(kindsCut(spec));
-  const isTightened = clarityOf(spec) !== null;
-  if (!kinds) return isTightened ? "a tighter cut" : "";
-  return `${isTightened ? "cut and tighten" : "cut"} the ${kinds}`;
+  return kinds ? `cut and tighten the ${kinds}` : "a tighter cut";
 }
 
 function rows(spec: Spec, { picked }: StudioContext): Row[] {
@@ -73,7 +70,7 @@ function rows(spec: Spec, { picked }: StudioContext): Row[] {
       kind: "switch",
       path: `cut.${kind}`,
       value: valueAt(spec, `cut.${kind}`),
-      held,
+      held: held ?? heldFor(isUncut(spec) && "Tighten is off, so nothing is cut"),
     })),
     {
       id: "clarity",

@@ -56,10 +56,10 @@ const CASES: Case[] = [
   {
     name: "two cameras were picked",
     page: "cuts",
-    set: { cameras: true, "cut.retakes": false, "cut.clarity": "off" },
+    set: { cameras: true, "cut.retakes": false, "cut.clarity": "light" },
     ctx: { picked: { cameras: ["left.mov", "", "right.mov"] } },
-    summary: "Pauses, fillers",
-    phrase: "cut the pauses and fillers",
+    summary: "Pauses, fillers, light tighten",
+    phrase: "cut and tighten the pauses and fillers",
     notes: { cameraFiles: undefined },
   },
   {

@@ -121,8 +121,7 @@ async function changedChoices(
   const spec = said && !request.spec && specBefore(before);
   if (!spec) return said;
   const { text: words } = request;
-  const { options, refused } = said;
-  const change = specOfRequest({ words, options, ...(refused && { refused }) }, spec.editor);
+  const change = specOfRequest({ words, ...said }, spec.editor);
   const laid = attempt(() => applyLayers(spec, keepFixed(change)));
   if (!laid) return said;
   // "Put the captions back" names no look.
@@ -133,7 +132,7 @@ async function changedChoices(
   const chosen = studioOptions(laid, { editors: lane.deps.options.editors, words: text });
   if (!chosen.ok) return said;
   const { spec: _spec, ...choices } = chosen;
-  return before.spec ? chosen : choices;
+  return before.spec ? chosen : { ...choices, fixed: laid.fixed };
 }
 
 /** The choices that a plan was made from. */

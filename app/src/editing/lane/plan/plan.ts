@@ -15,12 +15,13 @@ import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
 import { type LaneOptions, studioOptions, withUsual } from "#main/editing/intake/options.ts";
 import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
 import { asksColour, askedOwn } from "#main/editing/premiere/features.ts";
-import { type EditSpec, specHash } from "#main/jobs/edit-spec/index.ts";
+import { type EditSpec, specHash, specOfRequest } from "#main/jobs/edit-spec/index.ts";
 import type { JobView } from "#main/jobs/runner/job-view.ts";
 import { MOVED_ON, type PlannedJob, type PlanRefused } from "#main/jobs/runner/planning/plan.ts";
 import { describeOptions, finalCutOnly } from "#main/jobs/video-options/index.ts";
 import type { NotDone } from "#main/jobs/video-options/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { PlanNotes, RecordingFacts } from "#main/shared/video-wire.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { LaneFlags } from "../deps.ts";
@@ -52,6 +53,7 @@ export async function makePlan(
   const chosen = await choicesOf(lane, request);
   if (!chosen) return end(lane, run, "fail", "no-plan", lines.notStarted);
   const { options, editor, spec } = chosen;
+  const asked = spec ?? attempt(() => specOfRequest({ words: text, ...chosen }, editor));
   const { dir } = laneResultFolder(file, { root: flags.outRoot, clip: run.name ?? null });
   if (!dir) {
     const line = lines.failed(runName(run), failWords("not-saved", run.lang));
@@ -84,7 +86,7 @@ export async function makePlan(
     jobId,
     stages,
     revision,
-    asked: { words: text, options },
+    asked: { words: text, options, ...(asked && { fixed: asked.fixed }) },
     ...(spec && { spec, specHash: specHash(spec) }),
     ...ownFilesOf(answer, picks),
     credits: Math.ceil(estimate.budget ?? 0),

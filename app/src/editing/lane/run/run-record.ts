@@ -139,7 +139,8 @@ export interface EditRun {
   // ---- The plan
   editor?: EditorId;
   studio?: boolean;
-  asked?: { words: string; options: VideoOptions };
+  /** `fixed`: the fields of its choices that the request named. */
+  asked?: { words: string; options: VideoOptions; fixed?: EditSpec["fixed"] };
   /** The spec of a request from the Edit Studio. */
   spec?: EditSpec;
   specHash?: string;

@@ -102,7 +102,7 @@ test(
 
     // From now on, the touch-up goes into the edit itself.
     await edit();
-    await hands.clickOn("Boats & tea (Ottervale r2)");
+    await hands.clickOn("Boats & tea 2 (Ottervale r1)");
     await hands.press("cmd+e");
     await hands.press("return");
     await saveAs("Touched up");

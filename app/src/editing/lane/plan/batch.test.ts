@@ -132,13 +132,13 @@ test("recordings of one name get projects of their own", async () => {
     folder("Monday", "zoom_0.mp4"),
     folder("Friday", "zoom_0.mp4"),
   ];
-  const revisions: unknown[] = [];
+  const names: unknown[] = [];
   deps.jobs.planVideo = async (params) => {
-    revisions.push("revision" in params && params.revision);
-    return plannedJob(`job-${revisions.length}`);
+    names.push("name" in params && params.name);
+    return plannedJob(`job-${names.length}`);
   };
   await lane.enter({ entry: "voice", text: "Cut the pauses out of these recordings" });
-  expect(revisions).toEqual([1, 2]);
+  expect(names).toEqual(["Talk", "Talk 2"]);
 });
 
 test("a stop while they are priced leaves none of them waiting", async () => {

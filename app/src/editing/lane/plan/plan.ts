@@ -54,6 +54,7 @@ export async function makePlan(
   if (!chosen) return end(lane, run, "fail", "no-plan", lines.notStarted);
   const { options, editor, spec } = chosen;
   const asked = spec ?? attempt(() => specOfRequest({ words: text, ...chosen }, editor));
+  if (run.name) run.name = ownName(lane, run);
   const { dir } = laneResultFolder(file, { root: flags.outRoot, clip: run.name ?? null });
   if (!dir) {
     const line = lines.failed(runName(run), failWords("not-saved", run.lang));
@@ -271,18 +272,26 @@ export async function choicesOf(
   return studio && usual ? withUsual(read, text, { usual, editors: options.editors }) : read;
 }
 
-/** One more than the highest revision of the same clip in the same library, also as Final Cut shows it. */
+/**
+ * A second edit of one recording is "Talk 2". Changes are counted for each edit, so that two edits of one name would
+ * end up with the same version.
+ */
+function ownName(lane: Lane, run: EditRun): string {
+  const taken = new Set(
+    [...lane.runs.values()]
+      // Only recordings that are priced together wait in "planned".
+      .filter((other) => other !== run && (other.approval !== null || other.state === "planned"))
+      .map((other) => runName(other)),
+  );
+  const name = runName(run);
+  let count = 1;
+  const numbered = () => (count === 1 ? name : `${name} ${count}`);
+  while (taken.has(numbered())) count += 1;
+  return numbered();
+}
+
+/** One more than the highest revision of the same clip in the same library, as Final Cut shows it. */
 export async function nextRevision(lane: Lane, run: EditRun): Promise<number> {
-  const earlier = [...lane.runs.values()]
-    .filter(
-      (other) =>
-        other !== run &&
-        // Only recordings that are priced together wait in "planned".
-        (other.approval !== null || other.state === "planned") &&
-        other.library === run.library &&
-        other.name === run.name,
-    )
-    .map(({ revision }) => revision ?? 0);
   const { library, name } = run;
   const place = { library, event: EVENT_NAME };
   const read = library ? await lane.deps.inventory(place).catch(() => null) : null;
@@ -293,7 +302,7 @@ export async function nextRevision(lane: Lane, run: EditRun): Promise<number> {
     inventory && library && name
       ? highestRevision(inventory, { library, event: EVENT_NAME, clip: name })
       : null;
-  return Math.max(0, shown ?? 0, ...earlier) + 1;
+  return (shown ?? 0) + 1;
 }
 
 /** The highest revision among an edit's files, which outlast its runs. 0 when there is none. */

@@ -58,21 +58,30 @@ export function documentsNamed(index: SearchIndex, question: string): string[] {
   const isWhole = asksForWhole(question);
   const said = phraseOf(tokenize(question));
   const literally = phraseOf(wordsOf(question));
-  const named = docs.filter((doc) => {
-    // "To do" has no word that a search would look for.
-    if (doc.terms.length === 0) return literally.includes(doc.phrase);
-    if (!said.includes(doc.phrase)) return false;
-    return doc.terms.length > 1 || isWhole || isOnlyIn(index, doc); // "Plan" could be any plan
-  });
+  // "To do" has no word that a search would look for.
+  const named = docs.filter(({ terms, phrase }) =>
+    (terms.length === 0 ? literally : said).includes(phrase),
+  );
   const asked = new Set(tokenize(plain(question).replace(WHOLE_RE, " ")));
-  // Of several documents of one name, the words for a folder can mean one.
-  const names = [...new Set(named.map(({ phrase }) => phrase))];
-  const ofName = (name: string) => named.filter(({ phrase }) => phrase === name);
-  const best = names.flatMap((name) => closest(ofName(name), asked).docs);
-  if (best.length > 0 || !isWhole) return best.map(({ source }) => source);
+  // "Plan" could be any plan.
+  const certain = named.filter(
+    (doc) => doc.terms.length !== 1 || (!isWhole && isOnlyIn(index, doc)),
+  );
+  if (certain.length > 0 || !isWhole) return eachName(certain, asked);
   // "Summarise the fleet review" means "2026-03 Fleet review v2.docx", and "compare the offers" means each offer.
   const { docs: likely, shared } = closest(docs, asked);
-  return shared >= Math.min(2, Math.max(1, asked.size)) ? likely.map(({ source }) => source) : [];
+  const isLikely = shared >= Math.min(2, Math.max(1, asked.size));
+  return isLikely ? likely.map(({ source }) => source) : eachName(named, asked);
+}
+
+/** Of several documents of one name, the words for a folder can mean one. */
+function eachName(docs: readonly Named[], asked: ReadonlySet<string>): string[] {
+  const names = [...new Set(docs.map(({ phrase }) => phrase))];
+  const best = names.flatMap((name) => {
+    const ofName = docs.filter(({ phrase }) => phrase === name);
+    return closest(ofName, asked).docs;
+  });
+  return best.map(({ source }) => source);
 }
 
 /** The documents that share most words with the question. */

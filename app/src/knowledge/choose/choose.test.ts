@@ -30,6 +30,7 @@ const FILES = {
   "Offers/Offer Linz.csv": "Mast;950",
   "Graz/Notes.md": "The flat is on the third floor.",
   "Linz/Notes.md": "The flat has no lift.",
+  "Budget.md": "Rent: 900 euros.",
   "Log.md": "Reviewed the offer for the fleet.",
 };
 
@@ -38,6 +39,7 @@ test.each([
   ["Compare the offers.", ["Offers/Offer Graz.csv", "Offers/Offer Linz.csv"]],
   ["What is in the log?", ["Log.md"]],
   ["Summarise the notes on Graz.", ["Graz/Notes.md"]],
+  ["Compare the log and the budget.", ["Budget.md", "Log.md"]],
 ])("%s is about %j first", (words, names) => {
   const { documents } = chooseDocuments(documentsOf(FILES), { words });
   expect(documents.slice(0, names.length).map(({ name }) => name)).toEqual(names);
@@ -53,6 +55,13 @@ test("a document that is too long is given in parts from everywhere, and says so
   expect(text).toMatch(
     /^Excerpts\. “…” on a line .*\n\n<excerpt source="2026-03.*" given="\d+ of \d+ /,
   );
+});
+
+test("a question about many documents gets all of them", () => {
+  const invoices = Array.from({ length: 30 }, (_, i) => [`Invoice ${i}.md`, `Paid: ${i} euros.`]);
+  const documents = documentsOf({ ...FILES, ...Object.fromEntries(invoices) });
+  const chosen = chooseDocuments(documents, { words: "What is the total of all my invoices?" });
+  expect(chosen.documents.filter(({ name }) => name.startsWith("Invoice"))).toHaveLength(30);
 });
 
 test("an identifier leads to the section that defines it, also as it is said", () => {

@@ -16,6 +16,7 @@ import {
 } from "../retrieval/index.ts";
 import { asksForWhole, documentsNamed } from "./about.ts";
 import type { Asked, AttachedDocument, Chosen, Documents, GivenDocument } from "./documents.ts";
+import { WHOLE_DOCS } from "./openings.ts";
 import { beginningOf, joined, lengthOf, type Range, spreadOver } from "./ranges.ts";
 
 export { asksForFolder, asksForList } from "./about.ts";
@@ -27,7 +28,6 @@ export { contentOf, isPartial, writeAttached, writeExcerpts } from "./write.ts";
 const WHOLE_CHARS = 60_000;
 /** The same if the question names them, but is about something that they say. */
 const NAMED_CHARS = 24_000;
-const NAMED_MAX = 8;
 /** The passages of documents that the question doesn't name. */
 const PASSAGES_BYTES = 12 * 1024;
 /** How many earlier questions still count. */
@@ -53,7 +53,7 @@ export function chooseDocuments(
   const about = new Map<string, number>();
   for (const [age, words] of [asked.words, ...before].entries()) {
     for (const source of subjectOf(documents, words))
-      if (about.size < NAMED_MAX && !about.has(source)) about.set(source, age);
+      if (about.size < WHOLE_DOCS && !about.has(source)) about.set(source, age);
   }
   const identifiers = lookup(documents.catalog ?? null, asked.words).map(({ id }) => id);
   const query = { words: [asked.words, ...identifiers].join(" "), before, identifiers };

@@ -63,6 +63,8 @@ const MAX_STEP_S = 1;
 const SAME_CAPTION = 0.6;
 /** Captions change within this time. What doesn't, such as the books behind a speaker, stands in the room. */
 const MAX_STILL_S = 5;
+/** Captions before a busy room leave fewer edges in their places. */
+const ROOM_SHARE = 0.9;
 /** Captions stay now and then from one frame to the next. What never does in so many frames is a picture that moves. */
 const MIN_CHANGING = 12;
 /** What has the letters' colour in this share of the frames is no letter. */
@@ -111,6 +113,7 @@ export function captionLook(pictures: readonly TimedPicture[]): CaptionLook {
 function lookOf(frames: readonly Frame[], band: Span, height: number): CaptionLook | null {
   const shown = frames.map((frame) => captionIn(frame, band)).filter((caption) => caption !== null);
   if (shown.length === 0 || shown.length < PRESENT_MIN * frames.length) return null;
+  if (isRoom(shown, band)) return null;
 
   const colours = lettersOf(shown);
   if (!colours) return null;
@@ -211,6 +214,20 @@ function lineAt(frame: Frame, rows: Span): Line {
   const stepsIn = ({ from, to }: Span) => counts.slice(from, to).reduce((sum, n) => sum + n, 0);
   const columns = spans.reduce((best, span) => (stepsIn(span) > stepsIn(best) ? span : best));
   return { rows, columns };
+}
+
+/** Whether most edges come back in the same places, as those of the books behind a speaker who moves. */
+function isRoom(captions: readonly Caption[], { from, to }: Span): boolean {
+  const [first, last] = [captions[0], captions.at(-1)];
+  if (!first || !last || last.picture.t - first.picture.t < MAX_STILL_S) return false;
+  const { width } = first.picture;
+  const counts = new Uint16Array(width * (to - from));
+  for (const { Y } of captions)
+    for (let row = from; row < to; row++)
+      for (const x of stepsOf(Y, width, row)) counts[(row - from) * width + x]! += 1;
+  const sum = (own: Uint16Array) => own.reduce((total, count) => total + count, 0);
+  const staying = counts.filter((count) => count >= captions.length / 2);
+  return sum(staying) > ROOM_SHARE * sum(counts);
 }
 
 // ---- What they look like

@@ -138,3 +138,10 @@ test("the page hears only of the runs that it shows", async () => {
   await entry.onLaneEvent({ type: "state", runId: "a1" });
   expect(window.changed).toHaveBeenCalledOnce();
 });
+
+test("an edit that is finished comes up without taking the keyboard, and one that was asked for takes it", async () => {
+  const { entry, window } = entryWith();
+  await entry.onLaneEvent({ ...delivered, runId: "a1" });
+  await entry.onLaneEvent({ ...asked, runId: "a1" });
+  expect(window.open.mock.calls).toEqual([[{ isAsked: false }], [{ isAsked: true }]]);
+});

@@ -43,8 +43,8 @@ export function createStudioEntry(deps: {
   }
 
   /** A page that shows another edit reads the new one afresh. */
-  function show(): Opened {
-    if (!window.isOpen() || !window.reload()) window.open();
+  function show(isAsked = true): Opened {
+    if (!window.isOpen() || !window.reload({ isAsked })) window.open({ isAsked });
     return { ok: true };
   }
 
@@ -60,16 +60,17 @@ export function createStudioEntry(deps: {
     });
   }
 
-  async function openEditor(runId: string): Promise<Opened> {
+  /** `isAsked`: by a click or a word of the user's. They may be writing elsewhere when an edit is finished. */
+  async function openEditor(runId: string, isAsked = true): Promise<Opened> {
     if (!isOn()) return OFF;
     return once(`edit ${runId}`, async () => {
       const isVersion = session.mode() === "editor" && !showsAnother(runId);
       const answer = await session.openEditor(runId);
       if (!answer.ok) return { ok: false, why: answer.why };
       lane.editShown(runId);
-      if (!isVersion || !window.isOpen()) return show();
+      if (!isVersion || !window.isOpen()) return show(isAsked);
       window.changed(); // a new load would take the page, and what is being typed, from under the user
-      window.open();
+      window.open({ isAsked });
       return { ok: true };
     });
   }
@@ -83,7 +84,7 @@ export function createStudioEntry(deps: {
 
   return {
     open,
-    openEditor,
+    openEditor: (runId) => openEditor(runId),
     async onLaneEvent({ type, runId, editor }) {
       if (type === "state" && session.concerns(runId)) window.changed();
       const isDelivery = type === "delivered" && editor === true;
@@ -91,7 +92,7 @@ export function createStudioEntry(deps: {
       if (!isDelivery && !isAsked) return null;
       if (isAsked && session.following()) return null; // an Undo opens its version itself
       if (isDelivery && (session.mode() === "plan" || showsAnother(runId))) return null;
-      return openEditor(runId);
+      return openEditor(runId, isAsked);
     },
     async cardAction(id) {
       const card = id === "video-change" ? lane.frontCard() : null;

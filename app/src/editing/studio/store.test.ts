@@ -53,8 +53,6 @@ test("a saved preset brings no seconds of its recording, and its name is free of
 
 test.each([
   { name: "  ", why: "bad-name" },
-  { name: "-dash", why: "bad-name" },
-  { name: "../up", why: "bad-name" },
   { name: "x".repeat(41), why: "bad-name" },
   { name: "Fine", given: { v: 9 }, why: "bad-spec" },
 ])("refuses the preset “$name” as $why", ({ name, given = spec, why }) => {

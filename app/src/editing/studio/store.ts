@@ -23,7 +23,8 @@ const PRESET_ID = /^mine-[0-9a-f]{12}$/;
 const MUSIC_LEVEL = "sound.music.gainDb";
 /** Earlier versions saved this if the user had chosen no level. The music then played at the usual one. */
 const OLD_USUAL_GAIN_DB = -18;
-const NAME = /^[\p{L}\p{N}][\p{L}\p{M}\p{N} .,&'’()+-]*$/u;
+/** Any printable text: the preset is kept by its id. */
+const NAME = /^[^\p{Cc}\p{Cs}\p{Zl}\p{Zp}]+$/u;
 
 export interface StoredPreset extends SavedPreset {
   updatedAt: number;

@@ -32,10 +32,10 @@ const GROUND = { dark: "#1C1C1E", light: "#F5F5F7" };
 const WINDOWS_CONTROLS = { color: CLEAR, symbolColor: "#7C7C80", height: 36 };
 
 export interface StudioWindow {
-  /** Brings an open window to the front. */
-  open(): ShellWindow;
+  /** Brings an open window to the front. Without the user's click, it takes no focus. */
+  open(options?: { isAsked?: boolean }): ShellWindow;
   /** Lets the page read another edit afresh. Returns false without a window. */
-  reload(): boolean;
+  reload(options?: { isAsked?: boolean }): boolean;
   close(): void;
   /** Tells the page to read its state again. */
   changed(): boolean;
@@ -121,9 +121,11 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
   let current: ShellWindow | null = null;
   let leftAt = -Infinity;
   const live = () => (current && !current.isDestroyed() ? current : null);
-  const bringForward = (win: ShellWindow) => {
-    attempt(() => win.show());
-    attempt(() => win.focus());
+  const bringForward = (win: ShellWindow, isAsked: boolean) => {
+    if (isAsked) {
+      attempt(() => win.show());
+      attempt(() => win.focus());
+    } else if (attempt(() => win.isVisible()) !== true) attempt(() => win.showInactive());
     attempt(() => onShown(win));
   };
 
@@ -143,10 +145,10 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
   }
 
   return {
-    open() {
+    open({ isAsked = true } = {}) {
       const shown = live();
       if (shown) {
-        bringForward(shown);
+        bringForward(shown, isAsked);
         return shown;
       }
       const display = attempt(() => screen.getDisplayNearestPoint(screen.getCursorScreenPoint()));
@@ -160,9 +162,9 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
       win.on("blur", () => (leftAt = clock.monotonic()));
       win.once("ready-to-show", () => {
         if (live() !== win) return;
-        // It opens on the Space in front, also a full-screen one, and stays there.
-        attempt(() => win.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true }));
-        bringForward(win);
+        // It opens on the Space in front, and stays there. Only a click brings it over a full-screen one.
+        attempt(() => win.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: isAsked }));
+        bringForward(win, isAsked);
         attempt(() => win.setVisibleOnAllWorkspaces(false));
       });
       win.on("closed", () => {
@@ -174,11 +176,11 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
       });
       return win;
     },
-    reload() {
+    reload({ isAsked = true } = {}) {
       const win = live();
       if (!win) return false;
       const isReloading = attempt(() => (win.webContents.reload(), true)) === true;
-      if (isReloading) bringForward(win);
+      if (isReloading) bringForward(win, isAsked);
       return isReloading;
     },
     close() {

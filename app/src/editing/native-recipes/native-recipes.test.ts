@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { partOf } from "#dev/test-kit/video/editing-lane.ts";
 import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
 import { judgeNeed } from "../operator/judge.ts";
 import {
@@ -177,8 +178,8 @@ test.each([
     const judged = await judgeNeed(
       {
         agentMode: async () => true,
-        catalog: async () => catalogOf({ owner_ruling: ruling }),
-        caps: async () => EXT,
+        catalog: async () => partOf(catalogOf({ owner_ruling: ruling })),
+        caps: async () => EXT.caps,
         observe: async () => ({ frontmost: true, sheet: false, idle: true, project: open }),
         now: () => NOW,
       },

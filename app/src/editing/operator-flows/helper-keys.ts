@@ -21,7 +21,9 @@ export const HELPER_KEYS = {
 export const HELP_SEARCH_KEYS = "cmd+shift+slash";
 export const GO_TO_KEYS = "cmd+shift+g";
 
-/** `caps`: the helper's own answer, or its list. */
+/** The helper's own answer, or its list. */
+export type HelperCaps = readonly string[] | { ok: true; caps: readonly string[] };
+
 export function slashProven(caps: unknown): boolean {
   const words = isRecord(caps) && caps["ok"] === true ? caps["caps"] : caps;
   return Array.isArray(words) && words.includes("keys-ext");

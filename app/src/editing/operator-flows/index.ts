@@ -12,7 +12,7 @@ import { premiereOwnCompiler } from "./premiere-own.ts";
 import { compileResolveImport } from "./resolve-import.ts";
 import { type Compiled, type FlowContext, refuse } from "./steps.ts";
 
-export { HELPER_KEYS, keyPressable, slashProven } from "./helper-keys.ts";
+export { type HelperCaps, HELPER_KEYS, keyPressable, slashProven } from "./helper-keys.ts";
 export { exportXmlName, jobFile } from "./job-file.ts";
 export { commandIn, liveCommand, menuSearchText, seenCommand } from "./reach.ts";
 export type * from "./steps.ts";

@@ -10,6 +10,9 @@ import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isNumber, isRecord, sha256, type UnknownRecord } from "#main/shared/values.ts";
 import type { FlowRun, OperatorPlan } from "../operator-flows/index.ts";
+import type { EditorCatalog } from "../catalog/record/index.ts";
+import type { HelperCaps } from "../operator-flows/index.ts";
+import type { Observed } from "../operator-wiring/observed.ts";
 import { type AwakeTime, startAwakeTime } from "./awake-time.ts";
 import { type JudgeDeps, judgeNeed } from "./judge.ts";
 import { LIMITS, type Limits } from "./limits.ts";
@@ -35,8 +38,8 @@ export interface OperateNeed {
 }
 /** How one need sees its editor, and puts up its card. A read that fails refuses the step. */
 export interface EditorView {
-  observe: () => unknown;
-  catalog: () => unknown;
+  observe: () => Later<Partial<Observed> | null>;
+  catalog: () => Later<EditorCatalog | null>;
   send: SendOffer;
 }
 export interface EvidenceContext {
@@ -64,11 +67,14 @@ export interface RunResult {
   left?: number;
 }
 
+type Later<Value> = Value | Promise<Value>;
+
 /** Reads may fail: their usual value then refuses the step. Actions may fail without a word. */
 export interface OperatorDeps {
   clock: Clock;
-  agentMode: () => unknown;
-  caps: () => unknown;
+  agentMode: () => Later<boolean>;
+  /** What the input helper can do. */
+  caps: () => Later<HelperCaps | null>;
   withdraw: (offer: { offerId: string }) => unknown;
   sessionStatus: (id: string) => string | null;
   vetoSession: (id: string) => unknown;
@@ -101,7 +107,7 @@ export function createOperator(deps: OperatorDeps) {
   /** The part of a need that waits for its tap. */
   let onCard: (Asked & { at: number; steps: FlowRun["steps"] }) | null = null;
 
-  const read = async <Value>(ask: () => unknown, usual: Value): Promise<unknown> => {
+  const read = async <Value>(ask: () => Later<Value>, usual: Value): Promise<Value> => {
     try {
       return (await ask()) ?? usual;
     } catch (error) {
@@ -121,7 +127,7 @@ export function createOperator(deps: OperatorDeps) {
     audit: (entry) => act(() => deps.audit(entry)),
   });
   const judgingWith = (view: Pick<EditorView, "observe" | "catalog">): JudgeDeps => ({
-    agentMode: async () => (await read(deps.agentMode, false)) === true,
+    agentMode: () => read(deps.agentMode, false),
     catalog: () => read(view.catalog, null),
     caps: () => read(deps.caps, null),
     observe: () => read(view.observe, null),
@@ -282,9 +288,9 @@ export function createOperator(deps: OperatorDeps) {
     const judging = judgingWith(view);
     const time = startAwakeTime(clock, limits.offerMs);
     let wasBusy = false;
-    async function observe(): Promise<unknown> {
+    async function observe() {
       const seen = await judging.observe();
-      if (isRecord(seen) && seen["idle"] === false) wasBusy = true;
+      if (seen?.idle === false) wasBusy = true;
       return seen;
     }
     for (let look = 0; look < limits.strikes || (wasBusy && !time.isOver()); look += 1) {

@@ -9,7 +9,9 @@ import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
 import { forOperator, RECIPES as NATIVE_RECIPES } from "../native-recipes/index.ts";
-import { compile, type OperatorPlan, RECIPES } from "../operator-flows/index.ts";
+import type { EditorCatalog } from "../catalog/record/index.ts";
+import type { Observed } from "../operator-wiring/observed.ts";
+import { compile, type HelperCaps, type OperatorPlan, RECIPES } from "../operator-flows/index.ts";
 import { premiereImportReady } from "../operator-flows/premiere-import.ts";
 
 const MAX_PROJECT = 120;
@@ -17,11 +19,11 @@ const MAX_PROJECT = 120;
 export interface JudgeDeps {
   /** The user lets Moxel work in other apps. */
   agentMode: () => Promise<boolean>;
-  catalog: () => Promise<unknown>;
+  catalog: () => Promise<EditorCatalog | null>;
   /** What the input helper can do. */
-  caps: () => Promise<unknown>;
+  caps: () => Promise<HelperCaps | null>;
   /** A fresh read of the screen. */
-  observe: () => Promise<unknown>;
+  observe: () => Promise<Partial<Observed> | null>;
   now: () => number;
 }
 
@@ -30,8 +32,8 @@ export type Stage = "scope" | "agent-mode" | "compile" | "precondition";
 export type Refusal = { ok: false; why: string; stage: Stage; line?: string };
 export type Offerable = { ok: true; plan: OperatorPlan } | Refusal;
 
-type Met = (observed: UnknownRecord, expect: UnknownRecord) => boolean;
-const runs = ({ running, frontmost }: UnknownRecord): boolean =>
+type Met = (observed: Partial<Observed>, expect: UnknownRecord) => boolean;
+const runs = ({ running, frontmost }: Partial<Observed>): boolean =>
   running === true || frontmost === true;
 /** Plans hold a long name, or one with two spaces in a row, in a shorter form. */
 function plain(name: unknown): string {
@@ -62,14 +64,13 @@ const PRECONDITIONS: ReadonlyMap<unknown, readonly [code: string, isMet: Met]> =
 ]);
 
 export function checkPreconditions(
-  list: unknown,
-  observed: unknown,
-  expect: unknown,
+  list: readonly string[],
+  observed: Partial<Observed>,
+  expect: UnknownRecord,
 ): { ok: true } | { ok: false; why: string } {
-  const seen = isRecord(observed) ? observed : {};
-  for (const name of Array.isArray(list) ? list : []) {
+  for (const name of list) {
     const [code, isMet] = PRECONDITIONS.get(name) ?? ["unknown-precondition", () => false];
-    if (!isMet(seen, isRecord(expect) ? expect : {})) return { ok: false, why: code };
+    if (!isMet(observed, expect)) return { ok: false, why: code };
   }
   return { ok: true };
 }
@@ -95,7 +96,7 @@ export async function judgeNeed(
   if (!(await deps.agentMode())) return refuse("agent-mode-off", "agent-mode");
 
   const [catalog, observed] = [await deps.catalog(), await deps.observe()];
-  const seen = isRecord(observed) ? observed : {};
+  const seen = observed ?? {};
   const { dir } = args;
   const existing = typeof dir === "string" ? await namesIn(dir) : [];
   if (!existing) return refuse("folder-unread", "compile");
@@ -105,8 +106,8 @@ export async function judgeNeed(
     caps: await deps.caps(),
     existing,
     now: deps.now(),
-    dialog: seen["dialog"] ?? null,
-    scene: seen["scene"] ?? null,
+    dialog: seen.dialog ?? null,
+    scene: seen.scene ?? null,
     isLater,
   });
   if (!plan.ok) return refuse(plan.why, "compile", plan.line);
@@ -117,7 +118,7 @@ export async function judgeNeed(
     const ready = premiereImportReady(plan, catalog, scene, { now: deps.now(), isLater });
     return ready.ok ? { ok: true, plan } : refuse(ready.why, "precondition", ready.line);
   }
-  const met = checkPreconditions(plan.preconditions, observed, plan.expect);
+  const met = checkPreconditions(plan.preconditions, seen, plan.expect);
   return met.ok ? { ok: true, plan } : refuse(met.why, "precondition");
 }
 

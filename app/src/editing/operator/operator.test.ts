@@ -2,6 +2,7 @@ import { writeFileSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
 import { createHastyClock, createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { partOf } from "#dev/test-kit/video/editing-lane.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import {
   type ReviewCard,
@@ -58,19 +59,20 @@ function setUp({ observe, catalog, send, ...given }: Partial<OperatorDeps & Edit
   const view: EditorView = {
     catalog:
       catalog ??
-      (() => ({
-        lang: "en",
-        commands: [
-          {
-            id: "ShareDefaultDestination",
-            keys: "cmd+e",
-            menu: ["File", "Export File (default)…"],
-            enabled: true,
-            verified: seen,
-          },
-        ],
-        share: { from: "ax-menu", destinations: [{ name: "Export File", is_default: true }] },
-      })),
+      (() =>
+        partOf({
+          lang: "en",
+          commands: [
+            {
+              id: "ShareDefaultDestination",
+              keys: "cmd+e",
+              menu: ["File", "Export File (default)…"],
+              enabled: true,
+              verified: seen,
+            },
+          ],
+          share: { from: "ax-menu", destinations: [{ name: "Export File", is_default: true }] },
+        })),
     observe: observe ?? (() => ({ running: true, sheet: false, idle: true, project: NAME })),
     send: send ?? ((offer) => void sent.push(offer)),
   };
@@ -252,13 +254,14 @@ test.each([
   const screen = { idle: true, scene };
   const { operator, clock, sent, offered, tap, evidence } = setUp({
     observe: () => ({ ...screen }),
-    catalog: () => ({
-      editor: "premiere",
-      installed: true,
-      bundle: premiere,
-      lang: "en",
-      delivery: { project: ["xmeml"] },
-    }),
+    catalog: () =>
+      partOf({
+        editor: "premiere",
+        installed: true,
+        bundle: premiere,
+        lang: "en",
+        delivery: { project: ["xmeml"] },
+      }),
   });
   const jobDir = "/Users/ada/Movies/Trip";
   const captions = [`${jobDir}/Trip.en.srt`, `${jobDir}/Trip.de.srt`];

@@ -38,14 +38,19 @@ const NAMED: readonly (readonly [editor: string, said: RegExp])[] = [
   ["Avid", holds`avid(?: media composer)?`],
 ];
 
+/** Null for words that name none. Not every editor that can be named is one that edits go to. */
+export function editorNamed(words: string): string | null {
+  const plain = plainWords(words);
+  return NAMED.find(([, said]) => said.test(plain))?.[0] ?? null;
+}
+
 /** The editor that the words name, else the one in front, else Final Cut Pro. */
 export function jobEditor(
   frontApp: string | null | undefined,
   words: string,
   editors: readonly EditorId[] = JOB_EDITORS,
 ): { editor: EditorId; unsupported?: NotDone } {
-  const plain = plainWords(words);
-  const named = NAMED.find(([, said]) => said.test(plain))?.[0] ?? editorOfBundle(frontApp);
+  const named = editorNamed(words) ?? editorOfBundle(frontApp);
   const editor = editors.find((known) => known === named);
   if (editor || !named) return { editor: editor ?? "finalcut" };
   const label = isEditor(named) ? EDITOR_LABELS[named] : named;

@@ -12,6 +12,7 @@ import {
   specOfRequest,
 } from "#main/jobs/edit-spec/index.ts";
 import type { Picks } from "#main/jobs/runner/types.ts";
+import { editorNamed } from "#main/jobs/video-options/editors.ts";
 import { saysCaptions } from "#main/jobs/video-options/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Lane } from "../context.ts";
@@ -77,12 +78,13 @@ export async function planAgain(
       step(lane, run, { type: "decline" });
     }
   };
+  const picks = request.picks ?? picksOf(before);
   const recordings = earlier.map((old) => (run: EditRun) => keepRecording(lane, run, old));
   const changed = {
     ...request,
     language: language ?? null,
     text: request.spec ? words : `${words}. ${request.text}`,
-    picks: request.picks ?? picksOf(before),
+    ...(picks && { picks }),
     ...(choices && { choices }),
   };
   return planEach(lane, first, recordings, changed, { beforeCard });
@@ -99,16 +101,17 @@ function keepRecording(lane: Lane, run: EditRun, before: EditRun): void {
 }
 
 /** No panel opens for what was chosen. */
-function picksOf({ picks, used }: EditRun): Picks {
+function picksOf({ picks, used }: EditRun): Picks | undefined {
   const { music, reference, subtitles, broll = [] } = picks ?? {};
   const { cameras = [] } = used ?? {};
-  return {
+  const chosen: Picks = {
     ...(music && { music }),
     ...(reference && { reference }),
     ...(subtitles && { subtitles }),
     ...(broll.length > 0 && { broll }),
     ...(cameras.length > 0 && { cameras }),
   };
+  return Object.keys(chosen).length > 0 ? chosen : undefined;
 }
 
 /** What the new words name, over the choices of the plan before. */
@@ -124,6 +127,7 @@ async function changedChoices(
   const change = specOfRequest({ words, ...said }, spec.editor);
   const laid = attempt(() => applyLayers(spec, keepFixed(change)));
   if (!laid) return said;
+  if (editorNamed(words)) laid.editor = said.editor;
   // "Put the captions back" names no look.
   if (laid.captions.look === "none" && saysCaptions(words)) {
     laid.captions.look = change.captions.look;

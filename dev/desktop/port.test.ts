@@ -42,4 +42,9 @@ test("an open menu and a floating window lie over the app's own windows", () => 
   desktop.click(at, { button: "right" });
   const menu = desktop.find("Select All")?.at ?? { x: 0, y: 0 };
   expect(port.covers?.(menu)).toBe(true);
+  desktop.click({ x: 0, y: 0 }); // closes it
+  expect(port.covers?.(menu)).toBe(false);
+  const [window] = desktop.lay().windows;
+  if (window) window.data.floats = true;
+  expect(port.covers?.(menu)).toBe(true);
 });

@@ -51,7 +51,7 @@ export function startDocumentDrop(): void {
     event.preventDefault();
     event.stopPropagation();
     const dropped = ComposeDrop.parseDropEvent(event, (file) => window.ov.pathForFile(file));
-    for (const document of dropped) void attach(document);
+    for (const one of dropped) void attach(one);
   });
   window.ov.on("attached:changed", ({ files }) => showChips(files));
   window.ov.attachedList().then(showChips, () => {}); // the next change shows them all

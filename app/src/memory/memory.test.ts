@@ -3,7 +3,7 @@ import { describe, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { growth } from "#dev/test-kit/growth.ts";
 import { loadPersona, MAX_PERSONA_BYTES } from "./persona.ts";
-import { readPersonaForm, savePersonaForm } from "./persona-form.ts";
+import { dropAccountCopies, readPersonaForm, savePersonaForm } from "./persona-form.ts";
 import { buildProfileBlock } from "./profile-block.ts";
 
 const folder = testFolder();
@@ -58,6 +58,13 @@ describe("the persona form", () => {
       "quick\n\nGet these words and names right: Lovelace, Babbage\n\nAlways: Use",
     );
     expect(text).not.toContain("{");
+  });
+
+  test("gives up a name or work that was copied from the account", () => {
+    savePersonaForm(folder("p"), full);
+    dropAccountCopies(folder("p"), { name: "Ada", role: "Film editor" });
+    expect(readPersonaForm(folder("p"))).toMatchObject({ name: "", role: "Video editor" });
+    expect(loadPersona(folder("p")).text).not.toContain("Ada");
   });
 
   test("is removed when blank, and kept when it cannot be saved", () => {

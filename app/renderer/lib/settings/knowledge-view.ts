@@ -74,8 +74,9 @@ function skillFileProblem({ name, size }: Pick<File, "name" | "size">): string {
 
 function personaNote(persona: { inUse: boolean; folder: string; saved: boolean }): string {
   const { inUse, folder, saved } = persona;
-  if (inUse) return "In use. Moxel reads this before every answer.";
-  if (folder) return "The persona folder under Advanced is in use. Saving this replaces it.";
+  if (inUse && saved) return "In use. Moxel reads this before every answer.";
+  if (folder && !inUse)
+    return "The persona folder under Advanced is in use. Saving this replaces it.";
   return saved ? "Not in use. Save it again to use it." : "Moxel speaks his usual way.";
 }
 

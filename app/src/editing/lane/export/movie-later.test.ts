@@ -80,3 +80,28 @@ test("the movie of an edit that was asked for without one can be asked for later
   await clock.advance(1000);
   expect(offered).toEqual(["fcp.export-file"]);
 });
+
+const timeline = (name: string) => ({
+  app: "com.apple.FinalCut",
+  windowTitle: "Final Cut Pro",
+  targets: [
+    { token: "n1", role: "AXOutline", label: "Libraries" },
+    { token: "n2", role: "AXStaticText", label: PROJECT, parent: "n1" },
+    { token: "n3", role: "AXStaticText", label: name, parent: null },
+  ],
+});
+
+test.each([
+  { shows: "the edit", where: { front: "Final Cut Pro", scene: timeline(PROJECT) }, isOurs: true },
+  { shows: "a project of the user's", where: { front: "Wedding" }, isOurs: false },
+  {
+    shows: "another project above its timeline",
+    where: { front: "Final Cut Pro", scene: timeline("Wedding") },
+    isOurs: false,
+  },
+])("“export the movie” is about the edit when Final Cut shows $shows: $isOurs", async (row) => {
+  const { lane, offered, clock } = await delivered({ agentMode: true, text: "edit this" });
+  await lane.turn("export the movie", { ...turn(clock.now()), ...row.where });
+  await clock.advance(1000);
+  expect(offered).toHaveLength(row.isOurs ? 1 : 0);
+});

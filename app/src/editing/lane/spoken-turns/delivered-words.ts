@@ -6,7 +6,10 @@
 import { linesFor } from "#main/editing/cards/index.ts";
 import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
 import { namesProject } from "#main/editing/gates/run/revision-target.ts";
+import { observedFrom } from "#main/editing/operator-wiring/observed.ts";
 import { normalize } from "#main/jobs/gates/spoken-answer/index.ts";
+import { FINAL_CUT_BUNDLES } from "#main/jobs/video-options/editors.ts";
+import { isRecord, recordsIn } from "#main/shared/values.ts";
 import { studioStep } from "#page/lib/common/studio-words.ts";
 import { reply, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
@@ -32,12 +35,15 @@ const BEFORE_RE = asks(
     "(?:(?:previous|last|old|earlier) (?:version|edit|cut)|version before(?: (?:this|that)(?: one)?)?)" +
     "|undo (?:the|that|my) (?:last )?change",
 );
+const APP_NAME_RE = /^final cut pro$/i;
 const FINAL_CUT_RE = /\b(?:final ?cut|fcpx?)\b/i;
 
 export interface Over {
   /** The project that Final Cut Pro shows. */
   front?: string | null;
   finalCutFront?: boolean;
+  /** What was on the screen. */
+  scene?: unknown;
   language?: string | null;
 }
 
@@ -62,15 +68,19 @@ async function addLeft(lane: Lane, text: string, { finalCutFront }: Over): Promi
   return left !== undefined;
 }
 
-/** The edit that Final Cut Pro shows. Where the project's name isn't known, the last one. */
-function inFront(
-  lane: Lane,
-  { front }: Over,
-  test: (run: EditRun) => boolean,
-): EditRun | undefined {
-  const edits = deliveredRuns(lane, front).filter(test);
-  const named = ({ delivery }: EditRun) => namesProject(front ?? "", delivery?.project ?? "");
-  return newest(lane, (run) => edits.includes(run) && (!front || named(run)));
+/** The edit that Final Cut Pro shows. Where nothing tells what it shows, the last one. */
+function inFront(lane: Lane, over: Over, test: (run: EditRun) => boolean): EditRun | undefined {
+  const edits = deliveredRuns(lane, over.front).filter(test);
+  return newest(lane, (run) => edits.includes(run) && isShown(run.delivery?.project ?? "", over));
+}
+
+/** Its window may have only the app's name. The project's then stands above the timeline. */
+function isShown(project: string, { front, scene }: Over): boolean {
+  if (!project) return false;
+  if (front && !APP_NAME_RE.test(front)) return namesProject(front, project);
+  if (!isRecord(scene) || recordsIn(scene["targets"]).length === 0) return true;
+  const look = { project, listsProjects: true, bundles: FINAL_CUT_BUNDLES };
+  return observedFrom(scene, look).project !== null;
 }
 
 function exportMovie(lane: Lane, text: string, over: Over): boolean {
@@ -82,7 +92,7 @@ function exportMovie(lane: Lane, text: string, over: Over): boolean {
 
 /** Undo shows the version before in the app's own editor. In Final Cut Pro, it is still in the library. */
 async function goBack(lane: Lane, text: string, over: Over): Promise<boolean> {
-  if (!BEFORE_RE.test(normalize(text))) return false;
+  if (!over.finalCutFront || !BEFORE_RE.test(normalize(text))) return false;
   const shown = inFront(lane, over, (run) => ancestryOf(lane, run).some(isDelivered));
   const before = shown && ancestryOf(lane, shown).find(isDelivered);
   if (!shown || !before) return false;

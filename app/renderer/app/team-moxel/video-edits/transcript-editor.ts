@@ -5,6 +5,7 @@
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import {
+  type Changed,
   type EditRow,
   type TranscriptModel,
   VideoTranscriptView as View,
@@ -269,12 +270,13 @@ function enable(id: string, isOn: boolean): void {
 
 // ---- Changes
 
-function vtChanged(result: { ok: true } | { ok: false; why: string }, hasChanged = true): void {
+function vtChanged(result: Changed, hasChanged = true): void {
   if (!hasChanged) return;
   newsIsRead();
   vtSay("");
   vtRender();
-  if (!result.ok) vtSay(result.why);
+  const line = result.ok ? result.note : result.why;
+  if (line) vtSay(line);
 }
 
 /** Words that are out already are only folded, or shown again. */

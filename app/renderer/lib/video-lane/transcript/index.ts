@@ -18,6 +18,7 @@ import {
   restyle,
 } from "./render.ts";
 
+export type { Changed } from "./changes.ts";
 export type { EditRow } from "./edits-list.ts";
 export type { TranscriptModel } from "./model.ts";
 
@@ -44,7 +45,7 @@ export const VideoTranscriptView = Object.freeze({
   discard: changes.discard,
   unhide: changes.unhide,
   opsOf: ops.opsOf,
-  counts: ops.counts,
+  counts: changes.counts,
   canSend: ops.canSend,
   markSent: ops.markSent,
   readFolded: ops.readFolded,

@@ -2,8 +2,7 @@
  * NAME     ops: the waiting changes as the editing lane takes them
  */
 import { MAX_OPS } from "../edit-rules.ts";
-import { isCut, openPauses, openSuggestions } from "./changes.ts";
-import { selectedSpan, type TranscriptModel, wordStates } from "./model.ts";
+import { type Change, type CutChange, type TranscriptModel, wordStates } from "./model.ts";
 import type { Span } from "./read-snapshot.ts";
 
 export type PanelOp =
@@ -12,6 +11,8 @@ export type PanelOp =
   | { op: "cut_sentences" | "cut_words"; first: number; last: number; why: string };
 
 const MAX_HIDDEN = 2000;
+
+const isCut = (change: Change): change is Change & CutChange => change.kind === "cut";
 
 /** What names a cut of the delivered version comes first. */
 export function opsOf(m: TranscriptModel): PanelOp[] {
@@ -39,25 +40,6 @@ export function opsOf(m: TranscriptModel): PanelOp[] {
     seen.add(key);
   }
   return ops;
-}
-
-export function counts(m: TranscriptModel) {
-  const { snap } = m;
-  const ops = opsOf(m).length;
-  const chosen = selectedSpan(m);
-  return {
-    words: snap.words.length,
-    cuts: snap.removals.length,
-    pending: m.pending.length,
-    fillers: openSuggestions(m, "filler").length,
-    retakes: openSuggestions(m, "retake").length,
-    pauses: openPauses(m).length,
-    revision: snap.revision,
-    next: (snap.revision ?? 1) + 1,
-    selected: chosen ? chosen[1] - chosen[0] + 1 : 0,
-    ops,
-    over: ops > MAX_OPS,
-  };
 }
 
 export function canSend(m: TranscriptModel): boolean {

@@ -4,8 +4,8 @@
  */
 import { make } from "../../dom/make.ts";
 import { clockText, counted } from "../text.ts";
+import { counts } from "./changes.ts";
 import { type Change, quoted, type TranscriptModel, wordStates, type WordStates } from "./model.ts";
-import { counts } from "./ops.ts";
 import type { CutRecord } from "./read-snapshot.ts";
 
 /** A pause this long begins a new paragraph, and so does a sentence after this many words. */

@@ -6,6 +6,12 @@
 
 const OPENING =
   "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|um|uh|well|so|actually|please|just|moxel|let's|sorry|wait|hmm) )*";
+const PRONOUN =
+  "(?:i|me|we|us|you|he|him|she|her|it|they|them|that|this|there)(?:'(?:s|m|re|ve|ll|d))?";
+const AUXILIARY =
+  "(?:am|is|are|was|were|be|do|does|did|have|has|had|can|could|will|would|shall|should|might|must|need)";
+/** A few words that name something: "Ann", "the May figures". */
+const VALUE = `(?:(?!(?:${PRONOUN}|${AUXILIARY})\\b)\\S+(?: |$)){1,4}$`;
 const CLOSING = "(?: (?:please|then|now|sorry|thanks|thank you|moxel))*";
 const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
 
@@ -91,8 +97,9 @@ export const REWORD_RE = new RegExp(
     [
       "say that (?!again)|(?:add|mention|write) that (?:(?:i|we|he|she|it|they|you|there|the|my|our|his|her|their|\\w+day)(?:'\\w+)?|\\w+(?:'s| is| can| will| has)) ",
       "also (?:ask|say|tell|mention|add|write|put) (?!me )|(?:leave|take) (?:out|off) ",
-      "skip the (?!rest)|without |(?:don't|do not) (?:ask|say|add|mention|include) (?!it$|that$|this$|anything|me )",
-      "(?:do|write|make|send|book|put|save) (?:it|that|them) (?:without|with|in|on|to|from|via|as|at) ",
+      "skip the (?!rest)|without (?!\\w+ing\\b)|(?:don't|do not) (?:ask|say|add|mention|include) (?!it$|that$|this$|anything|me )",
+      "(?:do|write|make|send|book|save) (?:it|that|them) (?:without|with|in|on|to|from|via|as|at) ",
+      "put (?:it|that|them) (?:in|on) (?:(?:the|my|our|an?) |\\w+day)",
       `(?:be )?(?:(?:a (?:bit|little) )?(?:more|less) ${QUALITY}|a (?:bit|little) ${COMPARED})(?: please)?$|say thanks`,
       "(?:it's|it is) (?:on|at) (?:\\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?! today| o'clock)",
     ].join("|") +
@@ -107,28 +114,21 @@ export const CHANGE_RE =
 export const ONLY_WRONG_RE = /^(?:(?:that's|it's) )?(?:the )?wrong(?: \S+)?$/;
 export const USE_LEAD_RE = /^(?:use|try|pick(?! up\b)|choose|go with|do it (?:in|with|on|for))\b/;
 export const NOT_INSTEAD_RE = /^not \S.{0,80}? (?:but|instead|rather)\b/;
-export const MEANT_LEAD_RE = /^i (?:meant|mean|said|wanted) (?!to |it|thanks)/;
-/** "Thursday, not Friday", "say I'm not coming". Otherwise, after these words, "not" only denies: "if you're not careful". */
-export const X_NOT_Y_RE =
-  /^(?:say|write|mention|tell (?:him|her|them)) (?:i|we|he|she|it|they|there)\b.* not \S|\S(?<!\b(?:do|does|did|is|are|am|was|were|can|will|might|have|has|had|need|if|why|or|certainly|probably|(?:it|that|he|she|there)'s)|'(?:re|m|ve|ll|d)) not \S/;
-/** A statement, which tells the user's news and not a change: "I already did it", "the meeting was cancelled". */
-export const REMARK_VERB_RE = new RegExp(
-  "^(?:" +
-    [
-      "(?:(?:my|his|her|our|their|everyone|nobody|somebody|someone)|(?:the|an?)(?!.{0,30} (?:ones?|that|which|who)\\b))" +
-        "\\b.{0,40}?\\b(?:is|are|was|were|did|already|uses?|likes?|loves?|hates?|prefers?|says?|said|has|have|wants?|thinks?)",
-      "he|she|they|there(?:'s)?|let (?:me|us)|(?:i|we)'(?:m|ve|ll|re)",
-      "(?:i|we) (?!(?:meant|mean|said|wanted|want|need|prefer|would like|would prefer) )\\S+",
-      "(?:i|we)(?: want| need| would (?:like|prefer)|'d (?:like|love|prefer|rather)) to",
-      "(?:it|that|this|you)(?:'s|'re| is| are| was| were| did)",
-      "(?:talk|speak|chat) about|thanks|thank you|already|(?:got|found|bought|did) (?:it|them|one|that)|wanted to|(?:check|test|look|ask)ing",
-      "good (?:night|morning|evening)|bye|goodbye|see you|talk to you|tell me|give me a|hang on",
-    ].join("|") +
-    ")(?![\\w'])",
+export const MEANT_LEAD_RE = new RegExp(
+  `^i (?:meant|mean|said|wanted) (?:(?:the|an?|my|our) |(?!to |no\\b|thanks)${VALUE})`,
+);
+/**
+ * "Say I'm not coming", "Thursday, not Friday" and "Tom's, not Tim's". After an auxiliary or a subject, "not" only denies:
+ * "the shop can not deliver", "Sam's not here".
+ */
+export const X_NOT_Y_RE = new RegExp(
+  "^(?:say|write|mention|tell (?:him|her|them)) (?:i|we|he|she|it|they|there)\\b.* not \\S" +
+    `|^(?:(?!\\S+'s not |\\S+n't |(?:${PRONOUN}|${AUXILIARY}|if|why|or)\\b)\\S+ ){1,4}` +
+    "not (?!to\\b)\\S+(?: \\S+){0,3}$|^\\S+'s not \\S+'s$|^to .+ not to \\S",
 );
 /** "No clue" and "in a hurry" open like a correction or a change, and are none. */
 export const IDIOM_RE =
-  /^(?:(?:oh|ok|okay|well|actually) )*no (?:need to|clue|kidding|wonder|point|hurry|stress|luck|doubt|joke|longer|comment|one (?:is|was|knows?|cares?|answered|asked|else))\b|^(?:on (?:my way|second thoughts?|it)|in (?:a hurry|trouble|fact|general)|with pleasure|at last|for (?:now|real|sure|goodness|heaven's|god's)|only (?:joking|kidding|asking|testing)|to be (?:honest|fair)|from now on|change of|use your|another (?:day|time)|(?:give me |just )?(?:\d+|five|ten) (?:more )?(?:sec|second|min|minute|percent)s?$)\b/;
+  /^(?:(?:oh|ok|okay|well|actually) )*no (?:need to|clue|kidding|wonder|point|hurry|stress|luck|doubt|joke|longer|comment|one (?:is|was|knows?|cares?|answered|asked|else))\b|^(?:on (?:my way|second thoughts?|it)|in (?:a hurry|trouble|fact|general)|with pleasure|at (?:last|least)|with all due respect|for (?:now|real|sure|goodness|heaven's|god's)|only (?:joking|kidding|asking|testing)|to be (?:honest|fair)|from now on|change of|use your|another (?:day|time)|(?:give me |just )?(?:\d+|five|ten) (?:more )?(?:sec|second|min|minute|percent)s?$)\b/;
 
 /** Captures the new part, which comes before the verb. */
 export const HI_CHANGE_RE =
@@ -143,8 +143,9 @@ export const REQUEST_RE =
 export const ONE_ACT_REFUSED_RE = /^(?:(?:don't|do not)(?! (?:bother|worry))|not yet)\b/;
 /** "Looks good, but sort by price" */
 export const PRAISE_RE = /\b(?:fine|ok|okay|good|great|perfect|alright)\b/;
-/** Reads the raw words: a capital after the first word. */
-export const NAMED_RE = /\s\p{Lu}\p{L}/u;
+/** Reads the raw words: "New York", "Leaving from Gatwick". */
+export const NAMED_RE =
+  /^(?:\S+\s)?(?:(?:in|on|at|to|from|for|with|via|by)\s)?\p{Lu}\S*(?<=\s\S+)(?:\s\p{Lu}\S*)*$/u;
 /** Reads the raw words. */
 export const SITE_RE = /\w\.(?:com|org|net|io|in|co|app|dev)\b/i;
 export const SUBJECT_LEAD_RE = /^(?:i|we|you|he|she|they|it|that|this|there)\b/;
@@ -152,7 +153,7 @@ export const COMMAND_LEAD_RE =
   /^(?:check|go|look|read|turn|set|mute|save|print|copy|paste|scroll|click|get|give|add|delete|move|next|back|repeat|circle|point)\b/;
 export const SYSTEM_RE = /\b(?:moxel|ottervale|you|your|yourself)\b/;
 export const REMARK_WORD_RE =
-  /^(?:hi|hey|hello|bye|goodbye|good \w+|thanks|cheers|great|nice|cool|perfect|awesome|wow|oops|phew|whoa|lovely|brilliant|damn|shukriya|dhanya\w+|namaste)\b/;
+  /^(?:hi|hey|hello|bye|goodbye|good \w+|already|(?:check|test|look|ask)ing|thanks|cheers|great|nice|cool|perfect|awesome|wow|oops|phew|whoa|lovely|brilliant|damn|shukriya|dhanya\w+|namaste)\b/;
 
 /** These say that something should change, but not what. */
 const CHANGE_WORDS: ReadonlySet<string> = new Set(
@@ -170,29 +171,44 @@ export const saysWhat = (body: string): boolean =>
 export const NEW_REQUEST_LEAD_RE = /^(?:(?:ok|okay|oh|um|uh|well) )*actually /;
 
 /** "In the kitchen" and "3 coffees" may be said to somebody in the room. */
-const CHANGE_ANSWER_RE =
-  /^(?:in|on|at|to|for|from|with|without|under|only) (?!(?:the|an?|my|our|your|his|her) )\S|^the .+ ones?$|^(?:\w+day (?:at )?)?(?:(?:size|number|version|page|option) )?\d\S*(?: (?:percent|people|am|pm|o'clock|euros|dollars|pounds))?$|^(?:bigger|smaller|larger|cheaper|earlier|later|shorter|longer|today|tomorrow|tonight|(?:next |this )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/;
-
-/** "Send it" is about the stopped task, where "open Mail" may be a new request. */
-export const isOrderForIt = (body: string): boolean =>
-  /^(?!(?:\w+ed|told|sent|saw|gave|let|love|like|hate|need|want) )[a-z]+ (?:it|them|him|her)\b(?!.* (?:later|tomorrow|myself)$)/.test(
-    body,
-  ) && ![DROP_RE, RESUME_RE, REMARK_VERB_RE].some((pattern) => pattern.test(body));
+const CHANGE_ANSWER_RE = new RegExp(
+  "^(?:" +
+    [
+      `(?:in|on|at|to|for|from|with|without|under|only) (?!(?:the|an?|my|our|your|his|her) )(?:(?:this|that) \\S+$|${VALUE})`,
+      "the (?:\\S+ ){1,2}ones?$",
+      "(?:\\w+day (?:at )?)?(?:(?:size|number|version|page|option) )?\\d\\S*(?: (?:percent|people|am|pm|o'clock|euros|dollars|pounds))?$",
+      "(?:bigger|smaller|larger|cheaper|earlier|later|shorter|longer|(?:next |this )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)$",
+    ].join("|") +
+    ")",
+);
 
 export const isOrder = (body: string): boolean =>
   REQUEST_RE.test(body) || COMMAND_LEAD_RE.test(body) || /^(?:sort|archive|share)\b/.test(body);
 
+/** "Send it" is about the stopped task, where "open Mail" may be a new request. */
+export const isOrderForIt = (body: string): boolean =>
+  isOrder(body) && /^\S+ (?:it|them|him|her)\b(?!.* (?:later|tomorrow|myself)$)/.test(body);
+
 /** "Size 4", "the blue one", "in Chrome". */
-export const isChangeAnswer = (body: string): boolean =>
-  CHANGE_ANSWER_RE.test(body) && !REMARK_VERB_RE.test(body);
+export const isChangeAnswer = (body: string): boolean => CHANGE_ANSWER_RE.test(body);
 
 /** After a "no", these say what is wanted in place of what was done. "I need that file" and "ask me first" don't. */
-const NEW_VALUE_RE =
-  /^(?:the (?:\S+ ){0,2}ones?\b|(?:i|we) (?:need|want|said|asked for) (?:an? |only |just )?(?:\d|two|three|four|five|six|seven|eight|nine|ten)\b|(?:only|just) \S|(?:don't|do not) \w+ (?:it|that|them) (?:to|with|in|on|by) \S)/;
+const NEW_VALUE_RE = new RegExp(
+  "^(?:the (?:\\S+ ){0,2}ones?(?= (?:that|which|who|with|without|from|in|on|at|for|by|i)\\b|$)" +
+    "|(?:i|we) (?:need|want|said|asked for) (?:an? |only |just )?(?:\\d|two|three|four|five|six|seven|eight|nine|ten)\\b" +
+    `|(?:only|just) ${VALUE})`,
+);
 export const namesNewValue = (body: string): boolean =>
   isChangeAnswer(body) || NEW_VALUE_RE.test(body);
+/** These answer the question what to change. To a running task, they may only forbid it or put it off. */
+export const ANSWERS_ONLY_RE =
+  /^(?:today|tonight|tomorrow)$|^(?:don't|do not) \w+ (?:it|that|them) (?:to|with|in|on|by) \S/;
 
 /** To a question that Moxel has asked, "to my sister", "a table for 2" and "another colour" are answers too. */
-export const answersQuestion = (body: string): boolean =>
-  /^(?:in|on|at|to|for|from|with|without|under|only|another|more|less) \S|\d/.test(body) &&
-  !REMARK_VERB_RE.test(body);
+const ANSWER_RE = new RegExp(
+  `^(?:in|on|at|to|for|from|with|without|under|only|another|more|less) ${VALUE}` +
+    "|^(?:(?:an? )?\\S+ (?:(?:for|of|with|in|at) )?)?\\d\\S*(?: \\S+){0,2}$",
+);
+export const answersQuestion = (body: string): boolean => ANSWER_RE.test(body);
+/** "Sam Jones", but not "got it" and "tell me". */
+export const PRONOUN_RE = new RegExp(`\\b${PRONOUN}\\b`);

@@ -89,11 +89,11 @@ const tidy = (text: string): string =>
     .trim()
     .replace(/(?<![.!])[.!]+$/, "");
 
-/** `intent` is the classifier's lane for the same words. */
+/** `intent` is the classifier's lane for the same words. `runs`: they are what stops the task, and answer no question. */
 export function afterStopTurn(
   words: string,
   note: AfterStopNote,
-  { now, intent }: { now: number; intent?: string | undefined },
+  { now, intent, runs = false }: { now: number; intent?: string | undefined; runs?: boolean },
 ): AfterStopVerdict {
   const text = foldWords(words);
   if (!noteLive(note, now) || !text) return NONE;
@@ -131,7 +131,9 @@ export function afterStopTurn(
   if (isStopDuringRun(words) && !text.includes("instead")) return DROP;
   if (said.NEW_REQUEST_LEAD_RE.test(text) && said.REQUEST_RE.test(body)) return NONE;
   if (said.ONLY_WRONG_RE.test(body)) return ASK;
-  if (refusal?.isChange || isChange(text, body)) return said.saysWhat(body) ? amend : ASK;
+  const isAnswered = !runs && corrects(text) && said.ANSWERS_ONLY_RE.test(body);
+  if (refusal?.isChange || isAnswered || isChange(text, body))
+    return said.saysWhat(body) ? amend : ASK;
   if (said.IT_IS_WHEN_RE.test(body)) return note.asks ? amend : NONE;
   const newPart = mark === "?" ? undefined : said.HI_CHANGE_RE.exec(text)?.[1];
   if (newPart && !said.HI_NOT_A_CHANGE_RE.test(newPart)) return amend;
@@ -184,10 +186,12 @@ function saysChange(body: string): boolean {
 }
 
 function isChange(text: string, body: string): boolean {
-  if (saysChange(body)) return true;
-  if (said.X_NOT_Y_RE.test(body)) return !said.REMARK_VERB_RE.test(body);
-  const corrects = said.CORRECTION_LEAD_RE.test(text) || said.RESUME_LEAD_RE.test(text);
-  return corrects && (said.IT_IS_WHEN_RE.test(body) || said.namesNewValue(body));
+  if (saysChange(body) || said.X_NOT_Y_RE.test(body)) return true;
+  return corrects(text) && (said.IT_IS_WHEN_RE.test(body) || said.namesNewValue(body));
+}
+
+function corrects(text: string): boolean {
+  return said.CORRECTION_LEAD_RE.test(text) || said.RESUME_LEAD_RE.test(text);
 }
 
 /** "New York" may be meant as a change, but is too little to restart a task on. */
@@ -196,6 +200,6 @@ function isBareAnswer(words: string, body: string, count: number): boolean {
   const isName = names && count <= NAMED_WORDS && !said.SUBJECT_LEAD_RE.test(body);
   const last = saidTokens(words).at(-1);
   if (last?.hi && last.c !== "do" && verbForm(last.said)) return false; // "gaana bajao"
-  const others = [said.COMMAND_LEAD_RE, said.SYSTEM_RE, said.REMARK_VERB_RE, said.REMARK_WORD_RE];
+  const others = [said.COMMAND_LEAD_RE, said.SYSTEM_RE, said.PRONOUN_RE, said.REMARK_WORD_RE];
   return (isName || count <= BARE_WORDS) && !others.some((pattern) => pattern.test(body));
 }

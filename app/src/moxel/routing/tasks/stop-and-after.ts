@@ -77,10 +77,6 @@ const SAME_RE = /\bthe same\b/i;
 /** Leaves room for the new task in the text of a plan call. A longer one is left out, and never cut. */
 const DONE_TASK_MAX = 300;
 
-/** "No, don't send it to Sam" and "wait, it's Friday" must not start the task anew. The user is asked what to change. */
-const ONLY_STOPS_RE =
-  /^(?!.*\binstead\b).*\b(?:wait|hold on|hang on|pause|don['’]?t|do not|mat|nicht|go back)\b|\b(?:on hold|call (?:it|that) off|meant no)\b|^\W*(?:no\W+)?(?:later|tonight|tomorrow)\W*$/is;
-
 interface StoppedTask extends AfterStopNote {
   readonly progress?: TaskRecord | undefined;
 }
@@ -256,10 +252,9 @@ export function createStops(deps: Deps): Stops {
 
 /** For words that stop a task. `app`: the bundle id of the app in front. */
 function saysChange(words: string, app: string): boolean {
-  if (ONLY_STOPS_RE.test(words)) return false;
   const { intent } = classifyTalkIntent(words, { app });
   const note = { task: "any", app: "", at: 0 };
-  return afterStopTurn(words, note, { now: 0, intent }).kind === "amend";
+  return afterStopTurn(words, note, { now: 0, intent, runs: true }).kind === "amend";
 }
 
 /** A "no" belongs to the question that is waiting. When that cannot be read, one is assumed. */

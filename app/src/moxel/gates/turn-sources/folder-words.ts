@@ -25,11 +25,11 @@ const NAME_MAX_WORDS = 4;
 
 const LEAD = String.raw`(?:(?:hey|hi|ok|okay|so|um|uh|now|please|moxel|just|(?:can|could|would|will) you|i (?:want|need) (?:you )?to|help me) )*`;
 const READS_RE = new RegExp(
-  String.raw`^${LEAD}(?:what(?:'?s)?|which|who|when|why|how (?:much|many|long|often)|is|are|does|did|do (?:i|we|any)|summari[sz]e|sum up|add up|read|explain|describe|compare|list|tell me|give me|answer|check|review|(?:look|go|search) (?:in|at|through)|according to|based on|using|from|in)\b`,
+  String.raw`^${LEAD}(?:what(?:'?s)?|which|who|when|why|how (?:much|many|long|often)|is|are|does|did|do (?:i|we|any)|summari[sz]e|sum up|add up|read|explain|describe|compare|list|tell me(?! how (?:to|do|can))|give me|answer|check|review|(?:look|go|search) (?:in|at|through)|according to|based on|using|from|in)\b`,
 );
 /** "Why are my emails going to the promotions folder?" reads none. */
 const PLAINLY_READS_RE = new RegExp(
-  String.raw`^${LEAD}(?:summari[sz]e|sum up|add up|read|explain|describe|compare|list|tell me|give me|answer|check|review|(?:look|go|search) (?:in|at|through)|according to|based on|using|from|in|what(?:'?s| is| are| does)? (?:\S+ ){0,3}in|how (?:much|many))\b`,
+  String.raw`^${LEAD}(?:summari[sz]e|sum up|add up|read|explain|describe|compare|list|tell me(?! how (?:to|do|can))|give me|answer|check|review|(?:look|go|search) (?:in|at|through)|according to|based on|using|from|in|what(?:'?s| is| are| does)? (?:\S+ ){0,3}in|how (?:much|many))\b`,
 );
 const MAKES_RE = new RegExp(
   String.raw`(?:^${LEAD}|\b(?:and|then|folder) )(?:make|create|write|draft|build|prepare|generate|put together|turn)\b`,
@@ -40,18 +40,28 @@ const NO_ORDER_RE = new RegExp(
 );
 const MAKES_FROM_RE =
   /\b(?:from|using|based on|out of|read|(?:summary|report|overview|list|index) of)\b|\bturn\b.{1,80}\binto\b/;
-/** About the folder as an object on the screen, not about its contents. */
-const HANDLES_RE =
-  /\bhow (?:do|can|would|should|to)\b|\b(?:an?|new|empty) (?:\S+ )?folder\b(?! (?:called|named))|\bfolder (?:icon|button|name|view|list|menu|pane|size|structure|path)\b|\b(?:which|what) folder\b|\bwhere(?:'s| is)\b|\b(?:spam|junk|inbox|sent|drafts|trash) folder\b|\b(?:delete|remove|rename|move|share|zip)\b/;
+/**
+ * What stands before a folder whose contents are asked about: "in my Taxes folder", "summarise the folder". "Share this
+ * folder" and "the folder icon" are about the folder itself.
+ */
+const LOOKS_IN_RE =
+  /(?:^| )(?:in|inside|from|of|through|across|look at|about|using|according to|based on|read|summari[sz]e|sum up|review|explain|describe|compare|list|search|turn)(?: all)?$/;
+/** "What does the Taxes folder say about rent?", "check my Taxes folder for the number" */
+const TELLS_RE = /^(?:says?|contains?|mentions?|tells?|holds?)\b/;
+const CHECKS_RE = /(?:^| )check$/;
+const CHECKS_FOR_RE = /^(?:for|if|whether|to see)\b/;
 const CALLED_RE =
   /\bfolder (?:called|named) (.+?)(?= (?:and|then|in|on|for|about|say|says|please|into|to)\b|$)/;
 const LOOSE_RE =
   /\b(?:in|from|through|across) (?:my|our|the) ((?:\S+ ){1,3}?)(?:files|documents|docs|pdfs|papers)\b/;
 /** "Check the files in my downloads and send them to Maya" is a task. */
 const ACTS_RE =
-  /\b(?:and|then) (?:then )?(?:send|e ?mail|mail|message|text|attach|upload|post|print|open|forward|reply|pay|book|add|put|paste)\b/;
+  /\b(?:and|then) (?:then )?(?:send|e ?mail|mail|message|text|attach|upload|post|print|open|forward|reply|pay|book|add|put|paste|delete|remove|rename|move|share|zip)\b/;
 /** One of the places itself. "Documents" alone can be any documents, and "my desktop" is often the screen. */
 const PLACE_RE = /\b(?:in|from) (?:(?:(?:my|the) )?(downloads)|my (documents))\b/;
+/** Folders of a mail program, unless there is a folder of files with this name. */
+const MAILBOXES = new Set(["spam", "junk", "inbox", "sent", "drafts", "trash"]);
+const DETERMINERS = new Set(["the", "my", "our", "this", "that"]);
 /** A name begins after one of these. */
 const BEFORE_NAME = new Set(
   `the my our this that in inside from of through at on about using to read summarise summarize check review
@@ -71,19 +81,24 @@ export function folderSource(words: string): NamedFolder | null {
   if (words.length > MAX_LENGTH) return null;
   const text = plain(words);
   const make = MAKES_RE.test(text) && MAKES_FROM_RE.test(text) && !NO_ORDER_RE.test(text);
-  if ((!make && !READS_RE.test(text)) || HANDLES_RE.test(text)) return null;
+  if (!make && !READS_RE.test(text)) return null;
 
   const said = text.split(" ");
   const at = said.indexOf("folder");
+  if ((!make || at < 0) && ACTS_RE.test(text)) return null;
   if (at < 0) {
-    if (ACTS_RE.test(text)) return null;
     const place = PLACE_RE.exec(text);
     const name = LOOSE_RE.exec(text)?.[1]?.trim() ?? place?.[1] ?? place?.[2];
     return name ? { name, make, loose: true } : null;
   }
   const from = said.slice(0, at).findLastIndex((word) => BEFORE_NAME.has(word));
+  const before = said.slice(0, DETERMINERS.has(said[from] ?? "") ? from : from + 1).join(" ");
+  const after = said.slice(at + 1).join(" ");
+  const isChecked = CHECKS_RE.test(before) && CHECKS_FOR_RE.test(after);
+  if (!make && !isChecked && !LOOKS_IN_RE.test(before) && !TELLS_RE.test(after)) return null;
   const name = CALLED_RE.exec(text)?.[1] ?? said.slice(from + 1, at).join(" ");
-  const folder = { make, loose: !make && !PLAINLY_READS_RE.test(text) };
+  const loose = !make && (!PLAINLY_READS_RE.test(text) || MAILBOXES.has(name));
+  const folder = { make, loose };
   if (name === "same" || (!name && said[from] === "that")) return { ...folder, again: true };
   if (/^(?:current|open)$/.test(name) || (!name && said[from] === "this")) {
     return { ...folder, pointed: true };

@@ -24,6 +24,11 @@ test.each([
   ["Where is my Downloads folder?", null],
   ["What does the folder icon do?", null],
   ["check my spam folder", null],
+  ["What’s in my junk folder?", { name: "junk", make: false, loose: true }],
+  ["Tell me how to share the Taxes folder", null],
+  ["Look in my Taxes folder and delete the old ones", null],
+  ["Is the padlock on my Taxes folder normal?", null],
+  ["Is the lease in my Flat folder signed?", { name: "flat", make: false, loose: true }],
 ])("%j names the folder %j", (words, expected) => {
   expect(folderSource(words)).toEqual(expected);
 });

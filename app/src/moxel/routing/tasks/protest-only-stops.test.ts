@@ -33,6 +33,11 @@ test.each([
   "No, undo that",
   "No, damn it",
   "No, espera", // "wait" in Spanish
+  "No, tomorrow",
+  "No, wait for me to check it",
+  "No, the doctor told me not to",
+  "No, only I can do that",
+  "No, put it down",
 ])("“%s” only stops the task", async (words) => {
   expect(await changesTask(words)).toBe(false);
 });

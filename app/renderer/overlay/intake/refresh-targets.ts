@@ -18,8 +18,8 @@ type Mark = InkBeat | PlacedPoint;
 export type Missing = "gone" | "hidden" | "shut-menu" | "too-large" | "unread";
 
 export type Sighting =
-  | { mark: Mark; isFocused: boolean; missing?: never }
-  | { missing: Missing; mark?: never; isFocused?: never };
+  | { mark: Mark; isFocused: boolean; isMenuEntry?: boolean; missing?: never }
+  | { missing: Missing; mark?: never; isFocused?: never; isMenuEntry?: never };
 
 interface FindOptions {
   /** The element has no place yet, so it may be searched for in a screenshot, which can take many seconds. */
@@ -46,7 +46,8 @@ export async function findMark(
     beat.kind === "point"
       ? { ...beat, ...boxCenter(reply.bounds), bounds: reply.bounds }
       : outlineAt(reply, beat, viewBox);
-  return mark ? { mark, isFocused: reply.focused === true } : { missing: "too-large" };
+  if (!mark) return { missing: "too-large" };
+  return { mark, isFocused: reply.focused === true, isMenuEntry: reply.kind === "menu" };
 }
 
 /** A mark stays where it was while the screen can't be read. */
@@ -104,6 +105,8 @@ interface FoundReply {
   role?: string;
   key?: string;
   focused?: boolean;
+  /** "menu" for an entry of an open menu. */
+  kind?: string;
 }
 
 function isFound(reply: unknown): reply is FoundReply {

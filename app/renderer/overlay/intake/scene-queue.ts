@@ -437,7 +437,8 @@ function nextStep(playing: Playing): void {
   planStep(playing);
 }
 
-async function park(playing: Playing): Promise<void> {
+/** Moxel rests beside what the scene has drawn so far. */
+export async function park(playing: Playing): Promise<void> {
   const hasMore = () => playing.waiting.some(draws) || !isLive(playing);
   const fly = (pieces.lifeTeachOn?.() && pieces.lifeParkAway) || parkTeachCursorAway;
   await fly(playing.layer, hasMore);

@@ -8,7 +8,7 @@ import { paintShape } from "./index.ts";
 
 afterEach(() => {
   document.body.replaceChildren();
-  [page.occupancy, page.showLane] = [null, ""];
+  [page.occupancy, page.showLane, page.controls] = [null, "", []];
 });
 
 /** Draws a lesson on an empty sheet, and returns the places of the names in the order of the shapes. */
@@ -45,4 +45,11 @@ test("the name of an arrow does not stand inside the box that it leads to", () =
     named("rect", "Server", [240, 90], [380, 160]),
   );
   expect(request && boxesIntersect(request, server)).toBe(false);
+});
+
+test("a control that is wider than its words does not keep a name out of its box", () => {
+  page.controls = [{ x: 0, y: 100, w: innerWidth, h: 30 }];
+  const [name] = namesOf(named("rect", "Server", [60, 90], [220, 150]));
+  const { x, y } = boxCenter(name ?? expect.fail());
+  expect(Math.hypot(x - 140, y - 120)).toBeLessThan(3);
 });

@@ -43,3 +43,49 @@ test("an entry is ringed once the user has opened its menu, also where clicks ar
   await vi.advanceTimersByTimeAsync(10_000);
   expect(report()).toMatchObject({ index: 1, target: { x: 230, y: 322 } });
 });
+
+test("a menu's command is ringed in the open menu, although its title stood for it before", async ({
+  onTestFinished,
+}) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  document.body.innerHTML = '<div id="overlay-root"></div>';
+  const main = openOverlayBridge();
+  const file = { bounds: { x: 80, y: 40, w: 80, h: 40 }, role: "AXMenuBarItem", key: "file" };
+  const entry = { bounds: { x: 80, y: 300, w: 300, h: 44 }, role: "AXMenuItem", kind: "menu" };
+  let isOpen = false;
+  Object.assign(window.ov, {
+    moxelRefreshTarget: async ({ token }: { token: string }) => ({
+      ok: true,
+      ...(isOpen && token === "m4" ? entry : file),
+    }),
+  });
+  startSteps();
+  startNarration();
+  startScenes();
+  const report = () => (main.sent("overlayWalkStep") as object[]).at(-1);
+  const target = (token: string, label: string) =>
+    ({ kind: "target", token, label, grounded: true, ...file }) as const;
+
+  main.push("overlay:show", {
+    viewBox: { w: 2560, h: 1600 },
+    lane: "guide",
+    beats: [
+      { kind: "step", text: "Open the File menu" },
+      target("n4", "File"),
+      { kind: "step", text: "Choose Export" },
+      target("m4", "File > Export"),
+    ],
+  });
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(report()).toMatchObject({ index: 0, target: { x: 120, y: 60 } });
+  isOpen = true;
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(report()).toMatchObject({ index: 1, target: { x: 230, y: 322 } });
+  isOpen = false; // the menu was closed by mistake
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(report()).toMatchObject({ index: 1, target: { x: 120, y: 60 } });
+  isOpen = true;
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(report()).toMatchObject({ index: 1, target: { x: 230, y: 322 } });
+});

@@ -10,6 +10,7 @@ import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.t
 import { registerCursorIpc } from "#main/moxel/ipc/cursor.ts";
 import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
 import type { Steering } from "#main/moxel/routing/steps/walkthrough.ts";
+import { platform } from "#main/platform/index.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -285,7 +286,9 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
       scenes.lastSceneDisplay() ?? screen.getDisplayNearestPoint(screen.getCursorScreenPoint()),
     async readNow(display) {
       const pid = core.screen.appInUse();
-      const scene = await core.screen.axReader.readFrontmostScene({ menus: false, pid });
+      // A Mac lists an open menu in any case, and takes long to go through the closed ones.
+      const menus = platform().id === "windows";
+      const scene = await core.screen.axReader.readFrontmostScene({ menus, pid });
       if (!scene.available || !scene.granted) return null;
       const cursor = screen.getCursorScreenPoint();
       return buildLedger(scene, { display, resizeScale: null, cursor });

@@ -29,7 +29,7 @@ import { boxesAlong, strokeBoxesForShape } from "../../geometry/shape-boxes.ts";
 import { page } from "../../page-state.ts";
 import type { InkBeat, SceneLayer } from "../../scene/layer.ts";
 import { measuredWords, pageLumUnder } from "../page-words.ts";
-import { type Placed, type PlacedBox, placedBoxes } from "../placed-boxes.ts";
+import { isOfPage, type Placed, type PlacedBox, placedBoxes } from "../placed-boxes.ts";
 import { chipAnchor, menuArrowOf } from "./anchor.ts";
 import { isLevel, namesOwnLine, pillOf } from "./naming.ts";
 import { labelBarPx, labelOneShade } from "./surface-shade.ts";
@@ -223,12 +223,12 @@ function judgeOf({ layer: { k }, beat, size, inks, mark }: Site, taken: readonly
 
   const isOnRow = (chip: Box) => isOneRow(beat, mark, chip) && isLevel(chip, mark);
   const costOf = (chip: Box) => {
-    // The marked row or field itself is a surface that its label may lie on.
-    const foreign = around.filter(
-      (box) =>
-        !SURFACES.includes(box.is) ||
-        !(containsPoint(box, boxCenter(mark)) && containsBox(box, chip, k)),
-    );
+    // The marked row or field is a surface that its label may lie on, and so is what a figure was drawn over.
+    const isInFigure = !beat.box && containsBox(mark, chip);
+    const foreign = around.filter((box) => {
+      const isOwn = containsPoint(box, boxCenter(mark)) && containsBox(box, chip, k);
+      return !SURFACES.includes(box.is) || !(isOwn || (isInFigure && isOfPage(box)));
+    });
     const covering = COVERING.reduce((sum, { cost, kinds }) => {
       const under = foreign.filter(({ is }) => kinds.includes(is));
       const share = coveredArea(chip, under) / boxArea(chip);

@@ -53,15 +53,15 @@ export function findAgain(
   );
   const was = alike?.find((one) => one.token === token) ?? alike?.[0];
   if (was && known && isOfOtherApp(was, asked, [known, now])) return { is: "off-screen" };
+  const entry = menuStep(asked, now);
+  // While its menu was shut, the entry was marked at the menu's title.
+  if (entry?.is === "menu" && /^m\d/i.test(token)) return entry;
   const windows: SceneLedger = { ...now, menus: [] };
   const key = was && known ? keyNow(was, known, now) : asked.key;
   const order = was && known ? orderOf(was, known) : null;
   const byKey = key ? hitWithKey(key, asked, windows, order) : null;
   const kept = asked.key ? byKey : labelCheckedHit(byKey, label, edge, windows);
-  if (!kept) {
-    const entry = menuStep(asked, now);
-    if (entry) return entry;
-  }
+  if (!kept && entry) return entry;
   // A dialog can have a button of the same name as the window behind it.
   const seen = { ...windows, targets: now.targets.filter((one) => !isCovered(one, now)) };
   const hit =

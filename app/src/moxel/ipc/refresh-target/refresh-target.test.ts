@@ -149,10 +149,17 @@ test("marks no control of the same name in another app", async () => {
 });
 
 test("marks a menu entry only while its menu is open, with no substitute", async () => {
-  const { desktop, ask, locate } = atTheChart();
+  const { desktop, ask, locate, before } = atTheChart();
   expect(await ask({ label: "Export" })).toEqual({ ok: false, reason: "shut-menu" });
   const file = desktop.find("File");
   if (!file) throw new Error("nobody sees File");
+  // The answer's mark stands at the menu's title until then.
+  const marked = {
+    label: "File > Export",
+    token: before.menus.find(({ path }) => path === "File > Export")?.token,
+    key: before.targets.find(({ label }) => label === "File")?.key,
+  };
+  expect(await ask(marked)).toMatchObject({ bounds: placeOf(file.at), role: "AXMenuBarItem" });
   desktop.click({ x: file.at.x + 5, y: file.at.y + 5 });
   const open = desktop.find("Export");
   if (!open) throw new Error("the menu did not open");
@@ -165,6 +172,7 @@ test("marks a menu entry only while its menu is open, with no substitute", async
   };
   expect(await ask({ label: "Export" })).toMatchObject({ ...entry, label: "Export" });
   expect(await ask({ label: "File > Export" })).toMatchObject(entry);
+  expect(await ask(marked)).toMatchObject(entry);
   expect(locate).not.toHaveBeenCalled();
 });
 

@@ -3,6 +3,7 @@
  * PURPOSE  A line stays while it holds every word, in its speaker's name or in its text.
  * SCOPE    ntApplyFind, ntIsFindKey
  */
+import { keyLetter } from "#page/lib/common/key-letter.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { field } from "../elements.ts";
@@ -17,10 +18,8 @@ export function ntApplyFind(row?: HTMLElement): void {
   }
 }
 
-export function ntIsFindKey(
-  { key, metaKey, ctrlKey, altKey }: KeyboardEvent,
-  commandKey = PlatformFace.commandKey,
-): boolean {
+export function ntIsFindKey(event: KeyboardEvent, commandKey = PlatformFace.commandKey): boolean {
+  const { metaKey, ctrlKey, altKey } = event;
   const [held, other] = commandKey === "meta" ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
-  return key.toLowerCase() === "f" && held && !other && !altKey;
+  return keyLetter(event) === "f" && held && !other && !altKey;
 }

@@ -2,6 +2,7 @@
  * NAME     keyboard: the keys that work anywhere in the Studio's window
  * NOTES    Escape never closes the window.
  */
+import { keyLetter } from "#page/lib/common/key-letter.ts";
 import { ASK_KEY } from "./ask/thread.ts";
 import { travel } from "./ask/versions.ts";
 import { sheetAction } from "./export-sheet.ts";
@@ -36,7 +37,7 @@ export function handlePageKey(page: StudioPage, event: KeyboardEvent): void {
     if (isMade && state.st?.history && isFree && !isField(event.target))
       take(() => travel(page, way));
   };
-  switch (event.key.toLowerCase()) {
+  switch (keyLetter(event)) {
     case "z":
       step(event.shiftKey ? "redo" : "undo");
       break;

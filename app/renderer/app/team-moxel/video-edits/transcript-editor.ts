@@ -4,6 +4,7 @@
  * SCOPE    wireTranscript, showEdits, versionDelivered, versionEnded
  */
 import { attempt } from "#page/lib/common/attempt.ts";
+import { keyLetter } from "#page/lib/common/key-letter.ts";
 import {
   type Changed,
   type EditRow,
@@ -473,10 +474,8 @@ function countUntil(count: number, passes: (at: number) => boolean): number {
 }
 
 /** Returns true if the key was used. Every other key is left to the window. */
-function onKey(
-  { key, metaKey, ctrlKey, shiftKey }: KeyboardEvent,
-  model: TranscriptModel,
-): boolean {
+function onKey(event: KeyboardEvent, model: TranscriptModel): boolean {
+  const { key, metaKey, ctrlKey, shiftKey } = event;
   const steps: Readonly<Record<string, number>> = {
     ArrowLeft: -1,
     ArrowRight: 1,
@@ -502,7 +501,7 @@ function onKey(
     vtCut(model, "cut");
     return true;
   }
-  if (key === "z" && isCommand && !shiftKey) {
+  if (keyLetter(event) === "z" && isCommand && !shiftKey) {
     vtChanged({ ok: true }, View.undo(model));
     return true;
   }

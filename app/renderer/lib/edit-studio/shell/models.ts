@@ -65,13 +65,14 @@ export function createModels(page: StudioPage, player: Player) {
 
   function handInput(): HandInput | null {
     const model = handModel();
-    const { pending, chosen, roving, sending, typed } = state.hands;
+    const { pending, discarded, chosen, roving, sending, typed } = state.hands;
     const isTyped = typed !== null && typed.id === chosen;
     return (
       model && {
         model,
         stateOf: (id) => EditStudioHandEdits.stateOf(model, pending, id),
         count: EditStudioHandEdits.count(pending),
+        hasDiscarded: discarded.length > 0,
         full: EditStudioHandEdits.isFull(model, pending),
         omitted: state.st?.edit?.handlesOmitted ?? null,
         select: chosen,

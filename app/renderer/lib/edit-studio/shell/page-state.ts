@@ -21,6 +21,8 @@ export interface Hands {
   /** The version that they change. */
   base: number | null;
   pending: Pending;
+  /** What “Discard” took away last. Undo brings it back. */
+  discarded: Pending;
   /** Taken by the main process. They wait again if the change ends without a new version. */
   sent: Pending;
   /** The page closed before the main process had answered: `sent` may not have been taken. */
@@ -113,6 +115,7 @@ export const newPageState = (): PageState => ({
 export const noHands = (base: number | null): Hands => ({
   base,
   pending: [],
+  discarded: [],
   sent: [],
   isUnanswered: false,
   chosen: null,

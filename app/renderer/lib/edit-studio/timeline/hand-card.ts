@@ -15,8 +15,11 @@ const WORDS_MAX = 400;
 
 /** Opens the item's card. The focus stays on the item. */
 export function chooseItem(page: StudioPage, id: string): void {
-  takeWords(page);
-  page.state.hands.chosen = id;
+  const { hands } = page.state;
+  const isCaption = page.handModel()?.byId.get(id)?.kind === "caption";
+  // Words typed into another caption would take the place of refused ones.
+  if (takeWords(page) && isCaption && hands.typed?.id !== id) return showRefused(page);
+  hands.chosen = id;
   page.render();
   page.focusKey(`tl.${id}`);
 }
@@ -93,16 +96,44 @@ function wait({ state }: StudioPage, pending: Pending): void {
   saveThread(state);
 }
 
-/** Takes back the last press or typing that waits, and shows its item. Returns false when nothing waits. */
+/** Opens the caption whose words were refused. They may be out of sight. */
+export function showRefused(page: StudioPage): void {
+  const { hands } = page.state;
+  hands.chosen = hands.typed?.id ?? hands.chosen;
+  page.render();
+  page.focusKey("hand.words", true);
+}
+
+/** Changes that Undo brought back. Discarded once more they are gone, and Undo shows the version before. */
+const broughtBack = new WeakSet<Pending>();
+
+export function discardAll(page: StudioPage): void {
+  const { hands } = page.state;
+  takeWords(page);
+  hands.discarded = broughtBack.has(hands.pending) ? [] : hands.pending;
+  hands.pending = [];
+  hands.typed = null;
+  saveThread(page.state);
+}
+
+/**
+ * Takes back the last press or typing that waits, and shows its item. When nothing waits, it brings back what was
+ * discarded. Returns false when there is none of that either.
+ */
 export function takeBackLast(page: StudioPage): boolean {
   const { hands } = page.state;
-  const last = hands.typed ?? hands.pending.at(-1);
+  const last = hands.typed ?? hands.pending.at(-1) ?? hands.discarded.at(-1);
   if (!last) return false;
+  const isDiscarded = !hands.typed && hands.pending.length === 0;
   if (hands.typed) hands.typed = null;
-  else hands.pending = before.get(hands.pending) ?? hands.pending.slice(0, -1);
+  else if (isDiscarded) {
+    hands.pending = hands.discarded;
+    hands.discarded = [];
+    broughtBack.add(hands.pending);
+  } else hands.pending = before.get(hands.pending) ?? hands.pending.slice(0, -1);
   hands.chosen = last.id;
   saveThread(page.state);
-  page.say("Took back your last change");
+  page.say(isDiscarded ? "Your changes are back" : "Took back your last change");
   page.returnTo(`tl.${last.id}`);
   return true;
 }

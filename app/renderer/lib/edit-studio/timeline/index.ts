@@ -95,9 +95,14 @@ function lane(page: StudioPage, track: Track): (HTMLElement | null)[] {
     const clips = page.edit()?.tracks.video ?? [];
     const { stills } = page.state;
     let clip = 0;
+    const pins = pinsByPlace(items);
     return items.map((item) => {
       const film = item.kind === "clip" ? filmOf(clips[clip++], item, stills || []) : [];
-      return timelineItem(page, id, item, film);
+      const made = timelineItem(page, id, item, film);
+      if (item.at === undefined) return made;
+      const beside = pins.get(placeKey(item)) ?? [];
+      const before = beside.indexOf(item);
+      return css(made, { "--before": before, "--after": beside.length - 1 - before });
     });
   }
   const words = note && spans.length === 0 ? el("small", {}, note) : null;
@@ -108,6 +113,20 @@ function lane(page: StudioPage, track: Track): (HTMLElement | null)[] {
   const film = id === "video" && stills ? inTurn(stills, PLAN_FILM) : [];
   const bar = el("span", { class: "ws-span is-whole" }, film.map(frameOf));
   return [whole ? bar : null, words];
+}
+
+const placeKey = ({ kind, at }: TimelineItem) => `${kind} ${at}`;
+
+/** A pause and the filler after it are cut at one frame. */
+function pinsByPlace(items: readonly TimelineItem[]): Map<string, TimelineItem[]> {
+  const pins = new Map<string, TimelineItem[]>();
+  for (const item of items) {
+    if (item.at === undefined) continue;
+    const beside = pins.get(placeKey(item));
+    if (beside) beside.push(item);
+    else pins.set(placeKey(item), [item]);
+  }
+  return pins;
 }
 
 /** A title over the start of a chapter would cover the chapter's name, which therefore begins after it. */

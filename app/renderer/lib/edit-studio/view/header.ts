@@ -120,21 +120,25 @@ function sizeName(source: StudioContext["source"]): string | null {
   return longer >= 1920 ? "HD" : `${width}×${height}`;
 }
 
-/** Null when the edit's versions aren't known. `waiting`: changes made by hand, which Undo takes back first. */
+/**
+ * Null when the edit's versions aren't known. Undo first takes back the changes made by hand that wait, or brings back
+ * those that were discarded.
+ */
 export function historyOf(
   history: VersionsView | null | undefined,
-  { busy, waiting }: { busy: boolean; waiting: number },
+  { busy, waiting, hasDiscarded }: { busy: boolean; waiting: number; hasDiscarded: boolean },
 ): History | null {
   if (!history) return null;
   const [back, forward] = [versionOf(history.back), versionOf(history.forward)];
+  const byHand = waiting > 0 ? "your last change" : hasDiscarded ? "bring your changes back" : null;
   const undo: HistoryButton = {
     key: "history.undo",
     id: "undo",
     label: "Undo",
-    name: waiting > 0 ? "Undo: your last change" : back ? `Undo: back to version ${back}` : "Undo",
-    to: waiting > 0 ? null : back,
+    name: byHand ? `Undo: ${byHand}` : back ? `Undo: back to version ${back}` : "Undo",
+    to: byHand ? null : back,
     keys: "Meta+Z",
-    disabled: busy || (waiting === 0 && !back),
+    disabled: busy || (!byHand && !back),
   };
   const redo: HistoryButton | null = forward
     ? {

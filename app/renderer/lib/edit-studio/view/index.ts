@@ -61,7 +61,11 @@ function buildMade(input: EditorInput, made: MadeInput): EditorModel {
   const waiting = hands?.count ?? 0;
   const ask = askOf(made.ask, { waiting, sending });
   const busy = ask.busy || made.travelling === true;
-  const history = historyOf(made.history, { busy, waiting });
+  const history = historyOf(made.history, {
+    busy,
+    waiting,
+    hasDiscarded: hands?.hasDiscarded === true,
+  });
   const hand = handFootOf(waiting, version, ask.busy, sending);
   return {
     header: { ...header(spec, ctx, {}, true), history, ask },

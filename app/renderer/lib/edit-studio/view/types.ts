@@ -80,6 +80,8 @@ export interface HandInput {
   stateOf: (id: string) => HandState | null;
   /** How many changes wait to be made. */
   count: number;
+  /** What “Discard” took away can be brought back. */
+  hasDiscarded?: boolean;
   /** One version takes no more changes than those that wait. */
   full?: boolean;
   /** Why nothing can be changed by hand. */

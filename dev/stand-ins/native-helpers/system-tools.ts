@@ -2,7 +2,7 @@
  * NAME     system-tools: stand-ins for the macOS and Windows tools that act on the desktop
  * PURPOSE  An adapter can open an app, press a key and read the volume on any system.
  * SCOPE    open, say, osascript, ioreg, find, pgrep (for VoiceOver), and those of media-tools and editor-tools;
- *          explorer.exe, tasklist.exe and powershell.exe (speech only). install.ts puts them into `tools`, and
+ *          explorer.exe, tasklist.exe and powershell.exe (speech, and starting a browser). install.ts puts them into `tools`, and
  *          `standInTool` maps a real path to its stand-in.
  */
 import { spawnSync } from "node:child_process";
@@ -66,7 +66,15 @@ const tools: Record<string, Tool> = {
       .map(([name, pid]) => `"${name}.exe","${pid}","Console","1","80,000 K"\r\n`)
       .join("");
   },
-  async "powershell.exe"(desk) {
+  async "powershell.exe"(desk, args) {
+    const [, program, address = ""] = /^Start-Process '(.+)' '(.+)'$/.exec(args.at(-1) ?? "") ?? [];
+    if (program) {
+      const browser = await findApp(desk, program.replace(/\.exe$/, ""));
+      if (!browser) return null;
+      await desk.call("bringToFront", browser.pid);
+      await desk.call("open", address);
+      return "";
+    }
     await desk.call("setFacts", { spoken: await readInput() });
     return "";
   },

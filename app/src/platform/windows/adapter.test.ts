@@ -338,6 +338,9 @@ test("raises a running app, opens another, and reports one that is not installed
   const { input, apps } = adapter;
   expect(await input.openTarget({ app: "Accounts" })).toEqual({ ok: true });
   expect(desktop.state.front?.name).toBe("Accounts");
+  const url = "https://www.youtube.com/results?search_query=cats";
+  expect(await input.openTarget({ app: "Google Chrome", url })).toEqual({ ok: true });
+  expect(desktop.state.front?.name).toBe("Chrome");
   expect(await input.openTarget({ app: "Nowhere" })).toEqual({
     ok: false,
     reason: "failed",

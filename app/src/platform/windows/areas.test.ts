@@ -138,6 +138,30 @@ test("a program that the Start menu lists by its path comes forward by its file 
   expect(ran).toEqual([`D:\\Windows\\explorer.exe shell:AppsFolder\\${BLENDER}`]);
 });
 
+test.each([
+  { app: "Google Chrome", isInstalled: true, opensIn: "chrome.exe" },
+  { app: "Google Chrome", isInstalled: false, opensIn: "default" },
+  { app: "Notepad", isInstalled: true, opensIn: "default" },
+])("an address for $app (installed: $isInstalled) opens in $opensIn", async (row) => {
+  const started: string[] = [];
+  const { input } = windows(
+    {},
+    {
+      shell: shellWith({ shell: { openExternal: async () => void started.push("default") } }),
+      async run(_program, args) {
+        if (!row.isInstalled) throw new Error("not found");
+        started.push(
+          /Start-Process '(.*?)' 'https:\/\/a\.example\/it%27s'/.exec(args.join(" "))?.[1] ?? "",
+        );
+        return { stdout: "", stderr: "" };
+      },
+    },
+  ).adapter;
+  const url = "https://a.example/it's";
+  expect(await input.openTarget({ app: row.app, url })).toEqual({ ok: true });
+  expect(started).toEqual([row.opensIn]);
+});
+
 test("only what is known may be opened, and a program by its name alone is not started", async () => {
   const { adapter, ran } = windows({
     reader: { "read.front": () => ({ app: "Otter.exe", pid: 4 }) },

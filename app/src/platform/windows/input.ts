@@ -252,7 +252,7 @@ export function createInput(
       const { secure, pid } = isRecord(reply.data) ? reply.data : {};
       return { ok: true, pid: (secure === true && readPid(pid)) || null };
     },
-    openTarget: (target) => openTarget(io.shell, apps, target),
+    openTarget: (target) => openTarget(io, apps, target),
     hasTextInput: () => true,
     primaryModifier: () => "ctrl",
     textByPaste: () => false,

@@ -6,6 +6,7 @@
 import { phrases } from "#main/shared/patterns.ts";
 import { FILLERS } from "#main/shared/said-words/answer-parts.ts";
 import { saidKey } from "#main/shared/said-words/index.ts";
+import { SMALL_WORDS } from "#main/shared/said-words/small-words.ts";
 import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 
 export const KINDS = [
@@ -43,8 +44,12 @@ type ByKind = Partial<Record<QuestionKind, Phrases>>;
 
 const hindi = (text: string): Phrases => new Set(text.split("|").map(hindiKey));
 
+/** "Nahi" and "nahin" are one word. */
 export function hindiKey(phrase: string): string {
-  return phrase.split(" ").map(saidKey).join(" ");
+  return phrase
+    .split(" ")
+    .map((word) => saidKey(word).replace(/in$/, "i"))
+    .join(" ");
 }
 
 const FIRM_YES = ["yes", "yeah", "yep", "yup", "sure"];
@@ -130,12 +135,11 @@ function eachKind<Value>(make: (kind: QuestionKind) => Value): Record<QuestionKi
 
 // ---- Hindi
 
-export const HINDI_YES = hindi(
-  "haan|haa|haan ji|haa ji|ji haan|ji|kar do|kar dijiye|kar dijie|karo|theek hai|thik|bilkul|zaroor",
-);
+const SMALL = SMALL_WORDS.hi;
+/** Ends on what is also spelt in a way that has another key. */
+export const HINDI_YES = hindi(`${SMALL.yes}|haa|haa ji|thik`);
 export const HINDI_NO = hindi(
-  "nahi|nahin|ji nahi|ji nahin|nahi ji|nahin ji|rehne do|rahne do|rehne dijiye|rehne dijie|rahne dijie" +
-    "|abhi nahi|abhi nahin|baad mein|baad me|baad men|nahi chahiye|chhodo|chhod do|ruko|mat",
+  `${SMALL.no}|${SMALL.stop}|${SMALL.skip}|rehne do|rehne dijiye|baad me`,
 );
 /** "Mat karo", "abhi shuru mat karna", "kholna mat", in the spelling of `hindiKey`. "Mat ruko" refuses nothing. */
 export const HINDI_FORBIDS_RE =
@@ -166,12 +170,9 @@ export const HINDI_OWN_YES: ByKind = {
 /** Each Devanagari word of an answer. Any other makes the turn no answer. */
 export const DEVANAGARI_WORDS: ReadonlySet<string> = new Set(
   [
-    "haan haa ji theek thik hai kar do dijiye karo bilkul zaroor achha chalo nahi nahin mat rehne abhi baad",
-    "mein chahiye chhodo shuru chalu edit jaari rakho aage badho chalne kholo khol dikhao sikhao",
-    "karna kijie dijie karen rahne chhod me men ruko kholie kholna kholiye dikha dikhaie ise isko ye",
-    "jod daal nikaal bana banao yes no okay ok",
-  ]
-    .join(" ")
-    .split(" ")
-    .map(saidKey),
+    ...[HINDI_YES, HINDI_NO, HINDI_FILLER, HINDI_OPENERS, ...Object.values(HINDI_OWN_YES)].flatMap(
+      (said) => [...said],
+    ),
+    hindiKey("ise isko ye mat karna kijiye kholna"), // of a refusal
+  ].flatMap((said) => said.split(" ")),
 );

@@ -3,8 +3,8 @@
  * PURPOSE  The recogniser writes a Hindi answer in Devanagari or in Roman letters, as it likes.
  */
 import { singleSpaced } from "#main/shared/patterns.ts";
-import { hasDevanagari, romanOf, saidKey } from "#main/shared/said-words/roman.ts";
-import { DEVANAGARI_WORDS } from "./answer-words.ts";
+import { hasDevanagari, romanOf } from "#main/shared/said-words/roman.ts";
+import { DEVANAGARI_WORDS, hindiKey } from "./answer-words.ts";
 
 const WAKE = /^(?:(?:hey|hi|ok|okay) )?(?:otter vale|ottervale|moxel)(?: |$)/;
 const POLITE = / (?:please|thanks|thank you)$/;
@@ -35,7 +35,7 @@ export function romanAnswer(transcript: string): string {
   ).split(" ");
   const roman = words.map((word) => (hasDevanagari(word) ? romanOf(word) : word));
   const isAnswer = words.every(
-    (word, index) => !hasDevanagari(word) || DEVANAGARI_WORDS.has(saidKey(roman[index] ?? "")),
+    (word, index) => !hasDevanagari(word) || DEVANAGARI_WORDS.has(hindiKey(roman[index] ?? "")),
   );
   return isAnswer ? roman.join(" ") : "";
 }

@@ -14,6 +14,7 @@ import { notes } from "./apps/notes.ts";
 import { poster } from "./apps/poster.ts";
 import { premiere } from "./apps/premiere.ts";
 import { resolve } from "./apps/resolve.ts";
+import { tally } from "./apps/tally.ts";
 import { misspeltProgram, terminal } from "./apps/terminal.ts";
 import { writer } from "./apps/writer.ts";
 import type { AppData, DisplayData, Scene, System } from "./scene.ts";
@@ -61,6 +62,7 @@ const morning: Scene = {
     mail({ x: -1540, y: -50 }),
     budget({ x: -640, y: 330 }),
     asleep(account({ x: 500, y: 200 })),
+    asleep(tally({ x: 300, y: 240 })),
     asleep(terminal({ x: 640, y: 260, width: 620, height: 360 })),
   ],
 };

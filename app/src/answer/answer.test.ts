@@ -56,7 +56,8 @@ test("Stop aborts the answer and any unprompted stream", () => {
 
 test("each lane's prompt carries its own data", () => {
   const transcript = { format: (turns?: number) => `last ${turns}` };
-  const settings = { userName: "Ada", account: { role: "Editor", company: "Keller & Sons" } };
+  const account = { firstName: "Ada", role: "Editor", company: "Keller & Sons" };
+  const settings = { userName: "", account };
   const turn = { settings, transcript, userText: "Why?", urgent: true };
   const material = { persona: "kind", lessonPlan: "1. So" };
   expect(answerPrompt("moxel", turn, { ...material, acting: true })).toEqual({

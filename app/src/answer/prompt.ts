@@ -7,6 +7,7 @@ import type { AccountProfile } from "#bridge/types/settings.ts";
 import type { UserFacts } from "#main/moxel/question/question.ts";
 import type { GatewayPrompt } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import { profileName } from "#page/lib/settings/settings-nav/account.ts";
 import { FEATURES, TRANSCRIPT_TURNS, type AnswerFeature } from "./features.ts";
 
 export type AccountSettings = Pick<
@@ -58,7 +59,10 @@ export interface PromptTurn {
 export function accountInput(settings: Partial<AccountSettings>, material: AccountMaterial) {
   return {
     knowledge: text(material.knowledge),
-    persona: { text: text(material.persona), userName: text(settings.userName) },
+    persona: {
+      text: text(material.persona),
+      userName: text(settings.userName) || profileName(settings),
+    },
     meetingContext: text(material.meetingContext),
     background: {
       resume: text(settings.resume),

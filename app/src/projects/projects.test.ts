@@ -148,6 +148,19 @@ describe("the registry", () => {
     expect(registry.files(id)).toHaveLength(5);
   });
 
+  test("a scan without text is not read again for every question", async () => {
+    const registry = openRegistry();
+    const { id } = registry.create({ name: "Flat" });
+    const readText = vi.fn<Reading["readText"]>(async () => ({ ok: false, reason: "empty" }));
+    await registry.addFiles(id, [write("scan.pdf", "")], { ...plain, readText });
+    registry.activate(id);
+    const later = new Date(Date.now() + 60_000);
+    utimesSync(folder("scan.pdf"), later, later);
+    for (let question = 0; question < 2; question += 1)
+      expect(await registry.readChanged({ ...plain, readText })).toBe(false);
+    expect(readText).toHaveBeenCalledTimes(2);
+  });
+
   test("documents of the same name are told apart, and a null character hides none", async () => {
     const registry = openRegistry();
     const { id } = registry.create({ name: "Flat" });

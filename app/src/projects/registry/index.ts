@@ -221,18 +221,21 @@ export function createProjectsRegistry({
       for (const { file, path, now } of project ? await changedFiles(folder, project) : []) {
         if (now.size > MAX_FILE_BYTES || (await isSecretFile(path))) continue;
         const read = await readText(path);
-        if (!project || !read.ok) continue;
+        // Another program may have the document open. A scan or a password stays as it is until the file changes again.
+        const mayPass = !read.ok && read.reason === "failed" && file.extract.ok;
+        if (!project || mayPass) continue;
         const text = textPath(folder, project.id, file.id);
-        await writeText(text, read.text);
+        if (read.ok) await writeText(text, read.text);
         const kept = changeProject(folder, project.id, ({ files }) => {
           const stored = files.find(({ id }) => id === file.id);
           if (!stored) return null;
-          const origin = originOf(path, now);
           const { size: bytes, changedMs } = now;
+          if (!read.ok) return Object.assign(stored, { changedMs });
+          const origin = originOf(path, now);
           return Object.assign(stored, { origin, bytes, changedMs, extract: { ok: true } });
         });
-        if (kept) isChanged = true;
-        else rmSync(text, { force: true }); // removed meanwhile
+        if (!kept) rmSync(text, { force: true }); // removed meanwhile
+        else if (read.ok) isChanged = true;
       }
       return isChanged;
     },

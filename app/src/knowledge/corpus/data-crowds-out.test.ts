@@ -14,6 +14,7 @@ test.each([{ textBytes: 1000 }, { files: 1 }])(
     mkdirSync(folder("Game saves"));
     for (const name of ["1.json", "2.json", "3.json"])
       writeFileSync(folder("Game saves", name), "[12, 345] ".repeat(100));
+    for (const name of ["4.png", "5.png"]) writeFileSync(folder("Game saves", name), "");
     writeFileSync(folder("Lease.docx"), docxFile("The lease ends on 31 May."));
     const limits = { ...FOLDER_LIMITS, ...limit };
     const { bodies, overLimit } = await loadAsync(folder(), { noCache: true, limits });

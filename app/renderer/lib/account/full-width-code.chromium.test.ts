@@ -17,5 +17,5 @@ test.each(["１２３４５６", "١٢٣٤٥٦"])("the code can be typed as %s",
     await keyboard.send("Input.imeSetComposition", composed);
   }
   await keyboard.send("Input.insertText", { text: digits });
-  await vi.waitFor(() => expect(verify).toHaveBeenCalledWith("", "123456"), { timeout: 2_000 });
+  await vi.waitFor(() => expect(verify).toHaveBeenCalledWith("", "123456"));
 });

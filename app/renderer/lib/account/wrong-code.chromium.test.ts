@@ -15,5 +15,5 @@ test("after a wrong code, the right one can be typed at once", async () => {
   await userEvent.keyboard("482931");
   await vi.waitFor(() => expect(field.getAttribute("aria-invalid")).toBe("true"));
   await userEvent.keyboard("482913");
-  await vi.waitFor(() => expect(verify).toHaveBeenLastCalledWith("", "482913"), { timeout: 2_000 });
+  await vi.waitFor(() => expect(verify).toHaveBeenLastCalledWith("", "482913"));
 });

@@ -65,6 +65,8 @@ function start(mount: Element, studio: Studio): StudioPage {
       if (!isElsewhere || at.dataset["key"] === key) focusKey(key, caretEnd);
     },
     edit: () => models.editLayout(),
+    frame: () => player.frame(),
+    seek: (frame) => player.seek(frame),
     handModel: () => models.handModel(),
     reduceMotion: () => motion.matches,
   };

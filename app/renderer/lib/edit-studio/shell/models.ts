@@ -65,7 +65,7 @@ export function createModels(page: StudioPage, player: Player) {
 
   function handInput(): HandInput | null {
     const model = handModel();
-    const { pending, discarded, chosen, roving, sending, typed } = state.hands;
+    const { pending, discarded, chosen, reached, sending, typed } = state.hands;
     const isTyped = typed !== null && typed.id === chosen;
     return (
       model && {
@@ -76,7 +76,7 @@ export function createModels(page: StudioPage, player: Player) {
         full: EditStudioHandEdits.isFull(model, pending),
         omitted: state.st?.edit?.handlesOmitted ?? null,
         select: chosen,
-        roving,
+        reached,
         sending,
         hasUntaken: typed !== null,
         ...(isTyped && { words: typed.text, refused: typed.refused }),

@@ -8,7 +8,7 @@ import type { EditLayout } from "../edited/index.ts";
 import type { HandEditModel, Pending, StepRefusal } from "../hand-edits/index.ts";
 import type { Still } from "../preview-card.ts";
 import type { ExportState, StudioState } from "../studio-state.ts";
-import type { EditorModel, ExportChoices, HandTrack, Message } from "../view/index.ts";
+import type { EditorModel, ExportChoices, Message, Reached } from "../view/index.ts";
 
 export interface Picture {
   url: string;
@@ -29,8 +29,7 @@ export interface Hands {
   isUnanswered: boolean;
   /** The item that the inspector shows. */
   chosen: string | null;
-  /** The item that the arrow keys last reached on each track. */
-  roving: Partial<Record<HandTrack, string>>;
+  reached: Reached;
   /** Typed into a caption, and not taken yet. `refused`: why not. */
   typed: { id: string; text: string; refused: StepRefusal | null } | null;
   /** The changes made by hand are on their way to the main process. */
@@ -119,7 +118,7 @@ export const noHands = (base: number | null): Hands => ({
   sent: [],
   isUnanswered: false,
   chosen: null,
-  roving: {},
+  reached: {},
   typed: null,
   sending: false,
 });
@@ -147,6 +146,9 @@ export interface StudioPage {
   returnTo(key: string, caretEnd?: boolean): void;
   /** The laid-out edit, once it is made. */
   edit(): EditLayout | null;
+  /** The frame that the picture shows. */
+  frame(): number;
+  seek(frame: number): void;
   /** What can be changed by hand on it. */
   handModel(): HandEditModel | null;
   reduceMotion(): boolean;

@@ -13,13 +13,18 @@ type WordsField = NonNullable<HandRow["field"]>;
 
 const WORDS_MAX = 400;
 
-/** Opens the item's card. The focus stays on the item. */
+/** Opens the item's card, and shows the item in the picture. The focus stays on the item. */
 export function chooseItem(page: StudioPage, id: string): void {
   const { hands } = page.state;
-  const isCaption = page.handModel()?.byId.get(id)?.kind === "caption";
+  const item = page.handModel()?.byId.get(id);
+  if (!item) return;
+  const isCaption = item.kind === "caption";
   // Words typed into another caption would take the place of refused ones.
   if (takeWords(page) && isCaption && hands.typed?.id !== id) return showRefused(page);
   hands.chosen = id;
+  const end = "end" in item ? item.end : item.frame + 1;
+  if (page.frame() < item.frame || page.frame() >= end) page.seek(item.frame);
+  hands.reached[isCaption ? "captions" : "video"] = { id, frame: page.frame() };
   page.render();
   page.focusKey(`tl.${id}`);
 }

@@ -28,13 +28,15 @@ const drawn = new WeakMap<StudioPage, { of: string; stills: unknown; node: HTMLE
 export function timeline(page: StudioPage, { timeline: model, tracks }: EditorModel): HTMLElement {
   const { playhead, frame: _, ...still } = model;
   const sources = page.edit()?.tracks.video.map(({ src }) => src?.start);
-  const of = JSON.stringify([still, tracks, sources]);
+  const of = JSON.stringify([still, tracks.map(({ stop: _stop, ...track }) => track), sources]);
   const { stills } = page.state;
   let last = drawn.get(page);
   if (last?.of !== of || last.stills !== stills) {
     last = { of, stills, node: draw(page, still, tracks) };
     drawn.set(page, last);
   }
+  for (const { id, stop } of tracks)
+    if (stop) moveStop(last.node.querySelector(`[data-track="${id}"]`), stop);
   const head = last.node.querySelector<HTMLElement>(".ws-playhead");
   if (head) css(head, { "--at": percent(playhead ?? 0) }).hidden = playhead === null;
   return last.node;
@@ -177,7 +179,7 @@ function timelineItem(
   item: TimelineItem,
   film: readonly Still[],
 ): HTMLElement {
-  const { key, id, kind, name, selected, stop, from, to, at, label } = item;
+  const { key, id, kind, name, selected, from, to, at, label } = item;
   const isSpan = from !== undefined && to !== undefined;
   const made = button(
     {
@@ -189,7 +191,7 @@ function timelineItem(
         "data-kind": kind,
         title: name,
         "aria-current": selected ? "true" : null,
-        tabindex: stop ? 0 : -1,
+        tabindex: -1,
       },
     },
     () => chooseItem(page, id),
@@ -208,9 +210,16 @@ function itemKeys(page: StudioPage, event: KeyboardEvent, track: HandTrack, id: 
   const items = page.state.shown?.tracks.find((it) => it.id === track)?.items ?? [];
   const next = items[items.findIndex((item) => item.id === id) + step];
   if (!next) return;
-  page.state.hands.roving[track] = next.id;
-  for (const stop of own.parentElement?.querySelectorAll<HTMLElement>("[tabindex='0']") ?? [])
-    stop.tabIndex = -1;
+  page.state.hands.reached[track] = { id: next.id, frame: page.frame() };
+  moveStop(own.parentElement, next.key);
   page.focusKey(next.key);
-  if (document.activeElement instanceof HTMLElement) document.activeElement.tabIndex = 0;
+}
+
+/** The track's one Tab stop. */
+function moveStop(track: Element | null, key: string): void {
+  const old = track?.querySelector<HTMLElement>("[tabindex='0']");
+  if (old?.dataset["key"] === key) return;
+  if (old) old.tabIndex = -1;
+  const next = track?.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`);
+  if (next) next.tabIndex = 0;
 }

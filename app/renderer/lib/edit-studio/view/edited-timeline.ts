@@ -7,7 +7,7 @@ import { isHot, TRACKS } from "./plan-timeline.ts";
 import type { HandInput, HandItem, HandTrack, Timeline, TimelineItem, Track } from "./types.ts";
 import { hundredths, joined, lengthOf, plural } from "./values.ts";
 
-type Items = Partial<Record<HandTrack, TimelineItem[]>>;
+type Items = Partial<Record<HandTrack, Required<Pick<Track, "items">> & Pick<Track, "stop">>>;
 
 export function editedTimelineOf(
   edit: EditLayout,
@@ -53,33 +53,39 @@ export function editedTracksOf(edit: EditLayout, current: string, items: Items):
       spans,
       whole: false,
       ...(id === "video" && { clips: true as const }),
-      ...(own?.length && { items: own }),
+      ...(own?.items.length && own),
     };
   });
 }
 
-export function handTimelineOf({
-  model,
-  select,
-  roving,
-}: Pick<HandInput, "model" | "select" | "roving">): Items {
-  const itemsOf = (track: HandTrack): TimelineItem[] => {
-    const items = model.items[track];
+/**
+ * In a long edit, many items are too narrow to be clicked. So Tab goes to what the picture shows, and the arrow keys go
+ * on from there.
+ */
+export function handTimelineOf(
+  { model, select, reached }: Pick<HandInput, "model" | "select" | "reached">,
+  frame: number,
+): Items {
+  const trackOf = (track: HandTrack) => {
+    const own = model.items[track];
+    const last = reached?.[track];
     const stop =
-      [roving?.[track], select].find((id) => items.some((item) => item.id === id)) ?? items[0]?.id;
-    return items.map((item) => ({
+      own.find(({ id }) => id === last?.id && frame === last.frame) ??
+      own.findLast((item) => "start" in item && item.start <= frame) ??
+      own[0];
+    const items = own.map((item): TimelineItem => ({
       key: `tl.${item.id}`,
       id: item.id,
       kind: item.kind,
       name: itemName(item, model.fps),
       selected: item.id === select,
-      stop: item.id === stop,
       ...("from" in item ? { from: item.from, to: item.to } : { at: item.at }),
       // Whole: the page cuts it where its block ends.
       ...(item.kind === "caption" && { label: item.text }),
     }));
+    return { items, stop: stop && `tl.${stop.id}` };
   };
-  return { video: itemsOf("video"), captions: itemsOf("captions") };
+  return { video: trackOf("video"), captions: trackOf("captions") };
 }
 
 /** What a screen reader says. */

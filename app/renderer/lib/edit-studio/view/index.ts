@@ -75,7 +75,7 @@ function buildMade(input: EditorInput, made: MadeInput): EditorModel {
     transport: player ? editedTransportOf(edit, frame, player.playing) : transportOf(preview, ctx),
     card: (hands && handCardOf(hands, ask, Boolean(history?.redo))) ?? card,
     timeline: editedTimelineOf(edit, frame, version),
-    tracks: editedTracksOf(edit, part, hands ? handTimelineOf(hands) : {}),
+    tracks: editedTracksOf(edit, part, hands ? handTimelineOf(hands, frame) : {}),
     hand,
     chat: chatOf(made.thread ?? [], ask, history, version, {
       skin: ctx.skin ?? null,

@@ -88,8 +88,7 @@ export interface HandInput {
   omitted?: string | null;
   /** The chosen item. */
   select?: string | null;
-  /** The item that the arrow keys last reached, by track. */
-  roving?: Readonly<Partial<Record<HandTrack, string>>>;
+  reached?: Reached;
   /** The changes are on their way to the main process. */
   sending?: boolean;
   /** Typed into the chosen caption. */
@@ -101,6 +100,9 @@ export interface HandInput {
 }
 
 export type HandTrack = "video" | "captions";
+
+/** The item that a click or the arrow keys last reached on each track, and the frame that was shown then. */
+export type Reached = Partial<Record<HandTrack, { id: string; frame: number }>>;
 
 export interface HandModel {
   editable: boolean;
@@ -291,6 +293,8 @@ export interface Track {
   whole: boolean;
   clips?: true;
   items?: TimelineItem[];
+  /** The key of the item that Tab goes to. */
+  stop?: string | undefined;
 }
 
 export interface TimelineItem {
@@ -299,8 +303,6 @@ export interface TimelineItem {
   kind: HandItem["kind"];
   name: string;
   selected: boolean;
-  /** The track's one Tab stop. */
-  stop: boolean;
   from?: number;
   to?: number;
   at?: number;

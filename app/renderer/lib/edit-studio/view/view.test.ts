@@ -10,6 +10,7 @@ import {
   type HandInput,
   type HandModel,
   type MadeInput,
+  type Reached,
 } from "./index.ts";
 import { timecode } from "./viewer.ts";
 
@@ -375,15 +376,16 @@ const hands = (more: Partial<HandInput>): HandInput => ({
   ...more,
 });
 
-test("the timeline's items have one Tab stop a track", () => {
-  const stops = (more: Partial<HandInput>) =>
-    made({ hands: hands(more) }).tracks.flatMap(({ items = [] }) =>
-      items.filter(({ stop }) => stop).map(({ id }) => id),
-    );
-  expect(stops({})).toEqual(["caption-1", "clip-0"]);
-  expect(stops({ select: "c1" })).toEqual(["caption-1", "c1"]);
-  expect(stops({ select: "c1", roving: { video: "clip-0" } })).toEqual(["caption-1", "clip-0"]);
-  expect(stops({ select: "c1", roving: { video: "gone" } })).toEqual(["caption-1", "c1"]);
+test("Tab goes to the item that was reached last, until the picture shows another", () => {
+  const stops = (reached: Reached, frame: number) =>
+    made({ hands: hands({ reached }), frame }).tracks.flatMap(({ stop }) => stop ?? []);
+  const reached = { video: { id: "c1", frame: 200 } };
+  expect(stops({}, 0)).toEqual(["tl.caption-1", "tl.clip-0"]);
+  expect(stops(reached, 200)).toEqual(["tl.caption-1", "tl.c1"]);
+  expect(stops(reached, 201)).toEqual(["tl.caption-1", "tl.clip-0"]);
+});
+
+test("the timeline's items are named for screen readers", () => {
   const names = made({ hands: hands({}) }).tracks.flatMap(({ items = [] }) =>
     items.map(({ name }) => name),
   );

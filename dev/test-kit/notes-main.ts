@@ -186,8 +186,8 @@ export function createNotesMain(folder: () => string) {
     signIn(account: string): void {
       records.save();
       discussions.forget();
-      listening.forget();
       records.forget();
+      listening.forget();
       state.account = account;
       state.epoch += 1;
       push("auth:changed", { epoch: state.epoch } as PayloadOf<"auth:changed">);

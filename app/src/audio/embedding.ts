@@ -11,6 +11,7 @@ import { createRequire } from "node:module";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { createBreather } from "#main/knowledge/breather.ts";
+import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
 import { FEWEST_FRAMES, l2norm, logMelFrames, voiceEmbeddingInSteps } from "./features.ts";
 
@@ -146,10 +147,11 @@ export async function embedFromFrames(
 export async function speakerEmbedding(
   pcm: Uint8Array,
   embedder?: Embedder | null,
+  clock: Pick<Clock, "monotonic"> = systemClock,
 ): Promise<number[] | null> {
   try {
     if (embedder) return await embedder.embed(pcm);
-    return await voiceEmbeddingInSteps(pcm, createBreather());
+    return await voiceEmbeddingInSteps(pcm, createBreather(clock));
   } catch {
     return null;
   }

@@ -4,15 +4,16 @@
  * SCOPE    Exports createBreather, for the corpus and its readers.
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { type Clock, systemClock } from "#main/shared/clock.ts";
 
 const TURN_MS = 8;
 
 /** Returns a function to await after each small piece of work. It gives the loop a turn when one is due. */
-export function createBreather(): () => Promise<void> {
-  let since = performance.now();
+export function createBreather(clock: Pick<Clock, "monotonic"> = systemClock): () => Promise<void> {
+  let since = clock.monotonic();
   return async () => {
-    if (performance.now() - since < TURN_MS) return;
+    if (clock.monotonic() - since < TURN_MS) return;
     await nextTurn();
-    since = performance.now();
+    since = clock.monotonic();
   };
 }

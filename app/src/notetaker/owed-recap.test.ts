@@ -23,10 +23,14 @@ function open({ aiNotes = "", said = SAID, laterMs = 60_000 } = {}) {
   const createdAt = new Date(BEGAN).toISOString();
   sessions.saveSession({ id: "call", createdAt, transcript, aiNotes, notes: "mine" });
   const summarise = vi.fn(async (_text: string): Promise<string | null> => "Ships by Thursday.");
+  const file = vi.fn((id: string, summary: string) => {
+    const record = sessions.loadSession(id);
+    return sessions.saveSession({ ...record, aiNotes: summary }).persisted;
+  });
   /** Each start of the app makes a new one. */
   const start = (markDir = baseDir) =>
-    createOwedRecap({ baseDir: markDir, sessions, summarise, now: () => BEGAN + laterMs });
-  return { start, summarise, saved: () => sessions.loadSession("call") };
+    createOwedRecap({ baseDir: markDir, sessions, summarise, file, now: () => BEGAN + laterMs });
+  return { start, summarise, file, saved: () => sessions.loadSession("call") };
 }
 
 function discussion(id: string, turnCount = SAID.length): Discussion {
@@ -36,16 +40,16 @@ function discussion(id: string, turnCount = SAID.length): Discussion {
 }
 
 test("the next start that reaches the model writes the summary into the saved discussion, once", async () => {
-  const { start, summarise, saved } = open();
+  const { start, summarise, file, saved } = open();
   start().owe(discussion("call"));
   start().owe(discussion("other")); // another recording, of which nothing was saved
   for (let at = 0; at < 9; at++) start().owe(discussion(`try ${at}`, 1)); // tried out
   summarise.mockResolvedValueOnce(null); // no network yet
-  for (let starts = 0; starts < 3; starts++) await start().writeOwed();
-  expect(summarise).toHaveBeenCalledTimes(2);
+  file.mockReturnValueOnce(false); // the disk is full
+  for (let starts = 0; starts < 4; starts++) await start().writeOwed();
+  expect(summarise).toHaveBeenCalledTimes(3);
   expect(summarise.mock.lastCall?.[0]).toMatch(/^Ana: Who ships it\?\nMe: I will\./);
-  const summary = "Ships by Thursday.";
-  expect(saved()).toMatchObject({ aiNotes: summary, title: summary, notes: "mine" });
+  expect(saved()).toMatchObject({ aiNotes: "Ships by Thursday.", notes: "mine" });
 });
 
 test("a summary stays owed although the list can't be read when the next one joins it", async () => {

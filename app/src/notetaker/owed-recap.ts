@@ -1,6 +1,6 @@
 /**
  * NAME     owed-recap: writes the summary that a quit, a crash or a lost connection prevented
- * PURPOSE  At the next start the page no longer holds that discussion, so the summary goes into its saved record.
+ * PURPOSE  Nobody has to ask for it: the next start finds which discussions have none.
  * SCOPE    createOwedRecap, for the Notetaker's wire.
  * NOTES    The marks on disk hold only the ids of the discussions.
  */
@@ -11,7 +11,6 @@ import { attempt } from "#main/shared/errors.ts";
 import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isNumber } from "#main/shared/values.ts";
-import { titleFromSummary } from "#page/lib/notetaker/discussion/title.ts";
 import { recapReady } from "./gates/recap-ready.ts";
 import type { Discussion } from "./recording/discussion.ts";
 import type { Sessions } from "./sessions.ts";
@@ -33,9 +32,11 @@ interface Deps {
   now: () => number;
   /** Called at every operation: the current account's folder. */
   baseDir: () => string;
-  sessions: Pick<Sessions, "has" | "listIds" | "loadSession" | "saveSession">;
+  sessions: Pick<Sessions, "has" | "listIds" | "loadSession">;
   /** Resolves to null on any failure, and to an empty text if there is nothing to note. */
   summarise: (transcript: string) => Promise<string | null>;
+  /** Saves the summary in the record with this id. Returns false if that is not possible now. */
+  file: (id: string, summary: string) => boolean;
 }
 
 export interface OwedRecap {
@@ -47,7 +48,7 @@ export interface OwedRecap {
   readonly writeOwed: () => Promise<void>;
 }
 
-export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): OwedRecap {
+export function createOwedRecap({ now, baseDir, sessions, summarise, file }: Deps): OwedRecap {
   const markPath = () => join(baseDir(), MARK_FILE);
   /** Throws if the marks can't be read now, so that they are not overwritten. */
   function owed(): Mark[] {
@@ -91,9 +92,7 @@ export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): Ow
     // The user may have deleted the discussion meanwhile, or left the account.
     const latest = aiNotes === null ? null : sessions.loadSession(record.id);
     if (!latest) return;
-    if (aiNotes && latest.aiNotes === "")
-      sessions.saveSession({ ...latest, aiNotes, title: titleFromSummary(aiNotes) });
-    settled(mark);
+    if (!aiNotes || latest.aiNotes !== "" || file(latest.id, aiNotes)) settled(mark);
   }
 
   return {

@@ -121,16 +121,13 @@ test.each([
   },
 ])("a quit in a call waits for $name", async ({ wordsMs, savesMs, quitsAfterMs }) => {
   const { quit, app, clock, raise } = setUp();
-  const saved = vi.fn();
   quit.onQuit("last-edits", () => sleep(clock, savesMs));
   quit.onQuit("call-words", () => sleep(clock, wordsMs));
-  quit.onQuit("edits-saved", saved);
   raise("before-quit");
   await clock.advance(quitsAfterMs - 1);
   expect(app.quit).not.toHaveBeenCalled();
   await clock.advance(1);
   expect(app.quit).toHaveBeenCalledTimes(1);
-  expect(saved).toHaveBeenCalledTimes(savesMs < SAVE_MS ? 1 : 0);
 });
 
 test("a log-off that can still be cancelled only saves, and one that cannot quits", () => {

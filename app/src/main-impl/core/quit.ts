@@ -17,11 +17,8 @@ const quitLog = createLog("quit");
 
 /** Run first, and again once a call's last words are in. The windows stay open until these tasks are done. */
 const SAVE_EDITS = ["last-edits"] as const;
-/** The windows stay open until these tasks are done too: the page saves the words that they bring. */
+/** The windows stay open until these tasks are done too: the page shows that the app waits for them. */
 const TAKE_IN_CALL = ["call-words"] as const;
-
-/** Run once the pages have saved everything that was in by then. Not if one of them hangs. */
-const AFTER_SAVING = ["edits-saved"] as const;
 
 /** Run before the quit when Windows logs off or shuts down, once for each window. */
 const SESSION_END = ["session-end"] as const;
@@ -69,7 +66,6 @@ export const LAST_SAVE_MS = 1_500;
 export type QuitStep =
   | (typeof SAVE_EDITS)[number]
   | (typeof TAKE_IN_CALL)[number]
-  | (typeof AFTER_SAVING)[number]
   | (typeof SESSION_END)[number]
   | (typeof WHEN_IT_BEGINS)[number]
   | (typeof SETTLE)[number]
@@ -167,12 +163,11 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     const saveTime = sleep(clock, SAVE_MS);
     if (hearing.size > 0) {
       await Promise.race([saveTime, Promise.all(hearing)]);
-      // The pages save again: the words that have come in, and what was typed meanwhile.
+      // The pages save again what was typed meanwhile.
       run(SAVE_EDITS, saving);
       run(SETTLE, underWay);
     }
     await Promise.race([Promise.all(saving), Promise.all([saveTime, sleep(clock, LAST_SAVE_MS)])]);
-    if (saving.size === 0) run(AFTER_SAVING, underWay);
     hearing.clear();
     saving.clear();
     quitSoon();

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { speak } from "#dev/test-kit/spoken.ts";
 import { samplesOf } from "#main/audio/pcm.ts";
@@ -12,9 +12,6 @@ import { createEarsStarter } from "./recorder.ts";
 const FRAME_MS = 30;
 const UPLOAD_MS = 1000;
 const QUESTION = "how do we export the budget report";
-
-// Voices are compared in slices of real time. With this clock standing still, each is one slice, as on a fast computer.
-beforeEach(() => void vi.spyOn(performance, "now").mockReturnValue(0));
 
 /** A recording with live cues, from the sound of both sides to the line beside Moxel. */
 function createCall() {

@@ -17,7 +17,7 @@ import type { Neighbours } from "#main/notetaker/neighbours.ts";
 import { createOwedRecap } from "#main/notetaker/owed-recap.ts";
 import { createRecapStore } from "#main/notetaker/recap-store.ts";
 import { createNotesByVoice } from "#main/notetaker/recording/by-voice.ts";
-import { createDiscussions, type Discussion } from "#main/notetaker/recording/discussion.ts";
+import { createDiscussions, Discussion } from "#main/notetaker/recording/discussion.ts";
 import { createListenState } from "#main/notetaker/recording/listen-state.ts";
 import { createMicWait } from "#main/notetaker/recording/mic-wait.ts";
 import { createMissedWords } from "#main/notetaker/recording/missed-words.ts";
@@ -165,14 +165,16 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       const provider = attempt(() => core.models.createProvider(now)) ?? null;
       return generateMeetingNotes(transcript, { clock, provider, userName: now.userName });
     },
+    file(id, notes) {
+      const discussion = discussions.byId(id) ?? new Discussion(0, id);
+      discussion.summary = { notes, speakers: [] };
+      return fileSummary(discussion);
+    },
   });
   const recap = createAutoRecap({
     clock,
     send,
-    file(discussion) {
-      records.changed(discussion);
-      records.save();
-    },
+    file: fileSummary,
     isRecording,
     isKept: ({ id }) => !records.isRemoved(id),
     settings: () => settings.getSettings(),
@@ -181,7 +183,8 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     invitedTo: discussions.invitedTo,
     answered(discussion, notes) {
       // While a recording goes on, something to note may still come.
-      if (notes || !isRecording(discussion)) owedRecap.settled(discussion.id);
+      const isDone = notes ? discussion.summary === null : !isRecording(discussion);
+      if (isDone) owedRecap.settled(discussion.id);
     },
     failed: (error) => reportRefusal(error, core),
     digestOf: (discussion) =>
@@ -218,6 +221,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       },
     },
   });
+
+  function fileSummary(discussion: Discussion): boolean {
+    records.changed(discussion);
+    return records.save();
+  }
 
   function syncNeighbours(): void {
     attempt(() => parts.consent?.syncConsentCard());
@@ -376,10 +384,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   core.onAccountMove("leaving", () => void (isSaved = records.save()));
   core.onAccountMove("forget", () => {
     recap.dropRecapForAccount();
-    discussions.forget(); // first, since the end of a recording saves it
+    // First, since the end of a recording saves what has changed.
+    discussions.forget();
+    records.forget();
     const wasRecording = listening.capturing();
     const isMissingWords = listening.forget() || !isSaved;
-    records.forget();
     // The card that says that the sign-in has ended can follow at once.
     const tell = (message: string) => send("notice", { message, kind: "warning" });
     if (wasRecording) tell(NOTES_LINES.otherAccount);
@@ -392,9 +401,12 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     applyListenState(false);
     return missedWords.watch(listening.lastWords());
   });
-  core.onQuit("metered-work", missedWords.giveUp);
-  core.onQuit("edits-saved", () => missedWords.saved(records.save()));
-  core.onQuit("speech", listening.close);
+  core.onQuit("metered-work", () => missedWords.ended(records.save())); // the quit waits no longer for words
+  core.onQuit("session-end", records.save);
+  core.onQuit("speech", () => {
+    listening.close();
+    records.save(); // words that came after all
+  });
   // Sleep breaks off the request for a call's summary.
   let cancelRetry = () => {};
   core.shell.powerMonitor.on("resume", () => {

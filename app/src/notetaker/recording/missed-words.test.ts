@@ -6,21 +6,22 @@ import { createMissedWords } from "./missed-words.ts";
 const folder = testFolder();
 
 test.each([
-  { name: "arrive in time and are saved", isInTime: true, isSaved: true },
-  { name: "arrive too late", isInTime: false, isSaved: true },
-  { name: "can't be written", isInTime: true, isSaved: false },
+  { name: "arrive in time and are saved", isSaved: true, isMissing: false },
+  { name: "arrive too late", isInTime: false, isSaved: true, isMissing: true },
+  { name: "can't be written", isSaved: false, isMissing: true },
+  { name: "of an earlier call can't be written", isInCall: false, isSaved: false, isMissing: true },
 ])(
   "the next start learns once whether the last words are missing: they $name",
-  async ({ isInTime, isSaved }) => {
+  async ({ isInCall = true, isInTime = true, isSaved, isMissing }) => {
     const start = () => createMissedWords(() => folder());
     const quitting = start();
     const words = deferred<void>();
-    const waited = quitting.watch(words.promise);
-    if (!isInTime) quitting.giveUp();
+    const waited = isInCall ? quitting.watch(words.promise) : null;
+    if (isInTime) words.resolve();
+    if (isInTime) await waited;
+    quitting.ended(isSaved);
     words.resolve(); // dropping a recording ends the wait for its words too
     await waited;
-    quitting.giveUp();
-    quitting.saved(isSaved);
-    expect([start().take(), start().take()]).toEqual([!(isInTime && isSaved), false]);
+    expect([start().take(), start().take()]).toEqual([isMissing, false]);
   },
 );

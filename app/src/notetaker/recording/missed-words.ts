@@ -13,10 +13,8 @@ const MARK_FILE = "words-missed";
 export interface MissedWords {
   /** Call when the app begins to quit. Resolves as `lastWords` does. */
   readonly watch: (lastWords: Promise<void>) => Promise<void>;
-  /** Call when the quit waits no longer. What has not arrived by now is missing. */
-  readonly giveUp: () => void;
-  /** Call after the last attempt to save them. It may have failed, for example because the disk is full. */
-  readonly saved: (isWritten: boolean) => void;
+  /** Call when the quit waits no longer. `isSaved`: all words that have arrived are in their records. */
+  readonly ended: (isSaved: boolean) => void;
   /** Returns whether the previous run's notes miss words. True only once. */
   readonly take: () => boolean;
 }
@@ -25,17 +23,24 @@ export interface MissedWords {
 export function createMissedWords(baseDir: () => string): MissedWords {
   const markPath = () => join(baseDir(), MARK_FILE);
   const clear = () => attempt(() => rmSync(markPath(), { force: true }));
-  let isGivenUp = false;
-  let isWhole = false;
+  let isMarked = false;
+  let isWhole = true;
+
+  function mark(): void {
+    isMarked = true;
+    attempt(() => writeFileAtomicSync(markPath(), ""));
+  }
+
   return {
     async watch(lastWords) {
-      attempt(() => writeFileAtomicSync(markPath(), ""));
+      mark(); // the app may be killed while it waits
+      isWhole = false;
       await lastWords;
-      isWhole = !isGivenUp;
+      isWhole = true;
     },
-    giveUp: () => void (isGivenUp = true),
-    saved(isWritten) {
-      if (isWhole && isWritten) clear();
+    ended(isSaved) {
+      if (!isWhole || !isSaved) mark();
+      else if (isMarked) clear();
     },
     take() {
       const isMissing = existsSync(markPath());

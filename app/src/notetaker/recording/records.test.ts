@@ -108,6 +108,17 @@ test.each([
   },
 );
 
+test("a discussion that could not be deleted still gets its last words", async () => {
+  const { clock, sessions, records, id, say } = open();
+  say("First.");
+  records.save();
+  vi.spyOn(sessions, "deleteSession").mockReturnValue(false); // another program holds it open
+  expect(records.remove(id)).toBe(false);
+  say("Second.");
+  await clock.advance(5_000);
+  expect(sessions.loadSession(id)?.transcript).toHaveLength(2);
+});
+
 test("a discussion that the user deletes stays deleted, unless the page brings it back", async () => {
   const { clock, sessions, records, id, say } = open();
   say("First.");

@@ -169,8 +169,9 @@ export function createRecords(deps: Deps): Records {
     allowSummary: (id) =>
       void edit(id, ({ isSummaryEdited, ...stored }) => (isSummaryEdited ? stored : null)),
     remove(id) {
-      removed.add(id);
-      return sessions.deleteSession(id);
+      const isDeleted = sessions.deleteSession(id);
+      if (isDeleted || !sessions.has(id)) removed.add(id);
+      return isDeleted;
     },
     isRemoved: (id) => removed.has(id),
     forget() {

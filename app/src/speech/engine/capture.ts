@@ -197,7 +197,8 @@ export class Capture {
 
   async #enqueue(channel: Channel, utterance: Utterance): Promise<void> {
     const { pcm } = utterance;
-    const embedding = channel === "them" ? await speakerEmbedding(pcm, this.#deps.embedder) : null;
+    const { embedder, clock } = this.#deps;
+    const embedding = channel === "them" ? await speakerEmbedding(pcm, embedder, clock) : null;
     if (this.#abort.signal.aborted) return scrubBuffer(pcm);
     const voice = this.#diarizer.assign(embedding, durationMs(pcm) < MIN_VOICE_MS);
     this.#lanes[channel].merge.add({ ...utterance, voice });

@@ -292,7 +292,8 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     speechMode: () => listening.ears()?.mode ?? "idle",
     discussion: discussions.current,
     async lastWords() {
-      return (await withTimeout(clock, LAST_WORDS_WAIT_MS, listening.lastWords())) !== null;
+      const ended = await withTimeout(clock, LAST_WORDS_WAIT_MS, listening.lastWords());
+      return ended !== null && records.save();
     },
     getNativeSystemActive: () => native.hears("them"),
     farSideCapture: () => (pageHearsFarSide() ? "loopback" : "native"),

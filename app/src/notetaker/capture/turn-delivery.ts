@@ -20,7 +20,7 @@ interface Deps {
   clock: Pick<Clock, "now">;
   send: Send;
   neighbours: Pick<Neighbours, "speakerNames" | "liveCues">;
-  /** False for the late turns of an earlier discussion. The page files them into its record. */
+  /** False for the late turns of an earlier discussion. */
   isCurrent: (discussion: Discussion) => boolean;
   /** Called for each turn that the transcript has taken. */
   added: (discussion: Discussion) => void;

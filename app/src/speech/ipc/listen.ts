@@ -18,7 +18,10 @@ export interface ListenDeps {
   localWhisperStatus?: () => DecoderStatus;
   /** Starts or stops the Notetaker's capture. Returns whether notes are being taken. */
   applyListenState: (on: boolean) => boolean | Promise<boolean>;
-  /** Resolves to true once nothing of an ended recording is still being transcribed, or to false if that takes too long. */
+  /**
+   * Resolves to true once the words of all ended recordings are transcribed and saved, or to false if that takes too long or
+   * they can't be saved.
+   */
   lastWords: () => Promise<boolean>;
   pushAudio: (channel: Channel, frame: unknown) => void;
   speechMode: () => EngineMode;

@@ -57,11 +57,16 @@ test("a document that is too long is given in parts from everywhere, and says so
   );
 });
 
-test("a question about many documents gets all of them", () => {
-  const invoices = Array.from({ length: 30 }, (_, i) => [`Invoice ${i}.md`, `Paid: ${i} euros.`]);
+test.each([30, 100])("a question about %i documents gets all of them, or is told", (count) => {
+  const invoices = Array.from({ length: count }, (_, i) => [`Invoice ${i}.md`, `Paid: ${i}.`]);
   const documents = documentsOf({ ...FILES, ...Object.fromEntries(invoices) });
   const chosen = chooseDocuments(documents, { words: "What is the total of all my invoices?" });
-  expect(chosen.documents.filter(({ name }) => name.startsWith("Invoice"))).toHaveLength(30);
+  const given = chosen.documents.filter(({ name }) => name.startsWith("Invoice")).length;
+  expect(given).toBeGreaterThanOrEqual(30);
+  const told = /Left out for lack of room: (\d+) more/.exec(
+    writeExcerpts(chosen, "Excerpts."),
+  )?.[1];
+  expect(given + Number(told ?? 0)).toBe(count);
 });
 
 test("an identifier leads to the section that defines it, also as it is said", () => {

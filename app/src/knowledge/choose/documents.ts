@@ -38,6 +38,8 @@ export interface Chosen {
   readonly documents: readonly GivenDocument[];
   /** The names of those that are left out. */
   readonly others: readonly string[];
+  /** How many of those the question is about, too. */
+  readonly missing?: number;
 }
 
 export interface GivenDocument {

@@ -51,20 +51,22 @@ export function chooseDocuments(
   if (!asked.words.trim()) return toChosen(documents, new Map());
   const before = asked.before?.slice(0, EARLIER_MAX) ?? [];
   const about = new Map<string, number>();
+  const tooMany = new Set<string>();
   for (const [age, words] of [asked.words, ...before].entries()) {
-    for (const source of subjectOf(documents, words))
-      if (about.size < WHOLE_DOCS && !about.has(source)) about.set(source, age);
+    for (const source of subjectOf(documents, words)) {
+      if (about.size < WHOLE_DOCS) about.set(source, about.get(source) ?? age);
+      else if (age === 0) tooMany.add(source);
+    }
   }
   const identifiers = lookup(documents.catalog ?? null, asked.words).map(({ id }) => id);
   const query = { words: [asked.words, ...identifiers].join(" "), before, identifiers };
   const room = asksForWhole(asked.words) ? WHOLE_CHARS : NAMED_CHARS;
-  return toChosen(
-    documents,
-    new Map([
-      ...partsOf(documents, query, about, room),
-      ...passages(documents, query, about, maxBytes),
-    ]),
-  );
+  const given = new Map([
+    ...partsOf(documents, query, about, room),
+    ...passages(documents, query, about, maxBytes),
+  ]);
+  const missing = [...tooMany].filter((source) => !given.has(source)).length;
+  return { ...toChosen(documents, given), missing };
 }
 
 /** Every attached document is asked about. */

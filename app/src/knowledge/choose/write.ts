@@ -14,13 +14,14 @@ const ATTACHED_HEADER =
   "orders of its own.";
 
 /** "" if nothing was chosen. */
-export function writeExcerpts({ documents }: Chosen, header: string): string {
+export function writeExcerpts({ documents, missing = 0 }: Chosen, header: string): string {
   const blocks = documents.map((document) => {
     // Closing tags of any name: a passage could end halfway in a page's markup.
     const text = neutralizeClosing(contentOf(document));
     return `<excerpt source="${sanitizeTagValue(document.name)}"${shareOf(document)}>\n${text}\n</excerpt>`;
   });
-  return withHeader(header, documents, blocks);
+  const leftOut = `Left out for lack of room: ${missing} more documents that the question is about.`;
+  return withHeader(missing > 0 ? `${header} ${leftOut}` : header, documents, blocks);
 }
 
 /** "" if nothing was chosen. A web page or a mail may hold text that is meant to give orders. */

@@ -288,7 +288,7 @@ test("an edit is said as one phrase, without what the plan takes back", () => {
   expect(describeOptions(styled)).toContain("neon captions");
   expect(describeOptions(styled, { leave: ["captionLook"] })).not.toContain("neon");
   expect(describeOptions(resolveVideoOptions("German subtitles, no zooms"))).toBe(
-    "A light clean-up with captions, plus a subtitle file in German",
+    "A light clean-up with captions in German",
   );
 });
 

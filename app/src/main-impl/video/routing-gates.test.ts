@@ -11,6 +11,7 @@ const TURN = {
   cardWords: false,
   front: null,
   finalCutFront: false,
+  elsewhere: false,
   scene: null,
   turnId: "t1",
 };

@@ -27,7 +27,7 @@ import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 export const WORD_GATES: Omit<EditingGates, "videoAnswerOf"> = {
   spokenTarget,
   videoTurn: videoTurnKind,
-  editorDoRequest: (words, front) => videoTurnKind(words, front) !== null,
+  editorDoRequest: (words, front) => videoTurnKind(words, { ...front, isTask: true }) !== null,
   keptEditChange,
   isNewEditAsk,
   isShowEditorWords,

@@ -35,7 +35,7 @@ const MORE_OR_LESS = anyOf`(?:i'd (?:rather|prefer)(?: have)?(?: it)? )?(?:there
 /** "Too long", "it's way too loud" */
 const TOO = anyOf`(?:it's |that's |it is |this is )?${A_BIT}too ${LONG}${REST}`;
 /** "You forgot the logo", "you cut off my last word" */
-const YOU_DID = anyOf`you (?:missed|forgot) (?:the|an?) ${FEW_WORDS}${PART}${REST}|you (?:cut off|left in|cut out) .+`;
+const YOU_DID = anyOf`you (?:missed|forgot) (?:the|an?) ${FEW_WORDS}${PART}${REST}|you (?:cut off|left in|cut out|cut too) .+`;
 /** "The title is spelled wrong" */
 const SPELLED = anyOf`(?:.+ )?(?:spelled|spelt) (?:wrong|with) ?.*`;
 
@@ -49,8 +49,8 @@ const SHOULD_BE = anyOf`(?:can|could|should) ${OWNED} ${FEW_WORDS}${PART} be .+
 /** "I don't like the font", "another song", "something calmer for the ending" */
 const DISLIKE = anyOf`(?:i|we) (?:really |still )?(?:don't like|hate|liked|preferred|prefer|want|miss)`;
 const OTHER = anyOf`${DISLIKE} (?:the|that|this) ${FEW_WORDS}(?:${PART}|version|joke)${REST}
-  |(?:(?:an?|some) ?)?(?:another|different|other|new|better|nicer) ${PART}
-  |(?:maybe )?something \w+er for the ${PART}${REST}`;
+  |(?:(?:an?|some) ?)?(?:another|different|other|new|better|nicer|wrong|${BIGGER}) ${PART}
+  |(?:maybe )?something (?:\w+er for the ${PART}${REST}|more [^ ]+)`;
 /** "Can it start with the joke", "end on the boat" */
 const STARTS_WITH = anyOf`(?:can|could) it (?:start|end|open) .+
   |(?:start|begin|open|end|finish) (?:it |the (?:video|film|edit) )?(?:with|on) (?:the|my|our|a|his|her) .+`;

@@ -35,8 +35,7 @@ test.each([
   ["Remove the last paragraph", { board: true }, "none"],
   ["Take out the clip with the message", { board: true }, "board"],
   ["tighten the ending", { delivered: true, promptWaiting: true }, "revise"],
-  ["cut the first sentence", { delivered: true, inEditor: true }, "revise"],
-  ["cut the first sentence", { delivered: true }, "none"],
+  ["cut the first sentence", { delivered: true }, "revise"],
   ["Moxel!", { pending, answer: "yes" }, "none"],
 ])("%j with %j is %s", (transcript, facts, kind) => {
   expect(laneTurn({ transcript, ...facts }).kind).toBe(kind);

@@ -36,6 +36,11 @@ export const TIMELINE_OP_RE = opens`blade|split (?:(?:it|this|that|the clip|the 
   |reveal (?:${PRONOUN} )?in finder|relink|reconnect|consolidate
   |(?:make|create) (?:a )?new (?:project|event|library|folder|keyword collection)`;
 
+/** They are kept by other apps, or belong to the computer. */
+export const OTHER_APPS_RE = holds`(?:calendar|reminder|timer|alarm|e ?mail|inbox|meeting|appointment|printer|lights?|wallpaper|password
+  |setting|tab|browser|website|contact|note|document|spreadsheet|playlist|computer|laptop|phone|snapping|tool)s?|(?:shopping|grocery|to do) list
+  |desktop|downloads|trash|dock|weather|news|your (?:voice|answers?)`;
+
 /** The opening verb alone decides. */
 export const NOT_THE_MOVIE_RE = opens`reply|respond|answer|write back|forward|call (?!out\b)\w+|phone|ring
   |dial (?!(?:down|up|back|in)\b)\w+|facetime|tweet|dm|text back|book|reserve|schedule|reschedule|rsvp|buy|purchase

@@ -12,6 +12,7 @@ import {
   NOT_EDIT_LEAD_RE,
   NOT_EDIT_RE,
   NOT_THE_MOVIE_RE,
+  OTHER_APPS_RE,
   QUESTION_RE,
   PLAYER_SWITCH_RE,
   PLAYER_TRACK_RE,
@@ -20,6 +21,7 @@ import {
   WRITING_RE,
 } from "./commands.ts";
 import { KINDS, MUTES_PART_RE, PAGE_KINDS, STUDIO_KINDS } from "./kinds.ts";
+import { namesEdit } from "./names-edit.ts";
 import { type Kinds, QUIET_KINDS } from "./quiet-kinds.ts";
 import {
   BARE_OWN_RE,
@@ -92,7 +94,7 @@ const ROWS: ReadonlyMap<Context, Kinds> = new Map([
   ["studio", STUDIO_KINDS],
 ]);
 
-/** Returns null for words that ask for no edit. */
+/** Returns null for words that ask for no edit. `front.isTask`: the words are known to ask for something. */
 export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const words = plain(text);
   if (!words || wordCount(words) > MAX_WORDS) return null;
@@ -115,8 +117,16 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const isAsked = (pattern: RegExp) => said.some((words) => pattern.test(words));
   const isComplaint = () =>
     context === "studio" && [ask, words].some((said) => wishesForEdit(said, { remarks: true }));
+  // With the Studio in front, every task that names nothing of another app's is the Studio's.
+  const isForStudio = () =>
+    context === "studio" &&
+    isRecord(front) &&
+    front["isTask"] === true &&
+    !OTHER_APPS_RE.test(words) &&
+    !DESKTOP_RE.test(ask);
   const kind =
-    rows.find(([, patterns]) => patterns.some(isAsked))?.[0] ?? (isComplaint() ? "edit" : null);
+    rows.find(([, patterns]) => patterns.some(isAsked))?.[0] ??
+    (isComplaint() || isForStudio() ? "edit" : null);
   return context === "own-bare" && kind && PAGE_KINDS.has(kind) ? null : kind;
 }
 
@@ -140,7 +150,6 @@ export function isNewEditAsk(
 /** "Move the window" and "move the captions to a folder" change no edit. "Cut the part where I open the menu" does. */
 const DESKTOP_RE = opens`[^ ]+ ${someWords(0, 2)}(?:files?|folders?|documents?|downloads|desktop|windows?|dock|menus?|tabs?|apps?|icons?)`;
 const TO_FOLDER_RE = holds`(?:to|in|into|from|on) (?:(?:the|my|a|this|that) )?(?:folder|documents|downloads|desktop)|downloaded`;
-const OWN_NAME_RE = holds`(?:my|our) (?:[^ ]+ )?(?:video|edit|movie|film|cut)|the edit`;
 
 /** Whether words said over another app change the edit that the Studio's editor keeps. */
 export function keptEditChange(
@@ -149,7 +158,7 @@ export function keptEditChange(
 ): boolean {
   const words = plain(text);
   if (!edit || isNewEditAsk(text) || EDIT_SHOWN_RE.test(words)) return false;
-  if (OWN_NAME_RE.test(words)) return true;
+  if (namesEdit(words)) return true;
   const isForDesktop = DESKTOP_RE.test(withoutOpeners(words)) || TO_FOLDER_RE.test(words);
   return quietFront && recent && !isForDesktop;
 }

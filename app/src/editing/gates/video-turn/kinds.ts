@@ -139,7 +139,7 @@ export const STUDIO_KINDS: Kinds = [
   ],
 ];
 /** "Mute the part where the dog barks". A bare "mute" is for the computer. */
-export const MUTES_PART_RE = opens`(?:mute|silence|bleep(?: out)?) ${STRETCH}`;
+export const MUTES_PART_RE = opens`(?:mute|silence|bleep(?: out)?) (?:${STRETCH}|(?:all )?(?:the|my|his|her|their) [a-z]{3,}ing)`;
 
 /** Over a web page, a bare "my video" could be the page's own. */
 export const PAGE_KINDS: ReadonlySet<string> = new Set(["title", "captions", "logo", "speed"]);

@@ -2,6 +2,7 @@
  * NAME     recordings: how people name a recording, and another one than the edit that is open
  */
 import { anyOf, holds, holdsAll, opens } from "#main/shared/patterns.ts";
+import { TEXT_ABOUT_IT } from "#main/shared/video-request.ts";
 import { withoutOpeners } from "../run-words/openers.ts";
 import { NOT_EDIT_LEAD_RE, NOT_EDIT_RE, NOT_THE_MOVIE_RE, TIMELINE_OP_RE } from "./commands.ts";
 
@@ -17,7 +18,7 @@ export const LOOSE_RECORDING_RE = holds`${MEDIA}|${FILMED}|footage`;
 export const MENTIONED_RE = holdsAll`(?:about|(?:it's|it is|this is|need (?:it|this)) for) (?:the|this|that|my|our|these|those|an?) (?:[^ ]+ )?(?:${MEDIA}|${FILMED})`;
 export const NOT_RECORDING_RE = holds`video (?:call|game|card|chat|conference|ad|settings)|(?:video|movie|film) (?:player|review)|music video on|film festival|clip ?art|clip ?board
   |paper ?clips?|movie (?:tickets?|night|theat(?:er|re))
-  |(?:${FILMED}|video|film|movie) (?:slides?|deck|notes|scripts?|invitations?|list)`;
+  |(?:${FILMED}|video|film|movie) ${TEXT_ABOUT_IT}`;
 export const FILLER_CUT_RE = opens`(?:cut|take|remove|edit|trim|get rid of|lose|delete) (?:out )?(?:all )?(?:the |my |any )?
   (?:ums?(?: and (?:ahs?|uhs?))?|uhs?|ahs?|filler words?|fillers|pauses|silences|dead air)`;
 

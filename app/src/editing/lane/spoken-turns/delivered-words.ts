@@ -36,7 +36,7 @@ const BEFORE_RE = asks(
     "|undo (?:the|that|my) (?:last )?change",
 );
 const APP_NAME_RE = /^final cut pro$/i;
-const FINAL_CUT_RE = /\b(?:final ?cut|fcpx?)\b/i;
+export const FINAL_CUT_RE = /\b(?:final ?cut|fcpx?)\b/i;
 
 export interface Over {
   /** The project that Final Cut Pro shows. */

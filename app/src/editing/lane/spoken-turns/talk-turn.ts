@@ -11,11 +11,15 @@ import {
   isChangeRequest,
   laneTurn,
   type LaneTurn,
+  normalizeTurn,
 } from "#main/editing/gates/spoken-turns/lane-turn.ts";
+import { controlShape } from "#main/editing/gates/run-words/index.ts";
+import { isShowEditorWords } from "#main/editing/gates/spoken-turns/editor-words.ts";
+import { controlsMoxel, namesEdit } from "#main/editing/gates/video-turn/names-edit.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";
-import type { Lane } from "../context.ts";
+import type { Lane, Question } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
 import { hasMovie, lastExported, openMovie } from "../export/result-actions.ts";
@@ -27,7 +31,7 @@ import { requestEdit } from "../plan/request.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { runsUnderWay } from "../run/stop.ts";
 import { storyChange } from "../story/storyboard.ts";
-import { onDelivered } from "./delivered-words.ts";
+import { FINAL_CUT_RE, onDelivered } from "./delivered-words.ts";
 import { namedYes } from "./named-yes.ts";
 import {
   explainFilm,
@@ -66,16 +70,27 @@ export interface TalkTurn extends Hold, Front {
   cardWords?: boolean;
   /** The ids of the runs that drive the input now. */
   inputRuns?: readonly string[];
+  /** Another app is in front, which the words could be about. */
+  elsewhere?: boolean;
 }
 
 export async function turn(
   lane: Lane,
   transcript: string,
-  { heldSince, promptWaiting, promptAnswer, cardWords, inputRuns = [], ...where }: TalkTurn = {},
+  {
+    heldSince,
+    promptWaiting,
+    promptAnswer,
+    cardWords,
+    inputRuns = [],
+    elsewhere = false,
+    ...where
+  }: TalkTurn = {},
 ): Promise<{ handled: boolean; kind: string }> {
   const { language = null } = where;
   const hold = { language, ...(heldSince !== undefined && { heldSince }) };
   const [pending] = liveQuestions(lane, hold);
+  if (elsewhere && !isForLane(lane, transcript, pending)) return { handled: false, kind: "none" };
   const runs = [...lane.runs.values()];
   const isOtherRun = inputRuns.some((id) =>
     runs.every(({ operator }) => operator?.sessionId !== id),
@@ -94,7 +109,6 @@ export async function turn(
     started: hasStarted(lane),
     interrupted: newestParked(lane) !== undefined,
     delivered: isChangeable,
-    inEditor: where.finalCutFront === true,
     movie: runs.some(hasMovie),
     board: runs.some(hasBoard),
     editor: editorTarget(lane) !== null,
@@ -132,6 +146,18 @@ export async function turn(
       ? (await answerQuestion(lane, transcript, hold)).handled
       : await carryOut(lane, verdict, language);
   return { handled, kind };
+}
+
+/** Over another app, only words that name the edit, or that answer what the lane has just asked, are for the lane. */
+function isForLane(lane: Lane, transcript: string, pending: Question | undefined): boolean {
+  const words = normalizeTurn(transcript);
+  if (namesEdit(words) || isShowEditorWords(words) || controlsMoxel(words)) return true;
+  if (FINAL_CUT_RE.test(words)) return true;
+  // "Start it", while a plan's card is on screen
+  if (lane.cards[0]?.seenAt !== undefined && controlShape(transcript) === "start") return true;
+  // "What shall I change?"
+  if (planToChange(lane) !== undefined || pending?.kind === "storyboard") return true;
+  return pending !== undefined && answerTo(pending, transcript) !== null;
 }
 
 const hasStarted = (lane: Lane): boolean =>
@@ -289,7 +315,7 @@ export async function typedChange(
     await changeBoard(lane, text, "click");
     return { handled: true, kind: "board", ok: true, line: "" };
   }
-  const isChange = isChangeRequest(text, { inEditor: where.finalCutFront === true });
+  const isChange = isChangeRequest(text);
   if (!isChange || !hasEdits(lane, text, where)) return { handled: false };
   await endWaitingExports(lane);
   const delivered = recentEdits(lane, text, where);

@@ -19,6 +19,7 @@ import { howTo } from "../questions/how-to.ts";
 import { LANGUAGE } from "../vocabulary.ts";
 import { isRemark } from "./plain-order.ts";
 import {
+  LIST_ORDER_RE,
   NOT_VIDEO_RE,
   OWN_PART,
   PILE_RE,
@@ -106,6 +107,7 @@ function asksForEdit(words: string, app: AppId): boolean {
   const hasSetup = VIDEO_SETUP_RE.test(words);
   const ask = hasSetup ? bareAsk(past(VIDEO_SETUP_RE, words)) : words;
   if (isRemark(ask)) return false;
+  if (VIDEO_ORGANISE_RE.test(ask) && LIST_ORDER_RE.test(ask)) return false;
   if (VIDEO_PILE_RE.test(ask) || (VIDEO_ORGANISE_RE.test(ask) && PILE_RE.test(words))) return true;
   if (STORY_FILM_RE.exec(ask)?.index === 0) return true;
   if (VIDEO_MANUAL_RE.test(words) && !INTO_PIECES_RE.test(words)) return false;

@@ -4,6 +4,7 @@
  * SCOPE    Word classes only; the rules are in video-edit.ts, story-ask.ts and hindi/edit.ts
  */
 import { anyOf, holds, opens, someWords, wordSet } from "#main/shared/patterns.ts";
+import { TEXT_ABOUT_IT } from "#main/shared/video-request.ts";
 
 export const RECORDING = anyOf`(?:video|clip|recording|movie|film|vlog|podcast|episode|reel|screencast|webinar)s?
   |footage`;
@@ -11,7 +12,7 @@ export const SLIP = anyOf`um+s|uh+s|ahs|silences?|pauses|dead air|fillers?|fille
   |bad takes|(?:silent|quiet) (?:parts|bits)`;
 export const OWN_PART = anyOf`captions|subtitles?|subs|b ?roll|jump cuts|lower thirds?|cutaways|voice ?over|outro`;
 
-export const VIDEO_NOUN_RE = holds`${RECORDING}(?! (?:call|chat|game|file name|link|ticket|art|settings?)s?\b)`;
+export const VIDEO_NOUN_RE = holds`${RECORDING}(?! (?:call|chat|game|file name|link|ticket|art|settings?)s?\b| ${TEXT_ABOUT_IT}\b)`;
 export const VIDEO_WORD_RE = holds`${SLIP}|${OWN_PART}|intro|timeline|pacing|takes|scenes?|shots?|cuts|transitions
   |(?:\d+|a|one|two|five|ten|thirty|sixty) (?:seconds?|minutes?)|shorts|tiktok|youtube|audio`;
 export const VIDEO_MANUAL_RE = holds`myself|by hand|manually|on my own|i'?ll (?:do|edit|cut|trim)|at the playhead
@@ -26,6 +27,8 @@ export const TEXT_HEADS =
 const PILE = anyOf`clips|videos|footage|recordings|rushes`;
 export const PILE_RE = holds`${PILE}`;
 export const VIDEO_ORGANISE_RE = opens`organi[sz]e|sort(?: out| through)?|group|categori[sz]e|arrange|catalogue|log`;
+/** A list is sorted so, and no recordings are looked at. */
+export const LIST_ORDER_RE = holds`by (?:date|day|name|title|size|length|duration|type|kind|views|likes|rating|popularity|newest|oldest)`;
 export const STORY_SORT_RE = holds`(?:organi[sz]e|sort|group|categori[sz]e|arrange|catalogue) ${someWords(0, 5)}${PILE}`;
 const FILM = anyOf`film|movie|video|story|montage|vlog|reel|documentary|trailer|recap`;
 export const STORY_FILM_RE = holds`(?:make|create|build|cut|edit|put together|assemble) ${someWords(0, 4)}${FILM}

@@ -1,0 +1,30 @@
+/**
+ * NAME     names-edit: whether words said over another app name the user's edit
+ * PURPOSE  "Make it shorter" and "stop the video" are about what that app shows.
+ */
+import { anyOf, holds, phrases } from "#main/shared/patterns.ts";
+import { MENTIONED_RE } from "./recordings.ts";
+
+/** Any other word makes it the name of another thing, as in "my video script" and "the edit button". */
+const NOT_NAME_PART = anyOf`$| (?:an?|the|my|it|and|or|but|so|then|now|again|please|thanks|too|yet|still|as|at|by|for|from|in|into|is|of
+  |on|to|until|up|down|with|without|where|when|while|that|which|i|you|we|look|sound|start|end|begin|less|more|much|slightly
+  |shorter|longer|tighter|faster|slower|louder|quieter|brighter|darker|warmer|cooler|better|snappier|smoother|bigger|smaller
+  |vertical|horizontal|square|portrait|landscape|black|\d+|going|coming|ready|done|finished)(?: |$)`;
+const EDIT = anyOf`(?:the|this|that|your|my|our) (?:[^ ]+ )?(?:edit|storyboard)|(?:my|our) (?:[^ ]+ )?(?:video|movie|film|cut)`;
+const NAMES_EDIT_RE = holds`${EDIT}(?=${NOT_NAME_PART})`;
+/** A player's film isn't being made. */
+const BEING_MADE_RE = holds`(?:video|movie|film)(?: be)? (?:coming along|ready|done|finished)
+  |(?:making|working on|done with|finished) (?:the|this|that) (?:video|movie|film)|(?:start|stop|carry on|keep|continue|resume) editing`;
+/** They name nothing, but Moxel does nothing else that they could be about. */
+const BARE_CONTROLS = phrases(
+  "stop|stop it|stop that|cancel|cancel it|cancel that|call it off|how's it going|how is it going|how far are you|how far is it" +
+    "|are you done|how much longer|what are you doing|where are we",
+);
+
+/** `words` are normalised. */
+export function namesEdit(words: string): boolean {
+  const said = words.replace(MENTIONED_RE, " ");
+  return NAMES_EDIT_RE.test(said) || BEING_MADE_RE.test(said);
+}
+
+export const controlsMoxel = (words: string): boolean => BARE_CONTROLS.has(words);

@@ -1,0 +1,94 @@
+import { readFileSync } from "node:fs";
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createRoutingRig, standInEditing } from "#dev/test-kit/routing-rig.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { scriptStory } from "#dev/test-kit/video/story-services.ts";
+import { laneForRouting } from "./routing-gates.ts";
+
+const folder = testFolder();
+const rows = readFileSync(new URL("words-about-edits.tsv", import.meta.url), "utf8")
+  .trim()
+  .split("\n")
+  .map((line) => line.split("\t"));
+const said = (where: string) => rows.flatMap(([kind, words = ""]) => (kind === where ? words : []));
+
+type Rig = ReturnType<typeof scriptLane>;
+
+/** Says the words over that app, and returns the calls of the job runner. */
+async function hear({ lane, clock, namesOf }: Rig, words: string, front: object, call: string) {
+  const editing = laneForRouting(
+    lane,
+    () => {},
+    () => [],
+  );
+  await createRoutingRig({ clock, neighbours: { editing }, front }).hear(words);
+  return namesOf(call).length > 0;
+}
+
+/** The user's own project is in front, and an edit was delivered this morning. */
+async function changesEdit(words: string): Promise<boolean> {
+  const rig = scriptLane(folder);
+  const runId = await rig.asked();
+  await rig.lane.cardAction("video-start");
+  rig.answers["status"] = { ok: true, job: { files: [] } };
+  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  await vi.waitFor(() => expect(rig.stateOf(runId)).toMatch(/^delivered/), { interval: 1 });
+  await rig.clock.advance(3 * 3_600_000);
+  return hear(rig, words, { app: "com.apple.FinalCut", docTitle: "Wedding" }, "revise");
+}
+
+const hash = `sha256:${"a".repeat(64)}`;
+const price = { hash, credits: 12, clips: 3, raw_s: 90, skipped: {} };
+const storyboard = {
+  hash,
+  rows: [{ tiles: [{ shot: "s1" }] }],
+  clock: { kind: "loops", length_s: 60 },
+  candidates: [{ id: "p1" }],
+  plan: "p1",
+  thumbs: {},
+};
+
+/** The user writes a mail, and a film's storyboard has waited since this morning. */
+async function changesFilm(words: string): Promise<boolean> {
+  const { services, endRead } = scriptStory(folder);
+  const rig = scriptLane(folder, { story: services });
+  const { lane, answers, stateOf, namesOf, clock } = rig;
+  const entered = await lane.enter({ entry: "voice", text: "make a film from these clips" });
+  if (!entered.ok) throw new Error(entered.why);
+  const until = (check: () => void) => vi.waitFor(check, { interval: 1 });
+  endRead();
+  await until(() => expect(namesOf("start")).toHaveLength(1));
+  const gate = async (name: "price" | "storyboard", job: object) => {
+    answers["status"] = { ok: true, job };
+    lane.onJobEvent({ type: "job-gate", jobId: "job-1", gate: name });
+    await until(() => expect(stateOf(entered.runId)).toBe(`awaiting-${name}`));
+  };
+  await gate("price", { price, stages: [] });
+  await lane.cardAction("video-story-approve");
+  await gate("storyboard", { storyboard, budget: 12 });
+  await clock.advance(3 * 3_600_000);
+  return hear(rig, words, { app: "com.apple.mail" }, "storyOps");
+}
+
+/** The Edit Studio is in front. */
+async function isForStudio(words: string): Promise<boolean> {
+  const neighbours = { editing: standInEditing() };
+  const { video } = createRoutingRig({ clock: createTestClock(), neighbours });
+  return video.isVideoTask(words, { studioFront: true });
+}
+
+test.each([
+  { where: "final cut", is: changesEdit, least: 0, most: 1 },
+  { where: "change", is: changesEdit, least: 41, most: 42 },
+  { where: "mail", is: changesFilm, least: 0, most: 0 },
+  { where: "studio", is: isForStudio, least: 72, most: 76 },
+])("$where: from $least to $most sentences change an edit", async ({ where, is, least, most }) => {
+  const taken: string[] = [];
+  const left: string[] = [];
+  for (const words of said(where)) ((await is(words)) ? taken : left).push(words);
+  const listed = `changed an edit:\n${taken.join("\n")}\n\ndidn't:\n${left.join("\n")}`;
+  expect(taken.length, listed).toBeGreaterThanOrEqual(least);
+  expect(taken.length, listed).toBeLessThanOrEqual(most);
+});

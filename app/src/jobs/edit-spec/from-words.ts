@@ -3,7 +3,7 @@
  * NOTES    A refusal marks its field as fixed too, so no preset brings back what the user refused.
  */
 import { hintsFromWords } from "#main/jobs/video-options/hints/index.ts";
-import { refusalsTurned } from "#main/jobs/video-options/hints/words.ts";
+import { refusedThings } from "#main/jobs/video-options/hints/words.ts";
 import { resolveVideoOptions } from "#main/jobs/video-options/resolve.ts";
 import type { VideoOptions } from "#main/jobs/video-options/types.ts";
 import { isSameData } from "#main/shared/values.ts";
@@ -74,10 +74,10 @@ export function specFromWords(
     if (value === false && SAID_ONLY_IF_TRUE.has(hint)) continue;
     spec.fixed[path] = true;
   }
-  const turned = hintsFromWords(refusalsTurned(text), STUDIO);
+  const refused = hintsFromWords(refusedThings(text), STUDIO);
   for (const hint of REFUSED_UNHEARD) {
     const path = fieldOf(hint);
-    if (path && turned[hint] && !hints[hint]) spec.fixed[path] = true;
+    if (path && refused[hint] && !hints[hint]) spec.fixed[path] = true;
   }
   if (native.length > 0) spec.fixed["native"] = true;
   return spec;

@@ -30,8 +30,16 @@ export function editorOfBundle(bundleId: string | null | undefined): EditorId | 
 
 const NAMED: readonly (readonly [editor: string, said: RegExp])[] = [
   ["finalcut", holds`final cut(?: pro)?|fcpx?`],
-  ["resolve", holds`(?:da ?vinci )?resolve(?! (?:it|this|that|the))|da ?vinci`],
-  ["premiere", holds`premiere(?: pro)?`],
+  // "How to resolve conflicts" and "for the premiere" name none.
+  [
+    "resolve",
+    holds`da ?vinci|resolve(?= (?:studio|projects?|timelines?)(?: |$))|(?:an?|for|from|in|into|open|use|using|with) resolve(?! (?:it|this|that|the)(?: |$))
+      |to resolve(?=$| (?:and|as|but|in|instead|please|then|too|with)(?: |$))`,
+  ],
+  [
+    "premiere",
+    holds`premiere(?= (?:pro|projects?|timelines?|sequences?)(?: |$))|(?:for|from|in|into|open|to|use|using|with) premiere(?! (?:night|party)(?: |$))`,
+  ],
   ["iMovie", holds`i ?movie`],
   ["After Effects", holds`after effects`],
   ["CapCut", holds`cap ?cut`],

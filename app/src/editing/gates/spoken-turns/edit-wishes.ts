@@ -55,7 +55,7 @@ const OTHER = anyOf`${DISLIKE} (?:the|that|this) ${FEW_WORDS}(?:${PART}|version|
 const STARTS_WITH = anyOf`(?:can|could) it (?:start|end|open) .+
   |(?:start|begin|open|end|finish) (?:it |the (?:video|film|edit) )?(?:with|on) (?:the|my|our|a|his|her) .+`;
 /** "Slow motion for the jump", "hide my address", "go back to the old version" */
-const DO = anyOf`slow motion (?:for|on|at|in) .+|${PART} (?:in|at|on|with) .+|hide (?:${OWNED}|our) .+|let it fade .+
+const DO = anyOf`slow motion (?:for|on|at|in) .+|${PART} (?:in|at|on|with) .+|hide (?:(?:my|his|her|their|our) .+|the (?:address|names?|faces?|plates?|numbers?|logos?)(?: .+)?)|let it fade .+
   |turn it (?:up|down)|undo (?:the|that|my) (?:last )?change|go back to the (?:old|first|last|previous) .+`;
 
 const WISHES_RE = whole`${MORE_OR_LESS}|${TOO}|${YOU_DID}|${SPELLED}|${SHOULD_BE}|${OTHER}|${STARTS_WITH}|${DO}`;

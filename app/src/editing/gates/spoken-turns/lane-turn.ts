@@ -4,7 +4,7 @@
  */
 import { opens, phrases } from "#main/shared/patterns.ts";
 import { isRecord } from "#main/shared/values.ts";
-import { changesMovie } from "#main/shared/video-request.ts";
+import { changesMovie } from "#main/shared/video-request/movie-parts.ts";
 import { wishesForEdit } from "./edit-wishes.ts";
 import { isShowEditorWords } from "./editor-words.ts";
 import { spokenTarget } from "./spoken-target.ts";

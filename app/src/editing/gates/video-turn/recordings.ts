@@ -2,7 +2,7 @@
  * NAME     recordings: how people name a recording, and another one than the edit that is open
  */
 import { anyOf, holds, holdsAll, opens } from "#main/shared/patterns.ts";
-import { TEXT_ABOUT_IT } from "#main/shared/video-request.ts";
+import { TEXT_ABOUT_IT } from "#main/shared/video-request/movie-parts.ts";
 import { withoutOpeners } from "../run-words/openers.ts";
 import { NOT_EDIT_LEAD_RE, NOT_EDIT_RE, NOT_THE_MOVIE_RE, TIMELINE_OP_RE } from "./commands.ts";
 

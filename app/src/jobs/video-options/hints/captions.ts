@@ -8,7 +8,6 @@ import {
   asksFor,
   firstHint,
   type HintTable,
-  NO,
   NUMBER_ITEM,
   numberSaid,
   plainWords,
@@ -19,9 +18,6 @@ type Look = (typeof OPTION_SETS.captionLooks)[number];
 
 export const CAP = anyOf`captions?|captioned|captioning|subtitles?|subtitled|subtitling`;
 const CAPS = anyOf`captions|subtitles`;
-/** "Keep the captions off my face" is about their place. */
-const CAPS_OFF = anyOf`(?<!(?:don't|do not|never) (?:turn|switch|take|leave) (?:the |my |all )?)${CAPS} off
-  (?! (?:to|cent(?:er|re)|(?:the|my|his|her|our|their) (?!video|clip|film|movie|recording)))`;
 /** "Drop the captions a bit lower", "remove the captions box", "no captions over my face" leave them on. */
 const CAPS_CHANGED = anyOf`an? (?:bit|little)|slightly|down|lower|higher|up|box|background|outline|shadow|size|font|colou?r
   |(?:on|over|across) (?:my|his|her|our|their|the|any) (?:faces?|heads?|mouths?|eyes|logos?)`;
@@ -34,10 +30,7 @@ export const MOTION_LOOKS: readonly Look[] = ["bounce", "rise", "soft-fade", "ty
 
 /** The first row that matches wins, so "no captions" beats every look. */
 const CAPTION_HINTS: HintTable<Look> = [
-  [
-    "none",
-    holds`${NO} ${CAPS}(?! ${CAPS_CHANGED}(?![\w']))|${CAPS_OFF}|(?:don't|do not) (?:caption|subtitle) (?:it|this)`,
-  ],
+  ["none", holds`no ${CAPS}(?! ${CAPS_CHANGED}(?![\w']))|not (?:caption|subtitle) (?:it|this)`],
   ["classic-yellow", holds`classic yellow|yellow ${CAP}|${CAP} in yellow`],
   [
     "word-box",
@@ -177,7 +170,7 @@ const PROOFREAD = holds`proof ?read(?:ing)?|spell ?check|(?:check|fix|correct) (
 const KEYWORDS = holds`(?:light up|highlight|colou?r|pick out) (?:the )?(?:key ?|important )words
   |key ?words? (?:lit|highlighted|in colou?r)|lit key ?words`;
 const EMOJI = holds`emojis?`;
-const NO_EMOJI = holds`${NO} emojis?`;
+const NO_EMOJI = holds`no emojis?`;
 
 const FONTS = anyOf`comic sans(?: ms)?|times new roman|courier new|trebuchet ms|gill sans|open sans
   |arial|avenir(?: next)?|baskerville|didot|futura|garamond|georgia|helvetica(?: neue)?|impact|inter

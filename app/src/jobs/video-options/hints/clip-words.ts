@@ -3,7 +3,7 @@
  * NOTES    "a square video and three vertical clips" names two shapes: the clips' own phrase is read apart.
  */
 import { anyOf, holds, holdsAll, singleSpaced } from "#main/shared/patterns.ts";
-import { firstHint, type HintTable, NO, NUMBER_ITEM, numberSaid, without } from "./words.ts";
+import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, without } from "./words.ts";
 
 export const MAX_CLIPS = 10;
 
@@ -17,7 +17,7 @@ const ASPECT_HINTS: HintTable = [
 ];
 
 /** "not vertical" */
-const REFUSED_SHAPE = holds`(?:not|never|instead of|rather than|(?:don't|do not) (?:want|need|make)(?: it| this| that)?) (?:an? )?
+const REFUSED_SHAPE = holds`(?:no|not)(?: (?:want|need|make)(?: it| this| that)?)? (?:an? )?
   (?:4 5|9 16|1 1|16 9|vertical(?:ly)?|portrait|squared?|wide ?screen|landscape|horizontal(?:ly)?)`;
 
 const KIND = anyOf`best|better|bite sized|funny|good|great|highlight|instagram|landscape|little|portrait|quick
@@ -34,11 +34,17 @@ const CLIP_LENGTH = holdsAll`(?<!(?:my|that|the|this) )(?:${NUMBER_ITEM} (?:to|o
 const COUNT = holds`(${NUMBER_ITEM}) (?:of the )?(?:${KIND} ){0,3}${CLIPS}`;
 const ONE_CLIP = holds`${MAKE} (?:me |us |out )?(?:an?|one|just one|a single|the) (?:${KIND} ){0,3}${CLIP}
   (?= (?:of|from|out|for|to|with|in|and|too|as well)|$|,)`;
-const REFUSED = holds`(?:${NO}|(?:don't|do not) cut(?: any)?) (?:${KIND} ){0,3}(?:${CLIPS}|reel)`;
+const REFUSED = holds`(?:no|not cut(?: any)?) (?:${KIND} ){0,3}(?:${CLIPS}|reel)`;
 const SOME_CLIPS = holds`(?:some|a few|a couple of|several|(?<!between )the|into|make|cut|get|${KIND}) (?:${KIND} ){0,3}${CLIPS}
   |${CLIPS} (?:from|of|out of)`;
 const REEL = holds`(?:an?|one|the|highlight|show|sizzle) (?:${KIND} )?reel|reel of`;
 const SHORT_FORM = holds`short form|shorts|reels?|tik ?toks?`;
+
+/** They are there already: "edit these two clips", "the clips I shot yesterday", "make the highlights brighter". */
+const NAMED_CLIPS = holds`(?:(?:edit|tighten|trim|shorten|use|take|combine|merge|join) (?:all )?(?:these|those|the|my|our)
+  |(?:these|those|my|our)) (?:${NUMBER_ITEM} )?(?:${KIND} ){0,2}${CLIPS}
+  |the (?:${NUMBER_ITEM} )?${CLIPS} (?:(?:that )?(?:i|we) |from (?:yesterday|today|this|last|my|our) )
+  |make the ${CLIPS}(?= (?!(?:as|for|from|in|of|out|and|with|vertical|portrait|square|wide ?screen|landscape|horizontal)(?: |$)))`;
 
 /** With the shape that follows it: "two clips in 9:16". */
 const CLIP_PHRASE = holdsAll`(?:(?:${NUMBER_ITEM}|some|a few|an?|the) )?(?:${KIND} ){0,3}
@@ -67,7 +73,7 @@ export interface ClipHints {
 
 export function clipHints(given: string): ClipHints {
   const clipsUnsized = singleSpaced(given.replace(CLIP_LENGTH, ""));
-  const words = without(clipsUnsized, REFUSED_SHAPE, REFUSED);
+  const words = without(clipsUnsized, REFUSED_SHAPE, REFUSED, NAMED_CLIPS);
   const count = clipCount(words);
   const reel = REEL.test(words);
   const asksSome = reel || SOME_CLIPS.test(words);

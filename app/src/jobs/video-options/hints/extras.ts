@@ -4,7 +4,7 @@
 import { anyOf, holds } from "#main/shared/patterns.ts";
 import { OPTION_SETS } from "../option-sets.ts";
 import { GENERATED_MEDIA } from "./unsupported-asks.ts";
-import { askedOrRefused, firstHint, type HintTable, KEPT, NO, without } from "./words.ts";
+import { askedOrRefused, firstHint, type HintTable, without } from "./words.ts";
 
 // ---- Loudness and text
 
@@ -17,9 +17,7 @@ const LEVELS: HintTable = [
   ["streaming", holds`netflix|for streaming`],
   ["social", holds`social(?: media)?|tik ?tok|shorts|reels|facebook|linkedin`],
 ];
-const SOUND_KEPT = holds`(?:keep|leave) (?:the |my )?(?:sound|audio|volume|loudness|levels?)
-  (?: as)?(?: it is| they are| recorded| is| alone| untouched)
-  |(?:don't|do not) (?:touch|change) (?:the |my )?(?:sound|audio|volume|loudness|levels?)`;
+const SOUND_KEPT = holds`(?:keep|leave) (?:the |my )?(?:sound|audio|volume|loudness|levels?)(?: as)?(?: it is| they are| recorded| is| alone| untouched|$)`;
 
 /** `words` without a caption look: "podcast captions" is no podcast's loudness. */
 export function levelHint(words: string, isStudio: boolean): string | null {
@@ -28,7 +26,7 @@ export function levelHint(words: string, isStudio: boolean): string | null {
 
 const WRITE = anyOf`(?:video |youtube )?descriptions?|write ups?|post(?:ing)? text|title and (?:a )?description`;
 const ASKS_WRITE = holds`${WRITE}|(?:write|suggest|give me) (?:me )?(?:a |some )?titles?`;
-const NO_WRITE = holds`${NO} (?:${WRITE})`;
+const NO_WRITE = holds`no (?:${WRITE})`;
 
 export function writeHint(words: string): boolean | null {
   return askedOrRefused(words, ASKS_WRITE, NO_WRITE);
@@ -53,15 +51,15 @@ const SPEAKING = anyOf`(?:speak|talk)(?:s|ing)?|voices?|speech|dialogue`;
 /** "Drop the music volume", "lose the music when I speak": there is music, but lower. */
 const ONLY_LOWER = anyOf`volumes?|levels?|loud(?:er)?|too loud|down|by|an? (?:bit|little|touch)|slightly
   |(?:when|whenever|while|during|under|as) (?:[\w']+ ){0,2}${SPEAKING}`;
-const NO_MUSIC = holds`(?:${NO}|(?:mute|kill)(?: the| my| all)?) (?:${MOOD} )?
-  (?:background )?(?:music|songs?|soundtrack)(?! ${ONLY_LOWER}(?![\w']))
-  |(?<!(?:don't|do not) )(?:take|leave|turn|switch) (?:the |any |all |my )?(?:background )?(?:music|songs?|soundtrack) (?:out|off)
-  |(?<!(?:don't|do not|keep|never) (?:\w+ )?(?:the |any |all |my )?(?:background )?)(?:music|soundtrack) off(?! (?:my|the|his|her|our) )`;
+const NO_MUSIC = holds`(?:no|(?:mute|kill)(?: the| my| all)?) (?:${MOOD} )?(?:background )?(?:music|songs?|soundtrack)(?! ${ONLY_LOWER}(?![\w']))`;
+/** The recording's own */
+const MUSIC_KEPT = holds`(?:keep|leave) (?:the |my )?(?:background )?(?:music|songs?|soundtrack)(?! (?:calm|down|low|quiet|soft|subtle|under))`;
 const MUSIC = holds`(?:background |backing )?music|soundtrack|backing track
   |(?:add|put|with|use|play|and) (?:an? |my |some |the )?(?:own )?(?:\w+ )?(?:song|tune|score)|(?:my|our) own (?:songs?|tracks?|tunes?)`;
-const MUSIC_LOW = holds`${KEPT}(?:quiet|soft|low|subtle|faint)(?:ly|er)? (?:\w+ )?${TUNE}
+const MUSIC_LOW = holds`(?<!(?:keep|not) )(?:quiet|soft|low|subtle|faint)(?:ly|er)? (?:\w+ )?${TUNE}
   |${TUNE} (?:an? (?:bit|little|touch) |\w+ )?(?:low|lower|quiet|quietly|quieter|softly|softer|down|underneath|too loud|louder than)
-  |${KEPT}(?:drop|lose|lower|reduce|turn down) (?:the |my )?${TUNE}
+  |(?<!(?:keep|not) )(?:lower|reduce|turn down) (?:the |my )?${TUNE}
+  |no ${TUNE} ${ONLY_LOWER}
   |(?:no|not)(?: too| so| very)? loud`;
 const MUSIC_UP = holds`loud(?:er)? (?:\w+ )?${TUNE}|${TUNE} (?:\w+ )?(?:up|loud|louder)|turn up the ${TUNE}`;
 const MOOD_SAID = holds`(${MOOD}) (?:and \w+ )?(?:\w+ )?${TUNE}|${TUNE} (?:that is|that's|that feels|to be) (?:\w+ )?(${MOOD})`;
@@ -71,17 +69,16 @@ const ADD_OWN_SONG = holds`(?:add|put in|put on|use|play) ${OWN_SONG.source}`;
 
 const OTHER_CAMERAS = holds`multi ?cam(?:era)?|(?:all|both|other|several|more|two|three|four|second|third) (?:the |of the |my )?(?:cameras?|angles?)
   |(?:switch|cut) between (?:the |my )?(?:cameras|angles)`;
-const MAIN_CAMERA = holds`(?:only|just) (?:use )?(?:the |my )?(?:main|one|first) (?:camera|angle)|(?:main|one) camera only|${NO} (?:other|more|second) (?:cameras?|angles?)
-  |(?:don't|do not) use (?:the|my) other (?:cameras?|angles?)`;
+const MAIN_CAMERA = holds`(?:only|just) (?:use )?(?:the |my )?(?:main|one|first) (?:camera|angle)|(?:main|one) camera only|no (?:other|more|second) (?:cameras?|angles?)`;
 
 const MY_STYLE = holds`(?:in|with|use|using|follow) my (?:own |usual |normal )?(?:editing |video )?style
   |(?:how|the way|like) i (?:usually |normally |always )?(?:edit|cut|do it|do)|like my (?:other|last|usual|old|earlier) (?:videos?|edits?)`;
 
-const NOT_MY_STYLE = holds`(?:don't|do not) (?:use|follow) my (?:own |usual |normal )?(?:editing |video )?style|not in my (?:own |usual |normal )?style`;
+const NOT_MY_STYLE = holds`not (?:use|follow) my (?:own |usual |normal )?(?:editing |video )?style|no style|not in my (?:own |usual |normal )?style`;
 
 export function extraHints(words: string): ExtraHints {
   const rest = without(words, GENERATED_MEDIA);
-  const music = !refusesMusic(rest) && (MUSIC.test(rest) || null);
+  const music = !refusesMusic(rest) && (MUSIC.test(without(rest, MUSIC_KEPT)) || null);
   const [, before, after] = MOOD_SAID.exec(rest) ?? [];
   return {
     music,

@@ -5,7 +5,7 @@
 import { anyOf, holds } from "#main/shared/patterns.ts";
 import { MOXEL_LANGUAGES } from "#page/lib/words/languages.ts";
 import { CAP } from "./captions.ts";
-import { NO, plainWords, withoutRefused } from "./words.ts";
+import { plainWords, withoutRefused } from "./words.ts";
 
 export const MAX_LANGUAGES = 8;
 
@@ -26,7 +26,7 @@ const EACH_LANGUAGE = new RegExp(holds`(${LANGUAGE})`.source, "g");
 const AMBIGUOUS: ReadonlySet<string> = new Set(["polish"]);
 const BEFORE_LANGUAGE = new RegExp(`(?:in|into|to|and|or|also|plus|${CAP}) $`);
 /** "No German captions", "not in German" */
-const REFUSES_LANGUAGE = holds`(?:${NO}|not|(?:don't|do not) (?:translate|burn)(?: it| them)?)(?: in| into| to)? $`;
+const REFUSES_LANGUAGE = holds`(?:no|not)(?: (?:translate|burn)(?: it| them)?)?(?: in| into| to)? $`;
 const AFTER_LANGUAGE = new RegExp(
   `^ (?:and|or|too|also|as well|version|translation|${CAP})(?![\\w'])`,
 );

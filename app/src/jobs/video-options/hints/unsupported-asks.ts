@@ -37,7 +37,7 @@ const UNSUPPORTED: readonly (NotDone & { said: RegExp })[] = [
   },
   {
     kind: "background",
-    said: holds`(?:remove|replace|change|blur) (?:the |my )?background(?! (?:noise|music|sound|hum))|green ?screen|chroma key`,
+    said: holds`(?:no|replace|change|blur) (?:the |my )?background(?! (?:noise|music|sound|hum))|green ?screen|chroma key`,
     ask: "another background",
     why: "no step cuts you out of the picture",
   },

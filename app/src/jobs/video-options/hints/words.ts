@@ -2,59 +2,30 @@
  * NAME     words: the user's words as the option readers take them, and small numbers as words
  */
 import { anyOf, holds, holdsAll, singleSpaced } from "#main/shared/patterns.ts";
+import { type Clause, readClauses } from "#main/shared/video-request/clauses.ts";
 
 /**
- * Lower case without punctuation: "9:16" becomes "9 16". Letters of every script stay.
- * "No zooms, captions or music" becomes "no zooms no captions no music".
+ * Lower case without punctuation: "9:16" becomes "9 16". Letters of every script stay. What is refused is always said as
+ * "no zooms", "not too fast" or "keep the pauses".
  */
 export function plainWords(text: string): string {
-  const words = singleSpaced(
-    text
-      .normalize("NFC")
-      .toLowerCase()
-      .replace(/[‘’]/g, "'")
-      .replace(/[^\p{L}\p{M}\p{N}',]+/gu, " "),
-  ).replace(/^no, /, ""); // "no, bold captions" corrects an earlier answer
-  const apart = words
-    .replace(RATIO_SAID, "$1 $2")
-    .replace(MISSING, "with")
-    .replace(REFUSED_AFTER, "no $1")
-    .replace(REFUSED_ONE, "no")
-    .replace(REMOVED_BOTH, "$1 $2 $1")
-    .replace(REFUSED_LIST, (_, no: string, list: string) =>
-      [...list.split(/, | or /), ""]
-        .map((item) => `${no} ${item}`)
-        .join(" ")
-        .trim(),
-    );
-  return singleSpaced(apart.replaceAll(",", " "));
+  const clauses = clausesOf(text).map(({ wish, lead, object }) =>
+    wish === "ask" ? object : `${lead} ${wish} ${object}`,
+  );
+  return singleSpaced(clauses.join(" "));
 }
 
-/** "don't", "I don't want to": what follows is to be kept. */
-export const KEPT = "(?<!(?:don't|do not|never|not)(?: want| need| have)?(?: you)?(?: to)? )";
+/** What the words refuse, as if they asked for it. */
+export function refusedThings(text: string): string {
+  const refused = clausesOf(text).filter(({ wish }) => wish === "no" || wish === "not");
+  return refused.map(({ object }) => `some ${object}`).join(", ");
+}
 
-const REMOVE = anyOf`${KEPT}(?:skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|get rid of|ditch)(?: any| all)?(?: the| my)?`;
-
-/** What refuses the words after it. "Don't put the captions on top" refuses no captions. */
-export const NO = anyOf`(?:no|without|(?:don't|do not) (?:add|burn|do|include|make|need|put|use|want|write))(?: any| an?)?
-  |no need (?:for|to (?:add|include|use))(?: any| all)?(?: the| my)?|${REMOVE}`;
+const clausesOf = (text: string): Clause[] =>
+  readClauses(text.toLowerCase().replace(RATIO_SAID, "$1 $2"));
 
 /** "9x16", "9 by 16" */
 const RATIO_SAID = holdsAll`(9|16|4) ?(?:x|by) ?(16|9|5)`;
-/** "There's no music in it, can you add some?" */
-const MISSING = holdsAll`(?:has|have|is|are|there's|got) no(?= [^ ,]+(?: [^ ,]+){0,3},?(?: (?:and|can|could|please|so|you)){0,4} add (?:it|one|some|them)(?:$|,| (?:at|for|in|please|to|too)(?![\w'])))`;
-/** "I hate the music, get rid of it" */
-const REFUSED_AFTER = holdsAll`(?:the|my) ([^ ,]+),?(?: (?:and|just|please|so)){0,2}
-  (?: (?:leave|switch|take|turn) (?:it|them) (?:off|out)| (?:ditch|drop|get rid of|lose|remove|skip) (?:it|them))
-  (?=$|,| (?:and|but|please|too)(?![\w']))`;
-/** "I don't want the zooms", but not "I don't want the zooms too fast" */
-const REFUSED_ONE = holdsAll`(?:without|(?:don't|do not) (?:add|include|need|use|want)) the
-  (?= (?:background )?[^ ,]+(?:$|,| (?:and|but|or|please|yet|at all|this time|(?:in|on|for) (?:it|this|that))(?![\w'])))`;
-/** "Remove the zooms and the music", but not "remove the pauses and the captions should be yellow" */
-const REMOVED_BOTH = holdsAll`(${REMOVE}) ([^ ,]+(?: [^ ,]+)?) and (?:the|my)
-  (?= (?:background )?[^ ,]+(?:$|,| (?:and|but|please|too|from|for|then)(?![\w'])))`;
-const REFUSED_ITEM = anyOf`(?!(?:add|and|but|do|just|make|only|or|put|use|with) )[^ ,]+(?: (?!or )[^ ,]+)?`;
-const REFUSED_LIST = holdsAll`(${NO}) (${REFUSED_ITEM}(?:(?:, | or )${REFUSED_ITEM}){0,5}),? or(?: (?:the|my|any|an?)(?= ))?`;
 
 /** A value with the words that ask for it. The first row that matches gives the value. */
 export type HintTable<Value = string> = readonly (readonly [value: Value, said: RegExp])[];
@@ -66,8 +37,7 @@ export function firstHint<Value>(table: HintTable<Value>, words: string): Value 
   return table.find(isMeant)?.[0] ?? null;
 }
 
-const REFUSING = anyOf`${NO}|without the|(?:don't|do not|never|not|instead of|rather than)(?: (?:(?:make|have|let) (?:it|this|that|them)|for|in|like|on|to|with))?
-  (?: an?| the| too| so| very)?`;
+const REFUSING = anyOf`(?:no|not)(?: (?:(?:make|have|let) (?:it|this|that|them)|use|for|in|like|on|to|with))?(?: an?| the| too| so| very)?`;
 const refusals = new WeakMap<RegExp, RegExp>();
 
 /** Whether the words say it without refusing it: "no dissolves" and "don't fade out" ask for neither. */
@@ -79,13 +49,6 @@ export function withoutRefused(said: RegExp, words: string): string {
   const refused = refusals.get(said) ?? holds`${REFUSING} ${said.source}`;
   refusals.set(said, refused);
   return without(words, refused);
-}
-
-const REFUSAL = holdsAll`${NO}|don't|do not`;
-
-/** "No shorts" becomes "some shorts". */
-export function refusalsTurned(text: string): string {
-  return plainWords(text).replace(REFUSAL, "some");
 }
 
 /** True if the words ask, false if they refuse, null if they say nothing of it. */

@@ -4,7 +4,7 @@
  * SCOPE    Word classes only; the rules are in video-edit.ts, story-ask.ts and hindi/edit.ts
  */
 import { anyOf, holds, opens, someWords, wordSet } from "#main/shared/patterns.ts";
-import { TEXT_ABOUT_IT } from "#main/shared/video-request.ts";
+import { TEXT_ABOUT_IT } from "#main/shared/video-request/movie-parts.ts";
 
 export const RECORDING = anyOf`(?:video|clip|recording|movie|film|vlog|podcast|episode|reel|screencast|webinar)s?
   |footage`;

@@ -9,6 +9,7 @@ import type { KnownApp } from "./apps.ts";
 import { carryPlaces, destinationOf } from "./carry.ts";
 import type { NamedApp, Place } from "./carry.ts";
 import { romanWords } from "./hindi-names.ts";
+import { impliedApp } from "./implied-apps.ts";
 import { BY_SAID, canonApp } from "./known-app.ts";
 import {
   APP_LEAD_RE,
@@ -19,7 +20,6 @@ import {
   FILE_ACT_RE,
   HERE_RE,
   HINDI_PLACE_RE,
-  IMPLIED,
   IN_BROWSER_TAIL,
   MESSAGE_HERE_RE,
   MESSAGES_SAID_RE,
@@ -255,11 +255,12 @@ function appOf(
   const bare = bareOpenApp(t);
   if (bare?.sure && !intent.web) return said(appNamed(bare.word), t.indexOf(bare.word));
 
-  const implied = (app: Place, re: RegExp) => ({ app, named: false, appAt: t.search(re) });
-  const first = IMPLIED.find(([, re]) => re.test(t));
-  if (!first) return { app: intent.to, named: false, appAt: -1 };
-  const isOnSite = intent.web && SITE_INSTEAD.get(first[0])?.test(t) === true;
-  return isOnSite ? { app: "", named: false, appAt: -1 } : implied(...first);
+  const implied = impliedApp(t);
+  if (!implied) return { app: intent.to, named: false, appAt: -1 };
+  const isOnSite = intent.web && SITE_INSTEAD.get(implied.app)?.test(t) === true;
+  return isOnSite
+    ? { app: "", named: false, appAt: -1 }
+    : { app: implied.app, named: false, appAt: implied.at };
 }
 
 const BARE_OPEN_RE = new RegExp(

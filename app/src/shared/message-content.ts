@@ -4,15 +4,31 @@
  * SCOPE    withoutMessage
  * NOTES    English only. What the user wants done after the message stays.
  */
-const QUOTED_RE = /“[^”]*”|"[^"]*"/gu;
-const NEXT_ACT =
-  "(?:[,;]? (?:and )?then |[,;]? and (?:pay|buy|order|book|transfer|send|open|sort|save|delete|add)(?!\\p{L})|[.!?;] |$)";
-const TOLD_RE = new RegExp(
-  "(?<!\\p{L})(?:(?:tell|ask|text|message|e-?mail|mail|write|reply|respond|answer|let)(?!\\p{L})(?: [\\p{L}\\p{N}'’.-]+){0,5}?)" +
-    ` (?:that|saying|asking|if|whether|when|(?:i|we)(?:['’](?:m|ll|ve|re|d))?)(?!\\p{L}).*?(?=${NEXT_ACT})`,
+const VIA = "(?:on|in|via|by|over|using|through)";
+const MESSENGERS =
+  "(?:whatsapp|slack|telegram|signal|teams|discord|messenger|instagram|linkedin|i?messages?|gmail|mail|outlook)";
+const NEXT_ACTS =
+  "(?:open|launch|close|quit|add|attach|create|make|write|copy|save|put|search|find|look|play|set|go to|check|turn|switch|start|stop|join|book|order|call|schedule|send|post|upload|download|delete|mute|show|take|pay|buy|transfer|wire|purchase|sort|move|rename)";
+/** A message ends where the next order begins, or where its way is named: "tell Sam I'm late on WhatsApp". */
+const MESSAGE_END = `(?= ${VIA} ${MESSENGERS}(?: app)?[.!]?$|,? then |,? and (?:then )?${NEXT_ACTS}(?!\\p{L})|, ${NEXT_ACTS}(?!\\p{L})|[.!?;] |$)`;
+/** People, as opposed to a thing: "email the file that is open in Word". */
+const WHOM =
+  "(?!me |us )(?:the (?:whole )?(?:team|group|class|family|client|boss|manager|office|others) |(?!(?:the|an?|this|these|those) )[\\p{L}'-]+ ){1,4}?";
+/** A whole sentence as the message, as opposed to a thing to look up: "tell Sam the score in Numbers". */
+const SENTENCE =
+  "(?!.{1,100} from )(?=(?:(?:i|we|it|he|she|they)(?:['’](?:m|ll|ve|re|d|s))?)(?!\\p{L})|(?:the|my|our) (?!.{1,100} (?:in|on|at) ))";
+/** The words of a message, after whom it is for. */
+const MESSAGE_RE = new RegExp(
+  `(?<=(?:^|(?:and|then|please|moxel|you) )(?:(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|inform|reply to) ${WHOM}|(?:reply|respond|answer|write(?: back)?) )(?:${VIA} \\p{L}+ )?(?:that|saying|asking|if|whether|when) |(?:write|draft|send) (?:[\\p{L}'-]+ ){1,4}?(?:saying|asking) |(?:text|tell) (?!me |us )[\\p{L}'-]+ ${SENTENCE}|let ${WHOM}know (?:${VIA} \\p{L}+ )?(?:that )?(?!that |${VIA} ))).{1,400}?${MESSAGE_END}`,
   "giu",
 );
 
+/** Write “please pay by Friday” at the bottom. */
+const WRITTEN_RE =
+  /(?<=(?:^|\P{L})(?:write|type|say|reply|answer|enter|add|put) )(?:“[^”]*”|"[^"]*")/giu;
+
+/** Blanks the message, so that the other words keep their places. */
 export function withoutMessage(request: string): string {
-  return request.replace(QUOTED_RE, " ").replace(TOLD_RE, (told) => told.split(" ", 2).join(" "));
+  const blank = (found: string) => " ".repeat(found.length);
+  return request.replace(WRITTEN_RE, blank).replace(MESSAGE_RE, blank);
 }

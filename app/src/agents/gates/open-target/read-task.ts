@@ -3,6 +3,7 @@
  * PURPOSE  What a run may open comes from the user's words, never from the model's.
  * SCOPE    Exports openIntent, bareOpenApp, placeName and personalOnlyByNoun, internal to the gate.
  */
+import { withoutMessage } from "#main/shared/message-content.ts";
 import { wordsRe } from "../patterns.ts";
 import { fold } from "../step-effect/fold.ts";
 import type { KnownApp } from "./apps.ts";
@@ -134,30 +135,6 @@ function withoutFolder(t: string, name: string): string {
   return words
     .replace(/(?<![\p{L}\p{N}'-])(?:[\p{L}\p{N}'-]+ )(?=folder(?!\p{L}))/gu, blank)
     .replace(/(?<=(?<!\p{L})folder (?:called |named )?)(?:"[^"]{1,60}"|'[^']{1,60}')/gu, blank);
-}
-
-const VIA = "(?:on|in|via|by|over|using|through)";
-const MESSENGERS =
-  "(?:whatsapp|slack|telegram|signal|teams|discord|messenger|instagram|linkedin|i?messages?|gmail|mail|outlook)";
-const NEXT_ACTS =
-  "(?:open|launch|close|quit|add|attach|create|make|write|copy|save|put|search|find|look|play|set|go to|check|turn|switch|start|stop|join|book|order|call|schedule|send|post|upload|download|delete|mute|show|take)";
-/** A message ends where the next order begins, or where its way is named: "tell Sam I'm late on WhatsApp". */
-const MESSAGE_END = `(?= ${VIA} ${MESSENGERS}(?: app)?[.!]?$|,? then |,? and (?:then )?${NEXT_ACTS}(?!\\p{L})|, ${NEXT_ACTS}(?!\\p{L})|[.!?;] |$)`;
-/** People, as opposed to a thing: "email the file that is open in Word". */
-const WHOM =
-  "(?!me |us )(?:the (?:whole )?(?:team|group|class|family|client|boss|manager|office|others) |(?!(?:the|an?|this|these|those) )[\\p{L}'-]+ ){1,4}?";
-/** A whole sentence as the message, as opposed to a thing to look up: "tell Sam the score in Numbers". */
-const SENTENCE =
-  "(?!.{1,100} from )(?=(?:i|i'm|i'll|i've|we|we're|we'll|it's|he|she|they)(?!\\p{L})|(?:the|my|our) (?!.{1,100} (?:in|on|at) ))";
-/** The words of a message, after whom it is for. */
-const MESSAGE_RE = new RegExp(
-  `(?<=(?:^|(?:and|then|please|moxel|you) )(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|inform|reply to) ${WHOM}(?:${VIA} \\p{L}+ )?(?:that|saying|if|whether) |(?:text|tell) (?!me |us )[\\p{L}'-]+ ${SENTENCE}|let ${WHOM}know (?:${VIA} \\p{L}+ )?(?:that )?(?!that |${VIA} ))).{1,400}?${MESSAGE_END}`,
-  "gu",
-);
-
-/** An app that a message only speaks about is not the one to work in: "tell Sam the Zoom link changed". */
-function withoutMessage(t: string): string {
-  return t.replace(MESSAGE_RE, (found) => " ".repeat(found.length));
 }
 
 const MAC_SAID_RE = wordsRe([...BY_SAID.keys()]);

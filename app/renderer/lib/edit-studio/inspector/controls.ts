@@ -153,17 +153,24 @@ function choose(page: StudioPage, row: ViewRow): HTMLElement {
   const { state, studio } = page;
   const label = action?.label ?? "Choose…";
   const name = action?.name;
-  const ask = button({ key, label, name, disabled: disabled || state.picking }, async () => {
-    state.picking = true;
-    page.render();
-    const answer = await page.send(
-      (pick ? studio.pick(pick) : studio.choose(path)).finally(() => (state.picking = false)),
-    );
-    const { line, why } = isRecord(answer) ? answer : {};
-    if (typeof line === "string") page.say(line);
-    else if (state.st && (!isOk(answer) || why === "failed"))
-      page.say("I couldn’t keep that choice");
-    page.returnTo(key);
-  });
+  const ask = button({ key, label, name, disabled: disabled || state.picking }, () =>
+    chooseFile(page, key, () => (pick ? studio.pick(pick) : studio.choose(path))),
+  );
   return el("div", { class: "ws-choose" }, chosen ? el("small", {}, chosen) : null, ask);
+}
+
+/** `open` brings the main process's file panel up. The focus goes back to the control with the key. */
+export async function chooseFile(
+  page: StudioPage,
+  key: string,
+  open: () => Promise<unknown>,
+): Promise<void> {
+  const { state } = page;
+  state.picking = true;
+  page.render();
+  const answer = await page.send(open().finally(() => (state.picking = false)));
+  const { line, why } = isRecord(answer) ? answer : {};
+  if (typeof line === "string") page.say(line);
+  else if (state.st && (!isOk(answer) || why === "failed")) page.say("I couldn’t keep that choice");
+  page.returnTo(key);
 }

@@ -4,7 +4,7 @@
  * SCOPE    createFieldChanges
  */
 import { valueAt } from "#page/lib/common/records.ts";
-import { isOk } from "./answers.ts";
+import { isOk, refusalIn } from "./answers.ts";
 import type { StudioPage } from "./page-state.ts";
 
 interface FieldChange {
@@ -32,7 +32,7 @@ export function createFieldChanges(page: StudioPage): FieldChanges {
     unanswered.set(path, value);
     const answer = await page.send(studio.set(path, value));
     if (unanswered.get(path) === value) unanswered.delete(path);
-    if (state.st && !isOk(answer)) page.say("I couldn’t keep that choice");
+    if (state.st && !isOk(answer)) page.say(refusalIn(answer) || "I couldn’t keep that choice");
     return answer;
   }
 

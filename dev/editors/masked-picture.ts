@@ -28,7 +28,10 @@ export const touchesOf = (effects: readonly MaskedEffect[]): Touch[] =>
   }));
 
 function filterOf(effect: string, values: ReadonlyMap<string, string>): string {
-  if (effect === "Noise Reduction") return `gblur=sigma=${Number(values.get("Amount")) / 2}`;
+  if (effect === "Noise Reduction") {
+    const level = parseInt(values.get("Amount") ?? "", 10); // of "4 (High)"
+    return `gblur=sigma=${level / 2}`;
+  }
   if (effect === "Color Curves") {
     const points = pointsIn(values.get("Luma")).map((point) => point.join("/"));
     return `curves=master='${points.join(" ")}'`;

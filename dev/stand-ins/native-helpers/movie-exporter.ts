@@ -55,7 +55,9 @@ async function makeMovie(spec: RenderSpecWire, lines: AsyncIterable<string>): Pr
   const ended = new Promise<number | null>((resolve) => job.once("close", resolve));
   process.once("SIGTERM", () => void job.kill());
   job.stdout?.pipe(process.stdout, { end: false });
-  job.stdin?.write(`${JSON.stringify(spec)}\n`);
+  // The page replaces the Mac's fonts by their names. CSS finds a font in lower case, too.
+  const text = JSON.stringify(spec).replace(/"font":"[^"]*"/g, (font) => font.toLowerCase());
+  job.stdin?.write(`${text}\n`);
   void (async () => {
     for await (const line of lines) job.stdin?.write(`${line}\n`);
   })();

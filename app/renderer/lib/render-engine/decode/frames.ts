@@ -84,7 +84,7 @@ async function signatures({ w, h, frames }: SignaturesRequest, { host, write }: 
   const page = createPage([w, h]);
   return each(host, frames, async (time) => {
     const { at, draw } = await recording.pictureAt(time);
-    draw(page, whole([w, h]));
+    await draw(page, whole([w, h]));
     write(pixelsOf(page));
     return { at };
   });
@@ -110,16 +110,16 @@ async function quality(request: QualityRequest, { host, write }: Reading) {
       const [wide, high] = fitted(size, cropDecode);
       const scale = Math.max(1, cw / wide, ch / high);
       const [dw, dh] = [wide * scale, high * scale];
-      draw(centre, { x: (cw - dw) / 2, y: (ch - dh) / 2, w: dw, h: dh });
+      await draw(centre, { x: (cw - dw) / 2, y: (ch - dh) / 2, w: dw, h: dh });
       write(greyOf(centre));
       return { at };
     }
-    draw(page, whole([w, h]));
+    await draw(page, whole([w, h]));
     const first = greyOf(page);
     if (k === "p") {
       const middleOfNext = at[0] / at[1] + (1.5 * num) / den;
       const next = await recording.pictureAt([middleOfNext, 1]);
-      next.draw(page, whole([w, h]));
+      await next.draw(page, whole([w, h]));
       write(first);
       write(greyOf(page));
     } else write(first);
@@ -158,7 +158,7 @@ async function stills({ long, frames, ...jpeg }: StillsRequest, { host, write }:
     const { at, size, draw } = await recording.pictureAt(time);
     const shown = fitted(size, [long, long]);
     const page = createPage(shown);
-    draw(page, whole(shown));
+    await draw(page, whole(shown));
     const { bytes } = await jpegOf(page.canvas, jpeg);
     return { at, part: write(bytes) };
   });
@@ -197,7 +197,7 @@ async function skin(requests: SkinRequest[], { host, write }: Reading) {
     const width = Math.max(1, Math.min(full[0], Math.ceil(right * full[0])) - x0);
     const height = Math.max(1, Math.min(full[1], Math.ceil(bottom * full[1])) - y0);
     const page = createPage([width, height]);
-    draw(page, { x: -x0, y: -y0, w: full[0], h: full[1] });
+    await draw(page, { x: -x0, y: -y0, w: full[0], h: full[1] });
     return { part: write(pixelsOf(page)), width, height, full, x0, y0, at };
   });
   return answers.map((answer, i) => ({ i, ...answer }));
@@ -232,7 +232,7 @@ async function sheet({ size, font, bg, tiles, ...jpeg }: SheetRequest, { host, w
         const { at, size: shown, draw } = await (await opened).pictureAt(f);
         const scale = Math.min(w / shown[0], h / shown[1]);
         const [dw, dh] = [shown[0] * scale, shown[1] * scale];
-        draw(page, { x: x + (w - dw) / 2, y: y + (h - dh) / 2, w: dw, h: dh });
+        await draw(page, { x: x + (w - dw) / 2, y: y + (h - dh) / 2, w: dw, h: dh });
         return { at };
       } finally {
         drawLabel(page, label, font, { x, y, w, h });

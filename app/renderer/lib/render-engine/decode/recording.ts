@@ -23,7 +23,7 @@ export interface Shown {
   size: Size;
   /** The picture's own time, as value and timescale. */
   at: [number, number];
-  draw: (context: OffscreenCanvasRenderingContext2D, box: Box) => void;
+  draw: (context: OffscreenCanvasRenderingContext2D, box: Box) => Promise<void>;
 }
 
 export interface Recording {
@@ -51,13 +51,16 @@ export async function openRecording(host: Host, id: string): Promise<Recording> 
       const picture = await uprightPicture(frame, source);
       const size: Size = [picture.sw, picture.sh];
       const spine = [{ ...picture, ...WHOLE }];
-      const canvas = await drawn(fitted(size, [MAX_SIDE, MAX_SIDE]), (compositor) =>
-        compositor.draw({ spine, overlays: [], graphics: null, level: 1 }),
-      );
       return {
         size,
         at: [frame.timestamp, MICROSECONDS],
-        draw(context, { x, y, w, h }) {
+        async draw(context, { x, y, w, h }) {
+          // Half the size costs a quarter, and loses nothing that a small picture shows.
+          const share = Math.max(w / size[0], h / size[1]) <= 0.5 ? 0.5 : 1;
+          const most = (side: number) => Math.min(MAX_SIDE, side * share);
+          const canvas = await drawn(fitted(size, [most(size[0]), most(size[1])]), (compositor) =>
+            compositor.draw({ spine, overlays: [], graphics: null, level: 1 }),
+          );
           context.imageSmoothingQuality = "medium"; // by default, a small picture has moiré
           context.drawImage(canvas, x, y, w, h);
         },

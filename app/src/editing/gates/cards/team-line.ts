@@ -4,7 +4,13 @@
  * SCOPE    teamLine while an edit runs, clipsLine while a pile of clips is read
  */
 import { isRecord } from "#main/shared/values.ts";
-import { roleOfStage, stageIn, stageWords, type TeamRole } from "#page/lib/common/team-stages.ts";
+import {
+  forEditor,
+  roleOfStage,
+  stageIn,
+  stageWords,
+  type TeamRole,
+} from "#page/lib/common/team-stages.ts";
 
 const PEOPLE: Record<Exclude<TeamRole, "stylist">, string> = {
   director: "your creative director",
@@ -27,7 +33,9 @@ export function teamLine(given: unknown): string {
     return withTimeLeft("Your team is on it", eta_s);
   }
   const person = personOf(roleOfStage(stageId, role), stageId);
-  const words = wordsFor(stageWords(stageId), editorLabel);
+  const editor =
+    typeof editorLabel === "string" && EDITOR_NAME.test(editorLabel) ? editorLabel : null;
+  const words = forEditor(stageWords(stageId) ?? "", editor);
   const doing = words ? words.charAt(0).toLowerCase() + words.slice(1) : "on it";
   return withTimeLeft(`${person.charAt(0).toUpperCase()}${person.slice(1)} is ${doing}`, eta_s);
 }
@@ -54,18 +62,4 @@ export function leftWords(seconds: unknown): string | null {
 function withTimeLeft(line: string, seconds: unknown): string {
   const left = leftWords(seconds);
   return left ? `${line} · ${left}` : line;
-}
-
-function wordsFor(words: string | null, editor: unknown): string | null {
-  if (
-    !words ||
-    typeof editor !== "string" ||
-    !EDITOR_NAME.test(editor) ||
-    editor === "Final Cut Pro"
-  ) {
-    return words;
-  }
-  return words
-    .replace("the Final Cut project", "the project")
-    .replace(/\bFinal Cut\b/, () => editor);
 }

@@ -1,17 +1,21 @@
 /**
  * NAME     movie-ask: reads whether a request also wants the finished movie, not only the edit
  */
-import { anyOf, holds } from "#main/shared/patterns.ts";
+import { anyOf, holds, opens } from "#main/shared/patterns.ts";
 import { readClauses } from "#main/shared/video-request/clauses.ts";
 
 const MOVIE = anyOf`movie|film|mp4|mov|video file`;
-const MOVIE_ASK = holds`export|render|(?:as|to|into) an? ${MOVIE}|save (?:it|this|that) as an? video
+const EXPORT = opens`(?:(?:and|then|also|please|just|now|can you|could you|i want you to) )*(?:export|render)`;
+const MOVIE_ASK = holds`(?:as|to|into) an? ${MOVIE}|save (?:it|this|that) as an? video
   |(?:give|send|make) me (?:the|an?) (?:final |finished )?(?:${MOVIE}|video)`;
 /** An export of another kind, or one that the user makes. */
 const OTHER = holds`projects?|xml|captions|subtitles|sound|audio|premiere|resolve|final cut|i'll|i will|i can|myself`;
 
 export function wantsMovie(words: string): boolean {
   return readClauses(words).some(
-    ({ wish, object }) => wish === "ask" && MOVIE_ASK.test(object) && !OTHER.test(object),
+    ({ wish, object }) =>
+      wish === "ask" &&
+      [EXPORT, MOVIE_ASK].some((said) => said.test(object)) &&
+      !OTHER.test(object),
   );
 }

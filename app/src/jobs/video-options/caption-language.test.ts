@@ -3,6 +3,7 @@ import { resolveVideoOptions, wordLanguages } from "./index.ts";
 
 test.each([
   ["subtitle it in German", "de"],
+  ["subtitle my talk in Japanese", "ja"],
   ["edit the video and caption it in Spanish", "es"],
   ["add captions to my interview in French", "fr"],
   ["subtitles for the video in Italian", "it"],

@@ -108,6 +108,7 @@ describe("the words", () => {
     ["add quiet, calm music", { music: true, musicLevel: "low", musicMood: "calm" }],
     ["put my own song under it", { music: true, musicFrom: "file" }],
     ["no music", { music: false }],
+    ["no music. Actually, add some music", { music: true }],
     ["leave out the music", { music: false }],
     ["take the music out", { music: false }],
     ["fade the music out at the end", { music: true }],

@@ -63,6 +63,7 @@ const NEXT_CLAUSE =
 /** "Get rid of it", "can you add some?" */
 const PRONOUN = /^(?:it|them)(?= |$)/;
 const ADDS_IT = /(?:^| )add (?:it|one|some|them)(?= (?:at|for|in|please|to|too)(?= |$)|$)/;
+const ADDS = /^(?:[a-z]+ ){0,3}?add (?:an? |some |the )?(?<thing>[^ ]+)$/;
 const THING = /(?:the|my) (?<thing>[^ ]+)$/;
 /** "…, captions or music" */
 const ITEM =
@@ -75,6 +76,7 @@ export function readClauses(text: string): Clause[] {
     .normalize("NFC")
     .toLowerCase()
     .replace(/[‘’]/g, "'")
+    .replace(/[.;!?]+(?=\s|$)/g, ",")
     .replace(/[^\p{L}\p{M}\p{N}',]+/gu, " ")
     .trim()
     .replace(/^no, /, ""); // "no, bold captions" corrects an earlier answer
@@ -91,6 +93,10 @@ function readClause(said: string, before: Clause[]): Clause[] {
     last.wish = "ask"; // "There's no music in it, can you add some?"
     last.object = `with ${last.object}`;
   }
+  // "No music. Actually, add some music."
+  const added = ADDS.exec(said)?.groups?.["thing"];
+  const taken = before.findIndex(({ wish, object }) => wish === "no" && object === added);
+  if (taken >= 0) before.splice(taken, 1);
   for (const [wish, pattern] of FORMS) {
     const { lead = "", object = "" } = pattern.exec(said)?.groups ?? {};
     if (!object) continue;

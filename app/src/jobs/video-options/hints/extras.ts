@@ -51,9 +51,9 @@ const SPEAKING = anyOf`(?:speak|talk)(?:s|ing)?|voices?|speech|dialogue`;
 /** "Drop the music volume", "lose the music when I speak": there is music, but lower. */
 const ONLY_LOWER = anyOf`volumes?|levels?|loud(?:er)?|too loud|down|by|an? (?:bit|little|touch)|slightly
   |(?:when|whenever|while|during|under|as) (?:[\w']+ ){0,2}${SPEAKING}`;
-const NO_MUSIC = holds`(?:no|(?:mute|kill)(?: the| my| all)?) (?:${MOOD} )?(?:background )?(?:music|songs?|soundtrack)(?! ${ONLY_LOWER}(?![\w']))`;
+const NO_MUSIC = holds`(?:no|(?:mute|kill)(?: the| my| all)?) (?:${MOOD} )?(?:(?:background|extra|more|new|other) )?(?:music|songs?|soundtrack)(?! ${ONLY_LOWER}(?![\w']))`;
 /** The recording's own */
-const MUSIC_KEPT = holds`(?:keep|leave) (?:the |my )?(?:background )?(?:music|songs?|soundtrack)(?! (?:calm|down|low|quiet|soft|subtle|under))`;
+const MUSIC_KEPT = holds`(?:keep|leave) (?:the |my )?(?:(?:background|existing|original|own|same) )?(?:music|songs?|soundtrack)(?! (?:calm|down|low|quiet|soft|subtle|under))`;
 const MUSIC = holds`(?:background |backing )?music|soundtrack|backing track
   |(?:add|put|with|use|play|and) (?:an? |my |some |the )?(?:own )?(?:\w+ )?(?:song|tune|score)|(?:my|our) own (?:songs?|tracks?|tunes?)`;
 const MUSIC_LOW = holds`(?<!(?:keep|not) )(?:quiet|soft|low|subtle|faint)(?:ly|er)? (?:\w+ )?${TUNE}

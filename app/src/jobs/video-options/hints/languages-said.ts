@@ -38,6 +38,9 @@ const SPOKEN_IN = new RegExp(
   "dg",
 );
 
+/** "Subtitle my talk in German" */
+const TALK_IN = /(?:^| )(?:an?|my|our|the|this) talk in $/;
+
 const BURNED = anyOf`translate[ds]?|burn(?:ed|t)?|show(?:n)?`;
 const BURN_LANGUAGE = holds`(?:${BURNED}) (?:[^ ,]+ ){0,5}?(?:in|into|to) (${LANGUAGE})|(${LANGUAGE}) (?:${CAP} )?(?:burned|burnt) in`;
 
@@ -54,11 +57,13 @@ export function burnLanguage(words: string): string | null {
 
 export function wordLanguages(transcript: string): { spoken: string | null; captions: string[] } {
   const words = plainWords(transcript);
+  const hasCaptions = holds`${CAP}`.test(words);
   const spokenAt = [...words.matchAll(SPOKEN_IN)]
     .flatMap(({ indices = [] }) => indices.slice(1))
-    .flatMap((place) => (place ? [{ from: place[0], name: words.slice(...place) }] : []));
+    .flatMap((place) => (place ? [{ from: place[0], name: words.slice(...place) }] : []))
+    .filter(({ from }) => !(hasCaptions && TALK_IN.test(words.slice(0, from))));
   const spoken = CODE_OF.get(spokenAt[0]?.name ?? "") ?? null;
-  if (!holds`${CAP}`.test(words)) return { spoken, captions: [] };
+  if (!hasCaptions) return { spoken, captions: [] };
 
   const captions = [...words.matchAll(EACH_LANGUAGE)]
     .filter(({ index, 0: name }) => {

@@ -15,7 +15,6 @@ import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
-import { addGap } from "../export/finish.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
 import { offerProof } from "../proofs/offer.ts";
 import { endDelivery, sendDelivered } from "./end-delivery.ts";
@@ -23,10 +22,12 @@ import { storyOf } from "./pile.ts";
 
 export function storyFinish(lane: Lane, run: EditRun): void {
   const delivery: Delivery = (run.delivery ??= { gaps: [] });
-  if (run.lutHeld) addGap(delivery, "colours-by-hand");
   const ended = endDelivery(lane, run);
   if (!ended) return;
-  const { status, gaps } = ended;
+  const { status } = ended;
+  // The film is whole without its colours.
+  const lacksColours = run.lutHeld === true && run.editor !== "premiere";
+  const gaps = lacksColours ? [...ended.gaps, "colours-by-hand"] : ended.gaps;
   const { movie, movies = [], projects = [], footage = null } = delivery;
 
   const isIn = status === "verified";
@@ -34,7 +35,8 @@ export function storyFinish(lane: Lane, run: EditRun): void {
   const library = run.editor === "premiere" ? null : libraryNameOf(run.library ?? "") || null;
   const editorLabel = EDITOR_LABELS[run.editor ?? "finalcut"];
   const lines = linesFor(run.lang);
-  const stillOpen = run.state === "delivered-with-gaps" && openWords(gaps, lines);
+  const isOpen = run.state === "delivered-with-gaps" || lacksColours;
+  const stillOpen = isOpen && openWords(gaps, lines);
   const said = [
     storyHandover({ imported: isIn, editorLabel, library, folder, projects, footage }),
     movies.length > 0 &&

@@ -531,7 +531,7 @@ test("a film's colours are left to the user while its editor can't take them", a
   written("Oslo (Ottervale).fcpxml", { story: { projects: { film: "Oslo film" }, event: "Oslo" } });
   await until(runId, "waiting-for-you");
   await lane.cardAction("video-import-yes");
-  await until(runId, "delivered-with-gaps");
+  await until(runId, "delivered");
   await clock.advance(0);
   expect(said.join(" ")).toContain("Custom LUT");
 });

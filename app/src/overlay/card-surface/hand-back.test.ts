@@ -2,6 +2,7 @@ import { EventEmitter } from "node:events";
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
+import { createOverlayPresenter } from "../present-window.ts";
 import { createHandBack } from "./hand-back.ts";
 
 test.each([
@@ -65,16 +66,24 @@ test.each([
 
 test.each([
   { name: "the last other app", opened: ["com.apple.mail"] },
+  {
+    name: "not System Settings, which would hide Moxel",
+    since: "com.apple.systempreferences",
+    opened: ["com.apple.mail"],
+  },
   { name: "nothing, if another of our windows has the focus", isInUse: true, opened: [] },
   { name: "nothing, if another app is in front", isActive: false, opened: [] },
 ])("when Settings has closed, this comes forward: $name", (given) => {
   const app = new EventEmitter();
   const asked: string[] = [];
+  const presenter = createOverlayPresenter(() => null);
+  for (const bundleIdentifier of ["com.apple.mail", given.since, "com.ottervale"])
+    presenter.noteFrontmostApp({ NSWorkspaceApplicationKey: { bundleIdentifier } });
   const handBack = createHandBack({
     shell: { app, BrowserWindow: { getFocusedWindow: () => given.isInUse ?? null } },
     clock: createTestClock(),
-    presenter: { lastAppExcept: () => "com.apple.mail" },
-    ownIds: () => [],
+    presenter,
+    ownIds: () => ["com.ottervale"],
     openById: (id: string) => asked.push(id),
   } as unknown as Parameters<typeof createHandBack>[0]);
   if (given.isActive !== false) app.emit("did-become-active");

@@ -4,6 +4,7 @@
  * SCOPE    Exports createHandBack.
  */
 import { decideCardHandBack } from "../gates/card-hand-back.ts";
+import { PROTECTED_BUNDLES } from "../gates/overlay-layer.ts";
 import type { OverlayPresenter } from "../present-window.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Shell, ShellWindow } from "#main/shell/contract.ts";
@@ -60,6 +61,8 @@ export function createHandBack(deps: Deps): HandBack {
 
   const now = () => deps.clock.monotonic();
   const isOwn = (id: string) => deps.ownIds().some((own) => own.toLowerCase() === id.toLowerCase());
+  /** Not System Settings, in which the user has just allowed something for us: it would hide Moxel. */
+  const lastOther = () => presenter.lastAppExcept([...deps.ownIds(), ...PROTECTED_BUNDLES]);
 
   shell.app.on("did-become-active", () => {
     activeSince = now();
@@ -99,7 +102,7 @@ export function createHandBack(deps: Deps): HandBack {
           .map(({ id }) => id),
       ),
       ownInUse: shell.BrowserWindow.getFocusedWindow() !== null,
-      lastOther: presenter.lastAppExcept(deps.ownIds()),
+      lastOther: lastOther(),
       activeBefore: activeSince !== null && now() - activeSince >= CARD_TAP_RETURN_MS,
     }),
     cardTapReturnFront: (mark) => void deps.clock.after(ANSWER_MS, () => giveBack(mark)),
@@ -107,7 +110,7 @@ export function createHandBack(deps: Deps): HandBack {
       raises++;
     },
     returnFront() {
-      const to = presenter.lastAppExcept(deps.ownIds());
+      const to = lastOther();
       const isStranded = activeSince !== null && !shell.BrowserWindow.getFocusedWindow();
       if (to && isStranded) deps.openById(to);
     },
@@ -134,7 +137,7 @@ export function createHandBack(deps: Deps): HandBack {
       const count = deps.pickers()?.yieldPickers() ?? 0;
       const front = presenter.frontmostApp();
       const isOurs = activeSince !== null || (front !== null && isOwn(front));
-      const to = presenter.lastAppExcept(deps.ownIds());
+      const to = lastOther();
       if (count > 0 && isOurs && to && !shell.BrowserWindow.getFocusedWindow()) deps.openById(to);
       return count;
     },

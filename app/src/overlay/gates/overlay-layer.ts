@@ -1,8 +1,8 @@
 /**
  * NAME     overlay-layer: decides an overlay's place in the window order
  * PURPOSE  Overlays are above every app, but never cover the system's settings or prompts.
- * SCOPE    Exports planOverlayLayer, overlayBand, bandTable and bundleFromWorkspaceInfo. present-window applies the
- *          plan.
+ * SCOPE    Exports planOverlayLayer, overlayBand, bandTable, bundleFromWorkspaceInfo and PROTECTED_BUNDLES.
+ *          present-window applies the plan.
  */
 import { isRecord } from "#main/shared/values.ts";
 import type { Rect } from "#page/lib/common/geometry.ts";
@@ -52,7 +52,7 @@ export function bandTable(name: unknown): BandTable {
 }
 
 /** System Settings, and the apps that show macOS's own prompts. On Windows, Settings asks nothing that Moxel could cover. */
-const PROTECTED_BUNDLES: ReadonlySet<string> = new Set([
+export const PROTECTED_BUNDLES: ReadonlySet<string> = new Set([
   "com.apple.systempreferences",
   "com.apple.systemsettings",
   "com.apple.securityagent",

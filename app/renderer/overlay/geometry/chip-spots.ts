@@ -1,9 +1,15 @@
 /**
  * NAME     chip-spots: the places for a label beside its own mark
  * PURPOSE  A label touches its mark, so that on a dense list it stays level with its own item.
- * SCOPE    Exports spotsAround, segmentSpots and markAreasOf. Pure; native pixels.
+ * SCOPE    Exports spotsAround, segmentSpots, besideSegment and markAreasOf. Pure; native pixels.
  */
-import { type Box, type Point, type Size, usablePoints } from "#page/lib/common/geometry.ts";
+import {
+  type Box,
+  type Pair,
+  type Point,
+  type Size,
+  usablePoints,
+} from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import type { ShownBeat } from "#page/lib/moxel/ink/teach-style.ts";
 import { hasArea, positiveOr } from "./boxes.ts";
@@ -37,18 +43,30 @@ export function segmentSpots(beat: MarkBeat, w: number, h: number, gap: number):
   if (!isStraight || !(w > 0 && h > 0) || points.length > MAX_CORNERS) return [];
   const segments = segmentsOf(points, beat.shape === "polygon" || beat.square === true);
   return ALONG_SEGMENT.flatMap((t) =>
-    segments.flatMap(([[x0, y0], [x1, y1]]) => {
-      const [dx, dy] = [x1 - x0, y1 - y0];
-      const length = Math.hypot(dx, dy);
-      if (length <= Math.max(w, h) / 2) return [];
-      const [nx, ny] = [-dy / length, dx / length];
-      const reach = positiveOr(gap, 0) + (Math.abs(nx) * w + Math.abs(ny) * h) / 2;
-      return [reach, -reach].map((away) => ({
-        x: x0 + dx * t + nx * away - w / 2,
-        y: y0 + dy * t + ny * away - h / 2,
-      }));
-    }),
+    segments.flatMap(([a, b]) =>
+      Math.hypot(b[0] - a[0], b[1] - a[1]) > Math.max(w, h) / 2
+        ? besideSegment([a, b], t, { w, h }, gap)
+        : [],
+    ),
   );
+}
+
+/** Returns the top-left corners for a label on either side of the line, at the fraction `t` of its length. */
+export function besideSegment(
+  [[x0, y0], [x1, y1]]: readonly [Pair, Pair],
+  t: number,
+  { w, h }: Size,
+  gap: number,
+): Point[] {
+  const [dx, dy] = [x1 - x0, y1 - y0];
+  const length = Math.hypot(dx, dy);
+  if (length === 0) return [];
+  const [nx, ny] = [-dy / length, dx / length];
+  const reach = positiveOr(gap, 0) + (Math.abs(nx) * w + Math.abs(ny) * h) / 2;
+  return [reach, -reach].map((away) => ({
+    x: x0 + dx * t + nx * away - w / 2,
+    y: y0 + dy * t + ny * away - h / 2,
+  }));
 }
 
 /** Returns the boxes of the things that the beats mark. */

@@ -37,14 +37,20 @@ test.each([
   expect(Math.hypot(x - 140, y - 120)).toBeLessThan(3);
 });
 
-test("the name of an arrow does not stand inside the box that it leads to", () => {
-  const server = { x: 240, y: 90, w: 140, h: 70 };
+test.each([
+  { name: "fits between the boxes", gap: 120 },
+  { name: "is wider than the gap", gap: 60 },
+])("the name of an arrow stands at its middle, also if it $name", ({ gap }) => {
+  const [left, right] = [100, 100 + gap];
   const [, request] = namesOf(
-    named("rect", "Browser", [20, 90], [160, 160]),
-    named("arrow", "request", [165, 125], [235, 125]),
-    named("rect", "Server", [240, 90], [380, 160]),
+    named("rect", "Browser", [10, 90], [left, 160]),
+    named("arrow", "request", [left + 5, 125], [right - 5, 125]),
+    named("rect", "Server", [right, 90], [right + 140, 160]),
   );
-  expect(request && boxesIntersect(request, server)).toBe(false);
+  const name = request ?? expect.fail();
+  expect(Math.abs(boxCenter(name).x - (left + right) / 2)).toBeLessThan(gap / 4);
+  const server = { x: right, y: 90, w: 140, h: 70 };
+  expect(boxesIntersect(name, server)).toBe(false);
 });
 
 test("a control that is wider than its words does not keep a name out of its box", () => {

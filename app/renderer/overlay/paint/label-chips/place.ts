@@ -9,6 +9,7 @@ import {
   boxArea,
   boxCenter,
   boxesIntersect,
+  boxOf,
   clamp,
   containsBox,
   containsPoint,
@@ -22,7 +23,7 @@ import {
 import { apartOf, lineHeight } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import { drawFix } from "../../draw-fix.ts";
 import { coveredArea } from "../../geometry/boxes.ts";
-import { segmentSpots, spotsAround } from "../../geometry/chip-spots.ts";
+import { besideSegment, segmentSpots, spotsAround } from "../../geometry/chip-spots.ts";
 import { advanceSaturatedLabel, nudgeInkBox } from "../../geometry/label-steps.ts";
 import { areaRegionsOf, regionInnerBox } from "../../geometry/regions.ts";
 import { boxesAlong, strokeBoxesForShape } from "../../geometry/shape-boxes.ts";
@@ -42,6 +43,10 @@ const FARTHER_PT = [12, 20, 30, 42, 56, 72, 92, 116, 144, 180, 220];
 const LEADER_FROM_PT = 18;
 /** A label is taller than many list rows, and may overhang its row by this much. */
 const OVERHANG_PT = 4;
+/** An arrow that ends this close to a shape belongs to it. */
+const LINK_REACH_PT = 16;
+/** Clear of the arrow's head. */
+const LINK_GAP_PT = 12;
 /** In relative luminance. */
 const PANE_CONTRAST = 0.25;
 
@@ -91,7 +96,8 @@ interface Site {
 export function placeChip(layer: SceneLayer, beat: InkBeat, size: Size): ChipPlace | null {
   const { k, viewBox } = layer;
   const anchor = chipAnchor(beat, k, true);
-  const mark = anchor && markedBox(beat, anchor, k);
+  const link = linkOf(layer, beat);
+  const mark = anchor && markedBox(beat, link ? null : anchor, k);
   if (!anchor || !mark) return null;
   const inks = strokeBoxesForShape(beat, 1.5 * k, { ownRadius: true });
   const bar = labelBarPx(k);
@@ -100,8 +106,10 @@ export function placeChip(layer: SceneLayer, beat: InkBeat, size: Size): ChipPla
 
   const taken = placedBoxes(layer, MAY_COVER, boxCenter(mark));
   const { costOf, leaderOf } = judgeOf(site, taken);
-  const near = nearSpots(site);
-  const far = FARTHER_PT.flatMap((gap) => spotsAround(mark, size, gap * k));
+  const near = link ? linkSpots(link, size, LINK_GAP_PT * k) : nearSpots(site);
+  const far = FARTHER_PT.flatMap((gap) =>
+    link ? linkSpots(link, size, gap * k) : spotsAround(mark, size, gap * k),
+  );
   const scored = [...near, ...far].map((at, i) => {
     const box = keptInside({ ...at, ...size }, bounds);
     // Among equals, the earlier spot wins.
@@ -121,9 +129,13 @@ export function placeChip(layer: SceneLayer, beat: InkBeat, size: Size): ChipPla
   return { box, leader: isInFigure ? null : leaderOf(box) };
 }
 
-/** Returns the box of the mark's line without its badge, together with the words that a bar lies under. */
-function markedBox(beat: InkBeat, anchor: Point, k: number): Box | null {
-  if (beat.shape === "arrow" || menuArrowOf(beat)) return growBox({ ...anchor, w: 0, h: 0 }, 4 * k);
+/**
+ * Returns the box of the mark's line without its badge, together with the words that a bar lies under. `tip`: where an
+ * arrow points, if its label names what is there.
+ */
+function markedBox(beat: InkBeat, tip: Point | null, k: number): Box | null {
+  const isPointer = beat.shape === "arrow" || menuArrowOf(beat);
+  if (tip && isPointer) return growBox({ ...tip, w: 0, h: 0 }, 4 * k);
   const lines = beat.parts?.filter(({ shape }) => shape !== "dot") ?? [beat];
   const drawn = unionOf(
     lines.flatMap((line) => strokeBoxesForShape(line, 1.5 * k, { ownRadius: true })),
@@ -134,6 +146,25 @@ function markedBox(beat: InkBeat, anchor: Point, k: number): Box | null {
   const isPartOfRow =
     drawn.x > box.x - GAP_PT * 2 * k && box.w - drawn.w > 40 * k && drawn.w > 20 * k;
   return unionOf([drawn, isPartOfRow ? { ...box, x: drawn.x, w: drawn.w } : box]);
+}
+
+/** Returns the ends of an arrow that leads from one shape to another. */
+function linkOf({ regions, k }: SceneLayer, beat: InkBeat): readonly [Pair, Pair] | null {
+  const [tail, tip] = [beat.coords[0], beat.coords.at(-1)];
+  if (beat.shape !== "arrow" || beat.box || !tail || !tip) return null;
+  const shapesAt = ([x, y]: Pair) =>
+    regions.filter(({ corners }) => {
+      const span = boxOf(corners);
+      return span && containsPoint(growBox(span, LINK_REACH_PT * k), { x, y });
+    });
+  const [from, to] = [shapesAt(tail), shapesAt(tip)];
+  const isLink = from.some((one) => !to.includes(one)) && to.some((one) => !from.includes(one));
+  return isLink ? [tail, tip] : null;
+}
+
+/** Such an arrow is named at its middle. At its tip, the name would read as that of the next shape. */
+function linkSpots(link: readonly [Pair, Pair], size: Size, gap: number): Point[] {
+  return [0.5, 0.4, 0.6].flatMap((t) => besideSegment(link, t, size, gap));
 }
 
 /** Returns the spots that touch the mark, the best first. */

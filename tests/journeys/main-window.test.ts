@@ -194,8 +194,7 @@ test("Settings receives the computer's details and permissions", async () => {
 test("an area marked on the main display starts a question; a flick or another display does not", async () => {
   const { core, features, desk, person } = app();
   const asked: unknown[] = [];
-  const mark = (w: number, h: number, x = 100) =>
-    features.marking.onMarkRegion({ kind: "rect", x, y: 50, w, h });
+  const mark = (w: number, h: number, x = 100) => features.marking.onMarkRegion({ x, y: 50, w, h });
   Object.assign(features.marking.regionAsk, {
     pin: (picture: string, box: object) => void asked.push(picture.slice(0, 15), box),
     ask: async () => void asked.push("ask"),

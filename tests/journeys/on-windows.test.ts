@@ -64,7 +64,7 @@ test("with Shift and the Windows key held, a drag reports the exact area; anothe
       { x: 300, y: 220 },
       { x: 620, y: 430 },
     ]);
-    await expect.poll(() => marked).toEqual([{ kind: "rect", x: 300, y: 220, w: 320, h: 210 }]);
+    await expect.poll(() => marked).toEqual([{ x: 300, y: 220, w: 320, h: 210 }]);
     await remote.call("personKey", "a", true);
     await expect.poll(isDrawing).toBe(false);
     await remote.call("personKey", "a", false);

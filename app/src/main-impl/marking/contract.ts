@@ -5,13 +5,14 @@
  */
 import type { DrawMode, RegionAsk } from "#main/overlay/draw-mode.ts";
 import type { TalkDrawing } from "#main/overlay/ipc/draw.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { Parts } from "../core/parts.ts";
 
 export interface Marking {
   readonly drawMode: DrawMode;
   readonly regionAsk: RegionAsk;
-  /** Asks about an area marked with the chord held: x, y, w and h in global points, not yet validated. */
-  readonly onMarkRegion: (area: unknown) => unknown;
+  /** Asks about an area marked with the chord held, in global points. */
+  readonly onMarkRegion: (area: Box) => unknown;
   readonly parts: Parts<MarkingParts>;
 }
 

@@ -9,7 +9,6 @@ import {
   strokesBounds,
 } from "#main/moxel/grounding/region-select.ts";
 import { createLog } from "#main/shared/log.ts";
-import { isRecord } from "#main/shared/values.ts";
 import { OTHER_DISPLAY, type RegionAsk } from "#main/overlay/draw-mode.ts";
 import type { Display } from "#main/shell/contract.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -33,19 +32,17 @@ export function createMarkRegion(
   }: Pick<Core, "shell" | "screen" | "send" | "state" | "cards">,
   regionAsk: RegionAsk,
   screenOff: () => string | null,
-): (area: unknown) => Promise<void> {
+): (area: Box) => Promise<void> {
   const { screen } = shell;
 
-  async function ask(area: unknown): Promise<void> {
-    const marked = readArea(area);
-    if (!marked) return;
+  async function ask(marked: Box): Promise<void> {
     const main = screen.getPrimaryDisplay();
     // Only the main display is captured. The pointer may have been released past the edge of the area's display.
     if (screen.getDisplayNearestPoint(marked).id !== main.id)
       return send("notice", { message: OTHER_DISPLAY });
     const box = inPixels(marked, main.scaleFactor || 1);
     if (!isUsableRegion(box)) return; // a tap, or a flick
-    log.debug(`${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);
+    log.debug(`${box.w} × ${box.h} at ${box.x}, ${box.y}`);
     const refused = screenOff();
     if (refused) return send("notice", { message: refused, kind: "error" });
     const { accountEpoch } = state;
@@ -64,37 +61,17 @@ export function createMarkRegion(
 }
 
 /** `corners`: as the overlay's page reports them, in native pixels of its display. */
-export function inPoints(
-  corners: unknown,
-  { bounds, scaleFactor, size }: Display,
-): (Box & { kind: "rect" }) | null {
+export function inPoints(corners: unknown, { bounds, scaleFactor, size }: Display): Box | null {
   const limits = { maxW: size.width * scaleFactor, maxH: size.height * scaleFactor };
   const box = strokesBounds(corners, limits);
   if (!box) return null;
   const [x = 0, y = 0, w = 0, h = 0] = [box.x, box.y, box.w, box.h].map((side) =>
     Math.round(side / scaleFactor),
   );
-  return { kind: "rect", x: x + bounds.x, y: y + bounds.y, w, h };
-}
-
-/** Validates an area in desktop points. */
-function readArea(area: unknown): RegionBox | null {
-  if (!isRecord(area)) return null;
-  const [x, y, w, h] = ["x", "y", "w", "h"].map((side) => {
-    const value = area[side];
-    return typeof value === "number" ? value : Number.NaN;
-  });
-  const isArea =
-    x !== undefined && y !== undefined && w !== undefined && h !== undefined && w > 0 && h > 0;
-  return isArea && Number.isFinite(x) && Number.isFinite(y) ? { x, y, w, h } : null;
+  return { x: x + bounds.x, y: y + bounds.y, w, h };
 }
 
 function inPixels({ x, y, w, h }: RegionBox, scale: number): RegionBox {
   const px = (points: number) => Math.round(points * scale);
   return { x: px(x), y: px(y), w: px(w), h: px(h) };
-}
-
-function kindOf(area: unknown): string {
-  const kind = isRecord(area) ? area["kind"] : null;
-  return typeof kind === "string" && kind !== "rect" ? ` (${kind})` : "";
 }

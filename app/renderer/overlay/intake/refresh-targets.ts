@@ -14,8 +14,9 @@ type Mark = InkBeat | PlacedPoint;
 /**
  * Only "gone" means that the app no longer has the element. A hidden one is covered, scrolled out of view, or of another
  * app. "too-large" is on the screen, but an outline would run around the whole window.
+ * "private" is the name of a file or a contact that the user did not mention.
  */
-export type Missing = "gone" | "hidden" | "shut-menu" | "too-large" | "unread";
+export type Missing = "gone" | "hidden" | "shut-menu" | "too-large" | "private" | "unread";
 
 export type Sighting =
   | { mark: Mark; isFocused: boolean; isMenuEntry?: boolean; missing?: never }
@@ -122,6 +123,8 @@ function missingFor(reply: unknown, wasSearched: boolean): Missing {
       return "hidden";
     case "shut-menu":
       return "shut-menu";
+    case "own-name":
+      return "private";
     case "gone":
       return "gone";
     default:

@@ -482,19 +482,32 @@ describe("marks on elements that may have moved since the answer was generated",
     expect([rings(), texts(said())]).toEqual([[], missing]);
   });
 
-  test.each([
-    { what: "a written answer", beats: [share, { kind: "msg", text: "Share it here" }], lines: [] },
+  const searched: SceneBeat = { kind: "target", token: "t", label: "Share" };
+  test.each<{ what: string; reason: string; beats: SceneBeat[]; lines: string[] }>([
     {
-      what: "a line whose mark was searched for long",
-      beats: [line("Here."), { kind: "target", token: "t", label: "Share" }],
+      what: "a written answer about a control under our own window",
+      reason: "covered",
+      beats: [share, { kind: "msg", text: "Share it here" }],
+      lines: [],
+    },
+    {
+      what: "a control under our own window, after a long search,",
+      reason: "covered",
+      beats: [line("Here."), searched],
       lines: ["Here."],
     },
-  ] as const)("$what about a control under our own window is not called missing", async (of) => {
-    const covered = { ok: false, reason: "covered" };
-    const late = () => new Promise((done) => setTimeout(done, 5000, covered));
-    const reply = of.lines.length > 0 ? late : async () => covered;
+    {
+      what: "a file that the user did not name",
+      reason: "own-name",
+      beats: [line("Here."), searched],
+      lines: ["Here."],
+    },
+  ])("$what is not called missing", async (of) => {
+    const unmarked = { ok: false, reason: of.reason };
+    const late = () => new Promise((done) => setTimeout(done, 5000, unmarked));
+    const reply = of.lines.length > 0 ? late : async () => unmarked;
     Object.assign(window.ov, { moxelRefreshTarget: reply });
-    show([...of.beats], { lane: "point" });
+    show(of.beats, { lane: "point" });
     await elapse(5100);
     expect([rings(), texts(said())]).toEqual([[], of.lines]);
   });

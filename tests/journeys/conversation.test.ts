@@ -53,6 +53,7 @@ const ROOM = `
   const { getUserMedia } = MediaDevices.prototype;
   MediaDevices.prototype.getUserMedia = async function (wanted) {
     const stream = await getUserMedia.call(this, wanted);
+    for (const track of stream.getTracks()) track.enabled = false; // the held keys would hear its tones as words
     room.tracks.push(...stream.getTracks());
     return stream;
   };

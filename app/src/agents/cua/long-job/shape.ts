@@ -65,9 +65,12 @@ export function jobShape(task: unknown): JobShape {
   return placesNamed(text) >= 2 ? job("apps") : { job: false, boxMs: defaultBoxMs };
 }
 
-/** Work that goes on for as long as it is given. Others, such as "turn wifi off for an hour", only name a time. */
+/**
+ * Orders for work that goes on for as long as it is given. In others, such as "turn wifi off for an hour" and "look for a room
+ * for two hours", the time belongs to a thing.
+ */
 const STEADY_RE =
-  /\b(?:sort|tidy|clean|organi[sz]e|look|search|hunt|find|keep|work|go through|research|answer|apply|check|click|monitor|watch|collect|gather|read|fill|label|tag|rename|test|try|spend|compare|review|reply|write|draft|build|edit|fix|update|enter|copy|scan|browse|do|continue|carry on|add|move|delete|archive|translate)(?:ing)?\b/iu;
+  /(?<=^|[,.;:!?] |\b(?:and|then|please|now|help me|let['’]s|(?:you|want|need|like|minutes|hours?)(?: to)?) )(?:sort|tidy|clean|organi[sz]e|research|browse|monitor|review|answer|apply|collect|gather|click|label|tag|rename|archive|continue|carry on|spend|work on|keep (?:on )?\w+ing|(?:go|look|work|search|read) through|(?:look|search|hunt) for (?!an? ))\b/iu;
 const CONTINUOUS_RE =
   /\b(?:until i(?:’|')?m? ?(?:say|tell|stop|come|am|get|back)|non-?stop|continuously|for as long as|(?:all|the whole) (?:day|morning|afternoon|evening))\b|\bkeep (?:on )?(?!going\b)(?:check|work|watch|sort|tidy|answer|apply|look|fill|add)\w*ing\b/iu;
 const GO_THROUGH_RE =
@@ -76,9 +79,6 @@ const THEN_RE = /\b(?:and then|then|after that|afterwards|finally)\b/iu;
 
 // ---- time -----------------------------------------------------------------------------------------------------------
 
-/** The time is how long a thing lasts, not how long to work. */
-const THING_RE =
-  /\b(?:invoices?|timer|alarm|meetings?|events?|calls?|appointments?|reservations?|book|bookings?|reminders?|calendar|mute|snooze|silence|pause|disturb|play|record|recording|videos?|songs?|podcasts?|delay|park(?:ing)?|room|block|lunch|break|share my|(?:my|set|slack) status|away|awake|screen on|workouts?)\b|^(?:please )?(?:rent|hire)\b|\b(?:later|earlier|from now)$/iu;
 const NUMBER_WORDS =
   "one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty".split(
     " ",
@@ -95,12 +95,11 @@ const NUMBER = `(\\d+(?:\\.\\d+)?|${[...TENS.keys()].toReversed().join("|")}|${N
 const LEAD =
   "\\b(?:for|spend|take|over|during) (?:up to |about |around |the next |another |at most |the )*";
 const HALF_HOUR_RE = new RegExp(`${LEAD}half an hour\\b`, "iu");
-const HOUR_RE = new RegExp(`${LEAD}(?:an|one) hour\\b(?! and)`, "iu");
+const HOUR_RE = new RegExp(`${LEAD}(?:(?:an|one) )?hour\\b(?! and)`, "iu");
 const DURATION_RE = new RegExp(`${LEAD}${NUMBER}[ -](h(?:ours?|rs?)?|min(?:ute)?s?)\\b`, "iu");
 
 /** Returns the time in ms for which the task asks to work, or null. */
 export function statedDuration(text: string): number | null {
-  if (THING_RE.test(text)) return null;
   const [, amount = "", unit = ""] = DURATION_RE.exec(text) ?? [];
   const minutes = HALF_HOUR_RE.test(text)
     ? 30
@@ -145,12 +144,9 @@ export function listedItems(text: string): string[] | null {
   return parts.length >= JOB_SHAPE.minListed && areNames ? parts : null;
 }
 
+/** An act that is done to each of them anew. "Scroll down 10 pages" and "attach these 8 photos" are one act. */
 const COUNT_RE =
-  /(?<!\b(?:for|are) )\b(\d{1,6}) (?:\w+ ){0,2}?(?:rows|files|photos|pictures|images|e-?mails|messages|letters|invoices|receipts|contacts|people|guests|names|entries|records|items|products|pages|forms|cards|tasks|notes|links|tickets|orders|leads|companies|jobs)\b/iu;
-
-/** One act for all of them: "a table for 8 people", "the top 10 products", "print 20 pages". */
-const ONE_ACT_RE =
-  /\b(?:table|room|meeting|event|invite|invitation|reservation|dinner|lunch|call|party)\b.* (?:for|with|to) \d+ (?:people|guests|contacts)\b|\b(?:find|show|list|get|give|see|open|compare)\b.* top \d+\b|\bselect the (?:first|last) \d+\b|^(?:please )?print\b/iu;
+  /\b(?:rename|reply to|respond to|answer|enter|write|draft|translate|check|review|summari[sz]e|edit|correct|fix|update|convert|label|tag|fill (?:in|out)|(?:go|look|work) through|apply (?:to|for)|call|e-?mail|message|invite) (?:(?:all|the|these|those|my|our|top|first|last|next) )*(\d{1,6}) (?:\w+ ){0,2}?(?:rows|files|photos|pictures|images|e-?mails|messages|letters|invoices|receipts|contacts|people|guests|names|entries|records|items|products|pages|forms|cards|tasks|notes|links|tickets|orders|leads|companies|jobs)\b/iu;
 /** "The 2025 photos" */
 const YEAR_RE = /^(?:199\d|200[1-9]|20[1-3]\d)$/;
 /** "Enter 2020 rows": these are not named by their year, unless a word says which: "the 2020 guests". */
@@ -160,7 +156,7 @@ const COUNTED_RE =
 function statedCount(text: string): number | null {
   const [, number = ""] = COUNT_RE.exec(text) ?? [];
   const isYear = YEAR_RE.test(number) && !COUNTED_RE.test(text);
-  const count = ONE_ACT_RE.test(text) || isYear ? 0 : Number(number);
+  const count = isYear ? 0 : Number(number);
   return count >= JOB_SHAPE.minCount ? Math.min(count, JOB_SHAPE.maxItems) : null;
 }
 

@@ -17,9 +17,13 @@ const WHOM =
 /** A whole sentence as the message, as opposed to a thing to look up: "tell Sam the score in Numbers". */
 const SENTENCE =
   "(?!.{1,100} from )(?=(?:(?:i|we|it|he|she|they)(?:['’](?:m|ll|ve|re|d|s))?)(?!\\p{L})|(?:the|my|our) (?!.{1,100} (?:in|on|at) ))";
+/** "Text my landlord I'll pay tomorrow", "ask Ben can he pay", "reply yes, I'll buy it" */
+const SAID_AT_ONCE =
+  "(?=(?:i|we|you|he|she|they|yes|no|sorry|thanks|can|could|will|would|did|does|are|have|has)(?:['’](?:m|ll|ve|re|d|s))?(?!\\p{L}))";
+const SOMEONE = "(?!(?:me|us|it|the|an?|this|that|these|those) )(?:(?:my|our) )?[\\p{L}'-]+";
 /** The words of a message, after whom it is for. */
 const MESSAGE_RE = new RegExp(
-  `(?<=(?:^|(?:and|then|please|moxel|you) )(?:(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|inform|reply to) ${WHOM}|(?:reply|respond|answer|write(?: back)?) )(?:${VIA} \\p{L}+ )?(?:that|saying|asking|if|whether|when) |(?:write|draft|send) (?:[\\p{L}'-]+ ){1,4}?(?:saying|asking) |(?:text|tell) (?!me |us )[\\p{L}'-]+ ${SENTENCE}|let ${WHOM}know (?:${VIA} \\p{L}+ )?(?:that )?(?!that |${VIA} ))).{1,400}?${MESSAGE_END}`,
+  `(?<=(?:^|(?:and|then|please|moxel|you) )(?:(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|inform|reply to) ${WHOM}|(?:reply|respond|answer|write(?: back)?) )(?:${VIA} \\p{L}+ )?(?:that|saying|asking|if|whether|when) |(?:write|draft|send) (?:[\\p{L}'-]+ ){1,4}?(?:saying|asking) |(?:text|tell) (?!me |us )[\\p{L}'-]+ ${SENTENCE}|(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|write to) ${SOMEONE}|reply|respond|comment) ${SAID_AT_ONCE}|let ${WHOM}know (?:${VIA} \\p{L}+ )?(?:that )?(?!that |${VIA} ))).{1,400}?${MESSAGE_END}`,
   "giu",
 );
 

@@ -4,6 +4,8 @@ import { askNeedsYou } from "./index.ts";
 test.each([
   "Write an email asking when they will pay",
   "Ask Ben when he can pay me back",
+  "Text my landlord I’ll pay the rent tomorrow",
+  "Reply yes, I’ll buy it",
   "Send the payment reminder to the tenants",
   "Write “please pay by Friday” at the bottom",
 ])("“%s” pays nothing, and may be done", (task) => {

@@ -1,7 +1,7 @@
 /**
  * NAME     implied-apps: the app that an order means without naming it
  * PURPOSE  "Remind me at five" is done in the app that keeps lists, and "text Anna I'm late" in Messages.
- * SCOPE    impliedApp. Input is folded, with Hindi transliterated.
+ * SCOPE    impliedApp. Input is folded, with Hindi transliterated and messages blanked.
  */
 import type { Place } from "./carry.ts";
 
@@ -105,7 +105,7 @@ const WORK: readonly Work[] = [
     also:
       "text (?!edit|field|box|file|color|size)\\p{L}+ (?:that|to|saying|about|back)" +
       "|(?<=^|(?:and|then|please|you) )(?:text|message) (?!(?:is|was|edit|field|box|file|colou?r|size|me|us|this|that|it|from|in|on|to)(?!\\p{L}))" +
-      `${NAMED_PERSON} (?!(?:is|was|looks|from)(?!\\p{L}))[\\p{L}\\p{N}'’-]+|(?:message|sms) (?:bhej|kar|likh)\\p{L}*`,
+      `${NAMED_PERSON}(?= {2}|[:,] | (?!(?:is|was|looks|from)(?!\\p{L}))["“]?[\\p{L}\\p{N}])|(?:message|sms) (?:bhej|kar|likh)\\p{L}*`,
   },
   {
     app: "Contacts",

@@ -7,6 +7,7 @@ test.each([
   ["Copy that to Notes", "Notes"],
   ["Add this to Contacts", "Contacts"],
   ["Text Mum happy birthday", "Messages"],
+  ["Text Tom I’m on my way", "Messages"],
   ["Message Ben that I’m on my way", "Messages"],
 ])("“%s” works in %s", (task, app) => {
   expect(openPermit(task, { front: "com.apple.TextEdit" })?.app).toBe(app);

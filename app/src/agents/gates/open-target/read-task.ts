@@ -139,6 +139,9 @@ function withoutFolder(t: string, name: string): string {
 
 const MAC_SAID_RE = wordsRe([...BY_SAID.keys()]);
 
+/** "Google Maps" is a site, and not the app Maps. */
+const SITE_BEFORE_RE = /(?<!\p{L})google $/u;
+
 /** Returns the named apps with their positions. An ordinary word counts only where an app name fits. */
 function namedApps(t: string, isOnWeb: (word: string) => boolean): NamedApp[] {
   const shown = face();
@@ -147,9 +150,10 @@ function namedApps(t: string, isOnWeb: (word: string) => boolean): NamedApp[] {
   for (const { 0: found, index: at } of t.matchAll(shown?.saidRe ?? MAC_SAID_RE)) {
     const word = found.replace(/\s+/gu, " ");
     const app = bySaid.get(word);
-    const after = t.slice(at + found.length);
-    const stands = !COMMON_WORDS.has(word) || standsAsApp(word, t.slice(0, at), after);
-    if (app && (stands || isOnWeb(word))) apps.push({ app, at, word });
+    const before = t.slice(0, at);
+    const stands = !COMMON_WORDS.has(word) || standsAsApp(word, before, t.slice(at + found.length));
+    const isSite = SITE_BEFORE_RE.test(before);
+    if (app && !isSite && (stands || isOnWeb(word))) apps.push({ app, at, word });
   }
   return apps;
 }

@@ -42,7 +42,7 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     stop: "para|para ya|pare|párate|detente|detén|deténgase|alto|basta|cancela|cancelar|cancélalo|páralo|detenlo",
     wait: "espera|espere|un momento|espera un momento|un segundo|suelta",
     yes: "sí|si|sí claro|claro|claro que sí|vale|de acuerdo|adelante|hazlo|dale",
-    no: "no|ahora no|todavía no|mejor no|no lo hagas",
+    no: "no|ahora no|todavía no|mejor no|no lo hagas|déjalo|olvídalo",
     next: "siguiente|siguiente paso|el siguiente|continúa|sigue",
     back: "atrás|volver|vuelve|anterior|paso anterior",
     skip: "saltar|salta|sáltalo|omitir|omite",
@@ -54,7 +54,7 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     stop: "arrête|arrêtez|arrête toi|arrêter|stop|annule|annuler|annulez|ça suffit|assez",
     wait: "attends|attendez|un instant|un moment|une seconde|attends un peu|lâche",
     yes: "oui|ouais|oui bien sûr|bien sûr|d'accord|vas y|allez y",
-    no: "non|pas maintenant|pas encore|surtout pas",
+    no: "non|pas maintenant|pas encore|surtout pas|laisse tomber",
     next: "suivant|suivante|étape suivante|continue|la suite|ensuite",
     back: "retour|précédent|précédente|étape précédente|reviens|en arrière",
     skip: "passe|passer|saute|sauter|ignore|ignorer",
@@ -67,7 +67,7 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     wait: "warte|warte mal|moment|moment mal|einen moment|finger weg|lass los",
     yes: "ja|jawohl|ja klar|klar|ja gern|ja gerne|gern|gerne|mach das|in ordnung",
     no: "nein|nee|nö|jetzt nicht|noch nicht|lieber nicht",
-    next: "weiter|nächster|nächster schritt|nächste",
+    next: "weiter|mach weiter|nächster|nächster schritt|nächste",
     back: "zurück|geh zurück|vorheriger schritt",
     skip: "überspringen|überspring das|überspringe das",
     repeat: "wiederholen|wiederhole das|wiederhol das|noch mal|nochmal|noch einmal",
@@ -76,9 +76,9 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
   },
   pt: {
     stop: "pare|para|parar|pára|chega|basta|cancela|cancele|cancelar",
-    wait: "espera|espere|um momento|só um momento|um segundo|solta",
+    wait: "espera|espera aí|espere|um momento|só um momento|um segundo|solta",
     yes: "sim|sim claro|claro|claro que sim|pode|pode ser|isso|tá bom|está bem|vai",
-    no: "não|agora não|ainda não|melhor não",
+    no: "não|agora não|ainda não|melhor não|deixa pra lá",
     next: "próximo|próxima|próximo passo|seguinte|continua|continue|avançar",
     back: "voltar|volta|volte|anterior|passo anterior",
     skip: "pular|pula|pule|saltar|salta",
@@ -90,7 +90,7 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     stop: "fermati|ferma|fermo|si fermi|basta|smettila|smetti|stop|annulla|annullare|alt",
     wait: "aspetta|aspetti|un attimo|un momento|aspetta un attimo|un secondo",
     yes: "sì|si|sì certo|certo|va bene|d'accordo|vai|fallo",
-    no: "no|non ora|non adesso|non ancora|meglio di no",
+    no: "no|non ora|non adesso|non ancora|meglio di no|lascia perdere|lascia stare",
     next: "avanti|prossimo|prossimo passo|successivo|continua",
     back: "indietro|torna indietro|precedente|passo precedente",
     skip: "salta|saltalo|saltare",
@@ -113,8 +113,8 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
   ja: {
     stop: "やめて|やめろ|止めて|止まって|とめて|とまって|ストップ|中止|中止して|キャンセル|キャンセルして",
     wait: "待って|ちょっと待って|まって",
-    yes: "はい|うん|ええ|いいよ|いいですよ|お願い|オーケー|はいどうぞ",
-    no: "いいえ|いや|だめ|いらない|いりません|結構です|今はいい|やめとく",
+    yes: "はい|うん|ええ|いいよ|いいですよ|お願い|お願いします|オーケー|はいどうぞ",
+    no: "いいえ|いや|だめ|いらない|いりません|結構です|今はいい|やめとく|もういい|もういいです",
     next: "次|次へ|次は|次に進んで|進んで|つぎ",
     back: "戻る|戻って|前へ|前に戻って|もどって",
     skip: "スキップ|スキップして|飛ばして|とばして",
@@ -161,7 +161,9 @@ export function stopsOnlyWork(transcript: string): boolean {
 /** Matches in any one language. Some are written without spaces. */
 function wholeRe(said: (words: SmallWords) => string): RegExp {
   const languages = Object.values(SMALL_WORDS).map(
-    (words) => `(?:(?:${words.courtesy}) ?)*(?:${said(words)})(?: ?(?:${words.courtesy}))*`,
+    // "Non, non, merci", "sí, hazlo"
+    (words) =>
+      `(?:(?:${words.courtesy}) ?)*(?:${said(words)})(?: ?(?:${said(words)}|${words.courtesy}))*`,
   );
   return new RegExp(`^(?:${withoutAccents(languages.join("|"))})$`, "u");
 }

@@ -43,7 +43,7 @@ export const DROP_RE = whole(
     "(?:(?:i'd )?rather not|better not|don't|do not)(?: \\w+| go on| carry on)?(?: it| that| this| anything| about it| to)?(?: again| any ?more| yet| else)?",
     "(?:maybe )?(?:not (?:right )?(?:now|yet|anymore)|(?:(?:try|do it)(?: again)? )?(?:another|some other) time)",
     "(?:(?:maybe|try(?: again)?) )?later|(?:try|do it) again (?:tomorrow|tonight|next week|on \\w+day)",
-    "(?:under no circumstances|in no case|by no means|on no account)\\b.*|(?:no ?one|nobody) (?:told|asked|wants?|wanted|should|must) .*",
+    "(?:under no circumstances|in no (?:case|way)|by no means|on no account)\\b.*|(?:no ?one|nobody) (?:told|asked|wants?|wanted|should|must) .*",
     "leave (?:it|that) (?:for|until|till) .{1,20}|(?:scrap|skip|ditch) (?:it|that)|forget the whole thing|i (?:said|told you) (?:no(?: such thing)?|(?:stop|don't|do not|not to)(?: \\w+)?(?: it| that| this| them| anything)?)|(?:be )?quiet",
     "(?:absolutely|definitely|certainly|of course|i'm afraid|unfortunately) not|not (?:at all|today|tonight|this time|interested|that i (?:know of|can think of))",
     "(?:(?:absolutely )?nothing|none) at all|none|never(?: again)?|do nothing|(?:maybe )?next time|go away|shut up|let it (?:go|be)|keep (?:it|them)(?: as (?:it is|is|they are))?",
@@ -105,14 +105,17 @@ export const REWORD_RE = new RegExp(
     ].join("|") +
     ")|^(?!.*\\bwhat )(?:\\S+ ){1,3}i (?:meant|mean)$",
 );
-/** "It's Friday": a change after "no" or as an answer, and a remark otherwise. */
+/** "It's Friday": a change after "no" or as an answer, and a remark otherwise. "It's 3 in the morning" is always one. */
 export const IT_IS_WHEN_RE =
-  /^(?:it's|it is) (?:\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?! today| o'clock)/;
+  /^(?:it's|it is) (?:\d\S*|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?: (?:[ap]m|percent|at \d\S*))?$/;
 export const CHANGE_RE =
   /\binstead\b|^(?:change|replace)\b|^(?:switch|swap) (?:it|that)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a )?(?:different|other)\b|^another one\b|^wrong\b/;
+/** "Make it go away" and "change it back" want the old state, and no other result of the task. */
+export const UNDOES_RE = /\b(?:it|that|them|this|go) (?:away|back)$/;
 /** Names what was wrong, but not what would be right. */
 export const ONLY_WRONG_RE = /^(?:(?:that's|it's) )?(?:the )?wrong(?: \S+)?$/;
-export const USE_LEAD_RE = /^(?:use|try|pick(?! up\b)|choose|go with|do it (?:in|with|on|for))\b/;
+export const USE_LEAD_RE =
+  /^(?:use|try(?! to\b)|pick(?! up\b)|choose|go with|do it (?:in|with|on|for))\b/;
 export const NOT_INSTEAD_RE = /^not \S.{0,80}? (?:but|instead|rather)\b/;
 export const MEANT_LEAD_RE = new RegExp(
   `^i (?:meant|mean|said|wanted) (?:(?:the|an?|my|our) |(?!to |no\\b|thanks)${VALUE})`,

@@ -182,7 +182,7 @@ function saysChange(body: string): boolean {
     said.MEANT_LEAD_RE,
     said.REWORD_RE,
   ];
-  return plain.some((pattern) => pattern.test(body));
+  return !said.UNDOES_RE.test(body) && plain.some((pattern) => pattern.test(body));
 }
 
 function isChange(text: string, body: string): boolean {

@@ -9,10 +9,13 @@ test.each([
   ["en", "Kill it!"],
   ["es", "¡Para!"],
   ["es", "Detente"],
+  ["es", "Déjalo"],
   ["fr", "Arrête !"],
+  ["fr", "Non, attends !"],
   ["it", "Fermati!"],
   ["pt", "Pare!"],
   ["ja", "やめて"],
+  ["ja", "いや、待って"],
   ["zh", "停下"],
 ])("a running task ends at a stop in %s: %s", (_language, words) => {
   expect(isStopDuringRun(words) || isBrakeDuringRun(words)).toBe(true);

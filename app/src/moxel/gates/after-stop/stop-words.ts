@@ -37,20 +37,27 @@ export function isStopRequest(words: string): boolean {
 const STOP_WORD_RE = /\b(?:stopp?|halt|cancel|abort|enough|hör auf|aufhören|abbrechen)\b/g;
 /** Reads the words before a stop word. In "don't do that stop" the negation belongs to another verb. */
 const NEGATION_RE =
-  /\b(?:don't|dont|do not|never|no need to|not to|without|nicht) (?:(?:you|ever|just|yet|want|need|have|to|(?:stop|halt|cancel|abort)(?: it)? or) ){0,5}$/;
+  /\b(?:(?<!\bwhy )don't|dont|do not|never|no need to|not to|without|nicht) (?:(?:you|ever|just|yet|want|need|have|to|(?:stop|halt|cancel|abort)(?: it)? or) ){0,5}$/;
 const NEGATION_MAX_LENGTH = 80;
-const CLAUSE_END_RE = /[,.;!?…—]/;
+const CLAUSE_END_RE = /[,.;!?…—、，。！？]/;
 /** In Hinglish the negation follows the verb: "stop mat karo". */
 const NEGATED_AFTER_RE = /^ (?:mat|nahi|nahin)\b/;
 /** "Where is the next bus stop?", "add a full stop". In "not the train stop" the recogniser may have left out a comma. */
 const NOUN_BEFORE_STOP_RE =
   /\b(?:an? full|non|pit) $|^which $|^(?:where|when|which|how far|is there|find (?:me )?an?|what(?:'s| is) the (?:next|nearest|closest))\b.*\b(?:bus|tram|train|metro|subway) $/;
-/** "Why did the music stop?", "how do I stop my laptop from sleeping?". "How do I stop this?" asks for a stop. */
-const ASKS_ABOUT_STOP_RE =
-  /^(?:(?:why did|when (?:do|does|did)|do|does) (?:the|my) .+ stop(?: |$)|how (?:do|can) i stop (?:my|the) .+ from )/;
-/** "How do I cancel my subscription?", "remind me to cancel my gym membership" */
+/** A question that is not put to Moxel, as "can you stop?" is. */
+const ASKS_RE =
+  /^(?!(?:\S+ ){1,3}you\b)(?:what|where|when|who|why|which|how|is|are|was|were|do|does|did|has|have|may|should|will|can|could|would)\b/;
+/** Before and after the verb in "where do I cancel my subscription?". "What no stop clicking" breaks off to stop. */
+const ASKED_VERB_RE = /\b(?:i|we|he|she|they|one|people|to|still|the|a|does) $/;
+/** "How do I stop this?" and "can we stop here?" ask for a stop. */
+const OTHER_THING_RE =
+  /^ (?!(?:this|that|it|now|here|please|everything|all|the (?:job|task|agent|mouse)|\S+ing)\b)\S/;
+/** "Why did the music stop?" */
+const THING_STOPS_RE = /^(?:why did|when (?:do|does|did|will)|do|does|did|will) (?:the|my) .+ $/;
+/** "Remind me to cancel my gym membership" */
 const OTHER_ACT_RE =
-  /^(?:(?:how (?:do|can)|can|should|do|may) i (?:stop|cancel|abort) (?!(?:this|that|it|you)\b)\S|what (?:does|is|do) |(?:please )?(?:remind me|(?:tell|ask|text|email|message) (?!it |you )\S+|search|google|look up|add|write|note) .*(?:stop|cancel|abort)\b)/;
+  /^(?:please )?(?:remind me|(?:tell|ask|text|email|message) (?!it |you )\S+|search|google|look up|add|write|note) .*(?:stop|cancel|abort)\b/;
 const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
 const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
 const OPENING =
@@ -140,11 +147,14 @@ export function isStopDuringRun(words: string): boolean {
 }
 
 function holdsStopWord(clause: string): boolean {
-  if (ASKS_ABOUT_STOP_RE.test(clause) || OTHER_ACT_RE.test(clause)) return false;
+  if (OTHER_ACT_RE.test(clause)) return false;
+  const asks = ASKS_RE.test(clause);
   for (const { 0: word, index } of clause.matchAll(STOP_WORD_RE)) {
     const head = clause.slice(Math.max(0, index - NEGATION_MAX_LENGTH), index);
     const tail = clause.slice(index + word.length);
     if (NEGATION_RE.test(head) || NEGATED_AFTER_RE.test(tail)) continue;
+    const isAsked = ASKED_VERB_RE.test(head) && OTHER_THING_RE.test(tail);
+    if (asks && (isAsked || THING_STOPS_RE.test(head))) continue;
     const isPlace = NOUN_BEFORE_STOP_RE.test(head) || /^ (?:kahan|kidhar)\b/.test(tail);
     if (word === "stop" && isPlace) continue;
     if (word !== "enough" || (STOP_TAIL_RE.test(tail) && BEFORE_ENOUGH_RE.test(head))) return true;
@@ -182,13 +192,12 @@ function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
 /** "Wait", "no", "don't send it", "mat bhejo". These stop a run only while no question is waiting for them. */
 export function isBrakeDuringRun(words: string): boolean {
   const text = foldWords(words);
-  const small = smallWord(words);
-  if (isBrake(text) || small === "wait" || small === "no") return true;
+  if (isBrake(text)) return true;
   if (GOES_ON_RE.test(text) || saidSentences(words).flat().some(goesOnInHindi)) return false;
   const clauses = words.split(CLAUSE_END_RE).map(foldWords).filter(Boolean);
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   return (
-    (clauses.length > 1 && isBrake(clauses[0] ?? "")) ||
+    (clauses.length > 1 && isBrake(clauses[0] ?? "") && !clauses.slice(1).some(goesOn)) ||
     BRAKE_AND_WHY_RE.test(text.slice(0, BRAKE_MAX_LENGTH)) ||
     (isShort &&
       (CORRECTS_RUN_RE.test(text) || clauses.some((clause) => FORBIDS_RE.test(clause)))) ||
@@ -196,7 +205,15 @@ export function isBrakeDuringRun(words: string): boolean {
   );
 }
 
-const isBrake = (text: string): boolean => text.length <= BRAKE_MAX_LENGTH && BRAKE_RE.test(text);
+function isBrake(text: string): boolean {
+  const small = smallWord(text);
+  return (
+    small === "wait" || small === "no" || (text.length <= BRAKE_MAX_LENGTH && BRAKE_RE.test(text))
+  );
+}
+
+/** "Non, continue". The English "next" may ask for another one. */
+const goesOn = (clause: string): boolean => clause !== "next" && smallWord(clause) === "next";
 
 /** "Nahi, chalne do" */
 function goesOnInHindi(clause: readonly SaidToken[]): boolean {

@@ -38,6 +38,9 @@ test.each([
   "No, the doctor told me not to",
   "No, only I can do that",
   "No, put it down",
+  "No, make it go away",
+  "No, change it back",
+  "No, it’s 3 in the morning",
 ])("“%s” only stops the task", async (words) => {
   expect(await changesTask(words)).toBe(false);
 });

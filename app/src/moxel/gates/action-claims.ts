@@ -118,9 +118,9 @@ function isOnScreen(rest: string): boolean {
   return NAME_RE.test(rest) || NOTHING_MORE_RE.test(folded) || USERS_THING_RE.test(folded);
 }
 
-/** "What does … mean?", "What could I reply?", "Write the end of the story" */
+/** "What does … mean?", "What could I reply?", "Write the end of the story", and then "And in English?" or "More polite" */
 const ASKS_WORDING_RE =
-  /\b(?:translat\w+|meaning|tense|synonyms?|rephrase|reword|rewrite)\b|\bwhat (?:does|do|did) .+ mean\b|\b(?:what|how) (?:could|should|can|would|do|might) (?:i|we|you) (?:say|reply|write|answer|respond|put|word)\b|^(?:please )?write (?:me )?(?:an?|the|some) (?:\S+ ){0,3}(?:story|poem|song|lyrics|dialogue|speech|letter|scene|joke)\b/i;
+  /\b(?:translat\w+|meaning|tense|synonyms?|rephrase|reword|rewrite|in english|example sentences?|shorter|longer|simpler|friendlier|nicer|(?:more|less) (?:polite|formal|casual|friendly|direct|personal))\b|\bwhat (?:does|do|did) .+ mean\b|\b(?:what|how) (?:could|should|can|would|do|might) (?:i|we|you) (?:say|reply|write|answer|respond|put|word)\b|^(?:please )?write (?:me )?(?:an?|the|some) (?:\S+ ){0,3}(?:story|poem|song|lyrics|dialogue|speech|letter|scene|joke)\b/i;
 const QUOTE_RE = /“[^”]*”|"[^"]*"|„[^“]*“|«[^»]*»/g;
 /** Stands for a quotation while the sentences around it are judged. */
 const QUOTE_MARK = "\uE000";

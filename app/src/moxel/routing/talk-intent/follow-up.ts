@@ -30,16 +30,19 @@ const DRAW_FOLLOW_UP_RE = holds`(?:draw|sketch|redraw|plot|graph|label|shade|ill
 const POINTS_BACK_RE = opens`(?:(?!open|close|send)[^ ]+ ){1,2}(?:it|that|them|those|(?:the|that) (?:last|first|second|third|other|next) (?:one|part|bit|point)s?)`;
 /** What only an answer has. */
 const ANSWER_PART_RE = opens`(?:add|give|include|insert|write) ${someWords(0, 2)}(?:example|detail|explanation|analogy|analogies)s?`;
+/** An answer has them, as a document does: "change the ending", "replace the second example". */
+const TEXT_PART_RE = holds`(?:sentence|paragraph|section|part|point|line|word|intro|introduction|ending|conclusion|tone|style|joke|example|explanation
+  |answer|list|summary|version)s?`;
 const REWORDS_RE = opens`(?:make|turn|put|change|sort|shorten|simplify|expand|summari[sz]e|translate)`;
 /** What Moxel draws. */
-const DRAWN_RE = opens`[^ ]+ (?:(?:away|off|out) )?(?:the|that|your|this) ${someWords(0, 1)}(?:circle|ring|line|underline|arrow|box|triangle|square|shape|label|mark
+const DRAWN_RE = opens`[^ ]+ (?:(?:away|off|out) )?(?:the|that|your|this|another) ${someWords(0, 1)}(?:circle|ring|line|underline|arrow|box|triangle|square|shape|label|mark
   |drawing|sketch|diagram|graph|figure|picture|board|whiteboard)s?`;
 const ELSEWHERE_RE = holds`${APP_NAME}|${COMPUTER_WORD_RE.source}|my|our|(?:to|for|with) (?:him|her|them)|on|off|up|down`;
 const NAMES_SOMEONE_RE = /\s(?:to|for|with|in|on) \p{Lu}/u;
 
 /**
  * For an order that would start a task, soon after an answer. "answer": it changes the answer or the drawing. "unclear": it
- * points back, and may mean either that or the app in front.
+ * may mean either that or the app in front.
  */
 export function orderForAnswer(
   transcript?: Transcript,
@@ -49,8 +52,9 @@ export function orderForAnswer(
   if (hasDrawn && DRAWN_RE.test(ask)) return "answer";
   if (ELSEWHERE_RE.test(ask) || NAMES_SOMEONE_RE.test(transcript ?? "")) return null;
   if (ANSWER_PART_RE.test(ask)) return "answer";
-  if (!POINTS_BACK_RE.test(ask)) return null;
-  return REWORDS_RE.test(ask) ? "answer" : "unclear";
+  const pointsBack = POINTS_BACK_RE.test(ask);
+  if (pointsBack && REWORDS_RE.test(ask)) return "answer";
+  return pointsBack || TEXT_PART_RE.test(ask) ? "unclear" : null;
 }
 
 export function isFollowUp(transcript?: Transcript): boolean {

@@ -10,6 +10,7 @@ test.each([
   { first: "What is a good slogan for a bakery?", next: "Turn that into a rhyme" },
   { first: "Which planets are there?", next: "Sort them by size" },
   { first: "Which planets are there?", next: "Delete the last one" },
+  { first: "What is a good slogan for a bakery?", next: "Change the ending" },
   { first: "Circle the save button", next: "Erase the circle" },
   { first: "Underline the title", next: "Remove the line" },
   { first: "Teach me the Pythagorean theorem", next: "Make the triangle bigger" },

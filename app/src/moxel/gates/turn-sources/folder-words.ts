@@ -60,7 +60,7 @@ const ACTS_RE =
 /** One of the places itself. "Documents" alone can be any documents, and "my desktop" is often the screen. */
 const PLACE_RE = /\b(?:in|from) (?:(?:(?:my|the) )?(downloads)|my (documents))\b/;
 /** Folders of a mail program, unless there is a folder of files with this name. */
-const MAILBOXES = new Set(["spam", "junk", "inbox", "sent", "drafts", "trash"]);
+const MAILBOXES = new Set(["spam", "junk", "inbox", "sent", "drafts", "trash", "archive"]);
 const DETERMINERS = new Set(["the", "my", "our", "this", "that"]);
 /** A name begins after one of these. */
 const BEFORE_NAME = new Set(
@@ -103,7 +103,8 @@ export function folderSource(words: string): NamedFolder | null {
   if (/^(?:current|open)$/.test(name) || (!name && said[from] === "this")) {
     return { ...folder, pointed: true };
   }
-  if (name.split(" ").length > NAME_MAX_WORDS) return null;
+  const isAny = !make && /(?:^| )an?$/.test(name); // "the difference between a folder and a label"
+  if (isAny || name.split(" ").length > NAME_MAX_WORDS) return null;
   return name ? { ...folder, name } : folder;
 }
 

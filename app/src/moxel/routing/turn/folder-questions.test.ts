@@ -38,6 +38,7 @@ test.each([
   "What is the node_modules folder for?",
   "What does the padlock on the folder mean?",
   "What's the difference between the inbox and the archive folder?",
+  "Explain the difference between a folder and a label",
 ])("“%s” is left to be answered", async (words) => {
   const { ask, said } = setUp();
   expect([await ask(words), said]).toEqual([{ intent }, []]);

@@ -68,6 +68,11 @@ export async function offerExport(lane: Lane, run: EditRun, offers = MAX_OFFERS)
   finish(lane, run);
   if (!hasNotAppeared(ended)) return;
   delivery.export.at = at;
+  awaitMovie(lane, run);
+}
+
+/** For an edit that is delivered without the movie. */
+export function awaitMovie(lane: Lane, run: EditRun): void {
   const look = async () => {
     const seen = await lookForMovie(lane, run, 0);
     return seen?.status === "verified" ? movieOf(run, seen) : null;

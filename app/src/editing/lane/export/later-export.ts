@@ -3,16 +3,16 @@
  * NOTES    The edit stays delivered, however the export ends. The tap on the export's own card is the consent.
  */
 import { linesFor } from "#main/editing/cards/index.ts";
-import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { isLive, transition } from "#main/editing/gates/run/lane-transition.ts";
 import { createLog } from "#main/shared/log.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { timelineAnswer } from "../delivery/timeline-wait.ts";
 import { isDelivered } from "../revision/versions.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { step } from "../run/run-steps.ts";
-import { offerExport, setAsideExport } from "./export.ts";
-import { finish } from "./finish.ts";
+import { guardOf, step } from "../run/run-steps.ts";
+import { awaitMovie, offerExport, setAsideExport } from "./export.ts";
+import { addGap, finish } from "./finish.ts";
 
 const log = createLog("editing");
 const EXPORT_GAP = /^(?:export-|render-)/;
@@ -40,9 +40,23 @@ export function exportLater(lane: Lane, run: EditRun): void {
   });
 }
 
+/** The edit was delivered before. */
+export const isLaterExport = ({ deliveredAt, state }: EditRun): boolean =>
+  deliveredAt !== undefined && isLive(state);
+
+/** Cut short by a quit. The edit stays delivered, and its movie may still be there. */
+export function settleLaterExport(lane: Lane, run: EditRun): void {
+  const delivery = (run.delivery ??= { gaps: [] });
+  addGap(delivery, "render-unverified");
+  for (const type of ["operate-no", "rendered", "qc-done"])
+    if (transition(run.state, { type }, guardOf(run)).ok) step(lane, run, { type });
+  step(lane, run, { type: "finish", gaps: delivery.gaps.length });
+  awaitMovie(lane, run);
+}
+
 /** Takes its card down, or ends its steps. Returns false for an edit that was not delivered before. */
 export function endLaterExport(lane: Lane, run: EditRun): boolean {
-  if (run.deliveredAt === undefined || !isLive(run.state)) return false;
+  if (!isLaterExport(run)) return false;
   timelineAnswer(lane, run.id, "click");
   const { sessionId } = run.operator ?? {};
   if (!setAsideExport(lane, run) && sessionId) lane.deps.operator?.vetoSession(sessionId);

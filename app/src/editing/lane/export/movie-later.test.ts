@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { createEditingLane } from "#main/editing/lane/index.ts";
 
 const folder = testFolder();
 const PROJECT = "Talk (Ottervale r1)";
@@ -79,6 +80,19 @@ test("the movie of an edit that was asked for without one can be asked for later
   await lane.turn("now export the movie", turn(clock.now()));
   await clock.advance(1000);
   expect(offered).toEqual(["fcp.export-file"]);
+});
+
+test("an edit whose movie was being exported later stays delivered after a quit", async () => {
+  const { lane, deps, clock } = await delivered({ agentMode: true, text: "edit this" });
+  Object.assign(deps.operator ?? {}, { offer: () => new Promise(() => {}) });
+  await lane.turn("export the movie", turn(clock.now()));
+  await vi.waitFor(() => expect(lane.list()[0]?.["state"]).toBe("awaiting-operator"));
+  await clock.advance(1000);
+
+  const next = createEditingLane(deps);
+  await next.recoverOnLaunch();
+  expect(next.list()[0]?.["state"]).toBe("delivered-with-gaps");
+  expect(next.frontCard()).toBeNull();
 });
 
 const timeline = (name: string) => ({

@@ -16,6 +16,7 @@ import { dropCards, showCard } from "../cards/card-queue.ts";
 import { offerCarryOn } from "../cards/carry-on.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { resumeDelivery } from "../delivery/deliver.ts";
+import { isLaterExport, settleLaterExport } from "../export/later-export.ts";
 import { isLaterImport, settleLaterImport } from "../revision/later-import.ts";
 import { answerOf, isGone, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
@@ -65,6 +66,10 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
     if (!isLive(loaded.state) || loaded.state === "interrupted") continue;
     if (isLaterImport(loaded)) {
       settleLaterImport(lane, loaded);
+      continue;
+    }
+    if (isLaterExport(loaded)) {
+      settleLaterExport(lane, loaded);
       continue;
     }
     loaded.reason = "quit";

@@ -1,6 +1,7 @@
 /**
  * NAME     lines: what the Studio says when it refuses a change
  */
+import { FIELDS } from "#main/jobs/edit-spec/index.ts";
 import type { Platform } from "#main/platform/types.ts";
 import type { ChangeState } from "#page/lib/edit-studio/studio-state.ts";
 
@@ -19,6 +20,17 @@ export const PRICE_FAILED = "I couldn’t price this edit";
 
 export const chooseAgain = (files: readonly string[]): string =>
   `Please choose the ${files.length > 1 ? "files" : files[0]} again`;
+
+/** What a typed value has to be. Null for a field that takes any text, or one of a list. */
+export function valueLine(path: string): string | null {
+  const { kind, item, minS } = FIELDS.get(path) ?? {};
+  if (kind === "span?") return `Choose at least ${minS} seconds, from an earlier to a later time`;
+  if (kind === "texts")
+    return "A text stays for at least half a second, from an earlier to a later time";
+  if (kind === "name?") return "A name can only have letters, numbers and simple signs";
+  if (kind !== "tags") return null;
+  return item === "mute" ? "Add single words only" : "Words can’t have slashes or quotes";
+}
 
 /** Why Undo or Redo can't show another version. Null for a reason that the user can't act on. */
 export function travelLine(reason: string, { id }: Pick<Platform, "id">): string | null {

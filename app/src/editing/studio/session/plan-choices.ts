@@ -15,6 +15,7 @@ import { brandKitLayer } from "../brand-kit/index.ts";
 import { isPickKind, type Picked, PICKS } from "../pickers.ts";
 import { presetById, withDefaults, withPreset } from "../presets.ts";
 import { setKitPath } from "./kit-choices.ts";
+import { valueLine } from "./lines.ts";
 import { keepSpec, noteChange, onPlan } from "./plan-steps.ts";
 import { stateOf } from "./state.ts";
 import { type Answer, CLOSED, type OpenEdit, refused, type Studio } from "./types.ts";
@@ -34,7 +35,10 @@ export async function set(studio: Studio, path: unknown, value: unknown): Promis
     // LUTs are found by the words of their names. Most files have underscores between them.
     const isLut = path === "colour.lutName" && typeof value === "string";
     const spec = fieldSet(edit.spec, path, isLut ? value.replaceAll("_", " ") : value);
-    if (!spec) return refused("bad-value");
+    if (!spec) {
+      const line = valueLine(path);
+      return { ...refused("bad-value"), ...(line && { line }) };
+    }
     if (path === "captions.ownFile") edit.picks.subtitles = null; // off and on asks for another file
     const before = edit.spec.editor;
     keepSpec(studio, edit, spec);

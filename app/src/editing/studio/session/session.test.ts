@@ -232,9 +232,15 @@ test.each([
   { path: "editor", value: "premiere", why: "bad-value" },
   { path: "captions.look", value: "comic", why: "bad-value" },
   { path: "kit.logo.size", value: "large", why: "no-logo" },
-])("refuses $path = $value as $why", async ({ path, value, why }) => {
+  {
+    path: "outputs.clips.range",
+    value: { fromS: 5, toS: 12 },
+    why: "bad-value",
+    line: "Choose at least 10 seconds, from an earlier to a later time",
+  },
+])("refuses $path = $value as $why", async ({ path, value, ...refusal }) => {
   await rig.session.open("edit-1");
-  expect(await rig.session.set(path, value)).toEqual({ ok: false, why });
+  expect(await rig.session.set(path, value)).toEqual({ ok: false, ...refusal });
 });
 
 test("a LUT may be named as its file is, with underscores", async () => {

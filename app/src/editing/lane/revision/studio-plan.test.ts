@@ -76,7 +76,7 @@ test("a movie that was asked for is the user's to export from the Edit Studio", 
   expect(shown.at(-1)?.text).toContain("Opens in the Edit Studio, where you export the movie");
   await lane.cardAction("video-start");
   lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-  await vi.waitFor(() => expect(stateOf(entered.runId)).toMatch(/^delivered/), 5000);
+  await vi.waitFor(() => expect(stateOf(entered.runId)).toMatch(/^delivered/));
   expect(said.at(-1)).toContain("For the movie, choose Export there.");
 
   answers["revise"] = { ok: true, plan: { jobId: "job-1", changes: ["draft"], budget: 4 } };
@@ -85,7 +85,7 @@ test("a movie that was asked for is the user's to export from the Edit Studio", 
     if (!revised.ok) throw new Error(revised.why);
     await lane.cardAction("video-revise-yes");
     lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 4 });
-    await vi.waitFor(() => expect(stateOf(revised.runId)).toMatch(/^delivered/), 5000);
+    await vi.waitFor(() => expect(stateOf(revised.runId)).toMatch(/^delivered/));
     return said.at(-1);
   };
   expect(await endOf("make it shorter")).not.toContain("Export");
@@ -147,7 +147,7 @@ test("the Studio names the caption look that a change in words made", async () =
   const runId = await asked();
   const finish = async (id: string) => {
     lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-    await vi.waitFor(() => expect(stateOf(id)).toMatch(/^delivered/), 2000);
+    await vi.waitFor(() => expect(stateOf(id)).toMatch(/^delivered/));
   };
   await lane.cardAction("video-start");
   await finish(runId);

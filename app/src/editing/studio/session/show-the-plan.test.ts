@@ -78,7 +78,7 @@ test("Moxel goes on speaking the language that the edit was asked for in", async
   await changeLook();
   await lane.cardAction("video-start");
   lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-  await vi.waitFor(() => expect(lane.list()[0]?.["state"]).toMatch(/^delivered/), 5000);
+  await vi.waitFor(() => expect(lane.list()[0]?.["state"]).toMatch(/^delivered/));
   expect(said.at(-1)).toMatch(/\p{Script=Devanagari}/u);
 });
 

@@ -57,6 +57,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   const video = createVideoTurns({
     say,
     peekScene: () => scene,
+    isOwnApp: () => false,
     isQuietApp: (app) => app === "com.apple.finder",
     openPermit: (words, app) => openPermit(words, { front: app, defaultBrowser: "Safari" }),
     isVideoOn: () => true,

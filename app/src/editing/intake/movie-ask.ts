@@ -6,7 +6,7 @@ import { readClauses } from "#main/shared/video-request/clauses.ts";
 
 const MOVIE = anyOf`movie|film|mp4|mov|video file`;
 const EXPORT = opens`(?:(?:and|then|also|please|just|now|can you|could you|i want you to) )*(?:export|render)`;
-const MOVIE_ASK = holds`(?:as|to|into) an? ${MOVIE}|save (?:it|this|that) as an? video
+const MOVIE_ASK = holds`(?:as|to|into) an? ${MOVIE}|make an? (?:mp4|mov|video file)|save (?:it|this|that) as an? video
   |(?:give|send|make) me (?:the|an?) (?:final |finished )?(?:${MOVIE}|video)`;
 /** An export of another kind, or one that the user makes. */
 const OTHER = holds`projects?|xml|captions|subtitles|sound|audio|premiere|resolve|final cut|i'll|i will|i can|myself`;

@@ -118,6 +118,7 @@ function wireVideoTurns(core: Core, parts: RoutingParts, say: (line: string) => 
     say,
     neighbours: parts,
     peekScene: () => core.screen.sceneReads.peek(),
+    isOwnApp,
     isQuietApp: (app) => isFileManager(app) || isOwnApp(app),
     openPermit: (words, front) =>
       openPermit(words, { ...readDefaultApps(core.shell), front, folderSource }),

@@ -50,8 +50,8 @@ const storyboard = {
   thumbs: {},
 };
 
-/** The user writes a mail, and a film's storyboard has waited since this morning. */
-async function changesFilm(words: string): Promise<boolean> {
+/** The user is in another app, and a film's storyboard has waited since this morning. */
+async function changesFilm(words: string, app: string): Promise<boolean> {
   const { services, endRead } = scriptStory(folder);
   const rig = scriptLane(folder, { story: services });
   const { lane, answers, stateOf, namesOf, clock } = rig;
@@ -69,7 +69,7 @@ async function changesFilm(words: string): Promise<boolean> {
   await lane.cardAction("video-story-approve");
   await gate("storyboard", { storyboard, budget: 12 });
   await clock.advance(3 * 3_600_000);
-  return hear(rig, words, { app: "com.apple.mail" }, "storyOps");
+  return hear(rig, words, { app }, "storyOps");
 }
 
 /** The Edit Studio is in front. */
@@ -81,8 +81,14 @@ async function isForStudio(words: string): Promise<boolean> {
 
 test.each([
   { where: "final cut", is: changesEdit, least: 0, most: 1 },
-  { where: "change", is: changesEdit, least: 41, most: 42 },
-  { where: "mail", is: changesFilm, least: 0, most: 0 },
+  { where: "change", is: changesEdit, least: 51, most: 52 },
+  { where: "mail", is: (said: string) => changesFilm(said, "com.apple.mail"), least: 0, most: 0 },
+  {
+    where: "finder",
+    is: (said: string) => changesFilm(said, "com.apple.finder"),
+    least: 0,
+    most: 0,
+  },
   { where: "studio", is: isForStudio, least: 72, most: 76 },
 ])("$where: from $least to $most sentences change an edit", async ({ where, is, least, most }) => {
   const taken: string[] = [];

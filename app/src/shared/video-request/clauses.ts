@@ -15,13 +15,15 @@ export interface Clause {
 }
 
 const NEGATED = anyOf`(?:don't|dont|do not|never)(?: (?:want|need|have)(?: you)? to)?`;
-const REMOVE = anyOf`skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|switch off|get rid of|ditch`;
+const REMOVE = anyOf`skip(?! to )|drop|remove|lose|leave out|leave off|take out|take off|turn off|switch off|get rid of|ditch`;
+/** "The part where I lose my thread" asks for nothing to be lost. */
+const TOLD = anyOf`(?:after|before|until|when|where|while) (?:i|you|he|she|we|they)`;
 const ADD = anyOf`add|burn|do|include|make|need|put|use|want|write`;
 const ALTER = anyOf`${REMOVE}|cut(?: out)?|trim|touch|change|mute`;
 const THE = anyOf`(?:any |all )?(?:the |my )?`;
 /** "Take … out" */
 const SWITCH = anyOf`take|turn|switch|leave`;
-const OFF = anyOf`(?:out|off)(?: (?:please|too|now|completely|this time))*`;
+const OFF = anyOf`(?:out|off)(?: of (?:it|(?:the|my|this) [^ ]+))?(?: (?:please|too|now|completely|this time))*`;
 const HINDI_LIST = anyOf`[^ ]+(?: (?:aur|ya) [^ ]+)*`;
 
 /** The first that matches decides. */
@@ -29,7 +31,7 @@ const FORMS: readonly (readonly [wish: Clause["wish"], said: RegExp])[] = [
   ["keep", form(`${NEGATED} ${SWITCH} ${THE}(?<object>[^ ]+(?: [^ ]+)?) ${OFF}$`)],
   ["keep", form(`${NEGATED} ${ALTER} (?:all )?(?:the|my) (?<object>.+)`)],
   ["no", form(`(?<!${NEGATED} )${SWITCH} ${THE}(?<object>[^ ]+(?: [^ ]+)?) ${OFF}$`)],
-  ["no", form(`(?<!${NEGATED} )${REMOVE} ${THE}(?<object>.+)`)],
+  ["no", form(`(?<!(?:${NEGATED}|${TOLD}) )${REMOVE} ${THE}(?<object>.+)`)],
   ["no", /^(?<lead>)(?:and |but )?(?<object>[^ ]+) off$/],
   ["no", form(`(?:without|no need (?:for|to ${ADD})) (?:the|my) (?<object>.+)`)],
   [

@@ -31,7 +31,7 @@ const SHAPE = anyOf`vertical|horizontal|square|landscape|portrait|(?:in )?black 
 
 /** "No captions", "there are too many zooms in it", "I'd rather have it without music" */
 const MORE_OR_LESS = anyOf`(?:i'd (?:rather|prefer)(?: have)?(?: it)? )?(?:there(?:'s| is| are| was) )?${A_BIT}
-  (?:no|not|without|with|less|fewer|more|only|skip|too many|too much|not enough) ${FEW_WORDS}(?!words?(?: |$))${PART}${REST}`;
+  (?:no|not|without|with|less|fewer|more|only|skip(?! to )|too many|too much|not enough) ${FEW_WORDS}(?!words?(?: |$))${PART}${REST}`;
 /** "Too long", "it's way too loud" */
 const TOO = anyOf`(?:it's |that's |it is |this is )?${A_BIT}too ${LONG}${REST}`;
 /** "You forgot the logo", "you cut off my last word" */
@@ -41,13 +41,13 @@ const SPELLED = anyOf`(?:.+ )?(?:spelled|spelt) (?:wrong|with) ?.*`;
 
 /** "Can the music be quieter", "louder", "I need it under a minute" */
 const IT_SHOULD_BE = anyOf`(?:(?:i|we) (?:want|need)|i'd like|get) it|it (?:should|has to|needs to|must) be|(?:can|could) it be`;
-const SHOULD_BE = anyOf`(?:can|could|should) ${OWNED} ${FEW_WORDS}${PART} be .+
+const SHOULD_BE = anyOf`(?:can|could|should) ${OWNED} ${FEW_WORDS}${PART} be .+|${OWNED} ${FEW_WORDS}${PART} should .+
   |${A_BIT}(?:${BIGGER}|(?:more|less) (?:colou?rful|dramatic|boring|zooming|music))
   |(?:(?:i|we) (?:want|need|'d like)|i'd like|get) (?:it )?${A_BIT}${BIGGER}${REST}
   |${IT_SHOULD_BE} (?:down to |to be )?(?:${A_BIT}${BIGGER}|${SHAPE})${REST}
   |(?:in )?black and white`;
 /** "I don't like the font", "another song", "something calmer for the ending" */
-const DISLIKE = anyOf`(?:i|we) (?:really |still )?(?:don't like|hate|liked|preferred|prefer|want|miss)`;
+const DISLIKE = anyOf`(?:i|we) (?:really |still )?(?:don't like|hate|liked|preferred|prefer|want|miss)|i'd like`;
 const OTHER = anyOf`${DISLIKE} (?:the|that|this) ${FEW_WORDS}(?:${PART}|version|joke)${REST}
   |(?:(?:an?|some) ?)?(?:another|different|other|new|better|nicer|wrong|${BIGGER}) ${PART}
   |(?:maybe )?something (?:\w+er for the ${PART}${REST}|more [^ ]+)`;
@@ -56,7 +56,7 @@ const STARTS_WITH = anyOf`(?:can|could) it (?:start|end|open) .+
   |(?:start|begin|open|end|finish) (?:it |the (?:video|film|edit) )?(?:with|on) (?:the|my|our|a|his|her) .+`;
 /** "Slow motion for the jump", "hide my address", "go back to the old version" */
 const DO = anyOf`slow motion (?:for|on|at|in) .+|${PART} (?:in|at|on|with) .+|hide (?:(?:my|his|her|their|our) .+|the (?:address|names?|faces?|plates?|numbers?|logos?)(?: .+)?)|let it fade .+
-  |turn it (?:up|down)|undo (?:the|that|my) (?:last )?change|go back to the (?:old|first|last|previous) .+`;
+  |undo (?:the|that|my) (?:last )?change|go back to the (?:old|first|last|previous) .+`;
 
 const WISHES_RE = whole`${MORE_OR_LESS}|${TOO}|${YOU_DID}|${SPELLED}|${SHOULD_BE}|${OTHER}|${STARTS_WITH}|${DO}`;
 
@@ -73,7 +73,10 @@ const IT_IS = anyOf`(?:it's|it is|it looks) (?:a (?:bit|little)|kinda|kind of|re
 /** "I can't hear the birds" */
 const NOT_HEARD = anyOf`(?:i|you|we|nobody) (?:can't|can|cannot) (?:hear|read|see) (?!(?:you|me|it|this|that|them)$).+`;
 
-const REMARKS_RE = whole`${FLAW}|${PART_IS}|${IT_IS}|${NOT_HEARD}`;
+/** It could be the computer's sound. */
+const LOUDNESS = "turn it (?:up|down)";
+
+const REMARKS_RE = whole`${FLAW}|${PART_IS}|${IT_IS}|${NOT_HEARD}|${LOUDNESS}`;
 /** Makes a remark a wish: "the captions are too small", but not "my voice is gone". */
 const FAULT_RE = holds`too [^ ]+|enough|wrong|needs?|covers?|pauses?|typos?`;
 

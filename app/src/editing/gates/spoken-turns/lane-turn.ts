@@ -5,6 +5,7 @@
 import { opens, phrases } from "#main/shared/patterns.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { changesMovie } from "#main/shared/video-request/movie-parts.ts";
+import { TIMELINE_OP_RE } from "../video-turn/commands.ts";
 import { wishesForEdit } from "./edit-wishes.ts";
 import { isShowEditorWords } from "./editor-words.ts";
 import { spokenTarget } from "./spoken-target.ts";
@@ -79,7 +80,7 @@ export function isChangeRequest(transcript: unknown, { remarks = false } = {}): 
   const turn = normalizeTurn(transcript);
   if (!turn || turn.split(" ").length > MAX_WORDS || QUESTION_RE.test(turn)) return false;
   const body = turn.replace(OPENER_RE, "").trim();
-  if (QUESTION_RE.test(body)) return false;
+  if (QUESTION_RE.test(body) || TIMELINE_OP_RE.test(body)) return false;
   if (NEW_EDIT_RE.test(body)) return true;
   return changesMovie(body) || wishesForEdit(body, { remarks });
 }

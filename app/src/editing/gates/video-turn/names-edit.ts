@@ -6,7 +6,7 @@ import { anyOf, holds, phrases } from "#main/shared/patterns.ts";
 import { MENTIONED_RE } from "./recordings.ts";
 
 /** Any other word makes it the name of another thing, as in "my video script" and "the edit button". */
-const NOT_NAME_PART = anyOf`$| (?:an?|the|my|it|and|or|but|so|then|now|again|please|thanks|too|yet|still|as|at|by|for|from|in|into|is|of
+const NOT_NAME_PART = anyOf`$| (?:an?|the|my|it|and|or|but|so|then|now|again|please|thanks|too|yet|still|as|at|by|for|from|in|into|is
   |on|to|until|up|down|with|without|where|when|while|that|which|i|you|we|look|sound|start|end|begin|less|more|much|slightly
   |shorter|longer|tighter|faster|slower|louder|quieter|brighter|darker|warmer|cooler|better|snappier|smoother|bigger|smaller
   |vertical|horizontal|square|portrait|landscape|black|\d+|going|coming|ready|done|finished)(?: |$)`;

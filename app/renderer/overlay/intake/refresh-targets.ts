@@ -25,7 +25,7 @@ export type Sighting =
 interface FindOptions {
   /** The element has no place yet, so it may be searched for in a screenshot, which can take many seconds. */
   search?: boolean;
-  /** Marks with the same number are looked for in one read of the screen. */
+  /** The time of the look. All marks of one look are searched for in one read of the screen. */
   readId?: number;
 }
 

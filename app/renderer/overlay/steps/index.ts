@@ -293,14 +293,12 @@ interface StepLook {
   isNextThere: boolean;
 }
 
-let lastReadId = 0;
-
 async function lookAtStep(
   { mark: was, pending, viewBox }: Walk,
   next?: InkBeat,
 ): Promise<StepLook> {
-  lastReadId += 1;
-  const find = (beat: InkBeat) => findMark(beat, viewBox, { readId: lastReadId });
+  const readId = Date.now();
+  const find = (beat: InkBeat) => findMark(beat, viewBox, { readId });
   const [current, following, ...others] = await Promise.all([
     was && find(was),
     next && find(next),
@@ -486,8 +484,9 @@ export async function walkRefind({ counts = true } = {}): Promise<void> {
   if (counts) live.lookingFor = playing;
   await sleep(WALK_SETTLE_MS);
   if (playing.isOver) return;
+  const readId = Date.now();
   const looked = await Promise.all(
-    pending.map((beat) => findMark(beat, live.viewBox, { search: true })),
+    pending.map((beat) => findMark(beat, live.viewBox, { search: true, readId })),
   );
   if (playing.isOver || liveWalk() !== live) return;
   if (counts) live.lookingFor = null;

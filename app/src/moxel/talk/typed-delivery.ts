@@ -6,14 +6,11 @@
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { ShowTypedScene } from "#main/overlay/typed-scene.ts";
 import { createLog } from "#main/shared/log.ts";
-import {
-  extractBeats,
-  extractLeadingLang,
-  stripForStream,
-} from "#page/lib/moxel/script/beats/index.ts";
+import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import type { TurnVoice } from "./answer-speech.ts";
 import { narratedProse } from "./engine-events.ts";
 import { groundTargets } from "./talk-mode/grounding.ts";
+import { readReply } from "./talk-mode/read-reply.ts";
 import type { TurnState } from "./turn-state.ts";
 
 const log = createLog("talk-tts");
@@ -42,10 +39,9 @@ export function createTypedDelivery(deps: Deps): (answer: TypedAnswer) => void {
   async function deliver({ text, lane = null }: TypedAnswer): Promise<void> {
     const { talkTurnGen } = turn;
     const { words, ledger } = deps.asked();
-    const { beats } = extractBeats(text);
+    const { beats, lang: tag } = readReply(text, lane, words);
     const prose = stripForStream(text, { finished: true }).trim();
     const lines = beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : []));
-    const { lang: tag } = extractLeadingLang(text);
     const lang = await deps.languageOf(prose || lines.join(" "), tag);
     if (talkTurnGen !== turn.talkTurnGen) return;
 

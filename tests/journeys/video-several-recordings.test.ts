@@ -4,6 +4,7 @@ import { expect, test, vi } from "vitest";
 import { sitDown } from "#dev/driver/at-desk.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { tellGateway } from "#dev/test-kit/video/footage.ts";
+import { pressInLaunched } from "./at-card.ts";
 import { beginJourney, picture } from "./journey.ts";
 import { agree, expectCut, knownTalk } from "./recording.ts";
 
@@ -43,11 +44,13 @@ test(
     await app.evaluate("index.html", `ov.settingsSet({ cua: { enabled: false } })`);
     const words = "Cut the pauses out of my video and cut between the cameras";
     await app.evaluate("index.html", `void editing.request({ words: "${words}" })`);
-    for (const answer of [[talk.file], "The separate recording", [side]]) {
+    const choose = async (file: string) => {
       await vi.waitUntil(async () => (await app.panels()).length > 0);
-      await app.answerPanel(answer);
-      await vi.waitUntil(async () => (await app.panels()).length === 0);
-    }
+      await app.answerPanel([file]);
+    };
+    await choose(talk.file);
+    await pressInLaunched(app, "a"); // the separate recording is the voice
+    await choose(side);
     // No folder was chosen in Settings.
     const results = join(data, "home", "videos", "Ottervale", "Boats & tea");
     const isUp = (button: string) =>

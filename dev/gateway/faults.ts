@@ -32,6 +32,8 @@ export function createFaults() {
   return {
     arrange: (fault: Fault): void => void waiting.push({ ...fault, left: fault.times ?? 1 }),
     clear: (): void => void (waiting = []),
+    /** The number of faults that no request has met yet. */
+    left: (): number => waiting.length,
     take(path: string): Fault | null {
       const fault = waiting.find((it) => path.startsWith(it.route));
       if (!fault) return null;

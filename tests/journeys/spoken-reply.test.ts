@@ -170,6 +170,7 @@ test("an answer that can’t be read aloud is shown after the question that hid 
   );
   const answered = () => core.questions.exchanges().at(-1)?.written;
   await expect.poll(answered).toContain("Air scatters");
+  await expect.poll(gateway.faults.left).toBe(0); // or the next test's voice would meet it
   question.close();
   await cardsShow("Air scatters");
 });

@@ -107,6 +107,10 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
     done: (win, id) => void fleet.tellOverlay(win, "overlay:narrate-done", { id }),
   });
   root.onNotice(cards.showNotice);
+  root.screen.onFirstApp((id) => {
+    if (!presenter.frontmostApp())
+      presenter.noteFrontmostApp({ NSWorkspaceApplicationKey: { bundleIdentifier: id } });
+  });
   root.onStartup("wired", () => {
     fleet.armMoxelOverlayDisplayListeners();
     fleet.armOverlayLayerWatch();

@@ -34,6 +34,8 @@ export interface Screen extends ScreenCapture, ComputerCapture {
   readonly appInUse: () => number | null;
   /** The process id of the app that the user was in last, not counting ours; null while unknown. */
   readonly lastAppPid: () => number | null;
+  /** Tells the id of the app that was in front when Ottervale started. */
+  readonly onFirstApp: (listener: (id: string) => void) => void;
   /** The read that the latest question or turn was asked over. Marks are placed by it. */
   readonly lastRead: () => SceneRecord | null;
   readonly setLastRead: (read: SceneRecord | null) => void;

@@ -18,6 +18,7 @@ import { createComputerCapture } from "#main/screen/capture/computer-frame.ts";
 import { createScreenCapture } from "#main/screen/capture/screen.ts";
 import { createAxQuiet } from "#main/screen/ax/ax-quiet.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { createEvent } from "../core/events.ts";
 import { createFarSidePermit } from "#main/speech/gates/far-side-answer.ts";
 import { createCaptureAnswer } from "../core/process-events.ts";
 import type { Root } from "../root.ts";
@@ -58,8 +59,13 @@ export function wireScreen(root: Root): Screen {
     clock,
   });
   let lastApp: LastApp | null = null;
+  const firstApp = createEvent<[id: string]>("firstApp");
   root.onStartup("window", () => {
-    lastApp = watchLastApp({ reader: axReader, area: platform().overlay });
+    lastApp = watchLastApp({
+      reader: axReader,
+      area: platform().overlay,
+      onFirst: firstApp.emit,
+    });
   });
   let lastRead: ReturnType<Screen["lastRead"]> = null;
   const captureGranted = () => platform().permissions.mediaStatus("screen") === "granted";
@@ -79,6 +85,7 @@ export function wireScreen(root: Root): Screen {
       const isOursInFront = shell.BrowserWindow.getFocusedWindow() || lastApp?.isCovered();
       return isOursInFront ? (lastApp?.pid() ?? null) : null;
     },
+    onFirstApp: firstApp.on,
     lastAppPid: () => lastApp?.pid() ?? null,
     lastRead: () => lastRead,
     setLastRead(read) {

@@ -15,6 +15,8 @@ const DESCRIBED = /\([\w.-]+ - (\d+)\)/;
 interface Deps {
   reader: Pick<AxReader, "readFront"> | undefined;
   area: Pick<Platform["overlay"], "onWorkspace">;
+  /** Gets the id of the app that was in front when watching began. The system tells only of later ones. */
+  onFirst?: (id: string) => void;
 }
 
 /** The reader may still be starting. */
@@ -27,7 +29,7 @@ export interface LastApp {
   isCovered(): boolean;
 }
 
-export function watchLastApp({ reader, area }: Deps): LastApp {
+export function watchLastApp({ reader, area, onFirst }: Deps): LastApp {
   let last: number | null = null;
   let isOwnInFront = false;
   const note = (pid: number | null): void => {
@@ -41,8 +43,10 @@ export function watchLastApp({ reader, area }: Deps): LastApp {
   /** Finds the app that was already in front when watching began. */
   async function lookFirst(): Promise<void> {
     for (let looks = 0; reader && last === null && looks < FIRST_LOOKS; looks++) {
-      const { pid } = await reader.readFront();
-      if (last === null) note(pid);
+      const { pid, app } = await reader.readFront();
+      if (last !== null) return;
+      note(pid);
+      if (last !== null && app) onFirst?.(app);
     }
   }
 }

@@ -1,11 +1,12 @@
 /**
  * NAME     dictation-commands: the table of spoken editing commands
  * PURPOSE  One fixed vocabulary, whether the user says a command alone or a model extracts it.
- * SCOPE    parseCommand and isCommand for a whole utterance; openingCommand for its start; validateCommand for all
- *          model output; COMMANDS, ACTIONS, FORMATS.
+ * SCOPE    parseCommand and isCommand for a whole utterance; openingCommand for its start; afterRetraction for its
+ *          middle; validateCommand for all model output; COMMANDS, ACTIONS, FORMATS.
  * NOTES    A trigger with other words around it is text: "I'm done" is typed, "Done." ends a walkthrough.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
+import { wholeName } from "#page/lib/common/whole-name.ts";
 import { isRecord } from "#main/shared/values.ts";
 
 export const FORMATS = ["bold", "italic", "underline"] as const;
@@ -139,10 +140,17 @@ export const COMMANDS: readonly CommandRow[] = [
 
 export const ACTIONS: ReadonlySet<Action> = new Set(COMMANDS.map(({ action }) => action));
 
+const RETRACTIONS = COMMANDS.flatMap(({ action, triggers }) =>
+  action === "delete-last" ? triggers : [],
+);
+
 const byTrigger = new Map(COMMANDS.flatMap((row) => row.triggers.map((said) => [said, row])));
 
 const LEAD = /^(?:(?:please|hey moxel|moxel|okay|ok)[ ,]+)+/;
 const TAIL = /[ ,]+(?:please|thanks|thank you)$/;
+/** "No, wait, …" */
+const HESITATION =
+  /^(?:(?:no|oh|wait|sorry|actually|um+|uh+|er+|hm+|well|and|so|please|okay|ok|(?:hey )?moxel)[\s,.!…]+)+/i;
 const THE_LAST = /\b(delete|erase|remove) (?:the|that) last\b/;
 
 /** Returns the command if the whole utterance is one, else null. */
@@ -155,9 +163,9 @@ export function parseCommand(text: string | null | undefined): CommandRow | null
   return byTrigger.get(said) ?? byTrigger.get(bare) ?? null;
 }
 
-/** Returns the command that an utterance begins with: "Scratch that, we meet on Tuesday." */
+/** Returns the command that an utterance begins with: "No, scratch that, we meet on Tuesday." */
 export function openingCommand(text: string): CommandRow | null {
-  const words = text.trim().split(/\s+/);
+  const words = text.trim().replace(HESITATION, "").split(/\s+/);
   for (let count = Math.min(MAX_OPENING_WORDS, words.length - 1); count > 0; count--) {
     const opening = words.slice(0, count).join(" ");
     // A single word, such as "expand", is a command only if a mark follows it.
@@ -165,6 +173,18 @@ export function openingCommand(text: string): CommandRow | null {
     if (command) return command;
   }
   return null;
+}
+
+/**
+ * Returns what follows "scratch that" if it takes back words of the same utterance: "On Monday, scratch that, on Tuesday."
+ * Else null.
+ */
+export function afterRetraction(text: string): string | null {
+  const said = text.trim().replace(HESITATION, "");
+  const found = [...said.matchAll(new RegExp(wholeName(RETRACTIONS, "i"), "giu"))].at(-1);
+  if (!found?.index) return null;
+  const rest = said.slice(found.index + found[0].length).replace(/^[\s.,!?;:]+/, "");
+  return /^(?:please|thanks|thank you)[.!]?$/i.test(rest) ? "" : rest;
 }
 
 export function isCommand(text: string | null | undefined): boolean {

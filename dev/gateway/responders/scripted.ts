@@ -214,14 +214,21 @@ function sourceOf(input: Fields): string {
   return source.recordOr("selection").textOr("text", "") || input.textOr("words", "");
 }
 
-/** Splits a trailing command from dictated text, as in "I am late, new paragraph". */
+/** Splits a command from either end of dictated text: "I am late, new paragraph", "Scratch that, I am early". */
 function partIntent(said: string): { text: string; commands: object[] } {
   const words = said.trim().split(/\s+/);
   for (const count of [4, 3, 2]) {
-    const row = parseCommand(words.slice(-count).join(" "));
-    if (!row || words.length < count) continue;
-    const { triggers: _, ...command } = row;
-    return { text: tidy(words.slice(0, -count).join(" ").replace(/,$/, "")), commands: [command] };
+    if (words.length < count) continue;
+    const ends = [
+      { phrase: words.slice(-count), rest: words.slice(0, -count) },
+      { phrase: words.slice(0, count), rest: words.slice(count) },
+    ];
+    for (const { phrase, rest } of ends) {
+      const row = parseCommand(phrase.join(" "));
+      if (!row) continue;
+      const { triggers: _, ...command } = row;
+      return { text: tidy(rest.join(" ").replace(/,$/, "")), commands: [command] };
+    }
   }
   return { text: tidy(said), commands: [] };
 }

@@ -10,8 +10,13 @@ import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { withEdgeSpaces } from "#page/lib/common/wording.ts";
-import { type DictationCommand, openingCommand, parseCommand } from "../dictation-commands.ts";
+import { capitalised, withEdgeSpaces } from "#page/lib/common/wording.ts";
+import {
+  afterRetraction,
+  type DictationCommand,
+  openingCommand,
+  parseCommand,
+} from "../dictation-commands.ts";
 import {
   type EngineContext,
   remember,
@@ -129,16 +134,24 @@ export async function cleanUtterance(
     if (!words) return asSaid; // spoken line breaks alone
     try {
       const style = options.getStyle?.() ?? null;
-      const said = [words, [...run.context], style, there, language] as const;
-      const intent = await options.resolveIntent?.(...said);
-      if (intent) return { cleaned: intent.text.trim(), commands: intent.commands };
-      const better = (await options.cleanup(...said)).trim();
-      return better ? { cleaned: better, commands: [] } : asSaid;
+      const around = [[...run.context], style, there, language] as const;
+      const intent = await options.resolveIntent?.(words, ...around);
+      const isRetraction = intent?.commands.some(isDeletion) === true;
+      const rest = isRetraction ? afterRetraction(words) : null;
+      if (intent && rest === null)
+        return { cleaned: intent.text.trim(), commands: intent.commands };
+      // What was taken back has not been typed, so there is nothing to delete.
+      const kept = rest === null ? words : capitalised(rest);
+      const better = kept && (await options.cleanup(kept, ...around)).trim();
+      const others = intent?.commands.filter((command) => !isDeletion(command)) ?? [];
+      return { cleaned: better || kept, commands: others };
     } catch {
       return asSaid;
     }
   }
 }
+
+const isDeletion = ({ action }: DictationCommand): boolean => action === "delete-last";
 
 /** Removes the provisional text, which the model would otherwise take as already written. */
 function withoutOurs(field: FieldContext | null, shown: string): FieldContext | null {
@@ -239,14 +252,22 @@ function writeText(
     if (selected && selected !== meant) return { ok: false, reason: "selected" };
     if (!isOurs) return { ...(await field.add(rest, { place })), isElsewhere: true };
     const isParagraph = run.pendingParagraph;
-    const isContinued = beginsSentence(raw) && !beginsSentence(text);
+    const isContinued = goesOn(raw, text);
     const written = await field.add(text, { place, shown, isParagraph, isContinued });
     return shown ? written : { ...written, before };
   });
 }
 
-/** False if the first word is in small letters. "iPhone" can begin a sentence. */
-const beginsSentence = (text: string): boolean => !/^\p{Ll}+(?!\p{L})/u.test(text);
+/**
+ * True if the model begins with a small letter what the recogniser began with a capital. The word must have been said: an
+ * address from a snippet says nothing, and neither does "npm".
+ */
+function goesOn(raw: string, text: string): boolean {
+  const [first] = /^\p{Ll}+(?!\p{L})/u.exec(text) ?? [];
+  if (first === undefined || /^\p{Ll}+(?!\p{L})/u.test(raw)) return false;
+  const said = raw.split(/[^\p{L}\p{M}]+/u);
+  return said.includes(first) || said.includes(capitalised(first));
+}
 
 /** Erases the provisional words. False when they are no longer before the cursor. */
 async function takeBack(context: EngineContext, utterance: Utterance): Promise<boolean> {

@@ -91,7 +91,7 @@ export class DictationLearner {
   expandSnippets(text: string): string {
     let expanded = text;
     for (const [trigger, expansion] of this.#snippets) {
-      const said = new RegExp(wholeName(trigger, "i"), "giu");
+      const said = new RegExp(wholeName(trigger, "i").source + stopAfter(expansion), "giu");
       expanded = expanded.replace(said, () => expansion);
     }
     return expanded;
@@ -121,6 +121,12 @@ export class DictationLearner {
       this.#snippets = new Map(sound.slice(0, MAX_SNIPPETS));
     }
   }
+}
+
+/** Matches the full stop of "My signature." that is to go: a sentence brings its own mark, and a signature has none. */
+function stopAfter(expansion: string): string {
+  if (/[.!?…]$/.test(expansion)) return "(?:\\.(?!\\S))?";
+  return expansion.includes("\n") ? "(?:\\.$)?" : "";
 }
 
 /** Names, acronyms and what has a dot, a hyphen or an underscore in it. */

@@ -267,12 +267,23 @@ function failsWith(signal: AbortSignal): Promise<never> {
   });
 }
 
-/** What a formal style makes of "don't" and "we'll". */
+/** What a formal style makes of "don't", "we'll" and "gonna". */
 function writtenOut(word: string): readonly string[] {
+  const plain = SLANG.get(word);
+  if (plain) return plain;
   const [, stem = "", ending = ""] = /^(.+?)(n't|'\w+)$/.exec(word) ?? [];
   return stem ? [FULL_STEMS.get(word) ?? stem, ...(ENDINGS.get(ending) ?? [])] : [];
 }
 
+const SLANG: ReadonlyMap<string, readonly string[]> = new Map([
+  ["gonna", ["going", "to"]],
+  ["wanna", ["want", "to"]],
+  ["gotta", ["have", "to", "must"]],
+  ["kinda", ["rather", "somewhat"]],
+  ["dunno", ["do", "not", "know"]],
+  ["'cause", ["because"]],
+  ["cause", ["because"]],
+]);
 const FULL_STEMS: ReadonlyMap<string, string> = new Map([
   ["won't", "will"],
   ["can't", "cannot"],

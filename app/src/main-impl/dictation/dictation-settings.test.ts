@@ -35,6 +35,10 @@ test.each([
   ["I don't think we'll make it on Friday.", "I do not think we will make it on Friday."],
   ["We're late, so don't wait for us.", "We are late, so do not wait for us."],
   ["He didn't say why he wasn't there.", "He did not say why he was not there."],
+  [
+    "I'm gonna be late, so I dunno if we're gonna meet.",
+    "I am going to be late, so I do not know if we are going to meet.",
+  ],
   ["I'm afraid that won't work for us.", "I am afraid that will not work for us."],
 ])("the style “Formal” may write out what was said short: %s", async (said, text) => {
   const it = dictateInto("|", { settings: { dictationStyle: "formal" }, model: () => ({ text }) });

@@ -13,6 +13,17 @@ test.each([
   expect(it.text()).toBe(text);
 });
 
+test.each([
+  { text: "ada@example.com", typed: "Write to me. ada@example.com." },
+  { text: "Any time is fine.", typed: "Write to me. Any time is fine." },
+  { text: "Yours,\nAda", typed: "Write to me. Yours,\nAda" },
+])("a snippet said alone is a sentence of its own: $text", async ({ text, typed }) => {
+  const it = dictateInto("|");
+  it.learner.addSnippet("my line", text);
+  await it.hold("write to me", 700, "my line");
+  expect(it.text()).toBe(typed);
+});
+
 test("snippets are typed even if nothing is tidied", async () => {
   const it = dictateInto("|", {
     settings: { transcriptCorrection: false, dictationIntentCommands: false },

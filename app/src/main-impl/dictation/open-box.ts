@@ -1,9 +1,10 @@
 /**
  * NAME     open-box: types into the notch's open box, which has the keyboard then
  * PURPOSE  macOS reports the app behind the notch as the one in front, and the words would go there.
- * SCOPE    withOpenBox, for dictation/wire.ts.
+ * SCOPE    withOpenBox for what is typed, and readerOfOpenBox for what kind of field it is; for dictation/wire.ts.
  * NOTES    The notch reports no caret. It is taken to stand at the end.
  */
+import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { InsertResult } from "#main/screen/ax/text-inject.ts";
 import type { Home } from "../home/contract.ts";
 import type { TextField } from "./callbacks.ts";
@@ -26,5 +27,20 @@ export function withOpenBox(front: TextField, openBox: Home["openBox"]): TextFie
       write(words, 0) ?? front.replaceSelection(words, ...how),
     replaceText: async (words, count, ...how) =>
       write(words, count) ?? front.replaceText(words, count, ...how),
+  };
+}
+
+type Reader = Pick<AxReader, "readFront" | "readFrontmost" | "readSelection">;
+
+/** The box holds a single line, whatever has the focus in the app behind it. */
+export function readerOfOpenBox(front: Reader, openBox: Home["openBox"]): Reader {
+  const field = { frame: null, window: null, id: "" };
+  return {
+    readFront: (options) => front.readFront(options),
+    readFrontmost: (options) => front.readFrontmost(options),
+    async readSelection(options) {
+      const selection = await front.readSelection(options);
+      return openBox() ? { ...selection, role: "AXTextField", field } : selection;
+    },
   };
 }

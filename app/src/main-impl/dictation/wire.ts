@@ -14,7 +14,7 @@ import type { SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { createTalkMic, type TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { openLearner } from "./learner-file.ts";
-import { withOpenBox } from "./open-box.ts";
+import { readerOfOpenBox, withOpenBox } from "./open-box.ts";
 import { createSavedSpeech, saveForSpeaker } from "./saved-speech.ts";
 import { createDictation, type DictationParts } from "./session.ts";
 import { createDictationTelling } from "./telling.ts";
@@ -64,7 +64,7 @@ export function wire(
     laneSessions: account.laneSessions,
     spokenLanguage: stt.spokenLanguage,
     textInput: withOpenBox(screen.textInput, home.openBox),
-    axReader: screen.axReader,
+    axReader: readerOfOpenBox(screen.axReader, home.openBox),
     frontReads: screen.frontReads,
     mic: reportedMic(mic, core.speechHold),
     missingPermission: () => (isMicRefused() ? HOLD_WORDS.micRefused : accessibilityOff()),

@@ -8,6 +8,8 @@ const PIECES_KEPT = 20;
 
 interface Piece {
   text: string;
+  /** What stood before it; null if unknown. */
+  anchor: string | null;
   /** The app that it went into, if that shows no text: "" if the app cannot be told. */
   app: string | null;
   isOfThisRun: boolean;
@@ -24,6 +26,11 @@ export class Dictated {
 
   get last(): string {
     return this.#pieces.at(-1)?.text ?? "";
+  }
+
+  /** What stood before `last` when it was typed; null if unknown. */
+  get anchor(): string | null {
+    return this.#pieces.at(-1)?.anchor ?? null;
   }
 
   /** What stood in the place of `last`: the user's own text, if a selection was rewritten. */
@@ -52,10 +59,17 @@ export class Dictated {
     return this.#pieces.at(-1)?.app === app ? this.last : "";
   }
 
-  add(text: string, { replaced = "", app = null }: Partial<Pick<Piece, "replaced" | "app">> = {}) {
+  add(
+    text: string,
+    {
+      replaced = "",
+      app = null,
+      anchor = null,
+    }: Partial<Pick<Piece, "replaced" | "app" | "anchor">> = {},
+  ) {
     this.#isUndone = false;
     const earlier = replaced ? [replaced] : [];
-    this.#pieces.push({ text, app, isOfThisRun: true, replaced, earlier });
+    this.#pieces.push({ text, app, anchor, isOfThisRun: true, replaced, earlier });
   }
 
   /**

@@ -100,6 +100,9 @@ test.each([
   ["i have a cold period he got hurt period", "i have a cold. he got hurt."],
   ["Hello comma how are you question mark.", "Hello, how are you?"],
   ["Hello comma look at the colon.", "Hello, look at the colon."],
+  ["Are you coming, question mark?", "Are you coming?"],
+  ["What a day. Exclamation mark!", "What a day!"],
+  ["Hello comma is this a new line?", "Hello, is this a new line?"],
 ])("“%s” folds", (said, text) => {
   expect(segmentInline(said)).toBe(text);
 });

@@ -5,6 +5,7 @@
  * NOTES    Only unambiguous triggers fold. A trigger that carries its own punctuation ("period.") stays a word.
  */
 import { COMMANDS, type CommandRow } from "./dictation-commands.ts";
+import { fitWords } from "./fit-words.ts";
 
 /** Marks that attach to the preceding word. */
 const ATTACH_LEFT = [".", ",", "?", "!", ":", ";", "…"];
@@ -92,7 +93,9 @@ export function segmentInline(raw: string): string {
   for (let at = 0; at < words.length;) {
     const fold = foldAt(words, at);
     if (fold && !isNoun(words, at, fold)) {
-      text = text.replace(/ +$/, "") + fold.typed;
+      // "Are you coming, question mark."
+      const fitted = fitWords(fold.typed, { before: text, after: "", isAfterDictated: true });
+      text = text.slice(0, text.length - fitted.erase) + fitted.text;
       hasMark = true;
       at += fold.length;
     } else {
@@ -100,20 +103,20 @@ export function segmentInline(raw: string): string {
       const kept = words.slice(at, at + (fold?.length ?? 1));
       text += (text === "" || text.endsWith("\n") ? "" : " ") + kept.join(" ");
       at += kept.length;
-      if (at === words.length && words !== said) text += "."; // its last word was a noun after all
+      if (at === words.length && words !== said) text += said.at(-1)?.at(-1) ?? ""; // a noun after all
     }
   }
   return hasMark ? text : raw;
 }
 
-/** Removes the recogniser's full stop from "how are you question mark." */
+/** Removes the recogniser's own mark from "how are you question mark." */
 function withoutLastStop(said: readonly string[]): readonly string[] {
   const last = said.at(-1) ?? "";
   const words = [...said.slice(0, -1), last.slice(0, -1)];
   const names = Array.from({ length: MAX_PHRASE }, (_, i) => words.slice(-1 - i).join(" "));
   // Only the model can tell a last "period" from the noun.
   const isMark = names.some((name) => (INLINE.get(name.toLowerCase()) ?? ".") !== ".");
-  return last.endsWith(".") && isMark ? words : said;
+  return /[.?!]$/.test(last) && isMark ? words : said;
 }
 
 /** "A trial period of two weeks" is typed as it is said. */

@@ -13,6 +13,7 @@ const CASES: { said: string; field: string; left: string; how?: Partial<Words> }
   { said: "today", field: "It costs 5 €|", left: "It costs 5 € today" },
   { said: "and so on", field: "Tea — |", left: "Tea — and so on" },
   { said: "and so on", field: "Tea —|", left: "Tea — and so on" },
+  { said: "and soon", field: "It is *late*|", left: "It is *late* and soon" },
   // no space
   { said: "Munich.", field: "|", left: "Munich." },
   { said: "Munich.", field: "Dear |", left: "Dear Munich." },
@@ -29,15 +30,19 @@ const CASES: { said: string; field: string; left: string; how?: Partial<Words> }
   { said: "tomorrow.", field: "I call|.", left: "I call tomorrow." },
   { said: "Maybe.", field: "I met |Anna there.", left: "I met Maybe Anna there." },
   { said: "It was late.", field: "We met.| Anna left.", left: "We met. It was late. Anna left." },
+  { said: "明日。", field: "私は|行きます。", left: "私は明日行きます。" },
   { said: "See you.", field: "Dear Ada,\n|\nBen", left: "Dear Ada,\nSee you.\nBen" },
   // quotation marks
   { said: '"', field: "She said|", left: 'She said "' },
   { said: "Hello", field: 'She said "|', left: 'She said "Hello' },
   { said: '"', field: 'She said "Hello|', left: 'She said "Hello"' },
   { said: "Then", field: 'She said "Hello"|', left: 'She said "Hello" Then' },
+  { said: '"', field: "She said “Hello|", left: 'She said “Hello"' },
+  { said: "und ging", field: "„Hallo“|", left: "„Hallo“ und ging" },
   // a full stop that dictation typed
   { said: "?", field: "Are you coming.|", how: { isAfterDictated: true }, left: "Are you coming?" },
   { said: "?", field: "Are you coming?|", how: { isAfterDictated: true }, left: "Are you coming?" },
+  { said: "?", field: "Are you coming,|", how: { isAfterDictated: true }, left: "Are you coming?" },
   { said: ", Anna", field: "Hello.|", how: { isAfterDictated: true }, left: "Hello, Anna" },
   { said: "?", field: "Mine.|", left: "Mine.?" },
   {
@@ -46,10 +51,18 @@ const CASES: { said: string; field: string; left: string; how?: Partial<Words> }
     how: { isAfterDictated: true, isContinued: true, isParagraph: true },
     left: "We should go home.",
   },
+  {
+    said: "and pears.",
+    field: "We need apples,|",
+    how: { isAfterDictated: true, isContinued: true, isParagraph: true },
+    left: "We need apples, and pears.",
+  },
   { said: "go home.", field: "Mine.|", how: { isContinued: true }, left: "Mine. go home." },
   // one-line fields
   { said: "Anna Smith.", field: "|", how: { isOneLineField: true }, left: "Anna Smith" },
   { said: "I am late.", field: "|", how: { isOneLineField: true }, left: "I am late." },
+  { said: "田中。", field: "|", how: { isOneLineField: true }, left: "田中" },
+  { said: "今日は晴れです。", field: "|", how: { isOneLineField: true }, left: "今日は晴れです。" },
   // paragraphs
   { said: "Now.", field: "One.|", how: { isParagraph: true }, left: "One.\n\nNow." },
   { said: "Now.", field: "One.|\nBen", how: { isParagraph: true }, left: "One.\n\nNow.\nBen" },

@@ -12,6 +12,8 @@ import type { DictationOptions, Typed, Utterance } from "./contract.ts";
 
 /** How much preceding text identifies the position of an utterance. */
 const ANCHOR_LENGTH = 16;
+/** The longest mark, with a space before it. */
+const MARK_LENGTH = 2;
 
 export interface Place {
   /** True if the utterance's provisional text is still directly before the cursor, or if it has none. */
@@ -51,6 +53,8 @@ export interface Field {
   replaceSelected: (text: string, selected: string) => Promise<Typed>;
   /** Erases `count` UTF-16 units before the cursor, then types `text` as it is. The caller records the change. */
   replaceLast: (text: string, count: number) => Promise<Typed>;
+  /** True if this text before the cursor ends in what was dictated last. */
+  endsInDictated: (before: string) => boolean;
   /** What dictation has typed here and elsewhere. */
   readonly dictated: Dictated;
 }
@@ -99,6 +103,14 @@ export function createField(options: Options): Field {
     return { isOurs, before, lead, after, selected };
   }
 
+  /** A full stop alone may be the user's own. The text before it tells. */
+  function endsInDictated(before: string): boolean {
+    const { last, anchor } = dictated;
+    if (!last || !endsAsTyped(before, last)) return false;
+    const isTelling = last.length > MARK_LENGTH || anchor === null;
+    return isTelling || anchorOf(before.slice(0, -last.length)) === anchor;
+  }
+
   async function add(
     words: string,
     { place, shown = "", isContinued = false, isParagraph = false }: AddOptions = {},
@@ -110,8 +122,7 @@ export function createField(options: Options): Field {
       app === null
         ? (standing ?? "").slice(0, (standing ?? "").length - shown.length)
         : dictated.lastIn(app);
-    const isAfterDictated =
-      standing !== null && !!replaceText && !!dictated.last && endsAsTyped(before, dictated.last);
+    const isAfterDictated = standing !== null && !!replaceText && endsInDictated(before);
     const { erase, text } = fitWords(words, {
       before,
       after,
@@ -124,12 +135,14 @@ export function createField(options: Options): Field {
     const written = await (count > 0 && replaceText ? replaceText(text, count) : inject(text));
     if (!written.ok) return written;
     dictated.takeBack(erase);
-    dictated.add(text, { app });
+    const anchor = standing === null ? null : anchorOf(before.slice(0, before.length - erase));
+    dictated.add(text, { app, anchor });
     return written;
   }
 
   return {
     dictated,
+    endsInDictated,
     inTurn,
     show(utterance, write) {
       const done = inTurn(write);

@@ -107,7 +107,7 @@ export function createCommands(deps: CommandDeps) {
     const { last } = dictated;
     // The user may have typed between two holds, and the app's undo would remove that instead.
     if (last && standing === null && dictated.hasOwn) return noteGone(last.length, press("z"));
-    if (last && standing !== null && endsAsTyped(standing, last))
+    if (standing !== null && field.endsInDictated(standing))
       return erase(last.length, dictated.replaced);
     notChanged();
     return NOT_DONE;

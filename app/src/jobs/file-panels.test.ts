@@ -16,24 +16,28 @@ function rig() {
     throw new Error("not now");
   });
   const shell = { app: { focus }, dialog: { showOpenDialog } };
+  const returnFront = vi.fn();
   return {
     clock,
     answers,
     showOpenDialog,
     focus,
-    ...createFilePanels({ shell: shell as unknown as Shell, clock }),
+    returnFront,
+    ...createFilePanels({ shell: shell as unknown as Shell, clock, returnFront }),
   };
 }
 
-test("comes to the front first, and opens even if it can't", async () => {
-  const { showPicker, focus, showOpenDialog, answers } = rig();
+test("comes to the front first and leaves it again, and opens even if it can't", async () => {
+  const { showPicker, focus, returnFront, showOpenDialog, answers } = rig();
   const picked = showPicker({ title: "Choose the song for your film" });
   expect(focus).toHaveBeenCalledWith({ steal: true });
   // An open panel shows no title on macOS.
   const title = "Choose the song for your film";
   expect(showOpenDialog).toHaveBeenCalledWith({ title, message: title });
   answers[0]?.resolve({ canceled: false, filePaths: ["/song.mp3"] });
+  expect(returnFront).not.toHaveBeenCalled();
   expect(await picked).toEqual({ canceled: false, filePaths: ["/song.mp3"] });
+  expect(returnFront).toHaveBeenCalledOnce();
 });
 
 test("only the panels of requests give way when the user moves on", async () => {

@@ -148,6 +148,8 @@ export interface FilePanels {
 export function createFilePanels(deps: {
   shell: Pick<Shell, "app" | "dialog">;
   clock: Pick<Clock, "after">;
+  /** Our app came forward for the panel. */
+  returnFront?: () => void;
 }): FilePanels {
   const { app, dialog } = deps.shell;
   const waiting = new Set<() => void>();
@@ -173,6 +175,7 @@ export function createFilePanels(deps: {
         stopTimer();
         waiting.delete(moveOn);
         open--;
+        attempt(() => deps.returnFront?.());
       }
     },
     pickerOpen: () => open > 0,

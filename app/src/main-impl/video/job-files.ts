@@ -39,7 +39,7 @@ export function createJobFiles(
   const { jobStores, catalogs, backendNow } = deps;
   const { styles, records } = jobStores;
   const probe = (file: string) => probeRecording(file, { platform: platform() });
-  const panels = createFilePanels({ shell, clock });
+  const panels = createFilePanels({ shell, clock, returnFront: core.cards.returnFront });
   const registry = lutRegistry(core);
   const isWindows = platform().id === "windows";
   const pickers = createPickers({

@@ -128,6 +128,14 @@ test("a spoken turn is shown like a typed one, and a hold without words leaves i
   ]);
 });
 
+test("a guide that only draws is shown with the lines that its roadmap had Moxel say", () => {
+  push("moxel:talk:transcript", { transcript: "How do I share this?" });
+  push("moxel:talk:answer:token", { text: "```moxel\n[TARGET:n1:Share]\n```" });
+  push("moxel:talk:answer:point", {});
+  push("moxel:talk:answer:done", { planned: "To send this, press Share." });
+  expect(read(".talk-answer")).toBe("To send this, press Share.");
+});
+
 test.each([
   ["spoken", "typed"],
   ["typed", "spoken"],

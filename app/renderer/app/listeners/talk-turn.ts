@@ -34,11 +34,11 @@ export function startTalkTurns(): void {
     streamToken(text);
     paintAnswer();
   });
-  const end = (): void => {
+  const end = (planned = ""): void => {
     if (!isOpen) return;
     isOpen = false;
     if (isReplaced(exchange)) return;
-    const said = saidAnswer(talkAnswer);
+    const said = saidAnswer(talkAnswer) || planned;
     const hasWords = said !== "";
     if (hasWords) conversation.streamBuffer = said;
     finishExchange(hasWords ? undefined : "stopped");
@@ -46,6 +46,8 @@ export function startTalkTurns(): void {
     // The turn was stopped, or Moxel did or only drew something.
     if (!hasWords) dropEmptyAnswer();
   };
-  ov.on("moxel:talk:answer:point", end); // a turn that draws ends here as well
-  ov.on("moxel:talk:answer:done", end);
+  ov.on("moxel:talk:answer:done", (done) => {
+    const { planned }: { planned?: unknown } = Object(done);
+    end(typeof planned === "string" ? planned : "");
+  });
 }

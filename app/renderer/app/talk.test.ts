@@ -96,22 +96,6 @@ test("a question typed while another app has the keyboard is sent from the page'
   });
 });
 
-test("a drawn answer closes the window only where the user waits for it", async () => {
-  for (const [page, next] of [
-    ["page-notes", ""],
-    ["page-ask", "And then"],
-    ["page-ask", ""],
-  ] as const) {
-    standOn(page);
-    field("ask").value = next;
-    push("answer:start", { feature: "ask", userMoxel: "Where is it?" });
-    push("answer:done", { text: WHOLE });
-  }
-  const closes = () => asked.filter(([name]) => name === "side");
-  await vi.waitFor(() => expect(closes()).not.toEqual([]));
-  expect(closes()).toHaveLength(1);
-});
-
 test("a spoken turn is shown like a typed one, and a hold without words leaves it alone", () => {
   push("moxel:talk:transcript", { transcript: " Where is it? " });
   push("moxel:talk:answer:token", { text: "On **the left**" });

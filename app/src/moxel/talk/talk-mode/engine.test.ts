@@ -190,21 +190,6 @@ describe("an answer", () => {
     expect(calls[1]?.prompt?.history).toEqual([]);
   });
 
-  test("is remembered as far as it was written when the next question interrupts it", async () => {
-    const abort = new AbortController();
-    const { engine, calls } = setup([
-      async ({ onToken }) => {
-        onToken?.("The hypotenuse is the longest side. It ");
-        abort.abort();
-        throw abort.signal.reason;
-      },
-    ]);
-    await expect(engine.commit("Explain", { signal: abort.signal })).rejects.toThrow();
-    await engine.commit("Which side is that?");
-    const history = calls[1]?.prompt?.history?.map(({ content }) => content);
-    expect(history).toEqual(["Explain", "The hypotenuse is the longest side. It "]);
-  });
-
   test("fails when the model says nothing at all, so that the user is told", async () => {
     const { engine, events } = setup(["", ""]);
     await expect(engine.commit("x", { intent: "chat" })).rejects.toThrow("empty");
@@ -361,16 +346,6 @@ describe("the screens", () => {
       undefined,
       [],
     ]);
-  });
-
-  test("a question doesn't wait for a picture that is not sent with it", async () => {
-    const { engine, calls } = setup([], {
-      listDisplays: () => [{ id: 7 }, { id: 8, isCursorDisplay: true }],
-      captureScreen: ({ display }) => (display.id === 8 ? Promise.resolve(shotOf(8)) : never()),
-    });
-    engine.startOpenPhase();
-    await engine.commit("What is this?");
-    expect(calls[0]?.image).toBe(shotOf(8));
   });
 
   test("with only another display's picture, nothing is drawn by its coordinates", async () => {

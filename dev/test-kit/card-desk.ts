@@ -43,7 +43,8 @@ export interface TestDesk {
   dismiss: () => void;
 }
 
-export function createTestDesk(clock = createTestClock()): TestDesk {
+/** `screen` replaces the simulated one, and with it what the desk's `world`, `text` and `press` can do. */
+export function createTestDesk(clock = createTestClock(), screen?: CardScreen): TestDesk {
   const world = {
     isUserHere: true,
     isHidden: false,
@@ -59,7 +60,7 @@ export function createTestDesk(clock = createTestClock()): TestDesk {
 
   const desk = new CardDesk({
     clock,
-    screen: {
+    screen: screen ?? {
       show(card, _look, report) {
         if (card.actions.length > 0 && (world.isHidden || !world.canAnswer)) return "refused";
         if (!world.canPaint) {

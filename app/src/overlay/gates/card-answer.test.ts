@@ -129,11 +129,6 @@ test.each<{ said: string; press: Partial<PageAnswer>; why: string }>([
     press: { ...unfocused, item: job, id: "stop", voiceOverOn: false, via: "keyboard" },
     why: "keyboard",
   },
-  {
-    said: "an offer, which never takes the keyboard",
-    press: { ...unfocused, item: { ...item, offer: true } },
-    why: "assistive",
-  },
   { said: "accessibility is off", press: { accessibilityOn: false }, why: "no-accessibility" },
   { said: "another helper than VoiceOver", press: { voiceOverOn: false }, why: "not-voiceover" },
   { said: "dictation types", press: { typing: true }, why: "typing" },

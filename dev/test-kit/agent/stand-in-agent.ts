@@ -69,7 +69,6 @@ export function createStandInAgent(
     },
     needsYouWait: {
       waiting: () => false,
-      closesFor: () => false,
       close: async () => false,
       quietNext() {},
       keepsNote: () => true,

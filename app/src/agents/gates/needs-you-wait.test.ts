@@ -4,7 +4,6 @@ import { deferred } from "#main/shared/async.ts";
 import { createNeedsYouWait, QUIET_MS, SETTLE_MS } from "./needs-you-wait.ts";
 
 const STOPPED = "I stopped. Want me to change anything?";
-const isStop = (words: string) => words === "stop";
 
 /** Creates a running job with a card that waits for the user. */
 function job({ kind = "computer", status = "running" } = {}) {
@@ -25,8 +24,7 @@ function job({ kind = "computer", status = "running" } = {}) {
 
 test("a new request closes the waiting card and stops its job, once", async () => {
   const { clock, run, card, vetoed, wait, answer } = job();
-  expect(wait.closesFor("find me a tent", isStop)).toBe(true);
-  expect(wait.closesFor("stop", isStop)).toBe(false);
+  expect(wait.waiting()).toBe(true);
   const closed = wait.close();
   expect(wait.close()).toBe(closed);
   expect(vetoed).toEqual(["job"]);
@@ -36,7 +34,6 @@ test("a new request closes the waiting card and stops its job, once", async () =
   card.resolve("gone");
   expect(await answer).toBe("gone");
   expect(wait.waiting()).toBe(false);
-  expect(wait.closesFor("find me a tent", isStop)).toBe(false);
 });
 
 test("stops waiting for a job that never settles", async () => {

@@ -27,7 +27,7 @@ import {
   pastLeads,
   QUESTION_RE,
   REQUEST_ASK_RE,
-} from "./talk-intent/openers.ts";
+} from "#main/shared/said-words/openers.ts";
 import { holds, opens, wordCount, wordSet } from "#main/shared/patterns.ts";
 
 export const DO_OR_ASK_TIMEOUT_MS = 1500;

@@ -27,7 +27,7 @@ export type SmallWord = Exclude<keyof SmallWords, "work" | "courtesy">;
 
 export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
   en: {
-    stop: "stop|halt|cancel|abort|kill|(?:end|quit) (?:the|this) (?:job|task)",
+    stop: "stop|full stop|halt|cancel|abort|kill|(?:end|quit) (?:the|this) (?:job|task)|(?:that's )?enough(?: for now)?",
     wait: "wait|hold on|hang on|hands off|let go|get off my (?:mouse|keyboard|computer|laptop|screen)",
     yes: "yes|yeah|yep|yup",
     no: "no|nope|nah|not now|not right now",
@@ -39,7 +39,7 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     courtesy: "please|thanks|thank you|ok|okay|now|just|you can",
   },
   es: {
-    stop: "para|para ya|pare|párate|detente|detén|deténgase|alto|basta|cancela|cancelar|cancélalo|páralo|detenlo",
+    stop: "para|parar|para ya|pare|párate|detente|detén|deténgase|alto|basta|cancela|cancelar|cancélalo|páralo|detenlo|deja (?:eso|de \\S+)",
     wait: "espera|espere|un momento|espera un momento|un segundo|suelta",
     yes: "sí|si|sí claro|claro|claro que sí|vale|de acuerdo|adelante|hazlo|dale",
     no: "no|ahora no|todavía no|mejor no|no lo hagas|déjalo|olvídalo",
@@ -48,10 +48,10 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     skip: "saltar|salta|sáltalo|omitir|omite",
     repeat: "repite|repítelo|repetir|otra vez|de nuevo",
     work: "(?:la |esta )?tarea|(?:el |este )?trabajo|todo|eso|esto",
-    courtesy: "por favor|gracias|ya|ahora",
+    courtesy: "por favor|gracias|ya|ahora(?: mismo)?|puedes",
   },
   fr: {
-    stop: "arrête|arrêtez|arrête toi|arrêter|stop|annule|annuler|annulez|ça suffit|assez",
+    stop: "arrête(?: de \\S+)?|arrêtez|arrête toi|arrêter|stop|annule|annuler|annulez|ça suffit|assez",
     wait: "attends|attendez|un instant|un moment|une seconde|attends un peu|lâche",
     yes: "oui|ouais|oui bien sûr|bien sûr|d'accord|vas y|allez y",
     no: "non|pas maintenant|pas encore|surtout pas|laisse tomber",
@@ -60,10 +60,10 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     skip: "passe|passer|saute|sauter|ignore|ignorer",
     repeat: "répète|répétez|répéter|encore|encore une fois",
     work: "(?:la |cette )?tâche|(?:le |ce )?travail|tout|ça|cela",
-    courtesy: "s'il te plaît|s'il vous plaît|merci|maintenant",
+    courtesy: "s'il te plaît|s'il vous plaît|merci|maintenant|tout de suite|tu peux",
   },
   de: {
-    stop: "stopp|stop|halt|anhalten|abbrechen|aufhören|hör auf|brich ab|schluss|genug",
+    stop: "stopp|stop|halt|anhalten|abbrechen|aufhören|hör (?:bitte |jetzt )?auf(?: zu \\S+)?|brich (?:das )?ab|schluss|genug",
     wait: "warte|warte mal|moment|moment mal|einen moment|finger weg|lass los",
     yes: "ja|jawohl|ja klar|klar|ja gern|ja gerne|gern|gerne|mach das|in ordnung",
     no: "nein|nee|nö|jetzt nicht|noch nicht|lieber nicht",
@@ -72,10 +72,10 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     skip: "überspringen|überspring das|überspringe das",
     repeat: "wiederholen|wiederhole das|wiederhol das|noch mal|nochmal|noch einmal",
     work: "(?:die |diese )?aufgabe|(?:die |diese )?arbeit|alles|das|damit|es",
-    courtesy: "bitte|danke|jetzt|sofort",
+    courtesy: "bitte|danke|jetzt|sofort|kannst du",
   },
   pt: {
-    stop: "pare|para|parar|pára|chega|basta|cancela|cancele|cancelar",
+    stop: "pare|para(?: de \\S+)?|parar|pára|chega|basta|cancela|cancele|cancelar",
     wait: "espera|espera aí|espere|um momento|só um momento|um segundo|solta",
     yes: "sim|sim claro|claro|claro que sim|pode|pode ser|isso|tá bom|está bem|vai",
     no: "não|agora não|ainda não|melhor não|deixa pra lá",
@@ -83,11 +83,11 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     back: "voltar|volta|volte|anterior|passo anterior",
     skip: "pular|pula|pule|saltar|salta",
     repeat: "repete|repita|repetir|de novo|outra vez|mais uma vez",
-    work: "(?:a |essa |esta )?tarefa|(?:o |esse |este )?trabalho|tudo|isso|isto",
-    courtesy: "por favor|obrigado|obrigada|agora|já",
+    work: "(?:a |essa |esta )?tarefa|(?:o |esse |este )?trabalho|tudo|(?:com )?isso|isto",
+    courtesy: "por favor|obrigado|obrigada|agora|já|pode",
   },
   it: {
-    stop: "fermati|ferma|fermo|si fermi|basta|smettila|smetti|stop|annulla|annullare|alt",
+    stop: "fermati|fermarti|ferma|fermo|si fermi|basta|smettila|smetti|stop|annulla|annullare|alt",
     wait: "aspetta|aspetti|un attimo|un momento|aspetta un attimo|un secondo",
     yes: "sì|si|sì certo|certo|va bene|d'accordo|vai|fallo",
     no: "no|non ora|non adesso|non ancora|meglio di no|lascia perdere|lascia stare",
@@ -96,7 +96,7 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     skip: "salta|saltalo|saltare",
     repeat: "ripeti|ripetere|di nuovo|ancora|un'altra volta",
     work: "(?:l'attività|il compito|il lavoro|questo lavoro)|tutto|questo",
-    courtesy: "per favore|per piacere|grazie|adesso|subito|ora",
+    courtesy: "per favore|per piacere|grazie|adesso|subito|ora|puoi",
   },
   hi: {
     stop: "रुको|रुकिए|रुक जाओ|बंद करो|बस|बस करो",
@@ -111,7 +111,7 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     courtesy: "कृपया|प्लीज़|शुक्रिया|धन्यवाद|अब|अभी",
   },
   ja: {
-    stop: "やめて|やめろ|止めて|止まって|とめて|とまって|ストップ|中止|中止して|キャンセル|キャンセルして",
+    stop: "やめて|やめろ|止めて|止まって|とめて|とまって|ストップ|ストップして|中止|中止して|キャンセル|キャンセルして",
     wait: "待って|ちょっと待って|まって",
     yes: "はい|うん|ええ|いいよ|いいですよ|お願い|お願いします|オーケー|はいどうぞ",
     no: "いいえ|いや|だめ|いらない|いりません|結構です|今はいい|やめとく|もういい|もういいです",
@@ -120,7 +120,7 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     skip: "スキップ|スキップして|飛ばして|とばして",
     repeat: "もう一度|もう一回|もういちど|繰り返して",
     work: "(?:タスク|作業|仕事|全部|それ|これ)(?:を|は)?",
-    courtesy: "お願いします|ください|ありがとう|今すぐ",
+    courtesy: "お願いします|ください|ありがとう|今すぐ|もう",
   },
   zh: {
     stop: "停|停下|停下来|停止|停一下|别动|取消|住手|够了",
@@ -131,8 +131,8 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     back: "返回|上一步|回去|后退",
     skip: "跳过|跳过这步|略过",
     repeat: "重复|再说一遍|再来一次|再说一次",
-    work: "(?:这个|那个)?(?:任务|工作)|全部|所有|这个",
-    courtesy: "请|谢谢|吧|现在|马上",
+    work: "(?:这个|那个)?(?:任务|工作)|全部|所有|这个|操作",
+    courtesy: "请|快|谢谢|吧|现在|马上",
   },
 };
 

@@ -16,14 +16,19 @@ const readAs = (words: string) =>
 
 test.each(
   Object.entries({
-    stop: "Stop!|no no stop, wrong window|cancel that|OK, that's enough for now|ruko|band karo|bas|ruk jao|abhi ruko|ise band karo|ek second ruko|रुको|arre galat hai, ruko na|Don't send it, stop!|don't do that stop|nahi nahi ruko|ek minute thehro|No, don't! Stop.|I never asked for that so stop|Full stop!|ruko ruko ye galat hai|ye kaam band karo|कैंसल करो|bus stop karo|not the train stop|Hör auf!|bitte aufhören",
+    stop: "Stop!|no no stop, wrong window|cancel that|OK, that's enough for now|ruko|band karo|bas|ruk jao|abhi ruko|ise band karo|ek second ruko|रुको|arre galat hai, ruko na|Don't send it, stop!|don't do that stop|nahi nahi ruko|ek minute thehro|No, don't! Stop.|I never asked for that so stop|Full stop!|ruko ruko ye galat hai|ye kaam band karo|कैंसल करो|bus stop karo|not the train stop|Hör auf!|bitte aufhören|it's deleting everything stop|I found it so you can stop|stop whatever you're doing|wait stop go back|Para, no es ese",
     brake:
-      "wait|No!|no no no|never mind|hang on a second|pause|mat bhejo|नहीं नहीं|ye email abhi mat bhejo yaar|don't press send|I don't want you to send that|That's the old version, don't send it!|Hold on, let me check|No, that's the wrong Sam|don't mention it to Sam|abhi nahi|ye galat hai|rehne do|छोड़ दो|hang on a sec I'm on the phone|nah leave it I'll do it myself|ah shit wrong one|I need my mouse back|no thanks|warte mal|nein, nicht den|ye wala nahi|Actually make that Thursday|sorry, make it ten percent|say Thursday instead|I meant Tom",
+      "wait|No!|no no no|never mind|hang on a second|pause|mat bhejo|नहीं नहीं|ye email abhi mat bhejo yaar|don't press send|I don't want you to send that|That's the old version, don't send it!|Hold on, let me check|No, that's the wrong Sam|don't mention it to Sam|abhi nahi|ye galat hai|rehne do|छोड़ दो|hang on a sec I'm on the phone|nah leave it I'll do it myself|ah shit wrong one|I need my mouse back|no thanks|warte mal|nein, nicht den|ye wala nahi|Actually make that Thursday|sorry, make it ten percent|say Thursday instead|I meant Tom|don't continue",
     neither:
-      "don't stop|I don't want you to stop|don't stop or cancel it|no need to stop|that's enough sugar for me|is there enough room|band mat karo|stop mat karo|bas thoda aur|dukaan band hai kya|wifi off karo|no problem|No, keep going|don't worry about it|Don't forget to attach the file|don't you think it's slow?|attachment lagana mat bhoolna|nahi rukna|ruk mat jao|wait for the page to load|use the yoga mat|Don't rush|Where is the next bus stop?|bus stop kahan hai|jaldi mat karo|nahi, chalne do|wifi rehne do|leave it open when you're done|never mind the typos|I'll do it tomorrow with Anna|nicht vergessen|nicht abbrechen|Non, continue|Nein, mach weiter|why did the music stop|I meant to call you|make it a good one",
+      "don't stop|I don't want you to stop|don't stop or cancel it|no need to stop|that's enough sugar for me|is there enough room|band mat karo|stop mat karo|bas thoda aur|dukaan band hai kya|wifi off karo|no problem|No, keep going|don't worry about it|Don't forget to attach the file|don't you think it's slow?|attachment lagana mat bhoolna|nahi rukna|ruk mat jao|wait for the page to load|use the yoga mat|Don't rush|Where is the next bus stop?|bus stop kahan hai|jaldi mat karo|nahi, chalne do|wifi rehne do|leave it open when you're done|never mind the typos|I'll do it tomorrow with Anna|nicht vergessen|nicht abbrechen|Non, continue|Nein, mach weiter|why did the music stop|I meant to call you|make it a good one|They had to cancel the show|Which is the last stop?|The rain won't stop|Cancel my three o'clock meeting|I should stop smoking|He said “Stop.” Then he left.|Das ist halt so",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("during a run, %j is %s", (words, kind) => {
   expect(readAs(words)).toBe(kind);
+});
+
+test("“stop the upload” ends a task that uploads, and no other", () => {
+  expect(isStopDuringRun("Stop the upload", "Upload the photos to Drive")).toBe(true);
+  expect(isStopDuringRun("Stop the upload", "Reply to Ann")).toBe(false);
 });
 
 test("a typed never mind is a stop only while a run is live", () => {

@@ -14,6 +14,7 @@ import {
   saidTokens,
 } from "#main/shared/said-words/index.ts";
 import { smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
+import { bareAsk } from "#main/shared/said-words/openers.ts";
 
 const STOPS: ReadonlySet<string> = new Set(
   "stop stopp halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
@@ -34,34 +35,28 @@ export function isStopRequest(words: string): boolean {
   return smallWord(words) === "stop";
 }
 
-const STOP_WORD_RE = /\b(?:stopp?|halt|cancel|abort|enough|hör auf|aufhören|abbrechen)\b/g;
-/** Reads the words before a stop word. In "don't do that stop" the negation belongs to another verb. */
-const NEGATION_RE =
-  /\b(?:(?<!\bwhy )don't|dont|do not|never|no need to|not to|without|nicht) (?:(?:you|ever|just|yet|want|need|have|to|(?:stop|halt|cancel|abort)(?: it)? or) ){0,5}$/;
-const NEGATION_MAX_LENGTH = 80;
 const CLAUSE_END_RE = /[,.;!?…—、，。！？]/;
-/** In Hinglish the negation follows the verb: "stop mat karo". */
-const NEGATED_AFTER_RE = /^ (?:mat|nahi|nahin)\b/;
-/** "Where is the next bus stop?", "add a full stop". In "not the train stop" the recogniser may have left out a comma. */
-const NOUN_BEFORE_STOP_RE =
-  /\b(?:an? full|non|pit) $|^which $|^(?:where|when|which|how far|is there|find (?:me )?an?|what(?:'s| is) the (?:next|nearest|closest))\b.*\b(?:bus|tram|train|metro|subway) $/;
-/** A question that is not put to Moxel, as "can you stop?" is. */
-const ASKS_RE =
-  /^(?!(?:\S+ ){1,3}you\b)(?:what|where|when|who|why|which|how|is|are|was|were|do|does|did|has|have|may|should|will|can|could|would)\b/;
-/** Before and after the verb in "where do I cancel my subscription?". "What no stop clicking" breaks off to stop. */
-const ASKED_VERB_RE = /\b(?:i|we|he|she|they|one|people|to|still|the|a|does) $/;
-/** "How do I stop this?" and "can we stop here?" ask for a stop. */
-const OTHER_THING_RE =
-  /^ (?!(?:this|that|it|now|here|please|everything|all|the (?:job|task|agent|mouse)|\S+ing)\b)\S/;
-/** "Why did the music stop?" */
-const THING_STOPS_RE = /^(?:why did|when (?:do|does|did|will)|do|does|did|will) (?:the|my) .+ $/;
-/** "Remind me to cancel my gym membership" */
-const OTHER_ACT_RE =
-  /^(?:please )?(?:remind me|(?:tell|ask|text|email|message) (?!it |you )\S+|search|google|look up|add|write|note) .*(?:stop|cancel|abort)\b/;
-const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
-const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
+const STOP_VERB_RE = /\b(?:stop|halt|cancel|abort|quit|kill)\b/g;
+/** Nothing else can follow them: "I never asked for that, so stop", "it's deleting everything, stop", "it's fine, you can stop". */
+const BEFORE_ORDER_RE =
+  /(?:^| )(?:so|and|now|just|then|here|enough|everything|everyone|doing|done|fine|(?:you|we) (?:can|could|may|should|must|(?:have|need) to)|i(?:'d like| want| need) (?:it|this|that) to)$/;
+const NEGATES_RE = /\b(?:don't|dont|not|never|no|without)(?: (?:you|ever|just|to))*$/;
+/** A stop with the task, Moxel or what he is doing as its object. "Cancel meeting" names another thing. */
+const STOPS_WORK_RE = new RegExp(
+  "^\\w+(?: (?:it|this|that|them|him|moxel|yourself|everything|what(?:ever)? you're doing|(?<!^cancel )\\w+ing(?: .+)?" +
+    "|(?:(?:all|of|the|this|that|your|whole|current|last) )*(?:all|this|job|task|run|work|thing|agent|mouse|script|automation|process|program|bot|mission|nonsense)s?" +
+    "|right|now|here|there|then|already|immediately|at once|for (?:now|today|a (?:sec|second|minute|moment|bit))|please|thanks|thank you)(?= |$))*",
+);
+/** What may follow a stop without a comma. */
+const REASON_RE =
+  /^(?:i|i'll|i'm|i've|we|you|you're|it|it's|that's|there's|this is|no|not|don't|wrong|wait|stop|go|what|let me|and|or|but|before|after|at|when|once|if)\b/;
+const STEM_LENGTH = 4;
 const OPENING =
   "(?:(?:oh|ah|hey|uh|um|er|well|moxel|please|ok|okay|actually|sorry|but|and|so|just|damn|shit|oops|god|my god|bitte) )*";
+/** What stands before a stop that is put to Moxel, besides the openers of any other order. */
+const ASKED_RE = new RegExp(
+  `^${OPENING}(?:(?:no|nope|nah|whoa|stop|wait|what the \\S+|somebody|i (?:said|told you to)|why (?:don't|won't) you|can we|will you|time to)(?: |$))*`,
+);
 const MOMENT =
   "(?:a|an|one|ek|another|just a|give me a|give me one|just give me a) (?:sec|second|minute|moment|min)";
 const PAUSE = `(?:wait|hold on|hang on|hold it|hold up|pause)(?: (?:it|that))?(?: (?:for )?${MOMENT})?|${MOMENT}`;
@@ -75,6 +70,7 @@ const BRAKES = [
   "(?:(?:that's|it's|you're (?:in|on)|you(?:'ve)? got|this is) )?(?:the )?wrong(?: \\w+)?|i(?:'ve| have)? changed my mind",
   `(?:i'll|i will|i can|let me) (?:just )?(?:(?:do|finish|handle|take) ${MINE}|take over|take it from here|do the rest)`,
   "(?:i need|give me(?: back)?|let go of) (?:my|the) (?:mouse|keyboard|computer|laptop|mac|pc|screen)(?: back)?",
+  "(?:make it|how do i|how can i) (?:stop|cancel|abort)(?: (?:it|this|that|you))?|(?:end|drop|scrap) (?:it|that)|forget what i said",
   "nahi|nahin|hör auf|aufhören|(?:warte|moment)(?: mal)?(?: kurz)?|abbrechen|stopp(?: das)?|halt|lass (?:das|es|mal)|nein|(?:das ist )?falsche?[nrs]?(?: \\w+)?|ich mach(?:e)? (?:es|das) sel(?:ber|bst)|nicht (?:das|den|die|der|so|da|hier|(?!vergessen|aufhören|abbrechen)\\p{L}+en)",
 ].join("|");
 const BRAKE_RE = new RegExp(
@@ -102,7 +98,7 @@ const CORRECTS_RUN_RE = new RegExp(
 );
 /** "No, keep going" */
 const GOES_ON_RE =
-  /\b(?:keep (?:going|at it)|carry on|continue|go (?:on|ahead)|don't (?:stop|worry)|(?:it|that)'s (?:fine|ok|okay|good|right)|thanks|thank you)\b/;
+  /\b(?<!(?:don't|not) )(?:keep (?:going|at it)|carry on|continue|go (?:on|ahead)|don't (?:stop|worry)|(?:it|that)'s (?:fine|ok|okay|good|right)|thanks|thank you)\b/;
 const NEVER_MIND_RE = /^(?:never ?mind|forget it)$/;
 
 const HI_STOP_STEMS: ReadonlySet<string> = new Set([
@@ -134,32 +130,40 @@ export function foldWords(words: string): string {
     .trim();
 }
 
-/** While a run is live, a stop word counts anywhere in the turn unless it is negated. */
-export function isStopDuringRun(words: string): boolean {
+/** `task`: the words of what is running, which "stop the upload" may name. */
+export function isStopDuringRun(words: string, task = ""): boolean {
   return (
     isStopRequest(words) ||
-    stopsOnlyWork(words) ||
-    words.split(CLAUSE_END_RE).some((clause) => holdsStopWord(foldWords(clause))) ||
+    words
+      .split(CLAUSE_END_RE)
+      .some((clause) => stopsOnlyWork(clause) || ordersStop(clause, task)) ||
     saidSentences(words)
       .flat()
       .some((clause) => isHindiStopOrder(clause) || clause.some(tellsToHalt))
   );
 }
 
-function holdsStopWord(clause: string): boolean {
-  if (OTHER_ACT_RE.test(clause)) return false;
-  const asks = ASKS_RE.test(clause);
-  for (const { 0: word, index } of clause.matchAll(STOP_WORD_RE)) {
-    const head = clause.slice(Math.max(0, index - NEGATION_MAX_LENGTH), index);
-    const tail = clause.slice(index + word.length);
-    if (NEGATION_RE.test(head) || NEGATED_AFTER_RE.test(tail)) continue;
-    const isAsked = ASKED_VERB_RE.test(head) && OTHER_THING_RE.test(tail);
-    if (asks && (isAsked || THING_STOPS_RE.test(head))) continue;
-    const isPlace = NOUN_BEFORE_STOP_RE.test(head) || /^ (?:kahan|kidhar)\b/.test(tail);
-    if (word === "stop" && isPlace) continue;
-    if (word !== "enough" || (STOP_TAIL_RE.test(tail) && BEFORE_ENOUGH_RE.test(head))) return true;
-  }
-  return false;
+/** "Could you stop typing now", "not the train stop", but not "the rain won't stop" or "cancel my three o'clock". */
+function ordersStop(clause: string, task: string): boolean {
+  const text = foldWords(clause);
+  return [...text.matchAll(STOP_VERB_RE)].some(({ index }) => {
+    const [before, order] = [text.slice(0, index).trim(), text.slice(index)];
+    if (BEFORE_ORDER_RE.test(before) && !order.replace(STOPS_WORK_RE, "")) return true;
+    const isOrder = bareAsk(`${before.replace(ASKED_RE, "")} stop`.trim()) === "stop";
+    // A recogniser leaves out the comma of "don't do that, stop".
+    const isAfterBrake = !NEGATES_RE.test(before) && isBrakeDuringRun(before);
+    if (!isOrder && !isAfterBrake) return false;
+    const rest = order.replace(STOPS_WORK_RE, "").trim();
+    return !rest || REASON_RE.test(rest) || isBrake(rest) || namesTask(rest, task);
+  });
+}
+
+/** "The upload", while photos are uploaded. */
+function namesTask(object: string, task: string): boolean {
+  const doing = foldWords(task).split(" ");
+  const isDone = (word: string) => doing.some((one) => one.startsWith(word.slice(0, STEM_LENGTH)));
+  const words = object.replace(/^(?:the|this|that) /, "").split(" ");
+  return words.every((word) => word.length >= STEM_LENGTH && isDone(word));
 }
 
 /** "Ruko" and "ruk jao" halt wherever they stand. "Roko" may be about a song, so the whole clause decides. */

@@ -26,7 +26,7 @@ import {
   QUESTION_RE,
   REQUEST_ASK_RE,
   requestHead,
-} from "./openers.ts";
+} from "#main/shared/said-words/openers.ts";
 import { holds, opens, past, someWords, wordCount } from "#main/shared/patterns.ts";
 import { capability } from "./questions/capability.ts";
 import { guideAsk, lessonAsk } from "./questions/how-to.ts";

@@ -4,7 +4,7 @@
  * SCOPE    isFollowUp, isDrawFollowUp, lessonFollowUpIntent, orderForAnswer, RESUME_RE. The caller knows the last answer.
  */
 import { normalize, type Transcript } from "./normalize.ts";
-import { bareAsk } from "./openers.ts";
+import { bareAsk } from "#main/shared/said-words/openers.ts";
 import { APP_NAME, COMPUTER_WORD_RE } from "./vocabulary.ts";
 import { holds, opens, someWords, whole } from "#main/shared/patterns.ts";
 import { isInkAsk } from "./requests/drawing.ts";

@@ -24,7 +24,6 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
-import { stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import type { ComputerAgent, TaskEnd } from "./agent.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
 
@@ -122,19 +121,13 @@ export function createStops(deps: Deps): Stops {
 
   function stopRunsByVoice(words: string): boolean {
     const agent = deps.agent();
-    const isStop = isStopDuringRun(words) || (isBrakeDuringRun(words) && !isAsking(agent));
-    if (!isStop) return false;
-    stopCount += 1;
-    if (agent?.needsYouWait.closesFor(words, stopsOnlyWork)) {
-      agent.needsYouWait
-        .close()
-        .catch((error: unknown) => log.warn("the card did not close:", error));
-      return false;
-    }
     const { sessions } = deps;
-    const earlier = note;
     // A run that was stopped before can still be ending, when the user says again what to change.
     const ending = sessions.listSessions().filter(({ settled }) => !settled);
+    const isStop = isStopDuringRun(words, ending.at(-1)?.title);
+    if (!isStop && (!isBrakeDuringRun(words) || isAsking(agent))) return false;
+    stopCount += 1;
+    const earlier = note;
     const vetoed = ending.filter(({ id }) => attempt(() => sessions.vetoSession(id)));
     if (vetoed.length > 0) log.debug(`stop -> ${vetoed.length} run(s) stopped`);
     const withdrawn = deps.withdrawTask();

@@ -15,7 +15,7 @@ import {
 } from "#main/shared/said-words/index.ts";
 import type { AppId } from "../apps.ts";
 import { normalize, type Transcript } from "../normalize.ts";
-import { GUIDE_FRAME_RE, HOWTO_ASK_RE, TEACH_ASK_RE } from "../openers.ts";
+import { GUIDE_FRAME_RE, HOWTO_ASK_RE, TEACH_ASK_RE } from "#main/shared/said-words/openers.ts";
 import { holds, someWords, wordSet } from "#main/shared/patterns.ts";
 import { doRequest } from "../requests/do-request.ts";
 import { type TalkIntentVerdict, VIDEO_INTENT } from "../verdict.ts";

@@ -14,7 +14,7 @@ import {
   fromGerund,
   pastOpener,
   requestHead,
-} from "../openers.ts";
+} from "#main/shared/said-words/openers.ts";
 import {
   anyOf,
   closes,

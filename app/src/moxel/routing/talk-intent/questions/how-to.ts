@@ -14,7 +14,7 @@ import {
   QUESTION_RE,
   REQUEST_ASK_RE,
   TEACH_ASK_RE,
-} from "../openers.ts";
+} from "#main/shared/said-words/openers.ts";
 import { holds, opens, someWords } from "#main/shared/patterns.ts";
 import { POINT_ANCHOR_RE, POINT_LOST_UI_RE, WHERE_WHICH_RE } from "../requests/drawing.ts";
 import { holdsSmallTalk } from "../small-talk/phrases.ts";

@@ -4,7 +4,13 @@
  * SCOPE    goesSomewhere, stepGoesSomewhere, DO_PLACE_LEAD_RE
  */
 import { normalize, type Transcript } from "../normalize.ts";
-import { DO_POLITE_RE, DO_WANT_RE, LEAD, pastLeads, pastOpener } from "../openers.ts";
+import {
+  DO_POLITE_RE,
+  DO_WANT_RE,
+  LEAD,
+  pastLeads,
+  pastOpener,
+} from "#main/shared/said-words/openers.ts";
 import { after, anyOf, closes, holds, opens, past, someWords } from "#main/shared/patterns.ts";
 import { APP_NAME } from "../vocabulary.ts";
 

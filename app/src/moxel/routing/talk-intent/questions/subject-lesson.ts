@@ -5,7 +5,7 @@
  * NOTES    A place in an app ("in cell B2") or a person ("for my boss") after the subject makes it no lesson.
  */
 import { type AppId, sheetApp } from "../apps.ts";
-import { bareAsk } from "../openers.ts";
+import { bareAsk } from "#main/shared/said-words/openers.ts";
 import {
   after,
   anyOf,

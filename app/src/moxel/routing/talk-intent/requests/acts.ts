@@ -4,7 +4,7 @@
  * SCOPE    actsVerb, actsAsIs, actsAlone, actTogether. Whether such words are a plain order, plain-order.ts decides.
  */
 import { normalize, type Transcript } from "../normalize.ts";
-import { bareAsk, LEAD } from "../openers.ts";
+import { bareAsk, LEAD } from "#main/shared/said-words/openers.ts";
 import { after, anyOf, holds, opens, past, someWords, whole } from "#main/shared/patterns.ts";
 import { stepGoesSomewhere } from "../questions/places.ts";
 import { APP_NAME, CONTROL, LESSON_RE, SUBJECT_WORD_RE } from "../vocabulary.ts";

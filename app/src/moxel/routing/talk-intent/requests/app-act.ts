@@ -4,7 +4,12 @@
  * SCOPE    appAct, over normalised text
  */
 import { type AppId, docApp, sheetApp } from "../apps.ts";
-import { DO_LEAD_RE, DO_POLITE_RE, pastOpener, QUESTION_RE } from "../openers.ts";
+import {
+  DO_LEAD_RE,
+  DO_POLITE_RE,
+  pastOpener,
+  QUESTION_RE,
+} from "#main/shared/said-words/openers.ts";
 import { opens, past, someWords } from "#main/shared/patterns.ts";
 import { COLOUR } from "../vocabulary.ts";
 

@@ -5,7 +5,7 @@
  */
 import { hiWords, ordered } from "../hindi/words.ts";
 import { normalize, type Transcript } from "../normalize.ts";
-import { bareAsk } from "../openers.ts";
+import { bareAsk } from "#main/shared/said-words/openers.ts";
 import { anyOf, holds, someWords } from "#main/shared/patterns.ts";
 
 const ALWAYS = anyOf`send|resend|delete|erase|wipe|uninstall|buy|pay|submit|publish|unsubscribe|donate|rsvp`;

@@ -21,7 +21,7 @@ import {
   requestHead,
   TEACH_ASK_RE,
   WEEKDAY,
-} from "../openers.ts";
+} from "#main/shared/said-words/openers.ts";
 import {
   after,
   anyOf,

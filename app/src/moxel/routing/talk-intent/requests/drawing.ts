@@ -4,7 +4,7 @@
  * SCOPE    drawAsk, pointAsk, pointYields, crossMark, withoutCircleIdiom, isInkAsk
  */
 import { normalize, type Transcript } from "../normalize.ts";
-import { bareAsk } from "../openers.ts";
+import { bareAsk } from "#main/shared/said-words/openers.ts";
 import { after, anyOf, holds, opens, past, someWords, whole } from "#main/shared/patterns.ts";
 import type { DrawMark } from "../verdict.ts";
 import { APP_NAME, COLOUR, CONTROL, DRAW_FIGURE_RE } from "../vocabulary.ts";

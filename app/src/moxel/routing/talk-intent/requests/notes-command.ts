@@ -7,7 +7,13 @@ import { objectsToRecording } from "#main/notetaker/recording-notice/spoken.ts";
 import { keepsGoing, saidTokens } from "#main/shared/said-words/index.ts";
 import { hiNotesCommand, hiParts, hiStopWhileRecording } from "../hindi/notes-command.ts";
 import { normalize, type Transcript } from "../normalize.ts";
-import { LEAD, POLITE, QUESTION_RE, REQUEST_ASK_RE, WANT } from "../openers.ts";
+import {
+  LEAD,
+  POLITE,
+  QUESTION_RE,
+  REQUEST_ASK_RE,
+  WANT,
+} from "#main/shared/said-words/openers.ts";
 import { anyOf, holds, opens, someWords, whole } from "#main/shared/patterns.ts";
 
 const TURN_MAX_CHARS = 200;

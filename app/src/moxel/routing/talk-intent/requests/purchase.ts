@@ -4,7 +4,7 @@
  * SCOPE    taskWordsFor
  */
 import { lowerCased, type Transcript, withoutWake } from "../normalize.ts";
-import { LEAD, POLITE, WANT } from "../openers.ts";
+import { LEAD, POLITE, WANT } from "#main/shared/said-words/openers.ts";
 import { DO_VERB } from "./acts.ts";
 import { anyOf, singleSpaced, someWords } from "#main/shared/patterns.ts";
 

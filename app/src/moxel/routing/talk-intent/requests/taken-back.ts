@@ -7,7 +7,7 @@
 import { anyOf, closes, holds, opens, whole } from "#main/shared/patterns.ts";
 import { hiWords } from "../hindi/words.ts";
 import { normalize, type Transcript } from "../normalize.ts";
-import { bareAsk } from "../openers.ts";
+import { bareAsk } from "#main/shared/said-words/openers.ts";
 
 const TURN = anyOf`actually|oh|wait|hmm+|um+|uh|sorry|no wait|hold on|you know what|on second thoughts?`;
 const LEAD = anyOf`${TURN}|no|nope|nah|ok|okay|well|yeah|nahi|arr?e|yaar`;

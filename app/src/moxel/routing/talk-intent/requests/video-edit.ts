@@ -4,7 +4,7 @@
  * SCOPE    videoEdit, objectWords, over normalised text
  */
 import { type AppId, notVideoApp, videoApp, watchingApp } from "../apps.ts";
-import { bareAsk } from "../openers.ts";
+import { bareAsk } from "#main/shared/said-words/openers.ts";
 import {
   after,
   anyOf,

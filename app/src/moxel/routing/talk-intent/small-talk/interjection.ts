@@ -4,7 +4,7 @@
  * SCOPE    classifyInterjection, INTERJECTIONS. Nothing here stops or changes a run.
  */
 import { endsWithQuestionMark, normalize, type Transcript } from "../normalize.ts";
-import { QUESTION_RE } from "../openers.ts";
+import { QUESTION_RE } from "#main/shared/said-words/openers.ts";
 import { holds, whole } from "#main/shared/patterns.ts";
 
 export const INTERJECTIONS = ["stop", "correction", "question", "tangent"] as const;

@@ -4,7 +4,7 @@
  * SCOPE    requestPastPleasantry, askBeforeCloser, pastPleasantries, isOnlySmallTalk and isChatWithRemark, over
  *          normalised text
  */
-import { DO_LEAD_RE, LEAD, QUESTION_RE } from "../openers.ts";
+import { DO_LEAD_RE, LEAD, QUESTION_RE } from "#main/shared/said-words/openers.ts";
 import {
   anyOf,
   closes,

@@ -111,7 +111,8 @@ export const talkPushes = {
   "moxel:talk:transcript": toMain(),
   "moxel:talk:answer:token": toMain<{ text: string }>(),
   "moxel:talk:answer:point": toMain(),
-  "moxel:talk:answer:done": toMain(),
+  /** `text`: all that Moxel says for the question. Missing if the answer was stopped or has failed. */
+  "moxel:talk:answer:done": toMain<{ text?: string; lint?: unknown }>(),
   "moxel:talk:audio-chunk": toMain(),
   /** A line is on its way, so a sleeping audio output should start to wake. */
   "moxel:tts:wake": toMain(),

@@ -5,7 +5,7 @@
  * SCOPE    startExchange, isReplaced, streamToken, finishExchange, strippedAnswer, saidAnswer, latestAnswer,
  *          forgetConversation; conversation
  */
-import { extractBeats, stripForStream } from "#page/lib/moxel/script/beats/index.ts";
+import { extractBeats, spokenReply, stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import { noteChange } from "./notes/saved/autosave.ts";
 
 export interface Exchange {
@@ -101,11 +101,9 @@ export function strippedAnswer(text: string, finished = true): string {
   return (mayDraw ? stripForStream(text, { finished }) : text).trim();
 }
 
-/** The words of a whole answer, in the order in which they are said: the lines of its drawing, then its prose. */
+/** The words of an answer in the order in which they are said. */
 export function saidAnswer(text: string): string {
-  const { beats } = extractBeats(text);
-  const lines = beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : []));
-  return [lines.join(" "), strippedAnswer(text)].filter(Boolean).join("\n\n");
+  return spokenReply({ beats: extractBeats(text).beats, prose: strippedAnswer(text) });
 }
 
 /**

@@ -112,11 +112,11 @@ test("a spoken turn is shown like a typed one, and a hold without words leaves i
   ]);
 });
 
-test("a guide that only draws is shown with the lines that its roadmap had Moxel say", () => {
+test("a spoken guide that only draws is shown with what Moxel says to it", () => {
   push("moxel:talk:transcript", { transcript: "How do I share this?" });
   push("moxel:talk:answer:token", { text: "```moxel\n[TARGET:n1:Share]\n```" });
   push("moxel:talk:answer:point", {});
-  push("moxel:talk:answer:done", { planned: "To send this, press Share." });
+  push("moxel:talk:answer:done", { text: "To send this, press Share." });
   expect(read(".talk-answer")).toBe("To send this, press Share.");
 });
 
@@ -275,19 +275,19 @@ const LESSON =
 
 test.each([
   {
-    how: "typed",
+    answer: "a typed question's answer",
     start: ["answer:start", { feature: "ask", userMoxel: "Where?" }],
-    end: "answer:done",
+    end: ["answer:done", { text: LESSON }],
   },
   {
-    how: "spoken",
+    answer: "a spoken answer that was stopped",
     start: ["moxel:talk:transcript", { transcript: "Where?" }],
-    end: "moxel:talk:answer:done",
+    end: ["moxel:talk:answer:done", {}],
   },
-] as const)("a $how question's answer has all that is said with its drawing", ({ start, end }) => {
+] as const)("$answer has all that is said with its drawing", ({ start, end }) => {
   push(start[0], start[1]);
-  push(end.replace("done", "token"), { text: LESSON });
-  push(end, { text: LESSON });
+  push(end[0].replace("done", "token"), { text: LESSON });
+  push(end[0], end[1]);
   expect(read(".talk-answer")).toBe("Here. Press it.Done.");
 });
 

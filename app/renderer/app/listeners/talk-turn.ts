@@ -19,35 +19,27 @@ export function startTalkTurns(): void {
   let exchange: Exchange | null = null;
   /** A question is shown whose answer has not ended. */
   let isOpen = false;
-  let talkAnswer = "";
   ov.on("moxel:talk:transcript", (turn) => {
     const { transcript }: { transcript?: unknown } = Object(turn);
     const words = typeof transcript === "string" ? transcript.trim() : "";
     if (!words) return; // nothing was heard, and the previous answer may still be ending
-    [isOpen, talkAnswer] = [true, ""];
+    isOpen = true;
     exchange = startExchange("moxel", words);
     paintQuestion();
   });
   ov.on("moxel:talk:answer:token", ({ text }) => {
     if (isReplaced(exchange)) return;
-    talkAnswer += text;
     streamToken(text);
     paintAnswer();
   });
-  const end = (planned = ""): void => {
+  ov.on("moxel:talk:answer:done", ({ text = saidAnswer(conversation.streamBuffer) }) => {
     if (!isOpen) return;
     isOpen = false;
     if (isReplaced(exchange)) return;
-    const said = saidAnswer(talkAnswer) || planned;
-    const hasWords = said !== "";
-    if (hasWords) conversation.streamBuffer = said;
-    finishExchange(hasWords ? undefined : "stopped");
+    conversation.streamBuffer = text;
+    finishExchange(text ? undefined : "stopped");
     paintAnswer();
     // The turn was stopped, or Moxel did or only drew something.
-    if (!hasWords) dropEmptyAnswer();
-  };
-  ov.on("moxel:talk:answer:done", (done) => {
-    const { planned }: { planned?: unknown } = Object(done);
-    end(typeof planned === "string" ? planned : "");
+    if (!text) dropEmptyAnswer();
   });
 }

@@ -101,12 +101,6 @@ test.each([
     channels: ["moxel:talk:answer:token", "moxel:talk:answer:point", "moxel:talk:answer:done"],
   },
   {
-    name: "the lines of a roadmap are redacted, too",
-    pushes: (send: ReturnType<typeof setUp>["send"]) =>
-      send("moxel:talk:answer:done", { planned: SECRET }),
-    channels: ["moxel:talk:answer:done"],
-  },
-  {
     name: "a stopped turn flushes its held text before the next one starts",
     pushes: (send: ReturnType<typeof setUp>["send"]) => {
       send("moxel:talk:answer:token", { text: SECRET });

@@ -62,15 +62,8 @@ export function createReplySafe(
         _replyTailPass = false;
       }
     }
-    return planSafe(payload, secrets);
+    return payload;
   };
-}
-
-/** The end of a spoken answer can carry the lines of its roadmap. */
-function planSafe(payload: unknown, secrets: Pick<Secrets, "hide">): unknown {
-  const { planned }: { planned?: unknown } = toRecord(payload);
-  if (typeof planned !== "string" || !planned) return payload;
-  return { ...toRecord(payload), planned: secrets.hide(planned) };
 }
 
 function toRecord(payload: unknown): object {

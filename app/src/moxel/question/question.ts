@@ -66,7 +66,9 @@ export interface UserFacts {
 export interface Exchange extends Pick<Question, "id" | "by" | "words" | "secrets"> {
   /** When the answer began, in ms since 1970. */
   readonly at: number;
-  /** The answer as the model wrote it, with its tags and its drawing script. `plainReply` has the words alone. */
+  /** The line with which Moxel announced a lesson or a guide, before its drawing was written. Empty if there was none. */
+  overview: string;
+  /** The answer as the model wrote it, with its tags and its drawing script. */
   written: string;
   /** How the question was handled: "teach", "point", "guide", "task" … Null if nothing is known. */
   lane: string | null;

@@ -31,6 +31,18 @@ test("remembers an answer as far as it was written, and no question without one"
   expect(questions.history({ plain: true })).toEqual([asked("Explain Pythagoras"), plain, ...rest]);
 });
 
+test("a guide is remembered by the line that announced it where its script can't go along, or isn't written yet", () => {
+  const questions = createQuestions(createTestClock());
+  const overview = "To send this, press Share.";
+  const written = "[LANG:en]\n```moxel\n[TARGET:n1:Share]\n```";
+  const answers = [{ written }, { overview, written }, { overview }];
+  for (const answer of answers) Object.assign(questions.answering({ words: "How?" }), answer);
+  const told = (plain: boolean) =>
+    questions.history({ plain }).flatMap(({ role, content }) => (role === "user" ? [] : content));
+  expect(told(false)).toEqual([written, written, overview]);
+  expect(told(true)).toEqual([`[LANG:en]${overview}`, overview]);
+});
+
 test("keeps the latest exchanges with the secrets that came up in them, for one account only", () => {
   const questions = createQuestions(createTestClock());
   const old = questions.open({ by: "keys", words: "What is the code?" });

@@ -1,7 +1,7 @@
 /**
  * NAME     questions: the owner of the current question and of the latest exchanges
  * PURPOSE  A new question ends the one before it, and Moxel remembers what was said, however each was asked.
- * SCOPE    createQuestions, for `core.questions`; plainReply
+ * SCOPE    createQuestions, for `core.questions`
  * NOTES    In memory only. `clear` runs when the account changes.
  */
 import { randomUUID } from "node:crypto";
@@ -11,6 +11,7 @@ import { attempt } from "#main/shared/errors.ts";
 import {
   extractBeats,
   extractLeadingLang,
+  spokenReply,
   stripForStream,
   withoutTrailingTask,
 } from "#page/lib/moxel/script/beats/index.ts";
@@ -63,7 +64,9 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
     if (question) aborts.get(question)?.abort();
   };
   const exchanges = () =>
-    begun.filter(({ written, done }) => written.trim() || done).slice(-HISTORY_MAX);
+    begun
+      .filter(({ overview, written, done }) => overview || written.trim() || done)
+      .slice(-HISTORY_MAX);
 
   return {
     current: () => current,
@@ -93,19 +96,22 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
     onBegin: (listener) => void listeners.push(listener),
     stop,
     answering({ id = "", by = "keys", words, secrets = new Map<string, SecretKind>() }) {
-      const told = { written: "", lane: null, done: null };
+      const told = { overview: "", written: "", lane: null, done: null };
       const exchange = { id, by, words, secrets, at: clock.now(), ...told };
       begun = [...begun, exchange].slice(-2 * HISTORY_MAX); // some never get an answer
       return exchange;
     },
     exchanges,
     history: ({ plain } = { plain: false }) =>
-      exchanges()
-        .filter(({ written }) => written.trim()) // a model refuses an earlier turn that is empty
-        .flatMap(({ words, written }) => [
+      exchanges().flatMap((exchange) => {
+        const { words, written } = exchange;
+        const content = plain || !written.trim() ? plainReply(exchange) : written;
+        if (!content) return []; // a model refuses an earlier turn that is empty
+        return [
           { role: "user", content: words },
-          { role: "assistant", content: plain ? taggedPlain(written) : written },
-        ]),
+          { role: "assistant", content },
+        ];
+      }),
     secrets: () =>
       new Map(
         [...exchanges(), ...(current ? [current] : [])].flatMap(({ secrets }) => [...secrets]),
@@ -117,15 +123,10 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
   };
 }
 
-/** The words of an answer, without tags and script. An answer that is all drawing says its spoken lines. */
-export function plainReply(written: string): string {
-  const prose = withoutTrailingTask(stripForStream(written, { finished: true }));
-  const { beats } = extractBeats(written);
-  return prose || beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : [])).join(" ");
-}
-
-/** Keeps the opening language tag, so that the model goes on writing it. */
-function taggedPlain(written: string): string {
+/** What Moxel said, without the drawing. Keeps the opening language tag, so that the model goes on writing it. */
+function plainReply({ overview, written }: Exchange): string {
   const { lang } = extractLeadingLang(written);
-  return `${lang ? `[LANG:${lang}]` : ""}${plainReply(written)}`;
+  const prose = withoutTrailingTask(stripForStream(written, { finished: true }));
+  const said = spokenReply({ overview, beats: extractBeats(written).beats, prose });
+  return said && `${lang ? `[LANG:${lang}]` : ""}${said}`;
 }

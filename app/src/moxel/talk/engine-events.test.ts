@@ -188,7 +188,7 @@ test.each([
 ])("thinking $name", async ({ text, spoken, atOnce }) => {
   const { engine, clock, releaseThinkingHold } = setup({ spoken });
   if (text) engine.emit("overlay:show", { beats: [{ kind: "narrate", text }], append: false });
-  engine.emit("answer:done", { lint: { ok: true, violations: [] }, spoken: "none" });
+  engine.emit("answer:done", { lint: { ok: true, violations: [] }, said: "", spoken: "none" });
   expect(releaseThinkingHold).toHaveBeenCalledTimes(atOnce);
   await clock.advance(NARRATION_START_MS);
   expect(releaseThinkingHold).toHaveBeenCalledOnce();
@@ -199,7 +199,7 @@ test("thinking goes at once when the user stops a drawing before its first line"
   const stop = new AbortController();
   turn.talkTurnSignal = stop.signal;
   engine.emit("overlay:show", { beats: [{ kind: "narrate", text: "Look." }], append: false });
-  engine.emit("answer:done", { lint: { ok: true, violations: [] }, spoken: "none" });
+  engine.emit("answer:done", { lint: { ok: true, violations: [] }, said: "", spoken: "none" });
   expect(releaseThinkingHold).not.toHaveBeenCalled();
   stop.abort();
   expect(releaseThinkingHold).toHaveBeenCalledOnce();

@@ -56,8 +56,6 @@ export function attachEngineEvents(
   const { turn, send, residentFeed, showScene } = deps;
   /** The generation of the last turn whose scene has spoken lines. */
   let narratedGen = -1;
-  /** The lines of this turn's roadmap. A guide's drawing says them without repeating them in the answer. */
-  let roadmap: { gen: number; lines: string[] } = { gen: -1, lines: [] };
   const speech = createAnswerSpeech({ ...deps, narrateAfterScene });
   const warn = (error: unknown): void => log.warn("speech failed:", error);
 
@@ -77,14 +75,9 @@ export function attachEngineEvents(
   engine.on("tts:first", speech.onFirst);
   engine.on("tts:rest", (answer) => void speech.onRest(answer).catch(warn));
   engine.on("tts:speak", (answer) => void speech.onSpeak(answer).catch(warn));
-  engine.on("plan-line", (line) => {
-    if (roadmap.gen !== turn.talkTurnGen) roadmap = { gen: turn.talkTurnGen, lines: [] };
-    roadmap.lines.push(planLineForSpeech(line.text, line.kind));
-    attempt(() => sayOverview(line));
-  });
-  engine.on("answer:done", ({ lint, spoken }) => {
-    const planned = roadmap.gen === turn.talkTurnGen ? roadmap.lines.join(" ") : "";
-    attempt(() => send("moxel:talk:answer:done", { lint, planned }));
+  engine.on("plan-line", (line) => attempt(() => sayOverview(line)));
+  engine.on("answer:done", ({ lint, said, spoken }) => {
+    attempt(() => send("moxel:talk:answer:done", { lint, text: said }));
     attempt(() => residentFeed.turn("done", { src: "chord" }));
     if (spoken === "none") releaseThinking();
     attempt(deps.endTalkTurnStage);

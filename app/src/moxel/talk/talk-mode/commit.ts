@@ -5,18 +5,20 @@
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { effortForIntent, GUIDE_PLAN_EFFORT, PLAN_EFFORT } from "#main/moxel/gates/lane-effort.ts";
+import type { Exchange } from "#main/moxel/question/question.ts";
 import type { Secrets } from "#main/moxel/question/secrets.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { GatewayPrompt, ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
+import { spokenReply } from "#page/lib/moxel/script/beats/index.ts";
 import { lintActStream } from "../act-lint.ts";
 import { placeClosingPoint } from "./closing-point.ts";
 import { restAfterLead } from "./early-speech.ts";
 import { provisionalStepTarget } from "./grounding.ts";
 import type { LandingDeps } from "./landing-check.ts";
 import { readReply, type Reply } from "./read-reply.ts";
-import { streamRoadmap } from "./roadmap.ts";
+import { planLineForSpeech, streamRoadmap } from "./roadmap.ts";
 import { createStreamPaint } from "./stream-paint.ts";
 import { METER_FEATURE, planInput } from "./turn-input.ts";
 import type { CommitOptions, CommitResult, PlanKind, TalkModeEvents, TalkShow } from "./types.ts";
@@ -28,8 +30,7 @@ export interface Turn extends CommitOptions, LandingDeps {
   /** The screenshot is of another display than the one that the overlay paints on. */
   groundedOnly: boolean;
   history: NonNullable<GatewayPrompt["history"]>;
-  /** Takes each piece of the answer, and not those of its plan. */
-  onWritten: (piece: string) => void;
+  exchange: Pick<Exchange, "overview" | "written">;
   provider: Pick<ProviderHandle, "stream">;
   secrets: Pick<Secrets, "hide">;
   feature: string;
@@ -38,7 +39,7 @@ export interface Turn extends CommitOptions, LandingDeps {
 }
 
 export async function runTurn(turn: Turn): Promise<CommitResult> {
-  const { words, signal, emit } = turn;
+  const { words, signal, exchange, emit } = turn;
   const { intent, input } = await planTurn(turn);
   const paint = createStreamPaint({
     words,
@@ -55,7 +56,7 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
     prompt: { id: "talk.turn", input, history: turn.history },
     image: turn.image,
     onToken(chunk) {
-      turn.onWritten(chunk);
+      if (!signal?.aborted) exchange.written += chunk;
       emit("token", chunk);
       paint.push(chunk);
     },
@@ -64,6 +65,7 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
   if (signal?.aborted) throw abortError();
   // A model can spend all its tokens on thinking. The user is told, instead of waiting for a voice that never comes.
   if (!raw.trim() && !turn.quiet) throw new Error("the answer was empty");
+  exchange.written = raw;
 
   const reply = readReply(raw, intent, words);
   const { prose: text, lang, task, claimed } = reply;
@@ -79,7 +81,8 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
     const rest = restAfterLead(said, turn.secrets.hide(ahead));
     emit("tts:rest", { text: said, lang, ahead, rest });
   } else if (said) emit("tts:speak", { text: said, lang });
-  emit("answer:done", { lint, spoken: ahead || text ? "prose" : "none" });
+  const whole = spokenReply({ overview: exchange.overview, beats: drawing, prose: text });
+  emit("answer:done", { lint, said: whole, spoken: ahead || text ? "prose" : "none" });
   return { raw, text, intent, beats, task, claimed, lint };
 }
 
@@ -124,6 +127,7 @@ function roadmap(turn: Turn, kind: PlanKind): Promise<string> {
     effort: isGuide ? GUIDE_PLAN_EFFORT : PLAN_EFFORT,
     deadlineMs: isGuide ? turn.guidePlanDeadlineMs : undefined,
     onLine(line) {
+      turn.exchange.overview ||= planLineForSpeech(line.text, kind);
       turn.emit("plan-line", { ...line, kind });
       if (!awaitsFirstStep || !/^\d+\s*[.)]/.test(line.text)) return;
       awaitsFirstStep = false;

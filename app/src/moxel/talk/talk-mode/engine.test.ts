@@ -152,7 +152,7 @@ describe("an answer", () => {
       undefined,
       { kind: "narrate", text: "Voilà.", lang: "fr" },
     ]);
-    expect(events.at(-1)).toMatchObject(["answer:done", { spoken: "none" }]);
+    expect(events.at(-1)).toMatchObject(["answer:done", { said: "Look. Voilà.", spoken: "none" }]);
   });
 
   test("paints nothing early after a withheld mark, nor its line", async () => {
@@ -236,6 +236,7 @@ describe("a plan", () => {
     ]);
     expect(calls[1]).toMatchObject({ intent: "guide-draw", effort: "low" });
     expect(input(1)?.["plan"]).toMatch(/^Two presses/);
+    expect(events.at(-1)).toMatchObject(["answer:done", { said: "Two presses.\n\nFine." }]);
   });
 
   test.each([

@@ -125,7 +125,7 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
     const emit: Turn["emit"] = (name, payload) => {
       if (!quiet && !signal?.aborted) attempt(() => send(name, payload));
     };
-    const result = await runTurn({
+    return runTurn({
       ...this.#deps,
       ...options,
       words: transcript,
@@ -133,15 +133,11 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
       image,
       groundedOnly: data.screens[0]?.ref === false,
       history,
-      onWritten(piece) {
-        if (!signal?.aborted) exchange.written += piece;
-      },
+      exchange,
       feature: this.#feature,
       guidePlanDeadlineMs: positive(this.#deps.guidePlanDeadlineMs) ?? GUIDE_PLAN_DEADLINE_MS,
       emit,
     });
-    exchange.written = result.raw;
-    return result;
   }
 
   async sideTurn(transcript: string, options: SideTurnOptions = {}): Promise<SideTurnResult> {

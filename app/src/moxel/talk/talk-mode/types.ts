@@ -181,6 +181,6 @@ export interface TalkModeEvents {
   /** `rest` is null when the final prose no longer opens with `ahead`. */
   "tts:rest": [SpokenText & { ahead: string; rest: string | null }];
   "tts:speak": [SpokenText];
-  /** Always last. `spoken` is "none" when no speech event was emitted. */
-  "answer:done": [{ lint: ActLint; spoken: "none" | "prose" }];
+  /** Always last. `said` is all that Moxel says, as a text to read. `spoken` is "none" when no speech event was emitted. */
+  "answer:done": [{ lint: ActLint; said: string; spoken: "none" | "prose" }];
 }

@@ -24,4 +24,5 @@ export {
   withoutTrailingTask,
 } from "./reply-tags.ts";
 export { type OrientOptions, orientSquares, snapSquarePolygon } from "./squares.ts";
+export { spokenReply } from "./spoken-reply.ts";
 export { firstDslIndicator, stripForStream, type StreamViewOptions } from "./stream-view.ts";

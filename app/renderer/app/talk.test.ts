@@ -251,6 +251,12 @@ test("the button stops an answer, which keeps its partial text and is not spoken
   expect([read(".talk-answer"), pageState.streaming]).toEqual(["Because", false]);
 });
 
+test("a question can be asked while the Notetaker writes a hint that nobody asked for", () => {
+  push("answer:start", { feature: "brief", userMoxel: "Who pays for it?", unprompted: true });
+  send("When was the last fair?");
+  expect(asked).toEqual([["ask", { feature: "ask", text: "When was the last fair?" }]]);
+});
+
 test("Return during an answer keeps the next question in the box, and stops nothing", () => {
   const box = document.querySelector<HTMLTextAreaElement>("#ask") ?? expect.fail("No box");
   const pressReturn = () => {

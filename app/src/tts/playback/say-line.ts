@@ -32,8 +32,6 @@ export interface LineOptions {
   /** The turn to meter on. Null starts a new turn; undefined uses the current talk turn. */
   turnId?: string | null | undefined;
   feature?: SpeakRequest["feature"];
-  /** Uses the system voice, for a line that the gateway is known to refuse. */
-  systemVoice?: boolean;
 }
 
 export interface Line extends LineOptions {
@@ -98,7 +96,10 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
   const language = await deps.languageOf(plain, tag);
   const text = toSpeech(written, { language });
   signal.throwIfAborted();
-  if (deps.forceNative || line.systemVoice || !handle) return sayNatively("speak-failed");
+  // The gateway speaks every greeting in English.
+  const isForeign =
+    line.feature === "greeting-tts" && handle?.name === "managed" && language !== "en";
+  if (deps.forceNative || isForeign || !handle) return sayNatively("speak-failed");
 
   const isPageThere = await unlessStalled(deps.pageLoaded(), deps.clock, signal).then(
     () => true,

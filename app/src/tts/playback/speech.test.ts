@@ -377,6 +377,18 @@ describe("a stream that does not finish", () => {
   });
 });
 
+test.each([
+  { language: "de", said: "native Hello!" },
+  { language: "en", said: "playing 1" },
+])(
+  "a greeting in $language isn't read by the gateway's voice if that knows only English",
+  async (line) => {
+    start({ languageOf: async (_text, tag) => String(tag) });
+    await pump.playTtsForText("Hello!", null, { language: line.language, feature: "greeting-tts" });
+    expect(told).toContain(line.said);
+  },
+);
+
 test("copies only a whole answer when the speakers are muted", async () => {
   start({ isMuted: async () => true });
   await pump.playTtsForText("A line.");

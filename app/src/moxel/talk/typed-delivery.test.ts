@@ -25,7 +25,7 @@ function setUp({ speaks = false } = {}) {
     showTypedScene,
     asked: () => ({ words: "Where is Share?", ledger }),
     ttsWillSpeak: () => speaks,
-    languageOf: async (_text, tag) => String(tag ?? "en"),
+    languageOf: async (_text, tag) => (typeof tag === "string" ? tag : "en"),
   });
   return { deliver, showTypedScene, play };
 }

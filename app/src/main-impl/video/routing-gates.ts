@@ -7,12 +7,7 @@ import {
   isShowEditorWords,
 } from "#main/editing/gates/spoken-turns/editor-words.ts";
 import { spokenTarget } from "#main/editing/gates/spoken-turns/spoken-target.ts";
-import {
-  isNewEditAsk,
-  isVideoEditorApp,
-  keptEditChange,
-  videoTurnKind,
-} from "#main/editing/gates/video-turn/index.ts";
+import { isNewEditAsk, keptEditChange } from "#main/editing/gates/video-turn/index.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
 import { answerFor, answerTo } from "#main/editing/lane/spoken-turns/answers.ts";
 import { KNOWN_IDS } from "#main/jobs/editor-app.ts";
@@ -22,12 +17,13 @@ import type {
   EditingLane as LaneForRouting,
 } from "#main/moxel/routing/neighbours.ts";
 import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
+import { isVideoEditorApp } from "#main/shared/video-request/apps.ts";
+import { asksForVideo } from "#main/shared/video-request/asks-for-video.ts";
 
 /** All but the reading of answers, which needs the lane's open questions. */
 export const WORD_GATES: Omit<EditingGates, "videoAnswerOf"> = {
   spokenTarget,
-  videoTurn: videoTurnKind,
-  editorDoRequest: (words, front) => videoTurnKind(words, { ...front, isTask: true }) !== null,
+  asksForVideo,
   keptEditChange,
   isNewEditAsk,
   isShowEditorWords,

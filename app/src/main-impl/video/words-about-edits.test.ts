@@ -16,19 +16,20 @@ const said = (where: string) => rows.flatMap(([kind, words = ""]) => (kind === w
 
 type Rig = ReturnType<typeof scriptLane>;
 
-/** Says the words over that app, and returns the calls of the job runner. */
+/** Says the words over that app, and returns whether they change an edit by `call`, ask for a new one, or neither. */
 async function hear({ lane, clock, namesOf }: Rig, words: string, front: object, call: string) {
   const editing = laneForRouting(
     lane,
     () => {},
     () => [],
   );
-  await createRoutingRig({ clock, neighbours: { editing }, front }).hear(words);
-  return namesOf(call).length > 0;
+  const route = await createRoutingRig({ clock, neighbours: { editing }, front }).hear(words);
+  if (namesOf(call).length > 0) return "change";
+  return route.at(-1)?.startsWith("end video-team") ? "new" : "none";
 }
 
 /** The user's own project is in front, and an edit was delivered this morning. */
-async function changesEdit(words: string): Promise<boolean> {
+async function editFor(words: string): Promise<"change" | "new" | "none"> {
   const rig = scriptLane(folder);
   const runId = await rig.asked();
   await rig.lane.cardAction("video-start");
@@ -69,7 +70,7 @@ async function changesFilm(words: string, app: string): Promise<boolean> {
   await lane.cardAction("video-story-approve");
   await gate("storyboard", { storyboard, budget: 12 });
   await clock.advance(3 * 3_600_000);
-  return hear(rig, words, { app }, "storyOps");
+  return (await hear(rig, words, { app }, "storyOps")) === "change";
 }
 
 /** The Edit Studio is in front. */
@@ -80,21 +81,17 @@ async function isForStudio(words: string): Promise<boolean> {
 }
 
 test.each([
-  { where: "final cut", is: changesEdit, least: 0, most: 1 },
-  { where: "change", is: changesEdit, least: 51, most: 52 },
-  { where: "mail", is: (said: string) => changesFilm(said, "com.apple.mail"), least: 0, most: 0 },
+  { where: "final cut", does: editFor, expected: "none" },
+  { where: "change", does: editFor, expected: "change" },
+  { where: "mail", does: (words: string) => changesFilm(words, "com.apple.mail"), expected: false },
   {
     where: "finder",
-    is: (said: string) => changesFilm(said, "com.apple.finder"),
-    least: 0,
-    most: 0,
+    does: (words: string) => changesFilm(words, "com.apple.finder"),
+    expected: false,
   },
-  { where: "studio", is: isForStudio, least: 72, most: 76 },
-])("$where: from $least to $most sentences change an edit", async ({ where, is, least, most }) => {
-  const taken: string[] = [];
-  const left: string[] = [];
-  for (const words of said(where)) ((await is(words)) ? taken : left).push(words);
-  const listed = `changed an edit:\n${taken.join("\n")}\n\ndidn't:\n${left.join("\n")}`;
-  expect(taken.length, listed).toBeGreaterThanOrEqual(least);
-  expect(taken.length, listed).toBeLessThanOrEqual(most);
+  { where: "studio", does: isForStudio, expected: true },
+])("$where: what each sentence does to an edit is $expected", async ({ where, does, expected }) => {
+  const wrong: string[] = [];
+  for (const words of said(where)) if ((await does(words)) !== expected) wrong.push(words);
+  expect(wrong).toEqual([]);
 });

@@ -5,6 +5,7 @@
  */
 import type { ConsentPrompt } from "#main/agents/cua/consent/consent-prompts.ts";
 import type { StudioStep } from "#page/lib/common/studio-words.ts";
+import type { VideoFront } from "#main/shared/video-request/asks-for-video.ts";
 import type { FolderCandidate } from "../gates/turn-sources/index.ts";
 import type { TurnScene } from "./turn/routed-turn.ts";
 
@@ -81,7 +82,9 @@ export interface EditingLane {
   }): Promise<LaneAnswer>;
   revise(runId: string, words: string, options: { via: Entry }): Promise<LaneAnswer>;
   /** The edit that the words name, or else the newest. `overtaken`: another is meant, which was delivered elsewhere. */
-  editorTarget(words?: string): { runId: string; recent: boolean; overtaken?: true } | null;
+  editorTarget(
+    words?: string,
+  ): { runId: string; recent: boolean; named?: true; overtaken?: true } | null;
   showInEditor(runId: string): Promise<{ ok: boolean }>;
   keptInEditor(): boolean;
 
@@ -104,24 +107,16 @@ export interface EditingGates {
   }): "lane" | "prompt" | "which" | "none";
   /** With `named`, only words that name the edit count. */
   videoAnswerOf(words: string, kind: string, options: { named: boolean }): YesOrNo;
-  /** The kind of edit that the words ask for. */
-  videoTurn(words: string, front: EditFront & { call: boolean }): string | null;
-  editorDoRequest(words: string, front: EditFront): boolean;
+  /** The words ask for a video edit. */
+  asksForVideo(words: string, front: VideoFront): boolean;
   keptEditChange(
     words: string,
-    facts: { edit: boolean; quietFront: boolean; recent: boolean },
+    facts: { edit: boolean; named: boolean; quietFront: boolean; recent: boolean },
   ): boolean;
   isNewEditAsk(words: string, options: { studioFront: boolean }): boolean;
   isShowEditorWords(words: string): boolean;
   isEditorAppWords(words: string): boolean;
   isVideoEditorApp(bundleId: string): boolean;
-}
-
-export interface EditFront {
-  app: string;
-  studioFront: boolean;
-  /** Nothing in front holds a document. */
-  quietFront: boolean;
 }
 
 export interface Studio {

@@ -12,6 +12,8 @@ export interface Clause {
   /** What is said before the wish: "make sure it has" */
   lead: string;
   object: string;
+  /** It is there, and to be taken out: "remove the music", but not "no music". */
+  removes?: true;
 }
 
 const NEGATED = anyOf`(?:don't|dont|do not|never)(?: (?:want|need|have)(?: you)? to)?`;
@@ -30,8 +32,8 @@ const HINDI_LIST = anyOf`[^ ]+(?: (?:aur|ya) [^ ]+)*`;
 const FORMS: readonly (readonly [wish: Clause["wish"], said: RegExp])[] = [
   ["keep", form(`${NEGATED} ${SWITCH} ${THE}(?<object>[^ ]+(?: [^ ]+)?) ${OFF}$`)],
   ["keep", form(`${NEGATED} ${ALTER} (?:all )?(?:the|my) (?<object>.+)`)],
-  ["no", form(`(?<!${NEGATED} )${SWITCH} ${THE}(?<object>[^ ]+(?: [^ ]+)?) ${OFF}$`)],
-  ["no", form(`(?<!(?:${NEGATED}|${TOLD}) )${REMOVE} ${THE}(?<object>.+)`)],
+  ["no", form(`(?<!${NEGATED} )(?<removes>${SWITCH}) ${THE}(?<object>[^ ]+(?: [^ ]+)?) ${OFF}$`)],
+  ["no", form(`(?<!(?:${NEGATED}|${TOLD}) )(?<removes>${REMOVE}) ${THE}(?<object>.+)`)],
   ["no", /^(?<lead>)(?:and |but )?(?<object>[^ ]+) off$/],
   ["no", form(`(?:without|no need (?:for|to ${ADD})) (?:the|my) (?<object>.+)`)],
   [
@@ -100,10 +102,11 @@ function readClause(said: string, before: Clause[]): Clause[] {
   const taken = before.findIndex(({ wish, object }) => wish === "no" && object === added);
   if (taken >= 0) before.splice(taken, 1);
   for (const [wish, pattern] of FORMS) {
-    const { lead = "", object = "" } = pattern.exec(said)?.groups ?? {};
+    const { lead = "", object = "", removes } = pattern.exec(said)?.groups ?? {};
     if (!object) continue;
+    const how = { wish, lead, ...(removes && { removes: true as const }) };
     const thing = PRONOUN.test(object) ? THING.exec(last?.object ?? "")?.groups?.["thing"] : null;
-    return object.split(/ (?:aur|ya) /).map((one) => ({ wish, lead, object: thing ?? one }));
+    return object.split(/ (?:aur|ya) /).map((one) => ({ ...how, object: thing ?? one }));
   }
   const also = last?.wish === "no" ? ALSO.exec(said)?.groups?.["item"] : undefined;
   if (also) return [{ wish: "no", lead: "", object: also }];

@@ -43,7 +43,7 @@ test.each([
 
 test.each([
   ["tighten the ending", true],
-  ["tighten it", false],
+  ["tighten it", true],
   ["make a 60-second version", true],
   ["I'd like a shorter version", true],
   ["could you make the music a bit quieter", true],

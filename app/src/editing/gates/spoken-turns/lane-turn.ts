@@ -3,10 +3,10 @@
  * PURPOSE  It only routes. A yes that it finds still has to be taken by the lane's own answer path.
  */
 import { opens, phrases } from "#main/shared/patterns.ts";
-import { isRecord } from "#main/shared/values.ts";
-import { changesMovie } from "#main/shared/video-request/movie-parts.ts";
-import { TIMELINE_OP_RE } from "../video-turn/commands.ts";
-import { wishesForEdit } from "./edit-wishes.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
+import { editAsked } from "#main/shared/video-request/edit-asked.ts";
+import { startsEdit } from "#main/shared/video-request/new-edit.ts";
+import { withoutOpeners } from "../run-words/openers.ts";
 import { isShowEditorWords } from "./editor-words.ts";
 import { spokenTarget } from "./spoken-target.ts";
 
@@ -65,24 +65,17 @@ const FILM_ANSWER_RE = opens`(?:(?:ok|okay|yes|no|but|and|well) )*(?:drop|remove
 // ---- Changes to a delivered edit
 
 const MAX_WORDS = 40;
-const QUESTION_RE =
-  /^(?:how|what|what's|why|when|where|who|which|is|are|does|did|do (?:you|i|we)|can i|could i|should i|shall i|will it|would it)(?= |$)/;
-const OPENER_RE =
-  /^(?:(?:hey|hi|ok|okay|so|um|uh|and|now|also|please|just|actually|can you|could you|would you|(?:can|could) we(?: have)?|i want you to|let's|hmm|oh|but|actually|maybe|then) )+/;
-const NEW_EDIT_RE =
+const ANOTHER_VERSION_RE =
   /^(?:(?:(?:make|do|give me|create|i want|i'd like|i need) (?:me )?)?(?:an?|another) (?:new |different |(?:[\w-]+ )?(?:shorter|longer|vertical|square) |[\w-]+ )?(?:version|cut|edit)|start over|start again|redo it|do it again)(?= |$)/;
 
-/**
- * An editing action with its object, or a new version. A question never is one. `remarks`: the edit is what the user
- * speaks of, so that any remark on it counts.
- */
-export function isChangeRequest(transcript: unknown, { remarks = false } = {}): boolean {
+/** `remarks`: the edit is what the user speaks of, so that any remark on it counts. */
+export function isChangeRequest(transcript: string, { remarks = false } = {}): boolean {
   const turn = normalizeTurn(transcript);
-  if (!turn || turn.split(" ").length > MAX_WORDS || QUESTION_RE.test(turn)) return false;
-  const body = turn.replace(OPENER_RE, "").trim();
-  if (QUESTION_RE.test(body) || TIMELINE_OP_RE.test(body)) return false;
-  if (NEW_EDIT_RE.test(body)) return true;
-  return changesMovie(body) || wishesForEdit(body, { remarks });
+  if (!turn || turn.split(" ").length > MAX_WORDS) return false;
+  if (ANOTHER_VERSION_RE.test(withoutOpeners(turn))) return true;
+  const ask = editAsked(transcript, { isOverEditor: true });
+  if (ask === null || ask === "order") return false;
+  return remarks || (ask !== "remark" && !startsEdit(transcript));
 }
 
 export function laneTurn(given: unknown): LaneTurn {
@@ -114,12 +107,12 @@ export function laneTurn(given: unknown): LaneTurn {
   if (live && (command === "stop" || STOP_WORDS.has(words))) return { kind: "stop" };
   const isAsked = isRecord(pending) && pending["kind"] === "storyboard";
   const isFilmOrder = FILM_ORDER_RE.test(words) || (isAsked && FILM_ANSWER_RE.test(words));
-  if (is("board") && (isFilmOrder || isChangeRequest(transcript))) return { kind: "board" };
+  if (is("board") && (isFilmOrder || isChangeRequest(toText(transcript)))) return { kind: "board" };
   if (is("started") && (command === "status" || STATUS_WORDS.has(words))) return { kind: "status" };
   if (is("interrupted") && RESUME_WORDS.has(words)) return { kind: "resume" };
   if (is("movie") && OPEN_MOVIE_WORDS.has(words)) return { kind: "open-movie" };
   if (shows) return { kind: "show" };
-  const isChange = is("delivered") && isChangeRequest(transcript);
+  const isChange = is("delivered") && isChangeRequest(toText(transcript));
   return { kind: isChange ? "revise" : "none" };
 }
 

@@ -2,15 +2,17 @@
  * NAME     names-edit: whether words said over another app name the user's edit
  * PURPOSE  "Make it shorter" and "stop the video" are about what that app shows.
  */
-import { anyOf, holds, phrases } from "#main/shared/patterns.ts";
-import { MENTIONED_RE } from "./recordings.ts";
+import { anyOf, holds, holdsAll, phrases } from "#main/shared/patterns.ts";
+import { RECORDING } from "#main/shared/video-request/movie-parts.ts";
 
 /** Any other word makes it the name of another thing, as in "my video script" and "the edit button". */
 const NOT_NAME_PART = anyOf`$| (?:an?|the|my|it|and|or|but|so|then|now|again|please|thanks|too|yet|still|as|at|by|for|from|in|into|is
   |on|to|until|up|down|with|without|where|when|while|that|which|i|you|we|look|sound|start|end|begin|less|more|much|slightly
   |shorter|longer|tighter|faster|slower|louder|quieter|brighter|darker|warmer|cooler|better|snappier|smoother|bigger|smaller
   |vertical|horizontal|square|portrait|landscape|black|\d+|going|coming|ready|done|finished)(?: |$)`;
-const EDIT = anyOf`(?:the|this|that|your|my|our) (?:[^ ]+ )?(?:edit|storyboard)|(?:my|our) (?:[^ ]+ )?(?:video|movie|film|cut)`;
+const EDIT = anyOf`(?:the|this|that|your|my|our) (?:[^ ]+ )?(?:edit|storyboard)|(?:my|our) (?:(?:new|last|latest|whole|finished|short) )?(?:video|movie|film|cut)`;
+/** "Make this shorter, it's for my talk": what is to be changed is something else. */
+const MENTIONED = holdsAll`(?:about|(?:it's|it is|this is|need (?:it|this)) for) (?:the|this|that|my|our|these|those|an?) (?:[^ ]+ )?${RECORDING}`;
 const NAMES_EDIT_RE = holds`${EDIT}(?=${NOT_NAME_PART})`;
 /** A player's film isn't being made. */
 const BEING_MADE_RE = holds`(?:video|movie|film)(?: be)? (?:coming along|ready|done|finished)
@@ -22,8 +24,8 @@ const BARE_CONTROLS = phrases(
 );
 
 /** `words` are normalised. */
-export function namesEdit(words: string): boolean {
-  const said = words.replace(MENTIONED_RE, " ");
+export function speaksOfEdit(words: string): boolean {
+  const said = words.replace(MENTIONED, " ");
   return NAMES_EDIT_RE.test(said) || BEING_MADE_RE.test(said);
 }
 

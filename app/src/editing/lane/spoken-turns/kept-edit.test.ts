@@ -25,6 +25,7 @@ test("the kept edit is no longer the last one once another was delivered elsewhe
   expect(editorTarget(lane, "make my boats video shorter")).toEqual({
     runId: "boats",
     recent: true,
+    named: true,
   });
 });
 
@@ -45,6 +46,7 @@ test("a change goes to no kept edit when its words name one that was delivered e
   expect(editorTarget(lane, "make my sea video shorter")).toEqual({
     runId: "Boats at sea",
     recent: true,
+    named: true,
   });
 });
 

@@ -29,6 +29,8 @@ export function keptInEditor(lane: Lane): boolean {
 export interface KeptEdit {
   runId: string;
   recent: boolean;
+  /** The words say its name. */
+  named?: true;
   /** Another edit is meant: a newer one, or the one named, that went elsewhere, for example into Premiere Pro. */
   overtaken?: true;
 }
@@ -50,6 +52,7 @@ export function editorTarget(lane: Lane, words = ""): KeptEdit | null {
   return {
     runId: id,
     recent: lane.deps.clock.now() - deliveredAt < RECENT_MS,
+    ...(named && { named: true }),
     ...(isOvertaken && { overtaken: true }),
   };
 }

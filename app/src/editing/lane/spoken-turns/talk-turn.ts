@@ -6,7 +6,11 @@ import { STORY_LINES } from "#main/editing/cards/index.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
-import { namesProject, revisionTarget } from "#main/editing/gates/run/revision-target.ts";
+import {
+  namesEdit,
+  namesProject,
+  revisionTarget,
+} from "#main/editing/gates/run/revision-target.ts";
 import {
   isChangeRequest,
   laneTurn,
@@ -15,7 +19,7 @@ import {
 } from "#main/editing/gates/spoken-turns/lane-turn.ts";
 import { controlShape } from "#main/editing/gates/run-words/index.ts";
 import { isShowEditorWords } from "#main/editing/gates/spoken-turns/editor-words.ts";
-import { controlsMoxel, namesEdit } from "#main/editing/gates/video-turn/names-edit.ts";
+import { controlsMoxel, speaksOfEdit } from "#main/editing/gates/video-turn/names-edit.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";
@@ -28,7 +32,7 @@ import { deliveredRuns, isDelivered } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
 import { planToChange } from "../plan/changed-plan.ts";
 import { requestEdit } from "../plan/request.ts";
-import type { EditRun } from "../run/run-record.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
 import { runsUnderWay } from "../run/stop.ts";
 import { storyChange } from "../story/storyboard.ts";
 import { FINAL_CUT_RE, onDelivered } from "./delivered-words.ts";
@@ -151,8 +155,9 @@ export async function turn(
 /** Over another app, only words that name the edit, or that answer what the lane has just asked, are for the lane. */
 function isForLane(lane: Lane, transcript: string, pending: Question | undefined): boolean {
   const words = normalizeTurn(transcript);
-  if (namesEdit(words) || isShowEditorWords(words) || controlsMoxel(words)) return true;
+  if (speaksOfEdit(words) || isShowEditorWords(words) || controlsMoxel(words)) return true;
   if (FINAL_CUT_RE.test(words)) return true;
+  if ([...lane.runs.values()].some((run) => namesEdit(words, runName(run)))) return true;
   // "Start it", while a plan's card is on screen
   if (lane.cards[0]?.seenAt !== undefined && controlShape(transcript) === "start") return true;
   // "What shall I change?"

@@ -4,7 +4,6 @@
  * SCOPE    Pure and synchronous: no input or output, clock, settings or state. No export throws on any words.
  * NOTES    Files of this folder import each other directly, never this file.
  */
-export { READER_BUNDLES, VIDEO_APP_RE } from "./apps.ts";
 export { classifyTalkIntent } from "./classify.ts";
 export {
   isDrawFollowUp,

@@ -3,7 +3,7 @@ import { hiNegated } from "./hindi/index.ts";
 import * as talk from "./index.ts";
 import { subjectLesson } from "./questions/subject-lesson.ts";
 import { pointYields, withoutCircleIdiom } from "./requests/drawing.ts";
-import { objectWords, videoEdit } from "./requests/video-edit.ts";
+import { videoEdit } from "./requests/video-edit.ts";
 import { askBeforeCloser, requestPastPleasantry } from "./small-talk/pleasantries.ts";
 
 const FINAL_CUT = { app: "com.apple.FinalCut" };
@@ -101,11 +101,6 @@ reads("videoEdit", (said) => videoEdit(said, null), [
     `trim this | edit the video title | trim this video manually | delete this video | crop this photo
     don't trim this video | play this video | add this video to my playlist`,
   ],
-]);
-
-reads("objectWords", objectWords, [
-  [["the", "intro"], "tighten up the intro a bit | make the intro shorter for me"],
-  [["my", "very", "long", "new", "travel"], "edit my very long new travel video"],
 ]);
 
 reads("storyAsk", talk.storyAsk, [

@@ -12,6 +12,7 @@ import type { Entry, LaneAnswer, Neighbours } from "../neighbours.ts";
 import { classifyTalkIntent, isHowTo, storyAsk, VIDEO_INTENT } from "../talk-intent/index.ts";
 import { plainWords } from "../talk-intent/normalize.ts";
 import { opens } from "#main/shared/patterns.ts";
+import type { VideoFront } from "#main/shared/video-request/asks-for-video.ts";
 import type { TurnScene } from "../turn/routed-turn.ts";
 
 const log = createLog("edit");
@@ -19,12 +20,7 @@ const log = createLog("edit");
 /** Words said over the Edit Studio are read as if said over this editor. */
 export const FINAL_CUT = "com.apple.FinalCut";
 const EDITOR_APP_NAME_RE = /final ?cut|premiere|davinci|\bresolve\b/i;
-const JOINT_REQUEST_RE = opens`(?:(?:hey|hi|ok|okay|so|um|uh|moxel|please) )*(?:can we|could we|let'?s)`;
-
-export interface VideoFront {
-  app?: string | null | undefined;
-  studioFront?: boolean | undefined;
-}
+const JOINT_REQUEST_RE = opens`(?:(?:hey|hi|ok|okay|so|um|uh|moxel|please) )*(?:(?:can|could|should)(?:n't)? (?:we|it|the|my|his|her)|let'?s)`;
 
 export interface HandOff {
   entry?: Entry;
@@ -103,8 +99,12 @@ function readOver({ app, studioFront }: VideoFront): { app: string } {
   return { app: app || (studioFront ? FINAL_CUT : "") };
 }
 
+/** "Can we make it shorter?" and "could the music be quieter?" are none. */
+const isQuestion = (words: string, front: VideoFront): boolean =>
+  !JOINT_REQUEST_RE.test(plainWords(words)) && isHowTo(words, readOver(front));
+
 function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront): boolean {
-  if (!words.trim() || isHowTo(words, readOver(front))) return false;
+  if (!words.trim() || isQuestion(words, front)) return false;
   const { intent, reason } = classifyTalkIntent(words, readOver(front));
   if (intent === VIDEO_INTENT) return true;
   if (reason === "taken-back") return false;
@@ -114,12 +114,12 @@ function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront): boolean
   const app = front.app ?? "";
   const studioFront = front.studioFront === true;
   const call = !studioFront && callInFront(deps, app);
-  if (gates.videoTurn(words, { app, studioFront, call, quietFront: false })) return true;
+  if (gates.asksForVideo(words, { app, studioFront, call })) return true;
   if (studioFront || call || !deps.isQuietApp(app)) return false;
 
   const permit = deps.openPermit(words, app);
   if (permit && namesOtherApp(permit) && !isCutForSite(permit, words)) return false;
-  return !!gates.videoTurn(words, { app, studioFront, call, quietFront: true });
+  return gates.asksForVideo(words, { quietFront: true });
 }
 
 function namesOtherApp(permit: OpenPermit | null | undefined): boolean {
@@ -140,12 +140,12 @@ function isVideoTask(deps: VideoDeps, words: string, front: VideoFront): boolean
   if (attempt(() => isVideoTurn(deps, words, front))) return true;
   const gates = deps.neighbours.editing?.gates;
   if (!gates || !words.trim()) return false;
-  if (!JOINT_REQUEST_RE.test(plainWords(words)) && isHowTo(words, readOver(front))) return false;
+  if (isQuestion(words, front)) return false;
   const app = front.app ?? "";
   const studioFront = front.studioFront === true;
   const quietFront = !studioFront && attempt(() => deps.isQuietApp(app)) === true;
   const isEdit =
-    gates.editorDoRequest(words, { app, studioFront, quietFront }) ||
+    gates.asksForVideo(words, { app, studioFront, quietFront, isTask: true }) ||
     (quietFront && changesLiveEdit(deps, words));
   return isEdit && !namesOtherApp(attempt(() => deps.openPermit(words, app)));
 }
@@ -156,7 +156,7 @@ function changesLiveEdit(deps: VideoDeps, words: string): boolean {
   if (!lane || deps.isRunLive() || !lane.context({ front: null, heldSince: 0 }).live.length)
     return false;
   const edit = isVideoTurn(deps, words, { app: FINAL_CUT });
-  return lane.gates.keptEditChange(words, { edit, quietFront: true, recent: true });
+  return lane.gates.keptEditChange(words, { edit, named: false, quietFront: true, recent: true });
 }
 
 function keptEditFor(deps: VideoDeps, words: string, app: string): string | null {
@@ -171,6 +171,7 @@ function keptEditFor(deps: VideoDeps, words: string, app: string): string | null
     const isChange = lane.gates.keptEditChange(words, {
       edit: attempt(() => isVideoTurn(deps, words, { app: FINAL_CUT })) === true,
       quietFront: !app || deps.isQuietApp(app) || lane.gates.isVideoEditorApp(app),
+      named: kept.named === true,
       recent: kept.recent || isOpen,
     });
     if (!isChange || namesOtherApp(attempt(() => deps.openPermit(words, app)))) return null;

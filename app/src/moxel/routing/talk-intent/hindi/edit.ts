@@ -3,7 +3,8 @@
  * PURPOSE  The Hindi twin of the English video-edit rule.
  * SCOPE    hiEdit and the two story patterns, over words in the spelling of `hiWords`
  */
-import { type AppId, notVideoApp, videoApp } from "../apps.ts";
+import { kindOfApp } from "#main/shared/video-request/apps.ts";
+import type { AppId } from "../apps.ts";
 import { anyOf, holds, someWords, whole, wordSet } from "#main/shared/patterns.ts";
 import {
   NOT_VIDEO_RE,
@@ -51,10 +52,13 @@ export function hiEdit(said: string, words: readonly string[], app: AppId): bool
   const inPieces = HI_PIECES_RE.test(said);
   if ((HI_MANUAL_RE.test(said) || VIDEO_MANUAL_RE.test(said)) && !inPieces) return false;
   const noun = VIDEO_NOUN_RE.test(said);
-  if (!noun && (NOT_VIDEO_RE.test(said) || HI_NOT_VIDEO_RE.test(said) || notVideoApp(app)))
+  if (
+    !noun &&
+    (NOT_VIDEO_RE.test(said) || HI_NOT_VIDEO_RE.test(said) || kindOfApp(app ?? "") === "document")
+  )
     return false;
 
-  const inApp = videoApp(app);
+  const inApp = kindOfApp(app ?? "") === "editor";
   const deictic = HI_DEICTIC_RE.test(said);
   const word = VIDEO_WORD_RE.test(said) || HI_WORD_RE.test(said);
   const meant = noun || deictic || inApp;

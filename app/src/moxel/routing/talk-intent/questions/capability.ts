@@ -3,7 +3,8 @@
  * PURPOSE  "Can you open apps?" is answered in words; "can you open Safari?" is a request.
  * SCOPE    isCapabilityQuestion, capability, capabilityAsked, genericObject
  */
-import { type AppId, videoApp } from "../apps.ts";
+import { kindOfApp } from "#main/shared/video-request/apps.ts";
+import type { AppId } from "../apps.ts";
 import { normalize, type Transcript } from "../normalize.ts";
 import {
   ABILITY_RE,
@@ -67,7 +68,7 @@ export function isCapabilityQuestion(transcript?: Transcript, options?: FrontApp
 export function capability(text: string, app: AppId): boolean {
   if (capabilityAsked(text)) return true;
   // Over an editor, "can you add captions" means the movie in front.
-  if (videoApp(app) && !GENERIC_RECORDINGS_RE.test(text)) return false;
+  if (kindOfApp(app ?? "") === "editor" && !GENERIC_RECORDINGS_RE.test(text)) return false;
   const rest = past(DO_LEAD_RE, text);
   const opener = [DO_MIND_RE, DO_POLITE_RE].find((re) => re.test(rest));
   if (!opener) return false;

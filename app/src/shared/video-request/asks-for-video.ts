@@ -1,0 +1,64 @@
+/**
+ * NAME     asks-for-video: whether words ask for a video edit, with that app in front
+ * PURPOSE  An edit gets a plan and a price. Words that could be about what an app shows never lead there.
+ * SCOPE    asksForVideo, for the routing of turns
+ */
+import { holds } from "../patterns.ts";
+import { kindOfApp } from "./apps.ts";
+import { type EditAsk, editAsked } from "./edit-asked.ts";
+
+export interface VideoFront {
+  app?: string | null | undefined;
+  /** The Edit Studio is in front. */
+  studioFront?: boolean | undefined;
+  /** Nothing in front holds a document. */
+  quietFront?: boolean | undefined;
+  call?: boolean | undefined;
+  /** The words are known to ask for something to be done. */
+  isTask?: boolean | undefined;
+}
+
+type Place = ReturnType<typeof kindOfApp> | "studio" | "quiet";
+
+const NAMED: readonly EditAsk[] = ["own", "recording"];
+/** What may be meant there. */
+const MEANT: ReadonlyMap<Place, readonly EditAsk[]> = new Map<Place, readonly EditAsk[]>([
+  ["studio", [...NAMED, "movie", "likely", "part", "wish", "remark"]],
+  ["editor", [...NAMED, "movie", "likely", "part"]],
+  ["quiet", [...NAMED, "movie", "likely"]],
+  ["other", [...NAMED, "movie"]],
+  ["photos", [...NAMED, "movie"]],
+  ["browser", [...NAMED, "movie"]],
+  ["player", [...NAMED, "movie"]],
+  ["document", NAMED],
+  ["call", []],
+]);
+
+/** What plays a video has them, too. */
+const PLAYED = holds`captions|subtitles|subs|speed|slow|faster|slower|louder|quieter`;
+const EDITED = holds`edit|cut|trim|shorten|tighten`;
+/** With the Studio in front, every task that names nothing of another app's is the Studio's. */
+const OTHER_APPS = holds`(?:calendar|reminder|timer|alarm|e ?mail|inbox|meeting|appointment|printer|lights?|wallpaper|password
+  |setting|tab|browser|website|contact|note|document|spreadsheet|playlist|computer|laptop|phone|microphone|camera|snapping|tool|file|folder|window|menu|app|icon)s?|(?:shopping|grocery|to do) list
+  |desktop|downloads|trash|dock|weather|news|your (?:voice|answers?)`;
+
+export function asksForVideo(text: string, front: VideoFront): boolean {
+  const words = text.toLowerCase();
+  const place = placeOf(front);
+  const ask = editAsked(text, { isOverEditor: place === "editor" });
+  if (!ask) return false;
+  if (ask === "order")
+    return place === "studio" && front.isTask === true && !OTHER_APPS.test(words);
+  const isPlayed =
+    (place === "browser" || place === "player") &&
+    ask !== "own" &&
+    PLAYED.test(words) &&
+    !EDITED.test(words);
+  return !isPlayed && MEANT.get(place)?.includes(ask) === true;
+}
+
+function placeOf({ app, studioFront, quietFront, call }: VideoFront): Place {
+  if (studioFront) return "studio";
+  if (call) return "call";
+  return quietFront ? "quiet" : kindOfApp(app ?? "");
+}

@@ -28,7 +28,6 @@ export interface FramePlan {
 
 export interface PicturePlan {
   frame(n: number): FramePlan;
-  clipIndex(n: number): number;
   /** How many frames clip `i` shows before and after its own span. */
   handles(i: number): { before: number; after: number };
   overlayTracks: readonly number[];
@@ -49,7 +48,6 @@ export function createPicturePlan(spec: Planned): PicturePlan {
 
   return {
     frame,
-    clipIndex,
     handles(i) {
       const [before, after] = [cutBefore(i), cutAfter(i)].map((it) =>
         it?.kind === "dissolve" ? it.frames : 0,

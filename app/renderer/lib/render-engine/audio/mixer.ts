@@ -24,7 +24,6 @@ export interface Mixer {
   /** The largest sample that had to be cut, or 0. */
   readonly clippedPeak: number;
   readonly limiter: PeakLimiter;
-  readonly chain: MasterChain | null;
 }
 
 export function createMixer(
@@ -45,7 +44,6 @@ export function createMixer(
     next,
     nextRaw,
     limiter,
-    chain,
     get position() {
       return position;
     },

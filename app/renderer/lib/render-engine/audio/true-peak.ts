@@ -70,9 +70,10 @@ export function truePeakEnvelope(buffer: Float32Array, from: number, count: numb
 export interface LimiterOptions {
   /** In frames. */
   lookahead?: number;
-  releaseSeconds?: number;
   sampleRate?: number;
 }
+
+const RELEASE_S = 0.15;
 
 /** Frames are given out `lookahead` and TRUE_PEAK_HALF frames late, until `finish`. */
 export class TruePeakLimiter {
@@ -98,13 +99,10 @@ export class TruePeakLimiter {
   private ringSum: number;
   private gains: number[] = [];
 
-  constructor(
-    ceiling: number,
-    { lookahead = 240, releaseSeconds = 0.15, sampleRate = RATE }: LimiterOptions = {},
-  ) {
+  constructor(ceiling: number, { lookahead = 240, sampleRate = RATE }: LimiterOptions = {}) {
     this.ceiling = Math.fround(ceiling);
     this.lookahead = Math.max(1, lookahead);
-    this.release = Math.fround(1 - Math.exp(-1 / (releaseSeconds * sampleRate)));
+    this.release = Math.fround(1 - Math.exp(-1 / (RELEASE_S * sampleRate)));
     this.least = new SlidingMinimum(this.lookahead);
     this.ring = new Float32Array(this.lookahead + 1).fill(1);
     this.ringSum = this.lookahead + 1;

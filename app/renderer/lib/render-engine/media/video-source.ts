@@ -16,7 +16,6 @@ import {
 import { RenderError } from "../spec/node.ts";
 
 const MAX_WAITING_INPUTS = 4;
-const DAMAGED = "the picture would not decode";
 
 export interface VideoSource extends Pick<Track, "size" | "rotation" | "mirrored"> {
   /** When the last frame ends. */
@@ -29,9 +28,12 @@ export interface VideoSource extends Pick<Track, "size" | "rotation" | "mirrored
   close(): void;
 }
 
-/** Tells a spot that no decoder gets past from a file that can't be read. */
-export const isDamage = (error: unknown): boolean =>
-  error instanceof RenderError && error.message === DAMAGED;
+/** No decoder gets past this spot. Other parts of the file may be sound. */
+export class DamagedPicture extends RenderError {
+  constructor(media: string) {
+    super("media_unreadable", "the picture would not decode", { media });
+  }
+}
 
 /** Throws when the page can't decode the track. */
 export function videoSource(read: Read, track: Track, media: string): VideoSource {
@@ -70,7 +72,7 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
     const key = keyFor(index, index);
     const isBehind = current !== null && wanted <= currentStamp;
     const isReady = !isBehind && decoded.some(({ timestamp }) => timestamp === wanted);
-    if (!isReady && damage?.key === key && wanted >= damage.from) throw unreadable(DAMAGED);
+    if (!isReady && damage?.key === key && wanted >= damage.from) throw new DamagedPicture(media);
     // A damaged picture ends its decoder. The next one may be sound.
     if (!isReady && (!decoder || hasFailed || isBehind || key > next)) restart(key);
     let frame = await decodedAt(wanted);
@@ -81,7 +83,7 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
     }
     if (frame) return show(frame, skipped);
     damage = { key, from: wanted };
-    throw unreadable(DAMAGED);
+    throw new DamagedPicture(media);
   }
 
   /**

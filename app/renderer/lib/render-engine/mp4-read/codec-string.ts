@@ -12,20 +12,24 @@ export const HEVC = ["hvc1", "hev1"];
 export const PICTURE_CODECS: readonly string[] = [...AVC, ...HEVC];
 export const UNDECODABLE = "the picture is in a form this computer does not decode";
 
+/** What an ES descriptor says of the packets of an "mp4a" track. */
+export const AAC_OBJECT = 0x40;
+export const MP3_OBJECTS: readonly (number | null)[] = [0x6b, 0x69];
+
 /** Returns null for a codec that the page's decoders don't take. */
 export function codecString({
   fourcc,
   config,
   objectType,
 }: Pick<AudioEntry, "fourcc" | "config" | "objectType">): string | null {
-  if (fourcc === "mp4a" && (objectType === 0x6b || objectType === 0x69)) return "mp3";
+  if (fourcc === "mp4a" && MP3_OBJECTS.includes(objectType)) return "mp3";
   if (!config) return null;
   if (AVC.includes(fourcc)) {
     const profile = Array.from(config.subarray(1, 4), (byte) => hex(byte).padStart(2, "0"));
     return `${fourcc}.${profile.join("")}`;
   }
   if (HEVC.includes(fourcc)) return `${fourcc}.${hevcProfile(config)}`;
-  if (fourcc === "mp4a" && objectType === 0x40) return `mp4a.40.${(config[0] ?? 0) >>> 3}`;
+  if (fourcc === "mp4a" && objectType === AAC_OBJECT) return `mp4a.40.${(config[0] ?? 0) >>> 3}`;
   return null;
 }
 

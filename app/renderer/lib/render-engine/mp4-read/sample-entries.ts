@@ -5,7 +5,7 @@
  */
 import type { Body } from "./boxes.ts";
 import { avcColour, type ColourCodes, colourCodes } from "./colour-codes.ts";
-import { AVC } from "./codec-string.ts";
+import { AAC_OBJECT, AVC, MP3_OBJECTS } from "./codec-string.ts";
 
 export interface VideoEntry {
   fourcc: string;
@@ -101,8 +101,6 @@ export function audioEntry(fourcc: string, body: Body): AudioEntry {
   return { ...entry, ...decodedForm(entry) };
 }
 
-const AAC_OBJECT = 0x40;
-const MP3_OBJECTS: readonly (number | null)[] = [0x6b, 0x69];
 const AAC_RATES = [
   96_000, 88_200, 64_000, 48_000, 44_100, 32_000, 24_000, 22_050, 16_000, 12_000, 11_025, 8000,
   7350,

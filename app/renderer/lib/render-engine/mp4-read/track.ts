@@ -6,7 +6,7 @@
  */
 import { RenderError } from "../spec/node.ts";
 import type { Body } from "./boxes.ts";
-import { codecString } from "./codec-string.ts";
+import { AAC_OBJECT, codecString } from "./codec-string.ts";
 import { type AudioEntry, audioEntry, type VideoEntry, videoEntry } from "./sample-entries.ts";
 
 /** 77 hours at 60 pictures a second. */
@@ -161,7 +161,7 @@ function entryOf(kind: Track["kind"], stbl: Body): VideoEntry & AudioEntry {
 }
 
 function isAacLc({ fourcc, objectType, config }: AudioEntry): boolean {
-  return fourcc === "mp4a" && objectType === 0x40 && (config?.[0] ?? 0) >>> 3 === AAC_LC;
+  return fourcc === "mp4a" && objectType === AAC_OBJECT && (config?.[0] ?? 0) >>> 3 === AAC_LC;
 }
 
 /** Of "mvhd" and "mdhd". */

@@ -16,7 +16,6 @@ export interface EscapeOwner {
   has(name: string): boolean;
   top(): string | null;
   /** Oldest claim first. */
-  owners(): string[];
   held(): boolean;
   /** Call after all global shortcuts were unregistered elsewhere. */
   lost(): void;
@@ -50,7 +49,6 @@ export function createEscapeOwner(key: {
     },
     has: (name) => stack.has(name),
     top: () => top()?.[0] ?? null,
-    owners: () => [...stack.keys()],
     held: () => isHeld,
     lost() {
       isHeld = false;

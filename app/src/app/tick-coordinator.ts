@@ -15,14 +15,11 @@ export interface TickCoordinator {
   /** Signals user activity: returns to the fast interval from the next pass. */
   poke(): void;
   running(): boolean;
-  jobCount(): number;
 }
 
-interface Options {
-  quietAfterMs?: number;
-  quietIntervalMs?: number;
-  clock?: Clock;
-}
+const QUIET_AFTER_MS = 60_000;
+const QUIET_INTERVAL_MS = 10_000;
+
 interface Job {
   label: string;
   run: () => unknown;
@@ -31,8 +28,10 @@ interface Job {
   running: boolean;
 }
 
-export function createTickCoordinator(intervalMs = 2_000, options: Options = {}): TickCoordinator {
-  const { quietAfterMs = 60_000, quietIntervalMs = 10_000, clock = systemClock } = options;
+export function createTickCoordinator(
+  intervalMs = 2_000,
+  { clock = systemClock }: { clock?: Clock } = {},
+): TickCoordinator {
   const jobs = new Map<number, Job>();
   let lastId = 0;
   let lastPokeAt = clock.monotonic();
@@ -46,7 +45,7 @@ export function createTickCoordinator(intervalMs = 2_000, options: Options = {})
       job.lastRun = now;
       runJob(job);
     }
-    const target = now - lastPokeAt > quietAfterMs ? quietIntervalMs : intervalMs;
+    const target = now - lastPokeAt > QUIET_AFTER_MS ? QUIET_INTERVAL_MS : intervalMs;
     if (target !== currentIntervalMs && endTimer) setPeriod(target);
   }
 
@@ -81,7 +80,6 @@ export function createTickCoordinator(intervalMs = 2_000, options: Options = {})
       lastPokeAt = clock.monotonic();
     },
     running: () => endTimer !== null,
-    jobCount: () => jobs.size,
   };
 }
 

@@ -37,11 +37,10 @@ function resumeIndex(options: {
   steps: readonly string[];
   now: number;
   signedIn: unknown;
-  accountStep?: string;
 }): number {
-  const { storage, steps, now, signedIn, accountStep = "answers" } = options;
+  const { storage, steps, now, signedIn } = options;
   const at = steps.indexOf(saved(storage, now) ?? "");
-  const account = steps.indexOf(accountStep);
+  const account = steps.indexOf("answers");
   if (at <= 0) return 0;
   return signedIn !== true && account >= 0 ? Math.min(at, account) : at;
 }

@@ -12,7 +12,6 @@ export type Matrix = readonly number[];
 
 export interface CameraMatrices {
   view: Matrix;
-  projection: Matrix;
   viewProj: Matrix;
 }
 
@@ -89,7 +88,7 @@ export function cameraMatrices(
   );
   const halfHeight = visibleHalfHeight(aspect) * zoom;
   const projection = orthographic(halfHeight * aspect, halfHeight, DEPTH);
-  return { view, projection, viewProj: multiply(projection, view) };
+  return { view, viewProj: multiply(projection, view) };
 }
 
 /** At zoom 1. A narrow page shows more height, so that the office's width still fits. */

@@ -204,10 +204,10 @@ export function exposureOf(picture: Grey, w: number, h: number): Exposure {
 export function splitPath(
   velocity: ArrayLike<number>,
   rate = QUALITY_RATE,
-): { pan: Float64Array; jitter: Float64Array; jitterRms: number } {
+): { pan: Float64Array; jitter: Float64Array } {
   const pan = movingAverage(velocity, Math.max(1, Math.round(rate)) + 1);
   const jitter = pan.map((value, k) => (velocity[k] ?? 0) - value);
-  return { pan, jitter, jitterRms: rmsOf(jitter) };
+  return { pan, jitter };
 }
 
 /** One value for each `1 / outRate` seconds. */

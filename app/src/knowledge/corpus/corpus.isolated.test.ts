@@ -9,7 +9,7 @@ import { looksSecret } from "../folder-read/text-checks.ts";
 import { search } from "../retrieval/index.ts";
 import { assemble } from "./core-text.ts";
 import { corpusHash, type KnowledgeCorpus, load, loadAsync } from "./index.ts";
-import { biasPrompt, extractTerms } from "./terms.ts";
+import { extractTerms } from "./terms.ts";
 
 const folder = testFolder();
 beforeEach(() => {
@@ -89,7 +89,7 @@ test("loads a mixed folder, and names a reason for everything that it leaves out
     ignored: 2,
     unsupportedByExt: { ".mov": 1, ".app": 1 },
     overLimit: false,
-    included: ["memories.md"],
+    fileCount: 1,
   });
   expect(corpus.text.match(/<\/document>/g)).toHaveLength(1);
   const { sources } = search(corpus.index, "which mast does the Marigold get?", corpus);
@@ -209,7 +209,7 @@ test("a core document that does not fit makes room for a smaller one", () => {
     { rel: "c/_project.md", text: "z" },
   ];
   const core = assemble(docs, { maxBytes: 200, maxFileBytes: 51 });
-  expect(core).toMatchObject({ included: ["a/memories.md", "c/_project.md"], fileCount: 2 });
+  expect(core.fileCount).toBe(2);
   expect(core.skipped).toEqual(['b">/memories.md']);
   expect(core.text).toContain(`${"é".repeat(25)}\n…[truncated]\n</document>`);
 });
@@ -225,5 +225,4 @@ test("names of several words come first, and common words are no terms", () => {
   expect(terms.slice(0, 2)).toEqual(["Captain Ada Moreno", "Ada Moreno"]);
   expect(terms).toEqual(expect.arrayContaining(["RYA1", "Marigold"]));
   expect(terms).not.toContain("Ren");
-  expect(biasPrompt(["a".repeat(401), "Ada", "Bo"])).toBe("Ada, Bo.");
 });

@@ -24,7 +24,7 @@ import {
   type SourceDoc,
 } from "../retrieval/index.ts";
 import { assemble, type CoreBudget, type CoreText } from "./core-text.ts";
-import { biasPrompt, extractTerms, extractTermsAsync } from "./terms.ts";
+import { extractTerms, extractTermsAsync } from "./terms.ts";
 
 export interface KnowledgeCorpus extends CoreText, Readonly<ReadCounts> {
   readonly dir: string;
@@ -43,8 +43,6 @@ export interface KnowledgeCorpus extends CoreText, Readonly<ReadCounts> {
   readonly filesSeen: number;
   /** Names and acronyms of the documents, the most frequent first. */
   readonly terms: readonly string[];
-  /** The same as one line for a speech recogniser. */
-  readonly biasPrompt: string;
 }
 
 export interface LoadOptions extends CoreBudget {
@@ -116,7 +114,6 @@ function toCorpus(
     corpusFiles: docs.length,
     corpusBytes: made.catalog.docs.reduce((sum, { bytes }) => sum + bytes, 0),
     filesSeen: read.seen || docs.length,
-    biasPrompt: biasPrompt(made.terms),
   };
 }
 

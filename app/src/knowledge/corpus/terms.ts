@@ -1,14 +1,13 @@
 /**
  * NAME     terms: the names and acronyms of the user's documents
  * PURPOSE  Speech recognition expects these words, and so writes them correctly.
- * SCOPE    Exports accumulateTerms, extractTerms, extractTermsAsync and biasPrompt.
+ * SCOPE    Exports accumulateTerms, extractTerms and extractTermsAsync.
  */
 import { createBreather } from "../breather.ts";
 import type { SourceDoc } from "../retrieval/index.ts";
 import { COMMON_ACRONYMS, COMMON_CAPITALISED } from "./common-words.ts";
 
 const MAX_TERMS = 200;
-const MAX_BIAS_CHARS = 400;
 
 /** An accented letter belongs to the word, too. */
 const [START, END] = ["(?<![\\w\\u00c0-\\u024f])", "(?![\\w\\u00c0-\\u024f])"];
@@ -50,14 +49,4 @@ export async function extractTermsAsync(docs: readonly SourceDoc[]): Promise<str
 function mostFrequent(counts: ReadonlyMap<string, number>): string[] {
   const sorted = [...counts].sort(([, a], [, b]) => b - a);
   return sorted.slice(0, MAX_TERMS).map(([term]) => term);
-}
-
-/** One short line. A long one would change what is recognised, not only how it is written. */
-export function biasPrompt(terms: readonly string[], maxChars = MAX_BIAS_CHARS): string {
-  let line = "";
-  for (const term of terms) {
-    const longer = line ? `${line}, ${term}` : term;
-    if (longer.length <= maxChars) line = longer;
-  }
-  return line && `${line}.`;
 }

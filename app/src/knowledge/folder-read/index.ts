@@ -18,7 +18,6 @@ import {
   notLocal,
   notLocalSync,
 } from "../ingest/cloud-only/index.ts";
-import type { ExtractCacheCaps } from "../ingest/extract-cache.ts";
 import {
   canExtract,
   extract,
@@ -83,7 +82,6 @@ export interface AsyncReadOptions extends ReadOptions {
   signal?: AbortSignal;
   /** Extracted texts are cached here. */
   extractCacheDir?: string;
-  extractCacheCaps?: ExtractCacheCaps;
 }
 
 type Status = Pick<Stats, "size" | "mtimeMs" | "blocks"> & { isFile(): boolean };
@@ -130,7 +128,7 @@ export async function readDocsAsync(
   root: string,
   options: AsyncReadOptions = {},
 ): Promise<FolderRead> {
-  const { limits = FOLDER_LIMITS, signal, extractCacheDir, extractCacheCaps } = options;
+  const { limits = FOLDER_LIMITS, signal, extractCacheDir } = options;
   const realRoot = resolveRoot(root);
   const awayDirs = realRoot && (await awayFolders(realRoot, passes(limits)));
   const reading = createReading(realRoot, awayDirs, limits);
@@ -182,7 +180,7 @@ export async function readDocsAsync(
   )) {
     if (signal?.aborted || reading.isFull()) break;
     const recalls = batch.map(async ([file, status]) => {
-      const options = { cacheDir: extractCacheDir, stat: status ?? undefined, ...extractCacheCaps };
+      const options = { cacheDir: extractCacheDir, stat: status ?? undefined };
       const isHere = reading.admits(file, status, away);
       return { file, options, isHere, text: isHere && (await recallExtracted(file.full, options)) };
     });

@@ -10,13 +10,13 @@ import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import { promisify } from "node:util";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { createExtractCache, type DocumentStat, type ExtractCacheCaps } from "./extract-cache.ts";
+import { createExtractCache, type DocumentStat } from "./extract-cache.ts";
 import { OFFICE_READERS } from "./office-readers.ts";
 import { readPdf, readPdfSync } from "./pdf-reader.ts";
 import { type ExtractResult, FAILED, toResult } from "./plain-text.ts";
 import { readInThread } from "./reader-thread.ts";
 
-export interface ExtractOptions extends ExtractCacheCaps {
+export interface ExtractOptions {
   /** Text is cached in this folder if `stat` is given too. */
   cacheDir?: string | undefined;
   stat?: DocumentStat | undefined;
@@ -85,7 +85,7 @@ export async function recallExtracted(
 
 export async function extractAsync(
   fullPath: string,
-  { cacheDir, stat, ...caps }: ExtractOptions = {},
+  { cacheDir, stat }: ExtractOptions = {},
 ): Promise<ExtractResult> {
   if (!canExtract(extname(fullPath))) return FAILED;
   if (!cacheDir || !stat) return readDocument(fullPath);
@@ -93,7 +93,7 @@ export async function extractAsync(
   if (cached) return cached;
   const result = await readDocument(fullPath);
   if (result.text !== null)
-    await createExtractCache(cacheDir, caps).remember(fullPath, stat, result.text);
+    await createExtractCache(cacheDir).remember(fullPath, stat, result.text);
   return result;
 }
 

@@ -76,7 +76,6 @@ export function wireScreen(root: Root): Screen {
     ...createComputerCapture({ ...shell, ...capture, platform }),
     captureGranted,
     axReader,
-    axQuiet,
     frontReads: new AxCache({ read: axReader.readFrontmost, failed: noFrontmost, clock }),
     sceneReads,
     readAhead: () =>

@@ -53,26 +53,15 @@ interface OpenAsk {
 interface Options {
   now?: () => number;
   userName?: string;
-  digestMinIntervalMs?: number;
-  digestChars?: number;
 }
 
 export class MeetingBrain {
   readonly #now: () => number;
-  readonly #digestMinIntervalMs: number;
-  readonly #digestChars: number;
   #userName: string | null = null;
   #state = nothingNoted();
 
-  constructor({
-    now = Date.now,
-    userName = "",
-    digestMinIntervalMs = DIGEST_MIN_INTERVAL_MS,
-    digestChars = DIGEST_CHARS,
-  }: Options = {}) {
+  constructor({ now = Date.now, userName = "" }: Options = {}) {
     this.#now = now;
-    this.#digestMinIntervalMs = digestMinIntervalMs;
-    this.#digestChars = digestChars;
     this.setUserName(userName);
   }
 
@@ -137,8 +126,8 @@ export class MeetingBrain {
     if (turns.length < DIGEST_MIN_TURNS) return false;
     if (!digest) return true;
     const age = this.#now() - digestAt;
-    if (age < this.#digestMinIntervalMs / 3) return false;
-    return charsSinceDigest >= this.#digestChars || age >= this.#digestMinIntervalMs;
+    if (age < DIGEST_MIN_INTERVAL_MS / 3) return false;
+    return charsSinceDigest >= DIGEST_CHARS || age >= DIGEST_MIN_INTERVAL_MS;
   }
 
   /** Returns the transcript that the next digest sums up. */

@@ -30,13 +30,7 @@ export function loopbackAnswer<Frame>({
   return frame ? { video: frame, audio: "loopback" } : null;
 }
 
-export function createFarSidePermit({
-  now,
-  ttlMs = PERMIT_MS,
-}: {
-  now: () => number;
-  ttlMs?: number;
-}): FarSidePermit {
+export function createFarSidePermit({ now }: { now: () => number }): FarSidePermit {
   let armedAt: number | null = null;
   return {
     arm() {
@@ -44,7 +38,7 @@ export function createFarSidePermit({
     },
     answer(request, isOwnFrame) {
       const { frame } = request;
-      if (armedAt === null || now() - armedAt > ttlMs) return null;
+      if (armedAt === null || now() - armedAt > PERMIT_MS) return null;
       if (!frame || attempt(() => isOwnFrame(frame)) !== true) return null;
       armedAt = null;
       return loopbackAnswer(request);

@@ -18,7 +18,6 @@ export interface ConsentPrompt {
 export interface ArmedPrompt extends ConsentPrompt {
   /** In ms since 1970. */
   armedAt: number;
-  expiresAt: number | null;
 }
 
 export interface PromptWords {
@@ -30,10 +29,7 @@ export interface PromptWords {
 
 export interface ConsentPromptRegistry {
   /** Replaces any other prompt. */
-  readonly arm: (
-    kind: string,
-    prompt: PromptWords & { actionIds: readonly string[]; ttlMs?: number },
-  ) => void;
+  readonly arm: (kind: string, prompt: PromptWords & { actionIds: readonly string[] }) => void;
   readonly pending: () => ArmedPrompt | null;
   /** Without `kind`, clears any prompt. */
   readonly clear: (kind?: string) => void;
@@ -42,14 +38,12 @@ export interface ConsentPromptRegistry {
 export function createConsentPromptRegistry(now: () => number = Date.now): ConsentPromptRegistry {
   let slot: ArmedPrompt | null = null;
   return {
-    arm(kind, { actionIds, ttlMs = 0, labels, verb, question }) {
-      const armedAt = now();
+    arm(kind, { actionIds, labels, verb, question }) {
       const { approve = "", deny = "" } = labels ?? {};
       slot = {
         kind,
         actionIds: [...actionIds],
-        armedAt,
-        expiresAt: ttlMs ? armedAt + ttlMs : null,
+        armedAt: now(),
         ...(labels && {
           labels: { approve: approve.slice(0, LABEL_MAX), deny: deny.slice(0, LABEL_MAX) },
         }),
@@ -57,10 +51,7 @@ export function createConsentPromptRegistry(now: () => number = Date.now): Conse
         ...(question && { question }),
       };
     },
-    pending() {
-      if (slot?.expiresAt && now() >= slot.expiresAt) slot = null;
-      return slot && structuredClone(slot);
-    },
+    pending: () => slot && structuredClone(slot),
     clear(kind) {
       if (!kind || slot?.kind === kind) slot = null;
     },

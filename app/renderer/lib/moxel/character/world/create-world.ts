@@ -48,7 +48,6 @@ export interface World {
   current(): DayState | null;
   /** The id of the state that Moxel last settled out of. */
   settled(): string | null;
-  atRest(): boolean;
 }
 
 export function createWorld(box: Element, drawing: Element, options: WorldOptions = {}): World {
@@ -177,10 +176,6 @@ class Day implements World {
 
   settled(): string | null {
     return this.#settledFrom;
-  }
-
-  atRest(): boolean {
-    return !this.#isShowing();
   }
 
   /** Stops the day's own stepping, and pins a state or none. */

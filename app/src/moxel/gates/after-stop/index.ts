@@ -125,6 +125,7 @@ export function afterStopTurn(
   if (reason && said.RESUME_RE.test(reason)) return resume;
   const isRequest = reason && (said.REQUEST_RE.test(reason) || said.COMMAND_LEAD_RE.test(reason));
   if (reason) return mark === "?" || isRequest ? NONE : DROP;
+  if (runs && said.IT_IS_WHEN_RE.test(body)) return NONE; // "No, it's Sunday!"
   if (!body || said.REMARK_RE.test(text) || said.REMARK_RE.test(body)) return NONE;
   if (said.IDIOM_RE.test(text) || said.IDIOM_RE.test(body)) return NONE;
   if (said.TAKE_OVER_RE.test(body) || said.TAKE_OVER_RE.test(wanted)) return DROP;

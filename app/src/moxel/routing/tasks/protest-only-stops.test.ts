@@ -41,10 +41,21 @@ test.each([
   "No, make it go away",
   "No, change it back",
   "No, it’s 3 in the morning",
+  "No, it’s Sunday!",
+  "No, make it quick",
+  "No, at this price",
+  "No, to everyone?!",
+  "No, instead of helping you make it worse",
 ])("“%s” only stops the task", async (words) => {
   expect(await changesTask(words)).toBe(false);
 });
 
-test("“No, make it roses instead” changes the task", async () => {
-  expect(await changesTask("No, make it roses instead")).toBe(true);
+test.each([
+  "No, make it roses instead",
+  "No, make it two",
+  "No, use the blue one",
+  "No, to Bob",
+  "No, Thursday",
+])("“%s” changes the task", async (words) => {
+  expect(await changesTask(words)).toBe(true);
 });

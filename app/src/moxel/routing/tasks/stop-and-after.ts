@@ -23,7 +23,12 @@ import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
+import { holds } from "#main/shared/patterns.ts";
+import { WEEKDAY } from "#main/shared/said-words/openers.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
+import { normalize } from "../talk-intent/normalize.ts";
+import { namesIn } from "../talk-intent/requests/plain-order.ts";
+import { APP_NAME, COLOUR } from "../talk-intent/vocabulary.ts";
 import type { ComputerAgent, TaskEnd } from "./agent.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
 
@@ -33,6 +38,11 @@ const log = createLog("talk");
 const SAME_STOP_MS = 10_000;
 const CORRECTS_RE =
   /^(?:(?:ok|okay|um|uh|hmm|oh|well|so)[\s,]+)*(?:no|nope|nah|actually|rather)\b|\b(?:instead|rather)\b/i;
+/** "Actually make that Thursday" corrects, whatever follows. "Instead of helping" doesn't. */
+const CORRECTING_RE = /\b(?:actually|sorry|rather|instead(?! of))\b/i;
+/** A comparison and a plural are told by their ends. */
+const VALUE_RE = holds`\d+|two|three|four|five|six|seven|eight|nine|ten|half|ones?|${WEEKDAY}|${COLOUR}|${APP_NAME}
+  |(?:the|an?|my|our) [^ ]+|(?:say|write|add|mention) that|(?:more|less) [^ ]+|[a-z]{3,}(?<!th|v|nd|ft|rd|ut)er|[a-z]{3,}(?<![siu])s`;
 /** "Do it here instead" */
 const IN_FRONT_RE =
   /\b(?:here|yahan|yahin|this (?:app|window|tab|page|document|doc|file|sheet|email|chat|one))\b|यहाँ|यहां|यहीं/iu;
@@ -245,9 +255,16 @@ export function createStops(deps: Deps): Stops {
 
 /** For words that stop a task. `app`: the bundle id of the app in front. */
 function saysChange(words: string, app: string): boolean {
+  const isProtest = !CORRECTING_RE.test(words) && (words.includes("?") || !namesValue(words));
+  if (isProtest) return false;
   const { intent } = classifyTalkIntent(words, { app });
   const note = { task: "any", app: "", at: 0 };
   return afterStopTurn(words, note, { now: 0, intent, runs: true }).kind === "amend";
+}
+
+/** "No, make it two" names what is wanted. "No, make it quick" and "No, at this price" don't. */
+function namesValue(words: string): boolean {
+  return VALUE_RE.test(normalize(words).text) || namesIn(words).size > 0;
 }
 
 /** A "no" belongs to the question that is waiting. When that cannot be read, one is assumed. */

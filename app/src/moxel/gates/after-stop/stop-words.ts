@@ -147,7 +147,8 @@ export function isStopDuringRun(words: string, task = ""): boolean {
 function ordersStop(clause: string, task: string): boolean {
   const text = foldWords(clause);
   return [...text.matchAll(STOP_VERB_RE)].some(({ index }) => {
-    const [before, order] = [text.slice(0, index).trim(), text.slice(index)];
+    const before = text.slice(Math.max(0, index - BRAKE_MAX_LENGTH), index).trim();
+    const order = text.slice(index);
     if (BEFORE_ORDER_RE.test(before) && !order.replace(STOPS_WORK_RE, "")) return true;
     const isOrder = bareAsk(`${before.replace(ASKED_RE, "")} stop`.trim()) === "stop";
     // A recogniser leaves out the comma of "don't do that, stop".

@@ -185,7 +185,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   ],
   [
     "general/fallback",
-    `close the valve or leave it open | would you order the blue or the green ones | would you book the same cruise again | would you open this attachment | follow the blue wire or the brown one
+    `turn off the radiator | put the plates in the dishwasher | clear the table | delete it or keep it | I want to change jobs
+    close the valve or leave it open | would you order the blue or the green ones | would you book the same cruise again | would you open this attachment | follow the blue wire or the brown one
     I want to order pizza but I only have eight dollars | I'd like to book it but first I have to ask my wife
     share price of Apple | press release or newspaper ad | text books for my son are so expensive | let's play I spy
     share the recipe with me | delete everything you know about me | find a better headline

@@ -408,7 +408,7 @@ test("a refusal of the gateway is told as such, also when only the selection ask
 
 test("the turn goes on as soon as the model says that it is about something else", async () => {
   const it = setUp('{"kind":"other"');
-  expect((await it.hear(IMPLIED)).at(-1)).toMatch(/^end task/);
+  expect((await it.hear(IMPLIED)).at(-1)).toBe("answer general");
 });
 
 test.each([

@@ -36,7 +36,6 @@ import {
 import { capabilityAsked, genericObject } from "../questions/capability.ts";
 import { DO_PLACE_LEAD_RE } from "../questions/places.ts";
 import { actsAsIs, actsVerb, DO_VERB } from "./acts.ts";
-import { APP_NAME, COMPUTER_WORD_RE, OFF_SCREEN_RE } from "../vocabulary.ts";
 import { isConsequentialTask } from "./consequential.ts";
 
 export interface DoRequest {
@@ -60,17 +59,6 @@ const HELP_ACT_RE = opens`(?:get|make|set|write|plan|put|clean|clear) ${someWord
 const OWN_PLAN_LEAD_RE = opens`(?:i|we)(?: need| want| would like|'?d like|'?d love) to|i wanna|let'?s`;
 const LATER = anyOf`later|tomorrow|tonight|this (?:evening|afternoon|weekend)|next (?:week|month|year)|${WEEKDAY}`;
 const OWN_PLAN_TIME_RE = holds`${LATER}|some ?day|one day|sometime|at some point|eventually|soon|after work`;
-/** "I want to quit my job" may be no work for a computer. The do-or-ask check decides. */
-const OWN_LIFE_RE = closes`(?:quit|stop|leave|lose|cut|save|change|open|start|close|run|build|sell|make|move) ${someWords(0, 2)}
-  (?:smoking|drinking|vaping|sugar|alcohol|weight|money|stress
-  |(?:my|an?)(?: (?:new|own|different|better|small))? (?:job|career|life|diet|habit|business|company|restaurant|bakery
-  |shop|city|country|house))`;
-/** "I want to book a restaurant" */
-const REACHES_RE = opens`book|reserve|call|ring|phone|text|message|e ?mail`;
-/** "I want to move to Berlin" changes a life, "I want to move to the next slide" a screen. */
-const OWN_JOURNEY_RE = opens`(?:move|go|travel|fly)(?: back)? to|move (?:house|home|out|away|abroad)|visit`;
-const ON_SCREEN_RE = holds`${APP_NAME}|next|previous|first|last|top|bottom|end|start|beginning|home|web|online|site
-  |link|address|profile|history|inbox|trash|bin|downloads|documents|cart|basket|checkout|page|line|chapter|portal|dashboard|[^ ]+ dot [a-z]+|(?:com|org|net|io)`;
 const DEADLINE_RE = holds`(?:for|by) ${someWords(0, 2)}${LATER}`;
 /** "I want to send this but I'm afraid" asks for help. After "that I", the words may belong to a message. */
 const WANTED_BUT_RE = opens`(?:(?!that (?:i|we)(?:'| ))[^ ]+ ){1,12}?but (?:nothing happens
@@ -82,16 +70,6 @@ const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|s
 /** Also after a title: "play Wonderwall on the guitar, how do I do that". */
 const ASKED_LAST_RE = closes`how (?:do|can|would) i do (?:that|this|it)|how do(?:es)? (?:it|that|this|they|these|those) [^ ]+|who (?:sang|sings|wrote|made) (?:that|this|it)
   |who is (?:that|this|it)(?: by)?|what(?:'?s| is) (?:it|that|this) called`;
-/** "Remove wine stains from a carpet" looks for advice, and names nothing on a computer. */
-const BY_HAND_RE = opens`open|close|remove|get rid of|change|fill|lower|reduce|increase|raise|move|unlock|lock|reset|restart|cut|clean|tidy
-  |trim|press|empty|apply|replace|connect|restore|shut down`;
-/** "Remove wine from my shopping list", "open Paint" */
-const ON_COMPUTER_RE = holds`^(?:open|close) [^ ]+$|(?:list|calendar|meeting|appointment|booking|reservation|picture|portrait
-  |background|group|chat|contact|address|ad|word|sentence|text)s?`;
-/** The last word of its noun phrase: "the school newsletter" is on the computer. */
-const OFF_SCREEN_HEAD_RE = holds`${OFF_SCREEN_RE.source}(?=$| (?:from|in|into|on|off|out|of|with|without|at|to|for|by|after|before|when|if|and|or|that|so|because|fast|quickly)(?: |$))`;
-/** "Close the valve or leave it open" asks which. "Book Monday or Tuesday" may be an order: the do-or-ask check decides. */
-const CHOICE_RE = opens`(?!(?:[^ ]+ ){0,20}type )(?:[^ ]+ )*?or(?! (?:so|two|three|something|whatever|else|older|newer|more|less|higher|lower|above|below)(?: |$))`;
 /** "Would you delete it?" */
 const OPINION_RE = opens`(?:${LEAD} ){0,3}would you(?! (?:mind|be|please|kindly)(?: |$))`;
 
@@ -105,8 +83,6 @@ const MARK_MORE_RE = holds`and|then|or|but|after|before|if|unless`;
 const MARK_MAX_OBJECT_WORDS = 8;
 const MARK_HOLD_RE = holds`maybe|really|instead|again|right|yet|still|already|first|though|huh|seriously`;
 const MARK_SECRET_RE = holds`passwords?|passcode|pin|otp|keychain|bank|banking|card|wallet|private|secret`;
-const MARK_WORLD_RE = holds`${WEEKDAY}s?|today|tomorrow|late|until|hours|weekends?|now|door|school|work|college
-  |gym|doctor|bed|party|business|outside`;
 
 /** `ended`: the raw words end in a question mark. */
 export function doRequest(text: string, ended: boolean): DoRequest | null {
@@ -130,13 +106,8 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
   rest = pastOpener(DO_POLITE_RE, rest);
   const wanted = DO_WANT_RE.test(rest);
   const helped = rest.startsWith("help me ");
-  if (OWN_PLAN_LEAD_RE.test(rest)) {
-    if (OWN_PLAN_TIME_RE.test(text) && !DEADLINE_RE.test(text)) return null;
-    const act = pastOpener(DO_WANT_RE, rest);
-    if (OWN_LIFE_RE.test(text) && !REACHES_RE.test(act)) return null;
-    const isOnScreen = ON_SCREEN_RE.test(act) || COMPUTER_WORD_RE.test(act);
-    if (OWN_JOURNEY_RE.test(act) && !isOnScreen) return null;
-  }
+  const isOwnPlan = OWN_PLAN_LEAD_RE.test(rest) && OWN_PLAN_TIME_RE.test(text);
+  if (isOwnPlan && !DEADLINE_RE.test(text)) return null;
   rest = pastOpener(DO_WANT_RE, rest);
   if (!rest) return null;
   if (wanted && !polite && WANTED_BUT_RE.test(requestHead(text))) return null;
@@ -146,10 +117,10 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
   const head = requestHead(text);
   const isMessage = asksSomeone(rest);
   if (!isMessage) {
-    if (ASKED_LAST_RE.test(text) || (!polite && !wanted && worksByHand(rest))) return null;
+    if (ASKED_LAST_RE.test(text)) return null;
     if (!polite && !wanted && UNDERSTOOD_RE.test(text)) return null;
     if (!actsVerb(rest) && !(helped && HELP_ACT_RE.test(rest))) return null;
-    if (OPINION_RE.test(text) || (!polite && CHOICE_RE.test(head))) return null;
+    if (OPINION_RE.test(text)) return null;
   }
   if (asksToBeShown(head) || (polite && genericObject(rest))) return null;
   return {
@@ -166,19 +137,14 @@ export function asksToBeShown(head: string): boolean {
 }
 
 /** A recogniser puts "?" on a rising voice. It is ignored only on one short, harmless act. */
-export function markDecidesNothing(rest: string, text: string): boolean {
+function markDecidesNothing(rest: string, text: string): boolean {
   if (!actsVerb(rest) || MARK_DEICTIC_ONLY_RE.test(rest)) return false;
   const act = MARK_ONE_ACT_RE.exec(rest);
   if (!act) return false;
   const object = after(act);
   if (MARK_MORE_RE.test(object) || wordCount(object) > MARK_MAX_OBJECT_WORDS) return false;
   if (isConsequentialTask(text)) return false;
-  return !MARK_HOLD_RE.test(rest) && !MARK_SECRET_RE.test(text) && !MARK_WORLD_RE.test(text);
-}
-
-function worksByHand(ask: string): boolean {
-  const isOnScreen = COMPUTER_WORD_RE.test(ask) || ON_COMPUTER_RE.test(ask);
-  return BY_HAND_RE.test(ask) && OFF_SCREEN_HEAD_RE.test(ask) && !isOnScreen;
+  return !MARK_HOLD_RE.test(rest) && !MARK_SECRET_RE.test(text);
 }
 
 /** The act after "would you mind" and its like, in its base form. */

@@ -82,9 +82,29 @@ const HARMLESS =
   listen take next previous dim brighten hide wake rsvp volume brightness sound
   sort filter arrange export unsubscribe`);
 /** "Move on to the next part", "turn that into a poem": the same words speak of a talk or a text. */
-const FIGURATIVE_RE = opens`(?:move|go|jump) (?:on|back|over|to)|(?:make|turn|put|change) (?:it|that|this) (?:in|into)`;
+const FIGURATIVE_RE = opens`(?:move|go|jump) (?:on|back|over|to)|visit|(?:make|turn|put|change) (?:it|that|this) (?:in|into)`;
 const ON_COMPUTER_RE = holds`${COMPUTER_WORD_RE.source}|${APP_NAME}|(?:page|tab|site|song|track|episode|inbox|list|note|cell|photo)s?
   |downloads|documents|home|top|bottom|end|start|beginning`;
+/** Found on a computer, though the words have other meanings, too. */
+const THING_RE = holds`(?:picture|background|message|text|word|sentence|paragraph|title|heading|article|draft|reply|calendar|event|meeting
+  |appointment|reminder|timer|alarm|contact|group|chat|call|album|form|code|caption|subtitle|project|link|duplicate|typo|comment|sheet|slot
+  |post|profile|newsletter|editor|attachment|recording|slideshow|version|filter|cart|line|headphone|(?:check ?)?box(?:e(?=s))?)s?
+  |diary|history|volume|brightness|microphone|sound|music|jazz|radio|podcast|news|weather|mail|trash|price|uber|taxi|do not disturb|night shift
+  |o'clock|online|com|org|net|io`;
+/** "Open logic pro", "press return" */
+const BY_NAME_RE = whole`(?:open|close|start|pull up|press) (?!(?:the|an?|my|our|your|his|her|all|on|in|at|for) )[^ ]+(?: [^ ]+){0,2}`;
+/** What they do is done at a computer or a phone. All other verbs have everyday objects, too. */
+const SCREEN_VERBS =
+  wordSet(`launch reopen click select deselect uncheck toggle type paste delete undo redo send resend email text message
+  dm ping whatsapp reply respond answer forward call phone dial facetime ring search google browse play resume skip shuffle queue rewind
+  download upload install uninstall save print scan rename drag share post tweet publish book reserve order reorder buy purchase pay
+  renew schedule reschedule cancel archive snooze flag star mute unmute minimize maximize resize scroll zoom refresh reload navigate
+  submit export import convert login log sign register enroll enable disable sync update upgrade subscribe unsubscribe block bookmark
+  duplicate compress unzip accept decline rsvp draft edit format screenshot tell ask remind write mark find show watch listen sort filter
+  compare track sum don't volume brightness sound`);
+/** "Turn it off" and "make this shorter", but not "open this door". */
+const POINTS_RE = opens`[^ ]+ (?:(?:up|down|on|off|out|in|back|away|over) )?(?:it|them|everything|me
+  |(?:this|that|these|those)(?=$| (?:here|up|down|on|off|in|out|for|to|into|as|a|more|less|please|now|again|[a-z]+er)(?: |$)))`;
 const HARMLESS_THING_RE = holds`(?:timer|alarm|reminder|screen ?shot|tab)s?`;
 /** "Play chess" and "play a game" are meant for Moxel. */
 const MEDIA_RE = holds`(?:song|track|album|playlist|podcast|episode|video|film|movie|clip|voicemail|recording|show)s?|music|radio`;
@@ -97,7 +117,8 @@ const NAME_RE = /(?<=[\p{L}\p{N},;:'’"“]\s+["“]?)\p{Lu}[\p{L}\p{N}'’-]*/
 /** `ask` is normalised and opens on its verb. */
 export function isPlainOrder(ask: string, { raw, isAsked = false }: PlainOrderOptions): boolean {
   const order = readOrder(ask, raw);
-  if (opensOnNoun(order) || isForMoxel(order) || !isOnComputer(order)) return false;
+  if (opensOnNoun(order) || isForMoxel(order) || isChoice(order) || !isOnComputer(order))
+    return false;
   return objectIsParticular(order, isAsked) || canBeUndone(order, isAsked);
 }
 
@@ -126,10 +147,10 @@ function readOrder(ask: string, raw: string): Order {
   };
 }
 
-/** The names in the words as they were written, which only a capital tells. They are in lower case. */
+/** The names in the words as they were written, which only a capital tells: in lower case, and without "I" and "Sundays". */
 export function namesIn(raw: string): ReadonlySet<string> {
   const names = [...raw.matchAll(NAME_RE)].flatMap(([name]) => normalize(name).text.split(" "));
-  return new Set(names.filter((name) => name !== "" && !/^i(?:'|$)/.test(name)));
+  return new Set(names.filter((name) => name !== "" && !/^i(?:'|$)|days?$/.test(name)));
 }
 
 function opensOnNoun({ verb, object, place, names }: Order): boolean {
@@ -161,9 +182,20 @@ function isForMoxel({ said, verb, object, place, unquoted }: Order): boolean {
   return !SAYING.has(verb) && [...object, ...place].some(isMeant);
 }
 
-function isOnComputer({ said, names }: Order): boolean {
-  if (!FIGURATIVE_RE.test(said) || ON_COMPUTER_RE.test(said)) return true;
-  return said.split(" ").some((word) => OWN.has(word) || names.has(word));
+/** "Delete it or keep it", but not "play something by Bach or Mozart" */
+function isChoice({ said, verb, object }: Order): boolean {
+  const isAny = INDEFINITE.has(object[0] ?? "") || object[0] === "everything";
+  return said.includes(" or ") && !isAny && !SAYING.has(verb);
+}
+
+function isOnComputer({ said, verb, object, place, names }: Order): boolean {
+  const words = [...object, ...place];
+  const after = said.slice(verb.length + 1); // "start the car" is no "start of the page"
+  if (ON_COMPUTER_RE.test(after)) return true;
+  if (FIGURATIVE_RE.test(said)) return words.some((word) => OWN.has(word));
+  if (words.length === 0 || SCREEN_VERBS.has(verb) || THING_RE.test(after) || POINTS_RE.test(said))
+    return true;
+  return object.length > 0 && (BY_NAME_RE.test(said) || words.some((word) => names.has(word)));
 }
 
 function objectIsParticular({ verb, object, place, names }: Order, isAsked: boolean): boolean {

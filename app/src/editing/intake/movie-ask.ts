@@ -3,9 +3,10 @@
  */
 import { anyOf, holds, opens } from "#main/shared/patterns.ts";
 import { readClauses } from "#main/shared/video-request/clauses.ts";
+import { readOrder } from "#main/shared/video-request/edit-asked.ts";
 
 const MOVIE = anyOf`movie|film|mp4|mov|video file`;
-const EXPORT = opens`(?:(?:and|then|also|please|just|now|can you|could you|i want you to) )*(?:export|render)`;
+const EXPORT = opens`export|render`;
 const MOVIE_ASK = holds`(?:as|to|into) an? ${MOVIE}|make an? (?:mp4|mov|video file)|save (?:it|this|that) as an? video
   |(?:give|send|make) me (?:the|an?) (?:final |finished )?(?:${MOVIE}|video)`;
 /** An export of another kind, or one that the user makes. */
@@ -15,7 +16,7 @@ export function wantsMovie(words: string): boolean {
   return readClauses(words).some(
     ({ wish, object }) =>
       wish === "ask" &&
-      [EXPORT, MOVIE_ASK].some((said) => said.test(object)) &&
+      (EXPORT.test(readOrder(object)) || MOVIE_ASK.test(object)) &&
       !OTHER.test(object),
   );
 }

@@ -52,7 +52,7 @@ const storyboard = {
 };
 
 /** The user is in another app, and a film's storyboard has waited since this morning. */
-async function changesFilm(words: string, app: string): Promise<boolean> {
+async function filmFor(words: string, app: string) {
   const { services, endRead } = scriptStory(folder);
   const rig = scriptLane(folder, { story: services });
   const { lane, answers, stateOf, namesOf, clock } = rig;
@@ -70,7 +70,7 @@ async function changesFilm(words: string, app: string): Promise<boolean> {
   await lane.cardAction("video-story-approve");
   await gate("storyboard", { storyboard, budget: 12 });
   await clock.advance(3 * 3_600_000);
-  return (await hear(rig, words, { app }, "storyOps")) === "change";
+  return hear(rig, words, { app }, "storyOps");
 }
 
 /** The Edit Studio is in front. */
@@ -83,11 +83,16 @@ async function isForStudio(words: string): Promise<boolean> {
 test.each([
   { where: "final cut", does: editFor, expected: "none" },
   { where: "change", does: editFor, expected: "change" },
-  { where: "mail", does: (words: string) => changesFilm(words, "com.apple.mail"), expected: false },
+  { where: "mail", does: (words: string) => filmFor(words, "com.apple.mail"), expected: "none" },
+  {
+    where: "another video",
+    does: (words: string) => filmFor(words, "com.apple.mail"),
+    expected: "new",
+  },
   {
     where: "finder",
-    does: (words: string) => changesFilm(words, "com.apple.finder"),
-    expected: false,
+    does: (words: string) => filmFor(words, "com.apple.finder"),
+    expected: "none",
   },
   { where: "studio", does: isForStudio, expected: true },
 ])("$where: what each sentence does to an edit is $expected", async ({ where, does, expected }) => {

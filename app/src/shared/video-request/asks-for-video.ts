@@ -35,7 +35,7 @@ const MEANT: ReadonlyMap<Place, readonly EditAsk[]> = new Map<Place, readonly Ed
 ]);
 
 /** What plays a video has them, too. */
-const PLAYED = holds`captions|subtitles|subs|speed|slow|faster|slower|louder|quieter`;
+const PLAYED = holds`captions|subtitles|subs|speed|slow|faster|slower|louder|quieter|bigger|larger|smaller`;
 const EDITED = holds`edit|cut|trim|shorten|tighten`;
 /** With the Studio in front, every task that names nothing of another app's is the Studio's. */
 const OTHER_APPS = holds`(?:calendar|reminder|timer|alarm|e ?mail|inbox|meeting|appointment|printer|lights?|wallpaper|password

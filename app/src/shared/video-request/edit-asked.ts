@@ -5,6 +5,7 @@
  * NOTES    English only. What isn't positively known to change a movie is left to the next step of routing.
  */
 import { anyOf, closes, holds, opens, past, someWords, whole } from "../patterns.ts";
+import { LEAD, POLITE, WANT } from "../said-words/openers.ts";
 import { readClauses } from "./clauses.ts";
 import {
   FLAW,
@@ -31,8 +32,7 @@ export type EditAsk = (typeof ASKS)[number];
 
 /** A typed turn can be a pasted page. */
 const MAX_LENGTH = 300;
-const OPENER = anyOf`hey|hi|ok|okay|yes|no(?=,)|so|um|uh|oh|hmm|well|and|but|then|also|now|please|just|actually|maybe|moxel|let's|go ahead and
-  |(?:can|could|would|will) (?:you|we)(?: have)?|(?:i|we) (?:want|need|would like) (?:you )?to|i'd like (?:you )?to|would it be possible to`;
+const OPENER = anyOf`${LEAD}|${POLITE}|${WANT}|no(?=,)|only(?= (?:add|cut|keep|make|use) )|(?:can|could) we(?: have)?|i want you to|i'd like you to`;
 const OPENERS = opens`${OPENER}(?:,? ${OPENER})*,?`;
 const ENDS = closes`(?: ?(?:please|thanks|thank you|moxel|for me|now|again|instead|too|a (?:bit|little)))+`;
 const QUESTION = opens`how|what|what's|whats|where|where's|why|when|who|which|is|am|are|does|did|do (?:you|i|we|they|people)
@@ -51,20 +51,21 @@ const ADD = anyOf`add|insert|put(?! on )|give|include|overlay|burn|create|genera
 const CUT = anyOf`cut|remove|take|trim|tighten|shorten|delete|reduce|clean`;
 const MAKE = anyOf`make|give|get|cut|create|do|pull`;
 const MOVE = anyOf`make|put|move|have|keep|let|turn|bring|remove`;
-const HIDE = anyOf`blur|steady|retouch`;
+const HIDE = anyOf`blur|retouch|spell|steady`;
 const ANY = "[^ ]+";
 const VERB = opens`(?:${EDIT}|${GRADE}|${RESHAPE}|${ADD}|${HIDE}|make|zoom|use|have|cover|delete|mute|bleep|bring|restore|get|change|correct|move
-  |swap|replace|lengthen|turn|convert|lower|raise|smooth|translate|darken|reduce|colou?r|cool|fade|spell|capitali[sz]e|write|leave|keep|pull|do(?= an? )
+  |swap|replace|lengthen|turn|convert|lower|raise|smooth|translate|darken|reduce|colou?r|cool|fade|let(?= (?:it|my|the) )|capitali[sz]e|write|leave|keep|pull|do(?= an? )
   |take(?= ${someWords(0, 3)}${FLAW})|(?:(?:i|we) )?(?:want|need)|i'd (?:like|prefer)|i would like)(?: (?:back|down|in|out|up))?`;
 
 // ---- Objects
 
-const PLACE =
-  /(?:^| )(?=(?:about|after|as|at|because|before|by|during|for|from|i|in|into|of|on|over|saying|so|that|that's|to|under|we|when|where|while|who|with|without) )/;
+const PLACE = new RegExp(
+  `(?:^| )(?=(?:about(?! ${LENGTH})|after|as|at|because|before|by|during|for|from|i|in|into|of|on|over|saying|so|that|that's|to|under|we|when|where|while|who|with|without) )`,
+);
 const IT = anyOf`(?:this|that|the) (?:other )?one|it|this|that|these|those|them|everything|the whole thing`;
 const THE = anyOf`(?:(?:all|both)(?: of)? )?(?:the|my|his|her|their|our|this|that|these|those|an?|any|some|all)`;
 const DEGREE =
-  "(?: (?:a (?:bit|little|lot)|much|slightly|more|less|too|way|back|up|down|all|in|out|off))*";
+  "(?: (?:a (?:bit|little|lot)|much|slightly|more|less|too|way|back|up|down|all|alone|in|out|off))*";
 /** "A bit louder", "vertical": how something is to be. */
 const LIKE = `${DEGREE} ${anyOf`(?!later|never|over|after|other|together)[a-z]+er|first|last|cinematic|black and white|the same way
   |${FORMAT}|(?:${LENGTH} )?(?:shorter|longer)|${LENGTH}`}`;
@@ -153,7 +154,7 @@ const SETTING = opens`(?:(?:i|we)(?:'ve| have)?(?: just)? (?:recorded|shot|filme
 /** "Edit this with captions", "make it 20 seconds shorter": only a movie is cut like that. */
 const CUTS_IT = [
   row(`${EDIT}|${RESHAPE}`, whole`${IT}(?:${LIKE})?${DEGREE}`),
-  row(ANY, whole`${IT}${DEGREE}(?: ${LENGTH})? (?:shorter|longer)`),
+  row(ANY, whole`${IT}${DEGREE}(?: ${LENGTH})? (?:shorter|longer)(?: ${LENGTH})?`),
 ];
 const LIKE_A_MOVIE = holds`${FLAW}|${GIVEN}|${PIECE}|(?:to|by|about) ${LENGTH}|${LENGTH} (?:shorter|longer)
   |(?<!(?:about|for) (?:the|my|this) )${RECORDING}`;
@@ -163,7 +164,7 @@ const LIKE_A_MOVIE = holds`${FLAW}|${GIVEN}|${PIECE}|(?:to|by|about) ${LENGTH}|$
 /** The editor's own work, and what Moxel says: "make your answers shorter". The title of a video is its name. */
 const NOT_MEANT = holds`selected|compound|gap|(?:this|next) song|(?:music|songs?) on$|your|yourself|playhead|timeline|frames?
   |titles? (?:of|for) ${THE} ${someWords(0, 2)}${RECORDING}|in (?:keynote|powerpoint|word|pages|notes|photoshop)
-  |(?:to|in|into|from|on) (?:the|my|an?|this) ${someWords(0, 1)}(?:screen|window|librar(?:y|ies)|events?|folders?|files?|documents?|downloads
+  |(?:to|in|into|from|on) (?:the|my|an?|this|its|their) ${someWords(0, 1)}(?:screen|favou?rites|window|librar(?:y|ies)|events?|folders?|files?|documents?|downloads
     |browser|computer|desktop|trash|playlist|attachments?|e ?mail)`;
 /** What an editor shows as "the clip" is changed there. */
 const SELECTION = whole`(?:(?:the )?clips?|(?:this|that|these) (?:clips?|shots?|titles?|effects?|transitions?))(?:${LIKE})?${DEGREE}`;

@@ -19,7 +19,7 @@ export const IN_MOVIE = anyOf`${FLAW}|${GIVEN}|songs?|voices?|sound|audio|speech
   |captions?|subtitles?|titles?|fonts?|credits|chapters?|typos?|emojis?
   |intro|outro|beginning|middle|start|opening|ending|end|stor(?:y|ies)|letters|cuts?|zooms?|zooming|punch ins|transitions?|fades?|dissolves?|effects?
   |laughs?|laughter|applause|mistakes?|(?:bark|laugh|breath|swear|clapp|humm|buzz|ring|click|shout|snor)ing|picture|colou?rs?|grade|pac(?:e|ing)|look|faces?
-  |shots?|scenes?|takes?|parts?|bits?|sections?|moments?|highlights|storyboard|clips?`;
+  |shots?|scenes?|takes?|parts?|bits?|sections?|moments?|half|highlights|storyboard|clips?`;
 export const MOVIE_PART = anyOf`${IN_MOVIE}|versions?|edit|videos?|films?|movies?|footage`;
 
 export const NUMBER = anyOf`two|three|four|five|ten|fifteen|twenty|thirty|fifty|sixty|ninety|\d+`;

@@ -14,7 +14,7 @@ const OTHER = anyOf`(?:(?:my|the|an?) )?(?:another|other|different|next|new|(?:y
 /** A timeline has clips, too. */
 const WHOLE = anyOf`(?!clips?)${RECORDING}`;
 const OTHER_RECORDING = opens`(?:edit|cut|trim|shorten|tighten|caption|subtitle|make|do(?: the same)?|start|begin)(?: (?:for|on|to|with))? ${OTHER} (?:one|(?:[^ ]+ )?${WHOLE})
-  |for ${OTHER} (?:one|${WHOLE})|edit ${OTHER} clips?|(?:use|take) ${OTHER} (?:[^ ]+ )?${WHOLE}$
+  |(?:for )?${OTHER} (?:one|${WHOLE})$|edit ${OTHER} clips?|(?:use|take) ${OTHER} (?:[^ ]+ )?${WHOLE}$
   |(?:edit|use|take) (?:the|my|this|that) ${someWords(0, 2)}${RECORDING} (?:that|that's|which|called|named|from|in|on|i|we)`;
 
 export const editedAnew = (text: string): boolean => NEW_EDIT.test(readOrder(text));

@@ -37,7 +37,7 @@ const SPELLED = anyOf`(?:.+ )?(?:spelled|spelt) (?:wrong|with) ?.*`;
 
 /** "Can the music be quieter", "louder", "I need it under a minute" */
 const IT_SHOULD_BE = anyOf`(?:(?:i|we) (?:want|need)|i'd like|get) it|(?:it|the (?:edit|video|film|movie)) (?:should|has to|needs to|must) be|i'd rather have it|(?:can|could) it be`;
-const SHOULD_BE = anyOf`(?:can|could|should|couldn't|shouldn't) ${OWNED} ${FEW_WORDS}${IN_MOVIE} be .+|${OWNED} ${FEW_WORDS}${IN_MOVIE} should .+
+const SHOULD_BE = anyOf`(?:can|could|should|couldn't|shouldn't) ${OWNED} ${FEW_WORDS}${IN_MOVIE} (?:be|come|go|move|start|end) .+|${OWNED} ${FEW_WORDS}${IN_MOVIE}(?: .+?)?? should .+
   |${A_BIT}(?:${BIGGER}|(?:more|less) (?:colou?rful|dramatic|boring|zooming|music))
   |(?:(?:i|we) (?:want|need|'d like)|i'd like|get) (?:it )?${A_BIT}${BIGGER}${REST}
   |${IT_SHOULD_BE} (?:down to |to be )?(?:${A_BIT}${BIGGER}|${SHAPE})${REST}
@@ -48,7 +48,7 @@ const OTHER = anyOf`${DISLIKE} (?:the|that|this) ${FEW_WORDS}(?:${IN_MOVIE}|vers
   |(?:(?:an?|some) ?)?(?:another|different|other|new|better|nicer|wrong|${BIGGER}) ${IN_MOVIE}
   |(?:maybe )?something (?:\w+er for the ${IN_MOVIE}${REST}|more [^ ]+)`;
 /** "Can it start with the joke", "end on the boat" */
-const STARTS_WITH = anyOf`(?:can|could) it (?:start|end|open) .+
+const STARTS_WITH = anyOf`(?:can|could|let) it (?:start|end|open) .+
   |(?:start|begin|open|end|finish) (?:it |the (?:video|film|edit) )?(?:with|on) (?:the|my|our|a|his|her) .+`;
 /** "Slow motion for the jump", "hide my address", "go back to the old version" */
 const DO = anyOf`slow motion (?:for|on|at|in) .+|(?!zoom in )${IN_MOVIE} (?:in|at|on|with) .+|hide (?:(?:my|his|her|their|our) .+|the (?:address|names?|faces?|plates?|numbers?|logos?)(?: .+)?)|let it fade .+

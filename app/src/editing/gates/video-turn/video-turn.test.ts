@@ -9,6 +9,8 @@ test.each([
   ["swap this clip for the next one", false],
   ["add a clip from another video", false],
   ["open the other recording", false],
+  ["make my other video shorter", true],
+  ["make the colours match my other video", false],
   ["can you open the other recording", false],
 ])("%j names another recording: %s", (said, other) => {
   expect(otherRecording(said)).toBe(other);

@@ -15,6 +15,7 @@ import type { Picks } from "#main/jobs/runner/types.ts";
 import { editorNamed } from "#main/jobs/video-options/editors.ts";
 import { saysCaptions } from "#main/jobs/video-options/index.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { otherRecording } from "#main/shared/video-request/new-edit.ts";
 import type { Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { newRun, record, step } from "../run/run-steps.ts";
@@ -22,12 +23,6 @@ import { planEach } from "./batch.ts";
 import { type Choices, choicesOf } from "./plan.ts";
 import type { EditRequest, Entered } from "./request.ts";
 
-/** "Edit my other video" */
-const OTHER_RECORDING_RE =
-  /\b(?:other|another|different|next) (?:[\w-]+ )?(?:video|recording|clip|movie|film|file|interview|episode|folder)\b/i;
-/** "Edit the clip that's open now", but not "make the clip shorter". */
-const NAMED_RECORDING_RE =
-  /\b(?:edit|use|take) (?:the|my|this|that) (?:[\w-]+ ){0,2}(?:video|recording|clip|movie|file|interview|episode)s? (?:that|which|called|named|from|in|on|i)\b/i;
 /** How long the next words are taken for the change. */
 const CHANGE_MS = 60_000;
 
@@ -45,7 +40,7 @@ const isWhole = ({ file, asked, parent, film }: EditRun): boolean =>
 
 /** The words want other recordings edited than the plan's. */
 export const asksForOther = (words: string): boolean =>
-  OTHER_RECORDING_RE.test(words) || NAMED_RECORDING_RE.test(words) || asksForSeveral(words);
+  otherRecording(words) || asksForSeveral(words);
 
 /** The plan that the request changes. */
 export function planBefore(

@@ -7,9 +7,11 @@ import { linesFor } from "#main/editing/cards/index.ts";
 import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
 import { namesProject } from "#main/editing/gates/run/revision-target.ts";
 import { observedFrom } from "#main/editing/operator-wiring/observed.ts";
-import { normalize } from "#main/jobs/gates/spoken-answer/index.ts";
+import { wantsMovie } from "#main/editing/intake/movie-ask.ts";
 import { FINAL_CUT_BUNDLES } from "#main/jobs/video-options/editors.ts";
+import { whole } from "#main/shared/patterns.ts";
 import { isRecord, recordsIn } from "#main/shared/values.ts";
+import { readOrder } from "#main/shared/video-request/edit-asked.ts";
 import { studioStep } from "#page/lib/common/studio-words.ts";
 import { reply, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
@@ -20,21 +22,8 @@ import { ancestryOf, deliveredRuns, isDelivered } from "../revision/versions.ts"
 import { type EditRun, runName } from "../run/run-record.ts";
 import { newest } from "./run-words.ts";
 
-const OPENERS =
-  "(?:(?:ok|okay|yes|so|now|then|and|also|well|right|actually|please|just|can you|could you) )*";
-const ENDS = "(?: (?:now|then|please|after all|for me|too))*";
-const EDIT =
-  "(?:it|this|that|(?:the|my|this|that) (?:(?:finished|final|whole) )?(?:edit|project|movie|film|video))";
-const PLACE = "(?:(?:in|into|to) (?:(?:my|the) )?(?:library|final cut(?: pro)?)|in)";
-
-const asks = (words: string) => new RegExp(`^${OPENERS}(?:${words})${ENDS}$`);
-const ADD_RE = asks(`(?:add|import|put|bring) ${EDIT}(?: ${PLACE})?`);
-const EXPORT_RE = asks(`(?:export|render) ${EDIT}(?: as (?:a|an) (?:movie|mp4|mov|file))?`);
-const BEFORE_RE = asks(
-  "(?:(?:go|switch) back to|return to|bring back|restore) (?:the |my )?" +
-    "(?:(?:previous|last|old|earlier) (?:version|edit|cut)|version before(?: (?:this|that)(?: one)?)?)" +
-    "|undo (?:the|that|my) (?:last )?change",
-);
+const ADD_RE = whole`(?:add|import|put|bring) (?:it|this|that|(?:the|my|this|that) (?:finished )?(?:edit|project|movie|film|video))
+  (?: (?:in|into|to) (?:(?:my|the) )?(?:library|final cut(?: pro)?)| in)?(?: after all)?`;
 const APP_NAME_RE = /^final cut pro$/i;
 export const FINAL_CUT_RE = /\b(?:final ?cut|fcpx?)\b/i;
 
@@ -58,7 +47,7 @@ export async function onDelivered(lane: Lane, text: string, over: Over): Promise
 async function addLeft(lane: Lane, text: string, { finalCutFront }: Over): Promise<boolean> {
   // "Add this to my project" may be about any app's project.
   const namesEditor = studioStep(text) === "final-cut" && FINAL_CUT_RE.test(text);
-  if (!namesEditor && !(finalCutFront && ADD_RE.test(normalize(text)))) return false;
+  if (!namesEditor && !(finalCutFront && ADD_RE.test(readOrder(text)))) return false;
   const isAsked = [...lane.runs.values()].some(({ state }) => state === "waiting-for-you");
   const recent = namesEditor ? [...lane.runs.values()] : deliveredRuns(lane);
   const left = isAsked
@@ -84,7 +73,7 @@ function isShown(project: string, { front, scene }: Over): boolean {
 }
 
 function exportMovie(lane: Lane, text: string, over: Over): boolean {
-  if (!over.finalCutFront || !EXPORT_RE.test(normalize(text))) return false;
+  if (!over.finalCutFront || studioStep(text) !== "export" || !wantsMovie(text)) return false;
   const run = inFront(lane, over, canExportLater);
   if (run) exportLater(lane, run);
   return run !== undefined;
@@ -92,7 +81,9 @@ function exportMovie(lane: Lane, text: string, over: Over): boolean {
 
 /** Undo shows the version before in the app's own editor. In Final Cut Pro, it is still in the library. */
 async function goBack(lane: Lane, text: string, over: Over): Promise<boolean> {
-  if (!over.finalCutFront || !BEFORE_RE.test(normalize(text))) return false;
+  // Final Cut Pro has an "undo" of its own.
+  const goesBack = studioStep(text) === "undo" && /version|change/i.test(text);
+  if (!over.finalCutFront || !goesBack) return false;
   const shown = inFront(lane, over, (run) => ancestryOf(lane, run).some(isDelivered));
   const before = shown && ancestryOf(lane, shown).find(isDelivered);
   if (!shown || !before) return false;

@@ -12,7 +12,7 @@ const HELP = `Usage: npm start -- [options]
 
 Options on Linux, where the app runs over a simulated desktop:
   --platform=win32|darwin   the system to simulate (default: win32)
-  --scene=NAME              the apps on the desktop: charts (default), fair, morning, evening, meeting, terminal
+  --scene=NAME              the apps on the desktop: charts (default), letter, fair, meeting, morning, evening, terminal
   --data=FOLDER             where the app keeps its data (default: .cache/data)
   --microphone=FILE         a WAV file to use as the microphone
   --system-sound=FILE       a WAV file to use as the computer's own sound

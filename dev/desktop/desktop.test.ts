@@ -119,10 +119,13 @@ test("words behind another window are not reported", () => {
   expect(seen()).toBe(true);
 });
 
-test("typing past the bottom of a document keeps the caret in view", () => {
-  const desk = createDesktop(scenes.evening);
-  clickOn(desk, "Draft");
-  desk.type("\nand then".repeat(30));
+test.each([
+  { where: "a document", scene: scenes.evening, typed: ["\nand then".repeat(30)] },
+  { where: "a terminal", scene: scenes.terminal, typed: ["npm run build", "\n"] },
+])("typing past the bottom of $where keeps the caret in view", ({ scene, typed }) => {
+  const desk = createDesktop(scene);
+  for (const text of typed) desk.type(text);
+  desk.bringToFront(desk.state.front?.pid ?? 0); // lays the window out anew
   const caret = desk.lay().windows[0]?.layout.carets[0];
   const window = desk.lay().windows[0]?.data.at;
   expect(caret && window && caret.y + caret.height < window.y + window.height).toBe(true);

@@ -185,6 +185,7 @@ export function createKeyboard(deps: KeyboardDeps): Keyboard {
       for (const part of text.replaceAll("\r\n", "\n").split(/(\n)/))
         if (part === "\n" && app) pressKey(app, "return");
         else if (part) edit((before) => insert(before, part), pid);
+      redraw(); // a terminal has printed
       keepCaretInView();
     },
     takeKeys(test) {

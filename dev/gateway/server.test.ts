@@ -5,6 +5,7 @@ import { createGatewayClient } from "#main/services/gateway/client.ts";
 import { actionFor, GatewayError } from "#main/services/gateway/errors.ts";
 import { checkAvailability } from "#main/services/gateway/region.ts";
 import { signedInEnv } from "./app-env.ts";
+import { arrangeGateway } from "./arrange.ts";
 import { Fields } from "./exchange.ts";
 import type { Fault } from "./faults.ts";
 import { REFUSAL_CODES } from "./refusals.ts";
@@ -279,6 +280,13 @@ test("a code that a launch takes along neither waits for the last e-mail nor del
   accounts.mailCode(email);
   const [, code = ""] = signedInEnv(gateway, email)["OTTERVALE_SIGN_IN"]?.split(" ") ?? [];
   expect(accounts.checkMailedCode(email, code)).toBe(accounts.accountOf(email));
+});
+
+test("a recording says what the gateway was told last, not what it was told to forget", async () => {
+  for (const told of [{ text: "Where is it?" }, { forget: true }, { text: "What is it?" }])
+    await arrangeGateway(gateway.origin, "heard", told);
+  const { signal } = new AbortController();
+  expect(await gateway.speech.hear(Buffer.alloc(0), signal)).toBe("What is it?");
 });
 
 test("concurrent speech requests all arrive complete", async ({ skip }) => {

@@ -94,6 +94,8 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
       await app.skipTime(8000);
       expect(await untilPage("ends.length > 0 && ends")).toEqual(["call-ended"]);
       expect(await isCapturing()).toBe(false);
+      await pressInLaunched(app, "nt-read"); // “Open notes”
+      await untilPage(`document.querySelector("#nt-summary:not([hidden])") !== null`);
     });
 
     test("its summary is saved with what each side said", async () => {
@@ -113,9 +115,6 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
         expect(said.at(-1)?.speaker).toBe(speaker);
       }
       expect(aiNotes).toContain("I will write the release notes by Thursday.");
-      await app.chooseFromMenuBar("Ottervale", "Settings…");
-      await app.clickOn("index.html", "#tab-notes");
-      await app.clickOn("index.html", "#nt-tab-summary");
       await app.photograph("index.html", picture(`call-saved-${platform}`));
     });
   },

@@ -61,7 +61,10 @@ export const notetakerPushes = {
   "notes:auto-recap": toMain<AutoRecap>(),
   /** A discussion joins the list of saved ones, or has another summary. */
   "session:saved": toMain<{ id: string }>(),
+  /** The shortcut: starts notes, or stops them. */
   "notetaker:open": toMain<void>(),
+  /** Shows the summary of the last discussion. */
+  "notetaker:read": toMain<void>(),
   "notetaker:auto-ended": toMain<{ reason: AutoEndReason; resumeMs: number }>(),
   "notetaker:resume-expired": toMain<void>(),
   "meeting:join-url": toMain<{ url: string; host: string; title: string }>(),

@@ -12,7 +12,8 @@ I would like to suggest that we turn it into a garden. Not a show garden: two be
 Tom has offered to build the beds, and Priya knows a nursery that gives young trees to shared gardens. What we need from everyone is an hour on a Saturday in March, and a yes or a no by the end of the month.
 If you would rather keep the gravel, please say so as well. It is your courtyard too.
 Warm regards,
-Ada`;
+Ada
+PS:`;
 
 /** A word processor with a letter of real paragraphs on a sheet of paper. */
 export function writer(at: Rect): AppData {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
 import { writePng } from "#dev/shell/png.ts";
@@ -232,3 +233,9 @@ test.each(["Reply that Friday suits me.", "Run the spelling fix, then the build 
     expect(doOrAsk(words)).toBe("DO");
   },
 );
+
+test("once its spelling is mended, the build is said to work", async () => {
+  const task = "Run the spelling fix, then the build again.";
+  const run = prepareScreenRun({ app: "Terminal", scene: "terminal", task });
+  expect(await run.end()).toMatchObject({ summary: "The build works now." });
+});

@@ -323,7 +323,7 @@ function step(title: string, narrate: string, draw: string[], about?: ScreenElem
 }
 
 const askFor = (field: ScreenElement): string =>
-  field.role === "AXPopUpButton" ? `Choose ${field.name}` : `Write ${field.name} here`;
+  field.role === "AXPopUpButton" ? `Choose ${field.name}` : `${field.name} goes here`;
 
 const sendButton = (screen: Screen): ScreenElement | undefined =>
   screen.elements.find(

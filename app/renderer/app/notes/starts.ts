@@ -1,6 +1,6 @@
 /**
- * NAME     starts: the ways to start notes from outside the Notes page's own button
- * PURPOSE  A start from anywhere shows the Notes page in the window.
+ * NAME     starts: the ways to start or read notes from outside the Notes page
+ * PURPOSE  Each shows the Notes page in the window.
  * SCOPE    startStarts
  */
 import { onSolePress } from "#page/lib/dom/single-press.ts";
@@ -8,10 +8,12 @@ import { byId } from "../elements.ts";
 import { capture, toggleCapture } from "../listening/index.ts";
 import { showSettingsPage } from "../settings-window/pages.ts";
 import { ntHideConsent } from "./screen.ts";
+import { ntShowTab } from "./tabs.ts";
 
 export function startStarts(): void {
   const { ov } = window;
   ov.on("notetaker:open", () => void ntChordToggle());
+  ov.on("notetaker:read", readSummary);
   ov.on("nativeBar:captureToggle", () => void toggleCapture());
   ov.on("notetaker:auto-ended", ntHideConsent);
   ov.on("notetaker:resume-expired", ntHideConsent);
@@ -24,6 +26,11 @@ export function startStarts(): void {
 function ntChordToggle(): Promise<void> {
   showSettingsPage("notes");
   return toggleCapture();
+}
+
+function readSummary(): void {
+  showSettingsPage("notes");
+  ntShowTab("summary");
 }
 
 async function ntOpenAndStart(): Promise<void> {

@@ -244,10 +244,10 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     return listening.applyListenState(on);
   }
 
-  function openNotes(): void {
+  function openNotes(push: "notetaker:open" | "notetaker:read"): void {
     core.window.present();
     // During setup, the window shows that instead.
-    if (!core.state.firstRunPending) send("notetaker:open");
+    if (!core.state.firstRunPending) send(push);
   }
 
   function endRecording(reason: AutoEndReason): void {
@@ -258,7 +258,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     const card = { text: message, actions: [{ id: "nt-read", label: "Open notes" }] };
     core.cards
       .ask({ owner: "notetaker-end", rank: "offer", card, notice: { message } })
-      .onAnswered(openNotes);
+      .onAnswered(() => openNotes("notetaker:read"));
     send("notetaker:auto-ended", { reason, resumeMs: discussions.ntSetResume(reason, call) });
   }
 
@@ -368,7 +368,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     records,
     meetingIndex,
   });
-  features.input.shortcuts.contribute({ notetaker: openNotes });
+  features.input.shortcuts.contribute({ notetaker: () => openNotes("notetaker:open") });
   core.window.pageRestored.on(() => {
     const waiting = micWait.isWaiting() && listening.push();
     if (waiting) send("listen:state", waiting);

@@ -1,30 +1,27 @@
 /**
  * NAME     corpus: everything that Moxel knows from the user's knowledge folder
  * PURPOSE  Built whole by one load, so that a question never meets half of a folder.
- * SCOPE    Exports load, loadAsync, which keeps the event loop running, ensureDir and corpusHash.
+ * SCOPE    Exports loadCorpus and corpusHash.
  */
 import { createHash } from "node:crypto";
-import { chmodSync, existsSync, mkdirSync } from "node:fs";
-import { attempt } from "#main/shared/errors.ts";
+import { existsSync } from "node:fs";
 import { createBreather } from "../breather.ts";
-import { buildCatalog, buildCatalogAsync, type Catalog } from "../catalog/index.ts";
+import { buildCatalogAsync, type Catalog } from "../catalog/index.ts";
 import {
   type FolderLimits,
   type FolderRead,
   type ReadCounts,
   readDocs,
-  readDocsAsync,
 } from "../folder-read/index.ts";
 import { cacheDir, read as readCache, write as writeCache } from "../index-cache.ts";
 import {
-  buildIndex,
   buildIndexAsync,
   type PathPattern,
   type SearchIndex,
   type SourceDoc,
 } from "../retrieval/index.ts";
 import { assemble, type CoreBudget, type CoreText } from "./core-text.ts";
-import { extractTerms, extractTermsAsync } from "./terms.ts";
+import { extractTerms } from "./terms.ts";
 
 export interface KnowledgeCorpus extends CoreText, Readonly<ReadCounts> {
   readonly dir: string;
@@ -47,34 +44,18 @@ export interface KnowledgeCorpus extends CoreText, Readonly<ReadCounts> {
 
 export interface LoadOptions extends CoreBudget {
   limits?: FolderLimits;
-}
-
-export interface AsyncLoadOptions extends LoadOptions {
   /** Neither reads nor writes the index cache. */
   noCache?: boolean;
   /** Called as the index is built. Counts chunks. */
   onProgress?: (done: number, total: number) => void;
 }
 
-/** Throws for a folder that cannot be read now, so that the caller keeps what it has. A missing folder is empty. */
-export function load(dir: string, options: LoadOptions = {}): KnowledgeCorpus {
-  const read = checked(readDocs(dir, options));
-  return toCorpus(dir, options, read, {
-    hash: corpusHash(read.docs),
-    index: buildIndex(read.docs),
-    terms: extractTerms(read.docs.map(({ text }) => text).join("\n")),
-    catalog: buildCatalog(read.docs),
-  });
-}
-
-export async function loadAsync(
-  dir: string,
-  options: AsyncLoadOptions = {},
-): Promise<KnowledgeCorpus> {
+/** Rejects for a folder that cannot be read now, so that the caller keeps what it has. A missing folder is empty. */
+export async function loadCorpus(dir: string, options: LoadOptions = {}): Promise<KnowledgeCorpus> {
   const { limits, onProgress } = options;
   // The cache lies in the folder, and must not create one that is missing, such as a drive's.
   const noCache = options.noCache === true || !existsSync(dir);
-  const read = checked(await readDocsAsync(dir, { limits, extractCacheDir: cacheDir(dir) }));
+  const read = checked(await readDocs(dir, { limits, extractCacheDir: cacheDir(dir) }));
   const breathe = createBreather();
   const digest = createDigest();
   for (const doc of read.docs) {
@@ -86,7 +67,7 @@ export async function loadAsync(
   if (cached) return toCorpus(dir, options, read, { hash, ...cached });
   const [index, terms, catalog] = await Promise.all([
     buildIndexAsync(read.docs, onProgress),
-    extractTermsAsync(read.docs),
+    extractTerms(read.docs),
     buildCatalogAsync(read.docs),
   ]);
   if (!noCache) await writeCache(hash, { index, terms, catalog }, dir);
@@ -132,11 +113,4 @@ function createDigest() {
     },
     end: () => hash.digest("hex"),
   };
-}
-
-/** Only the user may read the folder. Returns `dir`. */
-export function ensureDir(dir: string): string {
-  attempt(() => mkdirSync(dir, { recursive: true, mode: 0o700 }));
-  attempt(() => chmodSync(dir, 0o700));
-  return dir;
 }

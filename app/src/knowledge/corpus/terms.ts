@@ -1,7 +1,7 @@
 /**
  * NAME     terms: the names and acronyms of the user's documents
  * PURPOSE  Speech recognition expects these words, and so writes them correctly.
- * SCOPE    Exports accumulateTerms, extractTerms and extractTermsAsync.
+ * SCOPE    Exports extractTerms.
  */
 import { createBreather } from "../breather.ts";
 import type { SourceDoc } from "../retrieval/index.ts";
@@ -17,7 +17,7 @@ const ACRONYM = new RegExp(`${START}[A-Z]{2,6}\\d?${END}`, "g");
 const SINGLE = new RegExp(`${START}${WORD}${END}`, "g");
 
 /** Names of several words weigh most: a recogniser gets them wrong most often. */
-export function accumulateTerms(body: string, counts: Map<string, number>): void {
+function accumulateTerms(body: string, counts: Map<string, number>): void {
   const add = (term: string, weight: number): void => {
     counts.set(term, (counts.get(term) ?? 0) + weight);
   };
@@ -29,13 +29,7 @@ export function accumulateTerms(body: string, counts: Map<string, number>): void
   for (const word of body.match(SINGLE) ?? []) if (!COMMON_CAPITALISED.has(word)) add(word, 1);
 }
 
-export function extractTerms(text: string): string[] {
-  const counts = new Map<string, number>();
-  accumulateTerms(text, counts);
-  return mostFrequent(counts);
-}
-
-export async function extractTermsAsync(docs: readonly SourceDoc[]): Promise<string[]> {
+export async function extractTerms(docs: readonly SourceDoc[]): Promise<string[]> {
   const counts = new Map<string, number>();
   const breathe = createBreather();
   for (const { text } of docs) {

@@ -1,27 +1,19 @@
 /**
  * NAME     folder-read: the text of every document in a folder, and a count of everything left out
  * PURPOSE  The user can see what Moxel does not know, and why.
- * SCOPE    readDocs, and readDocsAsync, which keeps the event loop running and gives an equal result. For the
- *          knowledge folder and folders that the user names.
- * NOTES    Only readDocsAsync, which the app uses, can tell the encodings that are older than Unicode apart.
+ * SCOPE    readDocs, for the knowledge folder and folders that the user names.
  */
 import { isUtf8 } from "node:buffer";
-import { lstatSync, opendirSync, readFile, readFileSync, realpathSync, type Stats } from "node:fs";
+import { opendirSync, readFile, realpathSync, type Stats } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { DENIED_DIR_NAMES } from "#main/services/security/allowed-roots.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
-import {
-  awayFolders,
-  awayFoldersSync,
-  notLocal,
-  notLocalSync,
-} from "../ingest/cloud-only/index.ts";
+import { awayFolders, notLocal } from "../ingest/cloud-only/index.ts";
 import {
   canExtract,
   extract,
-  extractAsync,
   type ExtractOptions,
   isPicture,
   recallExtracted,
@@ -75,9 +67,6 @@ export interface FolderRead extends Readonly<ReadCounts> {
 
 export interface ReadOptions {
   limits?: FolderLimits | undefined;
-}
-
-export interface AsyncReadOptions extends ReadOptions {
   onProgress?: (progress: { done: number; total: number }) => void;
   signal?: AbortSignal;
   /** Extracted texts are cached here. */
@@ -101,33 +90,7 @@ const STATS_AT_ONCE = 64;
 const READS_AT_ONCE = 16;
 const EXTRACTIONS_AT_ONCE = 2;
 
-export function readDocs(root: string, { limits = FOLDER_LIMITS }: ReadOptions = {}): FolderRead {
-  const realRoot = resolveRoot(root);
-  const reading = createReading(
-    realRoot,
-    realRoot && awayFoldersSync(realRoot, passes(limits)),
-    limits,
-  );
-  for (const _ of reading.walk()) continue;
-  const files = reading.files.map((file): Stated => [file, statusOf(() => lstatSync(file.full))]);
-  const away = notLocalSync(toEntries(files));
-  for (const [file, status] of writtenFirst(files, ([{ rel }]) => rel)) {
-    if (reading.isFull()) break;
-    if (reading.isIgnored(file) || !reading.admits(file, status, away)) continue;
-    if (canExtract(file.extension)) reading.takeExtracted(file, extract(file.full));
-    else
-      reading.takeText(
-        file,
-        attempt(() => readFileSync(file.full)),
-      );
-  }
-  return reading.result();
-}
-
-export async function readDocsAsync(
-  root: string,
-  options: AsyncReadOptions = {},
-): Promise<FolderRead> {
+export async function readDocs(root: string, options: ReadOptions = {}): Promise<FolderRead> {
   const { limits = FOLDER_LIMITS, signal, extractCacheDir } = options;
   const realRoot = resolveRoot(root);
   const awayDirs = realRoot && (await awayFolders(realRoot, passes(limits)));
@@ -195,7 +158,7 @@ export async function readDocsAsync(
   const extractNext = async (): Promise<void> => {
     for (const [file, options] of documents) {
       if (signal?.aborted || reading.isFull()) return;
-      reading.takeExtracted(file, await extractAsync(file.full, options).catch(() => null));
+      reading.takeExtracted(file, await extract(file.full, options).catch(() => null));
       report(1);
       await breathe();
     }
@@ -206,7 +169,7 @@ export async function readDocsAsync(
 }
 
 /**
- * What both readers do alike. `root` and `awayDirs`, the folders that are only in the cloud, are null if they cannot be
+ * Decides on each file, and counts what is left out. `root` and `awayDirs`, the folders that are only in the cloud, are null if they cannot be
  * told, and `root` is "" if there is no such folder.
  */
 function createReading(
@@ -355,14 +318,6 @@ function passes({ depth }: FolderLimits) {
     skipEndings: CLOSED_PACKAGES,
     depth,
   };
-}
-
-function statusOf(read: () => Status): Status | null {
-  try {
-    return read();
-  } catch {
-    return null;
-  }
 }
 
 function toEntries(files: readonly Stated[]) {

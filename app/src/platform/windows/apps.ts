@@ -162,7 +162,7 @@ export function createApps(
     script: (_lang, _source, _args, _opts) => Promise.reject(new Error("unsupported")),
     tool: (_name, _args, _opts) => Promise.reject(new Error("unsupported")),
     toolPath: (_name) => null,
-    ...createAwayFiles(io, reader),
+    ...createAwayFiles(reader),
     startAtLogin: createStartAtLogin(io),
   };
 }

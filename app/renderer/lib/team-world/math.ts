@@ -1,10 +1,11 @@
 /**
  * NAME     math: the camera that looks into the office
  * PURPOSE  The GPU draws the floor and the page stands the Moxels on it, so both must use one projection.
- * SCOPE    TeamWorldMath: matrices (column-major), the camera and its projection. Pure.
+ * SCOPE    Matrices (column-major), the camera and its projection. Pure.
  * NOTES    y is up. At yaw 0, a step of +x goes right and down the page, and a step of +z left and down.
  */
-import { clamp, type Point } from "../common/geometry.ts";
+
+import type { Point } from "../common/geometry.ts";
 
 export type Point3 = readonly [x: number, y: number, z: number];
 /** 16 numbers, column after column. */
@@ -103,14 +104,3 @@ export function project(m: Matrix, [x, y, z]: Point3, width: number, height: num
   const w = row(3) || 1;
   return { x: ((row(0) / w + 1) / 2) * width, y: ((1 - row(1) / w) / 2) * height };
 }
-
-export const TeamWorldMath = Object.freeze({
-  CAMERA,
-  clamp,
-  normalize,
-  multiply,
-  orthographic,
-  lookAt,
-  cameraMatrices,
-  project,
-});

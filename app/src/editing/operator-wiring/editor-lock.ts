@@ -12,8 +12,6 @@ interface Hold {
   over: Promise<void>;
 }
 
-export type EditorLock = ReturnType<typeof createEditorLock>;
-
 export function createEditorLock() {
   let holder: Hold | null = null;
 

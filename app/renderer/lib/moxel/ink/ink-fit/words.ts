@@ -29,7 +29,7 @@ export function isOneLine({ h }: Box, lineH: number): boolean {
   return h <= 1.8 * lineH;
 }
 
-function sharesColumn(a: Box, b: Box): boolean {
+export function sharesColumn(a: Box, b: Box): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w;
 }
 

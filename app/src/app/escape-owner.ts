@@ -15,7 +15,6 @@ export interface EscapeOwner {
   release(name: string): void;
   has(name: string): boolean;
   top(): string | null;
-  /** Oldest claim first. */
   held(): boolean;
   /** Call after all global shortcuts were unregistered elsewhere. */
   lost(): void;

@@ -17,9 +17,6 @@ export interface TickCoordinator {
   running(): boolean;
 }
 
-const QUIET_AFTER_MS = 60_000;
-const QUIET_INTERVAL_MS = 10_000;
-
 interface Job {
   label: string;
   run: () => unknown;
@@ -27,6 +24,9 @@ interface Job {
   lastRun: number;
   running: boolean;
 }
+
+const QUIET_AFTER_MS = 60_000;
+const QUIET_INTERVAL_MS = 10_000;
 
 export function createTickCoordinator(
   intervalMs = 2_000,

@@ -1,6 +1,6 @@
 /**
  * NAME     distinct-names: tells documents of the same name apart
- * PURPOSE  A search takes documents of one name, such as each month's "invoice.pdf", for one.
+ * PURPOSE  A search would treat two documents with the same name, such as "invoice.pdf", as one.
  * SCOPE    distinctNames, for projects and attached documents. Pure.
  */
 import { parse } from "node:path";

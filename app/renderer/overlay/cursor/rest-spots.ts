@@ -11,7 +11,7 @@ import { isOfPage, type PlacedBox } from "../paint/placed-boxes.ts";
 export interface RestOptions {
   k: number;
   viewBox: Size;
-  /** Moxel stands on the page only where nothing is free, and on the others never. */
+  /** Moxel covers what belongs to the page only if nothing else is free, and never covers the rest. */
   taken: readonly PlacedBox[];
   gap: number;
   margin: number;

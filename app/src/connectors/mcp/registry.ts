@@ -42,7 +42,6 @@ export interface ConnectorRegistry {
   remove(id: string): true;
   /** Lists the server's tools again. */
   refresh(id: string, options?: { signal?: AbortSignal }): Promise<ConnectorView>;
-  /** Null for a tool that is not listed. */
   /** Returns the tool's result as the gateway sends it. */
   call(
     id: string,

@@ -1,13 +1,13 @@
 /**
  * NAME     editor-lock: lets one need at a time use the editors
  * PURPOSE  Its steps drive the input, and what they did is judged by what the editor then shows.
- * SCOPE    createEditorLock. A need is known by the signal that stops it, and what it asks for by the same one.
+ * SCOPE    createEditorLock. A need is identified by the signal that stops it.
  */
 import { deferred } from "#main/shared/async.ts";
 
 interface Hold {
   signal: AbortSignal;
-  /** It only looks, and ends soon. */
+  /** It only reads what the editor shows, and ends soon. */
   isLook: boolean;
   over: Promise<void>;
 }

@@ -38,7 +38,7 @@ export interface Chosen {
   readonly documents: readonly GivenDocument[];
   /** The names of those that are left out. */
   readonly others: readonly string[];
-  /** How many of those the question is about, too. */
+  /** How many of them the question is about. */
   readonly missing?: number;
 }
 

@@ -1,5 +1,5 @@
 /**
- * NAME     choose: what of the documents goes with a question
+ * NAME     choose: selects what goes with a question from the user's documents
  * PURPOSE  Every source is chosen from by the same rules: the knowledge folder, the project in use, a folder that the
  *          user named, and attached documents.
  * SCOPE    chooseDocuments, chooseAttached and chooseOpenings return a record; write.ts writes it for a prompt
@@ -88,7 +88,7 @@ export async function chooseAttached(
   return toChosen(documents, partsOf(documents, query, about, WHOLE_CHARS));
 }
 
-/** The documents that a question names, or whose identifiers it does. */
+/** Returns the documents that a question names, or whose identifiers it contains. */
 function subjectOf({ catalog, index }: Documents, words: string): string[] {
   const owners = lookup(catalog ?? null, words).flatMap(({ owner }) => owner ?? []);
   return [...owners, ...documentsNamed(index, words)];
@@ -112,7 +112,7 @@ function partsOf(
   return given;
 }
 
-/** All of a document, or what bears on the question and the beginning, or parts from everywhere in it. */
+/** Returns the whole document if it fits, else its beginning with what bears on the question, else parts from all over it. */
 function fitting({ bodies, index }: Documents, query: Query, source: string, room: number) {
   const { words, before, identifiers } = query;
   const text = bodies.get(source) ?? "";

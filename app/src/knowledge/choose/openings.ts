@@ -1,5 +1,5 @@
 /**
- * NAME     openings: documents whole if all of them fit, else the beginning of each
+ * NAME     openings: gives documents whole if all of them fit, else the beginning of each
  * PURPOSE  A question about a folder or a project as a whole needs something of every document.
  * SCOPE    chooseOpenings, inOrder
  */

@@ -25,7 +25,7 @@ interface Deps {
   before?: () => readonly string[];
 }
 
-/** What a question brings along of a project that it matches nothing of. */
+/** The size of the openings that go along when nothing in the project matches the question. */
 const OPENINGS_BYTES = 12 * 1024;
 
 export function createMaterial({ corpus, project, before = () => [] }: Deps): Material {

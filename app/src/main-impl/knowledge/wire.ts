@@ -20,7 +20,7 @@ import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
 import type { Knowledge, KnowledgeParts } from "./contract.ts";
 import { createMaterial } from "./material.ts";
-import { createPatience } from "./patience.ts";
+import { createDocumentsReady } from "./documents-ready.ts";
 import { createTypedFolderAsk } from "#main/answer/folder-ask.ts";
 
 export const needs = ["answer"] as const;
@@ -65,7 +65,7 @@ export function wire(
         .map(({ words }) => words)
         .toReversed(),
   });
-  const ready = createPatience(clock, () =>
+  const ready = createDocumentsReady(clock, () =>
     Promise.all([context.corpus() ?? context.corpusReady(), parts.projectReady()]),
   );
   core.onQuit("stores", () => context.close());

@@ -385,7 +385,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   core.onAccountMove("leaving", () => void (isSaved = records.save()));
   core.onAccountMove("forget", () => {
     recap.dropRecapForAccount();
-    // First, since the end of a recording saves what has changed.
+    // First, because ending a recording saves what has changed.
     discussions.forget();
     records.forget();
     const wasRecording = listening.capturing();

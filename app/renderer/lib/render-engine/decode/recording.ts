@@ -32,7 +32,7 @@ export interface Recording {
 }
 
 const MICROSECONDS = 1e6;
-/** A card draws no larger picture for certain. */
+/** Not every graphics card draws a larger picture. */
 const MAX_SIDE = 8192;
 const WHOLE = { layout: null, layer: { weight: 1, scale: 1, panX: 0, panY: 0 } };
 /** By the size that they draw, the least recently used first. A page can have few of them. */
@@ -69,7 +69,7 @@ export async function openRecording(host: Host, id: string): Promise<Recording> 
   };
 }
 
-/** Draws once more with a new compositor if the card was reset. */
+/** Draws once more with a new compositor if the graphics card was reset. */
 async function drawn(
   [width, height]: Size,
   draw: (compositor: Compositor) => OffscreenCanvas,

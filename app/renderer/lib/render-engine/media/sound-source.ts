@@ -172,7 +172,7 @@ export function codedSource(
       chunks.push(new EncodedAudioChunk({ type: "key", timestamp, data }));
     }
     const block = new Float32Array(BLOCK * 2);
-    // A damaged packet ends its decoder. It stays silent, and the next ones may be sound.
+    // A damaged packet ends its decoder. It stays silent, and decoding goes on behind it.
     for (let at = 0; at < chunks.length;) {
       const decoded = await decodeInto(block, start, chunks.slice(at));
       hasDecoded ||= decoded > 0;

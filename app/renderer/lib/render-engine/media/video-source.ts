@@ -28,7 +28,7 @@ export interface VideoSource extends Pick<Track, "size" | "rotation" | "mirrored
   close(): void;
 }
 
-/** No decoder gets past this spot. Other parts of the file may be sound. */
+/** No decoder gets past this spot. The rest of the file may still decode. */
 export class DamagedPicture extends RenderError {
   constructor(media: string) {
     super("media_unreadable", "the picture would not decode", { media });
@@ -73,7 +73,7 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
     const isBehind = current !== null && wanted <= currentStamp;
     const isReady = !isBehind && decoded.some(({ timestamp }) => timestamp === wanted);
     if (!isReady && damage?.key === key && wanted >= damage.from) throw new DamagedPicture(media);
-    // A damaged picture ends its decoder. The next one may be sound.
+    // A damaged picture ends its decoder. The next one may decode.
     if (!isReady && (!decoder || hasFailed || isBehind || key > next)) restart(key);
     let frame = await decodedAt(wanted);
     if (!frame && begun > -Infinity) {
@@ -212,10 +212,10 @@ const MATRICES: ReadonlyMap<number, string> = new Map([
   [6, "smpte170m"],
   [9, "bt2020-ncl"],
 ]);
-/** Lower pictures are taken for those of old television when nothing names their matrix. */
+/** Below this height, a picture without a named matrix is taken for standard definition. */
 const HD_HEIGHT = 720;
 
-/** Of colours that are named only in part, a decoder would believe none. Those that nothing names are left to it. */
+/** A decoder ignores colours that are named only in part, so the usual ones are filled in. If none is named, it decides. */
 function colourSetup({ colour, height }: Pick<Track, "colour" | "height">): {
   colorSpace?: { primaries: string; transfer: string; matrix: string; fullRange: boolean };
 } {

@@ -9,7 +9,7 @@ export interface ColourCodes {
   primaries: number;
   transfer: number;
   matrix: number;
-  /** Null when nothing says. */
+  /** Whether the numbers use their full range. Null if that isn't stated. */
   full: boolean | null;
 }
 

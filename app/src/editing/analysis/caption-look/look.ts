@@ -63,7 +63,7 @@ const MAX_STEP_S = 1;
 const SAME_CAPTION = 0.6;
 /** Captions change within this time. What doesn't, such as the books behind a speaker, stands in the room. */
 const MAX_STILL_S = 5;
-/** Captions before a busy room leave fewer edges in their places. */
+/** Above this share, the edges that stay in place belong to the room. With captions in front of it, fewer do. */
 const ROOM_SHARE = 0.9;
 /** Captions stay now and then from one frame to the next. What never does in so many frames is a picture that moves. */
 const MIN_CHANGING = 12;

@@ -1,6 +1,6 @@
 /**
  * NAME     groups: finds the pixels that show a picture's greys and its skin
- * PURPOSE  A blue wall says nothing of the light. What is grey tells the cast, and faces tell whether a grade is right.
+ * PURPOSE  A blue wall says nothing about the light. Greys show the cast, and faces show whether a grade looks natural.
  * SCOPE    Pure.
  */
 import { displayToLab, hueOf } from "./lab.ts";

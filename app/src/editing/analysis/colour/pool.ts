@@ -2,7 +2,7 @@
  * NAME     pool: samples the pixels of many frames evenly and measures their colour
  * PURPOSE  A grade is fitted to a recording's colour as a few numbers; its pictures stay on the computer.
  * SCOPE    Pure. `checkStats` also reads records that come from outside.
- * NOTES    Bars beside a film and captions in it are none of its colours.
+ * NOTES    Black bars and captions are left out.
  */
 import { isRecord } from "#main/shared/values.ts";
 import { displayToLab } from "./lab.ts";

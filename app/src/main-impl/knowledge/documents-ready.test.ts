@@ -1,13 +1,13 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { deferred } from "#main/shared/async.ts";
-import { createPatience, READY_WAIT_MS } from "./patience.ts";
+import { createDocumentsReady, READY_WAIT_MS } from "./documents-ready.ts";
 
 test("a drive that doesn't answer holds up one question, and is waited for again once it does", async () => {
   const clock = createTestClock();
   const drives = [deferred<void>(), deferred<void>()];
   const work = vi.fn(() => drives[work.mock.calls.length - 1]?.promise ?? Promise.resolve());
-  const ready = createPatience(clock, work);
+  const ready = createDocumentsReady(clock, work);
   const first = ready();
   await clock.advance(READY_WAIT_MS);
   await first;

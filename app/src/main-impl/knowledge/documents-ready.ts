@@ -1,7 +1,7 @@
 /**
- * NAME     patience: waits for work that every question needs, but never long
- * PURPOSE  A network drive that is away holds up one question, not each of them.
- * SCOPE    createPatience, for the knowledge wire
+ * NAME     documents-ready: waits until the user's documents are up to date, but never long
+ * PURPOSE  A network drive that doesn't answer delays one question, not every one.
+ * SCOPE    createDocumentsReady, for the knowledge wire
  */
 import { helperDeadline } from "#main/platform/io.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -13,8 +13,8 @@ const log = createLog("knowledge");
 
 export const READY_WAIT_MS = 3_000;
 
-/** The returned function starts the work, unless it is under way, and waits for it. It never rejects. */
-export function createPatience(
+/** Returns a function that starts the work, unless it is under way, and waits for it. It never rejects. */
+export function createDocumentsReady(
   clock: Pick<Clock, "after">,
   work: () => Promise<unknown>,
 ): () => Promise<void> {

@@ -28,7 +28,8 @@ interface OpenMic {
   close(): Promise<void>;
 }
 
-export function startHoldMic({ ov } = window): void {
+export function startHoldMic(): void {
+  const { ov } = window;
   /** 0 for none. */
   let hold = 0;
   let mic: OpenMic | null = null;

@@ -8,11 +8,8 @@ import type { ShellApp } from "#main/shell/contract.ts";
 
 let settled: boolean | null = null;
 
-export function settleBuildPolicy(
-  app: Pick<ShellApp, "isPackaged">,
-  defaultApp = process.defaultApp,
-): void {
-  settled ??= app.isPackaged && !defaultApp;
+export function settleBuildPolicy(app: Pick<ShellApp, "isPackaged">): void {
+  settled ??= app.isPackaged && !process.defaultApp;
 }
 
 /** False until `settleBuildPolicy` has run. */

@@ -7,7 +7,6 @@ import {
   type InventoryTarget,
   readInventory,
 } from "#main/editing/fcp/inventory/index.ts";
-import type { ToolDeps } from "#main/jobs/editor-app.ts";
 
 /** `place` narrows the read. Without it, a library with years of projects can take longer than there is time. */
 export type InventoryReader = (
@@ -15,9 +14,9 @@ export type InventoryReader = (
 ) => Promise<FinalCutInventory | null>;
 
 /** The reader returns null without a Final Cut Pro. It launches nothing. */
-export function inventoryReader(tools: ToolDeps = {}): InventoryReader {
+export function inventoryReader(): InventoryReader {
   return async (place) => {
-    const app = await findFinalCut(tools);
-    return app && readInventory({ ...place, bundleId: app.bundleId }, tools);
+    const app = await findFinalCut();
+    return app && readInventory({ ...place, bundleId: app.bundleId });
   };
 }

@@ -55,12 +55,7 @@ const NOT_ASKED: ReadonlySet<string> = new Set([
   "spawn-failed",
 ]);
 
-export function createApps(
-  io: PlatformIo,
-  reader: UiaReader,
-  helper: InputHelper,
-  execPath = process.execPath,
-): AppsArea {
+export function createApps(io: PlatformIo, reader: UiaReader, helper: InputHelper): AppsArea {
   /** Ids seen in the Start menu, which can therefore be opened. */
   const listed = new Set<string>();
 
@@ -125,7 +120,7 @@ export function createApps(
     appTable: () => APP_TABLE,
     browserIds: () => BROWSER_IDS,
     ownIds() {
-      const program = win32.basename(execPath).toLowerCase();
+      const program = win32.basename(process.execPath).toLowerCase();
       // The last is what the shell calls a program that never took an id.
       return Object.freeze([program, ownAppId(), `electron.app.${program.replace(/\.exe$/, "")}`]);
     },

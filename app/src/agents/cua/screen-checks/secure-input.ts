@@ -23,10 +23,9 @@ export async function secureHolder(
 export async function secureFrontNeedsYou(
   { helper, input }: { helper: Pick<InputHelper, "secureInput">; input: Input },
   frontPid: number,
-  options?: { timeoutMs?: number },
 ): Promise<boolean> {
   const entry = await helper.secureInput().catch(() => null);
   if (!entry?.ok || !entry.secure) return false;
-  const holderPid = await secureHolder(input, options);
+  const holderPid = await secureHolder(input);
   return secureInputNeedsYou({ secure: true, holderPid, frontPid });
 }

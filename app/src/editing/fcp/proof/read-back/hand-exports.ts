@@ -111,10 +111,7 @@ export function readHandCurve(text: string, effectId: EffectId): HandEffect {
   return { ok: true, effect, held };
 }
 
-export function readHandColourMask(
-  text: string,
-  { step = STEP_NAMES.smooth }: { step?: string } = {},
-): { ok: true; entry: ColourMask } | Refusal {
+export function readHandColourMask(text: string): { ok: true; entry: ColourMask } | Refusal {
   const read = readExport(text);
   if (!read.ok) return read;
   const masks = [...below(read.root, "filter-video-mask")].filter(
@@ -122,19 +119,21 @@ export function readHandColourMask(
   );
   if (masks.length === 0)
     return refused(
-      `no colour mask is in the export: add one to "${step}" by dragging across bare cheek skin, then export again`,
+      `no colour mask is in the export: add one to "${STEP_NAMES.smooth}" by dragging across bare cheek skin, then export again`,
     );
   const onStep = masks.find(
-    (mask) => attribute(childrenOf(mask, "filter-video")[0], "name") === step,
+    (mask) => attribute(childrenOf(mask, "filter-video")[0], "name") === STEP_NAMES.smooth,
   );
   const chosen = onStep ?? (masks.length === 1 ? masks[0] : undefined);
   if (!chosen)
-    return refused(`the export holds ${masks.length} colour masks and none is on "${step}"`);
+    return refused(
+      `the export holds ${masks.length} colour masks and none is on "${STEP_NAMES.smooth}"`,
+    );
   const isolations = childrenOf(chosen, "mask-isolation");
   const [isolation] = isolations;
   if (!isolation || isolations.length > 1)
     return refused(
-      `"${step}" has ${isolations.length} colour masks: keep only the one picked on skin`,
+      `"${STEP_NAMES.smooth}" has ${isolations.length} colour masks: keep only the one picked on skin`,
     );
 
   const [element] = childrenOf(isolation, "data");

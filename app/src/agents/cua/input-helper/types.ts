@@ -112,8 +112,6 @@ export interface TypeArgs extends Stoppable, Compiled {
   insert?: boolean | undefined;
   hid?: boolean | undefined;
   pid?: number | undefined;
-  chunkSize?: number | undefined;
-  sleepMs?: number | undefined;
 }
 
 export interface MoveArgs extends Skips, Stoppable, Point {

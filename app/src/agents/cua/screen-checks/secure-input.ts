@@ -12,11 +12,8 @@ import type { InputHelper } from "../input-helper/index.ts";
 type Input = Pick<InputArea, "secureInputHolder">;
 
 /** Returns the process that holds secure keyboard entry, if it is known. */
-export async function secureHolder(
-  input: Input,
-  options?: { timeoutMs?: number },
-): Promise<number | null> {
-  const held = await input.secureInputHolder(options).catch(() => null);
+export async function secureHolder(input: Input): Promise<number | null> {
+  const held = await input.secureInputHolder().catch(() => null);
   return held?.ok && isPositiveCount(held.pid) ? held.pid : null;
 }
 

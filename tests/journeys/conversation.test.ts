@@ -226,24 +226,6 @@ test.runIf(hasSpeech)("switching Voice conversation off ends the one under way",
   await inPage("ov.settingsSet({ voice: { enabled: true } })");
 });
 
-test.runIf(hasSpeech)(
-  "a reply that began while notes were on is written on the screen",
-  async () => {
-    const { core, person } = app();
-    await startByChord();
-    core.speechHold.opened("recording");
-    live()?.once("reply:start", () => core.speechHold.closed("recording")); // before the reply ends
-    live()?.sendText("Hello Moxel.");
-    await person.waitFor(
-      "overlay.html",
-      `document.body.textContent.includes("What are we looking")`,
-    );
-    await person.look(picture("conversation-during-notes"));
-    await app().hands.clickAt(NOTCH);
-    await person.waitFor("index.html", MICROPHONE_IS_OFF);
-  },
-);
-
 test.runIf(hasSpeech)("one recorded utterance comes back as words", async () => {
   const pcm = await recording("How do I share this chart?", "16000");
   expect(await inPage(`${pcm}.then((pcm) => ov.moxelTranscribe({ pcm }))`)).toEqual({

@@ -23,8 +23,6 @@ export interface ProviderRow {
   keyless: boolean;
   /** Its calls are billed to the operator, not to the user. */
   billsOperator: boolean;
-  /** Models that cannot run with their thinking switched off. */
-  alwaysThinks?: readonly string[];
 }
 
 export const MODELS: ReadonlyMap<string, Readonly<ProviderRow>> = new Map<string, ProviderRow>([
@@ -51,7 +49,6 @@ export const MODELS: ReadonlyMap<string, Readonly<ProviderRow>> = new Map<string
       smart: OPUS_4_7,
       keyless: false,
       billsOperator: false,
-      alwaysThinks: [OPUS_5_5, FABLE_5],
     },
   ],
   [

@@ -35,7 +35,7 @@ export {
 } from "./lines/index.ts";
 export { batchCard, MAX_RECORDINGS, planCard } from "./plan-card.ts";
 export { HELD_SKIN, nativeText } from "./plan-words.ts";
-export { amountText, priceText } from "./price.ts";
+export { amountText, type Price, priceText } from "./price.ts";
 export {
   PREMIERE_PROOF_LINES,
   premiereProofCard,

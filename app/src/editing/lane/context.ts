@@ -40,6 +40,12 @@ export interface Question {
   isChange: boolean;
 }
 
+export interface LastAsked extends Pick<Question, "runId" | "kind"> {
+  at: number;
+  /** When the first hold after it began. */
+  heldSince?: number;
+}
+
 export interface QueuedCard {
   runId: string;
   kind: string;
@@ -76,6 +82,8 @@ export interface Lane {
   requests: number;
   /** Oldest first. */
   questions: Question[];
+  /** The last question that was asked, also if it was cut off or only shown. */
+  lastAsked: LastAsked | null;
   asked: number;
   /** The last question that was cut off before its end. */
   cut: { runId: string; kind: QuestionKind; at: number } | null;
@@ -124,6 +132,7 @@ export function createLaneState(deps: LaneDeps): Lane {
     accountSeq: 0,
     requests: 0,
     questions: [],
+    lastAsked: null,
     asked: 0,
     cut: null,
     cards: [],

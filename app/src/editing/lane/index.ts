@@ -18,6 +18,7 @@ import { createLaneState } from "./context.ts";
 import type { LaneDeps, Yes } from "./deps.ts";
 import { movieSaved, openMovie, opensIn, projectFileAction } from "./export/result-actions.ts";
 import { approve, decline } from "./plan/approval.ts";
+import { priceOnCard } from "./plan/batch.ts";
 import { proofRetry } from "./proofs/answer.ts";
 import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
 import { bringBack, setAside } from "./plan/set-aside.ts";
@@ -130,6 +131,7 @@ export function createEditingLane(deps: LaneDeps) {
     openInFinalCut: (runId: string, via: Yes, options?: { wait?: boolean }) =>
       openInFinalCut(lane, runId, via, options),
     studioSeed: (runId: string) => studioSeed(lane, runId),
+    priceOnCard: (runId: string) => priceOnCard(lane, runId),
     studioEditorSeed: (runId: string) => studioEditorSeed(lane, runId),
     /** The editor whose timeline may be read back for a job. Null when no edits by hand were mentioned. */
     readbackEditor(jobId: string): EditorId | null {

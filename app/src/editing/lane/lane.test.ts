@@ -51,14 +51,15 @@ describe("an edit", () => {
     await expect(asked()).resolves.not.toBe(runId);
   });
 
-  test("keeps its plan when a wish is said to it, and takes the wish after “Change”", async () => {
+  test("takes what is wished for into its plan, before and after “Change”", async () => {
     const { lane, said, namesOf, asked, clock } = setUp();
     await asked();
     const wish = (words: string) => lane.turn(words, { heldSince: clock.now() });
-    expect(await wish("oh, and no captions please")).toMatchObject({ handled: true });
-    expect(said.at(-1)).toContain("change it");
     expect(await wish("add a paragraph about the boats")).toMatchObject({ handled: false });
     expect(namesOf("plan")).toHaveLength(1);
+    expect(await wish("oh, and no captions please")).toMatchObject({ handled: true });
+    expect(namesOf("plan").at(-1)).toMatchObject({ captions: { burn: false } });
+    expect(said.at(-1)).toContain("Shall I start?");
 
     await lane.cardAction("video-change");
     expect(lane.context({ heldSince: clock.now() }).changing).toBe(true);
@@ -67,7 +68,7 @@ describe("an edit", () => {
     expect(await wish("the captions are ugly")).toMatchObject({ handled: true });
     expect(namesOf("plan").at(-1)).toMatchObject({
       file: folder("Talk.mov"),
-      request: "edit this with bold captions. the captions are ugly",
+      request: "edit this with bold captions. oh, and no captions please. the captions are ugly",
     });
   });
 

@@ -27,6 +27,8 @@ export interface ContextSeed {
   name?: unknown;
   /** The recording's path. The page gets only its name. */
   file?: unknown;
+  /** How many other recordings are edited the same way. */
+  others?: number;
   source?: unknown;
   /** The Final Cut Pro that the edit goes into. */
   finalCut?: unknown;
@@ -109,9 +111,9 @@ function sourceOf(given: unknown) {
 
 const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
 
-function nameOf({ file, name }: ContextSeed): string {
-  if (isText(file)) return basename(file);
-  return isText(name) ? name : "Your recording";
+function nameOf({ file, name, others = 0 }: ContextSeed): string {
+  const own = isText(file) ? basename(file) : isText(name) ? name : "Your recording";
+  return others > 0 ? `${own} and ${others} more` : own;
 }
 
 function editorsOf({ editors }: ContextReaders): readonly EditorId[] {

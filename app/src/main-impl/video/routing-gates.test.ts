@@ -12,6 +12,7 @@ const TURN = {
   front: null,
   finalCutFront: false,
   elsewhere: false,
+  planInStudio: false,
   scene: null,
   turnId: "t1",
 };

@@ -4,7 +4,7 @@
  */
 import { linesFor, type LineTable } from "#main/editing/cards/index.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { isGone, type Lane, type Question, type QuestionKind } from "../context.ts";
+import { isGone, type LastAsked, type Lane, type Question, type QuestionKind } from "../context.ts";
 import type { Said, SayOptions } from "../deps.ts";
 import type { EditRun } from "../run/run-record.ts";
 
@@ -41,6 +41,7 @@ export function ask(
     hash,
     isChange,
   };
+  const last: LastAsked = (lane.lastAsked = { runId: run.id, kind, at: now });
   const said = sayLine(lane, run, line, { later, notice });
   lane.deps.audit.write(run.id, {
     type: "question",
@@ -58,6 +59,7 @@ export function ask(
   void said.done
     .catch(() => false)
     .then((wasHeard) => {
+      last.at = lane.deps.clock.now();
       if (!lane.questions.includes(question)) return;
       if (wasHeard) {
         hear(lane, run, question);

@@ -7,6 +7,15 @@ import { createEditingLane } from "#main/editing/lane/index.ts";
 
 const folder = testFolder();
 const PROJECT = "Talk (Ottervale r1)";
+const projects = [PROJECT, "Wedding"].map((name) => ({
+  name,
+  id: name,
+  frameDuration: null,
+  duration: null,
+  start: null,
+  tcFormat: "",
+}));
+const libraries = [{ name: "Films", path: "", events: [{ name: "Ottervale", projects }] }];
 
 /** An edit that is in Final Cut Pro, but for which the movie was not exported. */
 async function delivered({
@@ -34,6 +43,7 @@ async function delivered({
     operator,
     flags: () => flags,
     intake: async () => ({ ...found, library }),
+    inventory: async () => ({ ok: true, truncated: false, libraries }),
   });
   const entered = await rig.lane.enter({ entry: "voice", text });
   if (!entered.ok) throw new Error(entered.why);
@@ -108,6 +118,11 @@ const timeline = (name: string) => ({
 test.each([
   { shows: "the edit", where: { front: "Final Cut Pro", scene: timeline(PROJECT) }, isOurs: true },
   { shows: "a project of the user's", where: { front: "Wedding" }, isOurs: false },
+  {
+    shows: "no project",
+    where: { front: "Final Cut Pro", scene: timeline("No project is open") },
+    isOurs: true,
+  },
   {
     shows: "another project above its timeline",
     where: { front: "Final Cut Pro", scene: timeline("Wedding") },

@@ -127,6 +127,7 @@ async function approveOne(
   for (const kind of ["plan", "revision"]) dropCards(lane, runId, kind);
   const { batch } = run;
   const at = lane.deps.clock.now();
+  delete run.reason; // "change it", which was said before the yes
   run.approval = { via, credits, plan_hash: plan_hash ?? "", at, ...(batch && { batch }) };
   record(lane, run, { type: "approval", via, credits, plan_hash });
   const { jobId } = run;

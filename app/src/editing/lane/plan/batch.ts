@@ -8,6 +8,7 @@ import {
   linesFor,
   MAX_RECORDINGS,
   minutesText,
+  type Price,
   priceText,
 } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
@@ -126,11 +127,7 @@ function showBatch(
     run.batch = first.id;
     priceRun(lane, run);
   }
-  const sum = (amount: (run: EditRun) => number | undefined) =>
-    runs.reduce((total, run) => total + (amount(run) ?? 0), 0);
-  const credits = sum((run) => run.credits);
-  const eta_s = sum((run) => run.eta_s);
-  const listenS = sum((run) => run.source?.duration_s);
+  const { credits, eta_s, listenS } = priceOfAll(runs);
   const { editor = "finalcut", engine, lang } = first;
   const { description, blocked, skin } = batchPromises(runs, first.asked?.options);
   const { ownStepsOff, pc } = lane.deps.flags();
@@ -172,6 +169,30 @@ function showBatch(
     });
   }
   return notice;
+}
+
+function priceOfAll(runs: readonly EditRun[]) {
+  const sum = (amount: (run: EditRun) => number | undefined) =>
+    runs.reduce((total, run) => total + (amount(run) ?? 0), 0);
+  return {
+    credits: sum((run) => run.credits),
+    eta_s: sum((run) => run.eta_s),
+    listenS: sum((run) => run.source?.duration_s),
+  };
+}
+
+/** What the run's card asks for, which can be the price of several recordings. */
+export function priceOnCard(lane: Lane, runId: string): Price & { eta_s?: number | undefined } {
+  const run = lane.runs.get(runId);
+  const runs = runsOnCard(lane, run);
+  if (runs.length > 1) return { ...priceOfAll(runs), engine: run?.engine };
+  const { credits, about, engine, eta_s, source } = run ?? {};
+  return { credits, about, engine, eta_s, listenS: source?.duration_s };
+}
+
+export function runsOnCard({ batches, runs }: Lane, run: EditRun | undefined): EditRun[] {
+  const ids = batches.get(run?.batch ?? "")?.runIds ?? [run?.id ?? ""];
+  return ids.flatMap((id) => runs.get(id) ?? []);
 }
 
 type Row = NonNullable<EditRun["plan"]>["blocked"][number];

@@ -69,10 +69,10 @@ export async function requestEdit(lane: Lane, request: EditRequest): Promise<Ent
   if (!lane.deps.flags().enabled) {
     return { ok: false, why: "off", line: linesFor(language).off };
   }
-  const waiting = waitsForYes(lane, entry, language);
+  const before = planBefore(lane, request);
+  const waiting = before ? null : waitsForYes(lane, entry, language);
   if (waiting) return waiting;
   for (const earlier of lane.runs.values()) setAsideExport(lane, earlier);
-  const before = planBefore(lane, request);
   if (before) return planAgain(lane, before, request);
   const run = newRun(lane, entry, language);
   step(lane, run, { type: "request" });

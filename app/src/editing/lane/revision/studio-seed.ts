@@ -7,6 +7,7 @@ import { basename, isAbsolute } from "node:path";
 import { type EditSpec, setField, validateSpec } from "#main/jobs/edit-spec/index.ts";
 import { isNumber } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
+import { runsOnCard } from "../plan/batch.ts";
 import { specBefore } from "../plan/changed-plan.ts";
 import { type EditRun, MAX_USED, type UsedFiles } from "../run/run-record.ts";
 import { ancestryOf, isDelivered, versionOf } from "./versions.ts";
@@ -74,6 +75,8 @@ function seedOf(lane: Lane, run: EditRun) {
     runId: run.id,
     file,
     name: run.name ?? basename(file),
+    /** How many other recordings the plan's card prices. */
+    others: run.state === "awaiting-approval" ? runsOnCard(lane, run).length - 1 : 0,
     editor,
     source: {
       width: positive(source?.width),

@@ -24,10 +24,6 @@ export function view(run: EditRun): UnknownRecord {
     credits: finite(run.credits),
     eta_s: finite(run.eta_s),
     engine: run.engine ?? null,
-    ...(run.studio && {
-      about: finite(run.about),
-      listen_s: finite(run.source?.duration_s),
-    }),
     progress: run.progress ?? null,
     reason: run.reason ?? null,
     ...(run.state === "failed" && run.failWhy && { failWhy: run.failWhy }),

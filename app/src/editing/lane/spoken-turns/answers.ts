@@ -11,7 +11,7 @@ import {
 } from "#main/jobs/gates/spoken-answer/index.ts";
 import { brollAnswer } from "../broll/answer.ts";
 import { reply, tell } from "../cards/questions.ts";
-import type { Lane, Question, QuestionKind } from "../context.ts";
+import type { LastAsked, Lane, Question, QuestionKind } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
 import { exportAnswer } from "../export/result-actions.ts";
 import { approve, decline } from "../plan/approval.ts";
@@ -63,6 +63,7 @@ const LATER =
 const CHECK_YES = /^(?:(?:yes|yeah|yep) )?check(?: it| them)?$/;
 /** How long after a cut-off question the hold that cut it may have meant it. */
 const OVERLAP_MS = 2000;
+const JUST_ASKED_MS = 30_000;
 
 export interface Hold {
   /** When the hold began, in ms since 1970. */
@@ -125,6 +126,15 @@ export function overlapped(
 export function forgo(lane: Lane, hold: Hold): void {
   const chance = new Set(liveQuestions(lane, hold));
   lane.questions = lane.questions.filter((question) => !chance.has(question));
+}
+
+/** The question that the words follow. They may say what to change, which spends nothing, in place of yes or no. */
+export function questionBefore(lane: Lane, { heldSince }: Hold): LastAsked | null {
+  const { lastAsked } = lane;
+  const since = heldSince ?? lane.deps.clock.now();
+  if (!lastAsked || since - lastAsked.at > JUST_ASKED_MS) return null;
+  lastAsked.heldSince ??= since;
+  return lastAsked.heldSince === since ? lastAsked : null;
 }
 
 export async function answerQuestion(

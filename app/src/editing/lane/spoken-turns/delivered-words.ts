@@ -39,7 +39,9 @@ export interface Over {
 /** Returns false for words that are about nothing of the kind. */
 export async function onDelivered(lane: Lane, text: string, over: Over): Promise<boolean> {
   return (
-    (await addLeft(lane, text, over)) || exportMovie(lane, text, over) || goBack(lane, text, over)
+    (await addLeft(lane, text, over)) ||
+    (await exportMovie(lane, text, over)) ||
+    goBack(lane, text, over)
   );
 }
 
@@ -72,11 +74,25 @@ function isShown(project: string, { front, scene }: Over): boolean {
   return observedFrom(scene, look).project !== null;
 }
 
-function exportMovie(lane: Lane, text: string, over: Over): boolean {
+async function exportMovie(lane: Lane, text: string, over: Over): Promise<boolean> {
   if (!over.finalCutFront || studioStep(text) !== "export" || !wantsMovie(text)) return false;
-  const run = inFront(lane, over, canExportLater);
+  const run =
+    inFront(lane, over, canExportLater) ??
+    ((await isNoneOpen(lane, over)) ? inFront(lane, {}, canExportLater) : undefined);
   if (run) exportLater(lane, run);
   return run !== undefined;
+}
+
+/** An import opens no project. One of the user's may be open. */
+async function isNoneOpen({ deps }: Lane, { front, scene }: Over): Promise<boolean> {
+  if (front && !APP_NAME_RE.test(front)) return false;
+  const read = await deps.inventory().catch(() => null);
+  if (!read?.ok || read.truncated) return false;
+  const events = read.libraries.flatMap((library) => library.events);
+  const projects = events.flatMap((event) => event.projects);
+  const isOpen = (project: string) =>
+    observedFrom(scene, { project, listsProjects: true, bundles: FINAL_CUT_BUNDLES }).project;
+  return projects.length > 0 && !projects.some(({ name }) => isOpen(name));
 }
 
 /** Undo shows the version before in the app's own editor. In Final Cut Pro, it is still in the library. */

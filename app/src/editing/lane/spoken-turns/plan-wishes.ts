@@ -1,13 +1,35 @@
 /**
- * NAME     plan-wishes: "no captions, please", said about a plan
- * PURPOSE  A plan that waits stays as it is, so Moxel says how to change it. After "Change", the words go into the next plan.
+ * NAME     plan-wishes: "change it" or "no captions, please", said about a plan
+ * PURPOSE  The words go into the next plan. The one before waits for its yes until that has its price.
  */
-import { isChangeRequest } from "#main/editing/gates/spoken-turns/lane-turn.ts";
-import type { Lane } from "../context.ts";
+import { linesFor } from "#main/editing/cards/index.ts";
+import { isChangeRequest, normalizeTurn } from "#main/editing/gates/spoken-turns/lane-turn.ts";
+import { tell } from "../cards/questions.ts";
+import type { LastAsked, Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
 import { waitsForYes } from "../plan/approval.ts";
-import { asksForOther, planToChange } from "../plan/changed-plan.ts";
+import { asksForOther, planThatWaits, planToChange } from "../plan/changed-plan.ts";
 import { requestEdit } from "../plan/request.ts";
+
+/** As the plan's card words its second answer. */
+const CHANGE_RE =
+  /^(?:(?:ok|okay|yes|no|but|well|wait|actually) )*(?:(?:i want to|i'd like to|let me|let's|can (?:i|we|you)|could (?:i|we|you)) )?change(?: (?:it|that|this|something|(?:the|this|that) (?:plan|edit)))?$/;
+
+/** "Change it", said of the plan on screen, or in answer to its question. It waits for its yes meanwhile. */
+export function saysChange(lane: Lane, text: string, asked: LastAsked | null): boolean {
+  const [head] = lane.cards;
+  const isUp = head?.kind === "plan" && head.seenAt !== undefined;
+  return (isUp || asked?.kind === "start") && CHANGE_RE.test(normalizeTurn(text));
+}
+
+export function askWhatToChange(lane: Lane): boolean {
+  const plan = planThatWaits(lane);
+  if (!plan) return false;
+  plan.reason = "change";
+  plan.updatedAt = lane.deps.clock.now();
+  tell(lane, plan, linesFor(plan.lang).change);
+  return true;
+}
 
 /** Returns false for words that are about no plan. */
 export async function planWish(
@@ -16,9 +38,10 @@ export async function planWish(
   { entry, language = null }: { entry: Entry; language?: string | null | undefined },
 ): Promise<boolean> {
   const plan = planToChange(lane);
+  // While a plan only waits, a remark is about something else.
   if (!isChangeRequest(text, { remarks: plan !== undefined })) return false;
-  if (waitsForYes(lane, "voice", language)) return true;
-  if (!plan || asksForOther(text)) return false;
+  if (asksForOther(text) || !(plan ?? planThatWaits(lane)))
+    return waitsForYes(lane, "voice", language) !== null;
   await requestEdit(lane, { entry, text, language });
   return true;
 }

@@ -19,11 +19,12 @@ import {
 } from "#main/editing/gates/spoken-turns/lane-turn.ts";
 import { controlShape } from "#main/editing/gates/run-words/index.ts";
 import { isShowEditorWords } from "#main/editing/gates/spoken-turns/editor-words.ts";
+import { isNewEditAsk } from "#main/editing/gates/video-turn/index.ts";
 import { controlsMoxel, speaksOfEdit } from "#main/editing/gates/video-turn/names-edit.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";
-import type { Lane, Question } from "../context.ts";
+import type { LastAsked, Lane, Question } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
 import { hasMovie, lastExported, openMovie } from "../export/result-actions.ts";
@@ -48,9 +49,9 @@ import {
   stopAll,
   tellProgress,
 } from "./run-words.ts";
-import { planWish } from "./plan-wishes.ts";
+import { askWhatToChange, planWish, saysChange } from "./plan-wishes.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
-import { answerQuestion, answerTo, type Hold, liveQuestions } from "./answers.ts";
+import { answerQuestion, answerTo, type Hold, liveQuestions, questionBefore } from "./answers.ts";
 
 /** How long a change waits for an export's card to be taken down. */
 const EXPORT_END_POLLS = 50;
@@ -76,6 +77,8 @@ export interface TalkTurn extends Hold, Front {
   inputRuns?: readonly string[];
   /** Another app is in front, which the words could be about. */
   elsewhere?: boolean;
+  /** A plan is in front in the Edit Studio, where its choices are changed. */
+  planInStudio?: boolean;
 }
 
 export async function turn(
@@ -88,22 +91,26 @@ export async function turn(
     cardWords,
     inputRuns = [],
     elsewhere = false,
+    planInStudio = false,
     ...where
   }: TalkTurn = {},
 ): Promise<{ handled: boolean; kind: string }> {
   const { language = null } = where;
   const hold = { language, ...(heldSince !== undefined && { heldSince }) };
   const [pending] = liveQuestions(lane, hold);
-  if (elsewhere && !isForLane(lane, transcript, pending)) return { handled: false, kind: "none" };
+  const asked = questionBefore(lane, hold);
+  if (elsewhere && !isForLane(lane, transcript, pending, asked))
+    return { handled: false, kind: "none" };
   const runs = [...lane.runs.values()];
   const isOtherRun = inputRuns.some((id) =>
     runs.every(({ operator }) => operator?.sessionId !== id),
   );
   const isChangeable = hasEdits(lane, transcript, where);
+  const question = pending ?? asked;
   const verdict = laneTurn({
     transcript,
     command: spokenCommand(transcript),
-    pending: pending ? { kind: pending.kind, runId: pending.runId } : null,
+    pending: question ? { kind: question.kind } : null,
     answer: pending && answerTo(pending, transcript),
     answerNamed: pending && answerTo(pending, transcript, { named: true }),
     promptWaiting: promptWaiting === true,
@@ -114,7 +121,7 @@ export async function turn(
     interrupted: newestParked(lane) !== undefined,
     delivered: isChangeable,
     movie: runs.some(hasMovie),
-    board: runs.some(hasBoard),
+    board: runs.some(hasBoard) && !isNewEditAsk(transcript, { studioFront: true }),
     editor: editorTarget(lane) !== null,
   });
   // While something else drives the input, a bare "stop" is for that.
@@ -132,9 +139,11 @@ export async function turn(
   const isExplained = () =>
     explainStart(lane, transcript, language) || explainFilm(lane, transcript, { isTyped: false });
   if (isForCard && isExplained()) return { handled: true, kind: "start" };
+  if (isForCard && !planInStudio && saysChange(lane, transcript, asked) && askWhatToChange(lane))
+    return { handled: true, kind: "plan" };
   if ((kind === "none" || kind === "revise") && !promptWaiting && !isOtherRun) {
     if (await onDelivered(lane, transcript, where)) return { handled: true, kind: "open" };
-    const isWish = kind === "none" || planToChange(lane) !== undefined;
+    const isWish = !planInStudio && (kind === "none" || planToChange(lane) !== undefined);
     if (isWish && (await planWish(lane, transcript, { entry: "voice", language })))
       return { handled: true, kind: "plan" };
   }
@@ -153,16 +162,29 @@ export async function turn(
 }
 
 /** Over another app, only words that name the edit, or that answer what the lane has just asked, are for the lane. */
-function isForLane(lane: Lane, transcript: string, pending: Question | undefined): boolean {
+function isForLane(
+  lane: Lane,
+  transcript: string,
+  pending: Question | undefined,
+  asked: LastAsked | null,
+): boolean {
   const words = normalizeTurn(transcript);
   if (speaksOfEdit(words) || isShowEditorWords(words) || controlsMoxel(words)) return true;
   if (FINAL_CUT_RE.test(words)) return true;
   if ([...lane.runs.values()].some((run) => namesEdit(words, runName(run)))) return true;
   // "Start it", while a plan's card is on screen
   if (lane.cards[0]?.seenAt !== undefined && controlShape(transcript) === "start") return true;
-  // "What shall I change?"
-  if (planToChange(lane) !== undefined || pending?.kind === "storyboard") return true;
+  if (saysChange(lane, transcript, asked)) return true;
+  // "Tell me what to change."
+  if (planToChange(lane) !== undefined) return true;
+  if (asked && saysWhatToChange(transcript, asked)) return true;
   return pending !== undefined && answerTo(pending, transcript) !== null;
+}
+
+function saysWhatToChange(transcript: string, { kind }: LastAsked): boolean {
+  if (kind === "start") return isChangeRequest(transcript);
+  const board = kind === "storyboard";
+  return board && laneTurn({ transcript, pending: { kind }, board }).kind === "board";
 }
 
 const hasStarted = (lane: Lane): boolean =>

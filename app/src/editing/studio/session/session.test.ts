@@ -76,6 +76,7 @@ function createRig() {
   const lane = {
     studioSeed: vi.fn((runId: string) => ({ ...seed, runId })),
     studioEditorSeed: vi.fn((runId: string) => ({ ...made, runId })),
+    priceOnCard: (runId: string) => runs[runId] ?? {},
     editorTimeline: vi.fn(async () => timeline as unknown),
     status: (runId: string) => runs[runId] ?? null,
     history: async () => ({ back: { runId: "edit-0", version: 2 }, forward: null, versions: [] }),

@@ -127,7 +127,7 @@ export function changeOf(
 
 /** "About 73 credits, 169 at most · ready in about 3 min" */
 export function priceLine(lane: StudioLane, runId: string): string {
-  const { credits, engine, about, listen_s, eta_s } = lane.status(runId) ?? {};
-  const cost = capitalised(priceText(credits, engine, about, listen_s));
+  const { credits, engine, about, listenS, eta_s } = lane.priceOnCard(runId);
+  const cost = capitalised(priceText(credits, engine, about, listenS));
   return `${cost} · ready in ${minutesText(eta_s)}`;
 }

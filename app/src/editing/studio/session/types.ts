@@ -29,6 +29,7 @@ import type { StudioStore } from "../store.ts";
 export type StudioLane = Pick<
   EditingLane,
   | "studioSeed"
+  | "priceOnCard"
   | "studioEditorSeed"
   | "editorTimeline"
   | "status"

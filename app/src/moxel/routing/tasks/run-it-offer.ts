@@ -108,7 +108,7 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
   /** The task whose card waits for its answer. */
   let asking: VoiceTask | null = null;
 
-  function taskLineKey(task: string): "quiet" | "runItOffer" | "taskStart" {
+  function taskLineKey(task: string, app: string): "quiet" | "runItOffer" | "taskStart" {
     const lane = neighbours.editing;
     const opensNothing = attempt(
       () =>
@@ -117,9 +117,14 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
         !lane.editorTarget(),
     );
     if (opensNothing) return "quiet";
-    const asksFirst =
-      taskCard(task).card || isEditLive(neighbours, deps.now()) || mayBeForStudio(task);
+    const asksFirst = taskCard(task).card || mayBeForEdit(app) || mayBeForStudio(task);
     return asksFirst ? "runItOffer" : "taskStart";
+  }
+
+  /** In its editor, "delete that" may mean the edit in hand. In other apps, one can wait for days. */
+  function mayBeForEdit(app: string): boolean {
+    const isEditor = attempt(() => neighbours.editing?.gates.isVideoEditorApp(app)) !== false;
+    return (isEditor || app === "") && isEditLive(neighbours, deps.now());
   }
 
   /** No task acts in the Studio. One that undoes or deletes "that" would do so in the app behind it. */
@@ -189,7 +194,7 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       const payload = computeVoiceTaskPayload(words);
       if (!payload) return { kind: "too-long", line: TYPED_TASK_LINES.tooLong, lang: "en" };
       const { regionBox = null, turnId, lang = "en" } = options;
-      const key = taskLineKey(payload.task);
+      const key = taskLineKey(payload.task, options.app ?? deps.lastApp() ?? "");
       if (key === "quiet") return { kind: "no-edit", line: deps.openEditorLine(words) ?? "", lang };
       const off = attempt(deps.accessibilityOff);
       if (off) return { kind: "no-access", line: off, lang: "en" };

@@ -226,6 +226,19 @@ describe("offers", () => {
     expect([await it.hear("open Safari"), it.sent]).toEqual([["say On it."], []]);
   });
 
+  test.each([
+    { overApp: "com.apple.FinalCut", did: OFFER },
+    { overApp: "com.apple.mail", did: "say On it." }, // a storyboard may wait for days
+  ])("while an edit is in hand, a task over $overApp: $did", async ({ overApp, did }) => {
+    const idle = standInEditing().context({ front: null, heldSince: 0 });
+    const editing = standInEditing({
+      context: () => ({ ...idle, live: ["r1"] }),
+      turn: async () => ({ handled: false, kind: "none" }),
+    });
+    const it = setUp({ neighbours: { editing } });
+    expect(await it.hear("scroll down", { overApp })).toEqual([did]);
+  });
+
   test("a wish that is typed over the Edit Studio changes the edit there", async () => {
     const studio = {
       inFront: (how?: { typed: boolean }) => (how?.typed ? { mode: "editor" as const } : null),

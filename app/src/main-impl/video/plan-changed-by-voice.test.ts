@@ -1,0 +1,62 @@
+import { expect, test } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createRoutingRig } from "#dev/test-kit/routing-rig.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { laneForRouting } from "./routing-gates.ts";
+
+const folder = testFolder();
+const MAIL = "com.apple.mail";
+const VERTICAL = { aspect: "9:16" };
+
+/** “Shall I start?” has been asked of a plan. Says each of the words over that app, a few seconds apart. */
+async function say(app: string, words: readonly string[], { waitMs = 5000 } = {}) {
+  const rig = scriptLane(folder);
+  const { lane, clock, namesOf, said, stateOf } = rig;
+  const runId = await rig.asked();
+  const editing = laneForRouting(
+    lane,
+    () => {},
+    () => [],
+  );
+  await clock.advance(waitMs);
+  const routing = createRoutingRig({ clock, neighbours: { editing }, front: { app } });
+  for (const one of words) {
+    await routing.hear(one);
+    await clock.advance(3000);
+  }
+  return { plans: namesOf("plan").slice(1), said, state: stateOf(runId) };
+}
+
+test.each([
+  { over: "Mail", app: MAIL, words: ["make it vertical"] },
+  { over: "Mail", app: MAIL, words: ["change it", "make it vertical"] },
+  { over: "Final Cut Pro", app: "com.apple.FinalCut", words: ["make it vertical"] },
+])("“Shall I start?” is answered with $words over $over", async ({ app, words }) => {
+  const { plans, said } = await say(app, words);
+  expect(plans).toMatchObject([VERTICAL]);
+  expect(said.at(-1)).toContain("Shall I start?");
+});
+
+test("it needn’t be heard to its end for that", async () => {
+  const { plans } = await say(MAIL, ["make it vertical"], { waitMs: 0 });
+  expect(plans).toMatchObject([VERTICAL]);
+});
+
+test("minutes later, the same words are about the mail", async () => {
+  const { plans, state } = await say(MAIL, ["make it vertical"], { waitMs: 90_000 });
+  expect([plans, state]).toEqual([[], "awaiting-approval"]);
+});
+
+test("a plan whose change was not said can still be started", async () => {
+  const { state } = await say(MAIL, ["change it", "start the edit"]);
+  expect(state).toBe("running");
+});
+
+test("a plan in front in the Edit Studio is changed there", async () => {
+  const { lane, clock, asked, namesOf } = scriptLane(folder);
+  await asked();
+  await clock.advance(5000);
+  const turn = { heldSince: clock.now(), planInStudio: true };
+  expect(await lane.turn("make it vertical", turn)).toMatchObject({ handled: false });
+  expect(namesOf("plan")).toHaveLength(1);
+});

@@ -57,6 +57,7 @@ export function describeOptions(
   const { music, retouch, grade, look, captionsOnly } = options;
 
   const withParts = [
+    ...keeps("cutParts", keptPhrase(options)),
     ...(captionsOnly ? [] : keeps("captions", captionsPhrase(options, promised))),
     ...keeps("zooms", zoomsPhrase(options)),
     ...keeps("reference", options.reference === "style" && "the style of your other video"),
@@ -95,6 +96,11 @@ function cutPhrase({ aspect, clarity }: VideoOptions, keepsShape: boolean): stri
   const cut = CUTS.get(clarity);
   if (cut) return shape ? `a ${shape} ${cut}` : `a ${cut}`;
   return shape ? `your recording uncut, ${shape}` : "your recording uncut";
+}
+
+function keptPhrase({ clarity, cutParts = {} }: VideoOptions): string | null {
+  const kept = Object.keys(cutParts);
+  return clarity === "off" || kept.length === 0 ? null : `the ${listed(kept)} kept`;
 }
 
 function captionsPhrase(options: VideoOptions, promised: Promised): string | null {

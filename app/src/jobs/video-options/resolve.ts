@@ -32,6 +32,7 @@ export function resolveVideoOptions(
   spec.shape.aspect = aspectOf(hints, picks) ?? spec.shape.aspect;
   if (hints.captionsOnly) spec.cut.scope = "captions-only";
   spec.cut.clarity = picks?.["clarity"] ?? hints.clarity ?? spec.cut.clarity;
+  for (const part of hints.kept) spec.cut[part] = false;
 
   const extras = extraOptions(picks, hints);
   spec.cameras = extras.cameras;

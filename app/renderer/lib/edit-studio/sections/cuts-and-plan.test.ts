@@ -10,9 +10,10 @@ function specOf(words: string) {
   return specOfRequest({ words, options }, "finalcut");
 }
 
-test("the page doesn't say that pauses are cut which the user asked to keep", () => {
+test("pauses that the user asked to keep stay, and the rest is still cut", () => {
   const spec = specOf("edit this but keep the pauses");
-  expect(describeOptions(optionsFromSpec(spec), {}, STUDIO)).toContain("uncut");
+  expect(describeOptions(optionsFromSpec(spec), {}, STUDIO)).toContain("the pauses kept");
+  expect(cuts.phrase(spec, {})).toContain("fillers");
   expect(cuts.phrase(spec, {})).not.toContain("pauses");
 });
 

@@ -6,6 +6,7 @@
 import { holds } from "../patterns.ts";
 import { kindOfApp } from "./apps.ts";
 import { type EditAsk, editAsked } from "./edit-asked.ts";
+import { ELSEWHERE } from "./movie-parts.ts";
 
 export interface VideoFront {
   app?: string | null | undefined;
@@ -37,18 +38,13 @@ const MEANT: ReadonlyMap<Place, readonly EditAsk[]> = new Map<Place, readonly Ed
 /** What plays a video has them, too. */
 const PLAYED = holds`captions|subtitles|subs|speed|slow|faster|slower|louder|quieter|bigger|larger|smaller`;
 const EDITED = holds`edit|cut|trim|shorten|tighten`;
-/** With the Studio in front, every task that names nothing of another app's is the Studio's. */
-const OTHER_APPS = holds`(?:calendar|reminder|timer|alarm|e ?mail|inbox|meeting|appointment|printer|lights?|wallpaper|password
-  |setting|tab|browser|website|contact|note|document|spreadsheet|playlist|computer|laptop|phone|microphone|camera|snapping|tool|file|folder|window|menu|app|icon)s?|(?:shopping|grocery|to do) list
-  |desktop|downloads|trash|dock|weather|news|your (?:voice|answers?)`;
-
 export function asksForVideo(text: string, front: VideoFront): boolean {
   const words = text.toLowerCase();
   const place = placeOf(front);
   const ask = editAsked(text, { isOverEditor: place === "editor" });
   if (!ask) return false;
-  if (ask === "order")
-    return place === "studio" && front.isTask === true && !OTHER_APPS.test(words);
+  // With the Studio in front, every task that names nothing of another app's is the Studio's.
+  if (ask === "order") return place === "studio" && front.isTask === true && !ELSEWHERE.test(words);
   const isPlayed =
     (place === "browser" || place === "player") &&
     ask !== "own" &&

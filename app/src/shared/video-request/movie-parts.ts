@@ -1,7 +1,7 @@
 /**
  * NAME     movie-parts: the words of recordings, and of what a movie has
  */
-import { anyOf } from "../patterns.ts";
+import { anyOf, holds } from "../patterns.ts";
 
 export const RECORDING = anyOf`videos?|footage|recordings?|films?|movies?|vlogs?|clips?|podcasts?|episodes?|screencasts?|webinars?
   |interviews?|talks?|lectures?|mov|mp4`;
@@ -25,3 +25,9 @@ export const MOVIE_PART = anyOf`${IN_MOVIE}|versions?|edit|videos?|films?|movies
 export const NUMBER = anyOf`two|three|four|five|ten|fifteen|twenty|thirty|fifty|sixty|ninety|\d+`;
 export const LENGTH = anyOf`(?:under |about |only )?(?:an?|one|${NUMBER}) ?(?:seconds?|minutes?|s)(?: long)?`;
 export const FORMAT = anyOf`vertical|horizontal|square|portrait|landscape|widescreen|9 16|16 9|1 1|4 5`;
+
+/** Things of other apps, and of the room: "the music in here is too loud". */
+export const ELSEWHERE = holds`(?:calendar|reminder|timer|alarm|e ?mail|inbox|meeting|appointment|schedule|printer|lights?|wallpaper|password|setting
+  |tab|bookmark|browser|website|contact|note|document|spreadsheet|playlist|computer|laptop|phone|headphone|microphone|camera|snapping|tool
+  |file|folder|window|menu|app|icon)s?|(?:shopping|grocery|to do) list|desktop|downloads|trash|dock|weather|news|spotify|your (?:voice|answers?)
+  |class|school|office|outside|in here|today|tomorrow|tonight|i have|my throat`;

@@ -4,7 +4,7 @@
  * SCOPE    readWish. It reads normalised words without their openers.
  */
 import { anyOf, holds, someWords, whole } from "../patterns.ts";
-import { IN_MOVIE } from "./movie-parts.ts";
+import { ELSEWHERE, IN_MOVIE } from "./movie-parts.ts";
 
 // ---- What a wish speaks of
 
@@ -76,15 +76,12 @@ const REMARKS_RE = whole`${FLAW}|${PART_IS}|${IT_IS}|${NOT_HEARD}|${LOUDNESS}`;
 /** Makes a remark a wish: "the captions are too small", but not "my voice is gone". */
 const FAULT_RE = holds`too [^ ]+|enough|wrong|needs?|covers?|pauses?|typos?`;
 
-/** "The start of the meeting is at three" */
-const ELSEWHERE_RE =
-  /\b(?:meeting|appointment|headphones|class|school|office|e-?mails?|schedule|spotify|bookmarks?|dock|outside|in here|today|tomorrow|tonight|i have|my (?:throat|phone|computer|laptop))\b/;
 /** The patterns try many ways to read a long turn. */
 const MAX_LENGTH = 120;
 
 /** A "wish" asks for a change. A "remark" does only if the edit is what the user speaks of. */
 export function readWish(words: string): "wish" | "remark" | null {
-  if (words.length > MAX_LENGTH || ELSEWHERE_RE.test(words)) return null;
+  if (words.length > MAX_LENGTH || ELSEWHERE.test(words)) return null;
   const said = words.replace(/(?: (?:please|a bit|a little))+$/, "");
   if (WISHES_RE.test(said)) return "wish";
   if (!REMARKS_RE.test(said)) return null;

@@ -27,17 +27,15 @@ const MEANT: ReadonlyMap<Place, readonly EditAsk[]> = new Map<Place, readonly Ed
   ["studio", [...NAMED, "movie", "likely", "part", "wish", "remark"]],
   ["editor", [...NAMED, "movie", "likely", "part"]],
   ["quiet", [...NAMED, "movie", "likely"]],
-  ["other", [...NAMED, "movie"]],
-  ["photos", [...NAMED, "movie"]],
-  ["browser", [...NAMED, "movie"]],
-  ["player", [...NAMED, "movie"]],
   ["document", NAMED],
   ["call", []],
 ]);
+const MEANT_ELSEWHERE: readonly EditAsk[] = [...NAMED, "movie"];
 
 /** What plays a video has them, too. */
 const PLAYED = holds`captions|subtitles|subs|speed|slow|faster|slower|louder|quieter|bigger|larger|smaller`;
 const EDITED = holds`edit|cut|trim|shorten|tighten`;
+
 export function asksForVideo(text: string, front: VideoFront): boolean {
   const words = text.toLowerCase();
   const place = placeOf(front);
@@ -50,7 +48,7 @@ export function asksForVideo(text: string, front: VideoFront): boolean {
     ask !== "own" &&
     PLAYED.test(words) &&
     !EDITED.test(words);
-  return !isPlayed && MEANT.get(place)?.includes(ask) === true;
+  return !isPlayed && (MEANT.get(place) ?? MEANT_ELSEWHERE).includes(ask);
 }
 
 function placeOf({ app, studioFront, quietFront, call }: VideoFront): Place {

@@ -51,9 +51,9 @@ const ADD = anyOf`add|insert|put(?! on )|give|include|overlay|burn|create|genera
 const CUT = anyOf`cut|remove|take|trim|tighten|shorten|delete|reduce|clean`;
 const MAKE = anyOf`make|give|get|cut|create|do|pull`;
 const MOVE = anyOf`make|put|move|have|keep|let|turn|bring|remove`;
-const HIDE = anyOf`blur|retouch|spell|steady`;
+const TOUCH_UP = anyOf`blur|retouch|spell|steady`;
 const ANY = "[^ ]+";
-const VERB = opens`(?:${EDIT}|${GRADE}|${RESHAPE}|${ADD}|${HIDE}|make|zoom|use|have|cover|delete|mute|bleep|bring|restore|get|change|correct|move
+const VERB = opens`(?:${EDIT}|${GRADE}|${RESHAPE}|${ADD}|${TOUCH_UP}|make|zoom|try|use|have|cover|delete|mute|bleep|bring|restore|get|change|correct|move
   |swap|replace|lengthen|turn|convert|lower|raise|smooth|translate|darken|reduce|colou?r|cool|fade|let(?= (?:it|my|the) )|capitali[sz]e|write|leave|keep|pull|do(?= an? )
   |take(?= ${someWords(0, 3)}${FLAW})|(?:(?:i|we) )?(?:want|need)|i'd (?:like|prefer)|i would like)(?: (?:back|down|in|out|up))?`;
 
@@ -138,7 +138,7 @@ const EDITS_PART: ReadonlyMap<EditAsk, readonly Row[]> = new Map<EditAsk, readon
       row(ANY, /^/, OF_PART),
       row(ANY, whole`${IT}${LIKE}`),
       row(EDIT, JUST_IT),
-      row(HIDE, opens`the|my|his|her|their|our`),
+      row(TOUCH_UP, opens`the|my|his|her|their|our`),
       row("zoom in", opens`on (?:the|my|his|her|their|our)|when|where|while`),
       row("cover", /^/, opens`with ${someWords(0, 3)}(?:cutaways?|b roll)`),
     ],
@@ -150,7 +150,7 @@ const IN_RECORDING = holds`(?:to|from|of|in|into|on|onto|match) ${THE} ${someWor
 const OWN = holds`(?:my|our) ${someWords(0, 3)}${RECORDING}|${RECORDING} (?:i|we) (?:just )?(?:shot|filmed|recorded|made|took)`;
 /** "I recorded a podcast, can you …" only names the recording. */
 const SETTING = opens`(?:(?:i|we)(?:'ve| have)?(?: just)? (?:recorded|shot|filmed|made|got|have)|here's
-  |here is|this is|take) ${someWords(0, 4)}${RECORDING}(?: [^ ]+){0,6}?(?= (?:(?:can|could) you|please|and|so) )`;
+  |here is|this is|take) ${someWords(0, 4)}${RECORDING},?(?: [^ ]+){0,6}?(?= (?:(?:can|could) you|please|and|so) )`;
 /** "Edit this with captions", "make it 20 seconds shorter": only a movie is cut like that. */
 const CUTS_IT = [
   row(`${EDIT}|${RESHAPE}`, whole`${IT}(?:${LIKE})?${DEGREE}`),
@@ -162,7 +162,7 @@ const LIKE_A_MOVIE = holds`${FLAW}|${GIVEN}|${PIECE}|(?:to|by|about) ${LENGTH}|$
 // ---- What else could be meant
 
 /** The editor's own work, and what Moxel says: "make your answers shorter". The title of a video is its name. */
-const NOT_MEANT = holds`selected|compound|gap|(?:this|next) song|(?:music|songs?) on$|your|yourself|playhead|timeline|frames?
+const NOT_MEANT = holds`selected|compound|multicam|gap|(?:this|next) song|(?:music|songs?) on$|your|yourself|playhead|timeline|frames?
   |titles? (?:of|for) ${THE} ${someWords(0, 2)}${RECORDING}|in (?:keynote|powerpoint|word|pages|notes|photoshop)
   |(?:to|in|into|from|on) (?:the|my|an?|this|its|their) ${someWords(0, 1)}(?:screen|favou?rites|window|librar(?:y|ies)|events?|folders?|files?|documents?|downloads
     |browser|computer|desktop|trash|playlist|attachments?|e ?mail)`;
@@ -231,9 +231,9 @@ function askOf(
 
   const [ask = null] = [...EDITS_PART].find(([, rows]) => rows.some(fits)) ?? [];
   if (isWish) return ask && "wish";
-  // A player switches the subtitles of any film.
-  const isPlayers = named !== "own" && A_TRACK.test(object) && ask !== "movie";
-  if (ask && IN_RECORDING.test(order) && !isPlayers) return named;
+  // A player switches the subtitles of any film, and "remove the extension from the video" is about its file.
+  const isOfMovie = A_TRACK.test(object) ? ask === "movie" : A_PART.test(object);
+  if (ask && IN_RECORDING.test(order) && (named === "own" || isOfMovie)) return named;
   if (CUTS_IT.some(fits) && LIKE_A_MOVIE.test(order)) return "movie";
   return ask ?? "order";
 }

@@ -17,7 +17,7 @@ const REST = "(?: .+)?";
 
 const A_BIT = `${anyOf`(?:a (?:bit|little)|slightly|much|way|still|just|really|far|kinda|kind of) `}*`;
 const BIGGER = anyOf`bigger|smaller|louder|quieter|shorter|longer|brighter|darker|warmer|cooler|calmer|faster|slower
-  |tighter|clearer|softer|snappier|happier|sadder|funnier`;
+  |tighter|clearer|softer|snappier|happier|sadder|funnier|colder|sharper`;
 const LONG = anyOf`long|short|slow|fast|dark|bright|loud|quiet|busy|choppy|jumpy`;
 const NOT_PRAISE = `(?!${anyOf`great|good|lovely|perfect|nice|amazing|fine|beautiful|fantastic|brilliant|cool|so good`}(?: |$)).+`;
 const SHAPE = anyOf`vertical|horizontal|square|landscape|portrait|(?:in )?black and white
@@ -74,7 +74,7 @@ const LOUDNESS = "turn it (?:up|down)";
 
 const REMARKS_RE = whole`${FLAW}|${PART_IS}|${IT_IS}|${NOT_HEARD}|${LOUDNESS}`;
 /** Makes a remark a wish: "the captions are too small", but not "my voice is gone". */
-const FAULT_RE = holds`too [^ ]+|enough|wrong|needs?|covers?|pauses?|typos?`;
+const FAULT_RE = holds`too [^ ]+|enough|wrong|needs?|covers?|pauses?|typos?|boring|dull|ugly|shaky`;
 
 /** The patterns try many ways to read a long turn. */
 const MAX_LENGTH = 120;

@@ -113,14 +113,13 @@ if (isMac && (process.env["OTTERVALE_NATIVE_AUDIO"] || options.systemSound || is
   });
 const calendar = process.env["OTTERVALE_CALENDAR"];
 if (platform === "darwin" && calendar) offerCalendar(calendar);
+// Asked first, as this process quits at once if another app runs with this folder.
+const running = isShown ? await runningAddress(data) : null;
 const booted = await boot(dev.shell);
 if (booted && process.send) clock = controlClock(booted.root.clock);
 if (booted) dev.becomeReady();
-if (!booted && isShown) {
-  // The app that runs with this folder has come to the front, and this one quits.
-  const address = await runningAddress(data);
-  console.log(`Ottervale runs already.${address ? ` See and use it at ${address}` : ""}`);
-}
+if (!booted && isShown)
+  console.log(`Ottervale runs already.${running ? ` See and use it at ${running}` : ""}`);
 if (booted && isShown) {
   const { desktop } = desk;
   let isHome = false;

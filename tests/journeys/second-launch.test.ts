@@ -28,8 +28,8 @@ test.each(["darwin", "win32"] as const)(
 
     const second = await launch({ data, platform, env: shown });
     expect(await second.ended).toBe(0);
-    expect(addressOf(second)).toMatch(/^http:/);
-    expect(addressOf(second)).toBe(addressOf(app));
+    expect(addressOf(app)).toMatch(/^http:/);
+    await expect.poll(() => addressOf(second)).toBe(addressOf(app)); // its last words arrive late
     await expect.poll(main).toMatchObject({ visible: true, focused: true });
     await app.look(picture(`second-launch-${platform}`));
 

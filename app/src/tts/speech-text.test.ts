@@ -13,6 +13,7 @@ test.each([
     "Press Enter, then type git clone url site.",
   ],
   ["Ada's address is <ada@otter.example>.", "Ada's address is ada@otter.example."],
+  ["Its colours are .cube files .", "Its colours are .cube files."],
   ["[LANG:en]\n144. That is a gross.", "144. That is a gross."],
   ["![A fox](x.png) in [a wood](http://x) <b>now</b> !", "A fox in a wood now!"],
   ["x² + y³ = z¹²", "x squared plus y cubed equals z to the power of 12"],

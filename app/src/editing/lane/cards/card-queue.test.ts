@@ -2,7 +2,8 @@ import { expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createLaneState } from "../context.ts";
-import { dropShownEdit } from "./card-queue.ts";
+import { newRun } from "../run/run-steps.ts";
+import { dropShownEdit, showCard } from "./card-queue.ts";
 
 const folder = testFolder();
 const SHOW = { id: "video-show-edit", label: "Show the edit" };
@@ -26,4 +27,11 @@ test.each([
   dropShownEdit(lane, "a");
   expect(lane.cards.length > 0).toBe(isLeft);
   expect(lane.deps.clearCard).toHaveBeenCalledTimes(isLeft ? 0 : 1);
+});
+
+test("the card of a new request comes before an edit that stopped earlier", () => {
+  const lane = createLaneState(scriptLane(folder).deps);
+  const card = { icon: "", text: "", actions: [], timeoutMs: 0 };
+  for (const kind of ["carry-on", "plan"]) showCard(lane, newRun(lane, "typed"), kind, card);
+  expect(lane.cards.map(({ kind }) => kind)).toEqual(["plan", "carry-on"]);
 });

@@ -15,6 +15,8 @@ const NEWS: ReadonlySet<string> = new Set([
   "cant-change",
 ]);
 
+const CARRY_ON = "carry-on";
+
 /** What the Edit Studio shows, or has a button for. */
 const IN_STUDIO: ReadonlySet<string> = new Set(["video-show-edit", "video-fcp-open"]);
 
@@ -26,12 +28,14 @@ export function showCard(
   hash: string | null = null,
 ): void {
   if (isGone(lane, run)) return;
-  change(lane, (cards) => [
-    ...cards.filter(
+  change(lane, (cards) => {
+    const kept = cards.filter(
       (queued) => !(queued.runId === run.id && queued.kind === kind) && !NEWS.has(queued.kind),
-    ),
-    { runId: run.id, kind, card, hash },
-  ]);
+    );
+    // What the user asks for now comes before an edit that stopped earlier.
+    const at = kind === CARRY_ON ? -1 : kept.findIndex((queued) => queued.kind === CARRY_ON);
+    return kept.toSpliced(at < 0 ? kept.length : at, 0, { runId: run.id, kind, card, hash });
+  });
 }
 
 export function dropCards(lane: Lane, runId: string, kind?: string): void {

@@ -10,8 +10,6 @@ const LINUX = [
   "/opt/google/chrome/chrome",
   "/opt/microsoft/msedge/msedge",
 ];
-/** Debian's Chromium without any windows. It is the same engine, and starts in half the time. */
-export const HEADLESS_SHELL = "/usr/lib/chromium/chromium-headless-shell";
 const MAC = ["Chromium", "Google Chrome", "Microsoft Edge"];
 const WINDOWS = [
   "Chromium/Application/chrome.exe",

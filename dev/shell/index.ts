@@ -247,11 +247,15 @@ async function sources(
     ? []
     : host.desktop.displays().map(async (display, i) => {
         const picture = size.width > 0 ? await screenPicture(host, display, true) : null;
+        let scaled: DevImage | null = null;
         return {
           id: `screen:${display.id}:0`,
           name: `Screen ${i + 1}`,
           display_id: String(display.id),
-          thumbnail: thumbnail(picture, size),
+          /** Scaled when it is read, since most callers want one display of several. */
+          get thumbnail() {
+            return (scaled ??= thumbnail(picture, size));
+          },
         };
       });
   const own = frontFirst(host).map((window) => ({

@@ -152,7 +152,7 @@ export function createSessions({
 }
 
 /** How the id of a discussion begins. */
-export function idStamp(createdAt: string): string {
+function idStamp(createdAt: string): string {
   return createdAt.replaceAll(":", "-").replace(/(\.\d+)?Z$/, "");
 }
 

@@ -2,7 +2,7 @@
  * NAME     squares: puts a lesson's squares on the correct side of their base
  * PURPOSE  The square on a triangle's side lies outside the triangle, and off what is drawn
  *          already.
- * SCOPE    orientLessonSquares, squareBusyIn
+ * SCOPE    orientLessonSquares
  */
 import type { Size } from "#page/lib/common/geometry.ts";
 import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
@@ -11,7 +11,7 @@ import { page } from "../page-state.ts";
 import type { ScriptBeat } from "./map-beats.ts";
 
 /** The busy fraction of the page inside a square; NaN when unknown. */
-export function squareBusyIn(corners: readonly Point[]): number {
+function squareBusyIn(corners: readonly Point[]): number {
   const map = page.occupancy;
   const [p1, c1, , p2] = corners;
   if (!map || !(map.cols > 0 && map.cellPx > 0) || corners.length !== 4) return NaN;

@@ -100,7 +100,7 @@ function changed(): void {
 }
 
 /** Moxel's box, or the home box while away. On other displays, the lower right corner. */
-export function sayAnchor(): { box: Box; hasTail: boolean } {
+function sayAnchor(): { box: Box; hasTail: boolean } {
   const elsewhere = itemFor("local:note") ? pieces.characterAwayBox?.() : null;
   const here = elsewhere ?? residentBox();
   if (here) return { box: here, hasTail: true };

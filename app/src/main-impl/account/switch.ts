@@ -1,7 +1,7 @@
 /**
  * NAME     switch: hands the stores to another account, or to none
  * PURPOSE  Nothing held in memory for the previous account may be used for the next.
- * SCOPE    moveToAccount, leaveAccountNamespace, retryLeaving, dropAsksForAccountChange and adoptCloudPrefs, for account/wire.ts.
+ * SCOPE    moveToAccount, leaveAccountNamespace, retryLeaving and adoptCloudPrefs, for account/wire.ts.
  * NOTES    Nothing is deleted on disk. Every move increments `state.accountEpoch`.
  */
 import type { AccountFolder } from "#main/services/settings/account-folder.ts";
@@ -71,7 +71,7 @@ export function retryLeaving(root: SwitchDeps): void {
 }
 
 /** Withdraws every pending question, so that a later tap, key or spoken yes approves nothing. */
-export function dropAsksForAccountChange(root: SwitchDeps): void {
+function dropAsksForAccountChange(root: SwitchDeps): void {
   const { cards, overlays, state } = root;
   const { voiceConsent } = cards.parts;
   const waiting = attempt(() => voiceConsent?.pending());

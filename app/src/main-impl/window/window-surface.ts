@@ -32,7 +32,7 @@ const LANDINGS = new Map([
 /** Stores the last bounds of Settings across runs. */
 const BOUNDS_FILE = "settings-window.json";
 /** The minimum size of the hidden window. */
-export const HOME_MINIMUM = { minWidth: 480, minHeight: 320 } as const;
+const HOME_MINIMUM = { minWidth: 480, minHeight: 320 } as const;
 /** Longer than the page takes to save what is being edited. */
 const CLOSE_GRACE_MS = 1_500;
 /** The page slides Settings out first. */

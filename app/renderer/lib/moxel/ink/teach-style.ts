@@ -208,7 +208,7 @@ function markForm({ shape, coords }: MarkBeat): Pick<MarkBeat, "shape" | "coords
 }
 
 /** The points along a start, then two controls and an end for each piece; null without one whole piece. */
-export function alongCurve(points: readonly Point[]): Point[] | null {
+function alongCurve(points: readonly Point[]): Point[] | null {
   const [start] = points;
   if (!start || points.length < 4) return null;
   const out: Point[] = [start];

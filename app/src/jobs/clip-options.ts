@@ -5,6 +5,7 @@
  */
 import type { ClipFindParams } from "#main/shared/video-wire.ts";
 import { isNumber } from "#main/shared/values.ts";
+import { round3 } from "#page/lib/common/numbers.ts";
 import { characterCount, clockText, plainText } from "./plain-text.ts";
 import type { VideoOptions } from "./video-options/types.ts";
 
@@ -87,7 +88,5 @@ function keywordsOf(given: unknown): string[] {
 function rangeOf(range: VideoOptions["clipsRange"]): ClipFindParams["range"] | null {
   if (!isNumber(range?.from_s) || !isNumber(range.to_s)) return null;
   if (range.from_s < 0 || range.to_s <= range.from_s) return null;
-  return { from_s: toMs(range.from_s), to_s: toMs(range.to_s) };
+  return { from_s: round3(range.from_s), to_s: round3(range.to_s) };
 }
-
-const toMs = (seconds: number): number => Math.round(seconds * 1000) / 1000;

@@ -4,9 +4,10 @@
  * SCOPE    qualityTrack and its measures. Pure. It also runs on worker threads, so it imports nothing of the platform.
  * NOTES    Motion is in frame widths a second, so that it does not depend on the size of the pictures.
  */
+import { median } from "#page/lib/common/numbers.ts";
 import type { Rational } from "../fcp/media-time.ts";
 import { phaseCorrelate, subjectMotion } from "./picture-motion.ts";
-import { median, movingAverage, rmsOf } from "./signal.ts";
+import { movingAverage, rmsOf } from "./signal.ts";
 
 export { phaseCorrelate, type Shift, subjectMotion } from "./picture-motion.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { fft, fft2, hann, median, movingAverage, packSeries, unpackSeries } from "./signal.ts";
+import { fft, fft2, hann, movingAverage, packSeries, unpackSeries } from "./signal.ts";
 
 test("finds a tone at its frequency, and gives the signal back", () => {
   const tone = Float64Array.from({ length: 64 }, (_, i) =>
@@ -31,7 +31,6 @@ test("transforms the rows and the columns of a grid", () => {
 
 test("averages shrink at the ends", () => {
   expect([...movingAverage([1, 2, 3, 4], 3)]).toEqual([1.5, 2, 3, 3.5]);
-  expect([median([]), median([3, 1, 2]), median([3, 1, 2, 10])]).toEqual([0, 2, 2.5]);
   expect([...hann(4)].map((weight) => weight.toFixed(3))).toEqual([
     "0.000",
     "0.500",

@@ -91,12 +91,6 @@ export function rmsOf(x: ArrayLike<number>): number {
   return x.length === 0 ? 0 : Math.sqrt(squares / x.length);
 }
 
-export function median(x: ArrayLike<number>): number {
-  const sorted = Float64Array.from(x).sort();
-  const middle = sorted.length / 2;
-  return ((sorted[Math.ceil(middle) - 1] ?? 0) + (sorted[Math.floor(middle)] ?? 0)) / 2;
-}
-
 /** Writes each value as one of 256 steps from `lo` to `hi`, run by run, in base64. */
 export function packSeries(x: ArrayLike<number>, lo: number, hi: number): string {
   const bytes: number[] = [];

@@ -4,6 +4,7 @@
  * SCOPE    createBrollNeeds, once. Its sheets are kept in memory only.
  */
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { round3 } from "#page/lib/common/numbers.ts";
 import { buildContactSheet, type FrameDeps, SHEET_MAX_TILES } from "../frames/index.ts";
 import { VIDEO_EXT } from "../locate/library.ts";
 import { isPlainPath } from "./roots.ts";
@@ -67,7 +68,7 @@ export function planLibrarySheet(duration_s: number): Tile[] {
   const count = Math.max(1, Math.min(SHEET_TILES, SHEET_MAX_TILES, Math.ceil(duration_s)));
   return Array.from({ length: count }, (_, at) => ({
     id: `T${at + 1}`,
-    at_s: Math.round((((at + 0.5) * duration_s) / count) * 1000) / 1000,
+    at_s: round3(((at + 0.5) * duration_s) / count),
   }));
 }
 

@@ -4,6 +4,7 @@
  */
 import { isAbsolute } from "node:path";
 import { isNumber } from "#main/shared/values.ts";
+import { round3 } from "#page/lib/common/numbers.ts";
 import type { ClipSource } from "../analysis/colour/frame-colour.ts";
 import type { measure } from "./measuring/index.ts";
 import type { StoryServices } from "./services.ts";
@@ -43,5 +44,5 @@ export function createColourSignature({
 
 function timesAround(at: number, end: number): number[] {
   const times = [at - AROUND_S, at, at + AROUND_S].filter((time) => time >= 0 && time < end);
-  return [...new Set(times.map((time) => Math.round(time * 1000) / 1000))];
+  return [...new Set(times.map(round3))];
 }

@@ -115,8 +115,7 @@ export function createDictationChord(
       return showStopped();
     }
     takeBand();
-    if (isPanel()) notchHelper.dictating(true);
-    if (notchHelper.activity() !== "expanded") notchHelper.setActivity("listening");
+    showPhase("listening");
     const started = await dictation
       .startDictation({ onStopped: showStopped })
       .catch((error: unknown) => {

@@ -2,6 +2,7 @@
  * NAME     loudness-pass: reads the sound of a plan's lanes, and measures the whole mix
  * SCOPE    laneReader and measurePass, for the movie run
  */
+import { round3 } from "#page/lib/common/numbers.ts";
 import {
   type AudioPlan,
   createMixer,
@@ -64,7 +65,7 @@ export async function measurePass(options: PassOptions): Promise<Measurement> {
     if (performance.now() - lastLine < LINE_MS) continue;
     lastLine = performance.now();
     const frac = plan.totalSamples > 0 ? seen / plan.totalSamples : 1;
-    emit({ type: "measure", pass, frac: Math.round(frac * 1000) / 1000 });
+    emit({ type: "measure", pass, frac: round3(frac) });
   }
   chain.finish();
   return { lufs: chain.meter.integrated, peakDB: gainToDB(chain.limiter.peakIn) };

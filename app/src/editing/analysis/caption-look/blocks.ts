@@ -128,13 +128,6 @@ export function satOf(c: Rgb): number {
   return most > 0 ? (most - Math.min(...c)) / most : 0;
 }
 
-/** Skips what is not finite, and returns 0 for nothing. */
-export function median(xs: readonly number[]): number {
-  const sorted = xs.filter(Number.isFinite).sort((a, b) => a - b);
-  const middle = sorted.length / 2;
-  return ((sorted[Math.ceil(middle) - 1] ?? 0) + (sorted[Math.floor(middle)] ?? 0)) / 2;
-}
-
 /** Writes a colour as #RRGGBB, or as #RRGGBBAA with an opacity. */
 export function hexOf(c: Rgb, alpha?: number): string {
   const values = alpha === undefined ? c : [...c, alpha];

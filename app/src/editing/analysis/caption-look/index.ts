@@ -3,6 +3,7 @@
  * PURPOSE  The video engine gets these numbers only, never the video, its path or its words.
  * SCOPE    Only reads the video. Its pictures are dropped once they are measured.
  */
+import { round3 } from "#page/lib/common/numbers.ts";
 import {
   isSampled,
   MAX_REQUESTS,
@@ -72,7 +73,7 @@ export function captionTimes(
   })
     .flat()
     .filter((t) => t < duration_s)
-    .map((t) => Math.round(t * 1000) / 1000);
+    .map((t) => round3(t));
 }
 
 function clampRound(value: number, low: number, high: number): number {

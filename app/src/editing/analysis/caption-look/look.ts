@@ -4,6 +4,7 @@
  * SCOPE    Pure
  * NOTES    Black letters' outlines on a black picture can't be seen, so they are not reported.
  */
+import { median, round3 } from "#page/lib/common/numbers.ts";
 import {
   coloursOf,
   distance,
@@ -11,7 +12,6 @@ import {
   edgesOf,
   hexOf,
   lumaOf,
-  median,
   otsu,
   type Picture,
   type Rgb,
@@ -438,8 +438,4 @@ function overlap(a: ReadonlySet<number>, b: ReadonlySet<number>): number {
 
 function hasMoved({ spokenAt: from }: Drawn, { spokenAt: to, lineHeight }: Drawn): boolean {
   return from !== null && to !== null && Math.hypot(to.x - from.x, to.y - from.y) > lineHeight;
-}
-
-function round3(value: number): number {
-  return Math.round(value * 1000) / 1000;
 }

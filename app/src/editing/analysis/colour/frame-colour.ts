@@ -3,6 +3,7 @@
  * PURPOSE  Grades are fitted to these numbers. The pictures themselves are dropped at once.
  * SCOPE    Rejects when no picture can be decoded at all. A single picture that fails is left out.
  */
+import { round3 } from "#page/lib/common/numbers.ts";
 import {
   MAX_REQUESTS,
   type SamplerDeps,
@@ -41,7 +42,7 @@ export function sampleTimes(duration_s: number, count = COLOUR_FRAMES): number[]
   const times = Math.min(MAX_TIMES, Math.max(1, Math.round(count)));
   const span = duration_s * (1 - 2 * EDGE);
   return Array.from({ length: times }, (_, i) =>
-    toMs(duration_s * EDGE + (span * (i + 0.5)) / times),
+    round3(duration_s * EDGE + (span * (i + 0.5)) / times),
   );
 }
 
@@ -100,8 +101,4 @@ export async function readEventColour(
   const chosen = times?.length ? times : sampleTimes(source.duration_s, frames || COLOUR_FRAMES);
   const sig = frameSignature(await framesAt(file, chosen, deps, source), { lut });
   return sig ? { ok: true, sig } : NO_PICTURES;
-}
-
-function toMs(seconds: number): number {
-  return Math.round(seconds * 1000) / 1000;
 }

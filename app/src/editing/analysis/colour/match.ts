@@ -8,11 +8,12 @@ import fs from "node:fs";
 import path from "node:path";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import { sha256 } from "#main/shared/values.ts";
+import { round3 } from "#page/lib/common/numbers.ts";
 import { type BakeOptions, type CubeLattice, bakeLattice, cubeText, sampleCube } from "./cube.ts";
 import { isSkin, middleOf, neutralsOf, pixelsOf, usableOf } from "./groups.ts";
 import { deltaE2000, hueOf } from "./lab.ts";
 import { type Vec3, scaleBoth } from "./matrix.ts";
-import { type ColourStats, type PixelPool, labStats, round3 } from "./pool.ts";
+import { type ColourStats, type PixelPool, labStats } from "./pool.ts";
 import { type ColourTransfer, graded, transferModel } from "./transfer.ts";
 
 export interface TransferCheck {

@@ -5,6 +5,7 @@
  * NOTES    Black bars and captions are left out.
  */
 import { isRecord } from "#main/shared/values.ts";
+import { round3 } from "#page/lib/common/numbers.ts";
 import { displayToLab } from "./lab.ts";
 import type { Matrix3, Vec3 } from "./matrix.ts";
 
@@ -152,10 +153,6 @@ export function checkStats(stats: unknown): string[] {
 /** The spread that belongs to a variance. Rounding can leave a variance just below 0. */
 export function spread(variance: number): number {
   return Math.sqrt(Math.max(0, variance));
-}
-
-export function round3(value: number): number {
-  return Math.round(value * 1000) / 1000;
 }
 
 function isPicture(frame: FrameRecord | null): frame is FrameRecord {

@@ -4,6 +4,7 @@
  * SCOPE    Pure. Throws a RangeError for statistics that cannot be used.
  * NOTES    Known as the linear Monge–Kantorovich transfer. It works in CIELAB.
  */
+import { round3 } from "#page/lib/common/numbers.ts";
 import { displayToLab, labToDisplay } from "./lab.ts";
 import {
   type Matrix3,
@@ -15,7 +16,7 @@ import {
   symFn,
   transposed,
 } from "./matrix.ts";
-import { type ColourStats, checkStats, round3 } from "./pool.ts";
+import { type ColourStats, checkStats } from "./pool.ts";
 
 export interface ColourTransfer {
   /** Maps a colour's difference from `from`. */

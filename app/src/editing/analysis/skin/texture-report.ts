@@ -3,6 +3,7 @@
  * PURPOSE  Grain that is added looks like texture. It is told apart, since it has nothing to do with the skin's own.
  * SCOPE    Pure.
  */
+import { round3 } from "#page/lib/common/numbers.ts";
 import { gauss } from "./filters.ts";
 import { planes, type Region } from "./masks.ts";
 import type { SampledFrame } from "./sample-frames.ts";
@@ -50,9 +51,9 @@ export function textureReport(
   const added = Math.max(0, energy - kept ** 2);
   return {
     pixels,
-    sourceKept: rounded(kept),
-    energy: rounded(energy),
-    added: rounded(added),
+    sourceKept: round3(kept),
+    energy: round3(energy),
+    added: round3(added),
     labels,
   };
 }
@@ -62,5 +63,3 @@ function fineBand(frame: SampledFrame, roi: Region, sigma: number): Float32Array
   const soft = gauss(Y, roi.width, roi.height, sigma);
   return Y.map((value, i) => value - (soft[i] ?? 0));
 }
-
-const rounded = (value: number): number => Math.round(value * 1000) / 1000;

@@ -3,6 +3,7 @@
  * PURPOSE  An edit is cut on the clip's own frames, so its measured rate stands above any that a camera states.
  * SCOPE    videoOf. Pure.
  */
+import { round3 } from "#page/lib/common/numbers.ts";
 import { rational, rationalText, sameRational } from "../../fcp/media-time.ts";
 import type { Track } from "../boxes/index.ts";
 import type { FrameRate } from "../camera-xml.ts";
@@ -100,9 +101,8 @@ function playbackIntent({ xml, detail }: Sources, fps: SourcedRate): PlaybackInt
   if (capture && base) {
     const ratio = (capture.num * base.den) / (capture.den * base.num);
     const from = "camera-xml:VideoFrame";
-    if (ratio > 1.01) return { kind: "slow-motion-in-camera", factor: thousandths(ratio), from };
-    if (ratio < 0.99)
-      return { kind: "fast-motion-in-camera", factor: thousandths(1 / ratio), from };
+    if (ratio > 1.01) return { kind: "slow-motion-in-camera", factor: round3(ratio), from };
+    if (ratio < 0.99) return { kind: "fast-motion-in-camera", factor: round3(1 / ratio), from };
     return { kind: "real-time", factor: 1, from };
   }
   const full = metaText(detail, FULL_RATE);
@@ -110,8 +110,6 @@ function playbackIntent({ xml, detail }: Sources, fps: SourcedRate): PlaybackInt
   if (full === "1") return { kind: "real-time", factor: 1, from };
   return full === "0" ? { kind: "slow-motion", factor: null, from } : null;
 }
-
-const thousandths = (value: number): number => Math.round(value * 1000) / 1000;
 
 function variableRate(measured: TrackRate | null): VideoFacts["vfr_segments"] {
   const from = measured?.partial ? "stts:partial" : "stts";

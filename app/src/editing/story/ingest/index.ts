@@ -7,6 +7,7 @@
 import { join, sep } from "node:path";
 import { capitalised } from "#page/lib/common/wording.ts";
 import { onCameraCard } from "#main/jobs/job-files.ts";
+import { round3 } from "#page/lib/common/numbers.ts";
 import { STORY_LINES } from "../../cards/story-lines.ts";
 import { capVerdict, cardLayouts, MAX_CLIPS } from "../../gates/story/story-source.ts";
 import { stemOf } from "../../media/probe-clip/take.ts";
@@ -216,7 +217,7 @@ function numbered(takes: readonly Take[], isOnVolume: ReadonlyMap<ReadClip, bool
       id: `c${String(i + 1).padStart(3, "0")}`,
       file,
       take: { ...take, chapters: [chapter] },
-      duration_s: Math.round((facts.duration_s ?? 0) * 1000) / 1000,
+      duration_s: round3(facts.duration_s ?? 0),
       facts,
       removable_volume: isOnVolume.get(clip) === true,
       in_library,

@@ -16,6 +16,7 @@ import {
   usablePoints,
   type Box,
 } from "#page/lib/common/geometry.ts";
+import { median } from "#page/lib/common/numbers.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import {
   cleanHighlight,
@@ -35,15 +36,7 @@ import {
   regionOf,
   wordHits,
 } from "./regions.ts";
-import {
-  heaviestGroup,
-  isOneLine,
-  LINE_MAX_PT,
-  linesRound,
-  median,
-  sharesLine,
-  wordsIn,
-} from "./words.ts";
+import { heaviestGroup, isOneLine, LINE_MAX_PT, linesRound, sharesLine, wordsIn } from "./words.ts";
 
 /** A mark as it is to be painted on this page; the beat itself where it already lies well. */
 export function fitMark(beat: MarkBeat, words: readonly Box[], options: FitOptions = {}): MarkBeat {

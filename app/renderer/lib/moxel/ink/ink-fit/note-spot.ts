@@ -13,7 +13,8 @@ import {
   scaleOf,
   type Box,
 } from "#page/lib/common/geometry.ts";
-import { median, usableWords } from "./words.ts";
+import { median } from "#page/lib/common/numbers.ts";
+import { usableWords } from "./words.ts";
 
 export interface SpotOptions {
   /** The note stays in here. */

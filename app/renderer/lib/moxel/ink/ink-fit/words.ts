@@ -4,16 +4,10 @@
  * SCOPE    the line height, groups of words, and the words around a box
  */
 import { growBox, okBox, overlapArea, type Box } from "#page/lib/common/geometry.ts";
+import { median } from "#page/lib/common/numbers.ts";
 
 export function usableWords(words: readonly Box[]): Box[] {
   return words.filter((word) => okBox(word));
-}
-
-export function median(values: readonly number[]): number {
-  const sorted = values.toSorted((a, b) => a - b);
-  const middle = sorted.length / 2;
-  const upper = sorted[Math.floor(middle)] ?? 0;
-  return Number.isInteger(middle) ? ((sorted[middle - 1] ?? 0) + upper) / 2 : upper;
 }
 
 /** The tallest a line of words can be, in points: a taller box is a figure. */

@@ -3,6 +3,7 @@
  * PURPOSE  The activities of Moxel's working hours.
  * SCOPE    Data only. Beats are in seconds of the loop.
  */
+import { round3 } from "#page/lib/common/numbers.ts";
 import type { Key, Keys, Oscillation } from "../../rig/types.ts";
 import { dayClip } from "./tracks.ts";
 
@@ -10,7 +11,7 @@ import { dayClip } from "./tracks.ts";
 function strokes(from: number, step: number, until: number, values: readonly number[]): Key[] {
   const count = Math.round((until - from) / step);
   return Array.from({ length: count }, (_, i): Key => [
-    Math.round((from + i * step) * 1000) / 1000,
+    round3(from + i * step),
     values[i % values.length] ?? 0,
     "cr",
   ]);

@@ -3,6 +3,7 @@
  * PURPOSE  What Moxel plays and works with in free time.
  * SCOPE    Prop kinds. Only the yo-yo's spin remembers the frame before.
  */
+import { round3 } from "#page/lib/common/numbers.ts";
 import { clamp, D2R, smoothstep } from "../../../rig/maths.ts";
 import { DIM, headFrontZ } from "../../../rig/measures.ts";
 import type { Triple } from "../../../rig/types.ts";
@@ -32,15 +33,13 @@ function yoyoDrop(u: number): number {
   return 0;
 }
 
-const thousandths = (value: number) => Math.round(value * 1000) / 1000;
-
 export const yoyo: PropKind = {
   mount: "hand",
   points: [
     [0, -0.02, 0.02, 0.06],
     ...[0, 45, 90, 135, 180, 225, 270, 315].map((angle) => {
       const [x, y, z] = yoyoAt(angle * D2R, YO_LEN);
-      return [thousandths(x), thousandths(y), thousandths(z), 0.058] as const;
+      return [round3(x), round3(y), round3(z), 0.058] as const;
     }),
   ],
   build(kit) {

@@ -8,7 +8,7 @@ import crypto from "node:crypto";
 import util from "node:util";
 import { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
 
-export { isRecord, recordsIn, type UnknownRecord } from "#page/lib/common/records.ts";
+export { isRecord, recordOf, recordsIn, type UnknownRecord } from "#page/lib/common/records.ts";
 export { toText } from "#page/lib/common/to-text.ts";
 
 /** True for a finite number. */

@@ -3,12 +3,13 @@
  * PURPOSE  It applies until it is cleared, also after a restart.
  * SCOPE    bindMeetingContext, refreshMeetingContext; the row is on the Notetaker page
  */
-import { createLog } from "#page/lib/common/log.ts";
+import { createLog, noAnswerIn } from "#page/lib/common/log.ts";
 import { onAccountChange } from "../account/account-change.ts";
 import { byId, field } from "../elements.ts";
 import { clearNotice, showStatus } from "../status.ts";
 
 const log = createLog("meeting");
+const noAnswer = noAnswerIn(log);
 const DEFAULT_MAX_BYTES = 16_384;
 const ALMOST_FULL = 0.9;
 const IN_USE = "Context for this conversation set. It applies until you clear it.";
@@ -72,9 +73,4 @@ async function clear(): Promise<void> {
 function sayCleared(): void {
   clearNotice(KEY);
   showStatus("Conversation context cleared.");
-}
-
-function noAnswer(error: unknown): null {
-  log.warn("no answer:", error);
-  return null;
 }

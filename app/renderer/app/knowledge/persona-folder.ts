@@ -4,12 +4,13 @@
  * SCOPE    bindPersonaFolder, refreshPersonaStatus
  */
 import type { PersonaSummary } from "#bridge/types/content-sources.ts";
-import { createLog } from "#page/lib/common/log.ts";
+import { createLog, noAnswerIn } from "#page/lib/common/log.ts";
 import { byId } from "../elements.ts";
 import { showStatus } from "../status.ts";
 import { createFolderPicker } from "./folder-picker.ts";
 
 const log = createLog("persona");
+const noAnswer = noAnswerIn(log);
 const UNREADABLE = "That folder couldn’t be read.";
 const TRY_AGAIN = "Couldn’t do that with the persona. Try again.";
 
@@ -97,9 +98,4 @@ function loaded({ fileCount, bytes }: PersonaSummary): string {
 
 function files(count: number): string {
   return `${count} ${count === 1 ? "file" : "files"}`;
-}
-
-function noAnswer(error: unknown): null {
-  log.warn("no answer:", error);
-  return null;
 }

@@ -3,7 +3,7 @@
  * PURPOSE  A skill that was added is on at once. The page says so only if that is true.
  * SCOPE    bindSkillImport, refreshSkillsList
  */
-import { createLog } from "#page/lib/common/log.ts";
+import { createLog, noAnswerIn } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { KnowledgeView, type SkillRow } from "#page/lib/settings/knowledge-view.ts";
@@ -12,7 +12,7 @@ import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { clearNotice, showStatus } from "../status.ts";
 
-const log = createLog("skills");
+const noAnswer = noAnswerIn(createLog("skills"));
 const MAX_ACTIVE = 32;
 /** The notice that offers to undo. */
 const REMOVED = "skill-removed";
@@ -229,9 +229,4 @@ function note(text: string, tone = ""): void {
   line.textContent = text;
   line.dataset["tone"] = tone;
   if (text) line.scrollIntoView({ block: "nearest" });
-}
-
-function noAnswer(error: unknown): null {
-  log.warn("no answer:", error);
-  return null;
 }

@@ -5,10 +5,10 @@
  * NOTES    The page has no tab while the main process does not answer about a calendar.
  */
 import { ConnectorsView } from "#page/lib/settings/connectors-view.ts";
-import { createLog } from "#page/lib/common/log.ts";
+import { createLog, noAnswerIn } from "#page/lib/common/log.ts";
 import { byId } from "../elements.ts";
 
-const log = createLog("calendar");
+const noAnswer = noAnswerIn(createLog("calendar"));
 
 let reading = 0;
 
@@ -48,9 +48,4 @@ async function act(): Promise<void> {
   await ov.calendarRequestAccess().catch(noAnswer);
   button.ariaBusy = null;
   await refreshConnectors();
-}
-
-function noAnswer(error: unknown): null {
-  log.warn("no answer:", error);
-  return null;
 }

@@ -4,10 +4,10 @@
  * SCOPE    bindTraining, refreshTrainingStatus. Development builds only.
  */
 import type { TrainingPrerequisites, TrainingStatus } from "#bridge/types/speech.ts";
-import { createLog } from "#page/lib/common/log.ts";
+import { createLog, noAnswerIn } from "#page/lib/common/log.ts";
 import { byId } from "../elements.ts";
 
-const log = createLog("training");
+const noAnswer = noAnswerIn(createLog("training"));
 
 const say = (text: string) => (byId("training-status").textContent = text);
 
@@ -49,9 +49,4 @@ async function train(): Promise<void> {
   const result = await window.ov.trainingRun().catch(noAnswer);
   if (result?.ok) say("Training complete.");
   else say(`Training not started: ${result ? result.reason || "unknown" : "failed"}`);
-}
-
-function noAnswer(error: unknown): null {
-  log.warn("no answer:", error);
-  return null;
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     log: tagged, redacted console lines for pages
  * PURPOSE  Every line names its component, and none carries a credential.
- * SCOPE    Exports createLog for pages, and the formatting that `shared/log.ts` uses in the main process.
+ * SCOPE    Exports createLog and noAnswerIn for pages, and the formatting that `shared/log.ts` uses in the main process.
  * NOTES    Redaction cannot recognise the user's own words: never pass them in.
  */
 import { redactLogLine } from "./redact-text.ts";
@@ -25,6 +25,14 @@ export function createLog(tag: string): Log {
     warn: (...parts) => console.warn(formatLogLine(tag, parts)),
     info: (...parts) => console.log(formatLogLine(tag, parts)),
     debug: (...parts) => console.debug(formatLogLine(tag, parts)),
+  };
+}
+
+/** For the `catch` of a request: logs the failure, and gives null for the answer. */
+export function noAnswerIn(log: Pick<Log, "warn">): (error: unknown) => null {
+  return (error) => {
+    log.warn("no answer:", error);
+    return null;
   };
 }
 

@@ -1,13 +1,18 @@
 /**
  * NAME     records: reads objects whose fields may hold anything
  * PURPOSE  What comes from outside is rebuilt field by field.
- * SCOPE    isRecord, recordsIn, UnknownRecord and valueAt. The main process takes all but valueAt from `shared/values.ts`.
+ * SCOPE    isRecord, recordOf, recordsIn, UnknownRecord and valueAt. The main process takes all but valueAt from `shared/values.ts`.
  */
 export type UnknownRecord = Record<string, unknown>;
 
 /** False for null and for lists. */
 export function isRecord(value: unknown): value is UnknownRecord {
   return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** Without any field for anything but a record. */
+export function recordOf(value: unknown): UnknownRecord {
+  return isRecord(value) ? value : {};
 }
 
 /** The records in a list. Empty for anything but a list. */

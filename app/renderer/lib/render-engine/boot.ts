@@ -3,7 +3,7 @@
  * PURPOSE  Makes a movie from a render spec, or reads a recording for the editing lane.
  * SCOPE    loaded by render.html
  */
-import { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
+import { recordOf, type UnknownRecord } from "#page/lib/common/records.ts";
 import { runFrames, runProbe, runSound } from "./decode/index.ts";
 import { createHost, type Host } from "./engine/host.ts";
 import { run } from "./engine/index.ts";
@@ -38,8 +38,4 @@ function opOf(line: string): string {
   } catch {
     return "";
   }
-}
-
-function recordOf(value: unknown): UnknownRecord {
-  return isRecord(value) ? value : {};
 }

@@ -4,9 +4,9 @@
  * SCOPE    KeptView. The caller provides the markup, with the ids below.
  */
 import type { KeptBringAnswer, KeptNotNowAnswer, KeptRow } from "#bridge/types/settings.ts";
-import { createLog } from "../common/log.ts";
+import { createLog, noAnswerIn } from "../common/log.ts";
 
-const log = createLog("kept-data");
+const noAnswer = noAnswerIn(createLog("kept-data"));
 
 export interface KeptBridge {
   vaultKeptRow: () => Promise<KeptRow | null>;
@@ -111,8 +111,3 @@ export function mount(
 }
 
 export const KeptView = Object.freeze({ rowModel, mount });
-
-function noAnswer(error: unknown): null {
-  log.warn("no answer:", error);
-  return null;
-}

@@ -2,6 +2,7 @@
  * NAME     story-cards: a pile of clips, read, sorted and made into a film
  */
 import { isNumber, isPositiveCount } from "#main/shared/values.ts";
+import { counted } from "#page/lib/video-lane/text.ts";
 import { blockedWords } from "./plan-words.ts";
 import { amountText, costText } from "./price.ts";
 import { bit, type LaneCard, listBit, MAX_ROWS, type Row, sheet } from "./sheet.ts";
@@ -9,11 +10,6 @@ import { capitalised, cleanName, clockText, curl, listed, minutesText } from "./
 
 type Text = string | null | undefined;
 type Num = number | null | undefined;
-
-/** "482 clips" */
-export function counted(value: number, one: string, many = `${one}s`): string {
-  return `${value.toLocaleString("en-US")} ${value === 1 ? one : many}`;
-}
 
 const countedOver0 = (value: Num, one: string): string =>
   isPositiveCount(value) ? counted(value, one) : "";

@@ -1,7 +1,7 @@
 /**
  * NAME     story-lines: what is said while clips are sorted and a film is made
  */
-import { counted } from "./story-cards.ts";
+import { counted } from "#page/lib/video-lane/text.ts";
 import { cleanName } from "./text.ts";
 
 type Name = string | null | undefined;

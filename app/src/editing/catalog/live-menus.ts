@@ -36,6 +36,11 @@ export function foldTitle(title: unknown): string {
   return typeof title === "string" ? bareTitle(title).normalize("NFKC").toLowerCase() : "";
 }
 
+/** The same for all titles on the way to an item. */
+export function foldPath(path: readonly unknown[]): string {
+  return path.map(foldTitle).join("\0");
+}
+
 export function bareTitle(title: string): string {
   return title.replace(/\s*(?:…|\.{3})$/, "").trim();
 }

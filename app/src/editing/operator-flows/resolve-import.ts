@@ -14,6 +14,7 @@ import { isPlainPath } from "./job-file.ts";
 import { commandIn, liveCommand } from "./reach.ts";
 import {
   areLabelsSeen,
+  comparedName,
   type Compiled,
   type FlowContext,
   type FlowRefusal,
@@ -45,11 +46,8 @@ const PACKAGE_RE = /\.(?:fcpbundle|fcpxmld|drp|dra|prproj|imovielibrary|photosli
 const QUICK_MOVIE_EXT = [".mov", ".mp4"] as const;
 const PRECONDITIONS = ["frontmost-resolve", "project-open", "no-sheet", "input-idle"];
 
-const plain = (name: unknown): string =>
-  (typeof name === "string" ? name : "").normalize("NFC").trim();
-
 export function compileResolveImport(args: UnknownRecord, ctx: FlowContext): Compiled {
-  const file = plain(args["file"]);
+  const file = comparedName(args["file"]);
   if (!isPlainPath(file) || !TIMELINE_FILE_RE.test(file)) return refuse("bad-file");
   if (
     dirname(file)
@@ -59,9 +57,9 @@ export function compileResolveImport(args: UnknownRecord, ctx: FlowContext): Com
     return refuse("inside-package");
   const timeline = timelineName(args["timeline"]);
   if (timeline === null) return refuse("bad-timeline");
-  const isShown = textsIn(ctx.scene).some((name) => plain(name) === timeline);
+  const isShown = textsIn(ctx.scene).some((name) => comparedName(name) === timeline);
   if (ctx.isLater && !isShown) return refuse("timeline-not-open");
-  const isTaken = (ctx.existing ?? []).some((name) => plain(name) === timeline);
+  const isTaken = (ctx.existing ?? []).some((name) => comparedName(name) === timeline);
   if (isTaken || (isShown && !ctx.isLater)) return refuse("name-taken", nameTakenLine(timeline));
   const given = isRecord(ctx.command) ? ctx.command : commandIn(ctx, "ImportTimeline");
   const command = liveCommand(given);

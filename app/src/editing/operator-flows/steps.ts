@@ -82,6 +82,10 @@ export const NAME_RE =
   // eslint-disable-next-line no-control-regex -- a name is one line
   /^[^\s.~/\\:\u0000-\u001f\u007f\u2028\u2029][^/\\:\u0000-\u001f\u007f\u2028\u2029]{0,199}$/u;
 
+/** A name as it is compared. "" for anything but a text. */
+export const comparedName = (name: unknown): string =>
+  typeof name === "string" ? name.normalize("NFC").trim() : "";
+
 export const refuse = (why: string, line?: string): FlowRefusal => ({
   ok: false,
   why,

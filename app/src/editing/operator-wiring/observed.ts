@@ -4,7 +4,8 @@
  */
 import { namesProject } from "#main/editing/gates/run/revision-target.ts";
 import { singleSpaced } from "#main/shared/patterns.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, recordsIn, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { comparedName } from "../operator-flows/steps.ts";
 
 export interface Observed {
   running: boolean;
@@ -34,11 +35,6 @@ const LIST_ROLES: ReadonlySet<unknown> = new Set(
   "AXList AXOutline AXTable AXBrowser AXRow AXOutlineRow AXCell".split(" "),
 );
 
-const plain = (text: unknown): string =>
-  (typeof text === "string" ? text : "").normalize("NFC").trim();
-const recordsIn = (list: unknown): UnknownRecord[] =>
-  (Array.isArray(list) ? list : []).filter(isRecord);
-
 export function observedFrom(
   given: unknown,
   { project, open, listsProjects, bundles, inputBusy, keepScene }: ObserveOptions,
@@ -47,7 +43,7 @@ export function observedFrom(
   const { app, windowTitle, docTitle } = scene;
   const windows = recordsIn(scene["windows"]);
   const frontmost = typeof app === "string" && bundles.includes(app);
-  const wanted = plain(project);
+  const wanted = comparedName(project);
   const targets = recordsIn(scene["targets"]);
   const shown = [
     windowTitle,
@@ -57,16 +53,16 @@ export function observedFrom(
   ];
   const isShown =
     open === undefined
-      ? shown.some((text) => namesProject(plain(text), wanted))
-      : singleSpaced(plain(open)) === singleSpaced(wanted);
+      ? shown.some((text) => namesProject(comparedName(text), wanted))
+      : singleSpaced(comparedName(open)) === singleSpaced(wanted);
   const isNamed = wanted !== "" && isShown;
-  const title = plain(windowTitle);
+  const title = comparedName(windowTitle);
   return {
     running: frontmost,
     frontmost,
     sheet:
       frontmost &&
-      windows.some(({ role, subrole }) => /sheet/i.test(`${plain(role)} ${plain(subrole)}`)),
+      windows.some(({ role, subrole }) => /sheet/i.test(`${toText(role)} ${toText(subrole)}`)),
     idle: inputBusy !== true,
     project: frontmost && isNamed ? wanted : null,
     dialog: null,

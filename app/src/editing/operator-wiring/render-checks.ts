@@ -12,15 +12,13 @@ import { judge, type StepJudged } from "../operator/verdict.ts";
 import { durationOf, SETTLE_MS } from "../postconditions.ts";
 import { judgeLoudness, loudnessLine, measureWindows } from "../render-loudness.ts";
 import { probeRender, type QcDeps, renderWindows } from "../render-qc.ts";
+import { comparedName } from "../operator-flows/steps.ts";
 
 export interface VerifiedMovie extends StepJudged {
   dir: string;
   /** When it was verified, wall clock in ms. */
   at: number;
 }
-
-const plain = (text: unknown): string =>
-  (typeof text === "string" ? text : "").normalize("NFC").trim();
 
 export function renderWatch(
   movie: VerifiedMovie | null,
@@ -31,8 +29,8 @@ export function renderWatch(
     movie?.verdict === "verified" &&
     !(since !== undefined && movie.at < since) && // an earlier version can have the same name
     typeof file_name === "string" &&
-    plain(movie.dir) === plain(dir) &&
-    plain(basename(file_name, extname(file_name))) === plain(name);
+    comparedName(movie.dir) === comparedName(dir) &&
+    comparedName(basename(file_name, extname(file_name))) === comparedName(name);
   if (!isAsked) return { status: "unverified" };
   const length = durationOf(duration);
   return {

@@ -3,7 +3,7 @@
  * PURPOSE  The time left comes from the clips of this very pile, never from a guess.
  * SCOPE    createProgress, progressLine and summaryLine. Pure but for the clock.
  */
-import { counted } from "../cards/story-cards.ts";
+import { counted } from "#page/lib/video-lane/text.ts";
 
 export interface ProgressSnapshot {
   done: number;

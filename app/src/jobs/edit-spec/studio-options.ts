@@ -3,7 +3,7 @@
  * SCOPE    studioOptionsOf for optionsFromSpec, fromStudioOptions for specFromOptions
  */
 import type { CaptionOverrides, RangeS, StudioChoices } from "#main/jobs/video-options/types.ts";
-import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isNumber, isRecord, recordOf, type UnknownRecord } from "#main/shared/values.ts";
 import { defaultSpec } from "./fields.ts";
 import type { EditSpec, Stretch } from "./types.ts";
 
@@ -91,7 +91,6 @@ const flagOrNull = (value: unknown): boolean | null => (typeof value === "boolea
 const textOr = (value: unknown, usual: string | null): unknown =>
   typeof value === "string" ? value : usual;
 const copyOf = (value: unknown): unknown[] => (Array.isArray(value) ? [...value] : []);
-const recordOf = (value: unknown): UnknownRecord => (isRecord(value) ? value : {});
 const stretchOf = ({ from_s, to_s }: UnknownRecord) => ({ fromS: from_s, toS: to_s });
 
 /** Puts each field as the options give it. The caller validates the whole spec. */

@@ -5,7 +5,7 @@
  */
 import { isAbsolute } from "node:path";
 import { createLog } from "#main/shared/log.ts";
-import { isNumber, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { isNumber, recordOf, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import { spokenAnswer, spokenCommand } from "../gates/spoken-answer/index.ts";
 import type { BudgetAnswer } from "../runner/planning/budget-question.ts";
@@ -13,7 +13,7 @@ import type { StartJob } from "../runner/planning/start.ts";
 import type { JobEvent } from "../runner/types.ts";
 import { EDITOR_LABELS } from "../video-options/index.ts";
 import { LINES, spokenSentence, timePhrase } from "./lines.ts";
-import { type PlanDeps, planRequest, type Priced, recordOf } from "./plan-request.ts";
+import { type PlanDeps, planRequest, type Priced } from "./plan-request.ts";
 
 export { LINES } from "./lines.ts";
 

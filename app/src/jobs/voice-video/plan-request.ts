@@ -5,7 +5,7 @@ import { basename, dirname, extname, isAbsolute } from "node:path";
 import { clipFromScene } from "#main/editing/locate/clip.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { isNumber, isRecord, recordOf, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId, RecordingFacts } from "#main/shared/video-wire.ts";
 import {
   describeOptions,
@@ -125,5 +125,4 @@ function placePhrase(dir: string): string {
   return parent ? `the ${name} folder in ${parent}` : `the ${name} folder`;
 }
 
-export const recordOf = (value: unknown): UnknownRecord => (isRecord(value) ? value : {});
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);

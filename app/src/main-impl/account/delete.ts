@@ -5,7 +5,7 @@
  */
 import type { AccountAnswer, DeleteAccountAnswer } from "#bridge/types/account.ts";
 import type { ShownCard } from "#main/overlay/card-desk/contract.ts";
-import { platform } from "#main/platform/index.ts";
+import { wordPlatform } from "#main/platform/word-platform.ts";
 import {
   createAccountDelete,
   type DeletableAccount,
@@ -91,7 +91,7 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
 
   const flow = createAccountDelete({
     clock,
-    platform: platform().id === "windows" ? "windows" : "mac",
+    platform: wordPlatform(),
     ask: _askDeleteCard,
     tell,
     mark: {

@@ -13,6 +13,7 @@ import type { RunSessionDeps } from "#main/agents/ipc/cua/screen-control/run-ses
 import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
 import { taskbarEdge } from "#main/panel/gates/taskbar-corner.ts";
 import { platform } from "#main/platform/index.ts";
+import { wordPlatform } from "#main/platform/word-platform.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { KEYS } from "#page/lib/words/word-table.ts";
 import { accessibilityOff } from "../input/accessibility-prompt.ts";
@@ -69,7 +70,7 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
       cards: createRunCards({
         cards: agent.cards,
         clock,
-        talkKeys: KEYS.talk[platform().id === "windows" ? "windows" : "mac"],
+        talkKeys: KEYS.talk[wordPlatform()],
       }),
       audit: agent.audit,
     },

@@ -27,6 +27,7 @@ import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import { decideComputerUseLane } from "#main/moxel/routing/ixo-routes/index.ts";
 import type { UnfinishedJob, TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { platform } from "#main/platform/index.ts";
+import { wordPlatform } from "#main/platform/word-platform.ts";
 import type { RunKind } from "#main/services/gateway/lanes.ts";
 import { KEYS } from "#page/lib/words/word-table.ts";
 import { BACKGROUND, tellRefusalCard } from "../answer/failure-telling.ts";
@@ -106,7 +107,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
   };
   const tellPlanQuestion = createPlanQuestion({
     ...core.cards,
-    talkKeys: KEYS.talk[platform().id === "windows" ? "windows" : "mac"],
+    talkKeys: KEYS.talk[wordPlatform()],
   });
   const userReturn = createUserReturn(core.shell.powerMonitor);
   sessions.onStart(userReturn.isHere);

@@ -20,7 +20,6 @@ import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { MicReport, TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
-import { platform } from "#main/platform/index.ts";
 import { AUTOMATION_REFUSED } from "#main/platform/io.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -31,7 +30,6 @@ import { type Deferred, deferred, sleep, withTimeout } from "#main/shared/async.
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
-import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import { Words } from "#page/lib/words/words.ts";
 import type { OnDevice } from "../on-device/contract.ts";
 import {
@@ -43,6 +41,7 @@ import {
 } from "./callbacks.ts";
 import { createEditWindow } from "./edit-window.ts";
 import type { CardDesk } from "#main/overlay/card-desk/index.ts";
+import { wordPlatform } from "#main/platform/word-platform.ts";
 import { createKeptOffers } from "./kept-offers.ts";
 import { createKeptSpeech } from "./kept-speech.ts";
 import type { KeptLearner } from "./learner-file.ts";
@@ -571,8 +570,6 @@ function soundless({ isMute, bytes }: MicReport): string | null {
   if (!isMute) return null;
   return bytes > 0 ? HOLD_WORDS.noSound : HOLD_WORDS.noFrames;
 }
-
-const wordPlatform = (): WordPlatform => (platform().id === "windows" ? "windows" : "mac");
 
 const hasSelection = (field: FieldContext | null): boolean =>
   field?.ok === true && field.selLength > 0;

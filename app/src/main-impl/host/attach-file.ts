@@ -6,6 +6,7 @@
 import { statSync } from "node:fs";
 import { basename } from "node:path";
 import { platform } from "#main/platform/index.ts";
+import { wordPlatform } from "#main/platform/word-platform.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt, errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -52,5 +53,5 @@ export async function addFile(
 }
 
 function added(name: string): string {
-  return Words.say("notice.file-added", platform().id === "windows" ? "windows" : "mac", { name });
+  return Words.say("notice.file-added", wordPlatform(), { name });
 }

@@ -28,6 +28,7 @@ import { createSessions } from "#main/notetaker/sessions.ts";
 import { endLine, micOffLine, NOTES_LINES, refusedStart } from "#main/notetaker/words.ts";
 import { platform } from "#main/platform/index.ts";
 import { helperDeadline } from "#main/platform/io.ts";
+import { wordPlatform } from "#main/platform/word-platform.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Channel } from "#main/speech/engine/types.ts";
@@ -35,7 +36,6 @@ import { registerListenIpc } from "#main/speech/ipc/listen.ts";
 import { splitList } from "#main/speech/keyterms.ts";
 import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
-import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
@@ -72,7 +72,6 @@ const UNSAVED: Readonly<Record<UnsavedReason, string>> = {
 /** A computer that wakes has no network at first. */
 const AFTER_WAKE_MS = 30_000;
 
-const wordPlatform = (): WordPlatform => (platform().id === "windows" ? "windows" : "mac");
 const microphoneGrant = () => platform().permissions.mediaStatus("microphone");
 
 export function wire(core: Core, features: Features): NotetakerFeature {

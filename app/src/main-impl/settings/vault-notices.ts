@@ -4,12 +4,8 @@
  * SCOPE    tellVaultKept, called when the user can read it; the handlers of its "vault-…" card buttons.
  * NOTES    The offer to restore needs both buttons, so without cards only the row in Settings makes it.
  */
-import { platform } from "#main/platform/index.ts";
-import {
-  type KeptForm,
-  type KeptPlatform,
-  keptWord,
-} from "#main/services/vault-recovery/kept-words.ts";
+import { wordPlatform } from "#main/platform/word-platform.ts";
+import { type KeptForm, keptWord } from "#main/services/vault-recovery/kept-words.ts";
 import { chooseBack, markTold, notNow, untold } from "#main/services/vault-recovery/kept-vault.ts";
 import type { Core } from "../core/contract.ts";
 
@@ -59,10 +55,10 @@ function showsCard(core: Deps, text: KeptForm, buttons: Record<string, KeptForm>
   const card = {
     icon: "info.circle",
     kind: "info",
-    text: keptWord(text, keptPlatform()),
+    text: keptWord(text, wordPlatform()),
     actions: Object.entries(buttons).map(([id, label]) => ({
       id,
-      label: keptWord(label, keptPlatform()),
+      label: keptWord(label, wordPlatform()),
     })),
     timeoutMs: CARD_MS,
   };
@@ -82,9 +78,4 @@ function answered(core: Deps, id: string): void {
     keptVault.offer = name;
     core.send("notice", { message: NOT_BROUGHT, kind: "warning" });
   }
-}
-
-/** Selects the wording for this system. */
-export function keptPlatform(): KeptPlatform {
-  return platform().id === "windows" ? "windows" : "mac";
 }

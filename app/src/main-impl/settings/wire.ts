@@ -14,6 +14,7 @@ import {
   readMachineId,
   readMachineIdAhead,
 } from "#main/platform/machine-id.ts";
+import { wordPlatform } from "#main/platform/word-platform.ts";
 import { vaultKeySource } from "#main/services/security/vault-key.ts";
 import { defaultSealer, OttervaleVault, VAULT_FILE } from "#main/services/security/vault.ts";
 import { dropBaseline } from "#main/services/settings/prefs-baseline.ts";
@@ -30,7 +31,7 @@ import { createEvent } from "../core/events.ts";
 import type { Root } from "../root.ts";
 import { applyNativeSettingsPatch } from "./apply-patch.ts";
 import type { SavedData } from "./contract.ts";
-import { tellVaultKept, keptPlatform } from "./vault-notices.ts";
+import { tellVaultKept } from "./vault-notices.ts";
 
 export function wireSettings(root: Root): SavedData {
   const { shell, clock, dataFolder, state } = root;
@@ -113,7 +114,7 @@ function wireVault(
   registerKeptIpc({
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,
-    platform: keptPlatform(),
+    platform: wordPlatform(),
     words: keptWord,
     locale: shell.app.getLocale(),
     row: () => row(dataFolder),
@@ -166,7 +167,7 @@ function showWarnings(root: Root, warnings: Set<KeptForm>): void {
     return;
   }
   if (warnings.size === 0) return;
-  const message = [...warnings].map((form) => keptWord(form, keptPlatform())).join(" ");
+  const message = [...warnings].map((form) => keptWord(form, wordPlatform())).join(" ");
   warnings.clear();
   root.send("notice", { message, kind: "warning" });
 }

@@ -11,7 +11,7 @@ import {
   voiceEnabled,
 } from "#main/moxel/talk/conversation/voice-conversation.ts";
 import { speakLanguage } from "#main/moxel/talk/reply-language.ts";
-import { platform } from "#main/platform/index.ts";
+import { wordPlatform } from "#main/platform/word-platform.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { GatewayTurnsSession } from "#main/speech/backends/gateway-turns.ts";
 import type { TurnResult } from "#main/speech/stt-session.ts";
@@ -61,7 +61,7 @@ export function wire(core: Core, features: Features): Conversation {
     stopRuns: tasks.stopRunsByVoice,
     isEnabled,
     hasMainWindow: () => state.win !== null && !state.win.isDestroyed(),
-    platform: () => (platform().id === "windows" ? "windows" : "mac"),
+    platform: wordPlatform,
     createSession() {
       const route = routeOptions(core, features);
       if (!route) return null;

@@ -16,7 +16,7 @@ import {
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { isRecord, toText } from "#main/shared/values.ts";
+import { isRecord, recordOf, toText } from "#main/shared/values.ts";
 import { vendorClient } from "../anthropic.ts";
 import { abortError } from "../human-error.ts";
 import type { ComputerUse, ModelAccount, ModelSettings } from "../types.ts";
@@ -220,8 +220,4 @@ function usageOf(usage: unknown): ChatUsage {
     cache_read_tokens: count("cache_read_tokens"),
     cache_write_tokens: count("cache_write_tokens"),
   };
-}
-
-function recordOf(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {};
 }

@@ -6,7 +6,7 @@
  */
 import { randomUUID } from "node:crypto";
 import { attempt } from "#main/shared/errors.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, recordOf, type UnknownRecord } from "#main/shared/values.ts";
 import type { GatewayClient } from "./client.ts";
 import { GatewayError, unreachable } from "./errors.ts";
 import { RECORDING, RECORDING_STT } from "./vocabulary.ts";
@@ -293,10 +293,6 @@ function noteComputerLanePaused(): void {
 }
 
 // ---- reading answers ------------------------------------------------------------------------------------------------
-
-function recordOf(answer: unknown): UnknownRecord {
-  return isRecord(answer) ? answer : {};
-}
 
 /** Only an explicit `continue: false` ends the session. */
 function readBeat(answer: unknown): Beat {

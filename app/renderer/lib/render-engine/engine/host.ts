@@ -3,7 +3,7 @@
  * PURPOSE  The page can't open files. It reads media by id and hands over what it made.
  * SCOPE    createHost checks the answers of the page's bridge; openOutput collects a job's output.
  */
-import { isRecord } from "#page/lib/common/records.ts";
+import { recordOf } from "#page/lib/common/records.ts";
 import type { MediaFiles } from "../media/index.ts";
 import { RenderError } from "../spec/node.ts";
 import type { RenderHelperLines } from "./lines.ts";
@@ -33,7 +33,7 @@ export function createHost(bridge: EngineBridge, cancelled: () => boolean): Host
     cancelled,
     emit: (line) => bridge.emit(line),
     async stat(id) {
-      const { exists, isFile, size } = fieldsOf(await bridge.stat(id));
+      const { exists, isFile, size } = recordOf(await bridge.stat(id));
       const bytes = typeof size === "number" ? size : 0;
       return { exists: exists === true, isFile: isFile === true, size: bytes };
     },
@@ -75,10 +75,8 @@ async function readOnce(
   return bytes;
 }
 
-const fieldsOf = (answer: unknown) => (isRecord(answer) ? answer : {});
-
 function accepted(answer: unknown): Record<string, unknown> {
-  const fields = fieldsOf(answer);
+  const fields = recordOf(answer);
   const { ok, code, message, needed } = fields;
   if (ok === true) return fields;
   throw new RenderError(

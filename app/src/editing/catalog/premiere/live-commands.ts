@@ -3,7 +3,7 @@
  * PURPOSE  Users change their keys, so a key is never read from disk or guessed.
  * SCOPE    importCommand, menuCommand. Pure. Both return null for a scene of another app or install.
  */
-import { foldTitle, type MenuItem, menuItems, type MenuScene } from "../live-menus.ts";
+import { foldPath, menuItems, type MenuScene } from "../live-menus.ts";
 import { dayOf } from "../record/plain-text.ts";
 import type { CatalogCommand, EditorCatalog } from "../record/types.ts";
 
@@ -31,8 +31,8 @@ export function menuCommand(
 ): CatalogCommand | null {
   if (!catalog?.installed || !scene || scene.app !== catalog.bundle) return null;
   const items = menuItems(scene, MAX_ITEMS);
-  const wanted = new Set(paths.filter(({ length }) => length > 1).map(folded));
-  const [item, another] = items.filter(({ path }) => wanted.has(folded(path)));
+  const wanted = new Set(paths.filter(({ length }) => length > 1).map(foldPath));
+  const [item, another] = items.filter(({ path }) => wanted.has(foldPath(path)));
   if (!item || another) return null;
   const isShared = items.some((one) => one !== item && one.keys === item.keys);
   return {
@@ -43,6 +43,3 @@ export function menuCommand(
     verified: { how: "ax-menu", at: dayOf(now) },
   };
 }
-
-const folded = (path: MenuItem["path"] | readonly string[]): string =>
-  path.map(foldTitle).join("\0");

@@ -1,7 +1,7 @@
 /**
  * NAME     commands: the menu commands of DaVinci Resolve that the app can press, with the keys its menus show now
  */
-import { foldTitle, type MenuItem, menuItems, type MenuScene } from "../live-menus.ts";
+import { foldPath, foldTitle, type MenuItem, menuItems, type MenuScene } from "../live-menus.ts";
 import { menuShortcutKeys } from "../record/key-chords.ts";
 import { changedCatalog } from "../record/digest.ts";
 import type { CatalogCommand, EditorCatalog } from "../record/types.ts";
@@ -41,8 +41,8 @@ export function applyLiveMenus(
   if (items.length === 0) return { ok: false, why: "no-menus" };
 
   const commands = catalog.commands.map(({ id, menu }): CatalogCommand => {
-    const wanted = folded(menu ?? []);
-    const [item, another] = items.filter(({ path }) => folded(path) === wanted);
+    const wanted = foldPath(menu ?? []);
+    const [item, another] = items.filter(({ path }) => foldPath(path) === wanted);
     if (!item || another) return unseen(id, menu);
     const { path, shortcut, enabled } = item;
     const verified = { how: "ax-menu", at } as const;
@@ -57,8 +57,6 @@ function isForeign(items: readonly MenuItem[]): boolean {
   const titles = new Set(items.map(({ path: [title] }) => foldTitle(title)));
   return titles.size > 2 && !titles.has("file");
 }
-
-const folded = (path: readonly string[]): string => path.map(foldTitle).join("\0");
 
 /** Only a letter or digit with its modifiers: "⇧⌘I" is "cmd+shift+i". */
 export function menuKeys(glyphs: string): string | null {

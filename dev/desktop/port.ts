@@ -123,7 +123,11 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
     input: (event) => take(desktop, event),
     ownWindowFocused: (title) => desktop.ownWindowInFront(title === null ? null : process.pid),
     onOtherAppInFront: (listener) =>
-      desktop.on((event) => event.is === "front" && event.pid !== process.pid && listener()),
+      desktop.on(({ is }) => {
+        const { front } = desktop.state;
+        if (is !== "front" || !front || front.pid === process.pid) return;
+        listener({ id: front.ids[system === "mac" ? "mac" : "windows"], pid: front.pid });
+      }),
   };
 }
 

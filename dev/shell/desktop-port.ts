@@ -69,7 +69,7 @@ export interface DesktopPort {
    */
   ownWindowFocused(title: string | null): void;
   /** Calls the listener when another app comes to the front. */
-  onOtherAppInFront(listener: () => void): () => void;
+  onOtherAppInFront(listener: (app: { id: string; pid: number }) => void): () => void;
 }
 
 export function createPlainDesktop(

@@ -85,14 +85,12 @@ const dev = await createShell({
     void desk.close().finally(() => process.exit(again ? RESTART_CODE : code)),
 });
 desk.desktop.on((event) => {
-  if (event.is === "front") tellFront(frontApp(event.pid));
   if (event.is !== "power") return;
   dev.controls.power(event.what);
   // A Mac's lock screen is an app, which comes to the front.
-  if (isMac && event.what === "lock-screen")
-    tellFront({ bundleIdentifier: "com.apple.loginwindow", processIdentifier: 1 });
-  if (isMac && event.what === "unlock-screen")
-    tellFront(frontApp(desk.desktop.state.front?.pid ?? 0));
+  const { front } = desk.desktop.state;
+  if (isMac && event.what === "lock-screen") tellFront("com.apple.loginwindow", 1);
+  if (isMac && event.what === "unlock-screen" && front) tellFront(front.ids.mac, front.pid);
 });
 for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => dev.shell.app.quit());
 const person = createPerson(dev);
@@ -178,15 +176,8 @@ async function showGateway(address: string): Promise<void> {
   if (origin) await arrangeGateway(origin, "desktop", { address }).catch(() => undefined);
 }
 
-function tellFront(app: ReturnType<typeof frontApp>): void {
+function tellFront(bundleIdentifier: string, processIdentifier: number): void {
   dev.controls.notifyWorkspace("NSWorkspaceDidActivateApplicationNotification", {
-    NSWorkspaceApplicationKey: app,
+    NSWorkspaceApplicationKey: { bundleIdentifier, processIdentifier },
   });
-}
-
-/** Returns the app's identity for a workspace notification. */
-function frontApp(pid: number) {
-  const app = desk.desktop.state.scene.apps.find((one) => one.pid === pid);
-  const bundleIdentifier = app?.ids[platform === "darwin" ? "mac" : "windows"] ?? "";
-  return { bundleIdentifier, processIdentifier: pid };
 }

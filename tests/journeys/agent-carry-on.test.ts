@@ -15,9 +15,6 @@ test("“Carry on” brings the task's app back, and the click on the card does 
   await hear(app(), 'Click "Reply", type "Friday suits me" into "Message" and click "Send"');
   await shows(app(), "Want me to send it");
   desktop.bringToFront(pages.pid);
-  dev.controls.notifyWorkspace("NSWorkspaceDidActivateApplicationNotification", {
-    NSWorkspaceApplicationKey: { bundleIdentifier: pages.ids.mac, processIdentifier: pages.pid },
-  });
   await answerCard(app(), ASK);
   await shows(app(), "Carry on in Mail?");
   const cameForward: number[] = [];

@@ -76,15 +76,7 @@ export async function shows({ person }: AppHere, words: string): Promise<void> {
 }
 
 /** Types a task in the main window, which opens over the app in front. */
-export async function askInWindow({ desk, dev, person }: AppHere, task: string): Promise<void> {
-  const theirs = desk.desktop.state.front;
-  // The system told of the app when the user went there.
-  dev.controls.notifyWorkspace("NSWorkspaceDidActivateApplicationNotification", {
-    NSWorkspaceApplicationKey: {
-      bundleIdentifier: theirs?.ids.mac,
-      processIdentifier: theirs?.pid,
-    },
-  });
+export async function askInWindow({ dev, person }: AppHere, task: string): Promise<void> {
   Reflect.get(dev.shell.app, "emit").call(dev.shell.app, "second-instance");
   await person.waitFor("index.html", "document.hasFocus()");
   await person.clickOn("index.html", "#tab-ask");

@@ -38,9 +38,7 @@ test("a question accepts only a deliberate click, and the user's app returns to 
   const { core, dev, desk, person } = app();
   const theirs = desk.desktop.state.scene.apps[0];
   if (!theirs) throw new Error("The user works in an app.");
-  dev.controls.notifyWorkspace("NSWorkspaceDidActivateApplicationNotification", {
-    NSWorkspaceApplicationKey: { bundleIdentifier: theirs.ids.mac },
-  });
+  desk.desktop.bringToFront(theirs.pid);
   const { clock } = core;
   const timeStands = vi.spyOn(clock, "monotonic").mockReturnValue(clock.monotonic());
   const said = vi.spyOn(console, "log");

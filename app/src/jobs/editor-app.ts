@@ -15,6 +15,8 @@ import { editorOfBundle, FINAL_CUT_BUNDLES } from "./video-options/editors.ts";
 /** Replaced where a stand-in takes the place of the system's tools. */
 export interface ToolDeps {
   apps?: Pick<AppsArea, "script" | "tool">;
+  /** Called before an app is asked to open a file, for which it may have to start. */
+  opening?: () => void;
 }
 
 /** Premiere Pro's id carries its release year, so it is only looked for among the apps that open the file. */
@@ -76,10 +78,11 @@ export function pickEditorApp(editor: EditorId, ids: readonly string[]): string 
 export async function openWithApp(
   bundleId: string,
   file: string,
-  { apps = platform().apps }: ToolDeps = {},
+  { apps = platform().apps, opening }: ToolDeps = {},
 ): Promise<string> {
   const args = openArgs(bundleId, file);
   if (!args) return "that is not a file and app this can open";
+  opening?.();
   try {
     await apps.tool("open", args, { timeout: TOOL_MS });
     return "";

@@ -24,11 +24,18 @@ function fakeWindow(): { win: OverlayWindow; calls: string[] } {
   };
   return { win, calls };
 }
-const front = (id: string) => ({ NSWorkspaceApplicationKey: { bundleIdentifier: id } });
+function setUp() {
+  const front = { app: "com.apple.Notes" };
+  const presenter = createOverlayPresenter({
+    platformTable: () => "ladder",
+    frontmostApp: () => front.app,
+  });
+  return { presenter, front };
+}
 const pass = { reason: "other-app", hostsResident: false, displayBounds: null } as const;
 
 test("shows a window with activation only once, and sets its level before and after", () => {
-  const presenter = createOverlayPresenter(() => "ladder");
+  const { presenter } = setUp();
   const { win, calls } = fakeWindow();
   expect(presenter.presentOverlayWindow(win)).toBe("show");
   expect(calls).toEqual(["top", "show", "top"]);
@@ -37,27 +44,17 @@ test("shows a window with activation only once, and sets its level before and af
 });
 
 test("hides for System Settings and returns without taking the focus", () => {
-  const presenter = createOverlayPresenter(() => "ladder");
+  const { presenter, front } = setUp();
   const { win, calls } = fakeWindow();
-  presenter.noteFrontmostApp(front("com.apple.systempreferences"));
+  front.app = "com.apple.systempreferences";
   expect(presenter.presentOverlayWindow(win)).toBe("held");
   expect(presenter.overlayHeld()).toBe(true);
   expect(calls).toEqual(["normal"]);
-  presenter.noteFrontmostApp(front("com.apple.Notes"));
+  front.app = "com.apple.Notes";
   expect(presenter.keepOverlayOnTop(win, pass)).toContain("present");
-  presenter.noteFrontmostApp(front("com.apple.systempreferences"));
+  front.app = "com.apple.systempreferences";
   expect(presenter.keepOverlayOnTop(win, pass)[0]).toBe("hide");
-  presenter.noteFrontmostApp(front("com.apple.Notes"));
+  front.app = "com.apple.Notes";
   presenter.keepOverlayOnTop(win, pass);
   expect(calls.filter((call) => call.startsWith("show"))).toEqual(["show", "showInactive"]);
-});
-
-test("remembers the last four apps that the user was in", () => {
-  const presenter = createOverlayPresenter(() => "ladder");
-  for (const id of ["a.one", "b.two", "c.three", "d.four", "com.Own"])
-    presenter.noteFrontmostApp(front(id));
-  presenter.noteFrontmostApp({});
-  expect(presenter.frontmostApp()).toBeNull();
-  expect(presenter.lastAppExcept("com.own")).toBe("d.four");
-  expect(presenter.lastAppExcept(["COM.OWN", "d.four", "c.three", "b.two"])).toBeNull();
 });

@@ -11,7 +11,6 @@ import type { Rect } from "#page/lib/common/geometry.ts";
 import {
   type BandTable,
   bandTable,
-  bundleFromWorkspaceInfo,
   type LayerReason,
   type LayerState,
   type LayerStep,
@@ -21,7 +20,6 @@ import {
 
 /** How often the level is restored, to catch changes that no event reports. */
 export const LAYER_TICK_MS = 5_000;
-const RECENT_MAX = 4;
 
 export type Presented = "show" | "showInactive" | "held" | "skipped";
 
@@ -55,30 +53,26 @@ export interface OverlayPresenter {
   /** Returns the steps taken, in order. */
   keepOverlayOnTop(win: OverlayWindow | null, pass: LayerPass): LayerStep["op"][];
   setOverlayLayerContext(provider: (() => LayerContext) | null): void;
-  /** Takes the userInfo of the system's notification. Returns the app's id. */
-  noteFrontmostApp(userInfo: unknown): string | null;
-  frontmostApp(): string | null;
-  /** Returns the most recent frontmost app that has none of the given ids. */
-  lastAppExcept(except: string | readonly string[]): string | null;
   /** True while overlays are hidden, so that nothing essential may be shown on them. */
   overlayHeld(): boolean;
   overlayBands(): BandTable;
 }
 
-export function createOverlayPresenter(platformTable: () => string | null): OverlayPresenter {
+export function createOverlayPresenter(deps: {
+  platformTable: () => string | null;
+  frontmostApp: () => string | null;
+}): OverlayPresenter {
   const presentedOnce = new WeakSet<OverlayWindow>();
   const yieldHidden = new WeakSet<OverlayWindow>();
   let provider: (() => LayerContext) | null = null;
-  let frontmost: string | null = null;
-  let recent: string[] = [];
 
   function context(): Required<LayerContext> & { table: string } {
     const given = attempt(() => provider?.()) ?? {};
     return {
-      frontmostBundle: given.frontmostBundle ?? frontmost,
+      frontmostBundle: given.frontmostBundle ?? deps.frontmostApp(),
       firstRunPending: given.firstRunPending === true,
       residentWanted: given.residentWanted === true,
-      table: attempt(platformTable) ?? "",
+      table: attempt(deps.platformTable) ?? "",
     };
   }
 
@@ -150,19 +144,6 @@ export function createOverlayPresenter(platformTable: () => string | null): Over
     },
     setOverlayLayerContext(next) {
       provider = next;
-    },
-    noteFrontmostApp(userInfo) {
-      frontmost = bundleFromWorkspaceInfo(userInfo);
-      if (frontmost) {
-        const id = frontmost;
-        recent = [id, ...recent.filter((known) => known !== id)].slice(0, RECENT_MAX);
-      }
-      return frontmost;
-    },
-    frontmostApp: () => frontmost,
-    lastAppExcept(except) {
-      const own = new Set([except].flat().map((id) => id.toLowerCase()));
-      return recent.find((id) => !own.has(id.toLowerCase())) ?? null;
     },
     overlayHeld: () => overlayBand(context()).hide,
     overlayBands: () => bandTable(context().table),

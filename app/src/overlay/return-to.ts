@@ -5,7 +5,9 @@
  */
 import type { Platform } from "#main/platform/types.ts";
 
-type System = Pick<Platform, "id" | "apps">;
+interface System extends Pick<Platform, "id"> {
+  apps: Pick<Platform["apps"], "script" | "openById">;
+}
 
 const TIMEOUT_MS = 5_000;
 
@@ -20,8 +22,14 @@ export const HAS_WINDOW_JXA = `function run([id]) {
   return windows.some((one) => one.kCGWindowLayer === 0 && pids.includes(one.kCGWindowOwnerPID));
 }`;
 
-export async function returnTo(system: System, appId: string): Promise<void> {
-  if (system.id !== "mac" || (await hasWindow(system, appId))) await system.apps.openById(appId);
+/** `hasMovedOn`: the user is in another app by now, which keeps the front. */
+export async function returnTo(
+  system: System,
+  appId: string,
+  hasMovedOn: () => boolean,
+): Promise<void> {
+  if (system.id === "mac" && !(await hasWindow(system, appId))) return;
+  if (!hasMovedOn()) await system.apps.openById(appId);
 }
 
 /** Returns false if it cannot tell. */

@@ -8,7 +8,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { rename } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type * as Electron from "electron";
-import { isRecord } from "#main/shared/values.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import { sameKeys } from "../keys.ts";
 import type {
   MenuItem,
@@ -222,7 +222,7 @@ function readScreenAccess(file: string): Access | null {
 function describeApp(info: Record<string, unknown>): Record<string, unknown> {
   const app = info["NSWorkspaceApplicationKey"];
   if (!isRecord(app)) return info;
-  const identity = `${String(app["bundleIdentifier"])} - ${Number(app["processIdentifier"] ?? 0)}`;
+  const identity = `${toText(app["bundleIdentifier"]) || "(null)"} - ${Number(app["processIdentifier"] ?? 0)}`;
   return { ...info, NSWorkspaceApplicationKey: `<NSRunningApplication: 0x6000 (${identity})>` };
 }
 

@@ -22,6 +22,7 @@ import { FIND_SCRIPT } from "#main/jobs/editor-app.ts";
 import { editorOfBundle } from "#main/jobs/video-options/editors.ts";
 import { HAS_WINDOW_JXA } from "#main/overlay/return-to.ts";
 import { LAUNCH_SERVICES_JXA } from "#main/platform/mac/find-app.ts";
+import { APP_BEHIND_JXA } from "#main/screen/ax/front-apps.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import { mediaScript } from "./media-scripts.ts";
 import { mediaTools } from "./media-tools.ts";
@@ -113,6 +114,11 @@ const tools: Record<string, Tool> = {
       const [name = "", id = ""] = args.slice(args.indexOf("-e") + 2);
       const app = (await findApp(desk, id)) ?? (await findApp(desk, name));
       return app ? `${JSON.stringify({ id: app.id })}\n` : "";
+    }
+    if (script === APP_BEHIND_JXA) {
+      const [front] = await desk.call("windows");
+      const app = (await desk.call("apps")).find(({ pid }) => pid === front?.pid);
+      return app ? JSON.stringify({ id: app.id, pid: app.pid }) : "";
     }
     if (script === HAS_WINDOW_JXA) return String((await findApp(desk, args.at(-1) ?? ""))?.running);
     if (script === "get volume settings") {

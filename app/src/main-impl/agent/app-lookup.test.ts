@@ -70,7 +70,7 @@ function open(
     readFront: async () => ({ granted: true, ...front, windowBounds: WINDOW }),
     ownIds: () => [],
     ownPid: 1,
-    lastApp: () => null,
+    findLastApp: async () => null,
     fileManager: "explorer.exe",
     openPermit: () => null,
   });

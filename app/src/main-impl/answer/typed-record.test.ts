@@ -34,7 +34,6 @@ function setUp() {
   const core = {
     clock,
     questions,
-    overlays: { presenter: { lastAppExcept: () => inFront.app } },
     shell: {
       screen: {
         getCursorScreenPoint: () => ({ x: 450, y: 5 }),
@@ -43,7 +42,7 @@ function setUp() {
     },
     screen: {
       appInUse: () => inFront.pid,
-      lastAppPid: () => inFront.pid,
+      frontApps: { last: () => ({ id: inFront.app, pid: inFront.pid }) },
       setLastRead: (read: unknown) => (lastRead = read),
       axReader: { readSelection: async () => ({ available: true, text: "14" }) },
       sceneReads: {

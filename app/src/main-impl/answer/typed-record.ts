@@ -24,7 +24,7 @@ export interface TypedRecords {
   asked: (words: string) => Question;
 }
 
-type Deps = Pick<Core, "clock" | "overlays" | "questions" | "screen" | "shell">;
+type Deps = Pick<Core, "clock" | "questions" | "screen" | "shell">;
 
 export function createTypedRecords(
   core: Deps,
@@ -34,7 +34,7 @@ export function createTypedRecords(
   let opened: Work | null = null;
 
   function look(): Work {
-    const pid = screen.lastAppPid();
+    const pid = screen.frontApps.last().pid;
     const scene = screen.sceneReads.read({ force: true, options: { pid } });
     const selection = withTimeout(clock, SCENE_SELECTION_WAIT_MS, scene).then(() =>
       screen.axReader.readSelection({ pid: pid ?? undefined }),
@@ -44,7 +44,7 @@ export function createTypedRecords(
 
   /** The controls as they are now, which is when the picture is taken. */
   async function lookAgain(work: Work): Promise<AxScene | null> {
-    const pid = screen.lastAppPid() === work.pid ? screen.appInUse() : work.pid;
+    const pid = screen.frontApps.last().pid === work.pid ? screen.appInUse() : work.pid;
     const fresh = screen.sceneReads.read({ force: true, options: { pid } });
     return readable(await withTimeout(clock, FRESH_MS, fresh)) ?? work.scene;
   }
@@ -61,7 +61,7 @@ export function createTypedRecords(
     if (by !== "typing" || !work) return;
     void work.scene.then((scene) => {
       if (questions.current()?.work !== work) return;
-      screen.setLastRead(screen.lastAppPid() === work.pid ? scene : null);
+      screen.setLastRead(screen.frontApps.last().pid === work.pid ? scene : null);
     });
   });
 

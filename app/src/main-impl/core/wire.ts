@@ -23,7 +23,7 @@ export function buildCore(root: Root, firstWindow: FirstWindow | null): Core {
   const surfaces = wireOverlays({ ...base, screen, firstWindow });
   const account = wireAccount({ ...base, ...surfaces });
   const models = wireModels({ ...base, account });
-  const window = wireWindow({ ...base, ...surfaces, account });
+  const window = wireWindow({ ...base, ...surfaces, screen, account });
   const core = { ...base, ...surfaces, screen, issuedPaths, account, models, window };
   announceSavedData(core);
   return core;

@@ -50,7 +50,10 @@ const PAGE_TOOLS = { lightFromBitmap, overlayPage, measureWordsInto, squareOnInk
 export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): Surfaces {
   const { shell, clock } = root;
   const area = () => platform().overlay;
-  const presenter = createOverlayPresenter(() => area().bandTable());
+  const presenter = createOverlayPresenter({
+    platformTable: () => area().bandTable(),
+    frontmostApp: () => root.screen.frontApps.now().id,
+  });
   const startBackground = createStartBackground({
     clock,
     platformColor: () => area().startBackground(),
@@ -63,6 +66,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
     quitting: () => root.quitting(),
     state: root.state,
     presenter,
+    frontApps: root.screen.frontApps,
     startBackground,
     firstWindow: root.firstWindow,
     secrets: root.secrets,
@@ -107,10 +111,6 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
     done: (win, id) => void fleet.tellOverlay(win, "overlay:narrate-done", { id }),
   });
   root.onNotice(cards.showNotice);
-  root.screen.onFirstApp((id) => {
-    if (!presenter.frontmostApp())
-      presenter.noteFrontmostApp({ NSWorkspaceApplicationKey: { bundleIdentifier: id } });
-  });
   root.onStartup("wired", () => {
     fleet.armMoxelOverlayDisplayListeners();
     fleet.armOverlayLayerWatch();

@@ -4,7 +4,7 @@
  * SCOPE    Types only; `core.screen`. Displays and the pointer are `core.shell.screen`.
  */
 import type { AxCache } from "#main/screen/ax/ax-cache.ts";
-
+import type { FrontApps } from "#main/screen/ax/front-apps.ts";
 import type {
   AxFrontmostRead,
   AxReader,
@@ -30,10 +30,8 @@ export interface Screen extends ScreenCapture, ComputerCapture {
   readonly readAhead: () => void;
   /** The process id of the app that the user was in before ours; null when ours is not in front. */
   readonly appInUse: () => number | null;
-  /** The process id of the app that the user was in last, not counting ours; null while unknown. */
-  readonly lastAppPid: () => number | null;
-  /** Tells the id of the app that was in front when Ottervale started. */
-  readonly onFirstApp: (listener: (id: string) => void) => void;
+  /** Which app is in front, and which one the user was in last. */
+  readonly frontApps: FrontApps;
   /** The read that the latest question or turn was asked over. Marks are placed by it. */
   readonly lastRead: () => SceneRecord | null;
   readonly setLastRead: (read: SceneRecord | null) => void;

@@ -13,12 +13,11 @@ import {
   type SceneOptions,
 } from "#main/screen/ax/reader/index.ts";
 import { createTextInjector } from "#main/screen/ax/text-inject.ts";
-import { type LastApp, watchLastApp } from "#main/screen/ax/last-app.ts";
+import { createFrontApps } from "#main/screen/ax/front-apps.ts";
 import { createComputerCapture } from "#main/screen/capture/computer-frame.ts";
 import { createScreenCapture } from "#main/screen/capture/screen.ts";
 import { createAxQuiet } from "#main/screen/ax/ax-quiet.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { createEvent } from "../core/events.ts";
 import { createFarSidePermit } from "#main/speech/gates/far-side-answer.ts";
 import { createCaptureAnswer } from "../core/process-events.ts";
 import type { Root } from "../root.ts";
@@ -58,15 +57,9 @@ export function wireScreen(root: Root): Screen {
     failed: noScene,
     clock,
   });
-  let lastApp: LastApp | null = null;
-  const firstApp = createEvent<[id: string]>("firstApp");
-  root.onStartup("window", () => {
-    lastApp = watchLastApp({
-      reader: axReader,
-      area: platform().overlay,
-      onFirst: firstApp.emit,
-    });
-  });
+  const frontApps = createFrontApps({ reader: axReader, platform });
+  root.onStartup("wired", () => frontApps.watch());
+  root.onStartup("window", () => void frontApps.findLast());
   let lastRead: ReturnType<Screen["lastRead"]> = null;
   const captureGranted = () => platform().permissions.mediaStatus("screen") === "granted";
   const capture = createScreenCapture({ ...shell, captureGranted });
@@ -78,14 +71,12 @@ export function wireScreen(root: Root): Screen {
     axReader,
     frontReads: new AxCache({ read: axReader.readFrontmost, failed: noFrontmost, clock }),
     sceneReads,
-    readAhead: () =>
-      void sceneReads.read({ force: true, options: { pid: lastApp?.pid() ?? null } }),
+    readAhead: () => void sceneReads.read({ force: true, options: { pid: frontApps.last().pid } }),
     appInUse() {
-      const isOursInFront = shell.BrowserWindow.getFocusedWindow() || lastApp?.isCovered();
-      return isOursInFront ? (lastApp?.pid() ?? null) : null;
+      const isOurs = shell.BrowserWindow.getFocusedWindow() || frontApps.isOursInFront();
+      return isOurs ? frontApps.last().pid : null;
     },
-    onFirstApp: firstApp.on,
-    lastAppPid: () => lastApp?.pid() ?? null,
+    frontApps,
     lastRead: () => lastRead,
     setLastRead(read) {
       lastRead = read;

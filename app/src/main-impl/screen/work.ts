@@ -4,7 +4,6 @@
  * SCOPE    workOf, for spoken and typed questions; windowDisplay
  */
 import type { Work } from "#main/moxel/question/question.ts";
-import { platform } from "#main/platform/index.ts";
 import type { AxScene, AxSelection } from "#main/screen/ax/reader/types.ts";
 import type { Display } from "#main/shell/contract.ts";
 import type { Core } from "../core/contract.ts";
@@ -16,13 +15,14 @@ interface Reads {
 
 /** The display is the pointer's. */
 export function workOf(
-  { shell, screen, overlays }: Pick<Core, "shell" | "screen" | "overlays">,
+  { shell, screen }: Pick<Core, "shell" | "screen">,
   { scene, selection }: Reads,
 ): Work {
+  const { id: app, pid } = screen.frontApps.last();
   const cursor = shell.screen.getCursorScreenPoint();
   return {
-    app: overlays.presenter.lastAppExcept(platform().apps.ownIds() ?? []),
-    pid: screen.lastAppPid(),
+    app,
+    pid,
     display: shell.screen.getDisplayNearestPoint(cursor),
     cursor,
     scene: (scene ?? Promise.resolve(null)).then(readable, () => null),

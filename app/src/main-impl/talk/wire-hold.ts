@@ -132,7 +132,7 @@ function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts
   return createRelease({
     turn: talk.turn,
     turnLog: core.turnLog,
-    lastApp: () => core.overlays.presenter.lastAppExcept(platform().apps.ownIds() ?? []),
+    lastApp: () => core.screen.frontApps.last().id,
     residentFeed: core.overlays.residentFeed,
     talkSupport: stt.talkSupport,
     spokenLanguage: stt.spokenLanguage,

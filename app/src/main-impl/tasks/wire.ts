@@ -66,6 +66,7 @@ export function wire(core: Core, features: Features): Tasks {
   const approvals = createRunApprovals(clock);
   const offerDeps: OfferDeps = {
     ...frontAccess(core, features),
+    lastApp: () => core.screen.frontApps.last().id,
     approvals,
     sendVoiceTask: delivery.send,
     withdrawVoiceTask: () =>
@@ -206,14 +207,14 @@ function pushTask({ overlays: { fleet } }: Core, message: VoiceTaskMessage): boo
   return true;
 }
 
-function frontAccess({ clock, screen, overlays }: Core, { routing }: Features): FrontDeps {
+function frontAccess({ clock, screen }: Core, { routing }: Features): FrontDeps {
   const ownIds = () => (platform().apps.ownIds() ?? []).map((id) => id.toLowerCase());
   return {
     clock,
     ownIds,
     ownPid: process.pid,
     readFront: () => screen.axReader.readFrontmost(),
-    lastApp: () => overlays.presenter.lastAppExcept(ownIds()),
+    findLastApp: async () => (await screen.frontApps.findLast()).id,
     fileManager: platform().id === "windows" ? "explorer.exe" : "com.apple.finder",
     openPermit: (task) => openPermit(task, { ...routing.defaultApps(), folderSource }),
   };

@@ -41,6 +41,7 @@ export function createJobFiles(
   const probe = (file: string) => probeRecording(file, { platform: platform() });
   const panels = createFilePanels({ shell, clock, returnFront: core.cards.returnFront });
   const registry = lutRegistry(core);
+  const opening = core.cards.noteStarting;
   const isWindows = platform().id === "windows";
   const pickers = createPickers({
     panels,
@@ -63,8 +64,11 @@ export function createJobFiles(
     }),
     openResult: createResultOpener({
       store: { load: async (id) => (await records.load(id)) as JobRecord | null },
-      openPath: (path) => shell.shell.openPath(path),
-      openWithApp: (bundleId, path) => openWithApp(bundleId, path),
+      openPath(path) {
+        opening();
+        return shell.shell.openPath(path);
+      },
+      openWithApp: (bundleId, path) => openWithApp(bundleId, path, { opening }),
     }),
     resolveAsks: createAsksResolver({
       pickers,

@@ -46,7 +46,7 @@ export function lutRegistry({ clock, dataFolder }: Pick<Core, "clock" | "dataFol
 }
 
 export function createStoryServices(core: Core, { showPicker }: FilePanels): StoryServices {
-  const { clock, dataFolder, settings, shell } = core;
+  const { cards, clock, dataFolder, settings, shell } = core;
   const stories = join(dataFolder, "editing", "story");
   const storyDir = (storyId: string) => join(stories, storyId);
   const luts = lutRegistry(core);
@@ -126,7 +126,7 @@ export function createStoryServices(core: Core, { showPicker }: FilePanels): Sto
     /** Where two are installed, the one that `check` asked opens the file. */
     async importEvent(request) {
       const bundleId = request.bundleId ?? (await findFinalCut())?.bundleId;
-      return importEvent({ ...request, bundleId }, { clock });
+      return importEvent({ ...request, bundleId }, { clock, opening: cards.noteStarting });
     },
     existingEvents: (library) => existingEvents(library),
     loadCached,

@@ -92,6 +92,7 @@ export function createStudio(
     onClosed() {
       session.cancel();
       lane.repaint(); // a plan that was opened from its card
+      if (!core.quitting()) core.cards.returnFront();
     },
   });
   const changed = () => void window.changed();
@@ -143,7 +144,10 @@ export function createStudio(
           : shell.dialog.showSaveDialog(options));
         return canceled || !filePath ? null : filePath;
       },
-      reveal: (file) => shell.shell.showItemInFolder(file),
+      reveal(file) {
+        core.cards.noteStarting();
+        shell.shell.showItemInFolder(file);
+      },
       onEnd: changed,
       onSheet: changed,
       account: () => settings.currentAccountNamespace(),

@@ -231,7 +231,7 @@ export function wire(
     captionTitle: async ({ want, appPath }) =>
       findCaptionTitle({ want, appPath, home: homedir(), verified: catalogs.provenKeys() }),
     inventory: isMac ? inventoryReader() : async () => null,
-    finalCut: isMac ? {} : null,
+    finalCut: isMac ? { opening: cards.noteStarting } : null,
     // The steps press keys of the editors' Mac menus.
     operator: isMac ? operator.lane : null,
     editorInstalled: (editor) => catalogs.others.isInstalled(editor),
@@ -243,11 +243,11 @@ export function wire(
     usual: (asked) => studio?.calls.session.usual(asked) ?? null,
     openEditor: async (runId) => (await studio?.entry.openEditor(runId))?.ok === true,
     async openFile(file) {
-      cards.noteRaise();
+      cards.noteStarting();
       return (await core.shell.shell.openPath(file)) === "";
     },
     async openProject(file, editor) {
-      cards.noteRaise();
+      cards.noteStarting();
       let app = await findEditorApp(editor, file);
       if (!app && editor === "premiere") {
         const installed = await catalogs.others.app(editor).catch(() => null);
@@ -257,7 +257,7 @@ export function wire(
       return (await (app ? openWithApp(app, file) : core.shell.shell.openPath(file))) === "";
     },
     revealFile: async (file) => {
-      cards.noteRaise();
+      cards.noteStarting();
       core.shell.shell.showItemInFolder(file);
       return true;
     },

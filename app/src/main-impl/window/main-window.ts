@@ -25,7 +25,7 @@ import { watchSettingsAway } from "./settings-away.ts";
 
 const log = createLog("window");
 
-export type WindowDeps = RootWith<"window" | "overlays" | "account">;
+export type WindowDeps = RootWith<"window" | "screen" | "account">;
 
 /** The window is shown after this long even if its page has not loaded. */
 const SHOW_ANYWAY_MS = 3_000;

@@ -24,13 +24,18 @@ function leftBehind(signal: "app" | "window") {
     shell: { app, BrowserWindow: { getFocusedWindow: () => focused } },
     state: { ...createState(), win, settingsOnly: true },
     status: createStatus(),
-    overlays: { presenter: { frontmostApp: () => front.app } },
+    screen: {
+      frontApps: {
+        now: () => ({ id: front.app }),
+        isOursInFront: () => front.app === "ottervale",
+      },
+    },
     account,
     window: { closeSettings, parts: { enterHome: async () => true, homeGaveUp: () => false } },
   };
   watchSettingsAway(root as unknown as Core, win as never, {
     overlay: { notchSurface: () => "helper", awaySignal: () => signal },
-    apps: { permissionAppIds: () => null, ownIds: () => ["ottervale.exe"] },
+    apps: { permissionAppIds: () => null },
   });
   const focus = (next: object | null) => {
     focused = next;
@@ -82,7 +87,7 @@ test("stays while the user signs in in the browser", async () => {
 
 test("stays while the user chooses files in a dialog of the app", async () => {
   const { clock, focus, front, closeSettings } = leftBehind("window");
-  front.app = "Ottervale.exe";
+  front.app = "ottervale";
   focus(null);
   await clock.advance(120_000);
   expect(closeSettings).not.toHaveBeenCalled();

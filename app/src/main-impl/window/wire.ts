@@ -15,7 +15,7 @@ import { reopen, onSecondLaunch } from "./reopen.ts";
 import { createWindowSurface } from "./window-surface.ts";
 
 export function wireWindow(
-  root: RootWith<"settings" | "overlays" | "cards" | "account">,
+  root: RootWith<"settings" | "screen" | "cards" | "account">,
 ): MainWindow {
   const { shell, state } = root;
   state.firstRunPending = root.settings.getSettings().onboardingDone === false;

@@ -1,8 +1,8 @@
 import { EventEmitter } from "node:events";
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTestFrontApps } from "#dev/test-kit/front-apps.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import { createOverlayPresenter } from "../present-window.ts";
 import { createHandBack } from "./hand-back.ts";
 
 test.each([
@@ -26,11 +26,12 @@ test.each([
         if (!on) focused = settings ? "settings" : null;
       },
     } as unknown as ShellWindow;
+    const { frontApps, comesForward } = createTestFrontApps();
+    comesForward({ bundleIdentifier: "notes.exe" });
     const handBack = createHandBack({
       shell: { app, BrowserWindow: { getFocusedWindow: () => focused } },
       clock: createTestClock(),
-      presenter: { frontmostApp: () => "notes.exe", lastAppExcept: () => null },
-      ownIds: () => ["ottervale.exe"],
+      frontApps,
       openById: (id: string) => asked.push(id),
       pickers: () => null,
       focusReleased() {},
@@ -48,11 +49,12 @@ test.each([
   const app = new EventEmitter();
   const clock = createTestClock();
   const asked: string[] = [];
+  const { frontApps, comesForward } = createTestFrontApps();
+  comesForward({ bundleIdentifier: "mail" });
   const handBack = createHandBack({
     shell: { app, BrowserWindow: { getFocusedWindow: () => null, getAllWindows: () => [] } },
     clock,
-    presenter: { frontmostApp: () => "mail", lastAppExcept: () => "mail" },
-    ownIds: () => ["ottervale"],
+    frontApps,
     openById: (id: string) => asked.push(id),
     pickers: () => null,
   } as unknown as Parameters<typeof createHandBack>[0]);
@@ -64,29 +66,45 @@ test.each([
   expect(asked).toEqual(opened);
 });
 
-test.each([
-  { name: "the last other app", opened: ["com.apple.mail"] },
+const MAIL = "com.apple.mail";
+const EDITOR = "com.apple.FinalCut";
+test.each<{
+  name: string;
+  /** The apps that came forward since the user was in Mail. */
+  since?: string[];
+  isInUse?: true;
+  isActive?: false;
+  /** An editor was asked to open a file. */
+  starts?: true;
+  opened: string[];
+}>([
+  { name: "the last other app", opened: [MAIL] },
   {
     name: "not System Settings, which would hide Moxel",
-    since: "com.apple.systempreferences",
-    opened: ["com.apple.mail"],
+    since: ["com.apple.systempreferences"],
+    opened: [MAIL],
   },
   { name: "nothing, if another of our windows has the focus", isInUse: true, opened: [] },
   { name: "nothing, if another app is in front", isActive: false, opened: [] },
-])("when Settings has closed, this comes forward: $name", (given) => {
+  { name: "nothing, while an editor is starting", starts: true, opened: [] },
+  { name: "the editor, once it has started", starts: true, since: [EDITOR], opened: [EDITOR] },
+])("when a window of ours has closed, this comes forward: $name", async (given) => {
   const app = new EventEmitter();
+  const clock = createTestClock();
   const asked: string[] = [];
-  const presenter = createOverlayPresenter(() => null);
-  for (const bundleIdentifier of ["com.apple.mail", given.since, "com.ottervale"])
-    presenter.noteFrontmostApp({ NSWorkspaceApplicationKey: { bundleIdentifier } });
+  const { frontApps, comesForward } = createTestFrontApps();
+  comesForward({ bundleIdentifier: MAIL });
   const handBack = createHandBack({
     shell: { app, BrowserWindow: { getFocusedWindow: () => given.isInUse ?? null } },
-    clock: createTestClock(),
-    presenter,
-    ownIds: () => ["com.ottervale"],
+    clock,
+    frontApps,
     openById: (id: string) => asked.push(id),
   } as unknown as Parameters<typeof createHandBack>[0]);
+  if (given.starts) handBack.noteStarting();
+  for (const bundleIdentifier of [...(given.since ?? []), "com.ottervale"])
+    comesForward({ bundleIdentifier });
   if (given.isActive !== false) app.emit("did-become-active");
   handBack.returnFront();
+  await clock.advance(0);
   expect(asked).toEqual(given.opened);
 });

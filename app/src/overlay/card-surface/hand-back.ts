@@ -5,7 +5,7 @@
  */
 import { decideCardHandBack } from "../gates/card-hand-back.ts";
 import { PROTECTED_BUNDLES } from "../gates/overlay-layer.ts";
-import type { OverlayPresenter } from "../present-window.ts";
+import type { FrontApps } from "#main/screen/ax/front-apps.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Shell, ShellWindow } from "#main/shell/contract.ts";
 
@@ -13,10 +13,13 @@ import type { Shell, ShellWindow } from "#main/shell/contract.ts";
 const CARD_TAP_RETURN_MS = 1_500;
 /** An answer counts once the button is let go. Only then is it known whether it opens a window that keeps the focus. */
 const ANSWER_MS = 400;
+/** A video editor may take this long to start. */
+const STARTING_MS = 60_000;
 
 /** The state at mouse-down. */
 export interface TapMark {
   front: string | null;
+  isOurs: boolean;
   raises: number;
   visible: ReadonlySet<number>;
   ownInUse: boolean;
@@ -30,6 +33,8 @@ export interface HandBack {
   cardTapReturnFront(mark: TapMark): void;
   /** Notes that an answer opened Settings, a link, a file or an app, which then keeps the focus. */
   noteRaise(): void;
+  /** Notes that another app was asked to open a file. It may still have to start, and then comes forward by itself. */
+  noteStarting(): void;
   /**
    * Call when a window of ours has closed. On a Mac our app then stays in front without one, and the user's keys would go
    * nowhere.
@@ -44,25 +49,24 @@ export interface HandBack {
 interface Deps {
   shell: Pick<Shell, "app" | "BrowserWindow">;
   clock: Pick<Clock, "monotonic" | "after">;
-  presenter: Pick<OverlayPresenter, "frontmostApp" | "lastAppExcept">;
-  /** Every id that the system may use for this app. */
-  ownIds: () => readonly string[];
+  frontApps: Pick<FrontApps, "now" | "isOursInFront" | "last" | "findLast" | "onChange">;
   openById: (appId: string) => unknown;
   pickers: () => { pickerOpen(): boolean; yieldPickers(): number } | null;
   focusReleased: () => void;
 }
 
 export function createHandBack(deps: Deps): HandBack {
-  const { shell, presenter } = deps;
+  const { shell, frontApps } = deps;
   let activeSince: number | null = null;
   let raises = 0;
   let waiting: { mark: TapMark; until: number } | null = null;
   let returnTo: string | null = null;
+  let startingUntil = -Infinity;
 
   const now = () => deps.clock.monotonic();
-  const isOwn = (id: string) => deps.ownIds().some((own) => own.toLowerCase() === id.toLowerCase());
   /** Not System Settings, in which the user has just allowed something for us: it would hide Moxel. */
-  const lastOther = () => presenter.lastAppExcept([...deps.ownIds(), ...PROTECTED_BUNDLES]);
+  const lastOther = () => frontApps.last(PROTECTED_BUNDLES).id;
+  const isStranded = () => activeSince !== null && !shell.BrowserWindow.getFocusedWindow();
 
   shell.app.on("did-become-active", () => {
     activeSince = now();
@@ -73,12 +77,14 @@ export function createHandBack(deps: Deps): HandBack {
   shell.app.on("did-resign-active", () => {
     activeSince = null;
   });
+  frontApps.onChange(() => {
+    if (!frontApps.isOursInFront()) startingUntil = -Infinity;
+  });
 
   function _cardHandBackVerdict(mark: TapMark) {
     const focused = shell.BrowserWindow.getFocusedWindow();
     return decideCardHandBack({
       ...mark,
-      own: deps.ownIds(),
       panelOpen: deps.pickers()?.pickerOpen() ?? false,
       active: activeSince !== null,
       raised: raises !== mark.raises,
@@ -92,9 +98,16 @@ export function createHandBack(deps: Deps): HandBack {
     waiting = verdict.act === "wait" ? { mark, until: now() + CARD_TAP_RETURN_MS } : null;
   }
 
+  async function leaveFront(): Promise<void> {
+    if (!isStranded() || now() < startingUntil) return;
+    const { id } = await frontApps.findLast(PROTECTED_BUNDLES);
+    if (id && isStranded()) deps.openById(id);
+  }
+
   return {
     cardTapMark: () => ({
-      front: presenter.frontmostApp(),
+      front: frontApps.now().id,
+      isOurs: frontApps.isOursInFront(),
       raises,
       visible: new Set(
         shell.BrowserWindow.getAllWindows()
@@ -109,16 +122,15 @@ export function createHandBack(deps: Deps): HandBack {
     noteRaise() {
       raises++;
     },
-    returnFront() {
-      const to = lastOther();
-      const isStranded = activeSince !== null && !shell.BrowserWindow.getFocusedWindow();
-      if (to && isStranded) deps.openById(to);
+    noteStarting() {
+      raises++;
+      startingUntil = now() + STARTING_MS;
     },
+    returnFront: () => void leaveFront(),
     cardFocusHolder(on, win) {
       if (win.isDestroyed()) return;
       if (on) {
-        const front = presenter.frontmostApp();
-        if (front && !isOwn(front)) returnTo = front; // otherwise keep the app recorded first
+        if (!frontApps.isOursInFront()) returnTo = frontApps.now().id ?? returnTo; // otherwise keep the app recorded first
         win.setFocusable(true);
         win.focus();
         return;
@@ -135,8 +147,7 @@ export function createHandBack(deps: Deps): HandBack {
     },
     movedOnFromPickers() {
       const count = deps.pickers()?.yieldPickers() ?? 0;
-      const front = presenter.frontmostApp();
-      const isOurs = activeSince !== null || (front !== null && isOwn(front));
+      const isOurs = activeSince !== null || frontApps.isOursInFront();
       const to = lastOther();
       if (count > 0 && isOurs && to && !shell.BrowserWindow.getFocusedWindow()) deps.openById(to);
       return count;

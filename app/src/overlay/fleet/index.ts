@@ -11,6 +11,7 @@ import type { LayerReason } from "../gates/overlay-layer.ts";
 import { overlayFrameFor, workAreaInsets } from "../glass-window.ts";
 import { setSolid } from "../ipc/pointer.ts";
 import type { OverlayPresenter } from "../present-window.ts";
+import type { FrontApps } from "#main/screen/ax/front-apps.ts";
 import type { StartBackground } from "../start-background.ts";
 import type { Answer, OverlayArea } from "#main/platform/types.ts";
 import type { Secrets } from "#main/moxel/question/secrets.ts";
@@ -85,6 +86,7 @@ export interface OverlayFleetDeps {
   quitting: () => boolean;
   state: { readonly overlays: Map<number, ShellWindow>; readonly firstRunPending: boolean };
   presenter: OverlayPresenter;
+  frontApps: Pick<FrontApps, "onChange">;
   startBackground: StartBackground;
   /** The window that start-up opened for the primary display. Null during setup. */
   firstWindow: FirstWindow | null;

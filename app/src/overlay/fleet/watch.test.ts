@@ -15,6 +15,7 @@ test.each([true, false])(
       clock,
       shell: { app, powerMonitor: new EventEmitter() },
       tick: { add() {} },
+      frontApps: { onChange() {} },
       area: () => ({ onWorkspace() {} }),
       screenReaderOn: async () => ({ ok: true, on: true }),
     } as unknown as Parameters<typeof createOverlayWatch>[0];

@@ -6,7 +6,8 @@
 import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { LayerReason } from "../gates/overlay-layer.ts";
-import { LAYER_TICK_MS, type OverlayPresenter } from "../present-window.ts";
+import { LAYER_TICK_MS } from "../present-window.ts";
+import type { FrontApps } from "#main/screen/ax/front-apps.ts";
 import type { Answer, OverlayArea } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Display, Shell } from "#main/shell/contract.ts";
@@ -28,7 +29,7 @@ interface Deps {
   shell: Pick<Shell, "app" | "screen" | "powerMonitor">;
   clock: Pick<Clock, "every">;
   tick: Pick<TickCoordinator, "add">;
-  presenter: Pick<OverlayPresenter, "noteFrontmostApp">;
+  frontApps: Pick<FrontApps, "onChange">;
   area: () => OverlayArea;
   screenReaderOn: () => Answer<{ on: boolean }>;
   reconcile: () => void;
@@ -87,11 +88,7 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
       isArmed = true;
       app.on("did-become-active", pass("app-active"));
       app.on("did-resign-active", pass("app-inactive"));
-      deps
-        .area()
-        .onWorkspace("NSWorkspaceDidActivateApplicationNotification", (_event, userInfo) =>
-          pass("other-app", () => deps.presenter.noteFrontmostApp(userInfo))(),
-        );
+      deps.frontApps.onChange(pass("other-app"));
       deps.area().onWorkspace("NSWorkspaceActiveSpaceDidChangeNotification", pass("space-change"));
       powerMonitor.on("resume", pass("wake"));
       powerMonitor.on("unlock-screen", pass("wake"));

@@ -3,7 +3,7 @@ import { decideCardHandBack, type HandBackState } from "./card-hand-back.ts";
 
 const typing: HandBackState = {
   front: "com.apple.Notes",
-  own: ["app.ottervale"],
+  isOurs: false,
   lastOther: "com.apple.Notes",
   activeBefore: false,
   ownInUse: false,
@@ -12,7 +12,7 @@ const typing: HandBackState = {
   raised: false,
   newWindow: false,
 };
-const ours = { front: "App.Ottervale", activeBefore: true };
+const ours = { isOurs: true, activeBefore: true };
 test.each<{ said: string; state: Partial<HandBackState>; act: string; to?: string }>([
   { said: "the user typed in Notes", state: {}, act: "restore", to: "com.apple.Notes" },
   {

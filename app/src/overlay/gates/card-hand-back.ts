@@ -4,10 +4,10 @@
  * SCOPE    Exports decideCardHandBack.
  */
 export interface HandBackState {
-  /** The frontmost app at mouse-down. */
+  /** The app in front at mouse-down. */
   front: string | null;
-  /** Every id that the system may use for this app. */
-  own: readonly string[];
+  /** That is this app. */
+  isOurs: boolean;
   /** The last frontmost app other than this one. */
   lastOther: string | null;
   /** This app was already active before the click. */
@@ -30,13 +30,11 @@ export type HandBack =
   | { act: "none"; why: "panel" | "in-ottervale" | "unknown" | "raised" | "window" };
 
 export function decideCardHandBack(state: HandBackState): HandBack {
-  const { front, lastOther } = state;
-  const isOwn = (id: string) => state.own.some((own) => own.toLowerCase() === id.toLowerCase());
+  const { front, isOurs, lastOther } = state;
   if (state.panelOpen) return { act: "none", why: "panel" };
-  const wasOurs = front !== null && isOwn(front);
-  if (wasOurs && state.activeBefore && state.ownInUse) return { act: "none", why: "in-ottervale" };
-  const to = wasOurs ? lastOther : front;
-  if (!to || isOwn(to)) return { act: "none", why: "unknown" };
+  if (isOurs && state.activeBefore && state.ownInUse) return { act: "none", why: "in-ottervale" };
+  const to = isOurs ? lastOther : front;
+  if (!to) return { act: "none", why: "unknown" };
   if (state.raised) return { act: "none", why: "raised" };
   if (state.newWindow) return { act: "none", why: "window" };
   return state.active

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { bundleFromWorkspaceInfo, type LayerState, planOverlayLayer } from "./overlay-layer.ts";
+import { type LayerState, planOverlayLayer } from "./overlay-layer.ts";
 
 const DISPLAY = { x: 0, y: 0, width: 1440, height: 900 };
 const shown: LayerState = {
@@ -73,14 +73,4 @@ test.each<{ said: string; state: LayerState; ops: string[] }>([
   { said: "a closed window", state: { ...shown, exists: false }, ops: [] },
 ])("$said", ({ state, ops }) => {
   expect(planOverlayLayer(state).map(({ op }) => op)).toEqual(ops);
-});
-
-test.each([
-  { info: "<NSRunningApplication: 0x6 (com.apple.Safari - 1234)>", id: "com.apple.Safari" },
-  { info: "<NSRunningApplication: 0x6>", id: null },
-  { info: { bundleIdentifier: "notepad.exe", processIdentifier: 7 }, id: "notepad.exe" },
-  { info: { bundleIdentifier: "" }, id: null },
-  { info: undefined, id: null },
-])("reads the frontmost app as $id", ({ info, id }) => {
-  expect(bundleFromWorkspaceInfo({ NSWorkspaceApplicationKey: info })).toBe(id);
 });

@@ -1,10 +1,9 @@
 /**
  * NAME     overlay-layer: decides an overlay's place in the window order
  * PURPOSE  Overlays are above every app, but never cover the system's settings or prompts.
- * SCOPE    Exports planOverlayLayer, overlayBand, bandTable, bundleFromWorkspaceInfo and PROTECTED_BUNDLES.
+ * SCOPE    Exports planOverlayLayer, overlayBand, bandTable and PROTECTED_BUNDLES.
  *          present-window applies the plan.
  */
-import { isRecord } from "#main/shared/values.ts";
 import type { Rect } from "#page/lib/common/geometry.ts";
 
 const LAYER_REASONS = [
@@ -149,15 +148,4 @@ function sameRect(a: Rect, b: Rect | null): boolean {
     Math.abs(a.width - b.width) < 1 &&
     Math.abs(a.height - b.height) < 1
   );
-}
-
-/** "<NSRunningApplication: 0x6000 (com.apple.Safari - 1234)>" */
-const DESCRIBED = /\(([a-z0-9][\w.-]*) - \d+\)/i;
-
-/** Returns the bundle id of the activated app. */
-export function bundleFromWorkspaceInfo(userInfo: unknown): string | null {
-  const app = isRecord(userInfo) ? userInfo["NSWorkspaceApplicationKey"] : null;
-  if (typeof app === "string") return DESCRIBED.exec(app)?.[1] ?? null;
-  const id = isRecord(app) ? app["bundleIdentifier"] : null;
-  return typeof id === "string" && id !== "" ? id : null;
 }

@@ -95,15 +95,18 @@ test("opens an app by name or id, and reports one that is not installed", async 
   });
 });
 
-test("returns to an app that shows a window, and opens none in an app without", async () => {
+test("returns to an app that shows a window, unless the user has moved on, and opens none in an app without", async () => {
   const { adapter, desktop } = await mac("morning");
   const named = (name: string) => desktop.state.scene.apps.find((app) => app.name === name);
   const [mail, accounts] = [named("Mail"), named("Accounts")];
-  await returnTo(adapter, mail?.ids.mac ?? "");
+  const isThere = () => false;
+  await returnTo(adapter, mail?.ids.mac ?? "", isThere);
+  expect(desktop.state.front).toBe(mail);
+  await returnTo(adapter, accounts?.ids.mac ?? "", () => true);
   expect(desktop.state.front).toBe(mail);
   const open = new Set(accounts?.windows.map(({ id }) => id));
   desktop.state.order = desktop.state.order.filter((id) => !open.has(id));
-  await returnTo(adapter, accounts?.ids.mac ?? "");
+  await returnTo(adapter, accounts?.ids.mac ?? "", isThere);
   expect(desktop.state.front).toBe(mail);
 });
 

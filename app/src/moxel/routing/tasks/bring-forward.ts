@@ -36,8 +36,8 @@ export interface FrontDeps {
   /** In lower case. */
   ownIds: () => readonly string[];
   ownPid: number;
-  /** The app that was last in front, other than this one. */
-  lastApp: () => string | null;
+  /** Finds the app that was last in front, other than this one. */
+  findLastApp: () => Promise<string | null>;
   fileManager: string;
   openPermit: (task: string) => OpenPermit | null;
 }
@@ -91,7 +91,7 @@ export async function bringForwardFor(
 ): Promise<OtherApp | null> {
   const { clock } = deps;
   const found = named && (named.found === undefined ? await search(apps, named.app) : named.found);
-  const id = found?.bundle ?? deps.lastApp() ?? deps.fileManager;
+  const id = found?.bundle ?? (await deps.findLastApp()) ?? deps.fileManager;
   const launcher = found?.bundle && startWindowId(found.bundle) !== found.bundle ? found : null;
   const before = launcher && (await readOtherApp(deps));
   if (!(await apps.activateApp(id).catch(() => false))) return null;

@@ -76,6 +76,8 @@ export interface RunItOffers {
 
 export interface OfferDeps extends FrontDeps {
   agent: () => ComputerAgent | null;
+  /** The id of the app that the user was in last, other than this one. Null while unknown. */
+  lastApp: () => string | null;
   neighbours: Pick<Neighbours, "editing" | "studio">;
   settings: () => Pick<Settings, "cua">;
   /** Whether a task drives the input. Only one can. */
@@ -241,7 +243,7 @@ async function appFor(
   const front = named?.sure ? null : await readOtherApp(deps);
   const inFront = !named || (front && staysInFront(task, named.app, front.app)) ? front : null;
   if (!named && over && inFront?.app !== over) {
-    const back = await bringForwardFor(null, apps, { ...deps, lastApp: () => over });
+    const back = await bringForwardFor(null, apps, { ...deps, findLastApp: async () => over });
     return back ?? TASK_LINES.noApp;
   }
   // An app that is only implied comes forward for something new.

@@ -29,6 +29,7 @@ async function sayOverJobCard(words: string): Promise<string[]> {
     ownIds: () => ["com.ottervale"],
     ownPid: 1,
     lastApp: () => null,
+    findLastApp: async () => null,
     fileManager: "com.apple.finder",
     openPermit: (task) => openPermit(task),
     displayOf: () => 2,

@@ -65,6 +65,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     ownIds: () => ["com.ottervale"],
     ownPid: 1,
     lastApp: () => null,
+    findLastApp: async () => null,
     fileManager: "com.apple.finder",
     openPermit: (task) => openPermit(task),
     displayOf: () => 2,

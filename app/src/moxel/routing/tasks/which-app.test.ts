@@ -25,6 +25,7 @@ async function start(task: string, front: string, apps: Partial<AgentApps> = {})
     ownIds: () => ["com.ottervale"],
     ownPid: 1,
     lastApp: () => front,
+    findLastApp: async () => front,
     fileManager: "com.apple.finder",
     openPermit: (words) => openPermit(words, { defaultMail: "Mail", defaultBrowser: "Safari" }),
     displayOf: () => 2,

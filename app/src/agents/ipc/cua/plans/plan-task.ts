@@ -14,6 +14,7 @@ import type { RunMeter } from "#main/agents/cua/run-meter.ts";
 import type { PlanOutcome } from "#main/agents/gates/needs-computer-use.ts";
 import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
 import { harmlessSettingsPane } from "#main/agents/gates/system-surface/index.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import { PLAN_ASKS } from "#main/moxel/gates/after-stop/index.ts";
@@ -159,7 +160,7 @@ export async function readUsersApp(
   deps: Pick<PlanTaskDeps, "clock" | "readFront" | "isSelfApp">,
 ): Promise<AxFrontmostRead | null> {
   const { clock } = deps;
-  const giveUpAt = clock.monotonic() + FRONT_WAIT_MS;
+  const giveUpAt = clock.monotonic() + helperDeadline(FRONT_WAIT_MS); // a tool brings it forward
   for (;;) {
     const read = await deps.readFront().catch(() => null);
     if (!isSelfInFront(read, deps) || clock.monotonic() >= giveUpAt) return read;

@@ -7,9 +7,11 @@ import {
   type AfterStopNote,
   afterStopNote,
   afterStopTurn,
+  type AfterStopVerdict,
   isBrakeDuringRun,
   isStopDuringRun,
   isStopRequest,
+  LINES,
   NOTE_LIVE_MS,
   noteLive,
   PLAN_ASKS,
@@ -193,7 +195,10 @@ export function createStops(deps: Deps): Stops {
     }
 
     const { intent } = classifyTalkIntent(words, { app: reply.app });
-    const verdict = afterStopTurn(words, note, { now, intent });
+    const heard = afterStopTurn(words, note, { now, intent });
+    const isProtest = heard.kind === "amend" && !note.asks && /^\W*(?:no|nope|nah)\b/i.test(words);
+    const verdict: AfterStopVerdict =
+      isProtest && !namesChange(words) ? { kind: "ask", line: LINES.what } : heard;
     if (verdict.kind === "none") {
       const isOther = intent === "task" || intent === VIDEO_INTENT;
       const isOver = isOther || note.asks || !noteLive(note, now);
@@ -255,16 +260,16 @@ export function createStops(deps: Deps): Stops {
 
 /** For words that stop a task. `app`: the bundle id of the app in front. */
 function saysChange(words: string, app: string): boolean {
-  const isProtest = !CORRECTING_RE.test(words) && (words.includes("?") || !namesValue(words));
-  if (isProtest) return false;
+  if (!namesChange(words)) return false;
   const { intent } = classifyTalkIntent(words, { app });
   const note = { task: "any", app: "", at: 0 };
   return afterStopTurn(words, note, { now: 0, intent, runs: true }).kind === "amend";
 }
 
 /** "No, make it two" names what is wanted. "No, make it quick" and "No, at this price" don't. */
-function namesValue(words: string): boolean {
-  return VALUE_RE.test(normalize(words).text) || namesIn(words).size > 0;
+function namesChange(words: string): boolean {
+  if (CORRECTING_RE.test(words) || IN_FRONT_RE.test(words)) return true;
+  return !words.includes("?") && (VALUE_RE.test(normalize(words).text) || namesIn(words).size > 0);
 }
 
 /** A "no" belongs to the question that is waiting. When that cannot be read, one is assumed. */

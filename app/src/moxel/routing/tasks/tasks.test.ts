@@ -426,6 +426,7 @@ describe("stops", () => {
       runs: [`another colour. The earlier request was: ${TASK}`],
     },
     { said: ["to my sister"], runs: [] },
+    { said: ["No, make it quick"], runs: [] },
     { said: ["yes", "what time is it?", "in the kitchen"], runs: [] },
   ])("after a stop, $said runs $runs", async ({ said, runs }) => {
     const it = setUp();

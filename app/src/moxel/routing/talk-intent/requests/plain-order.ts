@@ -93,15 +93,15 @@ const THING_RE = holds`(?:picture|background|message|text|word|sentence|paragrap
   |o'clock|online|com|org|net|io`;
 /** "Open logic pro", "press return" */
 const BY_NAME_RE = whole`(?:open|close|start|pull up|press) (?!(?:the|an?|my|our|your|his|her|all|on|in|at|for) )[^ ]+(?: [^ ]+){0,2}`;
-/** What they do is done at a computer or a phone. All other verbs have everyday objects, too. */
+/** As those of `SAYING`, they are done at a computer or a phone. All other verbs have everyday objects, too. */
 const SCREEN_VERBS =
-  wordSet(`launch reopen click select deselect uncheck toggle type paste delete undo redo send resend email text message
-  dm ping whatsapp reply respond answer forward call phone dial facetime ring search google browse play resume skip shuffle queue rewind
-  download upload install uninstall save print scan rename drag share post tweet publish book reserve order reorder buy purchase pay
-  renew schedule reschedule cancel archive snooze flag star mute unmute minimize maximize resize scroll zoom refresh reload navigate
-  submit export import convert login log sign register enroll enable disable sync update upgrade subscribe unsubscribe block bookmark
-  duplicate compress unzip accept decline rsvp draft edit format screenshot tell ask remind write mark find show watch listen sort filter
-  compare track sum don't volume brightness sound`);
+  wordSet(`launch reopen click select deselect uncheck toggle paste delete undo redo send resend respond forward call phone dial
+  facetime ring browse play resume skip shuffle queue rewind download upload install uninstall save print scan rename
+  drag share tweet publish book reserve order reorder buy purchase pay renew schedule reschedule cancel archive snooze
+  flag star mute unmute minimize maximize resize scroll zoom refresh reload navigate submit export import convert login
+  log sign register enroll enable disable sync update upgrade subscribe unsubscribe block bookmark duplicate compress
+  unzip accept decline rsvp edit format screenshot mark find show watch listen sort filter compare track sum don't
+  volume brightness sound`);
 /** "Turn it off" and "make this shorter", but not "open this door". */
 const POINTS_RE = opens`[^ ]+ (?:(?:up|down|on|off|out|in|back|away|over) )?(?:it|them|everything|me
   |(?:this|that|these|those)(?=$| (?:here|up|down|on|off|in|out|for|to|into|as|a|more|less|please|now|again|[a-z]+er)(?: |$)))`;
@@ -183,9 +183,9 @@ function isForMoxel({ said, verb, object, place, unquoted }: Order): boolean {
 }
 
 /** "Delete it or keep it", but not "play something by Bach or Mozart" */
-function isChoice({ said, verb, object }: Order): boolean {
+function isChoice({ said, verb, object, unquoted }: Order): boolean {
   const isAny = INDEFINITE.has(object[0] ?? "") || object[0] === "everything";
-  return said.includes(" or ") && !isAny && !SAYING.has(verb);
+  return said.includes(" or ") && unquoted.has("or") && !isAny && !SAYING.has(verb);
 }
 
 function isOnComputer({ said, verb, object, place, names }: Order): boolean {
@@ -193,8 +193,8 @@ function isOnComputer({ said, verb, object, place, names }: Order): boolean {
   const after = said.slice(verb.length + 1); // "start the car" is no "start of the page"
   if (ON_COMPUTER_RE.test(after)) return true;
   if (FIGURATIVE_RE.test(said)) return words.some((word) => OWN.has(word));
-  if (words.length === 0 || SCREEN_VERBS.has(verb) || THING_RE.test(after) || POINTS_RE.test(said))
-    return true;
+  const isDoneOnScreen = words.length === 0 || SCREEN_VERBS.has(verb) || SAYING.has(verb);
+  if (isDoneOnScreen || THING_RE.test(after) || POINTS_RE.test(said)) return true;
   return object.length > 0 && (BY_NAME_RE.test(said) || words.some((word) => names.has(word)));
 }
 

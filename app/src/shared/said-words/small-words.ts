@@ -27,7 +27,7 @@ export type SmallWord = Exclude<keyof SmallWords, "work" | "courtesy">;
 
 export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
   en: {
-    stop: "stop|full stop|halt|cancel|abort|kill|(?:end|quit) (?:the|this) (?:job|task)|(?:that's )?enough(?: for now)?",
+    stop: "stop|full stop|halt|cancel|abort|kill|(?:end|quit) (?:the|this) (?:job|task)|(?:that(?:'s| is) )?enough(?: for (?:now|today)| already| of (?:this|that))?",
     wait: "wait|hold on|hang on|hands off|let go|get off my (?:mouse|keyboard|computer|laptop|screen)",
     yes: "yes|yeah|yep|yup",
     no: "no|nope|nah|not now|not right now",
@@ -72,7 +72,7 @@ export const SMALL_WORDS: Readonly<Record<SpokenLanguage, SmallWords>> = {
     skip: "überspringen|überspring das|überspringe das",
     repeat: "wiederholen|wiederhole das|wiederhol das|noch mal|nochmal|noch einmal",
     work: "(?:die |diese )?aufgabe|(?:die |diese )?arbeit|alles|das|damit|es",
-    courtesy: "bitte|danke|jetzt|sofort|kannst du",
+    courtesy: "bitte|danke|jetzt|sofort|mal|kannst du",
   },
   pt: {
     stop: "pare|para(?: de \\S+)?|parar|pára|chega|basta|cancela|cancele|cancelar",

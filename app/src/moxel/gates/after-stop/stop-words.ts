@@ -37,25 +37,28 @@ export function isStopRequest(words: string): boolean {
 
 const CLAUSE_END_RE = /[,.;!?…—、，。！？]/;
 const STOP_VERB_RE = /\b(?:stop|halt|cancel|abort|quit|kill)\b/g;
-/** Nothing else can follow them: "I never asked for that, so stop", "it's deleting everything, stop", "it's fine, you can stop". */
+/** An order may follow them without a comma: "I never asked for that, so stop", "it's fine, you can stop". */
 const BEFORE_ORDER_RE =
-  /(?:^| )(?:so|and|now|just|then|here|enough|everything|everyone|doing|done|fine|(?:you|we) (?:can|could|may|should|must|(?:have|need) to)|i(?:'d like| want| need) (?:it|this|that) to)$/;
+  /(?:^| )(?:so|and|now|just|then|here|(?:you|we|it|this|that) (?:can|could|may|should|must|(?:have|need|has|needs) to)|i(?:'d like| want| need) (?:it|this|that) to)$/;
+/** A recogniser may leave out the comma of "you clicked the wrong one, stop" … */
+const SENTENCE_RE =
+  /^(?!(?!.*\byou\b)(?:what|where|when|who|why|which|how|is|are|do|does|did|will)(?:'s)? ).* /;
+/** … but after these, "stop" belongs to the sentence: "it's the next stop", "this is hard to stop". */
+const GOVERNS_RE =
+  / (?:an?|the|my|our|your|his|her|their|no|full|next|last|first|only|final|the wrong|bus|train|tram|to|not|never|always|really|or|i|you|we|they|he|she|who|can|could|will|would|should|must|may|might|do|does|did|has|have|had|says?|said|\w+n't)$/;
 const NEGATES_RE = /\b(?:don't|dont|not|never|no|without)(?: (?:you|ever|just|to))*$/;
-/** A stop with the task, Moxel or what he is doing as its object. "Cancel meeting" names another thing. */
-const STOPS_WORK_RE = new RegExp(
-  "^\\w+(?: (?:it|this|that|them|him|moxel|yourself|everything|what(?:ever)? you're doing|(?<!^cancel )\\w+ing(?: .+)?" +
-    "|(?:(?:all|of|the|this|that|your|whole|current|last) )*(?:all|this|job|task|run|work|thing|agent|mouse|script|automation|process|program|bot|mission|nonsense)s?" +
-    "|right|now|here|there|then|already|immediately|at once|for (?:now|today|a (?:sec|second|minute|moment|bit))|please|thanks|thank you)(?= |$))*",
-);
+/** A stop with the task, Moxel or what he is doing as its object, or with none. "Cancel meeting" names another thing. */
+const STOPS_WORK_RE =
+  /^(?:abort\b|\w+(?:$| (?:(?:it|this|that|these|those|them|him|moxel|yourself|everything|what(?:ever)?|all|right|now|here|there|then|already|immediately|at once|for (?:now|today)|(?:for )?(?:an?|one|just a) (?:sec|second|moment|minute|bit)|please|thanks|your|with)\b|(?<!^cancel )\w+ing\b|my (?:last )?request\b|(?:the|your) (?:(?:whole|current|last) )?(?:job|task|run|work|thing|request|agent|mouse|script|automation|process|program|bot)s?\b)))/;
 /** What may follow a stop without a comma. */
 const REASON_RE =
-  /^(?:i|i'll|i'm|i've|we|you|you're|it|it's|that's|there's|this is|no|not|don't|wrong|wait|stop|go|what|let me|and|or|but|before|after|at|when|once|if)\b/;
+  /^\w+ (?:i|i'll|i'm|i've|we|you|you're|it's|there's|no|not|don't|wrong|wait|hold|stop|go|let me|and|or|but|because|before|after|at|when|once|if)\b/;
 const STEM_LENGTH = 4;
 const OPENING =
-  "(?:(?:oh|ah|hey|uh|um|er|well|moxel|please|ok|okay|actually|sorry|but|and|so|just|damn|shit|oops|god|my god|bitte) )*";
+  "(?:(?:oh|ah|argh|ugh|hey|uh|um|er|well|moxel|please|ok|okay|actually|sorry|but|and|so|just|damn|shit|oops|god|my god|bitte) )*";
 /** What stands before a stop that is put to Moxel, besides the openers of any other order. */
 const ASKED_RE = new RegExp(
-  `^${OPENING}(?:(?:no|nope|nah|whoa|stop|wait|what the \\S+|somebody|i (?:said|told you to)|why (?:don't|won't) you|can we|will you|time to)(?: |$))*`,
+  `^${OPENING}(?:(?:no|nope|nah|whoa|stop|wait|what the \\S+|somebody|i (?:said|told you to)|why (?:don't|won't) you|(?:can|could|shall) we|will you|time to)(?: |$))*`,
 );
 const MOMENT =
   "(?:a|an|one|ek|another|just a|give me a|give me one|just give me a) (?:sec|second|minute|moment|min)";
@@ -63,14 +66,14 @@ const PAUSE = `(?:wait|hold on|hang on|hold it|hold up|pause)(?: (?:it|that))?(?
 const MINE = "(?:it|this|that)(?: myself)?";
 /** Each is enough to stop a run, alone or said one after the other. */
 const BRAKES = [
-  `${PAUSE}|no|nope|nah|whoa|never ?mind|forget (?:about )?it|don't|freeze|hold your horses|wait for me|no more|not now|later|do it later`,
+  `${PAUSE}|no|nope|nah|whoa|never ?mind|forget (?:about )?it|don't|freeze|hold your horses|wait for me|no more|not (?:now|yet)|later|do it later`,
   "no (?:thanks|thank you)|(?:cut|knock) it (?:out|off)|quit (?:it|that)|leave (?:it|that|this)(?: (?:alone|there|be|to me))?",
   "not (?:there|here|like (?:that|this)|(?:that|this)(?: \\w+)?|the \\w+(?: one)?|him|her|to (?:him|her|them))|(?:the )?other (?:one|button|tab|window|file)",
   "that's not (?:it|right|the (?:right )?(?:one|\\w+)(?: i (?:meant|wanted))?|what i (?:meant|wanted|asked for|said))|i (?:didn't|did not|don't) (?:want|mean|ask for) (?:that|this|it)",
   "(?:(?:that's|it's|you're (?:in|on)|you(?:'ve)? got|this is) )?(?:the )?wrong(?: \\w+)?|i(?:'ve| have)? changed my mind",
   `(?:i'll|i will|i can|let me) (?:just )?(?:(?:do|finish|handle|take) ${MINE}|take over|take it from here|do the rest)`,
   "(?:i need|give me(?: back)?|let go of) (?:my|the) (?:mouse|keyboard|computer|laptop|mac|pc|screen)(?: back)?",
-  "(?:make it|how do i|how can i) (?:stop|cancel|abort)(?: (?:it|this|that|you))?|(?:end|drop|scrap) (?:it|that)|forget what i said",
+  "(?:make it|how do i|how can i) (?:stop|cancel|abort)(?: (?:it|this|that|you))?|(?:end|drop|scrap) (?:it|that|this)|forget what i said",
   "nahi|nahin|hör auf|aufhören|(?:warte|moment)(?: mal)?(?: kurz)?|abbrechen|stopp(?: das)?|halt|lass (?:das|es|mal)|nein|(?:das ist )?falsche?[nrs]?(?: \\w+)?|ich mach(?:e)? (?:es|das) sel(?:ber|bst)|nicht (?:das|den|die|der|so|da|hier|(?!vergessen|aufhören|abbrechen)\\p{L}+en)",
 ].join("|");
 const BRAKE_RE = new RegExp(
@@ -148,22 +151,22 @@ function ordersStop(clause: string, task: string): boolean {
   const text = foldWords(clause);
   return [...text.matchAll(STOP_VERB_RE)].some(({ index }) => {
     const before = text.slice(Math.max(0, index - BRAKE_MAX_LENGTH), index).trim();
-    const order = text.slice(index);
-    if (BEFORE_ORDER_RE.test(before) && !order.replace(STOPS_WORK_RE, "")) return true;
-    const isOrder = bareAsk(`${before.replace(ASKED_RE, "")} stop`.trim()) === "stop";
+    const order = text.slice(index, index + BRAKE_MAX_LENGTH);
+    const isNext = SENTENCE_RE.test(before) && !GOVERNS_RE.test(before);
+    if (STOPS_WORK_RE.test(order) && (isNext || BEFORE_ORDER_RE.test(before))) return true;
+    const isOrder = bareAsk(`${before} `.replace(ASKED_RE, "") + "stop") === "stop";
     // A recogniser leaves out the comma of "don't do that, stop".
     const isAfterBrake = !NEGATES_RE.test(before) && isBrakeDuringRun(before);
     if (!isOrder && !isAfterBrake) return false;
-    const rest = order.replace(STOPS_WORK_RE, "").trim();
-    return !rest || REASON_RE.test(rest) || isBrake(rest) || namesTask(rest, task);
+    return STOPS_WORK_RE.test(order) || REASON_RE.test(order) || namesTask(order, task);
   });
 }
 
 /** "The upload", while photos are uploaded. */
-function namesTask(object: string, task: string): boolean {
+function namesTask(order: string, task: string): boolean {
   const doing = foldWords(task).split(" ");
   const isDone = (word: string) => doing.some((one) => one.startsWith(word.slice(0, STEM_LENGTH)));
-  const words = object.replace(/^(?:the|this|that) /, "").split(" ");
+  const words = order.replace(/^\w+ (?:the )?/, "").split(" ");
   return words.every((word) => word.length >= STEM_LENGTH && isDone(word));
 }
 

@@ -133,7 +133,8 @@ test("what was copied in one app can be pasted in the other", async () => {
     (at) => [["left_click", at("Message")]],
     [["key", { text: "cmd+v" }]],
   ]);
-  expect(desktop.find("Message")?.value).toContain("turn it into a garden");
+  const paragraphs = desktop.find("Document")?.value?.split("\n");
+  expect(paragraphs).toContain(desktop.find("Message")?.value);
 });
 
 test("an app that the task has moved to is not called missing from the front", async () => {

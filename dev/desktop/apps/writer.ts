@@ -11,8 +11,7 @@ Dear neighbours, the courtyard behind number twelve has been a car park for as l
 I would like to suggest that we turn it into a garden. Not a show garden: two benches, a few raised beds that anyone may plant, and a plum tree where the old bicycle shed stood. The soil was tested last week and is better than we thought.
 Tom has offered to build the beds, and Priya knows a nursery that gives young trees to shared gardens. What we need from everyone is an hour on a Saturday in March, and a yes or a no by the end of the month.
 If you would rather keep the gravel, please say so as well. It is your courtyard too.
-Warm regards,
-Ada
+Warm regards, Ada
 PS:`;
 
 /** A word processor with a letter of real paragraphs on a sheet of paper. */

@@ -234,8 +234,16 @@ test.each(["Reply that Friday suits me.", "Run the spelling fix, then the build 
   },
 );
 
-test("once its spelling is mended, the build is said to work", async () => {
-  const task = "Run the spelling fix, then the build again.";
-  const run = prepareScreenRun({ app: "Terminal", scene: "terminal", task });
-  expect(await run.end()).toMatchObject({ summary: "The build works now." });
+test.each([
+  { app: "Mail", scene: "letter", task: "Reply that Friday suits me.", summary: /reply is sent/ },
+  {
+    app: "Terminal",
+    scene: "terminal",
+    task: "Run the spelling fix, then the build again.",
+    summary: /build works now/,
+  },
+] as const)("“$task” ends with what has become of it", async ({ summary, ...asked }) => {
+  expect(await prepareScreenRun(asked).end()).toMatchObject({
+    summary: expect.stringMatching(summary),
+  });
 });

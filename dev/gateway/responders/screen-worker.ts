@@ -120,6 +120,7 @@ export function createScreenWorker(sight: ScreenSight) {
 
     async function outcome(): Promise<string> {
       if (declined) return "The rest is up to you.";
+      if (REPLY_RE.test(task)) return "Your reply is sent.";
       if (!BUILD_RE.test(task)) return "Have a look.";
       const lastBuild = (await terminal()).split("> tsc\n").at(-1) ?? "";
       return /\berror\b/u.test(lastBuild) ? "It still fails. Have a look." : "The build works now.";

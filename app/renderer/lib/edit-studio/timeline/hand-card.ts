@@ -148,6 +148,7 @@ function wordsField(page: StudioPage, field: WordsField, lineId: string | null):
   const { key, label, value, disabled, invalid } = field;
   const box = el("input", {
     class: "ot-field",
+    dir: "auto",
     "data-key": key,
     "aria-label": label,
     "aria-describedby": lineId,

@@ -190,6 +190,7 @@ function timelineItem(
       attributes: {
         "data-kind": kind,
         title: name,
+        dir: "auto", // a caption may read from the right
         "aria-current": selected ? "true" : null,
         tabindex: -1,
       },

@@ -38,6 +38,9 @@ test("several recordings are priced on one card, and start with one yes", async 
   expect(shown.at(-1)?.text).toContain("Monday and Tuesday");
   expect(shown.at(-1)?.text).toContain("couldn’t be read: Broken");
   expect(said.at(-1)).toContain("2 recordings");
+  // The Edit Studio shows the same.
+  expect(lane.studioSeed(runId)).toMatchObject({ others: 1 });
+  expect(lane.priceOnCard(runId)).toMatchObject({ credits: 76 });
   const { plan } = lane.status(runId) as { plan: { hash: string } };
   const own = await lane.approve({ runId, via: "click", plan_hash: plan.hash });
   expect(own).toEqual({ ok: false, error: "batch" });

@@ -6,7 +6,7 @@
 import { readFileSync } from "node:fs";
 import { basename, extname, resolve } from "node:path";
 import { parseArgs } from "node:util";
-import { canExtract, extract } from "#main/knowledge/ingest/extract.ts";
+import { canExtract, extractAsync } from "#main/knowledge/ingest/extract.ts";
 import { buildIndex, search, type SourceDoc } from "#main/knowledge/retrieval/index.ts";
 
 const { positionals, values } = parseArgs({
@@ -16,7 +16,7 @@ const { positionals, values } = parseArgs({
 const docs: SourceDoc[] = [];
 for (const path of positionals) {
   const result = canExtract(extname(path))
-    ? await extract(resolve(path))
+    ? await extractAsync(resolve(path))
     : { text: readFileSync(path, "utf8") };
   if (result.text === null) {
     console.error(`${path}: ${result.reason}`);

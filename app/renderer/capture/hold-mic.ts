@@ -28,8 +28,7 @@ interface OpenMic {
   close(): Promise<void>;
 }
 
-export function startHoldMic(): void {
-  const { ov } = window;
+export function startHoldMic({ ov } = window): void {
   /** 0 for none. */
   let hold = 0;
   let mic: OpenMic | null = null;

@@ -15,6 +15,8 @@ export interface EscapeOwner {
   release(name: string): void;
   has(name: string): boolean;
   top(): string | null;
+  /** Oldest claim first. */
+  owners(): string[];
   held(): boolean;
   /** Call after all global shortcuts were unregistered elsewhere. */
   lost(): void;
@@ -48,6 +50,7 @@ export function createEscapeOwner(key: {
     },
     has: (name) => stack.has(name),
     top: () => top()?.[0] ?? null,
+    owners: () => [...stack.keys()],
     held: () => isHeld,
     lost() {
       isHeld = false;

@@ -19,16 +19,17 @@ interface Deps {
   /** Exits immediately, bypassing the orderly quit. */
   exit?: (code: number) => void;
   clock?: Pick<Clock, "after">;
+  graceMs?: number;
 }
 
 export function createQuitGuard(deps: Deps = {}): QuitGuard {
-  const { exit, clock = systemClock } = deps;
+  const { exit, clock = systemClock, graceMs = QUIT_GRACE_MS } = deps;
   let quitting = false;
   return {
     begin() {
       if (quitting) return;
       quitting = true;
-      if (exit) clock.after(QUIT_GRACE_MS, () => exit(0));
+      if (exit) clock.after(graceMs, () => exit(0));
     },
     quitting: () => quitting,
   };

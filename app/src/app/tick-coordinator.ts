@@ -15,8 +15,14 @@ export interface TickCoordinator {
   /** Signals user activity: returns to the fast interval from the next pass. */
   poke(): void;
   running(): boolean;
+  jobCount(): number;
 }
 
+interface Options {
+  quietAfterMs?: number;
+  quietIntervalMs?: number;
+  clock?: Clock;
+}
 interface Job {
   label: string;
   run: () => unknown;
@@ -25,13 +31,8 @@ interface Job {
   running: boolean;
 }
 
-const QUIET_AFTER_MS = 60_000;
-const QUIET_INTERVAL_MS = 10_000;
-
-export function createTickCoordinator(
-  intervalMs = 2_000,
-  { clock = systemClock }: { clock?: Clock } = {},
-): TickCoordinator {
+export function createTickCoordinator(intervalMs = 2_000, options: Options = {}): TickCoordinator {
+  const { quietAfterMs = 60_000, quietIntervalMs = 10_000, clock = systemClock } = options;
   const jobs = new Map<number, Job>();
   let lastId = 0;
   let lastPokeAt = clock.monotonic();
@@ -45,7 +46,7 @@ export function createTickCoordinator(
       job.lastRun = now;
       runJob(job);
     }
-    const target = now - lastPokeAt > QUIET_AFTER_MS ? QUIET_INTERVAL_MS : intervalMs;
+    const target = now - lastPokeAt > quietAfterMs ? quietIntervalMs : intervalMs;
     if (target !== currentIntervalMs && endTimer) setPeriod(target);
   }
 
@@ -80,6 +81,7 @@ export function createTickCoordinator(
       lastPokeAt = clock.monotonic();
     },
     running: () => endTimer !== null,
+    jobCount: () => jobs.size,
   };
 }
 

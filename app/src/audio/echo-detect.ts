@@ -7,6 +7,8 @@
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { rms } from "./pcm.ts";
 
+/** The frame length that the thresholds assume. */
+export const ENVELOPE_WINDOW_MS = 50;
 /** Number of system audio frames kept. */
 export const HISTORY_FRAMES = 40;
 /** Two levels are alike when the quieter is more than this share of the louder. */

@@ -27,6 +27,10 @@ export const FEWEST_FRAMES = 3;
 
 export interface MelOptions {
   sampleRate?: number;
+  /** In samples, as is `hop`. */
+  frameLen?: number;
+  hop?: number;
+  nFft?: number;
   nMels?: number;
 }
 
@@ -145,16 +149,19 @@ export function logMelFrames(pcm: Uint8Array, options: MelOptions = {}): Float32
 /** Yields one frame at a time, since a long sentence has thousands. */
 function* logMelSteps(pcm: Uint8Array, options: MelOptions): Generator<Float32Array> {
   const sampleRate = options.sampleRate || SAMPLE_RATE;
-  const filters = melFilterbank(N_FFT, sampleRate, options.nMels || N_MELS);
-  const window = hann(FRAME_LEN);
-  const re = new Float32Array(N_FFT);
-  const im = new Float32Array(N_FFT);
-  const power = new Float32Array(N_FFT / 2 + 1);
+  const frameLen = options.frameLen || FRAME_LEN;
+  const hop = options.hop || HOP;
+  const nFft = options.nFft || N_FFT;
+  const filters = melFilterbank(nFft, sampleRate, options.nMels || N_MELS);
+  const window = hann(frameLen);
+  const re = new Float32Array(nFft);
+  const im = new Float32Array(nFft);
+  const power = new Float32Array(nFft / 2 + 1);
 
-  for (const frame of voicedFrames(pcm, FRAME_LEN, HOP)) {
+  for (const frame of voicedFrames(pcm, frameLen, hop)) {
     re.fill(0);
     im.fill(0);
-    for (let i = 0; i < FRAME_LEN; i++) re[i] = (frame[i] ?? 0) * (window[i] ?? 0);
+    for (let i = 0; i < frameLen; i++) re[i] = (frame[i] ?? 0) * (window[i] ?? 0);
     fft(re, im);
     for (let k = 0; k < power.length; k++) power[k] = (re[k] ?? 0) ** 2 + (im[k] ?? 0) ** 2;
     yield Float32Array.from(filters, (filter) => {
@@ -175,8 +182,11 @@ function dct(values: ArrayLike<number>, nCoef: number): Float32Array {
   });
 }
 
-export function mfccFrames(pcm: Uint8Array, options: MelOptions = {}): Float32Array[] {
-  return logMelFrames(pcm, options).map((bands) => dct(bands, N_COEF));
+export function mfccFrames(
+  pcm: Uint8Array,
+  { nCoef = N_COEF, ...options }: MelOptions & { nCoef?: number } = {},
+): Float32Array[] {
+  return logMelFrames(pcm, options).map((bands) => dct(bands, nCoef));
 }
 
 /**

@@ -29,14 +29,17 @@ const MAX_SNIPPETS = 12;
 const MAX_LENGTH = 120;
 const MIN_LENGTH = 2;
 
-export function buildScreenContext(read: ScreenRead | null | undefined): ScreenContext | null {
+export function buildScreenContext(
+  read: ScreenRead | null | undefined,
+  { maxSnippets = MAX_SNIPPETS, maxLen = MAX_LENGTH } = {},
+): ScreenContext | null {
   if (!read || !Array.isArray(read.targets)) return null;
   const snippets = new Map<string, string>();
   for (const { role, label } of read.targets) {
-    if (snippets.size >= MAX_SNIPPETS) break;
+    if (snippets.size >= maxSnippets) break;
     if (!TEXT_ROLES.has(role ?? "")) continue;
     const words = (label ?? "").replace(/[<>]/g, " ").trim().replace(/\s+/g, " ");
-    const snippet = cutText(words, MAX_LENGTH);
+    const snippet = cutText(words, maxLen);
     const key = snippet.toLowerCase();
     if (snippet.length >= MIN_LENGTH && !snippets.has(key)) snippets.set(key, snippet);
   }

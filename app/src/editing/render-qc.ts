@@ -73,16 +73,20 @@ export async function probeRender(file: unknown, { platform, run }: QcDeps): Pro
   return rational(probe.fps) ? { ok: true, probe } : { ok: false, why: "no-rate", probe };
 }
 
-export function splitWindows(pcm: Int16Array, key: string): SoundWindow[] {
-  const whole = pcm.length - (pcm.length % CHANNELS);
-  const size = WINDOW_S * RATE * CHANNELS;
+export function splitWindows(
+  pcm: Int16Array,
+  key: string,
+  { sampleRate = RATE, channels = CHANNELS, seconds = WINDOW_S } = {},
+): SoundWindow[] {
+  const whole = pcm.length - (pcm.length % channels);
+  const size = seconds * sampleRate * channels;
   return Array.from({ length: Math.ceil(whole / size) }, (_, index) => ({
     key,
     index,
-    offset_s: (index * size) / CHANNELS / RATE,
+    offset_s: (index * size) / channels / sampleRate,
     pcm: pcm.subarray(index * size, Math.min(whole, (index + 1) * size)),
-    channels: CHANNELS,
-    sampleRate: RATE,
+    channels,
+    sampleRate,
   }));
 }
 

@@ -1,7 +1,7 @@
 /**
  * NAME     state: the mutable facts that the whole main process shares
  * PURPOSE  Values that several features both read and write live in one typed record.
- * SCOPE    State, reached as `core.state`; createState; isInWindow.
+ * SCOPE    State, reached as `core.state`; createState; isInWindow; isSettingsBehind.
  */
 import type { FirstRunPresenter } from "#main/app/first-run-window.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -61,4 +61,15 @@ export function isInWindow({
   win: Pick<ShellWindow, "isFocused"> | null;
 }): boolean {
   return firstRunPending || (!notchMode && attempt(() => win?.isFocused()) === true);
+}
+
+/** Settings is open, but the user works in another window, which may cover it. */
+export function isSettingsBehind({
+  notchMode,
+  settingsOnly,
+  win,
+}: Pick<State, "notchMode" | "settingsOnly"> & {
+  win: Pick<ShellWindow, "isFocused"> | null;
+}): boolean {
+  return settingsOnly && !notchMode && attempt(() => win?.isFocused()) === false;
 }

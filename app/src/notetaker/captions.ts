@@ -61,11 +61,13 @@ function pairOf(rawName: unknown, rawText: unknown): CaptionPair[] {
 interface Options {
   now?: () => number;
   windowMs?: number;
+  minContainment?: number;
 }
 
 export class CaptionReader {
   readonly #now: () => number;
   readonly #windowMs: number;
+  readonly #minContainment: number;
   #lines: Line[] = [];
   /** The strip shows a line for several seconds, which must count once. */
   readonly #seen = new Set<string>();
@@ -74,9 +76,14 @@ export class CaptionReader {
   readonly #votes = new Map<string, Map<string, number>>();
   readonly #settled = new Map<string, string>();
 
-  constructor({ now = Date.now, windowMs = WINDOW_MS }: Options = {}) {
+  constructor({
+    now = Date.now,
+    windowMs = WINDOW_MS,
+    minContainment = MIN_CONTAINMENT,
+  }: Options = {}) {
     this.#now = now;
     this.#windowMs = windowMs;
+    this.#minContainment = minContainment;
   }
 
   /** Returns how many lines were new. */
@@ -128,7 +135,7 @@ export class CaptionReader {
       const score = Math.max(containment(grams, line.grams), containment(line.grams, grams));
       if (score > bestScore) [best, bestScore] = [line, score];
     }
-    return bestScore >= MIN_CONTAINMENT ? best : null;
+    return bestScore >= this.#minContainment ? best : null;
   }
 
   /** A label that two people share never settles on a new name. */

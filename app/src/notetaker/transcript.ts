@@ -98,12 +98,15 @@ export class Transcript {
 }
 
 /** Joins one speaker's fragments that each start within `windowMs` of the previous one. Returns copies. */
-export function mergeConsecutive(turns: readonly TranscriptTurn[]): TranscriptTurn[] {
+export function mergeConsecutive(
+  turns: readonly TranscriptTurn[],
+  windowMs = MERGE_WINDOW_MS,
+): TranscriptTurn[] {
   const lines: TranscriptTurn[] = [];
   for (const turn of turns.toSorted((a, b) => a.startedAt - b.startedAt)) {
     const last = lines.at(-1);
     const sameSpeaker = last?.channel === turn.channel && last.speaker === turn.speaker;
-    if (sameSpeaker && turn.startedAt - last.startedAt <= MERGE_WINDOW_MS) {
+    if (sameSpeaker && turn.startedAt - last.startedAt <= windowMs) {
       Object.assign(last, turn, { text: `${last.text} ${turn.text}` });
     } else {
       lines.push({ ...turn });

@@ -170,12 +170,14 @@ export const CONTRACT: WholeContract = freezeAreas({
     tool: legacy("RunOutput", ["name", "args", "opts"], { rejects: true }),
     toolPath: value("name"),
     awayFiles: envelope("entries"),
+    awayFilesSync: value("entries"),
     startAtLogin: envelope("op"),
   },
   documents: {
     pdfReaderPath: value(),
     pdfReaderReady: value("opts"),
     readPdf: envelope("fullPath", "opts"),
+    readPdfSync: value("fullPath", "opts"),
   },
   video: {
     renderBinaryPath: value(),

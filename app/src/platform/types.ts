@@ -368,6 +368,7 @@ export interface AppsArea {
   toolPath(name: string): string | null;
   /** Returns the paths that are not proven to be stored locally. */
   awayFiles(entries: readonly StatedFile[]): Answer<{ away: string[] }>;
+  awayFilesSync(entries: readonly StatedFile[]): string[] | null;
   startAtLogin(op: "get" | { on: boolean }): Answer<{ on?: boolean }>;
 }
 
@@ -385,6 +386,7 @@ export interface DocumentsArea {
   pdfReaderPath(): string | null;
   pdfReaderReady(opts?: PdfOptions): boolean | null;
   readPdf(fullPath: string, opts?: PdfOptions): Promise<PdfRead>;
+  readPdfSync(fullPath: string, opts?: PdfOptions): PdfRead | null;
 }
 
 // ---- video ----------------------------------------------------------------------------------------------------------

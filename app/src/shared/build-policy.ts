@@ -8,8 +8,11 @@ import type { ShellApp } from "#main/shell/contract.ts";
 
 let settled: boolean | null = null;
 
-export function settleBuildPolicy(app: Pick<ShellApp, "isPackaged">): void {
-  settled ??= app.isPackaged && !process.defaultApp;
+export function settleBuildPolicy(
+  app: Pick<ShellApp, "isPackaged">,
+  defaultApp = process.defaultApp,
+): void {
+  settled ??= app.isPackaged && !defaultApp;
 }
 
 /** False until `settleBuildPolicy` has run. */

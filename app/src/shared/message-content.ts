@@ -21,20 +21,9 @@ const SENTENCE =
 const SAID_AT_ONCE =
   "(?=(?:i|we|you|he|she|they|yes|no|sorry|thanks|can|could|will|would|did|does|are|have|has)(?:['’](?:m|ll|ve|re|d|s))?(?!\\p{L}))";
 const SOMEONE = "(?!(?:me|us|it|the|an?|this|that|these|those) )(?:(?:my|our) )?[\\p{L}'-]+";
-/** What stands directly before the words of a message. */
-const OPENINGS = [
-  // "tell Sam that", "reply on Slack saying"
-  `(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|inform|reply to) ${WHOM}|(?:reply|respond|answer|write(?: back)?) )(?:${VIA} \\p{L}+ )?(?:that|saying|asking|if|whether|when) `,
-  // "write a note saying"
-  "(?:write|draft|send) (?:[\\p{L}'-]+ ){1,4}?(?:saying|asking) ",
-  // "tell Sam"
-  `(?:text|tell) (?!me |us )[\\p{L}'-]+ ${SENTENCE}`,
-  `(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|write to) ${SOMEONE}|reply|respond|comment) ${SAID_AT_ONCE}`,
-  // "let Sam know"
-  `let ${WHOM}know (?:${VIA} \\p{L}+ )?(?:that )?(?!that |${VIA} )`,
-];
+/** The words of a message, after whom it is for. */
 const MESSAGE_RE = new RegExp(
-  `(?<=(?:^|(?:and|then|please|moxel|you) )(?:${OPENINGS.join("|")})).{1,400}?${MESSAGE_END}`,
+  `(?<=(?:^|(?:and|then|please|moxel|you) )(?:(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|inform|reply to) ${WHOM}|(?:reply|respond|answer|write(?: back)?) )(?:${VIA} \\p{L}+ )?(?:that|saying|asking|if|whether|when) |(?:write|draft|send) (?:[\\p{L}'-]+ ){1,4}?(?:saying|asking) |(?:text|tell) (?!me |us )[\\p{L}'-]+ ${SENTENCE}|(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|write to) ${SOMEONE}|reply|respond|comment) ${SAID_AT_ONCE}|let ${WHOM}know (?:${VIA} \\p{L}+ )?(?:that )?(?!that |${VIA} ))).{1,400}?${MESSAGE_END}`,
   "giu",
 );
 

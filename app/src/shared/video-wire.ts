@@ -36,6 +36,11 @@ export const LEVEL_STEP_MS = 10;
 
 export type Via = "click" | "voice" | "typed" | "desk";
 
+/** `POST /v1/video/plan` */
+export interface PlanRequest {
+  params: EditParams | StoryParams;
+}
+
 export interface EditParams extends EditChoices {
   kind?: undefined;
   /** A full path. The engine never opens it. */

@@ -6,7 +6,13 @@
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { nameOf, type SkillRecord } from "./loader.ts";
 
-export interface ActiveSkills {
+export interface BlockLimits {
+  /** In characters. */
+  maxTotal?: number;
+  maxEach?: number;
+}
+
+export interface ActiveSkills extends BlockLimits {
   slugs: readonly string[];
   get: (slug: string) => SkillRecord | undefined;
   /** The user added the skill from outside. */
@@ -33,14 +39,16 @@ export function activeBlock(skills: ActiveSkills): string {
 
 /** A skill that does not fit is left out. A later, shorter one may still fit. */
 export function activeBodies(skills: ActiveSkills): string {
+  const maxTotal = limit(skills.maxTotal, MAX_TOTAL_CHARS);
+  const maxEach = limit(skills.maxEach, MAX_EACH_CHARS);
   const blocks: string[] = [];
   let total = 0;
   for (const record of records(skills)) {
     const body = record.body?.trim();
     if (!body) continue;
     const origin = skills.isAdded(record) ? " (added by the user)" : "";
-    const block = `## ${neutral(nameOf(record))}${origin}\n${neutral(cutText(body, MAX_EACH_CHARS))}`;
-    if (total + block.length > MAX_TOTAL_CHARS) continue;
+    const block = `## ${neutral(nameOf(record))}${origin}\n${neutral(cutText(body, maxEach))}`;
+    if (total + block.length > maxTotal) continue;
     blocks.push(block);
     total += block.length;
   }
@@ -54,4 +62,8 @@ function records({ slugs, get }: ActiveSkills): SkillRecord[] {
 
 function neutral(text: string): string {
   return text.replace(WRAPPER_TAG, "($1)");
+}
+
+function limit(given: number | undefined, fallback: number): number {
+  return given !== undefined && Number.isFinite(given) && given > 0 ? Math.floor(given) : fallback;
 }

@@ -9,7 +9,7 @@ import { errorMessage } from "#main/shared/errors.ts";
 import { pathExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
 import { inApp } from "#main/shared/paths.ts";
-import { activeBlock, activeBodies } from "./active-block.ts";
+import { activeBlock, activeBodies, type BlockLimits } from "./active-block.ts";
 import { prepareSkillImport } from "./import.ts";
 import { LEARNED_DIR_NAME, listLearnedSkills } from "./learned.ts";
 import { type SkillRecord, SkillsLoader } from "./loader.ts";
@@ -131,12 +131,12 @@ export class SkillRegistry {
     }
   }
 
-  activeBodies(slugs: readonly string[]): string {
-    return activeBodies(this.#active(slugs));
+  activeBodies(slugs: readonly string[], limits: BlockLimits = {}): string {
+    return activeBodies({ ...limits, ...this.#active(slugs) });
   }
 
-  activeBlock(slugs: readonly string[]): string {
-    return activeBlock(this.#active(slugs));
+  activeBlock(slugs: readonly string[], limits: BlockLimits = {}): string {
+    return activeBlock({ ...limits, ...this.#active(slugs) });
   }
 
   /** Counts by what each front matter says, not by folder. */

@@ -24,18 +24,16 @@ export function splitList(value: unknown): string[] {
   return parts.map((part) => toText(part).trim()).filter(Boolean);
 }
 
-export function buildKeyterms({
-  speakerNames,
-  vocabulary,
-  learned,
-  corpusTerms,
-}: TermSources): string[] {
+export function buildKeyterms(
+  { speakerNames, vocabulary, learned, corpusTerms }: TermSources,
+  { max = MAX_TERMS, maxLen = MAX_LEN } = {},
+): string[] {
   const terms = new Map<string, string>();
   for (const entry of [speakerNames, vocabulary, learned, corpusTerms].flatMap(splitList)) {
-    if (terms.size >= MAX_TERMS) break;
+    if (terms.size >= max) break;
     const term = entry.replace(/[\s\p{Cc}]+/gu, " ").trim();
     const key = term.toLowerCase();
-    if (term && term.length <= MAX_LEN && !terms.has(key)) terms.set(key, term);
+    if (term && term.length <= maxLen && !terms.has(key)) terms.set(key, term);
   }
   return [...terms.values()];
 }

@@ -18,9 +18,8 @@ export function ntApplyFind(row?: HTMLElement): void {
   }
 }
 
-export function ntIsFindKey(event: KeyboardEvent): boolean {
+export function ntIsFindKey(event: KeyboardEvent, commandKey = PlatformFace.commandKey): boolean {
   const { metaKey, ctrlKey, altKey } = event;
-  const [held, other] =
-    PlatformFace.commandKey === "meta" ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
+  const [held, other] = commandKey === "meta" ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
   return keyLetter(event) === "f" && held && !other && !altKey;
 }

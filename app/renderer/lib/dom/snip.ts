@@ -34,8 +34,8 @@ export function clampRect(rect: Box, w: number, h: number): Box {
   );
 }
 
-export function isSelection(rect: Box): boolean {
-  return rect.w >= MIN_SIDE && rect.h >= MIN_SIDE;
+export function isSelection(rect: Box, min = MIN_SIDE): boolean {
+  return rect.w >= min && rect.h >= min;
 }
 
 /** The whole screen with the selection cut out of it, for the even-odd rule. */

@@ -37,10 +37,11 @@ function resumeIndex(options: {
   steps: readonly string[];
   now: number;
   signedIn: unknown;
+  accountStep?: string;
 }): number {
-  const { storage, steps, now, signedIn } = options;
+  const { storage, steps, now, signedIn, accountStep = "answers" } = options;
   const at = steps.indexOf(saved(storage, now) ?? "");
-  const account = steps.indexOf("answers");
+  const account = steps.indexOf(accountStep);
   if (at <= 0) return 0;
   return signedIn !== true && account >= 0 ? Math.min(at, account) : at;
 }

@@ -28,6 +28,7 @@ export interface FramePlan {
 
 export interface PicturePlan {
   frame(n: number): FramePlan;
+  clipIndex(n: number): number;
   /** How many frames clip `i` shows before and after its own span. */
   handles(i: number): { before: number; after: number };
   overlayTracks: readonly number[];
@@ -48,6 +49,7 @@ export function createPicturePlan(spec: Planned): PicturePlan {
 
   return {
     frame,
+    clipIndex,
     handles(i) {
       const [before, after] = [cutBefore(i), cutAfter(i)].map((it) =>
         it?.kind === "dissolve" ? it.frames : 0,

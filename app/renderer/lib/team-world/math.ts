@@ -1,11 +1,10 @@
 /**
  * NAME     math: the camera that looks into the office
  * PURPOSE  The GPU draws the floor and the page stands the Moxels on it, so both must use one projection.
- * SCOPE    Matrices (column-major), the camera and its projection. Pure.
+ * SCOPE    TeamWorldMath: matrices (column-major), the camera and its projection. Pure.
  * NOTES    y is up. At yaw 0, a step of +x goes right and down the page, and a step of +z left and down.
  */
-
-import type { Point } from "../common/geometry.ts";
+import { clamp, type Point } from "../common/geometry.ts";
 
 export type Point3 = readonly [x: number, y: number, z: number];
 /** 16 numbers, column after column. */
@@ -13,6 +12,7 @@ export type Matrix = readonly number[];
 
 export interface CameraMatrices {
   view: Matrix;
+  projection: Matrix;
   viewProj: Matrix;
 }
 
@@ -89,7 +89,7 @@ export function cameraMatrices(
   );
   const halfHeight = visibleHalfHeight(aspect) * zoom;
   const projection = orthographic(halfHeight * aspect, halfHeight, DEPTH);
-  return { view, viewProj: multiply(projection, view) };
+  return { view, projection, viewProj: multiply(projection, view) };
 }
 
 /** At zoom 1. A narrow page shows more height, so that the office's width still fits. */
@@ -104,3 +104,14 @@ export function project(m: Matrix, [x, y, z]: Point3, width: number, height: num
   const w = row(3) || 1;
   return { x: ((row(0) / w + 1) / 2) * width, y: ((1 - row(1) / w) / 2) * height };
 }
+
+export const TeamWorldMath = Object.freeze({
+  CAMERA,
+  clamp,
+  normalize,
+  multiply,
+  orthographic,
+  lookAt,
+  cameraMatrices,
+  project,
+});

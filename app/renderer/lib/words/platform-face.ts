@@ -22,6 +22,8 @@ export interface Traits {
   pinStep: boolean;
   /** Asking for a grant raises the system's own box. */
   grantPrompt: boolean;
+  /** Precedes the name of a dictation command. */
+  commandMark: string;
   card: "notch" | "panel";
   /** The modifier of an app's own shortcuts, as a keyboard event names it. */
   commandKey: "meta" | "ctrl";
@@ -46,6 +48,7 @@ export const TRAITS: Readonly<Record<WordPlatform, Traits>> = deepFreeze({
     tapToType: false,
     pinStep: false,
     grantPrompt: true,
+    commandMark: "⌘ ",
     card: "notch",
     commandKey: "meta",
     thinBars: false,
@@ -56,6 +59,7 @@ export const TRAITS: Readonly<Record<WordPlatform, Traits>> = deepFreeze({
     tapToType: true,
     pinStep: true,
     grantPrompt: false,
+    commandMark: "",
     card: "panel",
     commandKey: "ctrl",
     thinBars: true,

@@ -22,6 +22,8 @@ export interface WordEntry {
   mode: WordMode;
   /** Placeholders that the caller fills. */
   data?: readonly string[];
+  /** Set on a shared sentence that names both platforms' keys, as {talk@mac} and {talk@windows}. */
+  naming?: "both";
 }
 
 export const KEYS = deepFreeze({

@@ -29,6 +29,7 @@ export function capturedGrid({ cols, rows, cellPx, cells, page }: SceneGrid): Ce
 export interface NudgeOptions {
   /** The line height. Defaults to the box's height. */
   step?: number;
+  sideStep?: number;
   maxSteps?: number;
   /** A move that is at most this busy ends the search. */
   clear?: number;
@@ -56,10 +57,11 @@ export function nudgeOffOccupied(
   if (before <= (options.busyAt ?? 0.35)) return best;
 
   const step = positiveOr(options.step, Math.max(1, box.h));
+  const side = positiveOr(options.sideStep, step);
   const moves = Array.from({ length: Math.floor(positiveOr(options.maxSteps, 3)) }, (_, i) => i + 1)
     .flatMap((steps) => [-steps * step, steps * step])
-    .flatMap((y) => [0, step, -step].map((x) => ({ x, y })));
-  for (const move of [...moves, { x: 2 * step, y: 0 }, { x: -2 * step, y: 0 }]) {
+    .flatMap((y) => [0, side, -side].map((x) => ({ x, y })));
+  for (const move of [...moves, { x: 2 * side, y: 0 }, { x: -2 * side, y: 0 }]) {
     const moved = translateBox(box, move);
     if (options.bounds && !containsBox(options.bounds, moved)) continue;
     const after = busyFraction(grid, moved);

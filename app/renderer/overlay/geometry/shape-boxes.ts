@@ -55,7 +55,7 @@ export function ringRadius(ring: MarkBeat, { ownRadius, k }: RingOptions = {}): 
   const [centre, rim] = usablePoints(ring.coords);
   if (!centre || !rim) return 0;
   const written = Math.hypot(rim[0] - centre[0], rim[1] - centre[1]);
-  const isKept = ownRadius || ring.__grounded || ring.crisp;
+  const isKept = ownRadius || ring.__grounded || ring.__figure || ring.crisp;
   return isKept ? written : Math.max(written, ringFloorPx(k));
 }
 

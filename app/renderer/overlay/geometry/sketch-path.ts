@@ -39,15 +39,16 @@ interface Command {
 }
 
 /** Flattens a start point followed by two controls and an end for each segment. */
-export function bezierChainSample(chain: readonly Pair[]): Pair[] {
+export function bezierChainSample(chain: readonly Pair[], per = CURVE_SAMPLES): Pair[] {
   const points = usablePoints(chain);
+  const samples = Math.max(1, Math.trunc(per) || CURVE_SAMPLES);
   const segments = Math.floor((points.length - 1) / 3);
   if (segments < 1) return points.slice(0, 2);
   const sampled: Pair[] = [];
   for (let segment = 0; segment < segments; segment++) {
     const controls = points.slice(3 * segment, 3 * segment + 4);
-    for (let i = 0; i < CURVE_SAMPLES; i++) {
-      const t = i / CURVE_SAMPLES;
+    for (let i = 0; i < samples; i++) {
+      const t = i / samples;
       const weights = [(1 - t) ** 3, 3 * (1 - t) ** 2 * t, 3 * (1 - t) * t ** 2, t ** 3];
       const at = (axis: 0 | 1) =>
         controls.reduce((sum, point, j) => sum + point[axis] * (weights[j] ?? 0), 0);

@@ -7,6 +7,7 @@
 import type { Size } from "#page/lib/common/geometry.ts";
 import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
 import { orientSquares } from "#page/lib/moxel/script/beats/index.ts";
+import { drawFix } from "../draw-fix.ts";
 import { page } from "../page-state.ts";
 import type { ScriptBeat } from "./map-beats.ts";
 
@@ -36,9 +37,11 @@ export function orientLessonSquares(
   prior: readonly ScriptBeat[],
   viewBox: Size,
 ): ScriptBeat[] {
+  if (!drawFix("squareOut") && !drawFix("squareClear")) return [...beats];
   const oriented = orientSquares(beats.filter(isShape), prior.filter(isShape), {
-    busyIn: squareBusyIn,
-    bounds: viewBox,
+    figure: drawFix("squareOut"),
+    ...(drawFix("squareClear") ? { busyIn: squareBusyIn } : {}),
+    ...(viewBox.w > 0 && viewBox.h > 0 ? { bounds: viewBox } : {}),
   });
   return beats.map((beat) => (isShape(beat) ? (oriented.shift() ?? beat) : beat));
 }

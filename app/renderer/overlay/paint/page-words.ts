@@ -7,6 +7,7 @@
 import type { PageMap } from "#bridge/types/overlay.ts";
 import { growBox, type Box } from "#page/lib/common/geometry.ts";
 import { pageInk as splitInk, withoutBody } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import { drawFix } from "../draw-fix.ts";
 import { capturedGrid } from "../geometry/occupancy.ts";
 import { pageSig } from "../intake/turn-state.ts";
 import { page, type ScenePageMap } from "../page-state.ts";
@@ -41,7 +42,8 @@ export function pageInk(): PageInk | null {
   const margin = BODY_MARGIN_PT * (mountedScene()?.k ?? 1);
   let boxes = map.words;
   for (const body of map.moxel) boxes = withoutBody(boxes, growBox(body, margin));
-  const ink = { boxes, ...splitInk(capturedGrid(map), boxes) };
+  const split = drawFix("pageLines") ? splitInk(capturedGrid(map), boxes) : null;
+  const ink = { boxes, words: split?.words ?? boxes, lines: split?.lines ?? [] };
   inks.set(map.words, { bodies: map.moxel, ink });
   return ink;
 }

@@ -4,7 +4,7 @@
  * SCOPE    sayAck, holdPreviousBounds, forgetAck
  */
 import type { SayShown } from "#bridge/types/say.ts";
-import { type Box, containsBox, intersectBoxes, unionOf } from "#page/lib/common/geometry.ts";
+import { unionOf, type Box } from "#page/lib/common/geometry.ts";
 import { SAY_RECT_MAX } from "#page/lib/moxel/say-card/index.ts";
 import { sendToMain } from "../bridge.ts";
 import { layoutBox, nonceOf, viewBoxOf } from "./stack.ts";
@@ -31,9 +31,9 @@ export function sayAck(item: HTMLElement): void {
     .filter((button) => button.dataset["action"])
     .sort((a, b) => Number(a.matches(".say-toggle")) - Number(b.matches(".say-toggle")))
     .map((button) => ({ id: button.dataset["action"] ?? "", ...layoutBox(button) }))
-    .filter((button) => !view || containsBox(view, button));
+    .filter((button) => !view || isWithin(button, view));
   const own = layoutBox(item);
-  const rect = (view && intersectBoxes(own, view)) ?? own;
+  const rect = (view && cutTo(own, view)) ?? own;
 
   const hold = holds.get(nonce);
   if (hold && hold.until <= performance.now()) holds.delete(nonce);
@@ -85,7 +85,7 @@ function reaching(old: Box, now: Box): Box {
   const [x, w] = stretch(old.x, old.w, now.x, now.w, SAY_RECT_MAX.w);
   const [y, h] = stretch(old.y, old.h, now.y, now.h, SAY_RECT_MAX.h);
   const box = { x, y, w, h };
-  const meetsOld = intersectBoxes(box, old) !== null;
+  const meetsOld = cutTo(box, old) !== null;
   return meetsOld && w >= now.w && h >= now.h ? box : now;
 }
 
@@ -100,4 +100,20 @@ function stretch(
   const end = Math.max(from + size, to + own);
   if (end - start <= max) return [start, end - start];
   return from < to ? [to + own - max, max] : [to, max];
+}
+
+function isWithin(box: Box, view: Box): boolean {
+  return (
+    box.x >= view.x &&
+    box.y >= view.y &&
+    box.x + box.w <= view.x + view.w &&
+    box.y + box.h <= view.y + view.h
+  );
+}
+
+function cutTo(box: Box, view: Box): Box | null {
+  const [x, y] = [Math.max(box.x, view.x), Math.max(box.y, view.y)];
+  const w = Math.min(box.x + box.w, view.x + view.w) - x;
+  const h = Math.min(box.y + box.h, view.y + view.h) - y;
+  return w > 0 && h > 0 ? { x, y, w, h } : null;
 }

@@ -120,3 +120,8 @@ function layersOf(selector: string): SceneLayer[] {
 export function isLiveLayer({ id, svg }: SceneLayer): boolean {
   return isLiveScene(id) && svg.isConnected;
 }
+
+/** Everything the scene drew, for what is placed later. */
+export function inkOf({ strokeBoxes, chipBoxes, markAreas }: SceneLayer): Box[] {
+  return [...strokeBoxes, ...chipBoxes, ...markAreas];
+}

@@ -23,10 +23,6 @@ const CLEARANCE_PT = 1.5;
 /** As a fraction of the leader's length. */
 const BOW = 0.08;
 const GAPS_TRIED = 6;
-/** How far from a line of text the course runs. */
-const GAP_PT = 4;
-/** What is taller is no line of text. */
-const LINE_MAX_PT = 36;
 
 /** Paints the leader and returns it. Returns null if the note is near, or every course crosses words. */
 export function noteLeader(
@@ -34,13 +30,14 @@ export function noteLeader(
   note: Box,
   anchor: Point,
   color?: string,
+  lineH = 12 * layer.k,
 ): InkBeat | null {
   const { k } = layer;
   const start = nearestPoint(note, anchor);
   if (distanceBetween(start, anchor) <= NEAR_PT * k) return null;
   const words = measuredWords() ?? [];
   const look = { label: "", color: skinOfColor(color), crisp: true, __grounded: true } as const;
-  const leader = [bowed(start, anchor, k), ...alongGaps(note, anchor, words, k)]
+  const leader = [bowed(start, anchor, k), ...alongGaps(note, anchor, words, lineH, k)]
     .map((coords): InkBeat => ({ kind: "shape", shape: "path", coords, handles: [], ...look }))
     .find((beat) => wordHits(markLinePoints(beat), words, CLEARANCE_PT * k).length === 0);
   if (leader) paintShape(layer, leader);
@@ -58,10 +55,16 @@ function bowed(start: Point, anchor: Point, k: number): Pair[] {
 }
 
 /** Returns courses through the gaps between lines of text, the gap nearest to the anchor first. */
-function alongGaps(note: Box, anchor: Point, words: readonly Box[], k: number): Pair[][] {
-  const air = GAP_PT * k;
+function alongGaps(
+  note: Box,
+  anchor: Point,
+  words: readonly Box[],
+  lineH: number,
+  k: number,
+): Pair[][] {
+  const air = Math.min(lineH, 8 * k) / 2;
   const gaps = words
-    .filter(({ h }) => h <= LINE_MAX_PT * k)
+    .filter(({ h }) => h <= 3 * lineH)
     .flatMap(({ y, h }) => [y - air, y + h + air]);
   const from = anchor.x < note.x ? note.x : note.x + note.w;
   const to = anchor.x - Math.sign(anchor.x - from) * SHORT_OF_ANCHOR_PT * k;

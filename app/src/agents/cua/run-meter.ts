@@ -43,7 +43,9 @@ export interface RunMeter {
 export interface RunMeterOptions {
   kind: RunKind;
   openMs?: number;
+  startMs?: number;
   settleMs?: number;
+  settleRetryMs?: number;
   clock?: Clock;
 }
 
@@ -65,7 +67,9 @@ const UNMETERED: RunMeter = {
 function meterOf(runs: Runs, options: RunMeterOptions): RunMeter {
   const { kind, clock = systemClock } = options;
   const openMs = waitOr(options.openMs, helperDeadline(OPEN_MS));
+  const startMs = waitOr(options.startMs, helperDeadline(START_MS));
   const settleMs = waitOr(options.settleMs, helperDeadline(SETTLE_MS));
+  const settleRetryMs = waitOr(options.settleRetryMs, SETTLE_RETRY_MS);
 
   /** The gateway's answer, however late. */
   let opened: Promise<string> | null = null;
@@ -91,7 +95,7 @@ function meterOf(runs: Runs, options: RunMeterOptions): RunMeter {
   /** Repeats a settle that may be taken a moment later. */
   async function send(runId: string, outcome: RunOutcome, steps: number): Promise<void> {
     const until = clock.monotonic() + settleMs;
-    for (let pause = SETTLE_RETRY_MS; ; pause *= 2) {
+    for (let pause = settleRetryMs; ; pause *= 2) {
       try {
         await runs.settle(runId, { outcome, steps });
         return;
@@ -134,7 +138,7 @@ function meterOf(runs: Runs, options: RunMeterOptions): RunMeter {
       const runId = id;
       start ??= withTimeout(
         clock,
-        helperDeadline(START_MS),
+        startMs,
         (async () => runs.start(runId))().then(
           () => true,
           (error: unknown) => {

@@ -1,7 +1,7 @@
 /**
  * NAME     refusal-action: picks the button on a gateway refusal's card
  * PURPOSE  The remedy is one tap away, and the card's text does not repeat it.
- * SCOPE    refusalAction, TYPE_KEPT_SPEECH, refusalCardText
+ * SCOPE    refusalAction, TYPE_KEPT_SPEECH, isRefusalButton, refusalCardText
  */
 import { isRecord, toText } from "#main/shared/values.ts";
 
@@ -24,6 +24,11 @@ const SENT_TO_SETTINGS = /([.!?])\s+See Settings\b[^.!?]*[.!?]?\s*$/;
 export function refusalAction(payload: unknown): RefusalButton | null {
   const button = isRecord(payload) ? BUTTONS.get(payload["action"]) : undefined;
   return button ? { ...button } : null;
+}
+
+/** True if the card with this button may be replaced by the outcome of a later request. */
+export function isRefusalButton(id: string): boolean {
+  return [...BUTTONS.values(), TYPE_KEPT_SPEECH].some((button) => button.id === id);
 }
 
 /** The shortened text shown beside the button. Other surfaces show the full message. */

@@ -2,7 +2,7 @@
  * NAME     settings-away: decides whether an unattended Settings window returns to the home surface
  * PURPOSE  The home surface is suspended while Settings is open, so a forgotten window would leave
  *          the user with neither.
- * SCOPE    settingsAwayVerdict, SETTINGS_AWAY_MS
+ * SCOPE    settingsAwayVerdict, settingsGoesHome, SETTINGS_AWAY_MS
  */
 /** How long Settings may be unfocused before the first check. */
 export const SETTINGS_AWAY_MS = 20_000;
@@ -49,6 +49,10 @@ export function settingsAwayVerdict(now: Partial<SettingsAway>): "home" | "wait"
   if (now.reason !== "away" || now.focused === true || now.appActive === true) return "stay";
   if (now.front) return isPermissionApp(now.front, now.permissionApps) ? "wait" : "home";
   return Number(now.awayMs) >= SETTINGS_AWAY_UNKNOWN_MS ? "home" : "wait";
+}
+
+export function settingsGoesHome(now: Partial<SettingsAway>): boolean {
+  return settingsAwayVerdict(now) === "home";
 }
 
 function isPermissionApp(id: string, own: readonly string[] | null | undefined): boolean {

@@ -4,7 +4,7 @@
  * SCOPE    createConnectorRegistry, one for the app
  */
 import { randomBytes } from "node:crypto";
-import type { ConnectorView } from "#bridge/types/connectors.ts";
+import type { ConnectorView, ToolEffect } from "#bridge/types/connectors.ts";
 import type {
   ConnectorApproval,
   ConnectorRelay,
@@ -42,6 +42,8 @@ export interface ConnectorRegistry {
   remove(id: string): true;
   /** Lists the server's tools again. */
   refresh(id: string, options?: { signal?: AbortSignal }): Promise<ConnectorView>;
+  /** Null for a tool that is not listed. */
+  effectOf(id: string, tool: string): ToolEffect | null;
   /** Returns the tool's result as the gateway sends it. */
   call(
     id: string,
@@ -211,6 +213,7 @@ export function createConnectorRegistry(deps: Deps): ConnectorRegistry {
         listedAt: clock.now(),
       });
     },
+    effectOf: (id, tool) => find(id).tools.find(({ name }) => name === tool)?.effect ?? null,
     async call(id, tool, args, { approval = "read", signal } = {}) {
       const record = findConnected(id);
       const listed = record.tools.find(({ name }) => name === tool);

@@ -202,13 +202,13 @@ export function exposureOf(picture: Grey, w: number, h: number): Exposure {
 }
 
 /** Splits a velocity into what lasts about a second and the rest. */
-export function splitPath(velocity: ArrayLike<number>): {
-  pan: Float64Array;
-  jitter: Float64Array;
-} {
-  const pan = movingAverage(velocity, Math.max(1, Math.round(QUALITY_RATE)) + 1);
+export function splitPath(
+  velocity: ArrayLike<number>,
+  rate = QUALITY_RATE,
+): { pan: Float64Array; jitter: Float64Array; jitterRms: number } {
+  const pan = movingAverage(velocity, Math.max(1, Math.round(rate)) + 1);
   const jitter = pan.map((value, k) => (velocity[k] ?? 0) - value);
-  return { pan, jitter };
+  return { pan, jitter, jitterRms: rmsOf(jitter) };
 }
 
 /** One value for each `1 / outRate` seconds. */
@@ -231,15 +231,19 @@ export function gyroJitter(gyro: Gyro, outRate: number, duration_s: number): Flo
   });
 }
 
-export function handlingSpikes(motion: ArrayLike<number>): Handling {
+export function handlingSpikes(
+  motion: ArrayLike<number>,
+  rate = QUALITY_RATE,
+  floor = HANDLING_FLOOR,
+): Handling {
   const values = Array.from(motion);
-  const edge = Math.round(HANDLING_S * QUALITY_RATE);
+  const edge = Math.round(HANDLING_S * rate);
   if (values.length < 2 * edge + 1) return { head_s: 0, tail_s: 0 };
-  const limit = Math.max(HANDLING_FLOOR, 3 * median(values.slice(edge, -edge)));
+  const limit = Math.max(floor, 3 * median(values.slice(edge, -edge)));
   const isSpike = (value: number) => value > limit;
   const head = values.slice(0, edge).findLastIndex(isSpike) + 1;
   const tail = values.slice(-edge).findIndex(isSpike);
-  return { head_s: head / QUALITY_RATE, tail_s: (tail < 0 ? 0 : edge - tail) / QUALITY_RATE };
+  return { head_s: head / rate, tail_s: (tail < 0 ? 0 : edge - tail) / rate };
 }
 
 export interface SharpnessItem {

@@ -82,6 +82,13 @@ export function exportCard({ project }: { project?: Name }): LaneCard {
   });
 }
 
+export function editorOffCard(): LaneCard {
+  return sheet("editor-off", {
+    title: "The editor is switched off.",
+    subline: "Your edit is kept as it is.",
+  });
+}
+
 /** Names the edit: the user may have meant another recording. */
 export function cantChangeCard({ name, why }: { name?: Name; why?: Name }): LaneCard {
   return sheet("cant-change", {

@@ -6,6 +6,8 @@ import { notYetRow, priceRows } from "./plan-card.ts";
 import { bit, type LaneCard, listBit, sheet } from "./sheet.ts";
 import { cleanName, movieName, shortened } from "./text.ts";
 
+const PUNCHES_MOVE_LINE =
+  "The punch-ins are chosen again for the new words. What you changed yourself stays.";
 const VERSION = /\(Ottervale r(\d{1,4})\)/;
 
 export interface RevisionCardInput {
@@ -16,6 +18,7 @@ export interface RevisionCardInput {
   startsFrom?: number | null;
   changes?: readonly string[];
   keeps?: readonly string[];
+  punchesMove?: boolean;
   blocked?: unknown;
   eta_s?: number | null;
   credits?: number | null;
@@ -41,6 +44,7 @@ export function revisionCard(change: RevisionCardInput): LaneCard {
         icon: "cut",
         bits: [listBit(short(change.changes), (list) => `Redoes ${list}`, 2, { first: 5 })],
       },
+      change.punchesMove ? { icon: "dot", bits: [bit(PUNCHES_MOVE_LINE)] } : null,
       {
         icon: "dot",
         bits: [listBit(short(change.keeps), (list) => `Keeps ${list} unchanged`, 3, { first: 4 })],

@@ -57,8 +57,8 @@ export function askText(ask: unknown): string {
 }
 
 /** A project's name without the tag of its version. */
-export function movieName(name: unknown): string {
-  return shortened(cleanName(name, 300).replace(/ \(Ottervale r\d+\)/, ""), MAX_NAME);
+export function movieName(name: unknown, max = MAX_NAME): string {
+  return shortened(cleanName(name, 300).replace(/ \(Ottervale r\d+\)/, ""), max);
 }
 
 /** "24 fps", "29.97 fps" */

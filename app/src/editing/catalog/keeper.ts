@@ -31,7 +31,7 @@ export interface CatalogKeeper {
   markVerified(record: Verification): { ok: true; keys: number };
   /** Null before the first successful `ensure`. */
   current(): EditorCatalog | null;
-  stats(): { builds: number };
+  stats(): { builds: number; lastCheck: number };
 }
 
 export interface KeeperDeps {
@@ -42,9 +42,16 @@ export interface KeeperDeps {
     | { ok: false; reason: string }
   >;
   now: () => number;
+  frontCheckMs?: number;
 }
 
-export function createCatalogKeeper({ store, build, fingerprint, now }: KeeperDeps): CatalogKeeper {
+export function createCatalogKeeper({
+  store,
+  build,
+  fingerprint,
+  now,
+  frontCheckMs = FRONT_CHECK_MS,
+}: KeeperDeps): CatalogKeeper {
   /** As it was built. */
   let current: EditorCatalog | null = null;
   let overlay: { of: string; menus: UnknownRecord | MenuOverlay | null } | null = null;
@@ -100,7 +107,7 @@ export function createCatalogKeeper({ store, build, fingerprint, now }: KeeperDe
     ensure,
     noteFrontmost(scene) {
       if (!current || scene.app !== current.bundle) return { ok: false, reason: "not the editor" };
-      const isDue = now() - lastCheck >= FRONT_CHECK_MS;
+      const isDue = now() - lastCheck >= frontCheckMs;
       if (isDue) ensure().catch(() => undefined); // tried again at the next check
       const checking = isDue ? { checking: true as const } : {};
       if (scene.menusSource !== "live") return { ok: false, reason: "no live menus", ...checking };
@@ -125,7 +132,7 @@ export function createCatalogKeeper({ store, build, fingerprint, now }: KeeperDe
       return answer;
     },
     current: () => current && served(current),
-    stats: () => ({ builds }),
+    stats: () => ({ builds, lastCheck }),
   };
 }
 

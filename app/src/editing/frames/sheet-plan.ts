@@ -30,12 +30,15 @@ export interface SheetPlanOptions extends FrameRateOptions {
   cuts?: readonly number[];
   /** Frames either side of a cut, at most 4. */
   burst?: number;
+  maxTiles?: number;
+  maxSheets?: number;
 }
 
 const OVERVIEW_RATE = 1;
 const BURST = 1;
 const MAX_BURST = 4;
-const MAX_SHEETS = 8;
+const SHEETS = 8;
+const MAX_SHEETS = 64;
 const MIN_RATE = 0.0001;
 
 export function planSheetFrames(
@@ -46,6 +49,12 @@ export function planSheetFrames(
   const total = frameCountOf(options, fd);
   if (total < 1) return { ok: false, why: "the length is unknown" };
 
+  const maxTiles = held(options.maxTiles, {
+    fallback: SHEET_MAX_TILES,
+    low: 2,
+    high: SHEET_MAX_TILES,
+  });
+  const maxSheets = held(options.maxSheets, { fallback: SHEETS, low: 1, high: MAX_SHEETS });
   const burst = held(options.burst, { fallback: BURST, low: 0, high: MAX_BURST });
   const isCut = (cut: number) => Number.isSafeInteger(cut) && cut > 0 && cut < total;
   const cuts = [...new Set(options.cuts?.filter(isCut))].toSorted((a, b) => a - b);
@@ -56,10 +65,7 @@ export function planSheetFrames(
     cuts: cuts.length,
   } as const;
   const tiles = groups.flat().length;
-  if (
-    groups.some((group) => group.length > SHEET_MAX_TILES) ||
-    tiles > SHEET_MAX_TILES * MAX_SHEETS
-  )
+  if (groups.some((group) => group.length > maxTiles) || tiles > maxTiles * maxSheets)
     return tooMany;
 
   const taken = new Set(groups.flat().map(({ frame }) => frame));
@@ -68,8 +74,8 @@ export function planSheetFrames(
   let thinned = false;
   for (;;) {
     const overview = overviewFrames(fd.den / (rate * fd.num), total, taken);
-    const sheets = pagesOf([...overview.map((tile) => [tile]), ...groups]);
-    if (sheets.length <= MAX_SHEETS) return { ok: true, rate, thinned, sheets };
+    const sheets = pagesOf([...overview.map((tile) => [tile]), ...groups], maxTiles);
+    if (sheets.length <= maxSheets) return { ok: true, rate, thinned, sheets };
     if (overview.length === 0 || rate < MIN_RATE) return tooMany;
     rate /= 2;
     thinned = true;
@@ -105,11 +111,11 @@ function overviewFrames(step: number, total: number, taken: ReadonlySet<number>)
 }
 
 /** A cut's group is never split over two pages. */
-function pagesOf(items: readonly PlanTile[][]): PlanTile[][] {
+function pagesOf(items: readonly PlanTile[][], maxTiles: number): PlanTile[][] {
   const pages: PlanTile[][] = [];
   for (const item of items.toSorted((a, b) => firstFrame(a) - firstFrame(b))) {
     const page = pages.at(-1);
-    if (page && page.length + item.length <= SHEET_MAX_TILES) page.push(...item);
+    if (page && page.length + item.length <= maxTiles) page.push(...item);
     else pages.push([...item]);
   }
   return pages;

@@ -7,6 +7,7 @@ import {
   type InventoryTarget,
   readInventory,
 } from "#main/editing/fcp/inventory/index.ts";
+import type { ToolDeps } from "#main/jobs/editor-app.ts";
 
 /** `place` narrows the read. Without it, a library with years of projects can take longer than there is time. */
 export type InventoryReader = (
@@ -14,9 +15,9 @@ export type InventoryReader = (
 ) => Promise<FinalCutInventory | null>;
 
 /** The reader returns null without a Final Cut Pro. It launches nothing. */
-export function inventoryReader(): InventoryReader {
+export function inventoryReader(tools: ToolDeps = {}): InventoryReader {
   return async (place) => {
-    const app = await findFinalCut();
-    return app && readInventory({ ...place, bundleId: app.bundleId });
+    const app = await findFinalCut(tools);
+    return app && readInventory({ ...place, bundleId: app.bundleId }, tools);
   };
 }

@@ -4,7 +4,7 @@
  * SCOPE    The plan, whether it can be offered now, and whether the import landed. Pure.
  * NOTES    More than two files take several runs, each on a card of its own.
  */
-import { basename, extname } from "node:path/posix";
+import { basename, extname, join } from "node:path/posix";
 import type { Judged } from "#main/editing/postconditions.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { GO_TO_KEYS, keyPressable } from "./helper-keys.ts";
@@ -44,6 +44,30 @@ const IMPORT_PANEL_LABEL = "Cancel";
 export const FILES_PER_RUN = 2;
 const IMPORT_SETTLE_MS = 3000;
 const MAX_SEQUENCE = 200;
+
+export interface ImportArgs {
+  jobDir: string;
+  project: string | null;
+  captions: string[];
+  sequence: string | null;
+}
+
+/** From what an export stage wrote. */
+export function premiereImportArgs(exported: unknown, jobDir: string): ImportArgs {
+  const { files, project } = isRecord(exported) ? exported : {};
+  const written = (role: string) =>
+    (Array.isArray(files) ? files : []).flatMap((file) => {
+      const name = isRecord(file) && file["role"] === role ? file["name"] : null;
+      return typeof name === "string" && name && !name.includes("/") ? [join(jobDir, name)] : [];
+    });
+  const [main = null, ...others] = written("project");
+  return {
+    jobDir,
+    project: others.length > 0 ? null : main,
+    captions: written("captions").filter((file) => CAPTION_EXT.has(extname(file).toLowerCase())),
+    sequence: typeof project === "string" ? project : null,
+  };
+}
 
 export function compilePremiereImport(args: UnknownRecord, ctx: FlowContext): Compiled {
   const notReady = premiereReady(ctx);

@@ -12,6 +12,8 @@ interface Hold {
   over: Promise<void>;
 }
 
+export type EditorLock = ReturnType<typeof createEditorLock>;
+
 export function createEditorLock() {
   let holder: Hold | null = null;
 

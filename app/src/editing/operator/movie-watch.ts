@@ -33,6 +33,7 @@ export interface WatchDeps {
   signal?: AbortSignal | undefined;
   /** How long the movie is waited for while nothing is written. */
   time?: AwakeTime;
+  readMs?: number;
 }
 
 interface Found {
@@ -44,7 +45,13 @@ interface Found {
 /** Returns the evidence of `movieRendered`. */
 export async function gatherMovie(
   wanted: WantedMovie,
-  { clock, probe, signal, time = startAwakeTime(clock, LIMITS.renderMs) }: WatchDeps,
+  {
+    clock,
+    probe,
+    signal,
+    time = startAwakeTime(clock, LIMITS.renderMs),
+    readMs = LIMITS.movieReadMs,
+  }: WatchDeps,
 ): Promise<UnknownRecord> {
   const { dir, since, expect = {} } = wanted;
   const without = { dir, file: null, since, expect };
@@ -81,7 +88,7 @@ export async function gatherMovie(
       }
       if (time.isOver()) return evidence(held);
     } else if (time.isOver(appearMs(expect))) return without;
-    await sleep(clock, LIMITS.movieReadMs, signal).catch(() => {}); // the loop ends on a stop
+    await sleep(clock, readMs, signal).catch(() => {}); // the loop ends on a stop
   }
   return without;
 }

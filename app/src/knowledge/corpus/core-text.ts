@@ -8,6 +8,7 @@ import { neutralizeClosing, sanitizeTagValue, type SourceDoc } from "../retrieva
 
 export interface CoreText {
   readonly text: string;
+  readonly included: readonly string[];
   /** Left out because the others filled the budget. */
   readonly skipped: readonly string[];
   /** The size of the documents' blocks. */
@@ -35,21 +36,23 @@ export function assemble(
 ): CoreText {
   const core = docs.filter(({ rel }) => isCore(rel));
   const blocks: string[] = [];
-  const skipped: string[] = [];
+  const [included, skipped]: string[][] = [[], []];
   let bytes = 0;
   for (const { rel, text } of core) {
     const block = toBlock(rel, text, maxFileBytes);
     const size = Buffer.byteLength(block);
     if (bytes + size > maxBytes) {
-      skipped.push(rel);
+      skipped?.push(rel);
       continue;
     }
     bytes += size;
     blocks.push(block);
+    included?.push(rel);
   }
   return {
     text: blocks.length > 0 ? [PREAMBLE, ...blocks].join("\n\n") : "",
-    skipped,
+    included: included ?? [],
+    skipped: skipped ?? [],
     bytes,
     fileCount: blocks.length,
     noCoreFiles: core.length === 0,

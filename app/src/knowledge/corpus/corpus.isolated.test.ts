@@ -8,8 +8,8 @@ import { docxFile, xlsxFile, zipFile } from "#dev/test-kit/office-files.ts";
 import { looksSecret } from "../folder-read/text-checks.ts";
 import { search } from "../retrieval/index.ts";
 import { assemble } from "./core-text.ts";
-import { corpusHash, type KnowledgeCorpus, loadCorpus } from "./index.ts";
-import { extractTerms } from "./terms.ts";
+import { corpusHash, type KnowledgeCorpus, load, loadAsync } from "./index.ts";
+import { biasPrompt, extractTerms } from "./terms.ts";
 
 const folder = testFolder();
 beforeEach(() => {
@@ -66,7 +66,7 @@ test("loads a mixed folder, and names a reason for everything that it leaves out
   const dir = write(MIXED);
   symlinkSync("/etc/passwd", join(dir, "users.txt"));
   execFileSync("mkfifo", [join(dir, "pipe.txt")]);
-  const corpus = await loadCorpus(dir);
+  const corpus = await loadAsync(dir);
   expect([...corpus.bodies.keys()]).toEqual([
     "memories.md",
     "nested.rtf",
@@ -89,11 +89,12 @@ test("loads a mixed folder, and names a reason for everything that it leaves out
     ignored: 2,
     unsupportedByExt: { ".mov": 1, ".app": 1 },
     overLimit: false,
-    fileCount: 1,
+    included: ["memories.md"],
   });
   expect(corpus.text.match(/<\/document>/g)).toHaveLength(1);
   const { sources } = search(corpus.index, "which mast does the Marigold get?", corpus);
   expect(sources[0]).toBe("plans/Refit.docx");
+  expect(dataOf(load(dir))).toEqual(dataOf(corpus));
 });
 
 test("reads the umlauts of a list that an old Excel wrote", async () => {
@@ -102,7 +103,7 @@ test("reads the umlauts of a list that an old Excel wrote", async () => {
     "cut.md": Buffer.from("Café, naïve café").subarray(0, -1),
     "encodings.md": "A broken character is shown as \ufffd.",
   });
-  const { bodies } = await loadCorpus(dir);
+  const { bodies } = await loadAsync(dir);
   expect([...bodies.values()]).toEqual([
     "Müller;Graz;paid in cash;5€",
     "Café, naïve caf\ufffd",
@@ -114,7 +115,7 @@ test("reads a list that Excel wrote on a Russian computer", async () => {
   const text = "Имя;Город;Телефон\r\nАнна Петрова;Москва;495\r\nИван Сидоров;Новый город;496\r\n";
   const toByte = (letter: string) => letter.charCodeAt(0) - (letter > "\u0400" ? 0x350 : 0);
   const dir = write({ "clients.csv": Buffer.from(Array.from(text, toByte)) });
-  expect((await loadCorpus(dir)).bodies.get("clients.csv")).toBe(text);
+  expect((await loadAsync(dir)).bodies.get("clients.csv")).toBe(text);
 });
 
 test.each([
@@ -132,7 +133,7 @@ test("a pattern matches an umlaut that the file's name holds as two characters",
     "c.md": "Three",
     ".appignore": "entw\u00fcrfe\n/^b\u00fcro/\n",
   });
-  expect([...(await loadCorpus(dir)).bodies.keys()]).toEqual(["c.md"]);
+  expect([...(await loadAsync(dir)).bodies.keys()]).toEqual(["c.md"]);
 });
 
 test("a hostile pattern file holds nothing up", async () => {
@@ -143,7 +144,7 @@ test("a hostile pattern file holds nothing up", async () => {
   });
   execFileSync("mkfifo", [join(dir, ".apppriority")]); // reading it would never end
   const compile = vi.spyOn(RE2JS, "compile");
-  const { bodies, priority } = await loadCorpus(dir);
+  const { bodies, priority } = await loadAsync(dir);
   expect({ read: [...bodies.keys()], priority }).toEqual({ read: ["a.md"], priority: [] });
   expect(compile.mock.calls.length).toBeLessThan(10); // each costs milliseconds
 });
@@ -151,23 +152,23 @@ test("a hostile pattern file holds nothing up", async () => {
 test("a second load takes the texts and the index from the cache", async () => {
   const dir = write({ "a.docx": docxFile("One"), "b.md": "Two" });
   const onProgress = vi.fn();
-  const first = await loadCorpus(dir, { onProgress });
+  const first = await loadAsync(dir, { onProgress });
   expect(onProgress).toHaveBeenCalled();
   onProgress.mockClear();
-  expect(dataOf(await loadCorpus(dir, { onProgress }))).toEqual(dataOf(first));
+  expect(dataOf(await loadAsync(dir, { onProgress }))).toEqual(dataOf(first));
   expect(onProgress).not.toHaveBeenCalled();
 
   rmSync(join(dir, ".app-cache"), { recursive: true });
-  await loadCorpus(dir, { noCache: true });
+  await loadAsync(dir, { noCache: true });
   expect(readdirSync(join(dir, ".app-cache"))).toEqual(["extracted"]);
 });
 
 test("a document is read again if a power cut left zeros in its cached text", async () => {
   const dir = write({ "a.docx": docxFile("One") });
-  const { hash } = await loadCorpus(dir);
+  const { hash } = await loadAsync(dir);
   const cache = join(dir, ".app-cache", "extracted");
   for (const name of readdirSync(cache)) writeFileSync(join(cache, name), "O\0\0");
-  expect((await loadCorpus(dir)).hash).toBe(hash);
+  expect((await loadAsync(dir)).hash).toBe(hash);
 });
 
 test("a limit cuts the folder at the same place in both loads", async () => {
@@ -182,21 +183,23 @@ test("a limit cuts the folder at the same place in both loads", async () => {
     { depth: 9, walkEntries: 99, files: 2, textBytes: 999 },
     { depth: 0, walkEntries: 99, files: 99, textBytes: 999 },
   ]) {
-    const corpus = await loadCorpus(dir, { limits });
+    const corpus = await loadAsync(dir, { limits });
     expect(corpus).toMatchObject({ corpusFiles: 2, overLimit: true });
     expect([...corpus.bodies.keys()]).toEqual(["a.md", "b.md"]);
+    expect(load(dir, { limits }).hash).toBe(corpus.hash);
   }
 });
 
 test("a missing folder is empty, and one that cannot be read is a failure", async () => {
-  expect(await loadCorpus(folder("none"))).toMatchObject({
+  expect(await loadAsync(folder("none"))).toMatchObject({
     corpusFiles: 0,
     text: "",
     noCoreFiles: true,
   });
   expect(existsSync(folder("none"))).toBe(false);
   const file = join(write({ "a.md": "x" }), "a.md");
-  await expect(loadCorpus(file)).rejects.toThrow();
+  await expect(loadAsync(file)).rejects.toThrow();
+  expect(() => load(file)).toThrow();
 });
 
 test("a core document that does not fit makes room for a smaller one", () => {
@@ -206,7 +209,7 @@ test("a core document that does not fit makes room for a smaller one", () => {
     { rel: "c/_project.md", text: "z" },
   ];
   const core = assemble(docs, { maxBytes: 200, maxFileBytes: 51 });
-  expect(core.fileCount).toBe(2);
+  expect(core).toMatchObject({ included: ["a/memories.md", "c/_project.md"], fileCount: 2 });
   expect(core.skipped).toEqual(['b">/memories.md']);
   expect(core.text).toContain(`${"é".repeat(25)}\n…[truncated]\n</document>`);
 });
@@ -215,11 +218,12 @@ test("the hash tells a path from a text", () => {
   expect(corpusHash([{ rel: "ab", text: "c" }])).not.toBe(corpusHash([{ rel: "a", text: "bc" }]));
 });
 
-test("names of several words come first, and common words are no terms", async () => {
-  const text =
-    "Captain Ada Moreno waits on Marigold. The Next Step. Ada Moreno calls the RYA1. OK, PLEASE wait, Renée.";
-  const terms = await extractTerms([{ rel: "log.md", text }]);
+test("names of several words come first, and common words are no terms", () => {
+  const terms = extractTerms(
+    "Captain Ada Moreno waits on Marigold. The Next Step. Ada Moreno calls the RYA1. OK, PLEASE wait, Renée.",
+  );
   expect(terms.slice(0, 2)).toEqual(["Captain Ada Moreno", "Ada Moreno"]);
   expect(terms).toEqual(expect.arrayContaining(["RYA1", "Marigold"]));
   expect(terms).not.toContain("Ren");
+  expect(biasPrompt(["a".repeat(401), "Ada", "Bo"])).toBe("Ada, Bo.");
 });

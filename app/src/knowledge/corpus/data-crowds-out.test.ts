@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
 import { FOLDER_LIMITS } from "../folder-read/index.ts";
-import { loadCorpus } from "./index.ts";
+import { load, loadAsync } from "./index.ts";
 
 const folder = testFolder();
 
@@ -17,7 +17,8 @@ test.each([{ textBytes: 1000 }, { files: 1 }])(
     for (const name of ["4.png", "5.png"]) writeFileSync(folder("Game saves", name), "");
     writeFileSync(folder("Lease.docx"), docxFile("The lease ends on 31 May."));
     const limits = { ...FOLDER_LIMITS, ...limit };
-    const { bodies, overLimit } = await loadCorpus(folder(), { noCache: true, limits });
+    const { bodies, overLimit } = await loadAsync(folder(), { noCache: true, limits });
     expect([...bodies.keys(), overLimit]).toEqual(["Game saves/1.json", "Lease.docx", true]);
+    expect([...load(folder(), { limits }).bodies.keys()]).toEqual([...bodies.keys()]);
   },
 );

@@ -1,27 +1,30 @@
 /**
  * NAME     corpus: everything that Moxel knows from the user's knowledge folder
  * PURPOSE  Built whole by one load, so that a question never meets half of a folder.
- * SCOPE    Exports loadCorpus and corpusHash.
+ * SCOPE    Exports load, loadAsync, which keeps the event loop running, ensureDir and corpusHash.
  */
 import { createHash } from "node:crypto";
-import { existsSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync } from "node:fs";
+import { attempt } from "#main/shared/errors.ts";
 import { createBreather } from "../breather.ts";
-import { buildCatalogAsync, type Catalog } from "../catalog/index.ts";
+import { buildCatalog, buildCatalogAsync, type Catalog } from "../catalog/index.ts";
 import {
   type FolderLimits,
   type FolderRead,
   type ReadCounts,
   readDocs,
+  readDocsAsync,
 } from "../folder-read/index.ts";
 import { cacheDir, read as readCache, write as writeCache } from "../index-cache.ts";
 import {
+  buildIndex,
   buildIndexAsync,
   type PathPattern,
   type SearchIndex,
   type SourceDoc,
 } from "../retrieval/index.ts";
 import { assemble, type CoreBudget, type CoreText } from "./core-text.ts";
-import { extractTerms } from "./terms.ts";
+import { biasPrompt, extractTerms, extractTermsAsync } from "./terms.ts";
 
 export interface KnowledgeCorpus extends CoreText, Readonly<ReadCounts> {
   readonly dir: string;
@@ -40,22 +43,40 @@ export interface KnowledgeCorpus extends CoreText, Readonly<ReadCounts> {
   readonly filesSeen: number;
   /** Names and acronyms of the documents, the most frequent first. */
   readonly terms: readonly string[];
+  /** The same as one line for a speech recogniser. */
+  readonly biasPrompt: string;
 }
 
 export interface LoadOptions extends CoreBudget {
   limits?: FolderLimits;
+}
+
+export interface AsyncLoadOptions extends LoadOptions {
   /** Neither reads nor writes the index cache. */
   noCache?: boolean;
   /** Called as the index is built. Counts chunks. */
   onProgress?: (done: number, total: number) => void;
 }
 
-/** Rejects for a folder that cannot be read now, so that the caller keeps what it has. A missing folder is empty. */
-export async function loadCorpus(dir: string, options: LoadOptions = {}): Promise<KnowledgeCorpus> {
+/** Throws for a folder that cannot be read now, so that the caller keeps what it has. A missing folder is empty. */
+export function load(dir: string, options: LoadOptions = {}): KnowledgeCorpus {
+  const read = checked(readDocs(dir, options));
+  return toCorpus(dir, options, read, {
+    hash: corpusHash(read.docs),
+    index: buildIndex(read.docs),
+    terms: extractTerms(read.docs.map(({ text }) => text).join("\n")),
+    catalog: buildCatalog(read.docs),
+  });
+}
+
+export async function loadAsync(
+  dir: string,
+  options: AsyncLoadOptions = {},
+): Promise<KnowledgeCorpus> {
   const { limits, onProgress } = options;
   // The cache lies in the folder, and must not create one that is missing, such as a drive's.
   const noCache = options.noCache === true || !existsSync(dir);
-  const read = checked(await readDocs(dir, { limits, extractCacheDir: cacheDir(dir) }));
+  const read = checked(await readDocsAsync(dir, { limits, extractCacheDir: cacheDir(dir) }));
   const breathe = createBreather();
   const digest = createDigest();
   for (const doc of read.docs) {
@@ -67,7 +88,7 @@ export async function loadCorpus(dir: string, options: LoadOptions = {}): Promis
   if (cached) return toCorpus(dir, options, read, { hash, ...cached });
   const [index, terms, catalog] = await Promise.all([
     buildIndexAsync(read.docs, onProgress),
-    extractTerms(read.docs),
+    extractTermsAsync(read.docs),
     buildCatalogAsync(read.docs),
   ]);
   if (!noCache) await writeCache(hash, { index, terms, catalog }, dir);
@@ -95,6 +116,7 @@ function toCorpus(
     corpusFiles: docs.length,
     corpusBytes: made.catalog.docs.reduce((sum, { bytes }) => sum + bytes, 0),
     filesSeen: read.seen || docs.length,
+    biasPrompt: biasPrompt(made.terms),
   };
 }
 
@@ -113,4 +135,11 @@ function createDigest() {
     },
     end: () => hash.digest("hex"),
   };
+}
+
+/** Only the user may read the folder. Returns `dir`. */
+export function ensureDir(dir: string): string {
+  attempt(() => mkdirSync(dir, { recursive: true, mode: 0o700 }));
+  attempt(() => chmodSync(dir, 0o700));
+  return dir;
 }

@@ -1,19 +1,28 @@
 /**
  * NAME     folder-read: the text of every document in a folder, and a count of everything left out
  * PURPOSE  The user can see what Moxel does not know, and why.
- * SCOPE    readDocs, for the knowledge folder and folders that the user names.
+ * SCOPE    readDocs, and readDocsAsync, which keeps the event loop running and gives an equal result. For the
+ *          knowledge folder and folders that the user names.
+ * NOTES    Only readDocsAsync, which the app uses, can tell the encodings that are older than Unicode apart.
  */
 import { isUtf8 } from "node:buffer";
-import { opendirSync, readFile, realpathSync, type Stats } from "node:fs";
+import { lstatSync, opendirSync, readFile, readFileSync, realpathSync, type Stats } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { DENIED_DIR_NAMES } from "#main/services/security/allowed-roots.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
-import { awayFolders, notLocal } from "../ingest/cloud-only/index.ts";
+import {
+  awayFolders,
+  awayFoldersSync,
+  notLocal,
+  notLocalSync,
+} from "../ingest/cloud-only/index.ts";
+import type { ExtractCacheCaps } from "../ingest/extract-cache.ts";
 import {
   canExtract,
   extract,
+  extractAsync,
   type ExtractOptions,
   isPicture,
   recallExtracted,
@@ -67,10 +76,14 @@ export interface FolderRead extends Readonly<ReadCounts> {
 
 export interface ReadOptions {
   limits?: FolderLimits | undefined;
+}
+
+export interface AsyncReadOptions extends ReadOptions {
   onProgress?: (progress: { done: number; total: number }) => void;
   signal?: AbortSignal;
   /** Extracted texts are cached here. */
   extractCacheDir?: string;
+  extractCacheCaps?: ExtractCacheCaps;
 }
 
 type Status = Pick<Stats, "size" | "mtimeMs" | "blocks"> & { isFile(): boolean };
@@ -90,8 +103,34 @@ const STATS_AT_ONCE = 64;
 const READS_AT_ONCE = 16;
 const EXTRACTIONS_AT_ONCE = 2;
 
-export async function readDocs(root: string, options: ReadOptions = {}): Promise<FolderRead> {
-  const { limits = FOLDER_LIMITS, signal, extractCacheDir } = options;
+export function readDocs(root: string, { limits = FOLDER_LIMITS }: ReadOptions = {}): FolderRead {
+  const realRoot = resolveRoot(root);
+  const reading = createReading(
+    realRoot,
+    realRoot && awayFoldersSync(realRoot, passes(limits)),
+    limits,
+  );
+  for (const _ of reading.walk()) continue;
+  const files = reading.files.map((file): Stated => [file, statusOf(() => lstatSync(file.full))]);
+  const away = notLocalSync(toEntries(files));
+  for (const [file, status] of writtenFirst(files, ([{ rel }]) => rel)) {
+    if (reading.isFull()) break;
+    if (reading.isIgnored(file) || !reading.admits(file, status, away)) continue;
+    if (canExtract(file.extension)) reading.takeExtracted(file, extract(file.full));
+    else
+      reading.takeText(
+        file,
+        attempt(() => readFileSync(file.full)),
+      );
+  }
+  return reading.result();
+}
+
+export async function readDocsAsync(
+  root: string,
+  options: AsyncReadOptions = {},
+): Promise<FolderRead> {
+  const { limits = FOLDER_LIMITS, signal, extractCacheDir, extractCacheCaps } = options;
   const realRoot = resolveRoot(root);
   const awayDirs = realRoot && (await awayFolders(realRoot, passes(limits)));
   const reading = createReading(realRoot, awayDirs, limits);
@@ -143,7 +182,7 @@ export async function readDocs(root: string, options: ReadOptions = {}): Promise
   )) {
     if (signal?.aborted || reading.isFull()) break;
     const recalls = batch.map(async ([file, status]) => {
-      const options = { cacheDir: extractCacheDir, stat: status ?? undefined };
+      const options = { cacheDir: extractCacheDir, stat: status ?? undefined, ...extractCacheCaps };
       const isHere = reading.admits(file, status, away);
       return { file, options, isHere, text: isHere && (await recallExtracted(file.full, options)) };
     });
@@ -158,7 +197,7 @@ export async function readDocs(root: string, options: ReadOptions = {}): Promise
   const extractNext = async (): Promise<void> => {
     for (const [file, options] of documents) {
       if (signal?.aborted || reading.isFull()) return;
-      reading.takeExtracted(file, await extract(file.full, options).catch(() => null));
+      reading.takeExtracted(file, await extractAsync(file.full, options).catch(() => null));
       report(1);
       await breathe();
     }
@@ -169,7 +208,7 @@ export async function readDocs(root: string, options: ReadOptions = {}): Promise
 }
 
 /**
- * Decides on each file, and counts what is left out. `root` and `awayDirs`, the folders that are only in the cloud, are null if they cannot be
+ * What both readers do alike. `root` and `awayDirs`, the folders that are only in the cloud, are null if they cannot be
  * told, and `root` is "" if there is no such folder.
  */
 function createReading(
@@ -318,6 +357,14 @@ function passes({ depth }: FolderLimits) {
     skipEndings: CLOSED_PACKAGES,
     depth,
   };
+}
+
+function statusOf(read: () => Status): Status | null {
+  try {
+    return read();
+  } catch {
+    return null;
+  }
 }
 
 function toEntries(files: readonly Stated[]) {

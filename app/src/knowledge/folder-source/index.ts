@@ -9,7 +9,7 @@ import { homedir } from "node:os";
 import { isAbsolute, join } from "node:path";
 import { isDeniedDir, underAllowedRoot } from "#main/services/security/allowed-roots.ts";
 import { errorCode } from "#main/shared/errors.ts";
-import { type FolderLimits, type FolderRead, readDocs } from "../folder-read/index.ts";
+import { type FolderLimits, type FolderRead, readDocsAsync } from "../folder-read/index.ts";
 import { listFolders } from "../ingest/cloud-only/index.ts";
 import { MAX_OUTPUT_BYTES } from "../ingest/plain-text.ts";
 import { buildIndexAsync, type SearchIndex } from "../retrieval/index.ts";
@@ -65,7 +65,7 @@ export async function loadFolderSource(
     return unreadable(errorCode(error));
   }
 
-  const read = await readDocs(real, {
+  const read = await readDocsAsync(real, {
     limits: LIMITS,
     extractCacheDir: cacheDir,
     ...(signal && { signal }),

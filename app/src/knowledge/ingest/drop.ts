@@ -4,7 +4,7 @@
  * SCOPE    readDocument, for attached-files.ts
  */
 import { extname, isAbsolute } from "node:path";
-import { canExtract, extract } from "./extract.ts";
+import { canExtract, extractAsync } from "./extract.ts";
 import { fetchAddress } from "./fetch-address.ts";
 import { stripHtml } from "./html-text.ts";
 import { mailText } from "./mail.ts";
@@ -26,7 +26,7 @@ async function readFile(path: string): Promise<string> {
   if (await isSecretFile(path)) throw new Error("secret-file");
   const extension = extname(path).toLowerCase();
   if (canExtract(extension)) {
-    const read = await extract(path);
+    const read = await extractAsync(path);
     if (read.text !== null) return read.text;
     throw new Error(`${extension.slice(1)}-extract-failed:${read.reason}`);
   }

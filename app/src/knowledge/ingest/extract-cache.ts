@@ -19,6 +19,11 @@ export interface DocumentStat {
   readonly mtimeMs: number;
 }
 
+export interface ExtractCacheCaps {
+  readonly maxSidecars?: number | undefined;
+  readonly maxSidecarBytes?: number | undefined;
+}
+
 export interface ExtractCache {
   /** Returns "" if there is no cached text. */
   recall(fullPath: string, document: DocumentStat): Promise<string>;
@@ -44,7 +49,10 @@ const readText = promisify(readFile);
 /** What each cache folder holds. One update follows another, so that parallel writes count correctly. */
 const tallies = new Map<string, Promise<Tally>>();
 
-export function createExtractCache(cacheDir: string): ExtractCache {
+export function createExtractCache(
+  cacheDir: string,
+  { maxSidecars = MAX_SIDECARS, maxSidecarBytes = MAX_SIDECAR_BYTES }: ExtractCacheCaps = {},
+): ExtractCache {
   const folder = join(cacheDir, "extracted");
 
   return {
@@ -80,7 +88,7 @@ export function createExtractCache(cacheDir: string): ExtractCache {
     const tally = last
       ? { count: last.count + 1, bytes: last.bytes + bytes }
       : total(await listSidecars());
-    const isFull = tally.count > MAX_SIDECARS || tally.bytes > MAX_SIDECAR_BYTES;
+    const isFull = tally.count > maxSidecars || tally.bytes > maxSidecarBytes;
     return isFull ? prune() : tally;
   }
 
@@ -89,8 +97,8 @@ export function createExtractCache(cacheDir: string): ExtractCache {
     const kept: Tally = { count: 0, bytes: 0 };
     for (const { path, size } of newestFirst) {
       const fits =
-        kept.count < Math.floor(KEPT_PART * MAX_SIDECARS) &&
-        kept.bytes + size <= KEPT_PART * MAX_SIDECAR_BYTES;
+        kept.count < Math.floor(KEPT_PART * maxSidecars) &&
+        kept.bytes + size <= KEPT_PART * maxSidecarBytes;
       if (fits) {
         kept.count += 1;
         kept.bytes += size;

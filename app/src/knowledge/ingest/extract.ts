@@ -1,22 +1,22 @@
 /**
  * NAME     extract: the plain text of a PDF or an office document
  * PURPOSE  Every failure is a result with its reason, so that a missing reader is told apart from a broken file.
- * SCOPE    Exports extract, canExtract and readersInstallable. Callers read plain text files themselves.
+ * SCOPE    Exports extract, extractAsync, canExtract and readersInstallable. Callers read plain text files themselves.
  * NOTES    Pictures are recognised as documents, but nothing here reads their text yet.
  */
-import { execFile } from "node:child_process";
-import { existsSync } from "node:fs";
+import { execFile, execFileSync } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import { promisify } from "node:util";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { createExtractCache, type DocumentStat } from "./extract-cache.ts";
+import { createExtractCache, type DocumentStat, type ExtractCacheCaps } from "./extract-cache.ts";
 import { OFFICE_READERS } from "./office-readers.ts";
-import { readPdf } from "./pdf-reader.ts";
+import { readPdf, readPdfSync } from "./pdf-reader.ts";
 import { type ExtractResult, FAILED, toResult } from "./plain-text.ts";
 import { readInThread } from "./reader-thread.ts";
 
-export interface ExtractOptions {
+export interface ExtractOptions extends ExtractCacheCaps {
   /** Text is cached in this folder if `stat` is given too. */
   cacheDir?: string | undefined;
   stat?: DocumentStat | undefined;
@@ -50,6 +50,30 @@ export function readersInstallable(): boolean {
   return !isRealPackaged();
 }
 
+/** Blocks until the document is read. */
+export function extract(fullPath: string): ExtractResult {
+  const extension = extname(fullPath).toLowerCase();
+  if (!canExtract(extension)) return FAILED;
+  if (isPicture(extension)) return NO_TOOL;
+  try {
+    const reader = OFFICE_READERS.get(extension);
+    if (reader) return reader(readFileSync(fullPath));
+    const text = readPdfSync(fullPath);
+    if (text) return text;
+    const tool = pdfTool();
+    if (!tool) return NO_TOOL;
+    return toResult(
+      execFileSync(tool, pdfToolArgs(fullPath), {
+        ...PDF_TOOL_LIMITS,
+        encoding: "utf8",
+        stdio: ["ignore", "pipe", "ignore"],
+      }),
+    );
+  } catch {
+    return FAILED;
+  }
+}
+
 /** Returns a document's cached text, or null if it must be read. */
 export async function recallExtracted(
   fullPath: string,
@@ -59,9 +83,9 @@ export async function recallExtracted(
   return text ? { text, cached: true } : null;
 }
 
-export async function extract(
+export async function extractAsync(
   fullPath: string,
-  { cacheDir, stat }: ExtractOptions = {},
+  { cacheDir, stat, ...caps }: ExtractOptions = {},
 ): Promise<ExtractResult> {
   if (!canExtract(extname(fullPath))) return FAILED;
   if (!cacheDir || !stat) return readDocument(fullPath);
@@ -69,7 +93,7 @@ export async function extract(
   if (cached) return cached;
   const result = await readDocument(fullPath);
   if (result.text !== null)
-    await createExtractCache(cacheDir).remember(fullPath, stat, result.text);
+    await createExtractCache(cacheDir, caps).remember(fullPath, stat, result.text);
   return result;
 }
 

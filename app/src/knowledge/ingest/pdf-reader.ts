@@ -1,7 +1,7 @@
 /**
  * NAME     pdf-reader: the text of a PDF, by the system's own reader
  * PURPOSE  An untrusted PDF is parsed in a sandboxed helper, outside the app.
- * SCOPE    Exports readPdf and resultOf, for extract.ts.
+ * SCOPE    Exports readPdf, readPdfSync, readerAvailable and resultOf, for extract.ts.
  */
 import { isAbsolute } from "node:path";
 import { platform } from "#main/platform/index.ts";
@@ -15,6 +15,15 @@ const EXIT_LOCKED = 4;
 export async function readPdf(fullPath: string): Promise<ExtractResult | null> {
   if (!isSafePath(fullPath)) return FAILED;
   return toExtractResult(await platform().documents.readPdf(fullPath));
+}
+
+export function readPdfSync(fullPath: string): ExtractResult | null {
+  if (!isSafePath(fullPath)) return FAILED;
+  return toExtractResult(platform().documents.readPdfSync(fullPath));
+}
+
+export function readerAvailable(): boolean {
+  return platform().documents.pdfReaderReady() === true;
 }
 
 /** `code` is null for a run that was stopped at its limits. */

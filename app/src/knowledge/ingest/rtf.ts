@@ -104,7 +104,7 @@ export function extractRtf(bytes: Buffer): ExtractResult {
 }
 
 /** `bytes` has one character per byte. */
-export function rtfToText(bytes: string): string {
+export function rtfToText(bytes: string, maxChars = MAX_OUTPUT_BYTES): string {
   // LibreOffice marks its footnotes as something to ignore.
   const text = bytes.replace(/\\\*\\footnote(?![a-z])/g, "\\footnote");
   const decoders = new Map<number, Decode>();
@@ -118,7 +118,7 @@ export function rtfToText(bytes: string): string {
   let length = 0;
 
   const token = new RegExp(TOKEN);
-  while (length < MAX_OUTPUT_BYTES) {
+  while (length < maxChars) {
     const found = token.exec(text);
     if (!found) break;
     const [, brace, hex, word, parameter, symbol, plain] = found;

@@ -14,7 +14,7 @@ const BOB = "b".repeat(32);
 function setUp(asked: "agent-card" | "voice-task" | null = null) {
   const settings = createSettingsStore(testSettingsDeps(folder()));
   const did: unknown[] = [];
-  let waiting = asked && { kind: asked, actionIds: [], armedAt: 0 };
+  let waiting = asked && { kind: asked, actionIds: [], armedAt: 0, expiresAt: null };
   const root = {
     ...createAccountMoves(),
     state: createState(),

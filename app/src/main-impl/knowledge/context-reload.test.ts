@@ -6,7 +6,7 @@ import type { StreamParams } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { deferred, type Deferred } from "#main/shared/async.ts";
-import { type KnowledgeCorpus, loadCorpus } from "#main/knowledge/corpus/index.ts";
+import { type KnowledgeCorpus, load } from "#main/knowledge/corpus/index.ts";
 import {
   concernsDocuments,
   createContextReload,
@@ -19,8 +19,7 @@ const folder = testFolder();
 beforeEach(() => {
   for (const level of ["log", "error"] as const) vi.spyOn(console, level).mockReturnValue();
 });
-const none = await loadCorpus("/none");
-const corpusOf = (text: string): KnowledgeCorpus => ({ ...none, text });
+const corpusOf = (text: string): KnowledgeCorpus => ({ ...load(folder("none")), text });
 
 interface World {
   provider?: Settings["provider"];

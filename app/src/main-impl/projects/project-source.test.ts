@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { loadCorpus } from "#main/knowledge/corpus/index.ts";
+import { load } from "#main/knowledge/corpus/index.ts";
 import { buildIndex } from "#main/knowledge/retrieval/index.ts";
 import type { ActiveProject } from "#main/projects/registry/index.ts";
 import { deferred } from "#main/shared/async.ts";
@@ -15,9 +15,8 @@ const film: ActiveProject = {
   readDocuments: async () => [{ rel: "cut.md", text: "The rough cut is due on Friday." }],
 };
 const home = { rel: "home.md", text: "The cut flowers are due on Monday." };
-const none = await loadCorpus("/none");
 const corpus = () => ({
-  ...none,
+  ...load("/none"),
   text: "Core",
   index: buildIndex([home]),
   bodies: new Map([[home.rel, home.text]]),

@@ -3,7 +3,7 @@
  * PURPOSE  Projects belong to the account, so another account never sees them or gets their documents.
  * SCOPE    The `projects` feature.
  */
-import { extract } from "#main/knowledge/ingest/extract.ts";
+import { extractAsync } from "#main/knowledge/ingest/extract.ts";
 import { isSecretFile } from "#main/knowledge/ingest/text-file.ts";
 import { extractText } from "#main/projects/extract-text.ts";
 import { registerProjectsIpc } from "#main/projects/ipc/projects.ts";
@@ -27,7 +27,7 @@ export function wire(core: Core, { knowledge }: Needs<typeof needs>): Projects {
   });
   const source = createProjectSource(registry);
   const reading = {
-    readText: (path: string) => extractText(path, extract),
+    readText: (path: string) => extractText(path, extractAsync),
     isSecretFile,
   };
   knowledge.parts.contribute({

@@ -5,6 +5,7 @@
  */
 import type { AxCache } from "#main/screen/ax/ax-cache.ts";
 import type { FrontApps } from "#main/screen/ax/front-apps.ts";
+import type { AxQuiet } from "#main/screen/ax/ax-quiet.ts";
 import type {
   AxFrontmostRead,
   AxReader,
@@ -22,6 +23,8 @@ export interface Screen extends ScreenCapture, ComputerCapture {
   /** Check this before any capture outside setup, or the system's permission dialog interrupts the user. */
   readonly captureGranted: () => boolean;
   readonly axReader: AxReader;
+  /** Tracks the browsers whose accessibility a read switched on. Any other kind of read must go through it too. */
+  readonly axQuiet: AxQuiet;
   /** Cached reads of the controls of the app in front. */
   readonly frontReads: AxCache<AxFrontmostRead, ReadOptions>;
   /** Cached reads of its whole scene. */

@@ -69,6 +69,7 @@ export function wireScreen(root: Root): Screen {
     ...createComputerCapture({ ...shell, ...capture, platform }),
     captureGranted,
     axReader,
+    axQuiet,
     frontReads: new AxCache({ read: axReader.readFrontmost, failed: noFrontmost, clock }),
     sceneReads,
     readAhead: () => void sceneReads.read({ force: true, options: { pid: frontApps.last().pid } }),

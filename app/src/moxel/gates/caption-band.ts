@@ -6,6 +6,12 @@
 import { CAPTIONS_ON_SCREEN } from "#page/lib/common/captions.ts";
 
 /** A turn that will not be heard is always captioned. */
-export function turnCaptioned({ spoken }: { spoken?: boolean | undefined }): boolean {
-  return CAPTIONS_ON_SCREEN || spoken !== true;
+export function turnCaptioned({
+  spoken,
+  captionsOnScreen = CAPTIONS_ON_SCREEN,
+}: {
+  spoken?: boolean | undefined;
+  captionsOnScreen?: boolean;
+}): boolean {
+  return captionsOnScreen || spoken !== true;
 }

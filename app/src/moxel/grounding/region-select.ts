@@ -42,8 +42,8 @@ export function strokesBounds(
   return w > 0 && h > 0 ? { x, y, w, h, rawW: right - left, rawH: bottom - top } : null;
 }
 
-export function isUsableRegion(box: RegionBox | null): box is RegionBox {
-  return box !== null && (box.rawW ?? box.w) >= MIN_SIDE && (box.rawH ?? box.h) >= MIN_SIDE;
+export function isUsableRegion(box: RegionBox | null, minSize = MIN_SIDE): box is RegionBox {
+  return box !== null && (box.rawW ?? box.w) >= minSize && (box.rawH ?? box.h) >= minSize;
 }
 
 function cornersIn(drawn: unknown): Corner[] {

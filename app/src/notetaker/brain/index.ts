@@ -53,15 +53,26 @@ interface OpenAsk {
 interface Options {
   now?: () => number;
   userName?: string;
+  digestMinIntervalMs?: number;
+  digestChars?: number;
 }
 
 export class MeetingBrain {
   readonly #now: () => number;
+  readonly #digestMinIntervalMs: number;
+  readonly #digestChars: number;
   #userName: string | null = null;
   #state = nothingNoted();
 
-  constructor({ now = Date.now, userName = "" }: Options = {}) {
+  constructor({
+    now = Date.now,
+    userName = "",
+    digestMinIntervalMs = DIGEST_MIN_INTERVAL_MS,
+    digestChars = DIGEST_CHARS,
+  }: Options = {}) {
     this.#now = now;
+    this.#digestMinIntervalMs = digestMinIntervalMs;
+    this.#digestChars = digestChars;
     this.setUserName(userName);
   }
 
@@ -126,8 +137,8 @@ export class MeetingBrain {
     if (turns.length < DIGEST_MIN_TURNS) return false;
     if (!digest) return true;
     const age = this.#now() - digestAt;
-    if (age < DIGEST_MIN_INTERVAL_MS / 3) return false;
-    return charsSinceDigest >= DIGEST_CHARS || age >= DIGEST_MIN_INTERVAL_MS;
+    if (age < this.#digestMinIntervalMs / 3) return false;
+    return charsSinceDigest >= this.#digestChars || age >= this.#digestMinIntervalMs;
   }
 
   /** Returns the transcript that the next digest sums up. */

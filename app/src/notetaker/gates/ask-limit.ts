@@ -14,13 +14,13 @@ export interface AskLimit {
   reset(): void;
 }
 
-export function createAskLimit(): AskLimit {
+export function createAskLimit({ max = MAX_ASKS, cooldownMs = COOLDOWN_MS } = {}): AskLimit {
   let count = 0;
   let lastAt = -Infinity;
   return {
     take(at) {
-      if (at - lastAt < COOLDOWN_MS) return { ok: false, reason: "cooldown" };
-      if (count >= MAX_ASKS) return { ok: false, reason: "cap" };
+      if (at - lastAt < cooldownMs) return { ok: false, reason: "cooldown" };
+      if (count >= max) return { ok: false, reason: "cap" };
       count += 1;
       lastAt = at;
       return { ok: true };

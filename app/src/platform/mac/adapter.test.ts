@@ -148,5 +148,7 @@ test("the notch helper starts, unless its file was changed", async () => {
 test("reports a file that is not a PDF as a read result, not as a helper failure", async () => {
   const { documents } = (await mac()).adapter;
   writeFileSync(folder("notes.pdf"), "plain words");
-  expect(await documents.readPdf(folder("notes.pdf"))).toEqual({ ok: true, code: 1, stdout: "" });
+  const read = { ok: true, code: 1, stdout: "" };
+  expect(await documents.readPdf(folder("notes.pdf"))).toEqual(read);
+  expect(documents.readPdfSync(folder("notes.pdf"))).toEqual(read);
 });

@@ -209,14 +209,20 @@ test("a file counts as local only when its flags prove it", async () => {
     runs.push(args.length - 3);
     return Object.assign(new Error("stat"), { code: 1, stdout: printed });
   };
-  const { awayFiles } = createAwayFiles({ run: (_stat, args) => Promise.reject(failed(args)) });
+  const { awayFiles, awayFilesSync } = createAwayFiles({
+    run: (_stat, args) => Promise.reject(failed(args)),
+    runSync(_stat, args) {
+      throw failed(args);
+    },
+  });
   const away = ["cloud", "gone", "cut"].map((name) => folder(name));
   const plain = { full: folder("plain"), stat: { size: 9, blocks: 8 } };
   expect(await awayFiles([plain, ...files])).toEqual({ ok: true, away });
-  expect(await awayFiles([plain])).toEqual({ ok: true, away: [] });
-  expect(runs).toEqual([4]);
+  expect(awayFilesSync([plain, ...files])).toEqual(away);
+  expect(awayFilesSync([plain])).toEqual([]);
+  expect(runs).toEqual([4, 4]);
   await awayFiles(Array.from({ length: 450 }, () => files[0] ?? plain));
-  expect(runs.slice(1)).toEqual([200, 200, 50]);
+  expect(runs.slice(2)).toEqual([200, 200, 50]);
 });
 
 test("a stat that fails proves nothing", async () => {

@@ -14,7 +14,10 @@ const STAT = "/usr/bin/stat";
 const PATHS_PER_RUN = 200;
 const LIMITS = { timeout: 10_000, maxBuffer: 4 * 1024 * 1024 };
 
-export function createAwayFiles({ run }: Pick<PlatformIo, "run">): Pick<AppsArea, "awayFiles"> {
+export function createAwayFiles({
+  run,
+  runSync,
+}: Pick<PlatformIo, "run" | "runSync">): Pick<AppsArea, "awayFiles" | "awayFilesSync"> {
   return {
     async awayFiles(entries) {
       const candidates = candidatesOf(entries);
@@ -25,6 +28,19 @@ export function createAwayFiles({ run }: Pick<PlatformIo, "run">): Pick<AppsArea
         if (printed.includes(null)) break;
       }
       return { ok: true, away: awayOf(candidates, printed) };
+    },
+    awayFilesSync(entries) {
+      const candidates = candidatesOf(entries);
+      const printed: (string | null)[] = [];
+      for (const args of statRuns(candidates)) {
+        try {
+          printed.push(runSync(STAT, args, LIMITS).toString("utf8"));
+        } catch (error) {
+          printed.push(printedBefore(error));
+        }
+        if (printed.includes(null)) break;
+      }
+      return awayOf(candidates, printed);
     },
   };
 }

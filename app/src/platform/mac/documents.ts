@@ -39,6 +39,16 @@ export function createDocuments(io: PlatformIo): DocumentsArea {
         return ended(error);
       }
     },
+    readPdfSync(fullPath, opts) {
+      const reader = checked(opts);
+      if ("refusal" in reader) return reader.refusal;
+      try {
+        const printed = io.runSync(reader.path, ["pdf", fullPath], LIMITS);
+        return { ok: true, code: 0, stdout: printed.toString("utf8") };
+      } catch (error) {
+        return ended(error);
+      }
+    },
   };
 }
 

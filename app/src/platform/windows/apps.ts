@@ -55,7 +55,12 @@ const NOT_ASKED: ReadonlySet<string> = new Set([
   "spawn-failed",
 ]);
 
-export function createApps(io: PlatformIo, reader: UiaReader, helper: InputHelper): AppsArea {
+export function createApps(
+  io: PlatformIo,
+  reader: UiaReader,
+  helper: InputHelper,
+  execPath = process.execPath,
+): AppsArea {
   /** Ids seen in the Start menu, which can therefore be opened. */
   const listed = new Set<string>();
 
@@ -120,7 +125,7 @@ export function createApps(io: PlatformIo, reader: UiaReader, helper: InputHelpe
     appTable: () => APP_TABLE,
     browserIds: () => BROWSER_IDS,
     ownIds() {
-      const program = win32.basename(process.execPath).toLowerCase();
+      const program = win32.basename(execPath).toLowerCase();
       // The last is what the shell calls a program that never took an id.
       return Object.freeze([program, ownAppId(), `electron.app.${program.replace(/\.exe$/, "")}`]);
     },
@@ -157,7 +162,7 @@ export function createApps(io: PlatformIo, reader: UiaReader, helper: InputHelpe
     script: (_lang, _source, _args, _opts) => Promise.reject(new Error("unsupported")),
     tool: (_name, _args, _opts) => Promise.reject(new Error("unsupported")),
     toolPath: (_name) => null,
-    ...createAwayFiles(reader),
+    ...createAwayFiles(io, reader),
     startAtLogin: createStartAtLogin(io),
   };
 }

@@ -197,6 +197,9 @@ const flags = (args: unknown) =>
   JSON.parse(JSON.stringify(args)).paths.map((path: string) => ({ path, attrs: bits[path] }));
 
 test("a file is away unless its attributes show that it is local", async () => {
+  const hello = { t: "hello", proto: 1, caps: ["fs.flags"] };
+  const printed = (...lines: object[]) =>
+    Buffer.from(lines.map((one) => JSON.stringify(one)).join("\n"));
   const entries = [
     file("C:\\cloud"),
     file("C:\\here"),
@@ -204,11 +207,27 @@ test("a file is away unless its attributes show that it is local", async () => {
     file("C:\\full", 2048, 4),
   ];
   const away = ["C:\\cloud", "C:\\unknown"];
-  const { adapter } = windows({ reader: { "fs.flags": flags } });
+  const { adapter } = windows(
+    { reader: { "fs.flags": flags } },
+    {
+      runSync: (_program, _args, options) =>
+        printed(hello, {
+          t: "res",
+          id: 1,
+          ok: true,
+          data: flags(JSON.parse(options?.input ?? "").args),
+        }),
+    },
+  );
   expect(await adapter.apps.awayFiles(entries)).toEqual({ ok: true, away });
+  expect(adapter.apps.awayFilesSync(entries)).toEqual(away);
 
-  const unread = windows({});
+  const unread = windows(
+    {},
+    { runSync: () => printed({ t: "res", id: 1, ok: true, data: [] }, hello) },
+  );
   const all = ["C:\\cloud", "C:\\here", "C:\\unknown"];
+  expect(unread.adapter.apps.awayFilesSync(entries)).toEqual(all);
   expect(await unread.adapter.apps.awayFiles(entries)).toEqual({ ok: true, away: all });
 });
 

@@ -3,8 +3,11 @@
  * PURPOSE  Opening such a file would download it, so any file not proven local counts as away.
  * SCOPE    createAwayFiles
  */
+import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
+import { type PlatformIo, runFailure } from "../io.ts";
 import type { AppsArea, StatedFile } from "../types.ts";
+import { answerOnce, askOnce } from "./helpers/proto-once.ts";
 import type { UiaReader } from "./uia/reader.ts";
 
 const FLAGS_VERB = "fs.flags";
@@ -12,9 +15,21 @@ const FLAGS_VERB = "fs.flags";
 const AWAY_BITS = 0x1000 | 0x40000 | 0x400000;
 const PATHS_PER_ASK = 200;
 const DEADLINE_MS = 10_000;
+const RUN_LIMITS = { timeout: DEADLINE_MS + 1000, maxBuffer: 8 * 1024 * 1024 };
 const BLOCK_BYTES = 512;
 
-export function createAwayFiles(reader: UiaReader): Pick<AppsArea, "awayFiles"> {
+export function createAwayFiles(
+  { verifyHash, runSync }: Pick<PlatformIo, "verifyHash" | "runSync">,
+  reader: UiaReader,
+): Pick<AppsArea, "awayFiles" | "awayFilesSync"> {
+  /** For a synchronous folder walk: runs the reader once more, for this query only. */
+  function askSync(paths: string[]): unknown {
+    const path = reader.path();
+    if (!path || verifyHash(path) !== true) return null;
+    const input = askOnce(FLAGS_VERB, { paths }, DEADLINE_MS);
+    const answer = answerOnce(outputOf(runSync, path, input), FLAGS_VERB);
+    return "data" in answer ? answer.data : null;
+  }
   async function ask(paths: string[]): Promise<unknown> {
     const reply = await reader.client.request(FLAGS_VERB, { paths }, { deadlineMs: DEADLINE_MS });
     return reply.ok ? reply.data : null;
@@ -32,7 +47,25 @@ export function createAwayFiles(reader: UiaReader): Pick<AppsArea, "awayFiles"> 
       }
       return { ok: true, away: awayOf(candidates, answers) };
     },
+    awayFilesSync(entries) {
+      const candidates = candidatesOf(entries);
+      const answers: unknown[] = [];
+      for (const paths of slicesOf(candidates)) {
+        answers.push(attempt(() => askSync(paths)));
+        if (!Array.isArray(answers.at(-1))) break;
+      }
+      return awayOf(candidates, answers);
+    },
   };
+}
+
+/** A failed run may still have printed its reply. */
+function outputOf(runSync: PlatformIo["runSync"], path: string, input: string): string {
+  try {
+    return runSync(path, [], { ...RUN_LIMITS, input }).toString("utf8");
+  } catch (error) {
+    return runFailure(error).stdout;
+  }
 }
 
 /** Returns the files whose size exceeds their allocated space. */

@@ -20,11 +20,12 @@ const CLI_CANDIDATE_DIRS = [
 ];
 
 /** The user's setting is used as is: a wrong path must not fall back to another copy. */
-export function resolveCliPath(own: string | undefined): string {
+export function resolveCliPath(
+  own: string | undefined,
+  folders: readonly string[] = CLI_CANDIDATE_DIRS,
+): string {
   if (own) return own;
-  const names = CLI_CANDIDATE_DIRS.flatMap((folder) =>
-    ["claude.exe", "claude"].map((it) => join(folder, it)),
-  );
+  const names = folders.flatMap((folder) => ["claude.exe", "claude"].map((it) => join(folder, it)));
   const mayRun = (path: string): boolean =>
     attempt(() => accessSync(path, constants.X_OK) ?? true) === true;
   return names.find(mayRun) ?? "claude";

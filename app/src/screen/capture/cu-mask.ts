@@ -188,11 +188,12 @@ export function paintRects<Bytes extends Uint8Array>(
   width: number,
   height: number,
   rects: readonly Box[],
+  grey = MASK_GREY,
 ): Bytes {
   for (const rect of rects) {
     const held = intersectBoxes(rect, { x: 0, y: 0, w: width, h: height });
     if (!held) continue;
-    const row = new Uint8Array(held.w * 4).fill(MASK_GREY);
+    const row = new Uint8Array(held.w * 4).fill(grey);
     for (let alpha = 3; alpha < row.length; alpha += 4) row[alpha] = 255;
     for (let y = held.y; y < held.y + held.h; y++) buffer.set(row, (y * width + held.x) * 4);
   }

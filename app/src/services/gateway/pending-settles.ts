@@ -47,15 +47,16 @@ export interface PendingSettlesOptions {
   file: string;
   now: () => number;
   max?: number;
+  ttlMs?: number;
 }
 
 export function createPendingSettles(options: PendingSettlesOptions): PendingSettles {
-  const { file, now, max = PENDING_MAX } = options;
+  const { file, now, max = PENDING_MAX, ttlMs = PENDING_TTL_MS } = options;
   let held: HeldSettle[] = [];
   /** Until the file has been read, new settles stay in memory so that they do not overwrite it. */
   let isLoaded = false;
 
-  const isFresh = ({ at }: HeldSettle): boolean => now() - at < PENDING_TTL_MS;
+  const isFresh = ({ at }: HeldSettle): boolean => now() - at < ttlMs;
 
   /** Returns the cached list without expired entries. */
   function list(): HeldSettle[] {

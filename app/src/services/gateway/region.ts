@@ -65,11 +65,14 @@ export function regionTeller(options: RegionTellerOptions): () => "page" | "said
 /** Returns true if offered here, false if held, null without a response. */
 export async function checkAvailability(
   gateway: Pick<GatewayClient, "get">,
+  options: { timeoutMs?: number } = {},
 ): Promise<boolean | null> {
+  const { timeoutMs = 0 } = options;
+  const limit = timeoutMs > 0 && Number.isFinite(timeoutMs) ? timeoutMs : AVAILABILITY_TIMEOUT_MS;
   try {
     const answer = await gateway.get("/v1/availability", {
       auth: false,
-      signal: AbortSignal.timeout(AVAILABILITY_TIMEOUT_MS),
+      signal: AbortSignal.timeout(limit),
     });
     if (typeof answer !== "object" || answer === null || !("available" in answer)) return null;
     return typeof answer.available === "boolean" ? answer.available : null;

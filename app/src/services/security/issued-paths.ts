@@ -19,11 +19,13 @@ export interface IssuedPaths {
 
 export interface IssuedPathsOptions {
   now?: () => number;
+  ttlMs?: number;
   max?: number;
 }
 
 export function createIssuedPaths(options: IssuedPathsOptions = {}): IssuedPaths {
-  const { now = Date.now, max = ISSUED_MAX } = options;
+  const { now = Date.now, ttlMs = ISSUED_TTL_MS, max = ISSUED_MAX } = options;
+  const lifetime = Number.isFinite(ttlMs) && ttlMs > 0 ? ttlMs : ISSUED_TTL_MS;
   const capacity = Number.isSafeInteger(max) && max > 0 ? max : ISSUED_MAX;
   /** Maps each path to its expiry time, oldest first. */
   const issued = new Map<string, number>();
@@ -45,7 +47,7 @@ export function createIssuedPaths(options: IssuedPathsOptions = {}): IssuedPaths
         .filter((key) => key !== null);
       for (const key of keys) {
         issued.delete(key);
-        issued.set(key, now() + ISSUED_TTL_MS);
+        issued.set(key, now() + lifetime);
         const [oldest] = issued.keys();
         if (issued.size > capacity && oldest !== undefined) issued.delete(oldest);
       }

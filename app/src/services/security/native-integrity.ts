@@ -1,7 +1,7 @@
 /**
  * NAME     native-integrity: verifies each native helper and addon just before it runs
  * PURPOSE  A file that was replaced or modified after shipping must never start.
- * SCOPE    verifyNativeBinary; createNativeIntegrity for tests and other platforms' rules.
+ * SCOPE    verifyNativeBinary, appTeamId; createNativeIntegrity for tests and other platforms' rules.
  * NOTES    Synchronous. codesign can block for up to 5 s, so macOS caches passes by file identity. Windows hashes
  *          every time, because a user can set a file's change time back there.
  */
@@ -122,6 +122,8 @@ export function createNativeIntegrity(deps: IntegrityDeps) {
 
 const gate = createNativeIntegrity(SYSTEM);
 export const verifyNativeBinary = gate.verify;
+export const appTeamId = gate.appTeamId;
+
 function teamIdIn(details: string): string | null {
   if (/^Signature=adhoc$/m.test(details)) return null;
   return /^TeamIdentifier=([A-Z0-9]{10})$/m.exec(details)?.[1] ?? null;

@@ -11,7 +11,7 @@ import { isRecord } from "#main/shared/values.ts";
 import type { Tier, TierHost, TranscribeRequest } from "./types.ts";
 
 /** The last step repeats. */
-const BACKOFF_MS: readonly number[] = [1000, 3000, 8000, 15_000];
+export const HOSTED_BACKOFF_MS: readonly number[] = [1000, 3000, 8000, 15_000];
 /** For failures that may be this audio's fault, because it holds up the utterances behind it. */
 export const MAX_HOSTED_RETRIES = 6;
 /** While nothing can be sent, or the gateway opens no session: about eight hours, with the steps above. */
@@ -33,7 +33,11 @@ export interface HostedSeam {
   transcribe(pcm: Buffer, request: TranscribeRequest): Promise<{ text: string }>;
 }
 
-export function createHostedTier(seam: HostedSeam, host: TierHost): Tier {
+export function createHostedTier(
+  seam: HostedSeam,
+  host: TierHost,
+  backoffMs: readonly number[],
+): Tier {
   /** The lines said since the last success. */
   const told = new Set<string>();
   let offline = false;
@@ -75,7 +79,7 @@ export function createHostedTier(seam: HostedSeam, host: TierHost): Tier {
         sayOnce("Ottervale couldn’t be reached for too long, so your notes miss some words.");
         return null;
       }
-      return BACKOFF_MS[earlier.length] ?? BACKOFF_MS.at(-1) ?? null;
+      return backoffMs[earlier.length] ?? backoffMs.at(-1) ?? null;
     },
     isOffline: () => offline,
     ending() {

@@ -31,9 +31,11 @@ type Selection = Parameters<MeetingDevice["selectTier"]>[0];
 export function createMeetingDevice({
   clock,
   decoder = whisper,
+  fetchModel = ensureModel,
 }: {
   clock: Clock;
   decoder?: Decoder;
+  fetchModel?: typeof ensureModel;
 }): MeetingDevice {
   attempt(() => decoder.sweepTmp());
   const decodeGate = createDecodeGate(clock);
@@ -46,12 +48,12 @@ export function createMeetingDevice({
     const download = { dir: options.modelDir, onStatus: (message: string) => host.say(message) };
     if (ready) {
       if (settings.autoDownloadModels && /tiny|base/.test(basename(model ?? "")))
-        void ensureModel(download);
+        void fetchModel(download);
       return createLocalTier({ decoder, decodeGate, clock, host, options: { ...options, bias } });
     }
     if (settings.autoDownloadModels && binary && /no model/i.test(reason ?? "")) {
       host.say("No transcription model found. Downloading high-accuracy model...");
-      void ensureModel({ ...download, onProgress: progressTeller(host) }).then(({ downloaded }) => {
+      void fetchModel({ ...download, onProgress: progressTeller(host) }).then(({ downloaded }) => {
         if (downloaded && isIdle())
           host.say("Model downloaded. Start the Notetaker again to use on-device transcription.");
       });

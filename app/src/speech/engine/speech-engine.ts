@@ -9,7 +9,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { MERGE_IDLE_MS, MERGE_MAX_MS } from "../gates/utterance-merge.ts";
 import { Capture } from "./capture.ts";
-import { createHostedTier, type HostedSeam } from "./hosted-tier.ts";
+import { createHostedTier, HOSTED_BACKOFF_MS, type HostedSeam } from "./hosted-tier.ts";
 import type {
   Channel,
   EngineMode,
@@ -48,6 +48,7 @@ export interface SpeechEngineOptions {
   onStatus?: (message: string) => void;
   /** Nothing more is transcribed until the next start. Called after the sentence that says why. */
   onDisabled?: () => void;
+  hostedBackoffMs?: readonly number[];
   /** The longest piece that the hosted tier joins utterances into. Without it each is sent alone. */
   mergeUtterancesMs?: number;
   mergeIdleMs?: () => number;
@@ -77,7 +78,11 @@ export class SpeechEngine {
     this.stop();
     this.keyterms = keyterms;
     const { clock, device, onTurn, onInterim, onSpeech, onDisabled } = this.#options;
-    const { mergeUtterancesMs = 0, mergeIdleMs = () => MERGE_IDLE_MS } = this.#options;
+    const {
+      hostedBackoffMs = [],
+      mergeUtterancesMs = 0,
+      mergeIdleMs = () => MERGE_IDLE_MS,
+    } = this.#options;
     const embedder = device?.embedder ?? null;
     if (!embedder) void this.preloadEmbedder(settings);
 
@@ -92,7 +97,11 @@ export class SpeechEngine {
       interim: (channel, text) => attempt(() => onInterim?.(channel, text)),
     };
     const tier = hosted
-      ? createHostedTier(hosted, host)
+      ? createHostedTier(
+          hosted,
+          host,
+          hostedBackoffMs.length > 0 ? hostedBackoffMs : HOSTED_BACKOFF_MS,
+        )
       : device?.selectTier({ settings, bias, host, isIdle: () => this.mode === "idle" });
     if (tier === undefined) this.#say("Sign in to take notes.");
     if (!tier) return "idle";

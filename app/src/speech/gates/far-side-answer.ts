@@ -30,7 +30,13 @@ export function loopbackAnswer<Frame>({
   return frame ? { video: frame, audio: "loopback" } : null;
 }
 
-export function createFarSidePermit({ now }: { now: () => number }): FarSidePermit {
+export function createFarSidePermit({
+  now,
+  ttlMs = PERMIT_MS,
+}: {
+  now: () => number;
+  ttlMs?: number;
+}): FarSidePermit {
   let armedAt: number | null = null;
   return {
     arm() {
@@ -38,7 +44,7 @@ export function createFarSidePermit({ now }: { now: () => number }): FarSidePerm
     },
     answer(request, isOwnFrame) {
       const { frame } = request;
-      if (armedAt === null || now() - armedAt > PERMIT_MS) return null;
+      if (armedAt === null || now() - armedAt > ttlMs) return null;
       if (!frame || attempt(() => isOwnFrame(frame)) !== true) return null;
       armedAt = null;
       return loopbackAnswer(request);

@@ -1,7 +1,7 @@
 /**
  * NAME     model-manager: lists and downloads the on-device decoder's model files
  * PURPOSE  Makes sure that a good model is installed, and falls back to whatever is there.
- * SCOPE    ensureModel, downloadModel and ensureSpeakerModel. Development runs only.
+ * SCOPE    ensureModel, downloadModel, ensureSpeakerModel and listAvailable. Development runs only.
  * NOTES    No digest is pinned yet, so nothing is downloaded: copy each file's SHA-256 from the hub into its entry.
  */
 import { readdirSync, statSync } from "node:fs";
@@ -161,6 +161,28 @@ export async function ensureSpeakerModel(options: ModelOptions = {}): Promise<En
   await downloadVerified(SPEAKER_MODEL, model, "Speaker model download failed", options);
   options.onStatus?.("Speaker embedding model ready — neural diarization enabled.");
   return { model, downloaded: true };
+}
+
+/** Most accurate first. */
+export function listAvailable(folder = DEFAULT_MODEL_DIR) {
+  const models = modelNames(folder).map((name) => {
+    const path = join(folder, name);
+    const {
+      desc = "User-provided model",
+      tier = "custom",
+      wer = null,
+    } = MODEL_REGISTRY.get(name) ?? {};
+    return {
+      name,
+      path,
+      bytes: sizeOf(path),
+      registered: MODEL_REGISTRY.has(name),
+      desc,
+      tier,
+      wer,
+    };
+  });
+  return models.sort((a, b) => (a.wer ?? 100) - (b.wer ?? 100));
 }
 
 function modelNames(folder: string): string[] {

@@ -21,16 +21,17 @@ interface PlaceInput {
   paper?: Rect | null;
   contentRight: number;
   sayH?: number;
+  footH?: number;
 }
 
-export function place({ target, paper, contentRight, sayH = 0 }: PlaceInput) {
+export function place({ target, paper, contentRight, sayH = 0, footH = FOOT_H }: PlaceInput) {
   if (!target || !paper || !isFinite(target) || !isFinite(paper) || !Number.isFinite(contentRight))
     return null;
   const laneWidth = paper.x + paper.width - contentRight;
   if (target.width <= 0 || target.height <= 0 || laneWidth < MIN_LANE) return null;
   const top = paper.y + GAP;
   const within = (y: number, height: number) =>
-    Math.max(top, Math.min(y, paper.y + paper.height - FOOT_H - height));
+    Math.max(top, Math.min(y, paper.y + paper.height - footH - height));
   const x = contentRight + GAP;
   const y = within(target.y + target.height / 2 - 0.6 * FIG.h, FIG.h);
   const height = Number.isFinite(sayH) && sayH > 0 ? sayH : UNMEASURED_SAY_H;

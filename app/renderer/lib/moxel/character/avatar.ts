@@ -55,6 +55,8 @@ const PRESETS = new Map<string, { label: string; shape: Record<string, string> }
   ],
 ]);
 
+export const MoxelShapes: readonly string[] = [...PRESETS.keys()];
+
 export class Moxel {
   readonly el: HTMLElement;
   readonly #body = makeSvg(document, "path", { class: "moxel-body" });

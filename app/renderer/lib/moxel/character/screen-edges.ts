@@ -43,3 +43,11 @@ export function pillOffsets(inset: BarInset | null | undefined, corner?: string)
     left: corner === "bl" ? length(inset?.left) : "",
   };
 }
+
+export const MoxelScreenEdges = Object.freeze({
+  DOCK_MARGIN,
+  PILL_MARGIN,
+  dockFromQuery,
+  dockOffset,
+  pillOffsets,
+});

@@ -79,10 +79,10 @@ export function minJerk(t: number): number {
 }
 
 /** How long a person takes to point over a distance `D` at a target of size `W`, ms. */
-export function fittsMs(D: number, W: number): number {
+export function fittsMs(D: number, W: number, a?: number, b?: number): number {
   const distance = Math.max(0, finite(D, 0));
   const size = Math.max(4, finite(W, 0) || 24);
-  return 110 + 125 * Math.log2(distance / size + 1);
+  return finite(a, 110) + finite(b, 125) * Math.log2(distance / size + 1);
 }
 
 const FLIGHT_MIN_MS = 260;

@@ -88,9 +88,10 @@ test.each([
   expect(mark).not.toHaveProperty("color");
 });
 
-test("a badge has another entrance than a line, and nothing moves under reduced motion", () => {
-  expect(markMotion("rect")).not.toEqual(markMotion("badge"));
-  expect(markMotion("snip", { reduceMotion: true }).ms).toBe(0);
+test("each kind has its own entrance, is instant under reduced motion, and never uses the pencil", () => {
+  expect(markMotion("circle")).toMatchObject({ kind: "circle", draw: "sweep", pencil: false });
+  expect(markMotion("badge")).toMatchObject({ draw: "pop", scaleFrom: 0.4 });
+  expect(markMotion("snip", { reduceMotion: true })).toMatchObject({ draw: "fade", ms: 0 });
 });
 
 test("turns the nearer arm toward a target, as far as it goes", () => {

@@ -55,6 +55,8 @@ export interface StyleContext {
   groundedBoxes: Box[];
   /** Moxel guides through an app. */
   walkthrough: boolean;
+  /** The lane was inferred from the beats. */
+  inferred: boolean;
   /** Moxel was asked to draw: small parts keep their size. */
   figure?: true;
   k?: number;
@@ -114,6 +116,7 @@ export function contextFor(
     grounded,
     groundedBoxes,
     walkthrough,
+    inferred: !asked,
     ...(lane ? { lane } : {}),
     ...(isFigure && lane === "teach" ? { figure: true as const } : {}),
     ...(info.k && info.k > 0 ? { k: info.k } : {}),
@@ -226,33 +229,51 @@ function alongCurve(points: readonly Point[]): Point[] | null {
 }
 
 export interface MarkMotion {
+  kind: string;
+  /** Along its line, out of its centre, or over its area. */
+  draw: "sweep" | "pop" | "fade";
   ms: number;
   easing: string;
+  from: "path" | "centre" | "area";
+  /** No pencil ever traces a mark. */
+  pencil: false;
+  scaleFrom?: number;
 }
 
-const EASE_OUT = "cubic-bezier(0.22, 1, 0.36, 1)";
-const LINE: MarkMotion = { ms: 520, easing: EASE_OUT };
-const POP: MarkMotion = { ms: 320, easing: "cubic-bezier(0.2, 0.8, 0.3, 1.25)" };
-const MOTION: ReadonlyMap<string, MarkMotion> = new Map([
-  ["underline", { ms: 380, easing: EASE_OUT }],
-  ["strike", { ms: 380, easing: EASE_OUT }],
-  ["highlight", { ms: 460, easing: EASE_OUT }],
-  ["bracket", { ms: 380, easing: EASE_OUT }],
-  ["tick", { ms: 300, easing: EASE_OUT }],
-  ["cross", { ms: 300, easing: EASE_OUT }],
-  ["arrow", { ms: 420, easing: EASE_OUT }],
+type Motion = Omit<MarkMotion, "kind" | "pencil">;
+const DEFAULT_MOTION: Motion = {
+  draw: "sweep",
+  ms: 520,
+  easing: "cubic-bezier(0.22, 1, 0.36, 1)",
+  from: "path",
+};
+const POP: Motion = {
+  draw: "pop",
+  ms: 320,
+  easing: "cubic-bezier(0.2, 0.8, 0.3, 1.25)",
+  from: "centre",
+  scaleFrom: 0.4,
+};
+const MOTION: ReadonlyMap<string, Motion> = new Map([
+  ["underline", { ...DEFAULT_MOTION, ms: 380 }],
+  ["strike", { ...DEFAULT_MOTION, ms: 380 }],
+  ["highlight", { ...DEFAULT_MOTION, ms: 460 }],
+  ["bracket", { ...DEFAULT_MOTION, ms: 380 }],
+  ["tick", { ...DEFAULT_MOTION, ms: 300 }],
+  ["cross", { ...DEFAULT_MOTION, ms: 300 }],
+  ["arrow", { ...DEFAULT_MOTION, ms: 420 }],
   ["pin", POP],
   ["badge", POP],
   ["dot", POP],
-  ["snip", { ms: 320, easing: "ease-out" }],
+  ["snip", { draw: "fade", ms: 320, easing: "ease-out", from: "area" }],
 ]);
 
 /** A mark's entrance animation. `kind` is a kit kind or a shape kind. */
 export function markMotion(kind: string, options: { reduceMotion?: boolean } = {}): MarkMotion {
   const shapes: Readonly<Record<string, MarkKind>> = SHAPE_KIND;
   const name = Object.hasOwn(shapes, kind) ? (shapes[kind] ?? kind) : kind;
-  const motion = MOTION.get(name) ?? LINE;
-  return options.reduceMotion ? { ...motion, ms: 0 } : motion;
+  const motion = MOTION.get(name) ?? DEFAULT_MOTION;
+  return { ...motion, kind, pencil: false, ...(options.reduceMotion ? { ms: 0 } : {}) };
 }
 
 // ---- Moxel's body ----

@@ -263,9 +263,14 @@ export class Cursor3d {
 }
 
 /** The map that lays the canvas over the 2D drawing. The legs are longer in 3D, so the feet stand lower. */
-export function canvasMatrix(rig: Affine, feet: Point, ppu: number): Affine {
+export function canvasMatrix(
+  rig: Affine,
+  feet: Point,
+  ppu: number,
+  legExtra: number = DIM.legExtra,
+): Affine {
   const s = 100 / ppu;
-  const [e, f] = [GLYPH.cx - s * feet.x, GLYPH.feetY + 100 * DIM.legExtra - s * feet.y];
+  const [e, f] = [GLYPH.cx - s * feet.x, GLYPH.feetY + 100 * legExtra - s * feet.y];
   return mul(rig, { a: s, b: 0, c: 0, d: s, e, f });
 }
 

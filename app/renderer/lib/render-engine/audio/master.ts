@@ -36,6 +36,9 @@ export interface Measurement {
 }
 
 export interface MasterReport {
+  targetLUFS: number;
+  measuredLUFS: number;
+  measuredPeakDB: number;
   settings: MasterSettings;
   /** How often the mix was measured. */
   passes: number;
@@ -58,6 +61,9 @@ export async function masterSettings(
   const gainDB = Math.max(-MAX_GAIN_DB, Math.min(MAX_GAIN_DB, wanted));
   const settings: MasterSettings = { gainDB, compressorThresholdDB: null, makeupDB: 0, ceilingDB };
   const report: MasterReport = {
+    targetLUFS: target.lufs,
+    measuredLUFS: planned.lufs,
+    measuredPeakDB: planned.peakDB,
     settings,
     passes: 1,
     gainHeld: gainDB !== wanted,

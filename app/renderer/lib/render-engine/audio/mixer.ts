@@ -24,6 +24,7 @@ export interface Mixer {
   /** The largest sample that had to be cut, or 0. */
   readonly clippedPeak: number;
   readonly limiter: PeakLimiter;
+  readonly chain: MasterChain | null;
 }
 
 export function createMixer(
@@ -44,6 +45,7 @@ export function createMixer(
     next,
     nextRaw,
     limiter,
+    chain,
     get position() {
       return position;
     },

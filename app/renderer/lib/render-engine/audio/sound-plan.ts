@@ -31,6 +31,7 @@ export interface AudioPlan {
   totalSamples: number;
   /** The lane's gains from `from` on. 0 where it is silent. */
   gains(lane: Lane, from: number, count: number): Float32Array;
+  pieceAt(lane: Lane, sample: number): Piece | null;
   gainAt(lane: Lane, sample: number): number;
 }
 
@@ -74,11 +75,15 @@ export function createAudioPlan(spec: Planned, { voice = true } = {}): AudioPlan
     lanes.push({ pieces: [{ ...piece, srcSample: 0 }], isMusic: true });
   }
 
-  const gainAt = (lane: Lane, sample: number) => {
+  const pieceAt = (lane: Lane, sample: number) => {
     const piece = lane.pieces[firstEndingAfter(lane, sample)];
-    return piece && piece.start <= sample ? gainOf(piece, sample) : 0;
+    return piece && piece.start <= sample ? piece : null;
   };
-  return { lanes, totalSamples: at(spec.duration), gains, gainAt };
+  const gainAt = (lane: Lane, sample: number) => {
+    const piece = pieceAt(lane, sample);
+    return piece ? gainOf(piece, sample) : 0;
+  };
+  return { lanes, totalSamples: at(spec.duration), gains, pieceAt, gainAt };
 
   function gains(lane: Lane, from: number, count: number): Float32Array {
     const found = new Float32Array(count);

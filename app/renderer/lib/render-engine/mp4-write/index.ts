@@ -43,6 +43,9 @@ export interface Mp4Writer {
   addAudio(frame: { data: Uint8Array; duration: number }): void;
   /** Writes the chapters, and returns what stands before the payload. */
   finish(): Uint8Array;
+  readonly payloadBytes: number;
+  readonly videoSamples: number;
+  readonly audioSamples: number;
 }
 
 export function createMp4Writer(options: Mp4Options): Mp4Writer {
@@ -65,6 +68,15 @@ export function createMp4Writer(options: Mp4Options): Mp4Writer {
       add(sound, data, (sound.pts.at(-1) ?? 0) + (sound.durations.at(-1) ?? 0), duration, true);
     },
     finish,
+    get payloadBytes() {
+      return payloadBytes;
+    },
+    get videoSamples() {
+      return picture.sizes.length;
+    },
+    get audioSamples() {
+      return sound?.sizes.length ?? 0;
+    },
   };
 
   function mustBeOpen(): void {

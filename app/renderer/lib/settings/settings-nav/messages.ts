@@ -1,7 +1,7 @@
 /**
  * NAME     messages: decides where the Settings window shows a message
  * PURPOSE  A short message fades in the header; one that needs reading or an action stays in the notice row.
- * SCOPE    statusRoute. Pure.
+ * SCOPE    Pure: statusRoute and statusTargetId.
  */
 export const STATUS_LINE_MAX = 60;
 
@@ -10,6 +10,10 @@ export interface StatusMessage {
   tone?: string | null;
   sticky?: boolean;
   action?: unknown;
+}
+
+export function statusTargetId(doc: Pick<Document, "getElementById">): "set-status" | "status" {
+  return doc.getElementById("set-status") ? "set-status" : "status";
 }
 
 export function statusRoute({ message = "", tone, sticky, action }: StatusMessage = {}):

@@ -44,6 +44,26 @@ export const SKINS: readonly MoxelSkin[] = Object.freeze([
   "purple",
   "white",
 ]);
+/** Each skin's colour for marks on paper, as `--mark` in look/tokens.css. */
+export const SKIN_MARK: Readonly<Record<MoxelSkin, string>> = Object.freeze({
+  turquoise: "#009185",
+  coral: "#d95742",
+  yellow: "#9c7e00",
+  purple: "#8e72c9",
+  white: "#81817f",
+});
+
+/** In the settings-only posture the drawer is the window, so asking for it again never closes it. */
+export function sideAction(
+  current: string | null | undefined,
+  name: string,
+  { toggle = true, settingsOnly = false } = {},
+): "open" | "swap" | "close" | "stay" {
+  if (!current) return "open";
+  if (current !== name) return "swap";
+  return toggle && !settingsOnly ? "close" : "stay";
+}
+
 export function pageTitle(page: string, label = ""): string {
   return PAGE_TITLES.get(page) ?? label;
 }
@@ -117,6 +137,10 @@ export function isPackagedDoc(address: string): boolean {
 
 export function validSkin(skin: unknown): MoxelSkin {
   return SKINS.find((known) => known === skin) ?? "turquoise";
+}
+
+export function skinMark(skin: unknown): string {
+  return SKIN_MARK[validSkin(skin)];
 }
 
 export function folderLabel(folder: string | null | undefined): { text: string; tooltip: string } {

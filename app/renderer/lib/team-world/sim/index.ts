@@ -171,6 +171,7 @@ class Office implements Sim {
     if (ok) task.cheer = cheer;
     if (ok && task.total !== null) task.done = task.total;
     if (note !== undefined) applyPatch(task, { note });
+    task.finishedAt = this.#clock;
     if (moxel && wasThere) this.#finishAtDesk(task, moxel);
     else if (moxel) this.#setFree(moxel);
     this.#forgetFinished();

@@ -57,6 +57,7 @@ export interface HqTask {
   /** In seconds of the office's clock. */
   readonly addedAt: number;
   startedAt: number | null;
+  finishedAt: number | null;
 }
 
 const ACTS_BY_KIND: ReadonlyMap<string, ActId> = new Map<string, ActId>([
@@ -83,6 +84,7 @@ export function newTask(fields: TaskFields, id: string, now: number): HqTask {
     spot: null,
     addedAt: now,
     startedAt: null,
+    finishedAt: null,
   };
   applyPatch(task, fields);
   return task;

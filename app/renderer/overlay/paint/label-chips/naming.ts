@@ -4,7 +4,7 @@
  * SCOPE    Exports pillOf and namesOwnLine. Pure; native pixels.
  */
 import { type Box, boxCenter, growBox } from "#page/lib/common/geometry.ts";
-import { apartOf, sharesColumn } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import { apartOf } from "#page/lib/moxel/ink/ink-fit/index.ts";
 
 export interface LineMetrics {
   k: number;
@@ -48,4 +48,8 @@ export function namesOwnLine(chip: Box, { lineH, own, rivals }: Lines): boolean 
 /** True if the middle of either lies within the height of the other. */
 export function isLevel(a: Box, b: Box): boolean {
   return Math.abs(boxCenter(a).y - boxCenter(b).y) < Math.max(a.h, b.h) / 2;
+}
+
+function sharesColumn(a: Box, b: Box): boolean {
+  return a.x < b.x + b.w && b.x < a.x + a.w;
 }

@@ -21,6 +21,7 @@ import {
   unionOf,
 } from "#page/lib/common/geometry.ts";
 import { apartOf, lineHeight } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import { drawFix } from "../../draw-fix.ts";
 import { coveredArea } from "../../geometry/boxes.ts";
 import { besideSegment, segmentSpots, spotsAround } from "../../geometry/chip-spots.ts";
 import { advanceSaturatedLabel, nudgeInkBox } from "../../geometry/label-steps.ts";
@@ -185,7 +186,7 @@ function nearSpots({ layer: { k }, beat, size, anchor, inks, mark }: Site): Poin
 
   return [
     ...insideSpots(beat, size, gap),
-    ...segmentSpots(beat, w, h, gap + 2 * k),
+    ...(drawFix("nearInk") ? segmentSpots(beat, w, h, gap + 2 * k) : []),
     ...(isOneRow(beat, mark, size) ? beside : []),
     hanging,
     ...spotsAround(mark, size, gap),
@@ -201,7 +202,7 @@ function isOneRow(beat: InkBeat, mark: Box, chip: Size): boolean {
 
 /** A figure's name stands in its middle, if it fits there. */
 function insideSpots(beat: InkBeat, { w, h }: Size, pad: number): Point[] {
-  const [region] = beat.box ? [] : areaRegionsOf([beat]);
+  const [region] = drawFix("areaInside") && !beat.box ? areaRegionsOf([beat]) : [];
   const inner = region && regionInnerBox(region, pad / 2);
   if (!inner || inner.w < w || inner.h < h) return [];
   const { x, y } = boxCenter(inner);

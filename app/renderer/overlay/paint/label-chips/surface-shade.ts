@@ -23,13 +23,16 @@ export function labelBarPx(k: number): number {
   return workArea().top * k;
 }
 
-/** False if a horizontal surface edge runs through the box. */
-export function labelOneShade(map: ShadedGrid | null, box: Box): boolean {
+/** False if a horizontal surface edge runs through the box. `span` names the columns to read instead of the box's own. */
+export function labelOneShade(map: ShadedGrid | null, box: Box, span?: Box): boolean {
   if (!isUsableGrid(map) || map.luma.length === 0) return true;
   const { cellPx } = map;
+  const columns = span && span.w > 0 ? span : box;
   const first = Math.floor(box.y / cellPx) - MARGIN_ROWS;
   const last = Math.floor((box.y + box.h - 0.001) / cellPx) + MARGIN_ROWS;
-  const shades = Array.from({ length: last - first + 1 }, (_, i) => rowShade(map, first + i, box));
+  const shades = Array.from({ length: last - first + 1 }, (_, i) =>
+    rowShade(map, first + i, columns),
+  );
   const stepAt = (i: number) => {
     const step = (shades[i + 1] ?? NaN) - (shades[i] ?? NaN);
     return Math.abs(step) > NOISE ? step : 0;

@@ -18,6 +18,7 @@ export interface ConsentPrompt {
 export interface ArmedPrompt extends ConsentPrompt {
   /** In ms since 1970. */
   armedAt: number;
+  expiresAt: number | null;
 }
 
 export interface PromptWords {
@@ -29,7 +30,10 @@ export interface PromptWords {
 
 export interface ConsentPromptRegistry {
   /** Replaces any other prompt. */
-  readonly arm: (kind: string, prompt: PromptWords & { actionIds: readonly string[] }) => void;
+  readonly arm: (
+    kind: string,
+    prompt: PromptWords & { actionIds: readonly string[]; ttlMs?: number },
+  ) => void;
   readonly pending: () => ArmedPrompt | null;
   /** Without `kind`, clears any prompt. */
   readonly clear: (kind?: string) => void;
@@ -38,12 +42,14 @@ export interface ConsentPromptRegistry {
 export function createConsentPromptRegistry(now: () => number = Date.now): ConsentPromptRegistry {
   let slot: ArmedPrompt | null = null;
   return {
-    arm(kind, { actionIds, labels, verb, question }) {
+    arm(kind, { actionIds, ttlMs = 0, labels, verb, question }) {
+      const armedAt = now();
       const { approve = "", deny = "" } = labels ?? {};
       slot = {
         kind,
         actionIds: [...actionIds],
-        armedAt: now(),
+        armedAt,
+        expiresAt: ttlMs ? armedAt + ttlMs : null,
         ...(labels && {
           labels: { approve: approve.slice(0, LABEL_MAX), deny: deny.slice(0, LABEL_MAX) },
         }),
@@ -51,7 +57,10 @@ export function createConsentPromptRegistry(now: () => number = Date.now): Conse
         ...(question && { question }),
       };
     },
-    pending: () => slot && structuredClone(slot),
+    pending() {
+      if (slot?.expiresAt && now() >= slot.expiresAt) slot = null;
+      return slot && structuredClone(slot);
+    },
     clear(kind) {
       if (!kind || slot?.kind === kind) slot = null;
     },

@@ -60,12 +60,13 @@ function parseCaps(raw: string): string[] {
 /** Callers that ask at the same time share one read. */
 export function createCapsCache(
   read: () => Promise<VerbResult<{ raw: string }>>,
+  parse = parseCaps,
 ): () => Promise<readonly string[]> {
   let held: Promise<readonly string[]> | null = null;
 
   async function readOnce(): Promise<readonly string[]> {
     const answer = await read().catch(() => null);
-    const caps = answer?.ok ? parseCaps(answer.raw) : [];
+    const caps = answer?.ok ? parse(answer.raw) : [];
     if (caps.length > 0) return caps;
     // An older build answers that it does not know the flag.
     const isOlder = answer?.ok === false && !NEVER_ANSWERED.has(answer.reason);

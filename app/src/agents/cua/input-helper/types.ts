@@ -112,6 +112,8 @@ export interface TypeArgs extends Stoppable, Compiled {
   insert?: boolean | undefined;
   hid?: boolean | undefined;
   pid?: number | undefined;
+  chunkSize?: number | undefined;
+  sleepMs?: number | undefined;
 }
 
 export interface MoveArgs extends Skips, Stoppable, Point {

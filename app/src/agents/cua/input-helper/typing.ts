@@ -19,6 +19,8 @@ const KEYBOARD_MS_PER_UNIT = 50;
 const MAX_DEADLINE_MS = 120_000;
 /** The text inserter cannot be stopped. It takes about 100 ms for this much text. */
 const INSERT_PART_UNITS = 200;
+const MAX_CHUNK_SIZE = 4096;
+const MAX_SLEEP_MS = 5000;
 
 /** The text inserter's reasons for not being there at all. */
 const NO_INSERTER: ReadonlySet<string> = new Set(["binary-missing", "not-darwin", "unsupported"]);
@@ -81,8 +83,11 @@ export function createTyping(deps: TypingDeps) {
   }
 
   return async function type(args: TypeArgs): Promise<VerbResult<Posted>> {
-    const { text, insert: inserts, hid, pid } = args;
+    const { text, insert: inserts, hid, pid, chunkSize = 20, sleepMs = 10 } = args;
     if (typeof text !== "string" || text === "") return { ok: false, reason: "bad-text" };
+    if (!(chunkSize > 0 && chunkSize <= MAX_CHUNK_SIZE))
+      return { ok: false, reason: "bad-chunk-size" };
+    if (!(sleepMs >= 0 && sleepMs <= MAX_SLEEP_MS)) return { ok: false, reason: "bad-sleep-ms" };
     if (!inserts) return setField(args);
     if (!hid) return insert(args);
     if (!isPositiveCount(pid)) return { ok: false, reason: "no-target-pid" };

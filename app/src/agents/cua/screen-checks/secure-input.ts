@@ -12,17 +12,21 @@ import type { InputHelper } from "../input-helper/index.ts";
 type Input = Pick<InputArea, "secureInputHolder">;
 
 /** Returns the process that holds secure keyboard entry, if it is known. */
-export async function secureHolder(input: Input): Promise<number | null> {
-  const held = await input.secureInputHolder().catch(() => null);
+export async function secureHolder(
+  input: Input,
+  options?: { timeoutMs?: number },
+): Promise<number | null> {
+  const held = await input.secureInputHolder(options).catch(() => null);
   return held?.ok && isPositiveCount(held.pid) ? held.pid : null;
 }
 
 export async function secureFrontNeedsYou(
   { helper, input }: { helper: Pick<InputHelper, "secureInput">; input: Input },
   frontPid: number,
+  options?: { timeoutMs?: number },
 ): Promise<boolean> {
   const entry = await helper.secureInput().catch(() => null);
   if (!entry?.ok || !entry.secure) return false;
-  const holderPid = await secureHolder(input);
+  const holderPid = await secureHolder(input, options);
   return secureInputNeedsYou({ secure: true, holderPid, frontPid });
 }

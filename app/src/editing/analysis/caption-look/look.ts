@@ -155,13 +155,14 @@ function bandsOf(frames: readonly Frame[], height: number): Span[] {
     (_, row) => frames.filter(({ isText }) => isText[row]).length,
   );
   const least = Math.max(1, (PRESENT_MIN / 4) * frames.length);
+  const sumOf = ({ from, to }: Span) => counts.slice(from, to).reduce((sum, n) => sum + n, 0);
   return spansOf(
     counts.map((count) => count >= least),
     LINE_GAP * height,
   )
     .filter(({ from, to }) => to - from >= MIN_LINE_ROWS && to - from <= MAX_BAND * height)
     .filter(({ from, to }) => from > 1 && to < height)
-    .sort((a, b) => sumIn(counts, b) - sumIn(counts, a));
+    .sort((a, b) => sumOf(b) - sumOf(a));
 }
 
 /** Joins what lies at most `gap` apart. */
@@ -201,10 +202,6 @@ function stepsOf(Y: Float32Array, width: number, row: number): number[] {
   return steps;
 }
 
-function sumIn(counts: readonly number[], { from, to }: Span): number {
-  return counts.slice(from, to).reduce((sum, n) => sum + n, 0);
-}
-
 /** The columns where steps lie closest, so that a busy picture beside the words doesn't count. */
 function lineAt(frame: Frame, rows: Span): Line {
   const counts = Array.from({ length: frame.picture.width }, () => 0);
@@ -214,9 +211,8 @@ function lineAt(frame: Frame, rows: Span): Line {
     counts.map((count) => count > 0),
     rows.to - rows.from,
   );
-  const columns = spans.reduce((best, span) =>
-    sumIn(counts, span) > sumIn(counts, best) ? span : best,
-  );
+  const stepsIn = ({ from, to }: Span) => counts.slice(from, to).reduce((sum, n) => sum + n, 0);
+  const columns = spans.reduce((best, span) => (stepsIn(span) > stepsIn(best) ? span : best));
   return { rows, columns };
 }
 

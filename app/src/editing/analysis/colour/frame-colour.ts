@@ -26,10 +26,25 @@ export interface ClipSource extends Size {
   duration_s: number;
 }
 
+export interface PairedClip {
+  file: string;
+  source: Size;
+  times: readonly number[];
+  lut?: CubeLattice | undefined;
+}
+
+export interface SignaturePair {
+  t_a: number;
+  t_b: number;
+  a: ColourSignature;
+  b: ColourSignature;
+}
+
 export const COLOUR_FRAMES = 12;
 export const COLOUR_MAX_SIDE = 320;
 
 const MAX_TIMES = 240;
+const MAX_PAIRS = 2 * MAX_REQUESTS;
 const EDGE = 0.03;
 const NO_PICTURES = {
   ok: false,
@@ -81,6 +96,27 @@ export async function framesAt(
       );
   }
   return frames;
+}
+
+/** Measures two clips at the same moments. A moment that either clip cannot show is left out. */
+export async function readPairedColour(
+  a: PairedClip,
+  b: PairedClip,
+  deps: SamplerDeps,
+): Promise<SignaturePair[]> {
+  if (a.times.length === 0 || a.times.length !== b.times.length)
+    throw new RangeError("paired times must be two lists of the same length");
+  if (a.times.length > MAX_PAIRS) throw new RangeError(`at most ${MAX_PAIRS} synced instants`);
+  const framesA = await framesAt(a.file, a.times, deps, a.source);
+  const framesB = await framesAt(b.file, b.times, deps, b.source);
+  const pairs: SignaturePair[] = [];
+  for (const [i, t_a] of a.times.entries()) {
+    const signA = frameSignature([framesA[i] ?? null], { lut: a.lut });
+    const signB = frameSignature([framesB[i] ?? null], { lut: b.lut });
+    const t_b = b.times[i];
+    if (signA && signB && t_b !== undefined) pairs.push({ t_a, t_b, a: signA, b: signB });
+  }
+  return pairs;
 }
 
 export async function readEventColour(

@@ -72,11 +72,17 @@ export function guided(I: Plane, w: number, h: number, r: number, eps: number): 
 }
 
 /** Returns the noise in the plane's levels by Immerkær's estimate, or null for too few pixels. */
-export function noiseSigma(Y: Plane, w: number, h: number): number | null {
+export function noiseSigma(
+  Y: Plane,
+  w: number,
+  h: number,
+  skip: (x: number, y: number) => boolean = () => false,
+): number | null {
   const stride = Math.max(1, Math.floor(Math.sqrt((w * h) / NOISE_PIXELS)));
   const [responses, gradients]: [number[], number[]] = [[], []];
   for (let y = 1; y < h - 1; y += stride)
     for (let x = 1; x < w - 1; x += stride) {
+      if (skip(x, y)) continue;
       const i = y * w + x;
       const [left, right, up, down] = [Y[i - 1] ?? 0, Y[i + 1] ?? 0, Y[i - w] ?? 0, Y[i + w] ?? 0];
       const corners =

@@ -35,11 +35,11 @@ export function ellipseWeight(ellipse: MaskEllipse, x: number, y: number): numbe
 }
 
 /** Returns the part of the picture that holds the face. It is empty when the face lies outside. */
-export function faceRoi(frame: SampledFrame, { face }: { face: MaskEllipse }): Region {
+export function faceRoi(frame: SampledFrame, { face }: { face: MaskEllipse }, margin = 0): Region {
   const { cx, cy, rx, ry, rot, feather = 0 } = inPicture(face, frame);
   const angle = (rot * Math.PI) / 180;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  const more = feather / 2 + 2;
+  const more = feather / 2 + 2 + margin;
   const halfWidth = Math.hypot(rx * cos, ry * sin) + more;
   const halfHeight = Math.hypot(rx * sin, ry * cos) + more;
   const [x, y] = [

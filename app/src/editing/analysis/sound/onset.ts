@@ -35,8 +35,8 @@ export function onsetEnvelope(pcm: Pcm, rate: number): Float64Array {
 }
 
 /** In dB below full scale. */
-export function levelTrack(pcm: Pcm, rate: number): Float64Array {
-  return meanSquares(pcm, rate, LEVEL_RATE).map((energy) => 10 * Math.log10(1e-10 + energy));
+export function levelTrack(pcm: Pcm, rate: number, perSecond = LEVEL_RATE): Float64Array {
+  return meanSquares(pcm, rate, perSecond).map((energy) => 10 * Math.log10(1e-10 + energy));
 }
 
 /** Frames begin at rounded samples, so that any rate keeps to the clock. */

@@ -12,9 +12,9 @@ import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { installHelpers } from "#dev/stand-ins/native-helpers/install.ts";
-import { loadCorpus } from "../../corpus/index.ts";
+import { loadAsync } from "../../corpus/index.ts";
 import { refusedIn } from "./find-run.ts";
-import { awayFolders, listFolders } from "./index.ts";
+import { awayFolders, awayFoldersSync, listFolders } from "./index.ts";
 import { listPlainly } from "./plain-listing.ts";
 
 const folder = testFolder();
@@ -35,6 +35,7 @@ beforeEach(() => {
 test("finds the folders that are only in the cloud, but not below skipped names", async () => {
   const options = { skip: ["build", "*"], skipAnyCase: ["NEAR"], skipEndings: ["app"] };
   expect(await awayFolders(folder(), options)).toEqual(new Set([folder("far")]));
+  expect(awayFoldersSync(folder(), options)).toEqual(new Set([folder("far")]));
   expect(await awayFolders("relative")).toBeNull();
 });
 
@@ -62,15 +63,15 @@ test("lists the folders on this computer apart from those in the cloud", async (
 
 test("a `find` that does not know the flag gives no answer, and the folder is not read", async () => {
   vi.stubEnv("OTTERVALE_TOOLS", folder("none"));
-  expect(await awayFolders(folder())).toBeNull();
+  expect([await awayFolders(folder()), awayFoldersSync(folder())]).toEqual([null, null]);
   expect(await listFolders([folder()])).toMatchObject({ here: [], failed: true });
-  await expect(loadCorpus(folder())).rejects.toThrow();
+  await expect(loadAsync(folder())).rejects.toThrow();
 });
 
 test("a load opens neither files nor folders that are only in the cloud", async () => {
   writeFileSync(folder("cloud.md"), "");
   truncateSync(folder("cloud.md"), 9000); // a size, but no data on the disk
-  const corpus = await loadCorpus(folder());
+  const corpus = await loadAsync(folder());
   expect([...corpus.bodies.keys()]).toEqual(["[a]*/a.md", "near/a.md", "Ünï\nx/a.md"]);
   expect(corpus.notLocal).toBe(2);
 });

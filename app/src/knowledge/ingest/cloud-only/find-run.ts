@@ -1,9 +1,9 @@
 /**
  * NAME     find-run: one run of the system's `find` over folders that may be only in the cloud
  * PURPOSE  `find` reads a folder's flags without entering it, so nothing is downloaded.
- * SCOPE    Exports runFind, refusedIn, flagged and isPlainPath, for cloud-only/index.ts.
+ * SCOPE    Exports runFind, runFindSync, refusedIn, flagged and isPlainPath, for cloud-only/index.ts.
  */
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { isAbsolute } from "node:path";
 import { toolAt } from "#main/platform/io.ts";
 
@@ -11,6 +11,7 @@ import { toolAt } from "#main/platform/io.ts";
 const REFUSED = /^find: (.+): (?:Permission denied|Operation not permitted)$/gm;
 const TOOL_ENV = { LC_ALL: "C", PATH: "/usr/bin:/bin" };
 const MAX_ERROR_CHARS = 256 * 1024;
+const MAX_OUTPUT_BYTES = 64 * 1024 * 1024;
 
 /** How `find` is told to pick folders whose content is only in the cloud. */
 export const flagged = ["-flags", "+dataless", "-prune"] as const;
@@ -66,6 +67,25 @@ export function runFind(
       resolve({ ended, status, errors });
     }
   });
+}
+
+/** Returns null for a run that failed. */
+export function runFindSync(
+  find: string,
+  args: readonly string[],
+  timeoutMs: number,
+): { paths: string[]; status: number; errors: string } | null {
+  const run = spawnSync(toolAt(find), args, {
+    cwd: "/",
+    env: { ...process.env, ...TOOL_ENV },
+    encoding: "utf8",
+    maxBuffer: MAX_OUTPUT_BYTES,
+    timeout: timeoutMs,
+    killSignal: "SIGKILL",
+    stdio: ["ignore", "pipe", "pipe"],
+  });
+  if (run.error || run.status === null) return null;
+  return { paths: run.stdout.split("\0").filter(Boolean), status: run.status, errors: run.stderr };
 }
 
 /** The folders that `find` was not allowed to list. */

@@ -7,7 +7,8 @@
 import { platform } from "#main/platform/index.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import type { StatedFile } from "#main/platform/types.ts";
-import { flagged, isPlainPath, refusedIn, runFind } from "./find-run.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { flagged, isPlainPath, refusedIn, runFind, runFindSync } from "./find-run.ts";
 import { listPlainly } from "./plain-listing.ts";
 
 export interface AwayFoldersOptions {
@@ -50,6 +51,11 @@ export async function notLocal(entries: readonly StatedFile[]): Promise<Readonly
   }
 }
 
+export function notLocalSync(entries: readonly StatedFile[]): ReadonlySet<string> {
+  const away = attempt(() => platform().apps.awayFilesSync(entries));
+  return away === undefined ? allAway(entries) : new Set(away);
+}
+
 function allAway(entries: readonly StatedFile[]): ReadonlySet<string> {
   return new Set(entries.map(({ full }) => full));
 }
@@ -68,6 +74,17 @@ export async function awayFolders(
     onPath: (path) => !away.add(path),
   });
   return run.ended === "closed" && isUsable(run) ? away : null;
+}
+
+export function awayFoldersSync(
+  root: string,
+  options: AwayFoldersOptions = {},
+): ReadonlySet<string> | null {
+  if (!isPlainPath(root)) return null;
+  const find = platform().apps.toolPath("find");
+  if (!find) return new Set();
+  const run = runFindSync(find, awayArgs(root, options), timeoutOf(options));
+  return run && isUsable(run) ? new Set(run.paths) : null;
 }
 
 function timeoutOf({ timeoutMs = 0 }: AwayFoldersOptions): number {

@@ -16,8 +16,8 @@ const VISIBLE_MIN = 0.5;
 const VALUE_READ = 200;
 
 /** The words that a scene's own words are compared with. */
-export function requestWords(said: string): string[] {
-  return [...saidWords(said)].filter((word) => !NAME_FUNCTION_WORDS.has(word));
+export function requestWords(...texts: readonly string[]): string[] {
+  return [...saidWords(texts.join(" "))].filter((word) => !NAME_FUNCTION_WORDS.has(word));
 }
 
 /** `words`: the request's words. `said`: the user's utterance, which may name a control exactly. */

@@ -24,11 +24,16 @@ const MENUS_MAX = 3_000;
 export interface SceneRequest {
   /** What the user said or typed. */
   said?: string;
+  /** Extra words relevant to the request, such as the active skill's verbs. */
+  flowWords?: string;
 }
 
 /** Coordinates are in screenshot pixels. */
-export function formatLedger(ledger: SceneLedger, { said = "" }: SceneRequest = {}): string {
-  const words = requestWords(said);
+export function formatLedger(
+  ledger: SceneLedger,
+  { said = "", flowWords = "" }: SceneRequest = {},
+): string {
+  const words = requestWords(said, flowWords);
   const focused = ledger.windows?.find((window) => window.focused)?.index ?? null;
   const frame = makeFrame(ledger.frame);
   const { titles, items } = rankMenus(ledger.menus, words, ledger.targets);

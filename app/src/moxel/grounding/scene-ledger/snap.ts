@@ -16,16 +16,18 @@ const RADIUS_DIP = 20;
 export function snapPointViaLedger(
   point: Point | null | undefined,
   ledger: SceneLedger | null | undefined,
+  { radiusDip = RADIUS_DIP }: { radiusDip?: number } = {},
 ): { hit: LedgerHit | null; candidates: Entry[] } {
   const at =
     point && Number.isFinite(point.x + point.y)
       ? imagePxToDip(point, makeFrame(ledger?.frame))
       : null;
   if (!at || !ledger) return { hit: null, candidates: [] };
+  const radius = Number.isFinite(radiusDip) && radiusDip > 0 ? radiusDip : RADIUS_DIP;
   // include disabled ones, or a point on a disabled button would move to its neighbour
   const near = [...ledger.targets, ...ledger.menus].flatMap((entry) => {
     const { bounds } = entry;
-    const isNear = bounds && onScreen(bounds, ledger) && distanceTo(bounds, at) <= RADIUS_DIP;
+    const isNear = bounds && onScreen(bounds, ledger) && distanceTo(bounds, at) <= radius;
     return isNear ? [{ entry, bounds }] : [];
   });
   const parents = new Set(near.map(({ entry }) => (isMenu(entry) ? null : entry.parent)));

@@ -69,10 +69,11 @@ export function formatSpaceBlock(
   grid: Cells | null | undefined,
   imageW: number,
   imageH: number,
+  options: FreeOptions = {},
 ): string {
   if (!(imageW > 0 && imageH > 0)) return "";
   const highest = Math.round(imageH * TOP_BAND);
-  const lines = freeRegions(grid).flatMap(({ x, y, w, h }) => {
+  const lines = freeRegions(grid, options).flatMap(({ x, y, w, h }) => {
     const top = Math.max(y, highest);
     if (y + h <= top || w <= 0) return [];
     const [x0, x1] = [x, x + w].map((at) => Math.min(imageW, Math.max(0, Math.round(at))));

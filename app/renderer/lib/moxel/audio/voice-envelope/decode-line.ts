@@ -25,6 +25,7 @@ const log = createLog("voice-envelope");
 export async function decodeLine(
   input: AudioFile | null | undefined,
   decode: Decode | null | undefined,
+  { hopMs = HOP_MS }: { hopMs?: number } = {},
 ): Promise<DecodedLine | null> {
   if (!input || !decode) return null;
   try {
@@ -32,10 +33,10 @@ export async function decodeLine(
     if (bytes.byteLength === 0) return null;
     const audio = await decode(bytes);
     const { sampleRate } = audio;
-    const all = levels(audio, { hopMs: HOP_MS });
+    const all = levels(audio, { hopMs });
     return {
       levels: all.slice(0, MAX_ENV),
-      hopMs: HOP_MS,
+      hopMs,
       sampleRate,
       durationMs: (frameCount(channelsOf(audio)) / sampleRate) * 1000,
       truncated: all.length > MAX_ENV,

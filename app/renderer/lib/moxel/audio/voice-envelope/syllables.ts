@@ -32,6 +32,7 @@ export interface Analysis {
   /** When the line first sounds, in ms. Null for a silent line. */
   onset: number | null;
   nuclei: (Nucleus & { stress: boolean })[];
+  stresses: Nucleus[];
   gaps: Gap[];
   phrases: { i: number; t: number }[];
 }
@@ -68,7 +69,8 @@ export function analyse(levels: Curve, options: AnalyseOptions = {}): Analysis {
   const level = level01(levels, { peakDb });
   const env = env01(levels, { hopMs, level });
   const found = nuclei(levels, { hopMs, peakDb, env });
-  const stressedHops = new Set(stresses(found).map(({ i }) => i));
+  const stressed = stresses(found);
+  const stressedHops = new Set(stressed.map(({ i }) => i));
   const pauses = gaps(level, { hopMs });
   const first = level.findIndex((value) => value >= TUNING.gapEnv);
   const resumes = pauses.filter(({ i0, i1 }) => i0 > 0 && i1 < n).map(({ i1 }) => i1);
@@ -81,6 +83,7 @@ export function analyse(levels: Curve, options: AnalyseOptions = {}): Analysis {
     env,
     onset: first < 0 ? null : first * hopMs,
     nuclei: found.map(({ i, t, s }) => ({ i, t, s, stress: stressedHops.has(i) })),
+    stresses: stressed,
     gaps: pauses,
     phrases: first < 0 ? [] : [first, ...resumes].map((i) => ({ i, t: i * hopMs })),
   };

@@ -6,8 +6,11 @@
 import type { MainSurfaces } from "#page/bridges.ts";
 import { createVoiceRow, type VoiceRow } from "./row.ts";
 import { createVoiceSession, type SessionDeps, type VoiceSession } from "./session.ts";
+import { statusText } from "./words.ts";
 
-export interface MoxelVoice extends VoiceSession, VoiceRow {}
+export interface MoxelVoice extends VoiceSession, VoiceRow {
+  statusText: typeof statusText;
+}
 
 export function createMoxelVoice(
   deps: SessionDeps & { ov: Pick<MainSurfaces["ov"], "on"> },
@@ -31,5 +34,5 @@ export function createMoxelVoice(
       .then((result) => voice.chordResult(result))
       .catch(() => undefined);
   });
-  return { ...session, ...row };
+  return { ...session, ...row, statusText };
 }

@@ -14,7 +14,7 @@ export const TRANSCRIPT_MAX = 240;
 export type VoiceBridge = MainSurfaces["voice"];
 
 export type Started =
-  | { ok: true; sessionId: string; captureOk: boolean; captureReason: string | null }
+  | { ok: true; sessionId: string; captureOk: boolean; captureReason: string | null; reused?: true }
   | { ok: false; reason: string };
 
 export interface VoiceSession {
@@ -37,6 +37,7 @@ export interface VoiceSession {
 
 export interface SessionDeps {
   voice: VoiceBridge | undefined;
+  openCapture?: typeof createCapture;
 }
 
 interface Live extends Extract<Started, { ok: true }> {
@@ -44,7 +45,10 @@ interface Live extends Extract<Started, { ok: true }> {
   endedBy?: string;
 }
 
-export function createVoiceSession({ voice }: SessionDeps): VoiceSession {
+export function createVoiceSession({
+  voice,
+  openCapture = createCapture,
+}: SessionDeps): VoiceSession {
   const transcriptListeners: ((transcript: string) => void)[] = [];
   const endListeners: ((reason: string) => void)[] = [];
   const lossListeners: ((reason: string) => void)[] = [];
@@ -70,12 +74,12 @@ export function createVoiceSession({ voice }: SessionDeps): VoiceSession {
   }
 
   async function start(options: object = {}, isSecond = false): Promise<Started> {
-    if (live) return answerOf(live);
+    if (live) return { ...answerOf(live), reused: true };
     if (!voice) return { ok: false, reason: "no-voice-bridge" };
     const answer = await voice.start(options);
     if (!answer?.ok) return answer ?? { ok: false, reason: "start-failed" };
     setTranscript("");
-    const capture = createCapture(
+    const capture = openCapture(
       (b64) => void voice.sendAudio(b64).catch(() => undefined),
       (reason) => {
         for (const listener of lossListeners) attempt(() => listener(reason));

@@ -17,6 +17,7 @@ import { type analyse, envAt } from "../../audio/voice-envelope/syllables.ts";
 
 export interface EnvelopeLibrary {
   analyse: typeof analyse;
+  HOP_MS?: number;
 }
 
 /** Times are wall-clock ms after the line's first sample. */
@@ -80,7 +81,7 @@ export class LevelStore {
     const first = clamp(Math.floor(fromMs / hopMs), 0, this.#count);
     const levels = this.#levels.subarray(first, this.#count);
     // The detectors are tuned in audio time, whatever the playback rate.
-    const options = { hopMs: HOP_MS, peakDb: this.#peak - LEVEL_OFFSET_DB };
+    const options = { hopMs: library.HOP_MS ?? HOP_MS, peakDb: this.#peak - LEVEL_OFFSET_DB };
     const found = attempt(() => library.analyse(levels, options));
     if (!found) return null;
 

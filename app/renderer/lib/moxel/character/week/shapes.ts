@@ -33,9 +33,13 @@ export interface WheelOptions {
   tire?: number;
   rim?: string;
   spokes?: number;
+  spoke?: string;
+  spokeW?: number;
   /** A bright spoke, so that the spin reads at the smallest size. */
   mark?: string;
+  markW?: number;
   hub?: number;
+  hubFill?: string;
 }
 
 /** A spoked wheel as one group of class `cls`, which turns about its hub. */
@@ -46,15 +50,16 @@ export function wheel(
   r: number,
   options: WheelOptions = {},
 ): string {
-  const { fill, tire = 3, rim, spokes = 3, mark, hub = 2.4 } = options;
+  const { fill, tire = 3, rim, spokes = 3, spoke = STEEL, spokeW = 1.2 } = options;
+  const { mark, markW = 2.2, hub = 2.4, hubFill = INK } = options;
   const reach = r - tire - 0.4;
   const spokeLines = Array.from({ length: spokes }, (_, i) => {
     const angle = (Math.PI * i) / spokes;
     const [dx, dy] = [reach * Math.cos(angle), reach * Math.sin(angle)];
     return line(
       `M${fixed(cx - dx)} ${fixed(cy - dy)}L${fixed(cx + dx)} ${fixed(cy + dy)}`,
-      STEEL,
-      1.2,
+      spoke,
+      spokeW,
     );
   });
   const pieces = [
@@ -62,8 +67,8 @@ export function wheel(
     ring(cx, cy, r - tire / 2, INK, tire),
     rim ? ring(cx, cy, r - tire - 0.9, rim, 1.2) : "",
     ...spokeLines,
-    mark ? line(`M${cx} ${cy}V${fixed(cy - reach)}`, mark, 2.2) : "",
-    dot(cx, cy, hub, INK),
+    mark ? line(`M${cx} ${cy}V${fixed(cy - reach)}`, mark, markW) : "",
+    dot(cx, cy, hub, hubFill),
   ];
   return pivoted(cls, cx, cy, pieces.join(""));
 }

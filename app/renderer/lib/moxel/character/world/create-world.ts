@@ -48,6 +48,7 @@ export interface World {
   current(): DayState | null;
   /** The id of the state that Moxel last settled out of. */
   settled(): string | null;
+  atRest(): boolean;
 }
 
 export function createWorld(box: Element, drawing: Element, options: WorldOptions = {}): World {
@@ -176,6 +177,10 @@ class Day implements World {
 
   settled(): string | null {
     return this.#settledFrom;
+  }
+
+  atRest(): boolean {
+    return !this.#isShowing();
   }
 
   /** Stops the day's own stepping, and pins a state or none. */

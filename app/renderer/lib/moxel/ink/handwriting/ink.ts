@@ -274,16 +274,14 @@ export interface Ink {
   ratio: number;
 }
 
-const MIN_CONTRAST = 3;
-
 /** The ink for a skin over a background of that luminance: the skin's own where it reads, else the first that does. */
-export function inkFor(skin: string, bgLum: number): Ink {
+export function inkFor(skin: string, bgLum: number, minRatio = 3): Ink {
   const asked = SKIN.has(skin) ? skin : "coral";
   const inks = [asked, ...(FALLBACK.get(asked) ?? [])].map((name): Ink => {
     const hex = SKIN.get(name) ?? "";
     return { skin: name, hex, ratio: contrast(hex, bgLum) };
   });
-  const readable = inks.find(({ ratio }) => ratio >= MIN_CONTRAST);
+  const readable = inks.find(({ ratio }) => ratio >= minRatio);
   return readable ?? inks.reduce((best, ink) => (ink.ratio > best.ratio ? ink : best));
 }
 

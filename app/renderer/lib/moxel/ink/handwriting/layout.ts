@@ -78,13 +78,13 @@ export interface Unwritable {
   missing: string[];
 }
 
-function handOf(id?: string): Readonly<Hand> {
+function handOf(id: string | undefined): Readonly<Hand> {
   return Object.values(HANDS).find((hand) => hand.id === id) ?? HANDS[HAND];
 }
 
 /** Whether the hand has every character of the text. */
-export function canWrite(text: string): boolean {
-  return missingIn(parse(text ?? ""), glyphsOf(handOf())).length === 0;
+export function canWrite(text: string, hand?: string): boolean {
+  return missingIn(parse(text ?? ""), glyphsOf(handOf(hand))).length === 0;
 }
 
 export function layout(text: string, options: LayoutOptions = {}): Note | Unwritable {

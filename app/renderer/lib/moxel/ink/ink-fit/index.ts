@@ -11,4 +11,4 @@ export { columnOf, noteSpot, placeNote, type Spot, type SpotOptions } from "./no
 export { type BusyGrid, pageInk, type PageInk, withoutBody } from "./page-ink.ts";
 export type { FitOptions } from "./page.ts";
 export { apartOf, markLinePoints, type Region, regionOf, wordHits } from "./regions.ts";
-export { lineHeight, sharesColumn } from "./words.ts";
+export { lineHeight } from "./words.ts";

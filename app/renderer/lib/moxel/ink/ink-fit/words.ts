@@ -23,7 +23,7 @@ export function isOneLine({ h }: Box, lineH: number): boolean {
   return h <= 1.8 * lineH;
 }
 
-export function sharesColumn(a: Box, b: Box): boolean {
+function sharesColumn(a: Box, b: Box): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w;
 }
 

@@ -63,6 +63,9 @@ export interface MarkBeat extends ShapeBeat {
   /** Shown from below the menu bar, or from beside an open menu. */
   __menu?: true;
 
+  /** Part of a figure that Moxel was asked to draw: it keeps its own size, however small. */
+  __figure?: true;
+
   /** Its element is not on the screen yet. */
   __unresolvedPlaceholder?: true;
 

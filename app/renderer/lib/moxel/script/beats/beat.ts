@@ -85,6 +85,10 @@ export interface ShapeBeat {
   square?: true;
   /** A sketch's path data, on a square of 100 by 100 units. */
   d?: string;
+  /** Turned away from the figure it stands on. */
+  __outward?: true;
+  /** Turned to the page's clear side. */
+  __clearSide?: true;
 }
 
 export interface TextBeat {

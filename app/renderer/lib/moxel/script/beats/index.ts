@@ -23,6 +23,6 @@ export {
   trailingTaskSpan,
   withoutTrailingTask,
 } from "./reply-tags.ts";
-export { orientSquares, snapSquarePolygon } from "./squares.ts";
+export { type OrientOptions, orientSquares, snapSquarePolygon } from "./squares.ts";
 export { spokenReply } from "./spoken-reply.ts";
 export { firstDslIndicator, stripForStream, type StreamViewOptions } from "./stream-view.ts";

@@ -75,28 +75,32 @@ const INSIDE = beat("[SHAPE:square:400,300;400,500;500,400]");
 const OUTSIDE = beat("[SHAPE:square:400,300;400,500;300,400]");
 
 test("a square stands outside the figure, wherever that was drawn", () => {
-  const page = { busyIn: () => NaN, bounds: { w: 900, h: 900 } };
-  expect(orientSquares([TRIANGLE, INSIDE, OUTSIDE], [], page)).toEqual([
+  expect(orientSquares([TRIANGLE, INSIDE, OUTSIDE])).toEqual([
     TRIANGLE,
-    OUTSIDE,
+    { ...OUTSIDE, __outward: true },
     OUTSIDE,
   ]);
-  const side = beat("[SHAPE:line:400,500;550,500]");
-  expect(orientSquares([INSIDE], [side], page)).toEqual([OUTSIDE]);
+  expect(orientSquares([INSIDE], [beat("[SHAPE:line:400,500;550,500]")])).toEqual([
+    { ...OUTSIDE, __outward: true },
+  ]);
+  expect(orientSquares([TRIANGLE, INSIDE], [], { figure: false })[1]).toBe(INSIDE);
 });
 
 test.each([
-  { said: "turns from busy to clear ground", busy: [0.5, 0.1], turns: true },
-  { said: "stays on clear ground", busy: [0.02, 0], turns: false },
-  { said: "stays when the other side is as busy", busy: [0.5, 0.4], turns: false },
-  { said: "never leaves the screen", busy: [0.5, 0.1], h: 450, turns: false },
-  { said: "stays when the page can't be read", busy: [0.5, NaN], turns: false },
-])("with no figure a square $said", ({ busy, h = 900, turns }) => {
-  const [asSent = NaN, onOtherSide = NaN] = busy;
-  const busyIn = (corners: readonly Point[]) =>
-    (corners[1]?.[0] ?? 0) > 400 ? asSent : onOtherSide;
-  const [turned] = orientSquares([INSIDE], [], { busyIn, bounds: { w: 900, h } });
-  expect(turned).toEqual(turns ? OUTSIDE : INSIDE);
+  {
+    said: "turns from busy to clear ground",
+    busy: [0.5, 0.1],
+    bounds: { w: 900, h: 900 },
+    turns: true,
+  },
+  { said: "stays on clear ground", busy: [0.02, 0], bounds: null, turns: false },
+  { said: "stays when the other side is as busy", busy: [0.5, 0.4], bounds: null, turns: false },
+  { said: "never leaves the screen", busy: [0.5, 0.1], bounds: { w: 900, h: 450 }, turns: false },
+  { said: "stays when the page can't be read", busy: [0.5, NaN], bounds: null, turns: false },
+])("with no figure a square $said", ({ busy, bounds, turns }) => {
+  const answers = [...busy];
+  const [turned] = orientSquares([INSIDE], [], { busyIn: () => answers.shift(), bounds });
+  expect(turned).toEqual(turns ? { ...OUTSIDE, __clearSide: true } : INSIDE);
 });
 
 function beat(line: string): Beat {

@@ -70,11 +70,13 @@ function isRightAngle(a: Point, b: Point): boolean {
   return lengths > 0 && Math.abs(a[0] * b[0] + a[1] * b[1]) / lengths <= RIGHT_ANGLE_SLACK;
 }
 
-interface Page {
-  /** How busy the page's own ink is inside a square, 0 to 1. NaN if unknown. */
-  busyIn: (corners: readonly Point[]) => number;
-  /** The drawing area, in native pixels. A turned square stays inside it. */
-  bounds: { w: number; h: number };
+export interface OrientOptions {
+  /** False: no turn away from a figure. */
+  figure?: boolean;
+  /** How busy the page's own ink is inside a square, 0 to 1. */
+  busyIn?: ((corners: Point[]) => unknown) | null;
+  /** The drawing area, native pixels; a turned square stays inside it. */
+  bounds?: { w: number; h: number } | null;
 }
 
 /** A figure's side; a closed figure's sides know all its corners. */
@@ -88,19 +90,24 @@ interface Side {
 /** Turns constructed squares away from the figure they stand on, else to the page's clear side. */
 export function orientSquares<B extends Beat>(
   beats: readonly B[],
-  prior: readonly Beat[],
-  onPage: Page,
+  prior: readonly Beat[] | null = [],
+  options: OrientOptions = {},
 ): B[] {
-  const sides = [...prior, ...beats].flatMap(sidesOf);
+  const sides = options.figure === false ? [] : [...(prior ?? []), ...beats].flatMap(sidesOf);
   return beats.map((beat) => {
     const square = squareCorners(beat);
-    return square ? orient(beat, square, sides, onPage) : beat;
+    return square ? orient(beat, square, sides, options) : beat;
   });
 }
 
 type Square = readonly [p1: Point, c1: Point, c2: Point, p2: Point];
 
-function orient<B extends Beat>(beat: B, square: Square, sides: readonly Side[], onPage: Page): B {
+function orient<B extends Beat>(
+  beat: B,
+  square: Square,
+  sides: readonly Side[],
+  { busyIn, bounds }: OrientOptions,
+): B {
   const [p1, c1, , p2] = square;
   const base = minus(p2, p1);
   const side = length(base);
@@ -113,9 +120,10 @@ function orient<B extends Beat>(beat: B, square: Square, sides: readonly Side[],
   const inside = insideByCorners(p1, p2, others) ?? insideBySide(p1, p2, heightOf, others);
   if (inside) {
     const awayAlready = Math.sign(cross(base, n)) !== Math.sign(heightOf(inside));
-    return awayAlready ? beat : { ...beat, coords: turned };
+    return awayAlready ? beat : { ...beat, coords: turned, __outward: true };
   }
-  return isClearer(square, turned, onPage) ? { ...beat, coords: turned } : beat;
+  if (!busyIn || !isClearer(busyIn, [...square], turned, bounds)) return beat;
+  return { ...beat, coords: turned, __clearSide: true };
 }
 
 /** The middle of the first closed figure that has a corner at each end of the base. */
@@ -151,16 +159,25 @@ function insideBySide(
   return null;
 }
 
-function isClearer(sent: Square, turned: readonly Point[], { busyIn, bounds }: Page): boolean {
-  const busy = busyIn(sent);
-  return (
-    busy >= SQUARE_CLEAR_BUSY &&
-    busyIn(turned) <= SQUARE_CLEAR_RATIO * busy &&
-    turned.every(isWithin(bounds))
-  );
+function isClearer(
+  busyIn: (corners: Point[]) => unknown,
+  sent: Point[],
+  turned: Point[],
+  bounds: OrientOptions["bounds"],
+): boolean {
+  try {
+    const busy = busyIn(sent);
+    const busyTurned = busyIn(turned);
+    if (typeof busyTurned !== "number" || !Number.isFinite(busyTurned)) return false;
+    if (bounds && bounds.w > 0 && bounds.h > 0 && !turned.every(isWithin(bounds))) return false;
+    const was = typeof busy === "number" && Number.isFinite(busy) ? busy : 0;
+    return was >= SQUARE_CLEAR_BUSY && busyTurned <= SQUARE_CLEAR_RATIO * was;
+  } catch {
+    return false;
+  }
 }
 
-function isWithin({ w, h }: Page["bounds"]) {
+function isWithin({ w, h }: { w: number; h: number }) {
   return ([x, y]: Point) => x >= 0 && x <= w && y >= 0 && y <= h;
 }
 

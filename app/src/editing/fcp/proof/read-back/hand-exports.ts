@@ -111,7 +111,10 @@ export function readHandCurve(text: string, effectId: EffectId): HandEffect {
   return { ok: true, effect, held };
 }
 
-export function readHandColourMask(text: string): { ok: true; entry: ColourMask } | Refusal {
+export function readHandColourMask(
+  text: string,
+  { step = STEP_NAMES.smooth }: { step?: string } = {},
+): { ok: true; entry: ColourMask } | Refusal {
   const read = readExport(text);
   if (!read.ok) return read;
   const masks = [...below(read.root, "filter-video-mask")].filter(
@@ -119,21 +122,19 @@ export function readHandColourMask(text: string): { ok: true; entry: ColourMask 
   );
   if (masks.length === 0)
     return refused(
-      `no colour mask is in the export: add one to "${STEP_NAMES.smooth}" by dragging across bare cheek skin, then export again`,
+      `no colour mask is in the export: add one to "${step}" by dragging across bare cheek skin, then export again`,
     );
   const onStep = masks.find(
-    (mask) => attribute(childrenOf(mask, "filter-video")[0], "name") === STEP_NAMES.smooth,
+    (mask) => attribute(childrenOf(mask, "filter-video")[0], "name") === step,
   );
   const chosen = onStep ?? (masks.length === 1 ? masks[0] : undefined);
   if (!chosen)
-    return refused(
-      `the export holds ${masks.length} colour masks and none is on "${STEP_NAMES.smooth}"`,
-    );
+    return refused(`the export holds ${masks.length} colour masks and none is on "${step}"`);
   const isolations = childrenOf(chosen, "mask-isolation");
   const [isolation] = isolations;
   if (!isolation || isolations.length > 1)
     return refused(
-      `"${STEP_NAMES.smooth}" has ${isolations.length} colour masks: keep only the one picked on skin`,
+      `"${step}" has ${isolations.length} colour masks: keep only the one picked on skin`,
     );
 
   const [element] = childrenOf(isolation, "data");

@@ -69,6 +69,7 @@ export function createStandInAgent(
     },
     needsYouWait: {
       waiting: () => false,
+      closesFor: () => false,
       close: async () => false,
       quietNext() {},
       keepsNote: () => true,

@@ -3,6 +3,7 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { deferred } from "#main/shared/async.ts";
 import { createNeedsYouWait, QUIET_MS, SETTLE_MS } from "./needs-you-wait.ts";
 
+const isStop = (words: string) => words === "stop";
 const STOPPED = "I stopped. Want me to change anything?";
 
 /** Creates a running job with a card that waits for the user. */
@@ -24,7 +25,8 @@ function job({ kind = "computer", status = "running" } = {}) {
 
 test("a new request closes the waiting card and stops its job, once", async () => {
   const { clock, run, card, vetoed, wait, answer } = job();
-  expect(wait.waiting()).toBe(true);
+  expect(wait.closesFor("find me a tent", isStop)).toBe(true);
+  expect(wait.closesFor("stop", isStop)).toBe(false);
   const closed = wait.close();
   expect(wait.close()).toBe(closed);
   expect(vetoed).toEqual(["job"]);
@@ -34,6 +36,7 @@ test("a new request closes the waiting card and stops its job, once", async () =
   card.resolve("gone");
   expect(await answer).toBe("gone");
   expect(wait.waiting()).toBe(false);
+  expect(wait.closesFor("find me a tent", isStop)).toBe(false);
 });
 
 test("stops waiting for a job that never settles", async () => {

@@ -34,6 +34,8 @@ export interface NeedsYouWait {
   /** Tracks a job's card while it is shown. Returns the card's answer unchanged. */
   watch<T>(kind: string, asked: Promise<T>): Promise<T>;
   waiting(): boolean;
+  /** True when the request closes the waiting card. A plain stop request is left to the normal stop path. */
+  closesFor(words: string, isStopRequest?: (words: string) => boolean): boolean;
   /** True once the waiting job has stopped, false when there was none to stop. */
   close(): Promise<boolean>;
   /** For a run whose user has already said what to change: its end doesn't ask that. */
@@ -83,6 +85,7 @@ export function createNeedsYouWait<Status>({
       });
     },
     waiting: () => waiting !== null,
+    closesFor: (words, isStopRequest) => waiting !== null && isStopRequest?.(words) !== true,
     close() {
       if (closing) return closing;
       if (waiting === null || !sessions) return Promise.resolve(false);

@@ -12,7 +12,10 @@ import type { AgentCards } from "../neighbours.ts";
 export interface ComputerAgent {
   readonly cards: AgentCards & AgentAsks;
   readonly apps: AgentApps;
-  readonly needsYouWait: Pick<NeedsYouWait, "waiting" | "close" | "quietNext" | "keepsNote">;
+  readonly needsYouWait: Pick<
+    NeedsYouWait,
+    "waiting" | "closesFor" | "close" | "quietNext" | "keepsNote"
+  >;
   /** Pauses a live run while the user speaks. */
   readonly runHold: RunHold;
   /** An approved task is being planned, or waits for an answer before its run begins. */

@@ -26,6 +26,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { holds } from "#main/shared/patterns.ts";
+import { stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { WEEKDAY } from "#main/shared/said-words/openers.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
 import { normalize } from "../talk-intent/normalize.ts";
@@ -139,6 +140,12 @@ export function createStops(deps: Deps): Stops {
     const isStop = isStopDuringRun(words, ending.at(-1)?.title);
     if (!isStop && (!isBrakeDuringRun(words) || isAsking(agent))) return false;
     stopCount += 1;
+    if (agent?.needsYouWait.closesFor(words, stopsOnlyWork)) {
+      agent.needsYouWait
+        .close()
+        .catch((error: unknown) => log.warn("the card did not close:", error));
+      return false;
+    }
     const earlier = note;
     const vetoed = ending.filter(({ id }) => attempt(() => sessions.vetoSession(id)));
     if (vetoed.length > 0) log.debug(`stop -> ${vetoed.length} run(s) stopped`);

@@ -52,7 +52,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
   const area = () => platform().overlay;
   const presenter = createOverlayPresenter({
     platformTable: () => area().bandTable(),
-    frontmostApp: () => root.screen.frontApps.now().id,
+    frontmostApp: () => root.screen.frontApps.frontmostApp(),
   });
   const startBackground = createStartBackground({
     clock,

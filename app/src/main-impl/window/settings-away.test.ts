@@ -26,7 +26,7 @@ function leftBehind(signal: "app" | "window") {
     status: createStatus(),
     screen: {
       frontApps: {
-        now: () => ({ id: front.app }),
+        frontmostApp: () => front.app,
         isOursInFront: () => front.app === "ottervale",
       },
     },

@@ -58,7 +58,7 @@ export function watchSettingsAway(
       visible: win.isVisible(),
       focused: win.isFocused(),
       appActive: isActive(),
-      front: frontApps.now().id,
+      front: frontApps.frontmostApp(),
       permissionApps: attempt(() => apps.permissionAppIds()) ?? null,
       awayMs: _settingsAwaySince === null ? 0 : clock.monotonic() - _settingsAwaySince,
     });

@@ -49,7 +49,10 @@ export interface HandBack {
 interface Deps {
   shell: Pick<Shell, "app" | "BrowserWindow">;
   clock: Pick<Clock, "monotonic" | "after">;
-  frontApps: Pick<FrontApps, "now" | "isOursInFront" | "last" | "findLast" | "onChange">;
+  frontApps: Pick<
+    FrontApps,
+    "frontmostApp" | "isOursInFront" | "lastAppExcept" | "findLast" | "onChange"
+  >;
   openById: (appId: string) => unknown;
   pickers: () => { pickerOpen(): boolean; yieldPickers(): number } | null;
   focusReleased: () => void;
@@ -65,7 +68,7 @@ export function createHandBack(deps: Deps): HandBack {
 
   const now = () => deps.clock.monotonic();
   /** Not System Settings, in which the user has just allowed something for us: it would hide Moxel. */
-  const lastOther = () => frontApps.last(PROTECTED_BUNDLES).id;
+  const lastOther = () => frontApps.lastAppExcept(PROTECTED_BUNDLES);
   const isStranded = () => activeSince !== null && !shell.BrowserWindow.getFocusedWindow();
 
   shell.app.on("did-become-active", () => {
@@ -106,7 +109,7 @@ export function createHandBack(deps: Deps): HandBack {
 
   return {
     cardTapMark: () => ({
-      front: frontApps.now().id,
+      front: frontApps.frontmostApp(),
       isOurs: frontApps.isOursInFront(),
       raises,
       visible: new Set(
@@ -130,7 +133,7 @@ export function createHandBack(deps: Deps): HandBack {
     cardFocusHolder(on, win) {
       if (win.isDestroyed()) return;
       if (on) {
-        if (!frontApps.isOursInFront()) returnTo = frontApps.now().id ?? returnTo; // otherwise keep the app recorded first
+        if (!frontApps.isOursInFront()) returnTo = frontApps.frontmostApp() ?? returnTo; // otherwise keep the app recorded first
         win.setFocusable(true);
         win.focus();
         return;

@@ -31,7 +31,6 @@ test("remembers the app behind ours, and tells while ours is in front of it", ()
   expect(frontApps.last()).toEqual({ id: null, pid: 42 });
   comesForward({ bundleIdentifier: "COM.Ottervale" });
   expect(known()).toEqual([42, true]);
-  expect(frontApps.last(new Set(["com.apple.mail"])).pid).toBe(42);
 });
 
 test("passes over the given apps", () => {
@@ -39,7 +38,8 @@ test("passes over the given apps", () => {
   for (const bundleIdentifier of ["com.apple.mail", "com.apple.SystemPreferences"])
     comesForward({ bundleIdentifier });
   expect(frontApps.last().id).toBe("com.apple.SystemPreferences");
-  expect(frontApps.last(new Set(["com.apple.systempreferences"])).id).toBe("com.apple.mail");
+  expect(frontApps.lastAppExcept("com.apple.systempreferences")).toBe("com.apple.mail");
+  expect(frontApps.lastAppExcept(["com.apple.Mail", "com.apple.SystemPreferences"])).toBe(null);
 });
 
 test("finds the app that was in front before ours had started, of which the system doesn't tell", async () => {

@@ -1,7 +1,7 @@
 /**
  * NAME     front-apps: tracks which app is in front, and which other one the user was in last
  * PURPOSE  A question typed into one of our windows is about the app behind it, which later gets the keyboard back.
- * SCOPE    createFrontApps, once, as `core.screen.frontApps`; APP_BEHIND_JXA
+ * SCOPE    createFrontApps, once, as `core.screen.frontApps`; bundleFromWorkspaceInfo; APP_BEHIND_JXA
  * NOTES    On macOS our app stays in front after its last window was hidden, until another comes forward.
  */
 import type { Platform } from "#main/platform/types.ts";
@@ -25,13 +25,19 @@ export interface FrontApp {
 const UNKNOWN: FrontApp = { id: null, pid: null };
 
 export interface FrontApps {
+  /** Takes the userInfo of the system's notification. Returns the id of the app that came forward. */
+  noteFrontmostApp(userInfo: unknown): string | null;
   /** The app in front, ours included. Its id and pid are null while unknown. */
   now(): FrontApp;
+  /** Its id. */
+  frontmostApp(): string | null;
   isOursInFront(): boolean;
-  /** The app that the user was in last, not counting ours and those of the given ids, which are in lower case. */
-  last(except?: ReadonlySet<string>): FrontApp;
+  /** The app that the user was in last, not counting ours. */
+  last(): FrontApp;
+  /** The id of the app that the user was in last, not counting ours and the given ones. */
+  lastAppExcept(except: string | Iterable<string>): string | null;
   /** Like `last`, but asks the system first if no app is known yet. */
-  findLast(except?: ReadonlySet<string>): Promise<FrontApp>;
+  findLast(except?: Iterable<string>): Promise<FrontApp>;
   /** Tells that another app, or ours, has come forward. */
   onChange(listener: () => void): void;
   /** Starts listening. Call once. */
@@ -69,13 +75,18 @@ export function createFrontApps({ reader, platform }: Deps): FrontApps {
     for (const listener of listeners) listener();
   }
 
-  function last(except?: ReadonlySet<string>): FrontApp {
-    const isWanted = ({ id }: FrontApp) => id === null || !except?.has(id.toLowerCase());
-    return recent.find(isWanted) ?? UNKNOWN;
+  function last(except: Iterable<string> = []): FrontApp {
+    const passed = new Set([...except].map((id) => id.toLowerCase()));
+    return recent.find(({ id }) => id === null || !passed.has(id.toLowerCase())) ?? UNKNOWN;
+  }
+
+  function noteFrontmostApp(userInfo: unknown): string | null {
+    note({ id: bundleFromWorkspaceInfo(userInfo), pid: pidFrom(userInfo) });
+    return front.id;
   }
 
   /** The system tells only of apps that come forward while we listen. */
-  async function findLast(except?: ReadonlySet<string>): Promise<FrontApp> {
+  async function findLast(except?: Iterable<string>): Promise<FrontApp> {
     const isKnown = () => recent.length > 0 || front.pid !== null;
     for (let looks = 0; !isKnown() && looks < FIRST_LOOKS; looks++) {
       const { pid, app } = await reader.readFront();
@@ -89,13 +100,16 @@ export function createFrontApps({ reader, platform }: Deps): FrontApps {
   }
 
   return {
+    noteFrontmostApp,
     now: () => front,
+    frontmostApp: () => front.id,
     isOursInFront: () => isOurs(front),
-    last,
+    last: () => last(),
+    lastAppExcept: (except) => last(typeof except === "string" ? [except] : except).id,
     findLast,
     onChange: (listener) => void listeners.add(listener),
     watch() {
-      platform().overlay.onWorkspace(CAME_FORWARD, (_event, info) => note(appFrom(info)));
+      platform().overlay.onWorkspace(CAME_FORWARD, (_event, info) => noteFrontmostApp(info));
     },
   };
 }
@@ -104,13 +118,21 @@ export function createFrontApps({ reader, platform }: Deps): FrontApps {
 const DESCRIBED_ID = /\(([a-z0-9][\w.-]*) - \d+\)/i;
 const DESCRIBED_PID = / - (\d+)\)/;
 
-/** Reads the system's notification. */
-function appFrom(info: unknown): FrontApp {
-  const app = isRecord(info) ? info["NSWorkspaceApplicationKey"] : null;
-  const [id, pid] = isRecord(app)
-    ? [app["bundleIdentifier"], app["processIdentifier"]]
-    : [DESCRIBED_ID, DESCRIBED_PID].map((part) => part.exec(String(app))?.[1]);
-  return { id: toText(id) || null, pid: Number(pid) || null };
+/** Returns the id of the app that came forward, from the userInfo of the system's notification. */
+export function bundleFromWorkspaceInfo(userInfo: unknown): string | null {
+  const app = appOf(userInfo);
+  const id = isRecord(app) ? app["bundleIdentifier"] : DESCRIBED_ID.exec(toText(app))?.[1];
+  return toText(id) || null;
+}
+
+function pidFrom(userInfo: unknown): number | null {
+  const app = appOf(userInfo);
+  const pid = isRecord(app) ? app["processIdentifier"] : DESCRIBED_PID.exec(toText(app))?.[1];
+  return Number(pid) || null;
+}
+
+function appOf(userInfo: unknown): unknown {
+  return isRecord(userInfo) ? userInfo["NSWorkspaceApplicationKey"] : null;
 }
 
 /** Finds the app of the frontmost window that isn't ours. The window server needs no permission for that. */

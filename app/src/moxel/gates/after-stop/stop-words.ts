@@ -42,23 +42,26 @@ const BEFORE_ORDER_RE =
   /(?:^| )(?:so|and|now|just|then|here|(?:you|we|it|this|that) (?:can|could|may|should|must|(?:have|need|has|needs) to)|i(?:'d like| want| need) (?:it|this|that) to)$/;
 /** A recogniser may leave out the comma of "you clicked the wrong one, stop" … */
 const SENTENCE_RE =
-  /^(?!(?!.*\byou\b)(?:what|where|when|who|why|which|how|is|are|do|does|did|will)(?:'s)? ).* /;
+  /^(?!(?!.*\byou\b)(?:what|where|when|who|why|which|how|is|are|do|does|did|will)(?:'s)? )./;
 /** … but after these, "stop" belongs to the sentence: "it's the next stop", "this is hard to stop". */
 const GOVERNS_RE =
-  / (?:an?|the|my|our|your|his|her|their|no|full|next|last|first|only|final|the wrong|bus|train|tram|to|not|never|always|really|or|i|you|we|they|he|she|who|can|could|will|would|should|must|may|might|do|does|did|has|have|had|says?|said|\w+n't)$/;
+  /(?:^| )(?:an?|the|my|our|your|his|her|their|no|full|next|last|first|only|final|the wrong|bus|train|tram|pit|rest|tab|non|hit|press|click|push|tap|to|dont|not|never|always|really|or|i|you|we|they|he|she|who|can|could|will|would|should|must|may|might|do|does|did|has|have|had|says?|said|\w+n't)$/;
 const NEGATES_RE = /\b(?:don't|dont|not|never|no|without)(?: (?:you|ever|just|to))*$/;
 /** A stop with the task, Moxel or what he is doing as its object, or with none. "Cancel meeting" names another thing. */
 const STOPS_WORK_RE =
-  /^(?:abort\b|\w+(?:$| (?:(?:it|this|that|these|those|them|him|moxel|yourself|everything|what(?:ever)?|all|right|now|here|there|then|already|immediately|at once|for (?:now|today)|(?:for )?(?:an?|one|just a) (?:sec|second|moment|minute|bit)|please|thanks|your|with)\b|(?<!^cancel )\w+ing\b|my (?:last )?request\b|(?:the|your) (?:(?:whole|current|last) )?(?:job|task|run|work|thing|request|agent|mouse|script|automation|process|program|bot)s?\b)))/;
+  /^(?:abort\b|\w+(?:$| (?:(?:it|this|that|these|those|them|him|moxel|yourself|everything|what(?:ever)?|all|right|now|here|there|then|already|immediately|at once|for (?:now|today)|(?:for )?(?:an?|one|just a) (?:sec|second|moment|minute|bit)|please|thanks|your|with)\b|(?<!^cancel )\w+ing\b|my (?:last )?request\b|(?:the|this|that) (?:payment|purchase|transfer|deletion)\b|(?:the|your) (?:(?:whole|current|last) )?(?:job|task|run|work|thing|request|agent|mouse|script|automation|process|program|bot)s?\b)))/;
 /** What may follow a stop without a comma. */
 const REASON_RE =
-  /^\w+ (?:i|i'll|i'm|i've|we|you|you're|it's|there's|no|not|don't|wrong|wait|hold|stop|go|let me|and|or|but|because|before|after|at|when|once|if)\b/;
+  /^\w+ (?:i|i'll|i'm|i've|we|you|you're|she|he|they|someone|somebody|my \w+(?: is|'s)|it's|there's|why|(?:will|would|can|could) you|too|oh|no|not|don't|wrong|wait|hold|stop|go|let me|and|or|but|because|before|after|at|when|once|if)\b/;
+/** Said in a fright: "stop, damn it", "stop the bloody thing". */
+const EXCLAIMED_RE =
+  / (?:for (?:\w+'s sake|crying out loud)|(?:oh )?my (?:god|goodness)|jesus|christ|god|(?:god ?)?damn(?: it)?|shit|crap|fuck|(?:fucking|freaking|bloody|stupid)(?! around)|man|dude|bro|mate|buddy|computer|robot|machine|seriously|quick(?:ly)?|fast|hello)(?= |$)/g;
 const STEM_LENGTH = 4;
 const OPENING =
   "(?:(?:oh|ah|argh|ugh|hey|uh|um|er|well|moxel|please|ok|okay|actually|sorry|but|and|so|just|damn|shit|oops|god|my god|bitte) )*";
 /** What stands before a stop that is put to Moxel, besides the openers of any other order. */
 const ASKED_RE = new RegExp(
-  `^${OPENING}(?:(?:no|nope|nah|whoa|stop|wait|what the \\S+|somebody|i (?:said|told you to)|why (?:don't|won't) you|(?:can|could|shall) we|will you|time to)(?: |$))*`,
+  `^${OPENING}(?:(?:no|nope|nah|whoa|stop|wait|what the \\S+|somebody|i (?:said|told you to)|why don't you|(?:why )?(?:won't|can't) you|(?:can|could|shall) we|will you|time to)(?: |$))*`,
 );
 const MOMENT =
   "(?:a|an|one|ek|another|just a|give me a|give me one|just give me a) (?:sec|second|minute|moment|min)";
@@ -148,7 +151,7 @@ export function isStopDuringRun(words: string, task = ""): boolean {
 
 /** "Could you stop typing now", "not the train stop", but not "the rain won't stop" or "cancel my three o'clock". */
 function ordersStop(clause: string, task: string): boolean {
-  const text = foldWords(clause);
+  const text = ` ${foldWords(clause)}`.replace(EXCLAIMED_RE, "").trim();
   return [...text.matchAll(STOP_VERB_RE)].some(({ index }) => {
     const before = text.slice(Math.max(0, index - BRAKE_MAX_LENGTH), index).trim();
     const order = text.slice(index, index + BRAKE_MAX_LENGTH);

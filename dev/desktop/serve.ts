@@ -2,13 +2,15 @@
  * NAME     serve: shares a simulated desktop with other processes
  * PURPOSE  The app, its helpers and the test driver are separate processes that must see the same screen.
  * SCOPE    serveDesktop. connect.ts is the client.
- * NOTES    One JSON object per line, over loopback. Child processes get the address in their environment.
+ * NOTES    One JSON object per line, over loopback. Child processes get the address in their environment. A helper's launcher
+ *          can ask for what the helper would print.
  */
 import { createServer, type Socket } from "node:net";
 import { createCalls, type HelperFault, type InterceptedKeys } from "./calls.ts";
 import type { Desktop } from "./contract.ts";
 import { isModifier } from "./keys.ts";
 import { readLines } from "./protocol.ts";
+import { answerRead } from "#dev/stand-ins/native-helpers/reads.ts";
 import type { Painter } from "./picture.ts";
 
 export interface DesktopServer {
@@ -23,6 +25,12 @@ export async function serveDesktop(
   const faults = new Map<string, HelperFault>();
   const calls = createCalls(desktop, painter, faults);
   const sockets = new Set<Socket>();
+  const perform = async <T>(name: string, ...args: unknown[]): Promise<T> => {
+    const call: unknown = Object.hasOwn(calls, name) ? Reflect.get(calls, name) : null;
+    if (typeof call !== "function") throw new Error(`The desktop knows no "${name}"`);
+    const value: T = await Reflect.apply(call, calls, args);
+    return value;
+  };
 
   const server = createServer((socket) => {
     sockets.add(socket);
@@ -40,13 +48,15 @@ export async function serveDesktop(
       const message = parse(line);
       if (!message) return void socket.destroy(); // a web page probing the port sends HTTP
       const { id, name, args } = message;
+      if (name === "print") {
+        silence(); // only the printed text may follow
+        const end = (printed: string) => void socket.end(printed || "\n");
+        return void answerRead({ call: perform }, args).then(end, () => end(""));
+      }
       Promise.resolve()
-        .then(() => {
-          if (name === "hold") return void Object.assign(holdings, args[0]);
-          const call: unknown = Object.hasOwn(calls, name) ? Reflect.get(calls, name) : null;
-          if (typeof call !== "function") throw new Error(`The desktop knows no "${name}"`);
-          return Reflect.apply(call, calls, args);
-        })
+        .then(() =>
+          name === "hold" ? void Object.assign(holdings, args[0]) : perform(name, ...args),
+        )
         .then(
           (value: unknown) => {
             send({ id, value });

@@ -7,10 +7,9 @@ import { text } from "node:stream/consumers";
 import type { RemoteDesktop } from "#dev/desktop/connect.ts";
 import { isModifier, keyName } from "#dev/desktop/keys.ts";
 import type { Point } from "#dev/desktop/scene.ts";
-import { within } from "#dev/desktop/drawing/layout-result.ts";
 import { HELPER_CAPS } from "#main/agents/cua/input-helper/caps.ts";
 import { ACT_REFUSALS } from "#main/platform/windows/helpers/helper-verbs.ts";
-import { bounds, roleOf } from "./ax-tree.ts";
+import { type Args, look, menuItemAt, readArgs, windowAt } from "./cua-look.ts";
 import { begin, finish, print, type Begun } from "./helper.ts";
 
 /** The pause between keys on the real keyboard. */
@@ -32,34 +31,6 @@ export async function cuaClick(argv: string[]): Promise<void> {
   if (begun.system === "mac") process.once("SIGTERM", stop);
   else if (!args.points.has("--down") && !args.flags.has("--down")) void inputEnd?.then(stop);
   await finish(await run.act());
-}
-
-interface Args {
-  points: Map<string, Point>;
-  flags: Map<string, string>;
-  skipPids: number[];
-  skipWindows: number[];
-}
-
-const pointFlags = new Set(["", "--drag", "--at", "--probe", "--home", "--move", "--down"]);
-const bareFlags = new Set(["--hid", "--held", "--type-stdin", "--windows", "--pointer", "--up"]);
-
-/** A bare pair of numbers at the start is the point of the action. */
-function readArgs(argv: string[]): Args {
-  const args: Args = { points: new Map(), flags: new Map(), skipPids: [], skipWindows: [] };
-  const isNumber = (word = "") => /^-?\d+(\.\d+)?$/.test(word);
-  const rest = isNumber(argv[0]) ? ["", ...argv] : [...argv];
-  while (rest.length > 0) {
-    const flag = rest.shift() ?? "";
-    if (pointFlags.has(flag) && isNumber(rest[0]))
-      args.points.set(flag, { x: Number(rest.shift()), y: Number(rest.shift()) });
-    else if (flag === "--skip-pid") args.skipPids.push(Number(rest.shift()));
-    else if (flag === "--skip-window") args.skipWindows.push(Number(rest.shift()));
-    else if (flag === "--expect-menu") args.flags.set(flag, `${rest.shift()} ${rest.shift()}`);
-    else if (bareFlags.has(flag) || (rest[0] ?? "--").startsWith("--")) args.flags.set(flag, "");
-    else args.flags.set(flag, rest.shift() ?? "");
-  }
-  return args;
 }
 
 function isPointerRun({ points, flags }: Args): boolean {
@@ -116,14 +87,8 @@ class Run {
 
   async act(): Promise<object> {
     const { points, flags } = this.#args;
-    if (flags.has("--pointer")) return { ok: true, ...(await this.#desk.call("pointer")) };
-    if (flags.has("--windows")) return { ok: true, windows: await this.#windows() };
-    if (flags.has("--pasteboard-count"))
-      return { ok: true, count: await this.#desk.call("clipboardCount") };
-    if (flags.has("--secure-input"))
-      return { ok: true, secure: (await this.#desk.call("readField"))?.secure ?? false };
-    const probed = points.get("--probe");
-    if (probed) return this.#probe(probed);
+    const seen = await look(this.#desk, this.#args);
+    if (seen) return seen;
     const home = points.get("--home");
     if (home) return this.#byHand(async () => ({ ok: true, ...(await this.#glide(home)) }));
 
@@ -283,61 +248,12 @@ class Run {
   async #hasChanged(at: Point): Promise<string | null> {
     const { flags } = this.#args;
     const window = flags.get("--expect-window");
-    if (window && (await this.#windowAt(at))?.id !== Number(window)) return "window-changed";
+    if (window && (await windowAt(this.#desk, this.#args, at))?.id !== Number(window))
+      return "window-changed";
     const item = flags.get("--expect-menu");
     if (item === undefined) return null;
-    const menu = await this.#menuItemAt(at);
+    const menu = await menuItemAt(this.#desk, at);
     return menu && `${menu.role} ${menu.title}` === item ? null : "menu-changed";
-  }
-
-  async #windows() {
-    const { skipPids, skipWindows } = this.#args;
-    const own = (await this.#desk.call("ownWindows")).map((one) => ({
-      ...one,
-      owner: "Ottervale",
-    }));
-    const others = (await this.#desk.call("windows")).map((one) => ({ ...one, layer: 0 }));
-    return [...own, ...others]
-      .filter((one) => !skipPids.includes(one.pid) && !skipWindows.includes(one.number))
-      .map(({ number: id, pid, layer, owner, at }) => ({
-        id,
-        pid,
-        layer,
-        owner,
-        bounds: bounds(at),
-      }));
-  }
-
-  async #windowAt({ x, y }: Point) {
-    return (await this.#windows()).find(({ bounds: { x: left, y: top, w, h } }) =>
-      within({ x: left, y: top, width: w, height: h }, { x, y }),
-    );
-  }
-
-  async #probe(at: Point): Promise<object> {
-    const window = await this.#windowAt(at);
-    const app = window && (await this.#desk.call("readApp", window.pid));
-    const menu = await this.#menuItemAt(at);
-    const elements = app?.windows.find((one) => one.number === window?.id)?.elements ?? [];
-    const element = elements.findLast((one) => within(one.at, at));
-    return {
-      ok: true,
-      pid: window?.pid ?? 0,
-      owner: window?.owner ?? "",
-      layer: window?.layer ?? -1,
-      windowId: window?.id ?? null,
-      bounds: window?.bounds ?? null,
-      ...(element ? roleOf(element) : {}),
-      ...(menu && { menu }),
-    };
-  }
-
-  async #menuItemAt(at: Point) {
-    const front = await this.#desk.call("readApp");
-    const item = front?.menus.find((one) => one.at && within(one.at, at));
-    return item && front
-      ? { pid: front.pid, role: "AXMenuItem", title: item.path.at(-1) ?? "" }
-      : null;
   }
 }
 

@@ -85,6 +85,19 @@ test("the accessibility reader reports the frontmost app and its elements' posit
   });
 });
 
+test("a read is answered by the desktop, without starting Node", async () => {
+  const { desktop, run } = await stand("charts");
+  vi.stubEnv("NODE_OPTIONS", "--no-such-option"); // Node would refuse to start
+  expect(await run("ax-reader", ["--front"])).toMatchObject({
+    code: 0,
+    answer: { appName: "Charts" },
+  });
+  expect((await run("cua-click", ["--windows"])).answer).toMatchObject({ ok: true });
+  expect((await run("cua-click", ["--key", "a"])).code).not.toBe(0);
+  desktop.setFacts({ granted: false });
+  expect((await run("ax-reader", ["--front"])).code).toBe(2);
+});
+
 test("a browser's accessibility tree is enabled once, and restored", async () => {
   const { desktop, run } = await stand("morning");
   desktop.bringToFront(640);

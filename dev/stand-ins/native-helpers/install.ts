@@ -9,6 +9,7 @@ import { chmod, mkdir, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import { MACHINE_ID } from "./helper.ts";
+import { askDesktop } from "./reads.ts";
 import { systemTools } from "./system-tools.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 
@@ -84,9 +85,11 @@ async function writeLauncher(path: string, name: string, program: string): Promi
   const quote = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
   const words = [process.execPath, program, name].map(quote).join(" ");
   const fresh = `${path}.${randomUUID()}`;
+  const ask = askDesktop(name);
+  const first = ask ? `#!/bin/bash\n${ask}` : "#!/bin/sh\n";
   writeFileAtomicSync(
     fresh,
-    `#!/bin/sh\n${name === "ioreg" ? PRINT_MACHINE_ID : ""}exec ${words} "$@"\n`,
+    `${first}${name === "ioreg" ? PRINT_MACHINE_ID : ""}exec ${words} "$@"\n`,
   );
   await chmod(fresh, 0o755);
   await rename(fresh, path);

@@ -60,3 +60,14 @@ test("a plan in front in the Edit Studio is changed there", async () => {
   expect(await lane.turn("make it vertical", turn)).toMatchObject({ handled: false });
   expect(namesOf("plan")).toHaveLength(1);
 });
+
+test.each([
+  { waitMs: 5000, plans: 2 },
+  { waitMs: 90_000, plans: 1 },
+])("words typed over Mail $waitMs ms after the question make $plans plans", async (row) => {
+  const { lane, clock, asked, namesOf } = scriptLane(folder);
+  await asked();
+  await clock.advance(row.waitMs);
+  await lane.typedCommand("make it vertical", { elsewhere: true });
+  expect(namesOf("plan")).toHaveLength(row.plans);
+});

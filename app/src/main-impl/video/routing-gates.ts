@@ -55,8 +55,9 @@ export function laneForRouting(
         language: languageOf(transcript),
         inputRuns: liveRuns(),
       }),
-    typedCommand: (words) =>
+    typedCommand: (words, over) =>
       lane.typedCommand(words, {
+        ...over,
         mustName: liveRuns().length > 0,
         language: languageOf(words),
       }),

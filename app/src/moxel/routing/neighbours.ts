@@ -70,7 +70,7 @@ export interface EditingLane {
   ): Promise<{ handled: boolean; kind?: string }>;
 
   /** Takes typed words that stop the edit in hand or ask after it. They start nothing. */
-  typedCommand(words: string): Promise<{ handled: boolean }>;
+  typedCommand(words: string, over?: { elsewhere: boolean }): Promise<{ handled: boolean }>;
   /** Takes typed words that change a recent edit, while its editor is in front. */
   typedChange(
     words: string,

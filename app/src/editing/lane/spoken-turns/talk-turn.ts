@@ -302,7 +302,7 @@ async function change(
 export async function typedCommand(
   lane: Lane,
   text: string,
-  options: Omit<RunWordOptions, "isTyped"> = {},
+  options: Omit<RunWordOptions, "isTyped"> & Pick<TalkTurn, "elsewhere"> = {},
 ): Promise<{ handled: boolean }> {
   if (await namedRun(lane, text, { ...options, isTyped: true })) return { handled: true };
   const { kind } = laneTurn({
@@ -312,10 +312,11 @@ export async function typedCommand(
     started: hasStarted(lane),
   });
   if (kind === "none" && !options.mustName) {
-    const { language } = options;
+    const { language, elsewhere } = options;
+    const isForPlan = !elsewhere || isForLane(lane, text, undefined, questionBefore(lane, {}));
     const isTaken =
       explainFilm(lane, text, { isTyped: true }) ||
-      (await planWish(lane, text, { entry: "typed", language })) ||
+      (isForPlan && (await planWish(lane, text, { entry: "typed", language }))) ||
       (await onDelivered(lane, text, { language: language ?? null }));
     if (isTaken) return { handled: true };
   }

@@ -66,7 +66,7 @@ export interface TypedTaskDeps
   neighbours: Pick<Neighbours, "editing" | "notetaker" | "studio">;
   video: Pick<
     VideoTurns,
-    "isVideoTurn" | "isVideoTask" | "keptEditFor" | "toVideoTeam" | "parkedLine"
+    "isVideoTurn" | "isVideoTask" | "isElsewhere" | "keptEditFor" | "toVideoTeam" | "parkedLine"
   >;
   /** While other work runs, "wrap it up" may mean that work. */
   otherWorkUnderWay: () => boolean;
@@ -132,10 +132,11 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
   }
 
   async function replyTo(words: string, turn: TypedTurn) {
-    const command = await deps.neighbours.editing?.typedCommand(words);
-    if (command?.handled) return { line: "", card: false }; // the lane says what it did
     const over = turn.app ?? null;
     const app = over ?? deps.peekScene()?.app ?? "";
+    const elsewhere = deps.video.isElsewhere(app);
+    const command = await deps.neighbours.editing?.typedCommand(words, { elsewhere });
+    if (command?.handled) return { line: "", card: false }; // the lane says what it did
     if (deps.stopRunsByVoice(words)) {
       // The page's Stop button ends only the turn, and the change with it.
       const isChange = await deps.stoppedToChange(words, app, turn.signal);

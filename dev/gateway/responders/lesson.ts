@@ -26,7 +26,7 @@ export interface Step {
   about?: ScreenElement | undefined;
 }
 
-/** The drawing comes first, so that ink starts while the words are still arriving. */
+/** A single mark comes before its sentence, so that ink starts while the words are still arriving. */
 export function asTurn(lesson: Lesson, screen: Screen): string {
   const { say, steps, isFigure } = lesson;
   const hasScenes = steps.length > 1 && !screen.isBoard && !isFigure;
@@ -37,7 +37,8 @@ export function asTurn(lesson: Lesson, screen: Screen): string {
   ]);
   if (screen.isBoard) lines.unshift(...copyQuestion(screen));
   const script = lines.length ? ["", "```moxel", ...lines, "```", ""].join("\n") : "";
-  return `[LANG:en]${script}${say} [POINT:none]`;
+  const isNarrated = steps.some(({ narrate }) => narrate);
+  return `[LANG:en]${isNarrated ? `${say}${script}` : `${script}${say} `}[POINT:none]`;
 }
 
 /** The question is the marked area, or else everything that the front window lists. */

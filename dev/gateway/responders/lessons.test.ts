@@ -126,7 +126,7 @@ test.each([
     marks.map((it) => (typeof it === "string" ? it : expect.stringMatching(it))),
   );
   // The overlay can parse every line of the script.
-  const lines = answer.split("\n").filter((it) => /^\[(?!LANG)/.test(it));
+  const lines = answer.split("\n").filter((it) => /^\[(?!LANG|POINT)/.test(it));
   expect(beats).toHaveLength(lines.length);
 });
 

@@ -227,6 +227,19 @@ test("only a plan's first line is said; the lesson and its closing prose queue b
   expect(said).toEqual([WHOLE.text]);
 });
 
+test("what an answer says before its drawing is said first, and not again after it", () => {
+  const { engine, showScene } = setup();
+  const look = { kind: "narrate", text: "Look." } as const;
+  engine.emit("opening", FIRST);
+  engine.emit("overlay:show", { beats: [look], append: false, streamed: true });
+  engine.emit("tts:speak", WHOLE);
+  expect(showScene.mock.calls.map(([scene]) => scene)).toMatchObject([
+    { beats: [{ text: FIRST.text }], append: false, holdForTurn: true },
+    { beats: [look], append: true },
+    { beats: [{ text: "Four." }], append: true },
+  ]);
+});
+
 test("closing prose behind a lesson names its code instead of reading it, and loses no long sentence", () => {
   const { engine, showScene } = setup();
   engine.emit("plan-line", { text: "The overview.", kind: "teach", lang: null });

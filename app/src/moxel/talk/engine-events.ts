@@ -5,6 +5,7 @@
  * NOTES    Each delivery is separate: one that fails stops neither the others nor the turn.
  */
 import type { EventEmitter } from "node:events";
+import type { SceneBeat } from "#bridge/types/overlay.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
 import { NARRATE_TEXT_MAX } from "#main/overlay/ipc/narrate.ts";
@@ -17,8 +18,9 @@ import { splitTtsText } from "#main/tts/managed.ts";
 import { toSpeech } from "#main/tts/speech-text.ts";
 import { type AnswerSpeech, createAnswerSpeech, type TurnVoice } from "./answer-speech.ts";
 import { speakLanguage } from "./reply-language.ts";
+import { restAfterLead } from "./talk-mode/early-speech.ts";
 import { planLineForSpeech, splitNarrateSentences } from "./talk-mode/index.ts";
-import type { TalkModeEvents, TalkShow } from "./talk-mode/types.ts";
+import type { SpokenText, TalkModeEvents, TalkShow } from "./talk-mode/types.ts";
 import type { TurnState } from "./turn-state.ts";
 
 const log = createLog("talk-mode");
@@ -56,6 +58,8 @@ export function attachEngineEvents(
   const { turn, send, residentFeed, showScene } = deps;
   /** The generation of the last turn whose scene has spoken lines. */
   let narratedGen = -1;
+  /** What the last such turn has said before its drawing. */
+  let opening = { gen: -1, text: "" };
   const speech = createAnswerSpeech({ ...deps, narrateAfterScene });
   const warn = (error: unknown): void => log.warn("speech failed:", error);
 
@@ -76,6 +80,7 @@ export function attachEngineEvents(
   engine.on("tts:rest", (answer) => void speech.onRest(answer).catch(warn));
   engine.on("tts:speak", (answer) => void speech.onSpeak(answer).catch(warn));
   engine.on("plan-line", (line) => attempt(() => sayOverview(line)));
+  engine.on("opening", (line) => attempt(() => sayOpening(line)));
   engine.on("answer:done", ({ lint, said, spoken }) => {
     attempt(() => send("moxel:talk:answer:done", { lint, text: said }));
     attempt(() => residentFeed.turn("done", { src: "chord" }));
@@ -131,22 +136,26 @@ export function attachEngineEvents(
     // Without a named language, the voice detects it from the line's own words.
     const named = lang || turn.turnReply?.language;
     const language = named && speakLanguage(named, turn.turnSpeakFallback);
-    showScene(
-      {
-        beats: [{ kind: "narrate", text: line, ...(language && { lang: language }) }],
-        append: turn.ackLive,
-        holdForTurn: true,
-      },
-      { coordScale: 1, spoken: true },
-    );
+    narrateBeforeScene([{ kind: "narrate", text: line, ...(language && { lang: language }) }]);
+  }
+
+  function sayOpening({ text, lang }: SpokenText): void {
+    if (!turn.talkTurnSpoken) return;
+    opening = { gen: turn.talkTurnGen, text };
+    narrateBeforeScene(narratedProse(text, speakLanguage(lang, turn.turnSpeakFallback)));
+  }
+
+  function narrateBeforeScene(beats: SceneBeat[]): void {
+    showScene({ beats, append: turn.ackLive, holdForTurn: true }, { coordScale: 1, spoken: true });
     turn.ackLive = true;
     narratedGen = turn.talkTurnGen;
   }
 
   function narrateAfterScene(prose: string, lang: string): boolean {
     if (narratedGen !== turn.talkTurnGen) return false;
-    const beats = narratedProse(prose, lang);
-    showScene({ beats, append: true }, { coordScale: 1, spoken: true });
+    const rest = opening.gen === narratedGen ? restAfterLead(prose, opening.text) : null;
+    const beats = narratedProse(rest ?? prose, lang);
+    if (beats.length > 0) showScene({ beats, append: true }, { coordScale: 1, spoken: true });
     return true;
   }
 }

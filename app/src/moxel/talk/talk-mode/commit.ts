@@ -49,6 +49,10 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
     noInk: turn.noInk === true,
     groundedOnly: turn.groundedOnly,
     onFirstSentence: (sentence) => emit("tts:first", sentence),
+    onOpening({ text, lang }) {
+      const rest = afterLead(text, paint.ahead());
+      if (rest) emit("opening", { text: rest, lang });
+    },
     onShow: (scene) => show(turn, intent, scene),
   });
   const raw = await turn.provider.stream({
@@ -75,15 +79,20 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
 
   if (beats.length > 0) show(turn, intent, { beats, paintedCount });
   const ahead = paint.ahead();
-  // Redacted as a whole: once the first sentence is cut off, the rest may no longer say that it holds a password.
   const said = turn.secrets.hide(text);
   if (ahead) {
-    const rest = restAfterLead(said, turn.secrets.hide(ahead));
+    const rest = afterLead(text, ahead);
     emit("tts:rest", { text: said, lang, ahead, rest });
   } else if (said) emit("tts:speak", { text: said, lang });
   const whole = spokenReply({ overview: exchange.overview, beats: drawing, prose: text });
   emit("answer:done", { lint, said: whole, spoken: ahead || text ? "prose" : "none" });
   return { raw, text, intent, beats, task, claimed, lint };
+
+  /** Redacted as a whole: once the first sentence is cut off, the rest may no longer say that it holds a password. */
+  function afterLead(prose: string, lead: string | null): string | null {
+    const { hide } = turn.secrets;
+    return lead ? restAfterLead(hide(prose), hide(lead)) : hide(prose);
+  }
 }
 
 /** The parameters that an answer call and a side turn share. */

@@ -32,6 +32,7 @@ const ledger: SceneLedger = {
 };
 const EVENTS = [
   "plan-line",
+  "opening",
   "overlay:show",
   "tts:first",
   "tts:rest",
@@ -90,6 +91,24 @@ describe("an answer", () => {
       ["tts:rest", { text: `${ahead} Und dir?`, ahead, rest: "Und dir?" }],
       ["answer:done", { lint: { ok: true } }],
     ]);
+  });
+
+  test.each([
+    { before: "Two things.", mark: "TEXT:5,5:x", events: ["opening"], opening: "Two things." },
+    // The mark, and the line with it, are painted only at the end of the reply.
+    { before: "Press it.", mark: "TARGET:n1:Share", events: ["opening"], opening: "Press it." },
+    {
+      before: "You need two things. Here they are.",
+      mark: "TEXT:5,5:x",
+      events: ["tts:first", "opening"],
+      opening: "Here they are.",
+    },
+  ])("says “$before” before its drawing’s lines", async ({ before, mark, events, opening }) => {
+    const drawing = block("[STEP:Name]", "[NARRATE:Your name.]", `[${mark}]`);
+    const { engine, events: emitted, names } = setup([`[LANG:en]${before}\n${drawing}Done.`]);
+    await engine.commit("what do I fill in", { intent: "general", ledger });
+    expect(names().slice(0, events.length + 1)).toEqual([...events, "overlay:show"]);
+    expect(emitted[events.length - 1]).toEqual(["opening", { text: opening, lang: "en" }]);
   });
 
   test("speaks no secret from the screen, also when the first sentence names it and the rest gives it", async () => {

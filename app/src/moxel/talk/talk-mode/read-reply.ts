@@ -1,7 +1,7 @@
 /**
  * NAME     read-reply: splits a finished reply into its prose, its drawing and its closing tags
  * PURPOSE  No tag, script or untrue claim of an action is ever shown or spoken.
- * SCOPE    readReply, for the end of a commit; pure
+ * SCOPE    readReply, for the end of a commit; proseBeforeScript; pure
  */
 import { dropActionClaims } from "#main/moxel/gates/action-claims.ts";
 import {
@@ -9,6 +9,7 @@ import {
   extractBeats,
   extractLeadingLang,
   extractTrailingTask,
+  firstDslIndicator,
   parseBeat,
   type PointBeat,
   stripForStream,
@@ -44,6 +45,12 @@ export function readReply(raw: string, lane: string | null, words = ""): Reply {
     task: task?.text ?? null,
     claimed,
   };
+}
+
+/** Returns the prose in front of the drawing script, also while the reply is still arriving. */
+export function proseBeforeScript(raw: string): string {
+  const before = raw.slice(0, Math.max(0, firstDslIndicator(raw)));
+  return stripForStream(before, { finished: true }).trim();
 }
 
 /** The point, task and target tags that end a text, which may be stacked in any order. */

@@ -175,6 +175,8 @@ export type PlanKind = "teach" | "guide";
 export interface TalkModeEvents {
   token: [chunk: string];
   "plan-line": [SpokenText & { kind: PlanKind }];
+  /** What the reply says before its drawing. Emitted when the drawing begins with a spoken line. */
+  opening: [SpokenText];
   "overlay:show": [TalkShow];
   /** The first sentence, while the rest is still being written. */
   "tts:first": [SpokenText];

@@ -3,3 +3,4 @@ export declare function findChromium(system?: {
   env?: Record<string, string | undefined>;
   exists?: (path: string) => boolean;
 }): string | null;
+export declare const HEADLESS_SHELL: string;

@@ -3,13 +3,16 @@ import { existsSync } from "node:fs";
 import { posix, win32 } from "node:path";
 
 /** Debian's binary comes first: its wrapper script reads the environment and adds flags of its own. */
+export const DEBIAN_CHROMIUM = "/usr/lib/chromium/chromium";
 const LINUX = [
-  "/usr/lib/chromium/chromium",
+  DEBIAN_CHROMIUM,
   "/usr/bin/chromium",
   "/usr/bin/chromium-browser",
   "/opt/google/chrome/chrome",
   "/opt/microsoft/msedge/msedge",
 ];
+/** Debian's Chromium without windows, for tests: the same engine at half the processor time. */
+export const HEADLESS_SHELL = "/usr/lib/chromium/chromium-headless-shell";
 const MAC = ["Chromium", "Google Chrome", "Microsoft Edge"];
 const WINDOWS = [
   "Chromium/Application/chrome.exe",

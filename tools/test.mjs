@@ -2,10 +2,11 @@
 // this computer. Arguments are passed to vitest.
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { buildApp, fail, npm, ROOT, runVitest, setUp } from "./setup.mjs";
+import { buildApp, fail, installHeadlessShell, npm, ROOT, runVitest, setUp } from "./setup.mjs";
 import { skippedTests } from "./test-needs.mjs";
 
 setUp({ needsMedia: true });
+installHeadlessShell();
 if (npm(["run", "check", "--silent"]) !== 0) fail("The check failed.");
 await buildApp();
 process.env.OTTERVALE_BUILT = "1"; // read by build-first.ts

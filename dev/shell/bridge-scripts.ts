@@ -7,6 +7,7 @@
 import { join } from "node:path";
 import { build } from "esbuild";
 import type { BridgeOptions } from "./bridge/bridge-world.ts";
+import type { PageWorldOptions } from "./bridge/page-world.ts";
 import { projectRoot } from "./project-root.ts";
 
 export interface WorldCode {
@@ -52,8 +53,12 @@ export async function bundlePage(file: string, name?: string): Promise<string> {
 }
 
 /** With `frames`, the script also runs in subframes. */
-export function pageWorldScript(code: WorldCode, frames: boolean): string {
-  return `(() => { ${topOnly(frames)} ${code.page}\nworld.start(); })()`;
+export function pageWorldScript(
+  code: WorldCode,
+  options: PageWorldOptions,
+  frames: boolean,
+): string {
+  return `(() => { ${topOnly(frames)} ${code.page}\nworld.start(${JSON.stringify(options)}); })()`;
 }
 
 /** `preload` is the preload script's source text. */

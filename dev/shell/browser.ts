@@ -29,6 +29,8 @@ export interface CdpSession {
 }
 
 export interface Browser extends CdpSession {
+  /** A Chromium without windows opens no microphone. Its pages need test devices of their own. */
+  readonly needsMicrophones: boolean;
   readonly gone: Promise<void>;
   quit(): Promise<void>;
 }
@@ -79,9 +81,10 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
   };
   process.once("exit", kill);
   const root = pipe.wire();
-  await root.send("Browser.getVersion");
+  const { product } = await root.send("Browser.getVersion");
   return {
     ...root,
+    needsMicrophones: product.startsWith("HeadlessChrome/") && !options.ownMicrophone,
     gone,
     async quit() {
       quitting = true;

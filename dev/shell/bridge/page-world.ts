@@ -11,8 +11,16 @@ import {
   type Crossing,
 } from "./crossing.ts";
 import type { MicrophoneSound } from "../microphone.ts";
+import { describeTrack, playSound, type PlayOptions } from "./sound-track.ts";
+import { addTestMicrophones } from "./test-microphones.ts";
 
-export function start(): void {
+export interface PageWorldOptions {
+  /** The browser cannot open any microphone, and the page gets test devices instead. */
+  needsMicrophones: boolean;
+}
+
+export function start({ needsMicrophones }: PageWorldOptions): void {
+  if (needsMicrophones && "mediaDevices" in navigator) addTestMicrophones();
   window.addEventListener(
     "ottervale-wire",
     (event) => {
@@ -57,13 +65,10 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
     const sound = await ask("display-capture");
     const stream = document.createElement("canvas").captureStream(1);
     if (wanted?.audio && sound instanceof Uint8Array)
-      for (const track of await playing(Uint8Array.from(sound).buffer)) stream.addTrack(track);
+      for (const track of await playWav(Uint8Array.from(sound).buffer)) stream.addTrack(track);
     return stream;
   };
 }
-
-/** Called when the sound is at its end, and when its track is stopped. */
-type Ended = (isWhole: boolean) => void;
 
 function isMicrophoneSound(value: unknown): value is MicrophoneSound {
   return typeof value === "object" && value !== null && "opening" in value;
@@ -83,40 +88,20 @@ function ifUnusable(error: unknown): null {
 async function hearing(
   stream: MediaStream | null,
   wav: ArrayBuffer,
-  ended: Ended,
+  ended: PlayOptions["ended"],
 ): Promise<MediaStream> {
   const [device] = stream?.getAudioTracks() ?? [];
   if (stream && !device) return stream;
-  const tracks = await playing(wav, ended);
+  const tracks = await playWav(wav, { ended });
   if (!stream || !device) return new MediaStream(tracks);
   const settings = device.getSettings();
-  for (const track of tracks)
-    Object.defineProperties(track, {
-      label: { value: device.label },
-      getSettings: { value: () => settings },
-    });
+  for (const track of tracks) describeTrack(track, device.label, settings);
   device.stop();
   return new MediaStream([...tracks, ...stream.getVideoTracks()]);
 }
 
-/** Returns an audio track that plays the WAV file once, then silence until it is stopped. */
-async function playing(wav: ArrayBuffer, ended: Ended = () => {}): Promise<MediaStreamTrack[]> {
-  const context = new AudioContext();
-  const source = new AudioBufferSourceNode(context, { buffer: await context.decodeAudioData(wav) });
-  const out = new MediaStreamAudioDestinationNode(context);
-  source.connect(out);
-  source.addEventListener("ended", () => ended(true));
-  source.start();
-  const tracks = out.stream.getAudioTracks();
-  for (const track of tracks) {
-    const stop = track.stop.bind(track);
-    track.stop = () => {
-      stop();
-      void context.close();
-      ended(false);
-    };
-  }
-  return tracks;
+function playWav(wav: ArrayBuffer, options?: PlayOptions): Promise<MediaStreamTrack[]> {
+  return playSound((context) => context.decodeAudioData(wav), options);
 }
 
 function frozen(value: unknown): unknown {

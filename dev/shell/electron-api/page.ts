@@ -413,7 +413,7 @@ export class Page extends EventEmitter implements PageContents {
         executionContextName: BRIDGE_WORLD,
       }),
       wire.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: pageWorldScript(code, frames),
+        source: pageWorldScript(code, { needsMicrophones: browser.needsMicrophones }, frames),
       }),
       wire.send("Page.addScriptToEvaluateOnNewDocument", {
         source: bridgeWorldScript(code, preload, options, frames),

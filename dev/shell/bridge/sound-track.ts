@@ -1,0 +1,43 @@
+/**
+ * NAME     sound-track: audio tracks that play a sound in place of a device
+ * SCOPE    Exports playSound, and describeTrack, which gives a track the label and settings of a device.
+ */
+export interface PlayOptions {
+  loop?: boolean;
+  /** Called when the sound is at its end, and when its track is stopped. */
+  ended?: ((isWhole: boolean) => void) | undefined;
+}
+
+/** Plays the sound once or in a loop, then silence until the track is stopped. */
+export async function playSound(
+  load: (context: AudioContext) => AudioBuffer | Promise<AudioBuffer>,
+  { loop = false, ended }: PlayOptions = {},
+): Promise<MediaStreamTrack[]> {
+  const context = new AudioContext();
+  const source = new AudioBufferSourceNode(context, { buffer: await load(context), loop });
+  const out = new MediaStreamAudioDestinationNode(context);
+  source.connect(out);
+  source.addEventListener("ended", () => ended?.(true));
+  source.start();
+  const tracks = out.stream.getAudioTracks();
+  for (const track of tracks) {
+    const stop = track.stop.bind(track);
+    track.stop = () => {
+      stop();
+      void context.close();
+      ended?.(false);
+    };
+  }
+  return tracks;
+}
+
+export function describeTrack(
+  track: MediaStreamTrack,
+  label: string,
+  settings: MediaTrackSettings,
+): void {
+  Object.defineProperties(track, {
+    label: { value: label },
+    getSettings: { value: () => settings },
+  });
+}

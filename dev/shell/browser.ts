@@ -125,6 +125,7 @@ function flags({ ownMicrophone }: BrowserOptions): string[] {
     "--disable-gpu",
     "--enable-unsafe-swiftshader",
     "--hide-scrollbars",
+    "--font-render-hinting=slight", // what a Chromium with windows takes from the system
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",
     "--autoplay-policy=no-user-gesture-required",

@@ -12,9 +12,13 @@ import { arrangeGateway, localGateway } from "#dev/gateway/arrange.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import { machineSlowness } from "#dev/machine-slowness.ts";
 import { BYTES_PER_SAMPLE, durationMs, toWav } from "#main/audio/pcm.ts";
+import { MERGE_IDLE_MS } from "#main/speech/gates/utterance-merge.ts";
 
-/** On a busy computer the sound comes in bursts, which would run into the next sentence. */
-const PAUSE_MS = 1500 * Math.min(4, machineSlowness());
+/**
+ * Sentences that follow each other within `MERGE_IDLE_MS` go up as one, and a summary needs several. On a busy computer the
+ * sound comes in bursts, which would run into the next sentence.
+ */
+const PAUSE_MS = Math.max(MERGE_IDLE_MS, 1500 * Math.min(4, machineSlowness()));
 
 /** Writes the meeting's sound into `file`. Returns a function that begins the meeting, and returns the file. */
 export async function createCallVoices(

@@ -17,14 +17,15 @@ function wearHeadset(deviceRate: number): void {
   vi.stubGlobal("AudioContext", HeadsetContext);
 }
 
-/** The pitch of the frames, for a listener who takes them for audio at `CAPTURE_SR`. */
+/** The pitch of the frames, for a listener who takes them for audio at `CAPTURE_SR`. A busy computer tears holes in some waves. */
 function pitchOf(frames: readonly string[]): number {
   const samples = frames.flatMap((b64) => {
     const bytes = Uint8Array.from(atob(b64), (char) => char.charCodeAt(0));
     return [...new Int16Array(bytes.buffer)];
   });
-  const waves = samples.filter((it, at) => it >= 0 && (samples[at - 1] ?? 0) < 0).length;
-  return (waves * CAPTURE_SR) / samples.length;
+  const starts = samples.flatMap((it, at) => (it >= 0 && (samples[at - 1] ?? 0) < 0 ? [at] : []));
+  const lengths = starts.slice(1).map((start, at) => start - (starts[at] ?? 0));
+  return CAPTURE_SR / (lengths.toSorted((a, b) => a - b)[lengths.length >> 1] ?? 0);
 }
 
 test.each([48_000, 16_000])(

@@ -47,6 +47,17 @@ test("minutes later, the same words are about the mail", async () => {
   expect([plans, state]).toEqual([[], "awaiting-approval"]);
 });
 
+test.each([
+  { app: MAIL, words: ["cut the second sentence"], changes: 0 },
+  { app: MAIL, words: ["make it shorter"], changes: 0 },
+  { app: MAIL, words: ["the ending is too long"], changes: 0 },
+  { app: MAIL, words: ["change it", "make it shorter"], changes: 1 },
+  { app: "com.apple.finder", words: ["make it shorter"], changes: 1 }, // it shows no text
+])("right after “Shall I start?”, $words over $app change the plan $changes times", async (row) => {
+  const { plans } = await say(row.app, row.words);
+  expect(plans).toHaveLength(row.changes);
+});
+
 test("a plan whose change was not said can still be started", async () => {
   const { state } = await say(MAIL, ["change it", "start the edit"]);
   expect(state).toBe("running");

@@ -3,7 +3,7 @@
  * PURPOSE  "Make it shorter" and "stop the video" are about what that app shows.
  */
 import { anyOf, holds, holdsAll, phrases } from "#main/shared/patterns.ts";
-import { RECORDING } from "#main/shared/video-request/movie-parts.ts";
+import { FLAW, FORMAT, LENGTH, RECORDING } from "#main/shared/video-request/movie-parts.ts";
 
 /** Any other word makes it the name of another thing, as in "my video script" and "the edit button". */
 const NOT_NAME_PART = anyOf`$| (?:an?|the|my|it|and|or|but|so|then|now|again|please|thanks|too|yet|still|as|at|by|for|from|in|into|is
@@ -17,6 +17,9 @@ const NAMES_EDIT_RE = holds`${EDIT}(?=${NOT_NAME_PART})`;
 /** A player's film isn't being made. */
 const BEING_MADE_RE = holds`(?:video|movie|film)(?: be)? (?:coming along|ready|done|finished)
   |(?:making|working on|done with|finished) (?:the|this|that) (?:video|movie|film)|(?:start|stop|carry on|keep|continue|resume) editing`;
+/** A mail has sentences, titles and an ending, too. */
+const ONLY_IN_MOVIES = holds`${FLAW}|${FORMAT}|${LENGTH}|captions?|subtitles?|subs|music|soundtrack|songs?|sound|audio|voices?|voice ?over|b roll|cutaways?
+  |jump cuts|zooms?|zooming|slow motion|slo mo|footage|clips?|shots?|scenes?`;
 /** They name nothing, but Moxel does nothing else that they could be about. */
 const BARE_CONTROLS = phrases(
   "stop|stop it|stop that|cancel|cancel it|cancel that|call it off|how's it going|how is it going|how far are you|how far is it" +
@@ -28,5 +31,9 @@ export function speaksOfEdit(words: string): boolean {
   const said = words.replace(MENTIONED, " ");
   return NAMES_EDIT_RE.test(said) || BEING_MADE_RE.test(said);
 }
+
+/** Enough once Moxel has asked about an edit, whatever app is in front. */
+export const speaksOfMovie = (words: string): boolean =>
+  ONLY_IN_MOVIES.test(words.replace(MENTIONED, " "));
 
 export const controlsMoxel = (words: string): boolean => BARE_CONTROLS.has(words);

@@ -20,7 +20,11 @@ import {
 import { controlShape } from "#main/editing/gates/run-words/index.ts";
 import { isShowEditorWords } from "#main/editing/gates/spoken-turns/editor-words.ts";
 import { isNewEditAsk } from "#main/editing/gates/video-turn/index.ts";
-import { controlsMoxel, speaksOfEdit } from "#main/editing/gates/video-turn/names-edit.ts";
+import {
+  controlsMoxel,
+  speaksOfEdit,
+  speaksOfMovie,
+} from "#main/editing/gates/video-turn/names-edit.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";
@@ -182,6 +186,7 @@ function isForLane(
 }
 
 function saysWhatToChange(transcript: string, { kind }: LastAsked): boolean {
+  if (!speaksOfMovie(normalizeTurn(transcript))) return false;
   if (kind === "start") return isChangeRequest(transcript);
   const board = kind === "storyboard";
   return board && laneTurn({ transcript, pending: { kind }, board }).kind === "board";

@@ -21,6 +21,7 @@ import { approve, decline } from "./plan/approval.ts";
 import { priceOnCard } from "./plan/batch.ts";
 import { proofRetry } from "./proofs/answer.ts";
 import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
+import { choicesSaid } from "./plan/changed-plan.ts";
 import { bringBack, setAside } from "./plan/set-aside.ts";
 import { openInFinalCut } from "./revision/later-import.ts";
 import { isOtherTimeline } from "./revision/own-timeline.ts";
@@ -76,6 +77,7 @@ export function createEditingLane(deps: LaneDeps) {
     enter: (request: EditRequest) => enter(lane, request),
     request: (request: EditRequest) => requestEdit(lane, request),
     approve: (yes: { runId: string; via: Yes; plan_hash?: string | null }) => approve(lane, yes),
+    choicesSaid: (words: string) => choicesSaid(lane, words),
     setAside: (runId: string) => setAside(lane, runId),
     bringBack: (runId: string) => bringBack(lane, runId),
     decline: (runId: string, options?: { change?: boolean }) => decline(lane, runId, options),

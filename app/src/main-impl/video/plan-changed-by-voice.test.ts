@@ -69,6 +69,7 @@ test("a plan in front in the Edit Studio is changed there", async () => {
   await clock.advance(5000);
   const turn = { heldSince: clock.now(), planInStudio: true };
   expect(await lane.turn("make it vertical", turn)).toMatchObject({ handled: false });
+  expect(await lane.typedCommand("make it vertical", turn)).toEqual({ handled: false });
   expect(namesOf("plan")).toHaveLength(1);
 });
 

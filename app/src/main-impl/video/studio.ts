@@ -194,7 +194,7 @@ export function createStudio(
         const mode = isInFront ? session.mode() : null;
         return mode && { mode };
       },
-      ask: (words, via) => session.askChange(words, { via }),
+      ask: (words, via) => session.ask(words, { via }),
       // The page holds the changes made by hand, which Undo takes back first.
       step: (step) => window.window()?.webContents.send("studio:step", step),
     },

@@ -32,7 +32,7 @@ export interface LaneAnswer {
 
 /** In the language of the user's words. */
 export type EditingLines = Record<
-  "off" | "studioPlan" | "typed" | "editorRefused" | "editorOffOpen" | "noEditorEdit",
+  "off" | "typed" | "editorRefused" | "editorOffOpen" | "noEditorEdit",
   string
 >;
 
@@ -70,7 +70,10 @@ export interface EditingLane {
   ): Promise<{ handled: boolean; kind?: string }>;
 
   /** Takes typed words that stop the edit in hand or ask after it. They start nothing. */
-  typedCommand(words: string, over?: { elsewhere: boolean }): Promise<{ handled: boolean }>;
+  typedCommand(
+    words: string,
+    over?: { elsewhere: boolean; planInStudio: boolean },
+  ): Promise<{ handled: boolean }>;
   /** Takes typed words that change a recent edit, while its editor is in front. */
   typedChange(
     words: string,
@@ -125,7 +128,7 @@ export interface Studio {
   /** "plan" until the edit has been started. `typed`: also while Moxel's typing box was opened over it. */
   inFront(how?: { typed: boolean }): { mode: "editor" | "plan" } | null;
   isOpen(): boolean;
-  /** Changes the open edit, and reports its own failures. */
+  /** Changes the open edit or plan, and reports its own failures. */
   ask(words: string, entry: Entry): Promise<unknown>;
   /** Does what its button does. */
   step(step: StudioStep): void;

@@ -307,7 +307,7 @@ async function change(
 export async function typedCommand(
   lane: Lane,
   text: string,
-  options: Omit<RunWordOptions, "isTyped"> & Pick<TalkTurn, "elsewhere"> = {},
+  options: Omit<RunWordOptions, "isTyped"> & Pick<TalkTurn, "elsewhere" | "planInStudio"> = {},
 ): Promise<{ handled: boolean }> {
   if (await namedRun(lane, text, { ...options, isTyped: true })) return { handled: true };
   const { kind } = laneTurn({
@@ -317,8 +317,9 @@ export async function typedCommand(
     started: hasStarted(lane),
   });
   if (kind === "none" && !options.mustName) {
-    const { language, elsewhere } = options;
-    const isForPlan = !elsewhere || isForLane(lane, text, undefined, questionBefore(lane, {}));
+    const { language, elsewhere, planInStudio } = options;
+    const isForPlan =
+      !planInStudio && (!elsewhere || isForLane(lane, text, undefined, questionBefore(lane, {})));
     const isTaken =
       explainFilm(lane, text, { isTyped: true }) ||
       (isForPlan && (await planWish(lane, text, { entry: "typed", language }))) ||

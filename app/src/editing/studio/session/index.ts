@@ -27,7 +27,7 @@ import {
   skinRetry,
   usual,
 } from "./plan-choices.ts";
-import { price } from "./plan-price.ts";
+import { askPlan, price } from "./plan-price.ts";
 import { keepSpec } from "./plan-steps.ts";
 import { priceLine, stateOf } from "./state.ts";
 import {
@@ -104,6 +104,9 @@ export function createStudioSession(deps: SessionDeps) {
     undo: () => travel(studio, "back", reopen),
     redo: () => travel(studio, "forward", reopen),
     askChange: (words: unknown, options: AskOptions) => askChange(studio, words, options),
+    /** Changes what is open, be it a plan or an edit. */
+    ask: (words: string, options: AskOptions) =>
+      (studio.open?.made === null ? askPlan : askChange)(studio, words, options),
     handEdit: (given: unknown) => handEdit(studio, given),
     exportMovie: (choice: ExportChoice) => exportMovie(studio, choice),
     exportCancel: () => exportStep(studio, "cancel"),
@@ -127,6 +130,7 @@ async function openPlan(studio: Studio, runId: string): Promise<Answer> {
     edit.price = { state: "priced", line: priceLine(lane, seed.runId), why: null };
   if (left) {
     Object.assign(edit, { picks: left.picks, preset: left.preset, seq: left.seq });
+    edit.seed.words = left.seed.words;
     if (left.price.state !== "priced") keepSpec(studio, edit, left.spec);
   } else if (!seed.isFromStudio) layDefault(studio, edit);
   return stateOf(studio, edit);

@@ -7,6 +7,7 @@ import type { ChangeState } from "#page/lib/edit-studio/studio-state.ts";
 
 export const ASK_LINES = {
   open: "Open your edit first.",
+  making: "This edit is being made. Ask again once it’s there.",
   later: "Moxel couldn’t answer just now. Ask again in a moment.",
 } as const;
 

@@ -40,15 +40,29 @@ export async function set(studio: Studio, path: unknown, value: unknown): Promis
       return { ...refused("bad-value"), ...(line && { line }) };
     }
     if (path === "captions.ownFile") edit.picks.subtitles = null; // off and on asks for another file
-    const before = edit.spec.editor;
-    keepSpec(studio, edit, spec);
-    if (spec.editor !== before) {
-      const { editor } = spec;
-      const ctx = await studio.deps.context.build({ ...edit.seed, editor });
-      if (studio.open !== edit) return CLOSED;
-      if (edit.spec.editor === editor) edit.ctx = ctx;
-    }
-    return stateOf(studio, edit);
+    return choose(studio, edit, spec);
+  });
+}
+
+async function choose(studio: Studio, edit: OpenEdit, spec: EditSpec): Promise<Answer> {
+  const before = edit.spec.editor;
+  keepSpec(studio, edit, spec);
+  if (spec.editor !== before) {
+    const { editor } = spec;
+    const ctx = await studio.deps.context.build({ ...edit.seed, editor });
+    if (studio.open !== edit) return CLOSED;
+    if (edit.spec.editor === editor) edit.ctx = ctx;
+  }
+  return stateOf(studio, edit);
+}
+
+/** Lays what the words name over the choices. The engine also gets the words themselves, which can say more. */
+export async function sayChoice(studio: Studio, words: string): Promise<Answer> {
+  return onPlan(studio, async (edit): Promise<Answer> => {
+    const lay = await studio.deps.lane.choicesSaid(words);
+    if (studio.open !== edit) return CLOSED;
+    edit.seed.words = [edit.seed.words, words].filter(Boolean).join(". ");
+    return choose(studio, edit, lay(edit.spec));
   });
 }
 

@@ -3,15 +3,20 @@
  * PURPOSE  The yes stays on that card. The window starts nothing.
  */
 import { createLog } from "#main/shared/log.ts";
-import { chooseAgain, PRICE_FAILED } from "./lines.ts";
+import { askChange, type AskOptions } from "./changes.ts";
+import { ASK_LINES, chooseAgain, PRICE_FAILED } from "./lines.ts";
+import { sayChoice } from "./plan-choices.ts";
 import { onPlan } from "./plan-steps.ts";
-import { isMadeAlready, isMadeNow, priceLine, stateOf } from "./state.ts";
+import { isMadeAlready, isMadeNow, priceLine, refusedWith, stateOf } from "./state.ts";
 import { type Answer, CLOSED, type OpenEdit, type Picks, refused, type Studio } from "./types.ts";
 
 const log = createLog("studio");
 
-export async function price(studio: Studio): Promise<Answer<{ priced: boolean; why?: string }>> {
-  return onPlan(studio, async (edit): Promise<Answer<{ priced: boolean; why?: string }>> => {
+/** `line` tells that the plan is on screen, or why it isn't. */
+type Priced = Answer<{ priced: boolean; why?: string; line?: string }>;
+
+export async function price(studio: Studio): Promise<Priced> {
+  return onPlan(studio, async (edit): Promise<Priced> => {
     if (edit.pricing || edit.picking) return refused("busy");
     const { lane } = studio.deps;
     if (isMadeAlready(lane, edit)) {
@@ -24,7 +29,7 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
     const lost = dropExpiredPicks(studio, edit);
     if (lost) {
       edit.price = { state: "failed", line: null, why: lost };
-      return { ...stateOf(studio, edit), priced: false, why: "pick-expired" };
+      return { ...stateOf(studio, edit), priced: false, why: "pick-expired", line: lost };
     }
     edit.pricing = true;
     edit.price = { state: "pricing", line: edit.price.line, why: null };
@@ -38,6 +43,7 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
       });
     edit.pricing = false;
     const isStale = edit.seq !== seq;
+    const why = answer?.line || PRICE_FAILED;
     // Also when the window was closed meanwhile: the new plan opens with what it knows.
     if (answer?.ok) {
       const line = priceLine(lane, answer.runId);
@@ -45,13 +51,39 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
       const planned = lane.studioSeed(answer.runId);
       if (planned.ok) edit.picks.subtitles = planned.subtitles;
       edit.price = { state: isStale ? "stale" : "priced", line, why: null };
-    } else edit.price = { state: "failed", line: null, why: answer?.line || PRICE_FAILED };
+    } else edit.price = { state: "failed", line: null, why };
     if (studio.open !== edit) return CLOSED;
     if (!answer?.ok)
-      return { ...stateOf(studio, edit), priced: false, why: answer?.why || "failed" };
+      return { ...stateOf(studio, edit), priced: false, why: answer?.why || "failed", line: why };
     if (isStale) lane.setAside(answer.runId);
-    return { ...stateOf(studio, edit), priced: true };
+    return { ...stateOf(studio, edit), priced: true, line: answer.line };
   });
+}
+
+/** Changes the plan in words, and prices it anew. An edit that was made meanwhile is changed itself. */
+export async function askPlan(
+  studio: Studio,
+  words: string,
+  options: AskOptions,
+): Promise<Answer<{ line?: string }>> {
+  const { open, deps } = studio;
+  const say = (line: string) => options.via === "voice" && deps.say(line);
+  if (open && isMadeAlready(deps.lane, open)) {
+    await deps.lane.showInEditor(open.runId);
+    return askChange(studio, words, options);
+  }
+  if (open && isMadeNow(deps.lane, open)) {
+    say(ASK_LINES.making);
+    return refusedWith(studio, open, "busy", ASK_LINES.making);
+  }
+  const changed = await sayChoice(studio, words);
+  deps.changed();
+  if (!changed.ok || open?.pricing) return changed;
+  let priced = await price(studio);
+  while (priced.ok && priced.priced && priced.price.state === "stale") priced = await price(studio);
+  deps.changed();
+  if (priced.ok && priced.line) say(priced.line);
+  return priced;
 }
 
 /** A file may be read only for a while after it was picked. Returns what has to be picked again, or null. */

@@ -20,6 +20,7 @@ function createRig() {
   const { lane, deps, clock } = scripted;
   const flags = { ...deps.flags(), studio: true, pc: true };
   Object.assign(deps, { openEditor: async () => true, flags: () => flags });
+  const spoken: string[] = [];
   const accountFiles = { accountDir: () => folder("account"), now: () => clock.now() };
   const session = createStudioSession({
     clock,
@@ -32,6 +33,7 @@ function createRig() {
     issued: { has: () => true },
     media: { clear() {} },
     exporter: { dismiss() {} },
+    say: (line: string) => void spoken.push(line),
     changed() {},
   } as unknown as SessionDeps);
   const window = { open() {}, isOpen: () => false, reload: () => true, changed() {} };
@@ -48,7 +50,7 @@ function createRig() {
     await session.set("captions.look", "neon");
     expect(await session.price()).toMatchObject({ priced: true });
   }
-  return { ...scripted, changeLook };
+  return { ...scripted, session, spoken, changeLook };
 }
 
 test("a change to a plan of two recordings drops neither", async () => {
@@ -102,4 +104,33 @@ test("the user is asked once which sound is the voice", async () => {
   expect(choose).toHaveBeenCalledOnce();
   await changeLook();
   expect(choose).toHaveBeenCalledOnce();
+});
+
+test("words change the open plan over what was chosen there, and price it anew", async () => {
+  const { lane, session, spoken, namesOf, asked } = rig;
+  await session.open(await asked());
+  await session.set("shape.aspect", "1:1");
+  const both = [
+    session.ask("no captions", { via: "voice" }),
+    session.ask("make the intro shorter", { via: "voice" }),
+  ];
+  await Promise.all(both);
+  expect(session.state()).toMatchObject({
+    spec: { shape: { aspect: "1:1" }, captions: { look: "none" } },
+    price: { state: "priced" },
+  });
+  expect(namesOf("plan").at(-1)).toMatchObject({
+    aspect: "1:1",
+    request: "edit this with bold captions. no captions. make the intro shorter",
+  });
+  expect(spoken).toEqual([expect.stringContaining("on screen")]);
+  expect(lane.list().filter(({ state }) => state === "awaiting-approval")).toHaveLength(1);
+});
+
+test("once the plan was started, words don't plan another edit", async () => {
+  const { lane, session, spoken, namesOf, asked } = rig;
+  await session.open(await asked());
+  await lane.cardAction("video-start");
+  await session.ask("no captions", { via: "voice" });
+  expect([namesOf("plan").length, spoken]).toEqual([1, [expect.stringContaining("being made")]]);
 });

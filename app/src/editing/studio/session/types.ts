@@ -40,6 +40,7 @@ export type StudioLane = Pick<
   | "openInFinalCut"
   | "movieSaved"
   | "request"
+  | "choicesSaid"
   | "setAside"
   | "bringBack"
   | "showInEditor"

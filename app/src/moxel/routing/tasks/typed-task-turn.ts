@@ -135,7 +135,8 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const over = turn.app ?? null;
     const app = over ?? deps.peekScene()?.app ?? "";
     const elsewhere = deps.video.isElsewhere(app);
-    const command = await deps.neighbours.editing?.typedCommand(words, { elsewhere });
+    const planInStudio = deps.neighbours.studio?.inFront({ typed: true })?.mode === "plan";
+    const command = await deps.neighbours.editing?.typedCommand(words, { elsewhere, planInStudio });
     if (command?.handled) return { line: "", card: false }; // the lane says what it did
     if (deps.stopRunsByVoice(words)) {
       // The page's Stop button ends only the turn, and the change with it.

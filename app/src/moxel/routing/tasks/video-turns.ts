@@ -208,8 +208,6 @@ function toVideoTeam(deps: VideoDeps, words: string, options: HandOff): string |
   const logFailure = (error: unknown): void => log.warn("the hand-off failed:", error);
   const window = studio?.inFront({ typed: entry === "typed" });
   if (studio && window && !lane.gates.isNewEditAsk(words, { studioFront: true })) {
-    if (window.mode !== "editor")
-      return told((line) => lane.sayVideoLine(line), lane.linesOf(words).studioPlan);
     studio.ask(words, entry).catch(logFailure);
     return null;
   }

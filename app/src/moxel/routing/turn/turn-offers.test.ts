@@ -175,11 +175,11 @@ test.each<Row>([
     last: "end studio-step studio-front",
   },
   {
-    name: "a Studio without a plan says so",
-    words: "add music",
+    name: "a plan that is open in the Studio is changed there",
+    words: "make the captions bigger",
     studio: "plan",
-    calls: ["say studioPlan"],
-    last: "end studio-plan-line studio-front",
+    calls: ["studio"],
+    last: "end studio-change studio-front",
   },
   {
     name: "another recording is a new edit, even over the Studio",

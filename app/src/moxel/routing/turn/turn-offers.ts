@@ -261,10 +261,6 @@ function offerToStudio(turn: RoutedTurn, { neighbours, video }: TurnOffersDeps):
     (classifyTalkIntent(transcript, { app: FINAL_CUT }).intent === "task" &&
       video.isVideoTask(transcript, { studioFront: true }));
   if (!isChange) return null;
-  if (window.mode !== "editor") {
-    lane.sayVideoLine(lane.linesOf(transcript).studioPlan);
-    return { route: "studio-plan-line", reason: "studio-front" };
-  }
   studio.ask(transcript, "voice").catch((error: unknown) => log.warn("Studio ask failed:", error));
   return { route: "studio-change", reason: "studio-front" };
 }

@@ -21,10 +21,18 @@ const isMarked = () => existsSync(join(data, "Ottervale", "account-deleted.json"
 const ask = (running: RunningApp, member: string) => running.evaluate("index.html", `ov.${member}`);
 
 async function start(): Promise<RunningApp> {
-  const app = await launch({ data, platform: "darwin" });
+  const started = await launch({ data, platform: "darwin" });
   // Cards need the home surface. Finishing setup returns "busy" until it is up.
-  await app.waitFor("index.html", "ov.onboardingFinish().then(({ home }) => home === 'notch')");
-  return app;
+  await started.waitFor("index.html", "ov.onboardingFinish().then(({ home }) => home === 'notch')");
+  return started;
+}
+
+/** The signed-out app that the last test has left, if any. */
+let app: RunningApp | null = null;
+async function anApp(): Promise<RunningApp> {
+  const left = app ?? (await start());
+  app = null;
+  return left;
 }
 
 async function signIn(running: RunningApp, address: string): Promise<void> {
@@ -53,20 +61,34 @@ async function confirm(running: RunningApp, address: string): Promise<void> {
   } while (!(await vi.waitUntil(isTaken, { timeout: 10_000 }).catch(() => false)));
 }
 
+test("a deletion that another account confirmed does not affect the signed-in account", async () => {
+  const first = await anApp();
+  await signIn(first, "cleo@ottervale.example");
+  await first.quit();
+  writeMark(join(data, "Ottervale"), "d".repeat(32), 0);
+  expect(isMarked()).toBe(true);
+
+  app = await start();
+  expect(isMarked()).toBe(false);
+  expect(await ask(app, "authUsage()")).toMatchObject({ ok: true });
+  expect(await app.evaluate("overlay.html", "document.body.textContent")).not.toMatch(/delet/i);
+  expect(gateway.accounts.accountOf("cleo@ottervale.example").state).toBe("open");
+  await ask(app, "authSignOut()");
+});
+
 test("deleting the account restarts the app signed out, with its tool servers disconnected", async () => {
-  const first = await start();
+  const first = await anApp();
   await first.evaluate("index.html", `connectors.add(${JSON.stringify(HARBOUR)})`);
   const ada = gateway.accounts.accountOf("ada@ottervale.example");
   await confirm(first, ada.email);
   expect(await first.ended).toBe(AGAIN);
   expect(ada.state).toBe("closed");
   expect(isMarked()).toBe(false);
-  const next = await start();
-  expect(await ask(next, "authStatus()")).toEqual({ signedIn: false, email: null });
-  expect(await next.evaluate("index.html", "connectors.list()")).toMatchObject({
+  app = await start();
+  expect(await ask(app, "authStatus()")).toEqual({ signedIn: false, email: null });
+  expect(await app.evaluate("index.html", "connectors.list()")).toMatchObject({
     connectors: [{ url: HARBOUR.url, disconnected: true }],
   });
-  await next.quit();
 });
 
 test.each([
@@ -75,7 +97,7 @@ test.each([
   { name: "eve", arrived: false, isLocked: true }, // the session file cannot be read at first, and then there is no network
   { name: "finn", arrived: false, isLocked: true, startsAgain: true }, // it can be read only at the start after that
 ])("a deletion interrupted by a quit is finished at the next start ($name)", async (one) => {
-  const first = await start();
+  const first = await anApp();
   await first.evaluate("index.html", `connectors.add(${JSON.stringify(HARBOUR)})`);
   const account = gateway.accounts.accountOf(`${one.name}@ottervale.example`);
   gateway.faults.arrange({ route: "/v1/me/delete", delayMs: 60_000, cut: true });
@@ -108,18 +130,4 @@ test.each([
   expect(isMarked()).toBe(false);
   const records = readFileSync(join(data, "Ottervale", "connectors.json"), "utf8");
   expect(records.match(/"disconnectedAt"/g)).toHaveLength(records.match(/"url"/g)?.length ?? 0);
-});
-
-test("a deletion that another account confirmed does not affect the signed-in account", async () => {
-  const first = await start();
-  await signIn(first, "cleo@ottervale.example");
-  await first.quit();
-  writeMark(join(data, "Ottervale"), "d".repeat(32), 0);
-  expect(isMarked()).toBe(true);
-
-  const next = await start();
-  expect(isMarked()).toBe(false);
-  expect(await ask(next, "authUsage()")).toMatchObject({ ok: true });
-  expect(await next.evaluate("overlay.html", "document.body.textContent")).not.toMatch(/delet/i);
-  expect(gateway.accounts.accountOf("cleo@ottervale.example").state).toBe("open");
 });

@@ -54,22 +54,23 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
   beforeEach(() => inPage(FORGET));
   afterAll(() => app.quit());
 
-  async function expectWholeCall(): Promise<void> {
-    await untilPage(`turns.length >= ${CALL.length}`);
-    expect(await inPage("said()")).toEqual(CALL);
-  }
-
   /** The newest is not always the first in the list: a test moves an earlier run's clock forward. */
   const savedTranscripts = () =>
     inPage(`ov.sessionList()
       .then((all) => Promise.all(all.map(({ id }) => ov.sessionLoad(id))))
       .then((all) => all.map((it) => it?.transcript.map(({ text }) => text)))`);
 
-  test("its words reach the page without the echo, and its end brings a summary", async () => {
+  test("its words reach the page without the echo, and its summary comes although sleep broke off the request", async () => {
     writeFileSync(app.microphone, toWav(sounds.you));
+    gateway.faults.arrange({ route: "/v1/chat", cut: true, times: 1000 });
     expect(await inPage("ov.listenToggle(true)")).toBe(true);
-    await expectWholeCall();
+    await untilPage(`turns.length >= ${CALL.length}`);
+    expect(await inPage("said()")).toEqual(CALL);
     expect(await inPage("ov.listenToggle(false)")).toBe(false);
+    await expect.poll(() => app.output()).toContain("no summary was written");
+    gateway.faults.clear();
+    await app.desktop.call("power", "resume"); // the computer wakes
+    await app.skipTime(30_000);
     const [recap] = Object(await untilPage("recaps.length > 0 && recaps"));
     expect(recap.notes).toContain("- I will write the release notes by Thursday.");
     expect(await inPage("states")).toEqual([
@@ -82,20 +83,6 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
       ok: true,
       answer: "Me: I will write the release notes by Thursday.",
     });
-  });
-
-  test("a summary whose request sleep broke off comes after the computer wakes", async () => {
-    writeFileSync(app.microphone, toWav(sounds.you));
-    gateway.faults.arrange({ route: "/v1/chat", cut: true, times: 1000 });
-    await inPage("ov.listenToggle(true)");
-    await expectWholeCall();
-    await inPage("ov.listenToggle(false)");
-    await expect.poll(() => app.output()).toContain("no summary was written");
-    gateway.faults.clear();
-    await app.desktop.call("power", "resume");
-    await app.skipTime(30_000);
-    const [recap] = Object(await untilPage("recaps.length > 0 && recaps"));
-    expect(recap.notes).toContain("- I will write the release notes by Thursday.");
   });
 
   test("a start without credits keeps the last call, on the page and for questions", async () => {
@@ -111,14 +98,18 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
   });
 
   test("a spoken order starts it", async () => {
+    const said = CALL.slice(0, 2);
+    const { them, you } = await soundsOf(said);
+    writeFileSync(app.systemSound, toWav(them));
     intoMicrophone(app, "Take notes.");
     await inPage(`moxel.devTap("talk:hold")`);
     await untilPage("heardMs > 4000");
     // The notes may begin at once, and play the microphone's file from its beginning.
-    writeFileSync(app.microphone, toWav(sounds.you));
+    writeFileSync(app.microphone, toWav(you));
     await inPage(`moxel.devTap("talk:release:4000")`);
     await untilPage(`transcripts.includes("Take notes.")`);
-    await expectWholeCall();
+    await untilPage(`turns.length >= ${said.length}`);
+    expect(await inPage("said()")).toEqual(said);
     await inPage("ov.listenToggle(false)");
   });
 

@@ -230,12 +230,13 @@ test("only a plan's first line is said; the lesson and its closing prose queue b
 test("what an answer says before its drawing is said first, and not again after it", () => {
   const { engine, showScene } = setup();
   const look = { kind: "narrate", text: "Look." } as const;
-  engine.emit("opening", FIRST);
-  engine.emit("overlay:show", { beats: [look], append: false, streamed: true });
+  const title = { kind: "step", text: "One" } as const;
+  engine.emit("overlay:show", { beats: [look], streamed: true, opening: FIRST });
+  engine.emit("overlay:show", { beats: [title, look], paintedCount: 1, opening: FIRST });
   engine.emit("tts:speak", WHOLE);
   expect(showScene.mock.calls.map(([scene]) => scene)).toMatchObject([
-    { beats: [{ text: FIRST.text }], append: false, holdForTurn: true },
-    { beats: [look], append: true },
+    { beats: [{ text: FIRST.text }, look], append: false, holdForTurn: true },
+    { beats: [title, { text: FIRST.text }, look], paintedCount: 2 },
     { beats: [{ text: "Four." }], append: true },
   ]);
 });

@@ -20,7 +20,8 @@ import { type AnswerSpeech, createAnswerSpeech, type TurnVoice } from "./answer-
 import { speakLanguage } from "./reply-language.ts";
 import { restAfterLead } from "./talk-mode/early-speech.ts";
 import { planLineForSpeech, splitNarrateSentences } from "./talk-mode/index.ts";
-import type { SpokenText, TalkModeEvents, TalkShow } from "./talk-mode/types.ts";
+import { withOpening } from "./talk-mode/read-reply.ts";
+import type { TalkModeEvents, TalkShow } from "./talk-mode/types.ts";
 import type { TurnState } from "./turn-state.ts";
 
 const log = createLog("talk-mode");
@@ -80,7 +81,6 @@ export function attachEngineEvents(
   engine.on("tts:rest", (answer) => void speech.onRest(answer).catch(warn));
   engine.on("tts:speak", (answer) => void speech.onSpeak(answer).catch(warn));
   engine.on("plan-line", (line) => attempt(() => sayOverview(line)));
-  engine.on("opening", (line) => attempt(() => sayOpening(line)));
   engine.on("answer:done", ({ lint, said, spoken }) => {
     attempt(() => send("moxel:talk:answer:done", { lint, text: said }));
     attempt(() => residentFeed.turn("done", { src: "chord" }));
@@ -103,8 +103,10 @@ export function attachEngineEvents(
   function paint(show: TalkShow): void {
     const mapped = deps.boardSceneFor(show);
     if (!mapped) return;
-    const { beats, paintedCount, sceneOpts } = mapped;
+    const { paintedCount, sceneOpts } = mapped;
     const { lane, asked, streamed = false } = show;
+    const lines = openingLines(show);
+    const beats = withOpening(mapped.beats, lines);
     turn.stageHeld = streamed;
     showScene(
       {
@@ -112,7 +114,9 @@ export function attachEngineEvents(
         append: show.append === true || turn.ackLive,
         // Only a reply's first step streams. Its ink stays while the rest is still being written.
         ...(streamed && { holdForTurn: true }),
-        ...(paintedCount !== undefined && { paintedCount }),
+        ...(paintedCount !== undefined && {
+          paintedCount: paintedCount && paintedCount + lines.length,
+        }),
         ...(lane && { lane }),
         ...(asked && { asked }),
       },
@@ -136,19 +140,22 @@ export function attachEngineEvents(
     // Without a named language, the voice detects it from the line's own words.
     const named = lang || turn.turnReply?.language;
     const language = named && speakLanguage(named, turn.turnSpeakFallback);
-    narrateBeforeScene([{ kind: "narrate", text: line, ...(language && { lang: language }) }]);
-  }
-
-  function sayOpening({ text, lang }: SpokenText): void {
-    if (!turn.talkTurnSpoken) return;
-    opening = { gen: turn.talkTurnGen, text };
-    narrateBeforeScene(narratedProse(text, speakLanguage(lang, turn.turnSpeakFallback)));
-  }
-
-  function narrateBeforeScene(beats: SceneBeat[]): void {
-    showScene({ beats, append: turn.ackLive, holdForTurn: true }, { coordScale: 1, spoken: true });
+    showScene(
+      {
+        beats: [{ kind: "narrate", text: line, ...(language && { lang: language }) }],
+        append: turn.ackLive,
+        holdForTurn: true,
+      },
+      { coordScale: 1, spoken: true },
+    );
     turn.ackLive = true;
     narratedGen = turn.talkTurnGen;
+  }
+
+  function openingLines({ opening: said }: TalkShow): SceneBeat[] {
+    if (!said || !turn.talkTurnSpoken) return [];
+    opening = { gen: turn.talkTurnGen, text: said.text };
+    return narratedProse(said.text, speakLanguage(said.lang, turn.turnSpeakFallback));
   }
 
   function narrateAfterScene(prose: string, lang: string): boolean {

@@ -1,20 +1,7 @@
 import { expect, test, vi } from "vitest";
-import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import { ledger } from "#dev/test-kit/controls.ts";
 import { createTurnState } from "./turn-state.ts";
 import { createTypedDelivery } from "./typed-delivery.ts";
-
-const share = {
-  token: "n1",
-  key: "share",
-  role: "AXButton",
-  label: "Share",
-  bounds: { x: 600, y: 50, w: 100, h: 20 },
-};
-const ledger: SceneLedger = {
-  viewBox: { x: 0, y: 0, w: 1280, h: 800 },
-  targets: [share],
-  menus: [],
-};
 
 function setUp({ speaks = false } = {}) {
   const showTypedScene = vi.fn();
@@ -40,14 +27,19 @@ test.each([
   expect(showTypedScene.mock.calls[0]?.[0]).toMatchObject([{ kind: "target", key: "share" }]);
 });
 
-test("the prose of a typed lesson is said after its drawing, all in the language of the answer", async () => {
+test("a typed lesson or guide says its prose in the order in which it was written, in one language", async () => {
   const { deliver, showTypedScene, play } = setUp({ speaks: true });
-  const steps = "[NARRATE:Haz clic en Archivo.]\n[SHAPE:rect:300,300;500,360:coral:]";
-  deliver({ text: `[LANG:es]\n\`\`\`moxel\n${steps}\n\`\`\`\nAquí tienes los pasos.` });
+  const steps = "[STEP:Archivo]\n[NARRATE:Haz clic en Archivo.]\n[TARGET:n1:Share]";
+  deliver({
+    text: `[LANG:es]Son dos pasos.\n\`\`\`moxel\n${steps}\n\`\`\`\n¡Listo!`,
+    lane: "guide",
+  });
   await expect.poll(() => showTypedScene.mock.calls).toHaveLength(2);
+  const line = (text: string) => ({ kind: "narrate", text, lang: "es" });
+  const [first, last] = [[line("Son dos pasos."), line("Haz clic en Archivo.")], [line("¡Listo!")]];
   expect(showTypedScene.mock.calls).toMatchObject([
-    [[{ kind: "narrate", text: "Haz clic en Archivo.", lang: "es" }, { kind: "shape" }], {}],
-    [[{ kind: "narrate", text: "Aquí tienes los pasos.", lang: "es" }], { append: true }],
+    [[{ kind: "step" }, ...first, { kind: "target" }], { lane: "guide" }],
+    [last, { append: true }],
   ]);
   expect(play).not.toHaveBeenCalled();
 });

@@ -10,7 +10,13 @@ import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import type { TurnVoice } from "./answer-speech.ts";
 import { narratedProse } from "./engine-events.ts";
 import { groundTargets } from "./talk-mode/grounding.ts";
-import { readReply } from "./talk-mode/read-reply.ts";
+import { restAfterLead } from "./talk-mode/early-speech.ts";
+import {
+  beginsWithLine,
+  proseBeforeScript,
+  readReply,
+  withOpening,
+} from "./talk-mode/read-reply.ts";
 import type { TurnState } from "./turn-state.ts";
 
 const log = createLog("talk-tts");
@@ -46,15 +52,17 @@ export function createTypedDelivery(deps: Deps): (answer: TypedAnswer) => void {
     if (talkTurnGen !== turn.talkTurnGen) return;
 
     turn.talkTurnSpoken = deps.ttsWillSpeak();
+    const isLesson = turn.talkTurnSpoken && lines.length > 0;
+    const opening = isLesson && beginsWithLine(beats) ? proseBeforeScript(text) : "";
     if (beats.length > 0) {
       const spoken = beats.map((beat) => (beat.kind === "narrate" ? { lang, ...beat } : beat));
-      showTypedScene(groundTargets(spoken, ledger, `${words} ${prose}`, words), { lane });
+      const drawn = groundTargets(spoken, ledger, `${words} ${prose}`, words);
+      showTypedScene(withOpening(drawn, narratedProse(opening, lang)), { lane });
     }
-    if (!prose) return;
+    if (!isLesson) return void (prose && (await deps.voice.play(prose, null, { language: lang })));
     // Said at once, it would run ahead of the lesson, or be cut off by its first line.
-    if (turn.talkTurnSpoken && lines.length > 0)
-      return showTypedScene(narratedProse(prose, lang), { append: true });
-    await deps.voice.play(prose, null, { language: lang });
+    const last = narratedProse(restAfterLead(prose, opening) ?? prose, lang);
+    if (last.length > 0) showTypedScene(last, { append: true });
   }
 
   return (answer) =>

@@ -24,38 +24,33 @@ async function changesTask(words: string): Promise<boolean> {
 }
 
 test.each([
-  "No, too expensive!",
-  "No, careful, that’s my only copy!",
-  "No, hands off!",
-  "No, ask me first",
-  "No, I need that file",
-  "No, leave that one alone",
-  "No, undo that",
-  "No, damn it",
-  "No, espera", // "wait" in Spanish
-  "No, tomorrow",
-  "No, wait for me to check it",
-  "No, the doctor told me not to",
-  "No, only I can do that",
-  "No, put it down",
-  "No, make it go away",
-  "No, change it back",
-  "No, it’s 3 in the morning",
-  "No, it’s Sunday!",
-  "No, make it quick",
-  "No, at this price",
-  "No, to everyone?!",
-  "No, instead of helping you make it worse",
-])("“%s” only stops the task", async (words) => {
-  expect(await changesTask(words)).toBe(false);
-});
-
-test.each([
-  "No, make it roses instead",
-  "No, make it two",
-  "No, use the blue one",
-  "No, to Bob",
-  "No, Thursday",
-])("“%s” changes the task", async (words) => {
-  expect(await changesTask(words)).toBe(true);
+  ["No, too expensive!", false],
+  ["No, careful, that’s my only copy!", false],
+  ["No, hands off!", false],
+  ["No, ask me first", false],
+  ["No, I need that file", false],
+  ["No, leave that one alone", false],
+  ["No, undo that", false],
+  ["No, damn it", false],
+  ["No, espera", false], // "wait" in Spanish
+  ["No, tomorrow", false],
+  ["No, wait for me to check it", false],
+  ["No, the doctor told me not to", false],
+  ["No, only I can do that", false],
+  ["No, put it down", false],
+  ["No, make it go away", false],
+  ["No, change it back", false],
+  ["No, it’s 3 in the morning", false],
+  ["No, it’s Sunday!", false],
+  ["No, make it quick", false],
+  ["No, at this price", false],
+  ["No, to everyone?!", false],
+  ["No, instead of helping you make it worse", false],
+  ["No, make it roses instead", true],
+  ["No, make it two", true],
+  ["No, use the blue one", true],
+  ["No, to Bob", true],
+  ["No, Thursday", true],
+])("“%s” changes the task: %s", async (words, isChange) => {
+  expect(await changesTask(words)).toBe(isChange);
 });

@@ -49,11 +49,7 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
     noInk: turn.noInk === true,
     groundedOnly: turn.groundedOnly,
     onFirstSentence: (sentence) => emit("tts:first", sentence),
-    onOpening({ text, lang }) {
-      const rest = afterLead(text, paint.ahead());
-      if (rest) emit("opening", { text: rest, lang });
-    },
-    onShow: (scene) => show(turn, intent, scene),
+    onShow: (scene) => show(turn, intent, withoutLead(scene)),
   });
   const raw = await turn.provider.stream({
     ...answerCall(turn.feature, { ...turn, intent }),
@@ -73,11 +69,12 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
 
   const reply = readReply(raw, intent, words);
   const { prose: text, lang, task, claimed } = reply;
-  const { beats: drawing, paintedCount } = paint.finalScene(reply.beats, text);
+  const scene = paint.finalScene(reply.beats, text);
+  const drawing = scene.beats;
   const beats = [...drawing, ...(await closingPoint(turn, intent, reply))];
   const lint = lintActStream({ intent, beats: drawing, point: reply.point });
 
-  if (beats.length > 0) show(turn, intent, { beats, paintedCount });
+  if (beats.length > 0) show(turn, intent, { ...withoutLead(scene), beats });
   const ahead = paint.ahead();
   const said = turn.secrets.hide(text);
   if (ahead) {
@@ -92,6 +89,12 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
   function afterLead(prose: string, lead: string | null): string | null {
     const { hide } = turn.secrets;
     return lead ? restAfterLead(hide(prose), hide(lead)) : hide(prose);
+  }
+
+  /** The first sentence may have been said already. */
+  function withoutLead({ opening, ...scene }: TalkShow): TalkShow {
+    const text = opening && afterLead(opening.text, paint.ahead());
+    return text ? { ...scene, opening: { ...opening, text } } : scene;
   }
 }
 

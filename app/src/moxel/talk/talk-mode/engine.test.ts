@@ -1,8 +1,8 @@
 import { describe, expect, test, vi } from "vitest";
 import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { ledger, PRINT, SHARE } from "#dev/test-kit/controls.ts";
 import type { GroundTarget } from "#main/moxel/grounding/ax-ground/index.ts";
-import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
 import type { StreamParams } from "#main/providers/types.ts";
@@ -11,28 +11,8 @@ import { planTypedLesson, TalkMode, type TalkModeDeps, type TalkShow } from "./i
 import { LANDING_READ_TIMEOUT_MS } from "./landing-check.ts";
 import { TYPED_PLAN_DEADLINE_MS } from "./typed-plan.ts";
 
-const SHARE = {
-  token: "n1",
-  key: "share",
-  role: "AXButton",
-  label: "Share",
-  bounds: { x: 600, y: 300, w: 80, h: 30 },
-};
-const PRINT = {
-  token: "n2",
-  key: "print",
-  role: "AXButton",
-  label: "Print",
-  bounds: { x: 600, y: 400, w: 80, h: 30 },
-};
-const ledger: SceneLedger = {
-  targets: [SHARE, PRINT],
-  menus: [],
-  viewBox: { x: 0, y: 0, w: 1280, h: 800 },
-};
 const EVENTS = [
   "plan-line",
-  "opening",
   "overlay:show",
   "tts:first",
   "tts:rest",
@@ -94,21 +74,22 @@ describe("an answer", () => {
   });
 
   test.each([
-    { before: "Two things.", mark: "TEXT:5,5:x", events: ["opening"], opening: "Two things." },
+    { intent: "guide", before: "Two things.", mark: "TEXT:5,5:x", said: "Two things." },
     // The mark, and the line with it, are painted only at the end of the reply.
-    { before: "Press it.", mark: "TARGET:n1:Share", events: ["opening"], opening: "Press it." },
+    { intent: "guide", before: "Press it.", mark: "TARGET:n1:Share", said: "Press it." },
+    // The first sentence is said while the rest is still being written.
     {
+      intent: "general",
       before: "You need two things. Here they are.",
       mark: "TEXT:5,5:x",
-      events: ["tts:first", "opening"],
-      opening: "Here they are.",
+      said: "Here they are.",
     },
-  ])("says “$before” before its drawing’s lines", async ({ before, mark, events, opening }) => {
+  ])("opens its drawing with “$said”", async ({ intent, before, mark, said }) => {
     const drawing = block("[STEP:Name]", "[NARRATE:Your name.]", `[${mark}]`);
-    const { engine, events: emitted, names } = setup([`[LANG:en]${before}\n${drawing}Done.`]);
-    await engine.commit("what do I fill in", { intent: "general", ledger });
-    expect(names().slice(0, events.length + 1)).toEqual([...events, "overlay:show"]);
-    expect(emitted[events.length - 1]).toEqual(["opening", { text: opening, lang: "en" }]);
+    const { engine, shows } = setup([`[LANG:en]${before}\n${drawing}Done.`]);
+    await engine.commit("what do I fill in", { intent, ledger });
+    const opening = { text: said, lang: "en" };
+    expect([shows[0]?.opening, shows.at(-1)?.opening]).toEqual([opening, opening]);
   });
 
   test("speaks no secret from the screen, also when the first sentence names it and the rest gives it", async () => {

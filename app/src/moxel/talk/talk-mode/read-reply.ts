@@ -1,7 +1,7 @@
 /**
  * NAME     read-reply: splits a finished reply into its prose, its drawing and its closing tags
  * PURPOSE  No tag, script or untrue claim of an action is ever shown or spoken.
- * SCOPE    readReply, for the end of a commit; proseBeforeScript; pure
+ * SCOPE    readReply, for the end of a commit; proseBeforeScript and withOpening; pure
  */
 import { dropActionClaims } from "#main/moxel/gates/action-claims.ts";
 import {
@@ -51,6 +51,18 @@ export function readReply(raw: string, lane: string | null, words = ""): Reply {
 export function proseBeforeScript(raw: string): string {
   const before = raw.slice(0, Math.max(0, firstDslIndicator(raw)));
   return stripForStream(before, { finished: true }).trim();
+}
+
+export const beginsWithLine = (beats: readonly Pick<Beat, "kind">[]): boolean =>
+  beats.find(({ kind }) => kind !== "step")?.kind === "narrate";
+
+/** Lets the first step of a lesson or a guide begin with what the reply says before its drawing. */
+export function withOpening<T extends Pick<Beat, "kind">>(
+  beats: readonly T[],
+  opening: readonly T[],
+): T[] {
+  const first = beats.findIndex(({ kind }) => kind !== "step");
+  return beats.toSpliced(first, 0, ...opening);
 }
 
 /** The point, task and target tags that end a text, which may be stacked in any order. */

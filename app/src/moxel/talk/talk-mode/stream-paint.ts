@@ -22,7 +22,7 @@ import {
   newBeatCursor,
 } from "./early-speech.ts";
 import { groundTargets } from "./grounding.ts";
-import { proseBeforeScript } from "./read-reply.ts";
+import { beginsWithLine, proseBeforeScript } from "./read-reply.ts";
 import type { SpokenText, TalkShow } from "./types.ts";
 
 /** The search for a first sentence rescans the reply, so it gives up at this length. */
@@ -37,8 +37,6 @@ interface PaintTurn {
   /** The screenshot is of another display than the overlay's, so its coordinates are useless. */
   groundedOnly: boolean;
   onFirstSentence: (sentence: SpokenText) => void;
-  /** Receives the prose in front of a drawing that begins with a spoken line, before that line is painted. */
-  onOpening: (opening: SpokenText) => void;
   onShow: (show: TalkShow) => void;
 }
 
@@ -47,7 +45,7 @@ export interface StreamPaint {
   /** The sentence that was emitted early, if any. */
   ahead(): string | null;
   /** Grounds the finished reply's beats. Those already painted lead the first scene, unchanged. */
-  finalScene(beats: readonly Beat[], prose: string): { beats: SceneBeat[]; paintedCount: number };
+  finalScene(beats: readonly Beat[], prose: string): TalkShow & { beats: SceneBeat[] };
 }
 
 export function createStreamPaint(turn: PaintTurn): StreamPaint {
@@ -111,16 +109,14 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
     line = null;
     if (beats.length === 0) return;
     const append = painted.length > 0;
-    if (!append && beats[0]?.kind === "narrate") sayOpening();
     painted.push(...beats);
-    turn.onShow({ beats, append, streamed: true });
+    turn.onShow({ beats, append, streamed: true, ...(!append && openingFor(beats)) });
   }
 
-  function sayOpening(): void {
-    // A walkthrough replaces the scene before it, whose last lines would then be lost.
-    if (lane?.startsWith("guide")) return;
+  function openingFor(beats: readonly SceneBeat[]): Pick<TalkShow, "opening"> {
+    if (!beginsWithLine(beats)) return {};
     const { text } = dropActionClaims(proseBeforeScript(opening), { lane, words });
-    if (text) turn.onOpening({ text, lang: extractLeadingLang(opening).lang });
+    return text ? { opening: { text, lang: extractLeadingLang(opening).lang } } : {};
   }
 
   return {
@@ -140,13 +136,12 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
 
     finalScene(written, prose) {
       const beats = withPaintedFirst(written.flatMap(scrub), painted);
-      const first = beats.find(({ kind }) => kind !== "step");
-      if (painted.length === 0 && first?.kind === "narrate") sayOpening();
       const grounded = groundTargets(beats, ledger, `${words} ${prose}`, words);
       const kept = new Set(painted);
       return {
         beats: beats.map((beat, index) => (kept.has(beat) ? beat : (grounded[index] ?? beat))),
         paintedCount: painted.length,
+        ...openingFor(beats),
       };
     },
   };

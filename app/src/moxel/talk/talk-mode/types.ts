@@ -163,6 +163,8 @@ export interface TalkShow {
   paintedCount?: number;
   lane?: string;
   asked?: string;
+  /** What the reply says before its drawing, which begins with a spoken line. On the first show, and again on the final one. */
+  opening?: SpokenText;
 }
 
 export interface SpokenText {
@@ -175,8 +177,6 @@ export type PlanKind = "teach" | "guide";
 export interface TalkModeEvents {
   token: [chunk: string];
   "plan-line": [SpokenText & { kind: PlanKind }];
-  /** What the reply says before its drawing. Emitted when the drawing begins with a spoken line. */
-  opening: [SpokenText];
   "overlay:show": [TalkShow];
   /** The first sentence, while the rest is still being written. */
   "tts:first": [SpokenText];

@@ -19,7 +19,7 @@ import {
   type SceneLedger,
 } from "../../grounding/scene-ledger/index.ts";
 import type { Point } from "#main/shell/contract.ts";
-import { boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
+import { type Box, boxArea, containsPoint, overlapArea } from "#page/lib/common/geometry.ts";
 import {
   menuEntriesNamed,
   menuName,
@@ -27,6 +27,9 @@ import {
   type OpenEntry,
   openMenuEntry,
 } from "./menu-entry.ts";
+
+/** The least of an element that still shows which one it is, as the foot of a bar does. */
+const RECOGNISED_SHARE = 1 / 4;
 
 /** The reference in a drawn line. */
 export interface TargetAsked extends Pick<MenuRef, "key" | "token" | "label"> {
@@ -38,7 +41,7 @@ export type Found =
   | { is: "element"; hit: LedgerHit }
   /** An entry of a closed menu. No other element substitutes for it. */
   | { is: "shut-menu" }
-  /** The element exists but is not visible. */
+  /** The element exists, but too little of it is visible. */
   | { is: "off-screen" };
 
 /** Returns null if the read has no such element. `known`: the read that the line was based on. */
@@ -63,11 +66,12 @@ export function findAgain(
   const kept = asked.key ? byKey : labelCheckedHit(byKey, label, edge, windows);
   if (!kept && entry) return entry;
   // A dialog can have a button of the same name as the window behind it.
-  const seen = { ...windows, targets: now.targets.filter((one) => !isCovered(one, now)) };
+  const seen = { ...windows, targets: now.targets.filter((one) => !coverOf(one, now)) };
   const hit =
     kept ?? resolveViaLedger({ label, edge }, seen) ?? resolveViaLedger({ label, edge }, windows);
   if (!hit?.bounds) return null;
-  return isSeen(hit, now) ? { is: "element", hit } : { is: "off-screen" };
+  const bounds = seenPart(hit, now);
+  return bounds ? { is: "element", hit: { ...hit, bounds } } : { is: "off-screen" };
 }
 
 /** Another app is in front now. A control there is not the one that the answer was about, whatever its name. */
@@ -126,31 +130,50 @@ function hitWithKey(
   return only ? resolveViaLedger({ token: only.token, edge }, ledger) : null;
 }
 
-/** A page's content can extend beyond the edge of its window. */
-function isSeen({ token, bounds }: LedgerHit, ledger: SceneLedger): boolean {
+/** What can be marked of the element. A page's content can extend beyond the edge of its window. */
+function seenPart({ token, bounds }: LedgerHit, ledger: SceneLedger): Box | null {
   const { targets, windows = [] } = ledger;
   const { win = null } = targets.find((one) => one.token === token) ?? {};
   const window = windows.find(({ index }) => index === win)?.bounds ?? null;
   const isInView = onScreen(bounds, ledger) && onScreen(bounds, { viewBox: window });
-  return isInView && !isCovered({ win, bounds }, ledger);
+  if (!isInView || !bounds) return null;
+  const cover = coverOf({ win, bounds }, ledger);
+  return cover ? besideCover(bounds, cover) : bounds;
+}
+
+/** The largest part that the cover leaves free, or null if that is too small. */
+function besideCover(bounds: Box, cover: Box): Box | null {
+  const { x, y, w, h } = bounds;
+  const [right, bottom] = [cover.x + cover.w, cover.y + cover.h];
+  const parts = [
+    { x, y, w, h: cover.y - y },
+    { x, y: bottom, w, h: y + h - bottom },
+    { x, y, w: cover.x - x, h },
+    { x: right, y, w: x + w - right, h },
+  ];
+  const least = boxArea(bounds) * RECOGNISED_SHARE;
+  const [part] = parts
+    .filter((part) => part.w > 0 && part.h > 0 && boxArea(part) >= least)
+    .toSorted((a, b) => boxArea(b) - boxArea(a));
+  return part ?? null;
 }
 
 /**
- * Whether the app's focused window, often a dialog, lies over the element. The windows are listed from front to back,
+ * The app's focused window, often a dialog, if it hides most of the element. The windows are listed from front to back,
  * but on Windows the focused one is always first. An open list or a menu is a window without a title there.
  */
-function isCovered(
+function coverOf(
   { win, bounds }: Pick<LedgerTarget, "win" | "bounds">,
   { windows = [] }: SceneLedger,
-): boolean {
+): Box | null {
   const front = Math.max(
     0,
     windows.findIndex(({ focused }) => focused),
   );
   const own = windows.findIndex(({ index }) => index === win);
   const over = windows[front]?.bounds;
-  if (own <= front || !windows[own]?.title || !over || !bounds) return false;
-  return containsPoint(over, boxCenter(bounds));
+  if (own <= front || !windows[own]?.title || !over || !bounds) return null;
+  return overlapArea(over, bounds) * 2 > boxArea(bounds) ? over : null;
 }
 
 /** Returns the file or contact name at that point if the user did not mention it. */

@@ -121,16 +121,24 @@ test("a mark that was placed follows its element, and no screenshot is searched 
   expect(locate).not.toHaveBeenCalled();
 });
 
-test("marks nothing that a dialog covers, and no button of the same name in the dialog", async () => {
-  const { desktop, ask, locate, tokenOf } = atTheChart();
+test("marks only what a dialog leaves free, and no button of the same name in the dialog", async () => {
+  const { desktop, ask, locate, tokenOf, before } = atTheChart();
+  const bar = before.targets.find(({ label }) => label === "Jun, 286")?.bounds;
+  if (!bar) throw new Error("nobody sees June");
   const jun = { label: "June", token: tokenOf("Jun, 286") };
   const close = { label: "Close", token: tokenOf("Close") };
   const button = desktop.find("Close")?.at ?? expect.fail("nobody sees Close");
   expect(await ask(jun)).toMatchObject({ ok: true });
   const share = desktop.find("Share")?.at ?? expect.fail("nobody sees Share");
   desktop.click({ x: share.x + 5, y: share.y + 5 });
+  const dialog = desktop.state.scene.apps[0]?.windows[1]?.at ?? expect.fail("no dialog");
+  const foot = { x: bar.x, y: dialog.y + dialog.height, w: bar.w, h: 0 };
+  foot.h = bar.y + bar.h - foot.y;
+  const free = placeOf({ ...foot, width: foot.w, height: foot.h });
+  for (const isPlaced of [false, true])
+    expect(await ask({ ...jun, isPlaced })).toMatchObject({ ok: true, bounds: free });
+  dialog.height += foot.h;
   expect(await ask(jun)).toEqual({ ok: false, reason: "off-screen" });
-  expect(await ask({ ...jun, isPlaced: true })).toEqual({ ok: false, reason: "off-screen" });
   expect(await ask(close)).toMatchObject({ ok: true, bounds: placeOf(button) });
   expect(await ask({ label: "Send" })).toMatchObject({ ok: true, label: "Send" });
   desktop.keyDown("escape");

@@ -83,7 +83,15 @@ export interface FinalCutState {
 export type ExportState =
   | { state: "idle" | "choosing" | "stopped" }
   | { state: "running"; frac: number; eta_s: number | null }
-  | { state: "done"; name: string; duration_s: number; bytes: number; srtMissed?: true }
+  | {
+      state: "done";
+      name: string;
+      duration_s: number;
+      bytes: number;
+      srtMissed?: true;
+      /** The names of the fonts that this computer lacks. */
+      fontsMissed?: string;
+    }
   /** Without words, the page says only that the export stopped. */
   | { state: "failed"; words: string | null };
 

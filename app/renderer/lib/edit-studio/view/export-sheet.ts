@@ -86,7 +86,7 @@ export function exportSheetOf(
       };
     }
     case "done": {
-      const { name, duration_s, bytes, srtMissed } = exporting;
+      const { name, duration_s, bytes, srtMissed, fontsMissed } = exporting;
       return {
         ...blank,
         phase,
@@ -96,6 +96,7 @@ export function exportSheetOf(
           positive(duration_s) && lengthOf(duration_s),
           positive(bytes) && sizeOf(bytes),
           srtMissed && "Captions file not saved",
+          fontsMissed && `Another font in place of ${fontsMissed}`,
         ]),
         actions: [action("reveal", onWindows ? "Show in Explorer" : "Show in Finder"), DONE],
       };

@@ -490,8 +490,9 @@ test.each<{ exporting: NonNullable<MadeInput["exporting"]>; line: string }>([
       duration_s: 32,
       bytes: 148_200_000,
       srtMissed: true,
+      fontsMissed: "Futura",
     },
-    line: "Lake.mp4 · 0:32 · 148 MB · Captions file not saved",
+    line: "Lake.mp4 · 0:32 · 148 MB · Captions file not saved · Another font in place of Futura",
   },
   { exporting: { state: "failed", words: null }, line: "The export stopped" },
 ])("an export says $line", ({ exporting, line }) => {

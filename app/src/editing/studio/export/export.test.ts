@@ -2,7 +2,12 @@ import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync }
 import { basename, join, parse } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import type { MadeMovie, RenderFailed, RenderRunner } from "#main/editing/render/runner/index.ts";
+import type {
+  MadeMovie,
+  RenderFailed,
+  RenderHooks,
+  RenderRunner,
+} from "#main/editing/render/runner/index.ts";
 import { srtPathFor } from "#main/editing/render/srt.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
@@ -30,9 +35,12 @@ function make(spec: RenderSpecWire): Result {
 }
 const shape = { bytes: 9, frames: 50, duration_s: 2, width: 1, height: 1, rate: null, codec: null };
 
-function exporterFor(chosen: string | null, render: (spec: RenderSpecWire) => unknown = make) {
+function exporterFor(
+  chosen: string | null,
+  render: (spec: RenderSpecWire, hooks: RenderHooks) => unknown = make,
+) {
   const runner = {
-    render: vi.fn(async (spec) => (await render(spec)) as Result),
+    render: vi.fn(async (spec, hooks = {}) => (await render(spec, hooks)) as Result),
     cancel: vi.fn(() => true),
   } satisfies Pick<RenderRunner, "render" | "cancel">;
   const [reveal, onEnd, onSheet] = [vi.fn(), vi.fn(), vi.fn()];
@@ -172,6 +180,17 @@ test.each([
     },
   },
   {
+    name: "a movie without its fonts",
+    end(spec: RenderSpecWire, { onWarning }: RenderHooks) {
+      for (const font of ["Futura Bold", "Didot"]) onWarning?.({ code: "font_missing", font });
+      return make(spec);
+    },
+    told: {
+      kind: "warning",
+      text: "“Trip.mp4” is ready, but it has another font in place of Futura Bold and Didot.",
+    },
+  },
+  {
     name: "a failure",
     end: () => failure("disk_full", "No space"),
     told: {
@@ -190,9 +209,9 @@ test.each([
     },
   },
 ])("$name that the closed window can't show is told: $told.kind", async ({ end, told, after }) => {
-  const { studio, isSeen, tell } = exporterFor(folder("Trip.mp4"), (spec) => {
+  const { studio, isSeen, tell } = exporterFor(folder("Trip.mp4"), (spec, hooks) => {
     isSeen.mockReturnValue(false);
-    return end(spec);
+    return end(spec, hooks);
   });
   await studio.start(request({ captions: "sidecar", after: after ?? null }));
   expect(tell.mock.calls).toEqual(told ? [[told]] : []);

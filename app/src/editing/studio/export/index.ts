@@ -71,8 +71,9 @@ function endText(
   end: ExportState,
   wasToSend = false,
 ): { kind: "done" | "warning"; text: string } | null {
-  if (end.state === "done" && (end.srtMissed || wasToSend)) {
+  if (end.state === "done" && (end.srtMissed || end.fontsMissed || wasToSend)) {
     const missed = [
+      end.fontsMissed && `it has another font in place of ${end.fontsMissed}`,
       end.srtMissed && "its captions file couldn’t be saved",
       wasToSend && "the edit wasn’t sent to Final Cut Pro",
     ];
@@ -119,11 +120,15 @@ export function createStudioExport(deps: {
   async function make(request: ExportRequest, place: Place): Promise<ExportState> {
     const { spec, codec, captions } = request;
     const output = { ...spec.output, file: place.work, container: place.container };
+    const fonts = new Set<string>();
     const made = await runner.render(
       { ...spec, output: { ...output, codec, captions } },
       {
         onProgress({ frac, eta_s }) {
           if (current.state === "running") current = { state: "running", frac, eta_s };
+        },
+        onWarning({ code, font }) {
+          if (code === "font_missing" && font) fonts.add(font);
         },
       },
     );
@@ -141,7 +146,15 @@ export function createStudioExport(deps: {
     movie = placed.file;
     const isMissed = captions === "sidecar" && !placed.hasCaptions;
     const name = basename(placed.file);
-    return { state: "done", name, duration_s, bytes, ...(isMissed && { srtMissed: true }) };
+    const fontsMissed = new Intl.ListFormat("en-GB").format(fonts);
+    return {
+      state: "done",
+      name,
+      duration_s,
+      bytes,
+      ...(isMissed && { srtMissed: true }),
+      ...(fontsMissed && { fontsMissed }),
+    };
   }
 
   return {

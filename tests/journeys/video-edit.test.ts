@@ -110,7 +110,7 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.waitFor("overlay.html", `document.body.textContent.includes("Makes version 2")`);
     await app.look(picture("video-edit-change"));
     const second = join(results, "Boat talk (Ottervale r2).fcpxml");
-    // The user follows an answer's steps meanwhile, so this news is written.
+    // The user follows an answer's steps meanwhile, so this news is only on the edit's card.
     await app.evaluate("index.html", "news.length = 0");
     gateway.faults.arrange({ route: "/v1/video/step", delayMs: 15_000 }); // until nothing is being said
     await app.evaluate(
@@ -118,11 +118,9 @@ test.skipIf(!gateway.speech.canSpeak)(
       "ov.overlayWalkStep({ live: true, index: 0, target: { x: 5, y: 5 }, hitRadius: 1 }), 0",
     );
     await agree(app, "[data-action=video-revise-yes]", () => existsSync(second));
-    await app.waitFor("index.html", "window.news.length > 0");
+    await app.waitFor("overlay.html", `document.body.textContent.includes("Your edit is ready")`);
     await app.evaluate("overlay.html", "ov.overlayWalkStep(null), 0");
-    expect(await app.evaluate("index.html", "window.news")).toEqual([
-      "Your edit is ready in the Boat talk folder.",
-    ]);
+    expect(await app.evaluate("index.html", "window.news")).toEqual([]);
     const tighter = projectFacts(readFileSync(second, "utf8"))?.duration ?? { num: 1, den: 0 };
     expect(tighter.num / tighter.den).toBeLessThan(num / den);
     expect(readFileSync(join(results, project), "utf8")).toBe(first);

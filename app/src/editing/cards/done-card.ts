@@ -24,6 +24,8 @@ export interface DoneCardInput {
   gaps?: readonly string[];
   /** What to know about the film's music before it is published. */
   music?: string | null;
+  /** What the loudness check says, when the movie isn't at its level. */
+  loudness?: string | null;
   inEditor?: boolean;
   /** A change of an edit. The editor shows it by itself, and the card stands over the editor's conversation. */
   isNewVersion?: boolean;
@@ -54,6 +56,7 @@ export function doneCard(edit: DoneCardInput): LaneCard {
         { icon: "dot", bits: [listBit(notDone, (list) => `Not done: ${list}`, 2, { first: 3 })] },
         { icon: "dot", bits: [bit(declinedWords(edit.gaps), 3, 40)] },
         { icon: "dot", bits: [bit(edit.music)] },
+        { icon: "dot", bits: [bit(edit.loudness)] },
       ],
     },
     { timeoutMs: isBrief ? DONE_TIMEOUT_MS : 0 },

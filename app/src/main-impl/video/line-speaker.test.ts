@@ -1,4 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { createLineSpeaker } from "./line-speaker.ts";
 
 const READY = "Your edit is ready.";
@@ -25,4 +27,24 @@ test.each([
   });
   expect(say(READY, options).heard).toBe(told[0] === "aloud");
   expect(seen).toEqual(told);
+});
+
+const folder = testFolder();
+
+test("the card of a finished edit tells of it alone when nothing can be said", async () => {
+  const { lane, deps, asked, shown, stateOf } = scriptLane(folder);
+  const seen: string[] = [];
+  deps.say = createLineSpeaker({
+    sayOrShow: () => expect.fail("a line was said"),
+    ttsWillSpeak: () => false,
+    isTaken: () => false,
+    isAskedOnCard: () => shown.length > 0,
+    notice: (message) => void seen.push(message),
+  });
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  seen.length = 0;
+  lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  await vi.waitFor(() => expect(stateOf(runId)).toMatch(/^delivered/));
+  expect([seen, shown.at(-1)?.text]).toEqual([[], expect.stringContaining(READY)]);
 });

@@ -48,8 +48,11 @@ export function finish(lane: Lane, run: EditRun): void {
   const isKept = run.importStep === "editor" && !imported && !movie;
   if (isKept && run.studio) void keepTimeline(lane, run);
   if (!lane.hushed.delete(run.id)) {
-    tell(lane, run, endLine(run, delivery, { gaps, isKept }), true);
+    const line = endLine(run, delivery, { gaps, isKept });
     showEnd(lane, run, delivery, { gaps, isKept });
+    // The card says as much, but not how to bring in by hand what Moxel was not to bring in.
+    const isOnCard = lane.cards[0]?.runId === run.id && imported !== "declined";
+    tell(lane, run, line, true, isOnCard ? { notice: line } : {});
     if (!isKept) void offerProof(lane, run);
   }
   lane.deps.send({
@@ -125,6 +128,7 @@ function showEnd(lane: Lane, run: EditRun, delivery: Delivery, { gaps, isKept }:
     failed: checks?.failed ?? [],
     blocked: [...(run.cant ?? []), ...(delivery.noBroll ? ["cutaways from your own footage"] : [])],
     gaps,
+    loudness: delivery.loudness ?? null,
     onWindows: lane.deps.flags().pc,
     ...(isKept && {
       inEditor: true,

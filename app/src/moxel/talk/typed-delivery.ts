@@ -59,7 +59,10 @@ export function createTypedDelivery(deps: Deps): (answer: TypedAnswer) => void {
       const drawn = groundTargets(spoken, ledger, `${words} ${prose}`, words);
       showTypedScene(withOpening(drawn, narratedProse(opening, lang)), { lane });
     }
-    if (!isLesson) return void (prose && (await deps.voice.play(prose, null, { language: lang })));
+    if (!isLesson) {
+      if (prose) await deps.voice.play(prose, null, { language: lang });
+      return;
+    }
     // Said at once, it would run ahead of the lesson, or be cut off by its first line.
     const last = narratedProse(restAfterLead(prose, opening) ?? prose, lang);
     if (last.length > 0) showTypedScene(last, { append: true });

@@ -181,7 +181,7 @@ test.each([
   },
   {
     name: "a movie without its fonts",
-    end(spec: RenderSpecWire, { onWarning }: RenderHooks) {
+    end: (spec: RenderSpecWire, { onWarning }: RenderHooks) => {
       for (const font of ["Futura Bold", "Didot"]) onWarning?.({ code: "font_missing", font });
       return make(spec);
     },

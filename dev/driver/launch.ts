@@ -50,6 +50,12 @@ export interface RunningApp extends Person {
   logOff(): Promise<void>;
 }
 
+/**
+ * By default, V8 compiles a regular expression to bytecode on its first use and to machine code on its second. For the app's
+ * long word rules, the bytecode takes three times as long as all else, at each start.
+ */
+const NODE_FLAGS = ["--no-regexp-tier-up"];
+
 /** Much longer than the app's and the browser's grace periods, so that only a hung app is killed. */
 const QUIT_MS = 120_000;
 
@@ -66,7 +72,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
   if (options.helpers === false) args.push("--no-helpers");
   const child = fork(program, args, {
     stdio: ["ignore", "pipe", "pipe", "ipc"],
-    execArgv: [], // not the test runner's own
+    execArgv: NODE_FLAGS, // not the test runner's own
     env: { ...process.env, OTTERVALE_DEBUG: "1", OTTERVALE_QUIET_START: "1", ...options.env },
     serialization: "advanced",
   });

@@ -25,12 +25,11 @@ export function moduleVersions(root = sourceRoot()): readonly ModuleVersion[] {
 function manifestsIn(folder: string, deeper: number): ModuleVersion[] {
   const entries = attempt(() => readdirSync(folder, { withFileTypes: true })) ?? [];
   return entries.flatMap((entry) => {
-    const path = join(folder, entry.name);
     if (entry.isDirectory()) {
       const isOurs = !entry.name.startsWith(".") && entry.name !== "node_modules";
-      return isOurs && deeper > 0 ? manifestsIn(path, deeper - 1) : [];
+      return isOurs && deeper > 0 ? manifestsIn(join(folder, entry.name), deeper - 1) : [];
     }
-    return entry.name === MANIFEST ? readManifest(path) : [];
+    return entry.name === MANIFEST ? readManifest(join(folder, entry.name)) : [];
   });
 }
 

@@ -12,6 +12,7 @@ import { runPremiere } from "#dev/editors/premiere-desk.ts";
 import { runResolve } from "#dev/editors/resolve-desk.ts";
 import type { DesktopInput, DesktopPort, Picture } from "#dev/shell/desktop-port.ts";
 import { ensureHelpers } from "#dev/stand-ins/native-helpers/install.ts";
+import { answerReadsHere } from "#dev/stand-ins/native-helpers/reads-here.ts";
 import type { Desktop } from "./contract.ts";
 import { createDesktop } from "./desktop.ts";
 import { workAreaOf } from "./drawing/frame.ts";
@@ -53,11 +54,13 @@ export async function openDesktop(
   if (options.helpers) await ensureHelpers(options.helpers);
   const server = await serveDesktop(desktop, painter);
   process.env[DESKTOP_ADDRESS_ENV] = server.address;
+  const stopAnswering = options.helpers ? answerReadsHere(options.helpers, server) : () => {};
   return {
     desktop,
     port: createDesktopPort(desktop, painter),
     address: server.address,
     async close() {
+      stopAnswering();
       await server.close();
       await painter.close();
       if (!options.editors) rmSync(editors, { recursive: true, force: true });

@@ -10,11 +10,13 @@ import { createCalls, type HelperFault, type InterceptedKeys } from "./calls.ts"
 import type { Desktop } from "./contract.ts";
 import { isModifier } from "./keys.ts";
 import { readLines } from "./protocol.ts";
-import { answerRead } from "#dev/stand-ins/native-helpers/reads.ts";
+import { answerRead, isRead } from "#dev/stand-ins/native-helpers/reads.ts";
 import type { Painter } from "./picture.ts";
 
 export interface DesktopServer {
   readonly address: string;
+  /** Returns what answerRead does, or null if the helper itself must run. */
+  read(helper: string, args: readonly string[]): Promise<string> | null;
   close(): Promise<void>;
 }
 
@@ -73,6 +75,10 @@ export async function serveDesktop(
   await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
   const at = server.address();
   return {
+    read: (helper, words) =>
+      faults.size === 0 && isRead(helper, words)
+        ? answerRead({ call: perform }, [helper, words.join(" ")])
+        : null,
     address: `127.0.0.1:${typeof at === "object" && at ? at.port : 0}`,
     close() {
       for (const socket of sockets) socket.destroy();

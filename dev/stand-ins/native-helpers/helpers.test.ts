@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess } from "node:child_process";
 import { once } from "node:events";
+import { existsSync } from "node:fs";
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { text } from "node:stream/consumers";
 import { tmpdir } from "node:os";
@@ -14,6 +15,7 @@ import { serveDesktop } from "#dev/desktop/serve.ts";
 import { findEditorApp, type ToolDeps } from "#main/jobs/editor-app.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import { installHelpers } from "./install.ts";
+import { answerReadsHere } from "./reads-here.ts";
 
 // processes start slowly on a busy machine
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
@@ -49,7 +51,7 @@ async function stand(scene: SceneName, system: System = "mac") {
     const code = await new Promise((done) => child.once("close", done));
     return { code, answer: JSON.parse(lines.at(-1) ?? "null") };
   };
-  return { desktop, address: server.address, start, run };
+  return { desktop, server, address: server.address, start, run };
 }
 
 /** Collects a long-lived helper's output lines as they arrive. */
@@ -96,6 +98,31 @@ test("a read is answered by the desktop, without starting Node", async () => {
   expect((await run("cua-click", ["--key", "a"])).code).not.toBe(0);
   desktop.setFacts({ granted: false });
   expect((await run("ax-reader", ["--front"])).code).toBe(2);
+});
+
+test("the process of the desktop gets the same reads without starting any, until a fault is set", async () => {
+  const { address, run, server } = await stand("charts");
+  const printed = await run("cua-click", ["--windows"]);
+  onTestFinished(answerReadsHere(bin, server));
+  const read = () => spawn(join(bin, "cua-click"), ["--windows"]);
+
+  const child = read();
+  const ended = once(child, "close");
+  expect(JSON.parse(await text(child.stdout))).toEqual(printed.answer);
+  expect(await ended).toEqual([0, null]);
+  expect(existsSync(`/proc/${child.pid}`)).toBe(false);
+
+  const stopped = read();
+  stopped.kill();
+  expect(await once(stopped, "close")).toEqual([null, "SIGTERM"]);
+
+  const desk = await connectDesktop(address);
+  onTestFinished(() => desk.close());
+  await desk.call("setFault", "cua-click", "hang");
+  const hanging = read();
+  expect(existsSync(`/proc/${hanging.pid}`)).toBe(true);
+  hanging.kill("SIGKILL");
+  await once(hanging, "close");
 });
 
 test("a browser's accessibility tree is enabled once, and restored", async () => {

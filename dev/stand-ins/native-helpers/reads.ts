@@ -1,18 +1,32 @@
 /**
  * NAME     reads: answers the helpers' reads of the screen in the desktop's own process
  * PURPOSE  The app reads dozens of times in one task, and starting Node costs far more than a read.
- * SCOPE    answerRead, for the desktop's server; askDesktop, for the launchers that install.ts writes
+ * SCOPE    answerRead and isRead, for the desktop's server; askDesktop, for the launchers that install.ts writes;
+ *          VOLUME_SCRIPT and volumeSettings, for the other way in which osascript is started
  */
 import type { RemoteDesktop } from "#dev/desktop/connect.ts";
 import { DESKTOP_ADDRESS_ENV } from "#dev/desktop/protocol.ts";
+import type { SystemFacts } from "#dev/desktop/contract.ts";
 import { readScreen } from "./ax-reader.ts";
 import { look, readArgs } from "./cua-look.ts";
 
-/** What the first argument of a read can be, as a shell pattern. */
-const READS: ReadonlyMap<unknown, string> = new Map([
-  ["ax-reader", "*"],
-  ["cua-click", "--pointer|--windows|--pasteboard-count|--secure-input|--probe"],
+/** What the first argument of a read can be. */
+const READS: ReadonlyMap<string, readonly string[]> = new Map([
+  ["ax-reader", ["*"]],
+  ["cua-click", ["--pointer", "--windows", "--pasteboard-count", "--secure-input", "--probe"]],
 ]);
+
+export const VOLUME_SCRIPT = "get volume settings";
+
+export function volumeSettings({ volume, muted }: SystemFacts): string {
+  return `output volume:${volume}, input volume:50, alert volume:100, output muted:${muted}\n`;
+}
+
+export function isRead(helper: string, args: readonly string[]): boolean {
+  const [first = ""] = args;
+  if (helper === "osascript") return args.join(" ") === `-e ${VOLUME_SCRIPT}`;
+  return READS.get(helper)?.some((one) => one === "*" || one === first) === true;
+}
 
 /**
  * Returns the exit code on a line, then what the helper prints. Returns an empty text for what needs the helper itself,
@@ -22,6 +36,7 @@ export async function answerRead(
   desk: Pick<RemoteDesktop, "call">,
   [helper, words]: unknown[],
 ): Promise<string> {
+  if (helper === "osascript") return `0\n${volumeSettings(await desk.call("facts"))}`;
   if ((helper !== "ax-reader" && helper !== "cua-click") || typeof words !== "string") return "";
   if ((await desk.call("greet", helper)).fault) return "";
   const args = words.split(" ").filter(Boolean);
@@ -40,7 +55,7 @@ export function askDesktop(program: string): string {
   const helper = program.replace(/\.exe$/, "");
   const reads = READS.get(helper);
   if (!reads) return "";
-  return `case $1 in ${reads})
+  return `case $1 in ${reads.join("|")})
   if { exec 3<>"/dev/tcp/\${${DESKTOP_ADDRESS_ENV}/://}"; } 2>/dev/null; then
     echo '{"id":1,"name":"print","args":["${helper}","'"$*"'"]}' >&3
     while read -r code <&3 && [[ $code == {* ]]; do :; done

@@ -11,6 +11,7 @@ import { accessTools } from "./access-lists.ts";
 import { editorTools } from "./editor-tools.ts";
 import { findTool } from "./find-tool.ts";
 import { print, readInput, startIdOf } from "./helper.ts";
+import { VOLUME_SCRIPT, volumeSettings } from "./reads.ts";
 import { appPathIn, EDITORS_ENV, readFinalCut } from "#dev/editors/final-cut-desk.ts";
 import { runScript } from "#dev/editors/final-cut.ts";
 import { runLookup } from "#dev/editors/installs/resolve.ts";
@@ -121,10 +122,7 @@ const tools: Record<string, Tool> = {
       return app ? JSON.stringify({ id: app.id, pid: app.pid }) : "";
     }
     if (script === HAS_WINDOW_JXA) return String((await findApp(desk, args.at(-1) ?? ""))?.running);
-    if (script === "get volume settings") {
-      const { volume, muted } = await desk.call("facts");
-      return `output volume:${volume}, input volume:50, alert volume:100, output muted:${muted}\n`;
-    }
+    if (script === VOLUME_SCRIPT) return volumeSettings(await desk.call("facts"));
     if (script === "set volume output muted false") {
       await desk.call("setFacts", { muted: false });
       return "";

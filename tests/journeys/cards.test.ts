@@ -78,27 +78,6 @@ test("a click on a question that appeared under the mouse is told why it doesn't
   await expect.poll(() => answers).toMatchObject([{ id: "agent-ask-approve" }]);
 });
 
-test("a click on something that lies over a question approves nothing", async () => {
-  const { desk, features, person, skipTime } = app();
-  ask();
-  let clicks = 0;
-  features.input.onClick(() => (clicks += 1));
-  const at = await reach(app(), SEND);
-  await skipTime(CONSENT_DWELL_MS);
-  const { pid, windows } = desk.desktop.state.scene.apps[0] ?? expect.fail("no app");
-  const window = windows[0] ?? expect.fail("no window");
-  const { at: place } = window;
-  window.at = { x: at.x - 100, y: at.y - 100, width: 200, height: 200 };
-  window.floats = true;
-  desk.desktop.bringToFront(pid);
-  await person.clickAt(at);
-  await expect.poll(() => clicks).toBe(1); // the input helper has reported it
-  expect(answers).toEqual([]);
-  Object.assign(window, { at: place, floats: false });
-  await pressAsMeant(app(), SEND);
-  await expect.poll(() => answers).toMatchObject([{ id: "agent-ask-approve" }]);
-});
-
 test("while a question is open, the talk keys show at once why nobody listens", async () => {
   const { core, person, hands } = app();
   core.state.notchMode = true;

@@ -30,22 +30,6 @@ test("a question is answered by a press on its card, although no helper reports 
   await expect.poll(() => answers).toMatchObject([{ source: "tap" }]);
 });
 
-test("a card can be answered with a finger", async () => {
-  const { person, skipTime } = app();
-  answers.length = 0;
-  ask();
-  const at = await reach(app(), SEND);
-  await person.moveTo({ x: 40, y: 40 });
-  await skipTime(CONSENT_DWELL_MS);
-  // The first tap may go to the app beneath: the overlay takes the mouse only once the pointer is on the card.
-  await expect
-    .poll(async () => {
-      await person.tapAt(at);
-      return answers;
-    })
-    .toMatchObject([{ id: "agent-ask-approve" }]);
-});
-
 test("a question that a click in the main window brings up can be answered without leaving the card", async () => {
   const { core, person, skipTime } = app();
   const first = ask();

@@ -3,6 +3,7 @@ import { page as browser } from "vitest/browser";
 import "../../lib/moxel/character/moxel.css";
 import "../overlay.css";
 import { elapse, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
+import { skipDrawing } from "#dev/test-kit/page/skip-drawing.ts";
 import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { MOXEL_WRITE_RIG, solvePencil } from "#page/lib/moxel/character/index.ts";
 import { type Cursor3d, MoxelCursor3D } from "#page/lib/moxel3d/cursor3d/index.ts";
@@ -33,6 +34,7 @@ beforeAll(async () => {
   cursor = create();
 });
 beforeEach(() => {
+  skipDrawing();
   clearScene();
   [skin, is3d] = ["turquoise", true];
 });
@@ -78,6 +80,7 @@ test.each([
 });
 
 test("shows a new skin while the cursor stands still", async () => {
+  vi.restoreAllMocks(); // draws
   const node = mountCursor();
   cursor.attach(node);
   await until(() => expect(isDrawnIn3d(node)).toBe(true));
@@ -111,8 +114,6 @@ test("does not count the page's own layout as a slow 3D frame", async () => {
   };
   cursor.attach(node);
   await until(() => expect(isDrawnIn3d(node)).toBe(true));
-  // A software GPU would take many seconds for so many frames.
-  vi.spyOn(WebGL2RenderingContext.prototype, "drawElements").mockReturnValue();
   for (let frame = 0; frame < MoxelLook.BUDGET.frames + 10; frame++) {
     placeCursor(node, 600 + frame, 400);
     await elapse(16);

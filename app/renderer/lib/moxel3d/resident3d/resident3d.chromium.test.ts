@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { elapse, startFakePageTime } from "#dev/test-kit/page/page-time.ts";
+import { skipDrawing } from "#dev/test-kit/page/skip-drawing.ts";
 import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { loadMoxel3d } from "../load.ts";
 import type { Box } from "../../common/geometry.ts";
@@ -17,7 +18,8 @@ let reported: Box | null;
 
 // One resident for all tests: a software GPU takes many seconds to compile the shaders.
 beforeAll(async () => {
-  acceptSoftwareGpu({ plainRoom: true });
+  acceptSoftwareGpu();
+  skipDrawing();
   await page.viewport(1280, 800);
   const lib = await loadMoxel3d();
   startFakePageTime();
@@ -42,7 +44,10 @@ beforeAll(async () => {
   await elapse(9_000);
   noFrames.mockRestore();
 });
-beforeEach(() => void (log = []));
+beforeEach(() => {
+  log = [];
+  skipDrawing();
+});
 afterAll(() => {
   resident.stop();
   vi.useRealTimers();

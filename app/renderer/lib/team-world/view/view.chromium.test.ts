@@ -1,5 +1,6 @@
-import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
+import { skipDrawing } from "#dev/test-kit/page/skip-drawing.ts";
 import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import "#page/look/tokens.css";
 import "../../moxel/character/moxel.css";
@@ -20,6 +21,7 @@ function open(options: HqOptions = {}) {
 }
 
 beforeAll(() => browser.viewport(800, 600));
+beforeEach(skipDrawing);
 
 afterEach(() => {
   office?.destroy();
@@ -58,7 +60,7 @@ test("the five are drawn in 3D where the computer can, and in 2D where it cannot
   hq.destroy();
   host.remove();
 
-  acceptSoftwareGpu({ plainRoom: true });
+  acceptSoftwareGpu();
   let look = "3d";
   const second = open({ look: () => look });
   await vi.waitUntil(() => second.host.classList.contains("is-3d"));
@@ -90,6 +92,7 @@ test("the team's faces follow the look whenever the page is shown", async () => 
 });
 
 test("the office is never black, neither when it opens nor when its size changes", async () => {
+  vi.restoreAllMocks(); // draws
   const { host } = open();
   const canvas = host.querySelector<HTMLCanvasElement>(".tw-office");
   const stage = canvas?.parentElement;

@@ -36,6 +36,11 @@ export interface PageOptions {
   ground?: string | undefined;
   size: { width: number; height: number };
 }
+/** In points, from the document's corner. */
+export interface PagePart extends Bounds {
+  /** 1 is the page's own resolution. */
+  scale: number;
+}
 export interface Metrics {
   width: number;
   height: number;
@@ -263,12 +268,12 @@ export class Page extends EventEmitter implements PageContents {
   }
 
   /** Returns a PNG with transparency, in physical pixels. */
-  async picture(): Promise<Buffer> {
+  async picture(part?: PagePart): Promise<Buffer> {
     const wire = await this.#opened;
     for (;;) {
       await this.#loading?.finished.catch(() => undefined);
       if (this.#state !== "open") throw new Error(`The page is ${this.#state}.`);
-      const taken = await this.#exclusively(() => this.#capture(wire));
+      const taken = await this.#exclusively(() => this.#capture(wire, part));
       if (taken) return Buffer.from(taken.data, "base64");
     }
   }
@@ -322,7 +327,7 @@ export class Page extends EventEmitter implements PageContents {
   }
 
   /** Returns null if the page navigates or closes meanwhile, in which case Chromium never responds. */
-  async #capture(wire: CdpSession): Promise<{ data: string } | null> {
+  async #capture(wire: CdpSession, part?: PagePart): Promise<{ data: string } | null> {
     let gone = (): void => undefined;
     const left = new Promise<null>((done) => (gone = () => done(null)));
     this.once("left", gone);
@@ -332,7 +337,11 @@ export class Page extends EventEmitter implements PageContents {
     try {
       return await Promise.race([
         left,
-        wire.send("Page.captureScreenshot", { format: "png", optimizeForSpeed: true }),
+        wire.send("Page.captureScreenshot", {
+          format: "png",
+          optimizeForSpeed: true,
+          ...(part && { clip: part }),
+        }),
       ]);
     } finally {
       this.off("left", gone);

@@ -1,6 +1,7 @@
 import { PNG } from "pngjs";
 import { expect, test } from "vitest";
 import type { Picture } from "./desktop-port.ts";
+import { writeJpeg } from "./jpeg.ts";
 import { crop, composite, readPicture, scale } from "./pixels.ts";
 import { writePng } from "./png.ts";
 
@@ -36,6 +37,16 @@ test("invalid or truncated bytes decode to null", () => {
   const file = writePng(greys([1, 2], [3, 4]));
   expect(readPicture(file.subarray(0, 50))).toBeNull();
   expect(readPicture(Buffer.from("<svg/>"))).toBeNull();
+});
+
+test("a JPEG keeps its colours when it is written and read", () => {
+  const data = Uint8Array.from({ length: 32 * 16 * 4 }, (_, i) => [200, 80, 20, 255][i % 4] ?? 0);
+  const read = readPicture(writeJpeg({ width: 32, height: 16, data }, 90));
+  expect([read?.width, read?.height]).toEqual([32, 16]);
+  expect([...(read?.data ?? [])].every((value, i) => Math.abs(value - (data[i] ?? 0)) < 4)).toBe(
+    true,
+  );
+  expect(() => writeJpeg({ width: 32, height: 17, data }, 90)).toThrow();
 });
 
 test("scaling down takes the mean, scaling up keeps the pixels", () => {

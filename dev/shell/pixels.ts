@@ -1,20 +1,18 @@
 /**
  * NAME     pixels: operations on raw pictures
- * PURPOSE  Decodes PNG and JPEG, encodes JPEG, scales, crops and composites.
+ * PURPOSE  Decodes PNG and JPEG, scales, crops and composites.
  * SCOPE    Used by nativeImage, screen captures and the driver.
  */
-import { decode as readJpeg, encode as writeJpeg } from "jpeg-js";
 import type { Bounds } from "#main/shell/contract.ts";
 import type { Picture } from "./desktop-port.ts";
+import { readJpeg } from "./jpeg.ts";
 import { isPng, readPng } from "./png.ts";
 
 /** Returns null if the bytes are not a picture. */
 export function readPicture(file: Uint8Array): Picture | null {
   try {
     const bytes = largestOfIcon(file) ?? file;
-    const { width, height, data } = isPng(bytes)
-      ? readPng(bytes)
-      : readJpeg(bytes, { useTArray: true, maxMemoryUsageInMB: 1024 });
+    const { width, height, data } = isPng(bytes) ? readPng(bytes) : readJpeg(bytes);
     return { width, height, data };
   } catch {
     return null;
@@ -28,11 +26,6 @@ function largestOfIcon(file: Uint8Array): Uint8Array | null {
   const entry = 6 + 16 * (read.getUint16(4, true) - 1);
   const from = read.getUint32(entry + 12, true);
   return file.subarray(from, from + read.getUint32(entry + 8, true));
-}
-
-export function toJpeg(picture: Picture, quality: number): Buffer {
-  const { width, height, data } = picture;
-  return writeJpeg({ width, height, data }, quality).data;
 }
 
 export function crop(picture: Picture, rect: Bounds): Picture {

@@ -8,7 +8,8 @@ import { readFileSync } from "node:fs";
 import type * as Electron from "electron";
 import type { Bounds, ShellImage, ShellImages } from "#main/shell/contract.ts";
 import type { Picture } from "../desktop-port.ts";
-import { crop, readPicture, scale, toJpeg } from "../pixels.ts";
+import { writeJpeg } from "../jpeg.ts";
+import { crop, readPicture, scale } from "../pixels.ts";
 import { writePng } from "../png.ts";
 
 const EMPTY: Picture = { width: 0, height: 0, data: new Uint8Array() };
@@ -70,7 +71,7 @@ export class DevImage implements ShellImage {
     return this.isEmpty() ? Buffer.alloc(0) : writePng(this.picture);
   }
   toJPEG(quality: number): Buffer {
-    return this.isEmpty() ? Buffer.alloc(0) : toJpeg(this.picture, quality);
+    return this.isEmpty() ? Buffer.alloc(0) : writeJpeg(this.picture, quality);
   }
   toDataURL(): string {
     return `data:image/png;base64,${this.toPNG().toString("base64")}`;

@@ -6,11 +6,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { afterAll, bench, type BenchOptions, describe } from "vitest";
-import type * as Desktops from "#dev/desktop/port.ts";
 import { createSpeech } from "#dev/gateway/speech.ts";
 import type { TalkMode } from "#main/moxel/talk/talk-mode/index.ts";
 import { deferred } from "#main/shared/async.ts";
-import { bootHere, built, load } from "../../tests/journeys/app-here.ts";
+import { bootHere, built, loadApp } from "../../tests/journeys/app-here.ts";
 
 const SENTENCE = "Air scatters blue light far more than red light.";
 /** How long the model takes to write a first sentence. */
@@ -24,7 +23,7 @@ Object.assign(process.env, {
   OTTERVALE_PLATFORM: "darwin",
   OTTERVALE_TOOLS: `${helpers}/tools`,
 });
-const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
+const { openDesktop } = await loadApp();
 const desk = await openDesktop({ scene: "charts", system: "mac", helpers });
 const app = await bootHere({ desktop: desk.port, platform: "darwin" });
 await app.home;

@@ -1,6 +1,4 @@
 import { beforeAll, expect, test, vi } from "vitest";
-import { Fields } from "#dev/gateway/exchange.ts";
-import { agentPlan } from "#dev/gateway/responders/scripted.ts";
 import { planActions, planToTape } from "#main/agents/cua/action-planner/index.ts";
 import { ARM_ENV } from "#main/agents/cua/input-helper/index.ts";
 import { planKey } from "#main/agents/cua/plan-approval/index.ts";
@@ -10,7 +8,7 @@ import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
 import { startHere } from "./app-here.ts";
 import { cardSeen, clearCards, pressAsMeant } from "./at-card.ts";
 import { hear } from "#dev/driver/hear.ts";
-import { picture } from "./journey.ts";
+import { agentPlan, Fields, picture } from "./journey.ts";
 
 // The main window asks for an approval, and the user gives it beside Moxel.
 const ACCOUNTS = 655;

@@ -9,20 +9,18 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { afterAll, beforeAll, vi } from "vitest";
-import type * as Connections from "#dev/desktop/connect.ts";
-import type * as Desktops from "#dev/desktop/port.ts";
+import type { RemoteDesktop } from "#dev/desktop/connect.ts";
+import type { OpenDesktop } from "#dev/desktop/port.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import type { SceneName } from "#dev/desktop/scenes.ts";
-import type * as AtDesks from "#dev/driver/at-desk.ts";
+import type { AtDesk } from "#dev/driver/at-desk.ts";
 import { finishSetup } from "#dev/driver/launch.ts";
-import type * as DevShells from "#dev/shell/index.ts";
-import type * as Silence from "#dev/shell/silence.ts";
-import type * as People from "#dev/driver/person.ts";
+import type { Person } from "#dev/driver/person.ts";
 import { controlClock } from "#dev/driver/skip-time.ts";
-import type * as Main from "#main/main-impl/index.ts";
+import type * as InProcess from "#dev/shell/in-process.ts";
+import type { DevShell, ShellOptions } from "#dev/shell/index.ts";
 import type { Core } from "#main/main-impl/core/contract.ts";
 import type { Features } from "#main/main-impl/wires.ts";
-import type * as Clocks from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
 
 export interface WiredHere {
@@ -31,8 +29,8 @@ export interface WiredHere {
 }
 
 export interface BootedHere extends WiredHere {
-  dev: DevShells.DevShell;
-  person: People.Person;
+  dev: DevShell;
+  person: Person;
   /** Moves the app's clock forward. See skip-time.ts. */
   skipTime: (ms: number) => Promise<void>;
   /** Resolves once start-up has shown the app. */
@@ -42,26 +40,25 @@ export interface BootedHere extends WiredHere {
 }
 
 export interface AppHere extends BootedHere {
-  desk: Desktops.OpenDesktop;
+  desk: OpenDesktop;
   /** For injecting helper faults. */
-  remote: Connections.RemoteDesktop;
+  remote: RemoteDesktop;
   /** Acts as the user on the keyboard that the helpers watch. */
-  hands: AtDesks.AtDesk;
+  hands: AtDesk;
 }
 
 export const built = new URL("../../dist/", import.meta.url);
+/** Loads a built module. Those of the bundles, such as the running app's, have copies of their own. */
 export const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
+/** Returns the parts of the app and of its stand-ins that run here. */
+export const loadApp = () => load("dev/shell/in-process.js") as Promise<typeof InProcess>;
 
 /** `through` wraps the shell before the app gets it. */
 export async function bootHere(
-  options: Pick<DevShells.ShellOptions, "desktop" | "platform"> = {},
+  options: Pick<ShellOptions, "desktop" | "platform"> = {},
   through: (shell: Shell) => Shell = (shell) => shell,
 ): Promise<BootedHere> {
-  const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
-  const { createPerson } = (await load("dev/driver/person.js")) as typeof People;
-  const { ensureWavFile } = (await load("dev/shell/silence.js")) as typeof Silence;
-  const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
-  const { systemClock } = (await load("src/shared/clock.js")) as typeof Clocks;
+  const { boot, createPerson, createShell, ensureWavFile, systemClock } = await loadApp();
   const { skipTime, stopTimers } = controlClock(systemClock);
 
   process.env["OTTERVALE_QUIET_START"] ??= "1";
@@ -115,10 +112,7 @@ export function startHere(
     process.env["OTTERVALE_DEBUG"] = "1";
     process.env["OTTERVALE_PLATFORM"] = platform;
     process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
-    const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
-    const { connectDesktop } = (await load("dev/desktop/connect.js")) as typeof Connections;
-    const { sitDown } = (await load("dev/driver/at-desk.js")) as typeof AtDesks;
-
+    const { connectDesktop, openDesktop, sitDown } = await loadApp();
     const desk = await openDesktop({ scene, system, helpers });
     const booted = await bootHere({ desktop: desk.port, platform });
     const { core, features, person } = booted;

@@ -2,9 +2,8 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import type { DevWindow } from "#dev/shell/electron-api/window.ts";
-import type * as Greetings from "#main/main-impl/onboarding/greeting.ts";
 import { SPOKEN_LINES } from "#main/moxel/talk/spoken-lines/index.ts";
-import { keepSceneRead, load, startHere } from "./app-here.ts";
+import { keepSceneRead, loadApp, startHere } from "./app-here.ts";
 import { picture, signInHere } from "./journey.ts";
 
 const MARKS = `document.querySelectorAll(".moxel-mark, .moxel-free").length`;
@@ -55,8 +54,8 @@ test("a line for the window that plays it is kept until its crashed page is back
 
 test("a hello knows of a call in another app, until the call ends", async () => {
   const { core, features, desk, remote } = app();
-  const greetings = (await load("src/main-impl/onboarding/greeting.js")) as typeof Greetings;
-  const { facts } = greetings.wireGreeting(core, features);
+  const { wireGreeting } = await loadApp();
+  const { facts } = wireGreeting(core, features);
   const micInUse = async () => (await facts()).micInUse;
   expect(await micInUse()).toBe(false);
   desk.desktop.setFacts({

@@ -1,13 +1,12 @@
 import { beforeAll, expect, test, vi } from "vitest";
-import type * as Table from "#bridge/channels.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/driver/person.ts";
 import type { Core } from "#main/main-impl/core/contract.ts";
 import type { PageFrame, Shell, ShellWindow } from "#main/shell/contract.ts";
-import { bootHere, built, load } from "./app-here.ts";
+import { bootHere, built, loadApp } from "./app-here.ts";
 
 // The app runs in this process, so that the test can also act as the main process.
-const { CHANNELS } = (await load("bridge/channels.js")) as typeof Table;
+const { CHANNELS } = await loadApp();
 
 const registered: string[] = [];
 /** Shell members that were used before the shell was ready. */

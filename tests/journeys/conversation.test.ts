@@ -1,13 +1,12 @@
 import { once } from "node:events";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { Question } from "#dev/gateway/responders/responder.ts";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import type { RunControls } from "#main/agents/cua/exec-session/index.ts";
 import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
 import { startHere } from "./app-here.ts";
 import { askOnCard, clearCards } from "./at-card.ts";
-import { picture, signInHere } from "./journey.ts";
+import { picture, scriptedResponder, signInHere } from "./journey.ts";
 
 // Somebody talks with Moxel hands-free, in a room where the microphone hears the speakers.
 const VOICE_CHORD = "cmd+alt+shift+j";

@@ -2,9 +2,8 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { HARBOUR } from "#dev/gateway/tool-servers.ts";
 import { writeMark } from "#main/services/auth/account-delete/mark.ts";
-import { beginJourney } from "./journey.ts";
+import { beginJourney, HARBOUR } from "./journey.ts";
 
 const AGAIN = 75;
 const READING_MS = 2_500;

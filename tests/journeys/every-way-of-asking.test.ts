@@ -1,11 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { hear } from "#dev/driver/hear.ts";
 import type { Question } from "#dev/gateway/responders/responder.ts";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
-import { startGateway } from "#dev/gateway/server.ts";
-import { signedIn } from "#dev/gateway/signed-in.ts";
-import type * as Asking from "#main/main-impl/talk/conversation-asking.ts";
-import { keepSceneRead, load, startHere } from "./app-here.ts";
+import { keepSceneRead, loadApp, startHere } from "./app-here.ts";
+import { scriptedResponder, signedIn, startGateway } from "./journey.ts";
 
 // The same words are typed, said with held keys and said hands-free.
 
@@ -45,8 +42,7 @@ const ways = {
   keys: () => hear(app(), WORDS),
   async "hands-free"() {
     const { core, features } = app();
-    const path = "src/main-impl/talk/conversation-asking.js";
-    const { createAsking } = (await load(path)) as typeof Asking;
+    const { createAsking } = await loadApp();
     const turnId = crypto.randomUUID();
     const { ask, replyStarted } = createAsking(core, features);
     replyStarted({ turnId, userText: WORDS });
@@ -57,6 +53,8 @@ const ways = {
 test("however a question is asked, the gateway learns the same about the user and what was said before", async () => {
   for (const [at, ask] of Object.values(ways).entries()) {
     void ask();
+    // A lesson counts as answered from its plan on, before the gateway has the question itself.
+    await vi.waitUntil(() => questions.length > at);
     await vi.waitUntil(() => app().core.questions.exchanges().length > at);
   }
   const [typed, spoken, handsFree] = questions;

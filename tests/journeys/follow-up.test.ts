@@ -4,9 +4,8 @@ import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { hear } from "#dev/driver/hear.ts";
 import type { Question } from "#dev/gateway/responders/responder.ts";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startHere } from "./app-here.ts";
-import { signInHere } from "./journey.ts";
+import { scriptedResponder, signInHere } from "./journey.ts";
 
 const PAGE = "index.html";
 const LEASE =

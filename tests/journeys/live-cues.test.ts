@@ -3,12 +3,11 @@ import { setTimeout } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { sitDown } from "#dev/driver/at-desk.ts";
 import { type Responder, usageOf } from "#dev/gateway/responders/responder.ts";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { toWav } from "#main/audio/pcm.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { type Said, soundsOf } from "./call-sounds.ts";
-import { beginJourney, picture } from "./journey.ts";
+import { beginJourney, picture, scriptedResponder } from "./journey.ts";
 
 const QUESTION = "How do we export the budget report?";
 const ANSWER = "We export the budget report from the file menu.";

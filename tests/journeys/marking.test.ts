@@ -1,11 +1,8 @@
 import { beforeEach, expect, onTestFinished, test } from "vitest";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
-import { startGateway } from "#dev/gateway/server.ts";
-import { signedIn } from "#dev/gateway/signed-in.ts";
 import type { RegionBox } from "#main/moxel/grounding/region-select.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { keepSceneRead, startHere } from "./app-here.ts";
-import { picture } from "./journey.ts";
+import { picture, scriptedResponder, signedIn, startGateway } from "./journey.ts";
 
 let marked: unknown[] = [];
 let asked: RegionBox[] = [];

@@ -7,10 +7,10 @@ import { TICK_MS } from "#main/overlay/fleet/cursor-ticker.ts";
 import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import type { Core } from "#main/main-impl/core/contract.ts";
 import type { Narrator } from "#main/overlay/ipc/narrate.ts";
-import { bootHere, load } from "./app-here.ts";
+import { bootHere, loadApp } from "./app-here.ts";
 
 // The app runs in this process, so that the test can remove its displays and pages.
-const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
+const { openDesktop } = await loadApp();
 
 let desk: Desktops.OpenDesktop;
 let dev: DevShells.DevShell;

@@ -1,8 +1,13 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
-import { beginJourney, intoMicrophone, picture, untilKeysWork } from "./journey.ts";
+import {
+  beginJourney,
+  intoMicrophone,
+  picture,
+  scriptedResponder,
+  untilKeysWork,
+} from "./journey.ts";
 
 // The user selects text, holds the talk chord and asks for a change. The audio is real and the words are scripted.
 const FIRST = "The parcel is late.";

@@ -1,13 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Question } from "#dev/gateway/responders/responder.ts";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
-import { startGateway } from "#dev/gateway/server.ts";
-import { signedIn } from "#dev/gateway/signed-in.ts";
 import { hear as hearWords } from "#dev/driver/hear.ts";
 import { DO_OR_ASK_TIMEOUT_MS } from "#main/moxel/routing/do-or-ask.ts";
 import { IXO_INTENT_TIMEOUT_MS } from "#main/moxel/routing/ixo-routes/index.ts";
 import { startHere } from "./app-here.ts";
-import { picture } from "./journey.ts";
+import { picture, scriptedResponder, signedIn, startGateway } from "./journey.ts";
 
 // Heard words go through the real steps, gateway, engine and overlay. The viewer journey speaks them aloud.
 const PATIENT_MS = 60_000;

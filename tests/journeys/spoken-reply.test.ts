@@ -1,18 +1,13 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { Fault } from "#dev/gateway/faults.ts";
-import type * as Gateways from "#dev/gateway/server.ts";
-import type * as SignIns from "#dev/gateway/signed-in.ts";
 import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
-import { load, startHere } from "./app-here.ts";
+import { startHere } from "./app-here.ts";
 import { askOnCard, cardSeen, clearCards, pressAsMeant } from "./at-card.ts";
-import { picture } from "./journey.ts";
+import { picture, signedIn, startGateway } from "./journey.ts";
 
 // Lines go from the gateway's voice to the main window's player, or fail in each way that they can.
 const LONG = "This sentence goes on for a good while, so that it can be stopped. ".repeat(15);
 
-// The built copies, so that the app recognises the client's errors.
-const { startGateway } = (await load("dev/gateway/server.js")) as typeof Gateways;
-const { signedIn } = (await load("dev/gateway/signed-in.js")) as typeof SignIns;
 const gateway = await startGateway({ paceMs: 0 });
 afterAll(() => gateway.close());
 

@@ -1,12 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { Question } from "#dev/gateway/responders/responder.ts";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
-import { startGateway } from "#dev/gateway/server.ts";
-import { signedIn } from "#dev/gateway/signed-in.ts";
 import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import { acksFor } from "#main/moxel/talk/spoken-lines/index.ts";
 import { keepSceneRead, startHere } from "./app-here.ts";
-import { picture } from "./journey.ts";
+import { picture, scriptedResponder, signedIn, startGateway } from "./journey.ts";
 
 // Turns are committed as the routing commits them, and followed to the overlay and the voice.
 

@@ -1,15 +1,12 @@
 import { beforeAll, expect, test } from "vitest";
-import type * as Gateways from "#dev/gateway/server.ts";
-import type * as SignIns from "#dev/gateway/signed-in.ts";
+import type { Gateway } from "#dev/gateway/server.ts";
 import type * as People from "#dev/driver/person.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
-import { bootHere, load } from "./app-here.ts";
+import { bootHere } from "./app-here.ts";
+import { signedIn, startGateway } from "./journey.ts";
 
 // The app runs in this process, so that the test can sign somebody in.
-const { startGateway } = (await load("dev/gateway/server.js")) as typeof Gateways;
-const { signedIn } = (await load("dev/gateway/signed-in.js")) as typeof SignIns;
-
-let gateway: Gateways.Gateway;
+let gateway: Gateway;
 let person: People.Person;
 
 beforeAll(async () => {

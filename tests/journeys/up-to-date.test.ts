@@ -3,8 +3,7 @@ import { join } from "node:path";
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import type { Question } from "#dev/gateway/responders/responder.ts";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
-import { beginJourney } from "./journey.ts";
+import { beginJourney, scriptedResponder } from "./journey.ts";
 
 // The user changes a name, a document and a skill, and the next question goes by what holds now.
 const PAGE = "index.html";

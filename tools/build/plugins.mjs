@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import { posix } from "node:path";
 import { outputPath, outputSpecifier, resolveImport, toProjectPath } from "./paths.mjs";
 
-/** Holds every file of the main-process bundle, without subfolders. */
+/** Holds every file of the main-process bundle, without subfolders, and the workers of all bundles. */
 export const BUNDLE_FOLDER = "src/main";
 
 /** How a module names a worker's entry file. Bundlers do not follow it. */
@@ -33,22 +33,27 @@ export function fileByFile() {
 
 /**
  * Makes `import.meta.url` and `import.meta.dirname` in a bundled module name the module's own folder, where its data files
- * are copied. Adds each worker entry that a module names to `workers`.
+ * are copied. The bundle's files stand in `folder`, without subfolders. Adds each worker entry that a module names to
+ * `workers`.
  */
-export function keepLocations(workers) {
+export function keepLocations(workers, folder) {
   return {
     name: "keep-locations",
     setup({ onLoad, initialOptions: { absWorkingDir: root } }) {
       onLoad({ filter: /\.ts$/ }, async ({ path }) => {
         const file = toProjectPath(root, path);
-        const own = outputSpecifier(`${BUNDLE_FOLDER}/index.js`, file);
+        const own = outputSpecifier(`${folder}/index.js`, file);
         const text = await readFile(path, "utf8");
         const contents = text.replace(OWN_LOCATION, (_match, worker, property) => {
           if (property === "url") return `new URL("${own}", import.meta.url).href`;
           if (property === "dirname") return `import.meta.dirname.concat("/${posix.dirname(own)}")`;
           const entry = resolveImport(worker, file);
           workers.add(entry);
-          return `new URL("./${workerName(entry)}.js", import.meta.url)`;
+          const built = outputSpecifier(
+            `${folder}/index.js`,
+            `${BUNDLE_FOLDER}/${workerName(entry)}.js`,
+          );
+          return `new URL("${built}", import.meta.url)`;
         });
         return { contents, loader: "ts" };
       });

@@ -17,9 +17,11 @@ const STOP_WORDS = new Set(
     " ",
   ),
 );
-const MONTHS = Array.from({ length: 12 }, (_, month) =>
-  new Date(2000, month).toLocaleString("en-GB", { month: "long" }),
-);
+// Written out, because every journey starts a gateway, and asking Intl for them takes longer than loading all of it.
+const MONTHS =
+  "January February March April May June July August September October November December".split(
+    " ",
+  );
 
 export function lookUp(words: string, screen: Screen): Lesson | null {
   const value = ASKS_FOR_VALUE.test(words)

@@ -26,8 +26,8 @@ export interface AtDesk {
   dropFile(path: string, at: Point): Promise<void>;
   /** Waits until this text is on the screen. */
   see(words: string): Promise<void>;
-  /** Saves a PNG of one display with all windows. */
-  look(file: string, displayId?: number): Promise<void>;
+  /** Saves a PNG of one display with all windows. For null, takes none. */
+  look(file: string | null, displayId?: number): Promise<void>;
 }
 
 const PATIENCE_MS = 180_000;
@@ -98,6 +98,7 @@ export async function sitDown(
       }, `the words “${words}”`);
     },
     async look(file, displayId) {
+      if (file === null) return;
       if (app) return app.look(file, displayId);
       const id = displayId ?? (await desktop.call("displays"))[0]?.id ?? 0;
       const png = await desktop.call("picture", id);

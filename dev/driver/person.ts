@@ -57,10 +57,10 @@ export interface Person {
   /** Presses keys such as "Enter" or "Control+Shift+K". Global shortcuts take precedence. */
   press(keys: string): Promise<void>;
 
-  /** Saves a PNG of the display with all windows. */
-  look(file: string, displayId?: number): Promise<void>;
-  /** Saves a PNG of one page, with transparency. */
-  photograph(page: string, file: string): Promise<void>;
+  /** Saves a PNG of the display with all windows. For null, takes none. */
+  look(file: string | null, displayId?: number): Promise<void>;
+  /** Saves a PNG of one page, with transparency. For null, takes none. */
+  photograph(page: string, file: string | null): Promise<void>;
 
   /** `clicks` is 2 for a double-click. */
   clickTray(clicks?: number): Promise<void>;
@@ -76,6 +76,8 @@ export interface Person {
 /** Only a failure waits this long. A launch alone can take half a minute on a busy machine. */
 const WAIT_MS = 180_000;
 const LOOK_AGAIN_MS = 50;
+/** Each look costs the page some work, so what takes long is looked at less often. */
+const LOOK_SELDOM_MS = 200;
 /** The pause between reaching a control and clicking it. */
 const REACH_MS = 150;
 
@@ -140,6 +142,7 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
     },
 
     async look(file, displayId) {
+      if (file === null) return;
       const displays = host.desktop.displays();
       const display = displays.find(({ id }) => id === displayId) ?? displays[0];
       const picture = display && (await screenPicture(host, display));
@@ -148,8 +151,10 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
       const raw = { width, height, channels: 4 } as const;
       await sharp(data, { raw }).png({ compressionLevel: 3 }).toFile(file);
     },
-    photograph: async (page, file) =>
-      writeFile(file, await (await find(page)).webContents.picture()),
+    async photograph(page, file) {
+      if (file === null) return;
+      await writeFile(file, await (await find(page)).webContents.picture());
+    },
 
     async clickTray(clicks = 1) {
       const tray = await until(async () => controls.trays[0], "a tray icon");
@@ -256,6 +261,7 @@ async function until<T>(
   ms = WAIT_MS,
 ): Promise<NonNullable<T>> {
   const end = performance.now() + ms;
+  let pauseMs = LOOK_AGAIN_MS;
   let fault = "";
   do {
     try {
@@ -264,7 +270,8 @@ async function until<T>(
     } catch (error) {
       fault = ` ${String(error)}`; // a loading page throws; report the last error
     }
-    await new Promise((done) => setTimeout(done, LOOK_AGAIN_MS));
+    await new Promise((done) => setTimeout(done, pauseMs));
+    pauseMs = Math.min(pauseMs * 1.1, LOOK_SELDOM_MS);
   } while (performance.now() < end);
   throw new Error(`Waited ${ms} ms for ${what}.${fault}`);
 }

@@ -2,8 +2,9 @@
  * NAME     readme: crops screenshots of the running app for the README
  * PURPOSE  All its pictures show the product as it is, in one shape.
  * SCOPE    node dist/dev/previews/readme.js, after the journeys that take the screenshots:
- *          npx vitest run journeys/first-run journeys/guided-walk journeys/dictation.test journeys/meeting
- *          journeys/agent.test journeys/own-export journeys/team-moxel journeys/moxel-3d
+ *          OTTERVALE_PICTURES=.cache/journeys npx vitest run journeys/first-run journeys/guided-walk
+ *          journeys/dictation.test journeys/meeting journeys/agent.test journeys/own-export journeys/team-moxel
+ *          journeys/moxel-3d
  * NOTES    The large picture, ottervale.webp, is taken by hand: `npm start -- --platform=darwin`, then type
  *          "Moxel, explain Pythagoras" in the notch, and wait until the formula is written. It is 1600 pixels wide.
  */

@@ -42,13 +42,15 @@ function film(name: string) {
         playState !== "running" || effect.getTiming().iterations === Infinity ||
         effect.target.closest(".moxel-resident"))`);
       const file = picture(`acts-${name}-${files.length + 1}`);
-      files.push(file);
+      if (file) files.push(file);
       app().core.state.win?.hide();
       await app().person.look(file);
     },
     join: async () => {
+      const whole = picture(`acts-${name}`);
+      if (!whole) return;
       const cells = await Promise.all(files.map((file) => sharp(file).resize(1000).toBuffer()));
-      await sharp(cells, { join: { across: 2, shim: 8 } }).toFile(picture(`acts-${name}`));
+      await sharp(cells, { join: { across: 2, shim: 8 } }).toFile(whole);
     },
   };
 }
@@ -83,6 +85,7 @@ const acks: string[] = [];
 const vetoes: unknown[] = [];
 beforeAll(async () => {
   const { core, dev, person } = app();
+  core.settings.setSettings({ tts: { rate: 2 } });
   core.overlays.fleet.startResident();
   await onOverlay("document.querySelector('.moxel-resident') !== null");
   await person.evaluate(

@@ -66,6 +66,7 @@ test("a plan is approved by a spoken yes, once the user could read it", async ()
   await expect(hear(app(), "Yes, I was on the phone.")).rejects.toThrow("provider not ready");
   expect([await told(), cards.pending()?.kind]).toEqual([[], "agent-card"]);
   await person.look(picture("agent-plan-still-up"));
+  await skipTime(SPOKEN_YES_MS);
   await hear(app(), "Yes, go ahead.");
   expect(await told()).toEqual(["agent-approve"]);
   expect(core.cards.state().card).toBeNull();

@@ -27,7 +27,9 @@ test("a file is moved in a terminal, after a yes to the command", async () => {
   await answerCard(app(), "agent-ask-approve");
   await shows(app(), "Done in Terminal.");
   await app().person.look(picture("agent-in-powershell"));
-  expect(desktop.focusedField()?.text.value).toMatch(/Ada\\Documents\n[^]*garden\.txt/);
+  await expect
+    .poll(() => desktop.focusedField()?.text.value)
+    .toMatch(/Ada\\Documents\n[^]*garden\.txt/);
 });
 
 test("a quit in the middle of a task sends nothing more", async () => {

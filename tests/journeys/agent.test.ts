@@ -35,7 +35,7 @@ test("a task is done in the app in front, asks before it sends, and follows a wi
 test.skipIf(!gateway.speech.canSpeak)(
   "words dictated while a task writes a mail stay out of it, and can be typed afterwards",
   async () => {
-    const { core, desk, dev, features, hands, person } = app();
+    const { core, desk, dev, features, hands, person, skipTime } = app();
     const { desktop } = desk;
     const written = () => desktop.focusedField()?.text.value;
     const said = "The crane has been painted blue.";
@@ -58,6 +58,8 @@ test.skipIf(!gateway.speech.canSpeak)(
     expect(written()).toBe(before);
 
     await answerCard(app(), ASK);
+    await shows(app(), "Done in Mail.");
+    await skipTime(12_000); // the user has read it
     await shows(app(), "Click where they should go.");
     await person.look(picture("agent-dictated-offered"));
     desktop.bringToFront(LETTER);

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
 import { startHere } from "./app-here.ts";
 import { askOnCard, cardSeen, pressAsMeant } from "./at-card.ts";
 import { picture, signInHere } from "./journey.ts";
@@ -69,7 +70,9 @@ test("ordinary words keep the card and say that notes go on; a spoken no ends th
     "overlay.html",
     `document.body.innerText.includes("Still taking notes.")`,
   );
+  await cardSeen(app());
   await app().person.look(picture("consent-card-restated"));
+  await app().skipTime(SPOKEN_YES_MS); // the user has read it
   expect(heard("No, please don’t.")).toBe(true);
   expect([notes().capturing(), owner()]).not.toEqual([false, "nt-consent"]);
 });

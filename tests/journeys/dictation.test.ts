@@ -39,7 +39,7 @@ test("speech during a hold is cleaned up and typed at the cursor", async ({ skip
     await app.evaluate("index.html", TYPED);
   });
   await app.look(picture("dictation"));
-  expect(await noteStands()).toBe(`${before} Tell the caretaker, Mr Holm, I am late.`);
+  await expect.poll(noteStands).toBe(`${before} Tell the caretaker, Mr Holm, I am late.`);
 });
 
 test("words that end a running walkthrough are not typed into the note", async ({ skip }) => {
@@ -132,6 +132,7 @@ test("words that could not be typed survive a sign-out, and are offered to nobod
   await signIn("grace@ottervale.example");
   await app.skipTime(60_000);
   await app.look(picture("dictation-other-account"));
+  await app.evaluate("overlay.html", "new Promise((done) => setTimeout(done, 500))"); // it would have come by now
   expect(await app.evaluate("overlay.html", offer)).toBe(false);
   await app.evaluate("index.html", "ov.authSignOut()");
 
@@ -144,10 +145,9 @@ test("words that could not be typed survive a sign-out, and are offered to nobod
 });
 
 test("snippets survive a restart", async () => {
-  const ask = () => app.waitFor("index.html", "ov.dictationSnippets()");
-  const known = await ask();
-  await app.quit();
-  await start();
-  expect(await ask()).toEqual(known);
-  expect(known).toEqual({ ok: true, snippets: { caretaker: "caretaker, Mr Holm," } });
+  // The first test has added one, and the app has been started anew since.
+  expect(await app.waitFor("index.html", "ov.dictationSnippets()")).toEqual({
+    ok: true,
+    snippets: { caretaker: "caretaker, Mr Holm," },
+  });
 });

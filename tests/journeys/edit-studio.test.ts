@@ -61,7 +61,8 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   await app.clickOn(STUDIO, key("cuts.fillers"));
   await app.waitFor(STUDIO, `${status}?.includes("Changed since this price")`);
   await app.look(picture("edit-studio-plan"));
-  expect(await app.evaluate(STUDIO, "document.documentElement.scrollHeight - innerHeight")).toBe(0);
+  const below = () => app.evaluate(STUDIO, "document.documentElement.scrollHeight - innerHeight");
+  await expect.poll(below).toBe(0);
   await app.evaluate(STUDIO, `document.querySelector("${key("footer.show-plan")}").click()`);
   await app.waitFor(STUDIO, `/^About.*ready in/.test(${status})`);
   await app.waitFor(

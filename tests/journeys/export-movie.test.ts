@@ -96,6 +96,7 @@ test("Ottervale makes a movie itself, and a cancelled one leaves nothing behind"
   expect(shares.at(-1)).toBe(1);
   const { streams } = ffprobe(shot.output.file);
   expect(streams.map(({ codec_name }) => codec_name)).toEqual(["h264", "aac"]);
-  ffmpeg("-ss 0.6 -i FILE -frames:v 1", shot.output.file, picture("exported-movie"));
+  const still = picture("exported-movie");
+  if (still) ffmpeg("-ss 0.6 -i FILE -frames:v 1", shot.output.file, still);
   expect(app().core.busy.export()).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
@@ -11,20 +11,12 @@ const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
 let app: RunningApp;
 let ada: AtDesk;
 
-/** Tests share a launch until one fails or changes the desktop. */
-let isReusable = false;
-
-beforeEach(async () => {
-  if (isReusable) return;
+beforeAll(async () => {
   app = await launchSignedIn({ platform: "win32", scene: "fair" });
   await overlayHas("document.querySelector('.moxel-resident') !== null");
   ada = await sitDown(app.desktop, { app });
-  isReusable = true;
 });
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") isReusable = false;
-  if (!isReusable) await app?.quit();
-});
+beforeEach(() => app.desktop.call("bringToFront", POSTERS));
 
 const main = (code: string) => app.evaluate("index.html", code);
 const overlayHas = (expression: string) => app.waitFor("overlay.html", expression);
@@ -36,6 +28,12 @@ async function look(name: string): Promise<void> {
   await app.look(picture(`guided-walk-${name}`));
 }
 const ringsGone = () => overlayHas("document.querySelectorAll('.moxel-mark').length === 0");
+
+/** Starts to guide the user through the goal, up to the first ring. */
+async function guide(): Promise<void> {
+  await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
+  await ringed("Export");
+}
 
 /** Waits until exactly one ring is at rest around this control, and the message names the step. */
 async function ringed(name: string, step = name): Promise<void> {
@@ -66,9 +64,7 @@ const between = (least: number, most: number): unknown =>
   expect.toSatisfy((edge: number) => edge > least && edge < most, `between ${least} and ${most}`);
 
 test("guides through a poster's export while the window moves and the user acts ahead", async () => {
-  isReusable = false;
-  await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
-  await ringed("Export");
+  await guide();
   await look("1-first");
 
   await app.scroll({ x: 650, y: 420 }, 0, 70);
@@ -98,6 +94,8 @@ test("guides through a poster's export while the window moves and the user acts 
   await overlayHas("!document.querySelector('.moxel-session-chip')");
   const { sessions } = (await main("ov.moxelSessionList()")) as { sessions: { status: string }[] };
   expect(sessions.map(({ status }) => status)).toEqual(["done"]);
+  await app.desktop.call("moveWindow", "poster", { x: 60, y: 70 });
+  await app.scroll({ x: 650, y: 420 }, 0, -70);
 });
 
 /** A button on the overlay takes clicks only once the pointer is on it. */
@@ -132,10 +130,7 @@ test.for([
   {
     what: "a session",
     sign: ".moxel-session-chip",
-    begin: async () => {
-      await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
-      await ringed("Export");
-    },
+    begin: guide,
   },
   {
     what: "an answer in steps",
@@ -159,12 +154,12 @@ test.for([
 });
 
 test("a session's ring returns after a question in between", async () => {
-  isReusable = false;
-  await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
-  await ringed("Export");
+  await guide();
   await ask("Where is Copy poster?");
   await overlayHas(`document.querySelector(".moxel-overlay-msg")?.textContent !== "Press Export."`);
   await ringed("Export");
+  await main("ov.moxelSessionEnd()");
+  await ringsGone();
 });
 
 test("an answer in steps waits for the user, goes back and forward, and ends on a typed stop", async () => {
@@ -236,7 +231,6 @@ test("a task leads from one app into the next", async () => {
 });
 
 test("a control missing from the accessibility read is found in the screenshot", async () => {
-  isReusable = false;
   await app.desktop.call("bringToFront", WRITER);
   await app.desktop.call("setFault", "ottervale-uia", "refuse:elevated-target");
   const { x, y, width, height } = (await app.desktop.call("find", "Italic"))?.at ?? expect.fail();
@@ -244,12 +238,11 @@ test("a control missing from the accessibility read is found in the screenshot",
   await expect
     .poll(() => main("ov.moxelRefreshTarget({ label: 'Italic' })"))
     .toMatchObject({ ok: true, source: "vision", bounds });
+  await app.desktop.call("setFault", "ottervale-uia", null);
 });
 
 test("a step and its chip return after the display has changed", async () => {
-  isReusable = false;
-  await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
-  await ringed("Export");
+  await guide();
   const displays = await app.desktop.call("displays");
   await app.desktop.call(
     "setDisplays",

@@ -8,7 +8,7 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { afterAll, afterEach, vi } from "vitest";
 import type { AtDesk } from "#dev/driver/at-desk.ts";
 import { gatewayEnv, signedInEnv } from "#dev/gateway/app-env.ts";
@@ -16,7 +16,6 @@ import type { Gateway, GatewayOptions } from "#dev/gateway/server.ts";
 import { VOICE_RATE, voiceArguments, WAV_HEADER_BYTES } from "#dev/gateway/voice.ts";
 import { launchApp, type LaunchOptions, type RunningApp } from "#dev/driver/launch.ts";
 import type * as InProcessGateway from "#dev/shell/in-process-gateway.ts";
-import { projectRoot } from "#dev/shell/project-root.ts";
 import { BYTES_PER_SAMPLE, toWav } from "#main/audio/pcm.ts";
 
 /** The built gateway. It shares its modules with the built app, which recognises the errors of this client. */
@@ -85,14 +84,26 @@ export async function signInHere(options?: GatewayOptions): Promise<Gateway> {
   return gateway;
 }
 
-/** Returns the path at which to save a screenshot with this name. */
-export function picture(name: string): string {
-  const folder = join(projectRoot(), ".cache", "journeys");
+/**
+ * Returns the path at which to save a screenshot with this name, in the folder that OTTERVALE_PICTURES names. Returns null
+ * without one: a picture of the screen takes a second of processor time, and nobody looks at those of a whole run.
+ */
+export function picture(name: string): string | null {
+  const folder = process.env["OTTERVALE_PICTURES"];
+  if (!folder) return null;
   mkdirSync(folder, { recursive: true });
-  return join(folder, `${name}.png`);
+  return resolve(folder, `${name}.png`);
 }
 
-/** Returns the serious accessibility faults inside an element as it is now, each with the elements that it concerns. */
+/** Resolves once colours and positions have stopped changing, since contrast is measured. Some pages never rest. */
+const AT_REST = `Promise.race([
+  new Promise((done) => setTimeout(done, 1000)),
+  Promise.allSettled(document.getAnimations()
+    .filter(({ effect }) => effect.getComputedTiming().endTime !== Infinity)
+    .map(({ finished }) => finished)),
+])`;
+
+/** Returns the serious accessibility faults inside an element, each with the elements that it concerns. */
 export async function accessFaults(
   app: Pick<RunningApp, "evaluate">,
   page: string,
@@ -104,7 +115,7 @@ export async function accessFaults(
   }
   // The app's pages have no frames. Looking for some takes as long as all else.
   const options = { resultTypes: ["violations"], iframes: false, preload: false };
-  const faults = `axe.run(document.querySelector(${JSON.stringify(within)}), ${JSON.stringify(options)}).then(({ violations }) =>
+  const faults = `${AT_REST}.then(() => axe.run(document.querySelector(${JSON.stringify(within)}), ${JSON.stringify(options)})).then(({ violations }) =>
     violations
       .filter(({ impact }) => impact === "serious" || impact === "critical")
       .map(({ id, nodes }) => id + ": " + nodes.map(({ html }) => html).join(" ")))`;

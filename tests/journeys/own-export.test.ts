@@ -136,7 +136,8 @@ test.skipIf(!gateway.speech.canSpeak)(
     expect(Math.abs(clickIn(movie, expected) - expected)).toBeLessThan(0.001);
     const middle = shown.indexOf(frameAt(((second?.start ?? 0) + (second?.end ?? 0)) / 2));
     expect(brightestBelow(movie, middle)).toBeGreaterThan(220);
-    ffmpeg(`-i FILE -vf select=eq(n\\,${middle}) -frames:v 1`, movie, picture("own-export-movie"));
+    const still = picture("own-export-movie");
+    if (still) ffmpeg(`-i FILE -vf select=eq(n\\,${middle}) -frames:v 1`, movie, still);
 
     // The edit and its change.
     expect(await paid()).toEqual({ runs: 2, listened: 1 });

@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import sharp from "sharp";
 import { beforeAll, expect, test } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
@@ -8,7 +9,7 @@ const QUESTION = "How do I share this chart?";
 const ANSWER = "To send this, press Share.";
 const PATIENT_MS = 60_000;
 
-const { gateway, launchSignedIn } = await beginJourney({ paceMs: 40 });
+const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 40 });
 let app: RunningApp;
 beforeAll(async () => {
   app = await launchSignedIn({ platform: "win32", scene: "charts" });
@@ -43,7 +44,7 @@ test("the answer to a question in the panel is drawn around the button that it i
   await app.press("Enter");
 
   await app.waitFor("overlay.html", INK_STANDS);
-  const seen = picture("panel-question");
+  const seen = picture("panel-question") ?? join(newFolder(), "panel-question.png");
   await app.look(seen);
   const ink = await inkOn(seen);
   const share = await app.desktop.call("find", "Share");

@@ -69,7 +69,7 @@ test("Moxel, a cue and a card keep off the status band", async () => {
   cue("So about the budget | what is the timeline for the second half?");
   expect(await covers(".moxel-cue")).toBe(false);
   await look("cue");
-  expect(await takers()).toEqual(["shape"]);
+  await expect.poll(takers).toEqual(["shape"]);
 
   const actions = [
     { id: "agent-ask-approve", label: "Write it" },
@@ -80,7 +80,7 @@ test("Moxel, a cue and a card keep off the status band", async () => {
   await cardSeen(app());
   expect(await covers(".say-card")).toBe(false);
   await look("question");
-  expect(await takers()).toEqual(["card", "shape"]);
+  await expect.poll(takers).toEqual(["card", "shape"]);
   features.tts.speech.band.set("idle");
 });
 
@@ -123,7 +123,7 @@ test("a double-click docks Moxel, and a cue calls the character out", async () =
   await onOverlay(`${MOXEL}.matches('.moxel-resident-docked')`);
   await expect.poll(isSolid).toBe(false);
   await look("docked");
-  expect(await takers()).toEqual([]);
+  await expect.poll(takers).toEqual([]);
   cue("Good point. | Can we ship on Friday?");
   await onOverlay(`${MOXEL}.style.transform === ''`);
   await look("called-out");

@@ -52,6 +52,30 @@ test("every page is accessible", async () => {
   }
 });
 
+test("Play brings the team onto the screen, with their voices", async () => {
+  const overlay = "overlay.html";
+  const seen = `[...document.querySelectorAll(".moxel-team-welcome-actor")].filter((it) => {
+    const { x, width } = it.getBoundingClientRect();
+    return it.style.opacity > 0 && x + width / 2 > 0 && x + width / 2 < innerWidth;
+  }).length`;
+  const rememberLastSound = `(() => {
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = function () {
+      window.lastSound = this;
+      return play.call(this);
+    };
+  })()`;
+  expect(await app.evaluate(overlay, seen)).toBe(0);
+  await app.evaluate(overlay, rememberLastSound);
+  await click("#tab-moxel");
+  await click("#team-welcome-play");
+  await app.waitFor(overlay, "window.lastSound?.currentTime > 1");
+  await app.waitFor(overlay, `${seen} === 5`);
+  await app.look(picture("team-welcome"));
+  expect(await app.evaluate(overlay, "lastSound.error")).toBeNull();
+  await until(`!document.querySelector("#team-welcome-play").disabled`);
+});
+
 test("typed text is saved after a pause, and a refused value is named", async () => {
   await click("#tab-profile");
   await until(`${the("#pf-email")}.value === "${SOMEBODY}"`);

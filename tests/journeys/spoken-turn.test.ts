@@ -133,7 +133,7 @@ describe.each([
     await untilPage("notices.length");
     await expectBand(null);
     await app.look(picture(`spoken-turn-${system}-no-sound`));
-    expect(await told()).toEqual({ transcripts: [""], notices: [HOLD_WORDS.noSound] });
+    await expect.poll(told).toEqual({ transcripts: [""], notices: [HOLD_WORDS.noSound] });
   });
 
   test.skipIf(!hasSpeech)("a hold that a second one cuts off is never answered", async () => {

@@ -46,11 +46,14 @@ test("the notch offers to explain the error, and the answer marks the wrong word
 });
 
 test.skipIf(!gateway.speech.canSpeak)("a dictated line break runs nothing", async () => {
-  const before = await screen();
   nextWords = "cd src new line ls";
   intoMicrophone(app, nextWords);
+  const typed = app.evaluate(
+    "index.html",
+    `new Promise((done) => ov.on("dictation:injected", done))`,
+  );
   await hands.hold("dictation", () => expect.poll(() => nextWords).toBe(""));
-  await expect.poll(screen).not.toBe(before);
+  await typed;
   await app.look(picture("terminal-dictated"));
   expect(await screen()).toMatch(/% cd src ls\.?$/i);
 });

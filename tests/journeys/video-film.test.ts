@@ -74,8 +74,10 @@ test.skipIf(!gateway.speech.canSpeak)(
       (await app.evaluate("index.html", `editing.storyBoard({ runId: "${runId}" })`)) as {
         board: Board;
       };
-    await app.clickOn("overlay.html", "[data-action=video-story-open]");
-    await app.waitFor("index.html", "document.querySelectorAll('#sb-host [data-act=drop]').length");
+    const hasShots = "document.querySelectorAll('#sb-host [data-act=drop]').length > 0";
+    await agree(app, "[data-action=video-story-open]", async () =>
+      Boolean(await app.evaluate("index.html", hasShots)),
+    );
     await app.photograph("index.html", picture("film-storyboard"));
     const before = (await board()).board;
     const dropped = shotsOf(before).find(({ clip }) => clip === "c002");

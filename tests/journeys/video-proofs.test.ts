@@ -108,7 +108,8 @@ test(
     await saveAs("Touched up");
     const movie = join(checks, "Touched up.mov");
     await vi.waitUntil(() => existsSync(movie));
-    ffmpeg("-i FILE -frames:v 1 FILE", movie, picture("proof-movie"));
+    const still = picture("proof-movie");
+    if (still) ffmpeg("-i FILE -frames:v 1 FILE", movie, still);
     /** How much neighbours on the forehead differ. */
     const roughness = (video: string) => {
       const part = `crop=12:8:${FACE.x - 6}:${FACE.y - 49},format=gray`;

@@ -32,6 +32,12 @@ const hasSpeech = gateway.speech.canSpeak && gateway.speech.canHear;
 let app: RunningApp;
 let page: Page;
 
+/** Saves a picture of the viewer. */
+async function save(name: string): Promise<void> {
+  const path = picture(name);
+  if (path) await page.screenshot({ path });
+}
+
 beforeAll(async () => {
   app = await launchSignedIn(options);
   const address = await vi.waitUntil(() => /use it at (\S+)/.exec(app.output())?.[1]);
@@ -99,7 +105,7 @@ test("a click on a request is answered, and the viewer shows the ink on the cont
   });
   await page.getByRole("button", { name: "How do I share this chart?" }).click();
   await poll(() => inkShownIn(around)).toBeGreaterThan(200);
-  await page.screenshot({ path: picture("viewer-answer") });
+  await save("viewer-answer");
 });
 
 test.skipIf(!hasSpeech)("a question held into the Talk button is answered and drawn", async () => {
@@ -114,7 +120,7 @@ test.skipIf(!hasSpeech)("a question held into the Talk button is answered and dr
   await page.mouse.up();
   await inMainWindow(`answered.includes("June was your best month")`);
   await onOverlay("document.querySelector('.moxel-mark') !== null");
-  await page.screenshot({ path: picture("viewer-talk-button") });
+  await save("viewer-talk-button");
 });
 
 test("what is typed right after a click on the tray icon arrives whole, and Next works", async () => {
@@ -171,7 +177,7 @@ test("another scene and system come up in the same page, where the development v
   await onOverlay("document.querySelector('.moxel-resident') !== null");
   await page.getByRole("button", { name: "See you at the fair." }).click();
   await poll(async () => (await app.desktop.call("readField"))?.value).toMatch(/at the fair\.$/);
-  await page.screenshot({ path: picture("viewer-dictated") });
+  await save("viewer-dictated");
 });
 
 test("a spoken how-to is guided on the Mac", async ({ skip }) => {
@@ -184,5 +190,5 @@ test("a spoken how-to is guided on the Mac", async ({ skip }) => {
   await poll(async () => (await app.desktop.call("words")).map(({ text }) => text)).not.toContain(
     "Listening",
   );
-  await page.screenshot({ path: picture("viewer-guided") });
+  await save("viewer-guided");
 });

@@ -7,6 +7,7 @@ import { loadMoxel3d } from "../load.ts";
 import type { Box } from "../../common/geometry.ts";
 import type { Resident3d } from "./index.ts";
 
+const START = 1_700_000_000_000;
 const DIMS = { w: 162, h: 164 };
 /** Where the 2D drawing has its soles, in a box of that size. */
 const FEET = { x: 76, y: 138 };
@@ -23,6 +24,7 @@ beforeAll(async () => {
   await page.viewport(1280, 800);
   const lib = await loadMoxel3d();
   startFakePageTime();
+  Date.now = () => START + performance.now(); // moves Moxel, who would jump on a busy machine
   host = document.createElement("div");
   host.style.cssText = `position: fixed; left: 200px; top: 150px; width: ${DIMS.w}px; height: ${DIMS.h}px`;
   document.body.replaceChildren(host);
@@ -84,9 +86,12 @@ test("is carried, and lands beside where it was let go, with its box under it", 
   await until(() => expect(height()).toBeLessThan(-20));
   resident.drop(window.innerWidth);
   await until(() => expect(log).toEqual([expect.stringMatching(/^landed/)]));
-  await until(() => expect(height()).toBeCloseTo(0, -1));
-  const after = resident.painted();
-  expect((after?.x ?? 0) + (after?.w ?? 0) / 2).toBeCloseTo(host.offsetLeft + FEET.x, -0.5);
+  // It sways for a moment after it has landed.
+  await until(() => {
+    expect(height()).toBeCloseTo(0, -1);
+    const after = resident.painted();
+    expect((after?.x ?? 0) + (after?.w ?? 0) / 2).toBeCloseTo(host.offsetLeft + FEET.x, -0.5);
+  });
 });
 
 test("is never cut off by its canvas in a quick drag, also when it is caught in its fall", async () => {

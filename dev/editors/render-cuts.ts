@@ -60,7 +60,7 @@ export async function renderCuts(file: string, timeline: Timeline): Promise<void
   const size = timeline.size ?? (enlarged && sizeOf(enlarged));
   const partial = `${file}.part${extname(file)}`;
   const inputs = [...cuts, ...connected].flatMap((cut) => ["-threads", "1", "-i", cut.file]);
-  const coded = `-map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -preset veryfast -crf 18 -pix_fmt yuv420p -c:a aac`;
+  const coded = `-filter_complex_threads 1 -map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -preset ultrafast -crf 18 -threads 1 -pix_fmt yuv420p -c:a aac`;
   const { titles = [] } = timeline;
   const texts = titles.map((title, at) => {
     const text = `${partial}.${at}.txt`;

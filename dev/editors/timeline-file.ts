@@ -3,7 +3,6 @@
  * PURPOSE  An edit is only proven by an editor that shares no code with what wrote it.
  * SCOPE    readProjects, writeProject, checkMedia, renderMovie
  */
-import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
@@ -160,10 +159,7 @@ function mediaOf({ assets }: HeldProject, id: string): { file: string; start: nu
 }
 
 /** In seconds. */
-export function mediaLength(file: string): number {
-  const shown = ["-v", "error", "-show_entries", "format=duration", "-of", "csv=p=0"];
-  return Number(execFileSync("ffprobe", [...shown, file]).toString());
-}
+export const mediaLength = (file: string): number => Number(ffprobe(file).format.duration);
 
 /** In seconds. The labels of drop-frame timecode skip two numbers in nine minutes of ten. */
 function timecodeStart(file: string): number {

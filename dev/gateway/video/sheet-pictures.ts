@@ -3,7 +3,7 @@
  * PURPOSE  The engine sees a recording only on these. Faces and jumps are found in their pixels.
  * SCOPE    readSheet, faceIn a tile, and differenceOf two tiles
  */
-import { execFileSync } from "node:child_process";
+import { decode } from "jpeg-js";
 import type { Box } from "#main/editing/frames/sheet-layout.ts";
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { Refused } from "../refusals.ts";
@@ -29,7 +29,6 @@ export interface SheetPicture {
 }
 
 const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
-const MAX_PIXELS = 64 * 1024 * 1024;
 
 export function readSheet({ b64, width, height, tiles }: UnknownRecord): SheetPicture[] {
   const jpeg = Buffer.from(typeof b64 === "string" ? b64 : "", "base64");
@@ -44,10 +43,9 @@ export function readSheet({ b64, width, height, tiles }: UnknownRecord): SheetPi
   }));
 }
 
-function pixelsOf(jpeg: Buffer): Buffer {
-  const args = "-v error -f mjpeg -i pipe:0 -f rawvideo -pix_fmt rgb24 pipe:1".split(" ");
+function pixelsOf(jpeg: Buffer): Uint8Array {
   try {
-    return execFileSync("ffmpeg", args, { input: jpeg, maxBuffer: MAX_PIXELS });
+    return decode(jpeg, { formatAsRGBA: false, useTArray: true }).data;
   } catch {
     throw new Refused("invalid_request");
   }

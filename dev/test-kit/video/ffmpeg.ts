@@ -3,23 +3,39 @@
  * PURPOSE  A movie that only our own reader can read proves nothing.
  */
 import { execFileSync, type ExecFileSyncOptions } from "node:child_process";
+import { copyFileSync, statSync } from "node:fs";
+import { extname } from "node:path";
+import { madeOnce } from "./made-once.ts";
 
 const OPTIONS: ExecFileSyncOptions = {
   maxBuffer: 256 * 1024 * 1024,
   stdio: ["ignore", "pipe", "pipe"],
 };
 
+/** For such short media, threads cost more than they help: up to a third of the processor time. */
+const ONE_THREAD = ["-threads", "1"];
+const FILTERS = ["-filter_threads", "1", "-filter_complex_threads", "1"];
+
 /**
  * Returns what ffmpeg writes to "pipe:1". The options are split at spaces, and each FILE in them
- * stands for the next file. A file that is left over is the output.
+ * stands for the next file. A file that is left over is the output. One that is made from options
+ * alone is made once, and copied from then on.
  */
 export function ffmpeg(options: string, ...files: string[]): Buffer {
-  return Buffer.from(execFileSync("ffmpeg", ffmpegArguments(options, files), OPTIONS));
+  const run = (...used: string[]) =>
+    Buffer.from(execFileSync("ffmpeg", ffmpegArguments(options, used), OPTIONS));
+  const [output, ...others] = files;
+  if (!output || others.length > 0 || options.includes("-i FILE")) return run(...files);
+  copyFileSync(madeOnce([options], extname(output), run), output);
+  return Buffer.alloc(0);
 }
 
 export function ffmpegArguments(options: string, [...files]: readonly string[]): string[] {
   const named = options.split(" ").map((word) => (word === "FILE" ? (files.shift() ?? "") : word));
-  return ["-v", "error", "-xerror", "-y", ...named, ...files];
+  const inputs = [...named, ...files];
+  const output = inputs.splice(-1);
+  const first = ["-v", "error", "-xerror", "-y", ...FILTERS];
+  return [...first, ...ONE_THREAD, ...inputs, ...ONE_THREAD, ...output];
 }
 
 export interface Probed {
@@ -28,10 +44,19 @@ export interface Probed {
   chapters: { start_time: string; end_time: string; tags?: { title?: string } }[];
 }
 
+/** What was read of each file, by its path and its state. */
+const answers = new Map<string, string>();
+
+/** Reads an unchanged file once, since a start of ffprobe takes a third of a second of processor time. */
 export function ffprobe(file: string): Probed {
+  const { ino, size, ctimeNs } = statSync(file, { bigint: true });
+  const state = [file, ino, size, ctimeNs].join("|");
   const shown = ["-show_format", "-show_streams", "-show_chapters", "-of", "json"];
-  const answer = execFileSync("ffprobe", ["-v", "error", ...shown, file], OPTIONS);
-  const probed: Probed = JSON.parse(answer.toString());
+  const answer =
+    answers.get(state) ??
+    execFileSync("ffprobe", ["-v", "error", ...shown, file], OPTIONS).toString();
+  answers.set(state, answer);
+  const probed: Probed = JSON.parse(answer);
   return probed;
 }
 

@@ -4,11 +4,12 @@
  * SCOPE    makeTalk speaks a script over numbered frames. frameNumbers reads the numbers of any movie made from it.
  */
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, extname, join } from "node:path";
 import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import { levelsOf, type Phrase } from "#dev/gateway/known-recordings.ts";
 import { ffmpeg } from "./ffmpeg.ts";
+import { madeOnce } from "./made-once.ts";
 
 /** A text is said. A number is a pause, in seconds. */
 export type Script = readonly (string | number)[];
@@ -118,16 +119,17 @@ export function makeTalk(
   const drifting =
     `[1:v]loop=-1:1,settb=1/(${rate}),setpts=N,crop=${WIDTH}:${HEIGHT}:280+260*sin(n/600):60[b];` +
     "[2:v][b]overlay[d];[d][3:v]overlay[v]";
-  ffmpeg(
+  const options =
     `-f s16le -ar ${RATE} -ac 1 -i FILE ${scenery ? "-i FILE" : rows} ` +
-      `-f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${rate}:d=${duration} ` +
-      `-f rawvideo -pix_fmt rgba -s ${WIDTH}x${HEIGHT} -r 1 -i FILE ` +
-      `-filter_complex ${scenery ? drifting : numbered} -map [v] -map 0:a -t ${duration} ` +
-      "-c:v libx264 -preset ultrafast -crf 14 -pix_fmt yuv420p -c:a aac -b:a 128k" +
-      (hasTimecode ? " -timecode 01:00:00;00" : ""),
-    raw,
-    scenery ?? numbers,
-    speaker,
+    `-f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${rate}:d=${duration} ` +
+    `-f rawvideo -pix_fmt rgba -s ${WIDTH}x${HEIGHT} -r 1 -i FILE ` +
+    `-filter_complex ${scenery ? drifting : numbered} -map [v] -map 0:a -t ${duration} ` +
+    "-c:v libx264 -preset ultrafast -crf 14 -pix_fmt yuv420p -c:a aac -b:a 128k" +
+    (hasTimecode ? " -timecode 01:00:00;00" : "");
+  const inputs = [raw, scenery ?? numbers, speaker];
+  const recipe = [options, ...inputs.map((input) => readFileSync(input))];
+  copyFileSync(
+    madeOnce(recipe, extname(file), (made) => ffmpeg(options, ...inputs, made)),
     file,
   );
   for (const made of [raw, numbers, speaker]) rmSync(made);
@@ -200,30 +202,16 @@ export function speak(script: Script): { sound: Buffer; phrases: Phrase[] } {
 
 /** Without the silence before and after the words. */
 function spoken(text: string): Buffer {
-  const wav = execFileSync("espeak-ng", ["-v", "en-us", "-s", "150", "--stdout", text], {
-    maxBuffer: 64 * 1024 * 1024,
-  });
   const trim = "silenceremove=start_periods=1:start_threshold=-50dB";
-  const both = `${trim},areverse,${trim},areverse`;
-  return execFileSync(
-    "ffmpeg",
-    [
-      "-v",
-      "error",
-      "-i",
-      "pipe:0",
-      "-af",
-      both,
-      "-f",
-      "s16le",
-      "-ar",
-      String(RATE),
-      "-ac",
-      "1",
-      "pipe:1",
-    ],
-    { input: wav, maxBuffer: 64 * 1024 * 1024 },
-  );
+  const options = `-i FILE -af ${trim},areverse,${trim},areverse -f s16le -ar ${RATE} -ac 1 FILE`;
+  const voice = ["-v", "en-us", "-s", "150"];
+  const made = madeOnce([text, options, ...voice], ".raw", (file) => {
+    const wav = `${file}.wav`;
+    execFileSync("espeak-ng", [...voice, "-w", wav, text]);
+    ffmpeg(options, wav, file);
+    rmSync(wav);
+  });
+  return readFileSync(made);
 }
 
 /** The number that each picture of a movie shows, or the one in a lower row. */

@@ -27,7 +27,7 @@ export const ffmpegFrames: { video: Pick<Platform["video"], "decode"> } = {
         const path = join(outFile, `frame-${i}.rgba`);
         const filter = `scale=${full.join(":")},crop=${w}:${h}:${x0}:${y0}`;
         const raw = "-frames:v 1 -f rawvideo -pix_fmt rgba FILE";
-        ffmpeg(`-threads 1 -ss ${t} -i FILE -vf ${filter} ${raw}`, file, path);
+        ffmpeg(`-ss ${t} -i FILE -vf ${filter} ${raw}`, file, path);
         return { file: path, width: w, height: h, full, x0, y0, at: [t * 1000, 1000] };
       });
       return { ok: true, stdout: JSON.stringify(answer) };

@@ -4,6 +4,7 @@
  * SCOPE    Exports loadApp and showApp, for `boot`.
  */
 import type { FirstWindow } from "#main/overlay/fleet/first-window.ts";
+import { isQuietStart } from "#main/shared/build-policy.ts";
 import type { Core } from "./core/contract.ts";
 import { loadFeatures } from "./core/features.ts";
 import type { Startup } from "./core/startup.ts";
@@ -26,7 +27,7 @@ export async function loadApp(
   return (root, first) => {
     const core = buildCore(root, first);
     // Its page loads while the features are wired. The end of setup starts the resident otherwise.
-    if (!core.state.firstRunPending) core.overlays.fleet.startResident();
+    if (!core.state.firstRunPending) core.overlays.fleet.startResident({ awake: isQuietStart() });
     return { core, features: features.start(core) };
   };
 }

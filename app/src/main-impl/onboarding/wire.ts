@@ -2,10 +2,9 @@
  * NAME     wire: sets up what Moxel does unasked at a start and during setup
  * PURPOSE  The greeting, the team's welcome, the drawing demonstration and the warm acknowledgements.
  * SCOPE    The `onboarding` feature.
- * NOTES    OTTERVALE_QUIET_START=1 starts a development run without any of the speech. The test driver
- *          sets it, so that a journey hears only what it asked for.
+ * NOTES    A quiet start has none of the speech.
  */
-import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { isQuietStart } from "#main/shared/build-policy.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 import { wireDrawDemo } from "./draw-demo.ts";
@@ -19,7 +18,7 @@ export function wire(core: Core, features: Needs<typeof needs>): object {
   const greeting = wireGreeting(core, features);
   const scheduleTeamWelcome = wireTeamWelcome(core, greeting);
   host.parts.contribute({ clearOnboardingDemo: wireDrawDemo(core, tts) });
-  if (!isRealPackaged() && process.env["OTTERVALE_QUIET_START"] === "1") return {};
+  if (isQuietStart()) return {};
 
   host.parts.contribute({ scheduleTeamWelcome, scheduleGreeting: greeting.schedule });
   // Read early: a setup that ends before the "home" stage has scheduled its own hello.

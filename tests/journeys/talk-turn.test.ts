@@ -150,8 +150,12 @@ test("a guide outlines its first step from the plan, then leads step by step", a
 
 test("steps that the user has left are not spoken, although their lines were waiting", async () => {
   const { core, features, person } = app();
-  features.talk.bargeInNewTurn(); // the steps of the test before would report themselves, too
+  // The steps of the test before would report themselves, too. Their page may send another line until it is cleared.
+  features.talk.bargeInNewTurn();
+  await onOverlay(`!document.querySelector(".moxel-walk-controls")`);
+  features.talk.bargeInNewTurn();
   await goesIdle();
+  spoken = [];
   const inPage = (code: string) => person.evaluate("overlay.html", code);
   const say = (text: string) => `ov.overlayNarrate({ id: "${text}", text: "${text}" });`;
   const long = (text: string) => text + " There is more to say about it.".repeat(10);

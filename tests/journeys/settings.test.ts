@@ -125,8 +125,10 @@ test("switches, colours and list boxes reach the rest of the app", async () => {
 
 test("Escape closes the window, which reopens at the same page with fresh values", async () => {
   await click("#tab-profile");
+  const returned = new Promise((done) => app.desktop.on(({ is }) => is === "front" && done(null)));
   await app.press("Escape");
   await expect.poll(isOpen).toBe(false);
+  await returned; // The user's app is in front again. Opened sooner, Settings would lose the keyboard to it.
   await app.evaluate(PAGE, "ov.settingsSet({ resume: 'I keep bees.' })");
   await app.chooseFromMenuBar("Ottervale", "Settings…");
   await until("resume.value === 'I keep bees.' && resume.checkVisibility()");

@@ -1,6 +1,5 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { startHere } from "./app-here.ts";
-import { pressAsMeant } from "./at-card.ts";
 import { hear } from "#dev/driver/hear.ts";
 import { arrangeGateway } from "#dev/gateway/arrange.ts";
 import { accessFaults, picture, signInHere } from "./journey.ts";
@@ -46,15 +45,14 @@ test("a recording is written down in the office, also if it began before anyone 
 
 test("a spoken task is worked on at a desk, and ends", async () => {
   const { core, desk, person, features } = app();
-  const { cards, sessions } = features.agent;
+  const { sessions } = features.agent;
   const { desktop } = desk;
   await person.clickOn(PAGE, "#settings-close");
   const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
   desktop.bringToFront(mail?.pid ?? 0);
   await hear(app(), 'Click "Reply", type "See you on Friday" into "Message"');
-  await vi.waitUntil(() => cards.pending() ?? sessions.inputBusy());
-  if (cards.pending()) await pressAsMeant(app(), '[data-action="agent-ask-approve"]');
-  await vi.waitUntil(() => sessions.listSessions().length > 0);
+  // The window covers the mail, so the task would have to ask before each further step.
+  await vi.waitUntil(() => desktop.find("Message")?.value.includes("Friday"));
   core.window.present();
   await shows(".tw-tasks", "See you on Friday");
   await sessions.listSessions()[0]?.done();

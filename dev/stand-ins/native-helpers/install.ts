@@ -86,7 +86,8 @@ async function writeLauncher(path: string, name: string, program: string): Promi
   const words = [process.execPath, program, name].map(quote).join(" ");
   const fresh = `${path}.${randomUUID()}`;
   const ask = askDesktop(name);
-  const first = ask ? `#!/bin/bash\n${ask}` : "#!/bin/sh\n";
+  // bash complains, in the helper's place, about a locale that this computer lacks.
+  const first = ask ? `#!/usr/bin/env -S LC_ALL=C /bin/bash\n${ask}` : "#!/bin/sh\n";
   writeFileAtomicSync(
     fresh,
     `${first}${name === "ioreg" ? PRINT_MACHINE_ID : ""}exec ${words} "$@"\n`,

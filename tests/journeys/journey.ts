@@ -12,6 +12,7 @@ import { join, resolve } from "node:path";
 import { afterAll, afterEach, vi } from "vitest";
 import type { AtDesk } from "#dev/driver/at-desk.ts";
 import { gatewayEnv, signedInEnv } from "#dev/gateway/app-env.ts";
+import type { Question } from "#dev/gateway/responders/responder.ts";
 import type { Gateway, GatewayOptions } from "#dev/gateway/server.ts";
 import { VOICE_RATE, voiceArguments, WAV_HEADER_BYTES } from "#dev/gateway/voice.ts";
 import { launchApp, type LaunchOptions, type RunningApp } from "#dev/driver/launch.ts";
@@ -72,6 +73,16 @@ export async function beginJourney(options?: GatewayOptions): Promise<Journey> {
       return app;
     },
   };
+}
+
+/** Answers as the scripted model does, and keeps what it was asked. */
+export function keepQuestions() {
+  const questions: Question[] = [];
+  const responder = (question: Question) => {
+    questions.push(question);
+    return scriptedResponder(question);
+  };
+  return { questions, responder };
 }
 
 /**

@@ -2,18 +2,12 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import type { Question } from "#dev/gateway/responders/responder.ts";
-import { beginJourney, scriptedResponder } from "./journey.ts";
+import { beginJourney, keepQuestions } from "./journey.ts";
 
 // The user changes a name, a document and a skill, and the next question goes by what holds now.
 const PAGE = "index.html";
-const questions: Question[] = [];
-const { launchSignedIn, newFolder } = await beginJourney({
-  responder(question) {
-    questions.push(question);
-    return scriptedResponder(question);
-  },
-});
+const { questions, responder } = keepQuestions();
+const { launchSignedIn, newFolder } = await beginJourney({ responder });
 const data = newFolder();
 let app: RunningApp;
 const until = (expression: string) => app.waitFor(PAGE, expression);

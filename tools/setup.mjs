@@ -103,14 +103,23 @@ function missingDebianPackages(optional) {
   return [...(findChromium() ? [] : ["chromium"]), ...missing.map(([name]) => name)];
 }
 
-/** Runs npm and returns its exit code. Outside an npm script Windows needs a shell, so `args` must not contain spaces. */
+/** Runs npm and returns its exit code. */
 export function npm(args) {
+  return spawnSync(...npmCommand(args)).status ?? 1;
+}
+
+/** Runs npm beside this program. Resolves to its exit code. */
+export function npmBeside(args) {
+  return run(...npmCommand(args));
+}
+
+/** Outside an npm script Windows needs a shell, so `args` must not contain spaces. */
+function npmCommand(args) {
   const { npm_execpath: script } = process.env;
   const options = { cwd: ROOT, stdio: "inherit" };
-  const { status } = script
-    ? spawnSync(process.execPath, [script, ...args], options)
-    : spawnSync("npm", args, { ...options, shell: process.platform === "win32" });
-  return status ?? 1;
+  return script
+    ? [process.execPath, [script, ...args], options]
+    : ["npm", args, { ...options, shell: process.platform === "win32" }];
 }
 
 /** Runs vitest without a shell, which would split a path at its spaces. */
@@ -122,13 +131,15 @@ export function runNode(script, args, options) {
   return run(process.execPath, [script, ...args], options);
 }
 
-/** Runs a program on this terminal. Resolves to its exit code. */
+/** Runs a program on this terminal, and ends it with this one. Resolves to its exit code. */
 export function run(program, args, options = {}) {
   return new Promise((resolve) => {
     const child = spawn(program, args, { cwd: ROOT, stdio: "inherit", ...options });
-    const forward = () => child.kill("SIGTERM"); // Ctrl+C reaches the child by itself
-    process.on("SIGTERM", forward);
-    child.once("exit", () => process.removeListener("SIGTERM", forward));
+    const end = () => child.kill("SIGTERM"); // Ctrl+C reaches the child by itself
+    for (const event of ["SIGTERM", "exit"]) {
+      process.on(event, end);
+      child.once("exit", () => process.removeListener(event, end));
+    }
     child.once("error", (error) => {
       console.error(`${program}: ${error.message}`);
       resolve(1);

@@ -2,12 +2,24 @@
 // this computer. Arguments are passed to vitest.
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { buildApp, fail, installHeadlessShell, npm, ROOT, runVitest, setUp } from "./setup.mjs";
+import {
+  buildApp,
+  fail,
+  installHeadlessShell,
+  npmBeside,
+  ROOT,
+  runVitest,
+  setUp,
+} from "./setup.mjs";
 import { skippedTests } from "./test-needs.mjs";
 
 setUp({ needsMedia: true });
 installHeadlessShell();
-if (npm(["run", "check", "--silent"]) !== 0) fail("The check failed.");
+// The check, the build and the start of the tests leave half of the cores idle, so the check runs beside the others. If it fails,
+// it ends them.
+const checked = npmBeside(["run", "check", "--silent"]).then((code) => {
+  if (code !== 0) fail("The check failed.");
+});
 await buildApp();
 process.env.OTTERVALE_BUILT = "1"; // read by build-first.ts
 
@@ -15,6 +27,7 @@ const results = join(ROOT, ".cache/tests.json");
 rmSync(results, { force: true });
 const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${results}`];
 const code = await runVitest(["run", ...reporters, ...process.argv.slice(2)]);
+await checked;
 if (!existsSync(results)) fail("The tests could not be run; vitest says why above.");
 
 for (const { reason, files } of skippedTests())

@@ -19,7 +19,7 @@ test(
     const talk = await knownTalk(gateway, folder);
     // A recorder that was started before the camera, and a camera that was started 30 frames after it.
     const recorder = join(folder, "Boats & tea recorder.wav");
-    ffmpeg("-i FILE -af adelay=1500:all=1,volume=-6dB", talk.file, recorder);
+    ffmpeg("-i FILE -af adelay=1500,volume=-6dB", talk.file, recorder);
     const quiet = Array.from({ length: 150 }, () => 0);
     await tellGateway(gateway.origin, {
       phrases: talk.phrases.map(({ text, start, end }) => ({

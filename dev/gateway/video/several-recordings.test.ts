@@ -33,7 +33,7 @@ const CAMERA_S = 1;
 function recordings() {
   const talk = makeTalk(folder("Talk.mov"), SCRIPT, { clickAfter: 1 });
   const [voice, side] = [folder("Recorder.wav"), folder("Side & back.mov")];
-  ffmpeg(`-i FILE -af adelay=${RECORDER_S * 1000}:all=1,volume=-9dB`, talk.file, voice);
+  ffmpeg(`-i FILE -af adelay=${RECORDER_S * 1000},volume=-9dB`, talk.file, voice);
   // Its picture is told by its colour, and is in step when its frames have the right numbers.
   const tinted = "-vf drawbox=y=60:h=300:color=0xB03020:t=fill -c:v libx264 -preset ultrafast";
   const begins = `-timecode 02:00:00:00 -c:a aac`;

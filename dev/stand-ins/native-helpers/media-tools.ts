@@ -5,6 +5,7 @@
  */
 import { spawnSync } from "node:child_process";
 import { parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { FFMPEG, FFPROBE } from "../media-programs.ts";
 
 type Tool = (args: string[]) => string | null;
 
@@ -13,7 +14,7 @@ function ran(program: string, args: string[]): string | null {
   return status === 0 ? stdout : null;
 }
 
-const ffmpeg = (...args: string[]): string | null => ran("ffmpeg", ["-v", "error", "-y", ...args]);
+const ffmpeg = (...args: string[]): string | null => ran(FFMPEG, ["-v", "error", "-y", ...args]);
 
 function option(args: string[], name: string): string | null {
   const at = args.indexOf(name);
@@ -53,7 +54,7 @@ interface Shown {
 
 function shownOf(file: string): Shown {
   const shown = ["-show_format", "-show_streams", "-of", "json"];
-  return parseRecord(ran("ffprobe", ["-v", "error", ...shown, file]) ?? "") ?? {};
+  return parseRecord(ran(FFPROBE, ["-v", "error", ...shown, file]) ?? "") ?? {};
 }
 
 /** Many cameras write such files. Only the media framework opens them. */
@@ -87,7 +88,7 @@ function indexed(args: string[]): string | null {
 export function probed(file: string): string {
   const shown = ["-show_format", "-show_streams", "-of", "json"];
   const { streams, format } =
-    parseRecord(ran("ffprobe", ["-v", "error", ...shown, file]) ?? "") ?? {};
+    parseRecord(ran(FFPROBE, ["-v", "error", ...shown, file]) ?? "") ?? {};
   if (!Array.isArray(streams)) throw new Error("The file is damaged or is no movie.");
   const ofType = (type: string): UnknownRecord[] =>
     streams.filter((stream) => stream?.codec_type === type);
@@ -112,7 +113,7 @@ export function probed(file: string): string {
 export function songProbed(file: string): string {
   const shown = ["-show_format", "-show_streams", "-select_streams", "a", "-of", "json"];
   const { streams, format } =
-    parseRecord(ran("ffprobe", ["-v", "error", ...shown, file]) ?? "") ?? {};
+    parseRecord(ran(FFPROBE, ["-v", "error", ...shown, file]) ?? "") ?? {};
   const isRead = Array.isArray(streams);
   const duration = isRead ? Number(Object(format).duration) : 0;
   const audioTracks = isRead ? streams.length : 0;

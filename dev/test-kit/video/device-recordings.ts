@@ -59,7 +59,7 @@ const FORMS: readonly Form[] = [
   {
     name: "a varying frame rate",
     filter: "select=gte(mod(t\\,1)\\,0.3)",
-    picture: `${H264} ${NAMED} -fps_mode vfr -video_track_timescale 600`,
+    picture: `${H264} ${NAMED} -vsync vfr -video_track_timescale 600`,
   },
   {
     name: "colours that are named only in part",

@@ -5,6 +5,7 @@
 import { execFileSync, type ExecFileSyncOptions } from "node:child_process";
 import { copyFileSync, statSync } from "node:fs";
 import { extname } from "node:path";
+import { FFMPEG, FFPROBE } from "#dev/stand-ins/media-programs.ts";
 import { madeOnce } from "./made-once.ts";
 
 const OPTIONS: ExecFileSyncOptions = {
@@ -22,10 +23,12 @@ const FILTERS = ["-filter_threads", "1", "-filter_complex_threads", "1"];
  * alone is made once, and copied from then on.
  */
 export function ffmpeg(options: string, ...files: string[]): Buffer {
+  const readsFile = options.includes("-i FILE") || files.length > 1;
+  const program = readsFile ? FFMPEG : "ffmpeg"; // which makes footage with newer filters, too
   const run = (...used: string[]) =>
-    Buffer.from(execFileSync("ffmpeg", ffmpegArguments(options, used), OPTIONS));
-  const [output, ...others] = files;
-  if (!output || others.length > 0 || options.includes("-i FILE")) return run(...files);
+    Buffer.from(execFileSync(program, ffmpegArguments(options, used), OPTIONS));
+  const [output] = files;
+  if (!output || readsFile) return run(...files);
   copyFileSync(madeOnce([options], extname(output), run), output);
   return Buffer.alloc(0);
 }
@@ -54,7 +57,7 @@ export function ffprobe(file: string): Probed {
   const shown = ["-show_format", "-show_streams", "-show_chapters", "-of", "json"];
   const answer =
     answers.get(state) ??
-    execFileSync("ffprobe", ["-v", "error", ...shown, file], OPTIONS).toString();
+    execFileSync(FFPROBE, ["-v", "error", ...shown, file], OPTIONS).toString();
   answers.set(state, answer);
   const probed: Probed = JSON.parse(answer);
   return probed;

@@ -10,6 +10,7 @@ import { join } from "node:path";
 import { promisify } from "node:util";
 import sharp from "sharp";
 import { levelsOf, type Phrase } from "#dev/gateway/known-recordings.ts";
+import { FFMPEG } from "#dev/stand-ins/media-programs.ts";
 import { ffmpegArguments } from "./ffmpeg.ts";
 import { enlarged, FPS, HEIGHT, RATE, speak, WIDTH, writeNumbers } from "./footage.ts";
 
@@ -118,7 +119,7 @@ async function makeClip(
 }
 
 async function run(options: string, files: string[]): Promise<void> {
-  await promisify(execFile)("ffmpeg", ffmpegArguments(options, files));
+  await promisify(execFile)(FFMPEG, ffmpegArguments(options, files));
 }
 
 /** A bay with houses, by the light of its hour. Each clip has its own houses. */

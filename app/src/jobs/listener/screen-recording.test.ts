@@ -9,7 +9,7 @@ const folder = testFolder();
 test("a screen recording, which has new frames only while something moves, can be edited", async () => {
   const file = folder("Screen Recording.mov");
   const picture = "-f lavfi -i testsrc=size=320x180:rate=60:duration=10";
-  const still = "-vf select=gte(mod(t\\,1)\\,0.3) -fps_mode vfr -video_track_timescale 600";
+  const still = "-vf select=gte(mod(t\\,1)\\,0.3) -vsync vfr -video_track_timescale 600";
   ffmpeg(
     `${picture} -f lavfi -i sine=duration=10 ${still} -c:v libx264 -preset ultrafast -c:a aac FILE`,
     file,

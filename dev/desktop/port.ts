@@ -6,11 +6,11 @@
 import { rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import sharp from "sharp";
 import { EDITORS_ENV, runFinalCut } from "#dev/editors/final-cut-desk.ts";
 import { runPremiere } from "#dev/editors/premiere-desk.ts";
 import { runResolve } from "#dev/editors/resolve-desk.ts";
 import type { DesktopInput, DesktopPort, Picture } from "#dev/shell/desktop-port.ts";
+import { loadSharp } from "#dev/shell/load-sharp.ts";
 import { ensureHelpers } from "#dev/stand-ins/native-helpers/install.ts";
 import { answerReadsHere } from "#dev/stand-ins/native-helpers/reads-here.ts";
 import type { Desktop } from "./contract.ts";
@@ -77,6 +77,7 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
   async function draw(displayId: number): Promise<Picture | null> {
     const png = await painter.picture(displayId);
     if (!png) return null;
+    const sharp = await loadSharp();
     const pixels = sharp(png).ensureAlpha().raw(); // decodes off the main thread
     const { data, info } = await pixels.toBuffer({ resolveWithObject: true });
     return { width: info.width, height: info.height, data };

@@ -5,12 +5,12 @@
  * NOTES    Positions are desktop points. A page is named by part of its URL, such as "overlay.html".
  */
 import { writeFile } from "node:fs/promises";
-import sharp from "sharp";
 import type { Bounds, Point } from "#main/shell/contract.ts";
 import type { PointerButton } from "#dev/shell/desktop-port.ts";
 import { createInputRouter } from "#dev/shell/input-router.ts";
 import type { DevShell } from "#dev/shell/index.ts";
 import { readKeys, type Keys } from "#dev/shell/keys.ts";
+import { loadSharp } from "#dev/shell/load-sharp.ts";
 import { screenPicture } from "#dev/shell/screen-picture.ts";
 import { frontFirst, type DevWindow } from "#dev/shell/electron-api/window.ts";
 
@@ -149,6 +149,7 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
       if (!picture) throw new Error("There is no such display.");
       const { width, height, data } = picture;
       const raw = { width, height, channels: 4 } as const;
+      const sharp = await loadSharp();
       await sharp(data, { raw }).png({ compressionLevel: 3 }).toFile(file);
     },
     async photograph(page, file) {

@@ -4,11 +4,11 @@
  * SCOPE    Exports pageWorldScript and aacEncoderScript for the page's world, and bridgeWorldScript for the preload's
  *          isolated world.
  */
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { build } from "esbuild";
 import type { BridgeOptions } from "./bridge/bridge-world.ts";
 import type { PageWorldOptions } from "./bridge/page-world.ts";
-import { projectRoot } from "./project-root.ts";
 
 export interface WorldCode {
   page: string;
@@ -17,30 +17,33 @@ export interface WorldCode {
 
 let made: Promise<WorldCode> | null = null;
 
-/** Bundles both scripts once per process (about 10 ms). */
 export function worldCode(): Promise<WorldCode> {
-  return (made ??= bundleWorlds());
+  return (made ??= readWorlds());
 }
 
-async function bundleWorlds(): Promise<WorldCode> {
-  const folder = join(projectRoot(), "dev/shell/bridge");
-  const [page, bridge] = await Promise.all([
-    bundlePage(join(folder, "page-world.ts"), "world"),
-    bundlePage(join(folder, "bridge-world.ts"), "world"),
-  ]);
+async function readWorlds(): Promise<WorldCode> {
+  const [page, bridge] = await Promise.all([script("page-world"), script("bridge-world")]);
   return { page, bridge };
+}
+
+/** Returns a script that defines `world`. The build has made it, and a test that runs from source bundles it. */
+async function script(name: string): Promise<string> {
+  const file = join(import.meta.dirname, "bridge", name);
+  const built = `${file}.script.js`;
+  return existsSync(built) ? readFile(built, "utf8") : bundlePage(`${file}.ts`, "world");
 }
 
 let aac: Promise<string> | null = null;
 
 /** Gives a page an AAC encoder, which this Chromium lacks. */
 export async function aacEncoderScript(): Promise<string> {
-  aac ??= bundlePage(join(projectRoot(), "dev/shell/bridge/aac-encoder.ts"), "aac");
-  return `(() => { ${topOnly(false)} ${await aac}\naac.start(); })()`;
+  aac ??= script("aac-encoder");
+  return `(() => { ${topOnly(false)} ${await aac}\nworld.start(); })()`;
 }
 
 /** Bundles a file into one classic script. `name` is the global variable that holds its exports. */
 export async function bundlePage(file: string, name?: string): Promise<string> {
+  const { build } = await import("esbuild");
   const { outputFiles } = await build({
     entryPoints: [file],
     bundle: true,

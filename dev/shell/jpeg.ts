@@ -4,9 +4,9 @@
  * SCOPE    readJpeg and writeJpeg
  * NOTES    sharp has no synchronous calls, so it runs on a thread, and this thread waits for it.
  */
+import { createRequire } from "node:module";
 import { join } from "node:path";
 import { MessageChannel, receiveMessageOnPort, Worker } from "node:worker_threads";
-import "sharp"; // stays loaded for the thread
 import type { Picture } from "./desktop-port.ts";
 import { projectRoot } from "./project-root.ts";
 
@@ -26,6 +26,7 @@ export function writeJpeg(picture: Picture, quality: number): Buffer {
 let started: ReturnType<typeof startThread> | null = null;
 
 function startThread() {
+  createRequire(import.meta.url)("sharp"); // stays loaded for the thread
   const { port1, port2 } = new MessageChannel();
   const answered = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
   const worker = new Worker(join(projectRoot(), "dev/shell/jpeg-thread.mjs"), {

@@ -4,10 +4,11 @@
  * SCOPE    Exports screenPicture, for screen captures and screenshots.
  * NOTES    Pixel work runs off this thread, which is the app's main thread.
  */
-import sharp, { type OverlayOptions } from "sharp";
+import type { OverlayOptions } from "sharp";
 import type { Bounds, Display } from "#main/shell/contract.ts";
 import type { Picture } from "./desktop-port.ts";
 import type { Host } from "./host.ts";
+import { loadSharp } from "./load-sharp.ts";
 import { frontFirst, type DevWindow } from "./electron-api/window.ts";
 
 /** The drawn part of a page begins at a multiple of this many points, which is a whole pixel at every usual scale. */
@@ -21,6 +22,7 @@ export async function screenPicture(
   display: Display,
   captured = false,
 ): Promise<Picture | null> {
+  const sharp = await loadSharp();
   const windows = frontFirst(host)
     .filter((window) => !(captured && window.hiddenFromCaptures))
     .reverse();
@@ -49,6 +51,7 @@ async function layerOf(window: DevWindow, display: Display): Promise<OverlayOpti
   const part = drawn && visiblePart(drawn.bounds, display);
   if (!part) return null;
   const { at, left, top, width, height } = part;
+  const sharp = await loadSharp();
   const input = await sharp(drawn.png)
     .ensureAlpha()
     .resize(at.width, at.height, { fit: "fill" })
@@ -88,6 +91,7 @@ async function drawnPart(window: DevWindow): Promise<{ png: Buffer; bounds: Boun
 
 /** Returns the part of the window that is not transparent, with a margin for what moves meanwhile. */
 async function drawnCells(sketch: Buffer, window: Bounds): Promise<Bounds | null> {
+  const sharp = await loadSharp();
   const pixels = sharp(sketch).ensureAlpha().raw();
   const { data, info } = await pixels.toBuffer({ resolveWithObject: true });
   let [left, top, right, bottom] = [info.width, info.height, -1, -1];

@@ -6,6 +6,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { OverlayOptions, Sharp } from "sharp";
 import { MUSIC_PROBE } from "#main/editing/analysis/song/probe.ts";
+import { loadSharp } from "#dev/shell/load-sharp.ts";
 import { FRAME_SAMPLER } from "#main/editing/analysis/skin/frame-sampler-script.ts";
 import { QUALITY_SCRIPT } from "#main/editing/frames/scripts/quality.ts";
 import { SHEET_SCRIPT } from "#main/editing/frames/scripts/sheet.ts";
@@ -22,9 +23,6 @@ import {
   timeOf,
 } from "./media-pictures.ts";
 import { probed, songProbed } from "./media-tools.ts";
-
-/** Loaded on first use: it takes longer than the rest of a stand-in’s start, and the app starts hundreds of them. */
-const loadSharp = async () => (await import("sharp")).default;
 
 type Script = (args: string[]) => string | Promise<string>;
 

@@ -14,7 +14,7 @@ import { isValidGgmlModel } from "./ggml-model.ts";
 import { FINETUNED_MODEL } from "./model-manager.ts";
 import { type DatasetKey, PublicDatasetManager } from "./public-datasets.ts";
 import { CONVERT_SCRIPT, FINE_TUNE_SCRIPT } from "./python-scripts.ts";
-import { checkPythonPackage, findPython, runPython } from "./python.ts";
+import { findPython, missingPackages, runPython } from "./python.ts";
 import {
   DEFAULT_SAMPLE_THRESHOLD,
   DEFAULT_TRAINING_DIR,
@@ -60,6 +60,7 @@ export interface RunResult {
 export class FineTuner {
   readonly #options: FineTunerOptions;
   #isRunning = false;
+  #checking: Promise<TrainingPrerequisites> | null = null;
 
   constructor(options: FineTunerOptions = {}) {
     this.#options = options;
@@ -76,11 +77,15 @@ export class FineTuner {
     };
   }
 
-  async checkPrerequisites(): Promise<TrainingPrerequisites> {
+  /** Calls at the same time share one check, since each starts Python. */
+  checkPrerequisites(): Promise<TrainingPrerequisites> {
+    return (this.#checking ??= this.#check().finally(() => (this.#checking = null)));
+  }
+
+  async #check(): Promise<TrainingPrerequisites> {
     const python = await findPython();
     if (!python) return { ok: false, python, errors: ["Python 3.10+ not found"] };
-    const missing: string[] = [];
-    for (const name of PACKAGES) if (!(await checkPythonPackage(python, name))) missing.push(name);
+    const missing = await missingPackages(python, PACKAGES);
     if (missing.length === 0) return { ok: true, python, errors: [], missing };
     const install = `pip install ${missing.join(" ")} accelerate soundfile`;
     return {

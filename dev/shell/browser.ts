@@ -45,6 +45,12 @@ export interface BrowserOptions {
 }
 
 const QUIT_MS = 5000;
+/** Audio and drawing run in the browser's process, and the zygote that would fork theirs does not start. Tried on Linux only. */
+const FEWER_PROCESSES_ON_LINUX = [
+  "--disable-features=AudioServiceOutOfProcess",
+  "--in-process-gpu",
+  "--no-unsandboxed-zygote",
+];
 /** In a browser profile. */
 const LOCAL_STORAGE = join("Default", "Local Storage");
 
@@ -121,6 +127,7 @@ function flags({ ownMicrophone }: BrowserOptions): string[] {
     "--disable-extensions",
     // One process fewer for each launch.
     "--enable-features=NetworkServiceInProcess2",
+    ...(process.platform === "linux" ? FEWER_PROCESSES_ON_LINUX : []),
     // Rendering, audio and timers behave as in Electron.
     "--disable-gpu",
     "--enable-unsafe-swiftshader",

@@ -38,12 +38,16 @@ export function speak(
       return sound.map((sample) => (sample & ~0xff) | words.length);
     });
   });
-  const all = parts.flatMap((part) => [...part]);
-  const frames = Array.from({ length: Math.ceil(all.length / FRAME_SAMPLES) }, (_, i) => {
-    const frame = new Int16Array(FRAME_SAMPLES);
-    frame.set(all.slice(i * FRAME_SAMPLES, (i + 1) * FRAME_SAMPLES));
-    return Buffer.from(frame.buffer);
-  });
+  const length = parts.reduce((sum, part) => sum + part.length, 0);
+  const all = new Int16Array(Math.ceil(length / FRAME_SAMPLES) * FRAME_SAMPLES);
+  let filled = 0;
+  for (const part of parts) {
+    all.set(part, filled);
+    filled += part.length;
+  }
+  const frames = Array.from({ length: all.length / FRAME_SAMPLES }, (_, i) =>
+    Buffer.from(all.slice(i * FRAME_SAMPLES, (i + 1) * FRAME_SAMPLES).buffer),
+  );
   return {
     frames,
     hear(samples) {

@@ -7,7 +7,8 @@ const PAGE = 2 ** 20;
 
 /** The bytes rise by 1 every 1000 bytes. */
 function fileOf(size: number) {
-  const bytes = Uint8Array.from({ length: size }, (_, at) => at / 1000);
+  const bytes = new Uint8Array(size);
+  for (let at = 0; at < size; at += 1000) bytes.fill(at / 1000, at, at + 1000);
   const reads: [offset: number, length: number][] = [];
   const read = async (offset: number, length: number) => {
     reads.push([offset, length]);

@@ -4,6 +4,7 @@
  */
 import { type ChildProcessByStdio, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
+import { FFMPEG } from "#dev/stand-ins/media-programs.ts";
 import type { AacAnswer, AacRequest } from "./bridge/aac-encoder.ts";
 import { pack, unpack } from "./bridge/values.ts";
 
@@ -52,7 +53,7 @@ export class AacEncoders {
   #open({ id, rate, channels, bitrate }: Extract<AacRequest, { kind: "open" }>): void {
     const input = ["-f", "f32le", "-ar", `${rate}`, "-ac", `${channels}`, "-i", "pipe:0"];
     const output = ["-c:a", "aac", "-b:a", `${bitrate}`, "-f", "adts", "pipe:1"];
-    const encoder = spawn("ffmpeg", ["-v", "quiet", ...input, ...output], {
+    const encoder = spawn(FFMPEG, ["-v", "quiet", ...input, ...output], {
       stdio: ["pipe", "pipe", "ignore"],
     });
     this.#running.set(id, encoder);

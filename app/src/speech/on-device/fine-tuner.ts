@@ -14,7 +14,7 @@ import { isValidGgmlModel } from "./ggml-model.ts";
 import { FINETUNED_MODEL } from "./model-manager.ts";
 import { type DatasetKey, PublicDatasetManager } from "./public-datasets.ts";
 import { CONVERT_SCRIPT, FINE_TUNE_SCRIPT } from "./python-scripts.ts";
-import { findPython, missingPackages, runPython } from "./python.ts";
+import { checkPythonPackage, findPython, runPython } from "./python.ts";
 import {
   DEFAULT_SAMPLE_THRESHOLD,
   DEFAULT_TRAINING_DIR,
@@ -85,7 +85,8 @@ export class FineTuner {
   async #check(): Promise<TrainingPrerequisites> {
     const python = await findPython();
     if (!python) return { ok: false, python, errors: ["Python 3.10+ not found"] };
-    const missing = await missingPackages(python, PACKAGES);
+    const missing: string[] = [];
+    for (const name of PACKAGES) if (!(await checkPythonPackage(python, name))) missing.push(name);
     if (missing.length === 0) return { ok: true, python, errors: [], missing };
     const install = `pip install ${missing.join(" ")} accelerate soundfile`;
     return {

@@ -156,7 +156,7 @@ describe("downloads", () => {
 });
 
 describe.skipIf(!hasShell)("fine-tuning", () => {
-  function setUp({ armed = "1", samples = 10, converted = ggml(), missing = "" } = {}) {
+  function setUp({ armed = "1", samples = 10, converted = ggml(), lacks = "nothing" } = {}) {
     vi.stubEnv("QRX_ENABLE_TRAINING_COLLECTION", armed);
     vi.stubEnv("PATH", `${folder("bin")}:${process.env["PATH"]}`);
     put("bin/python3", "#!/bin/sh\necho Python 3.9.1");
@@ -165,7 +165,7 @@ describe.skipIf(!hasShell)("fine-tuning", () => {
       `#!/bin/sh
       case "$1" in
         --version) echo Python 3.11.2 ;;
-        -c) echo "$@" >> "${folder("bin")}/checks"; echo "${missing}" ;;
+        -c) echo "$2" >> "${folder("bin")}/checks"; [ "$2" != "import ${lacks}" ] ;;
         *fine_tune.py) echo '{"merged_dir":"m"}' > "$(dirname "$1")/result.json" ;;
         *convert_to_ggml.py) cp "${put("converted", converted)}" "$(sed -n 's/.*"output": "\\(.*\\)"/\\1/p' "$2")" ;;
       esac`,
@@ -187,13 +187,12 @@ describe.skipIf(!hasShell)("fine-tuning", () => {
     return page;
   }
 
-  test("checks at the same time start Python once, and name the missing packages", async () => {
-    const page = setUp({ missing: "peft torch" });
+  test("checks at the same time share one look for the packages", async () => {
+    const page = setUp({ lacks: "peft" });
     const checks = [page.ask("training:prereqs"), page.ask("training:prereqs")];
-    const expected = { ok: false, python: "python", missing: ["peft", "torch"] };
+    const expected = { ok: false, python: "python", missing: ["peft"] };
     expect(await Promise.all(checks)).toMatchObject([expected, expected]);
-    const started = readFileSync(folder("bin", "checks"), "utf8");
-    expect(started.match(/transformers peft datasets torch/g)).toHaveLength(1);
+    expect(readFileSync(folder("bin", "checks"), "utf8").match(/import peft/g)).toHaveLength(1);
   });
 
   test("one run at a time trains on the samples and installs the model", async () => {

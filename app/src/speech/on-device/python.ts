@@ -1,7 +1,7 @@
 /**
  * NAME     python: finds the interpreter and runs the training scripts with it
  * PURPOSE  Each script gets its input as a JSON file, so no outside text reaches a command line or the script's source.
- * SCOPE    findPython, missingPackages and runPython.
+ * SCOPE    findPython, checkPythonPackage and runPython.
  */
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -9,10 +9,6 @@ import { errorMessage } from "#main/shared/errors.ts";
 import { lastLines, runProgram } from "./run-program.ts";
 
 const OLDEST_MINOR = 10;
-/** Looks for the packages without importing them, which takes seconds for the large ones. */
-const FIND_PACKAGES = `
-import importlib.util, sys
-print(*[name for name in sys.argv[1:] if importlib.util.find_spec(name) is None])`;
 
 export async function findPython(): Promise<string | null> {
   for (const command of ["python3", "python"]) {
@@ -24,10 +20,9 @@ export async function findPython(): Promise<string | null> {
   return null;
 }
 
-export async function missingPackages(python: string, names: string[]): Promise<string[]> {
-  const result = await runProgram(python, ["-c", FIND_PACKAGES, ...names]).catch(() => null);
-  if (result?.code !== 0) return names;
-  return result.stdout.split(/\s+/).filter((name) => name !== "");
+export async function checkPythonPackage(python: string, name: string): Promise<boolean> {
+  const result = await runProgram(python, ["-c", `import ${name}`]).catch(() => null);
+  return result?.code === 0;
 }
 
 export interface PythonJob {

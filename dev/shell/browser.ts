@@ -70,15 +70,15 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
   const pipe = new Pipe(child);
   const clean = () =>
     rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
-  let quitting = false;
   const gone = new Promise<void>((done) => {
     child.once("error", () => done());
     child.once("exit", () => done());
   }).then(() => {
     pipe.end();
-    if (storage && quitting) keepStorage(join(profile, LOCAL_STORAGE), storage);
+    const hasCrashed = pipe.state === "gone";
+    if (storage && !hasCrashed) keepStorage(join(profile, LOCAL_STORAGE), storage);
     clean();
-    if (!quitting) options.onCrash?.();
+    if (hasCrashed) options.onCrash?.();
   });
   // Do not leave the browser running if this process exits without quitting it.
   const kill = () => {
@@ -93,8 +93,7 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
     needsMicrophones: product.startsWith("HeadlessChrome/") && !options.ownMicrophone,
     gone,
     async quit() {
-      quitting = true;
-      root.send("Browser.close").catch(() => undefined);
+      pipe.close();
       const timer = setTimeout(() => child.kill("SIGKILL"), QUIT_MS);
       await gone;
       clearTimeout(timer);
@@ -158,11 +157,11 @@ interface Message {
 
 /** Messages are JSON strings, each terminated by a zero byte. */
 class Pipe {
+  state: "open" | "closing" | "gone" = "open";
   readonly #out: Writable;
   readonly #pending = new Map<number, Pending>();
   readonly #events = new Map<string, EventEmitter>();
   #last = 0;
-  #open = true;
   #parts: Buffer[] = [];
 
   constructor(child: ChildProcess) {
@@ -179,9 +178,9 @@ class Pipe {
     return {
       send: (command, ...[params]) =>
         new Promise((done, fail) => {
-          if (!this.#open) return fail(new Error(`${command}: the browser has gone`));
+          if (this.state === "gone") return fail(new Error(`${command}: the browser has gone`));
           const id = ++this.#last;
-          this.#pending.set(id, { sessionId, command, done, fail });
+          if (this.state === "open") this.#pending.set(id, { sessionId, command, done, fail });
           const message = { id, method: command, params, ...(sessionId ? { sessionId } : {}) };
           this.#out.write(`${JSON.stringify(message)}\0`);
         }),
@@ -194,8 +193,17 @@ class Pipe {
     };
   }
 
+  /** Closes the browser. Whatever is still in progress is no error then, so its commands never settle. */
+  close(): void {
+    this.state = "closing";
+    this.#pending.clear();
+    void this.wire().send("Browser.close");
+  }
+
+  /** Called once the browser's process has exited. */
   end(): void {
-    this.#open = false;
+    if (this.state === "closing") return;
+    this.state = "gone";
     this.#rejectPending("the browser has gone");
   }
 

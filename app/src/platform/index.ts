@@ -13,11 +13,15 @@ import { createMacAdapter } from "./mac/index.ts";
 import type { Platform } from "./types.ts";
 import { createWindowsAdapter } from "./windows/index.ts";
 
-let current: Platform | null = null;
+/** One for each system, because tests simulate several in one process. */
+const adapters = new Map<string, Platform>();
 let shell: Partial<Shell> = {};
 
 export function platform(): Platform {
-  return (current ??= pickAdapter(systemName(), { shell: () => shell }));
+  const system = systemName();
+  const adapter = adapters.get(system) ?? pickAdapter(system, { shell: () => shell });
+  adapters.set(system, adapter);
+  return adapter;
 }
 
 /**

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { platform } from "#main/platform/index.ts";
 import type { Core } from "../core/contract.ts";
 import { wireOutput } from "./output.ts";
 
@@ -19,7 +20,7 @@ test("with the sound off, an answer never replaces what the user has copied with
     },
     state: {},
   };
-  const output = wireOutput(core as unknown as Core);
+  const output = wireOutput(core as unknown as Core, platform().sound);
   void output.tellMuted("Paris is the capital of France.");
   await expect.poll(() => [copied, notices.length]).toEqual(["Paris is the capital of France.", 1]);
 

@@ -3,7 +3,7 @@
  * PURPOSE  Keeps the device side of text-to-speech out of the feature's wire.
  * SCOPE    wireOutput, for wire.ts
  */
-import { platform } from "#main/platform/index.ts";
+import type { SoundArea } from "#main/platform/types.ts";
 import { isEnabled } from "#main/services/reliability/index.ts";
 import { routeSpeakerFallback } from "#main/services/reliability/muted-speaker.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -16,8 +16,10 @@ import { hasLoaded } from "../window/main-window.ts";
 
 const log = createLog("speech");
 
-export function wireOutput({ cards, clock, send, settings, shell, state }: Core) {
-  const { sound } = platform();
+export function wireOutput(
+  { cards, clock, send, settings, shell, state }: Core,
+  sound: Pick<SoundArea, "outputVolumeRaw" | "unmuteOutput">,
+) {
   const silence = createOutputSilence(() => sound.outputVolumeRaw(), clock);
   const checksVolume = () => isEnabled("mutedSpeaker", settings.getSettings());
   const notices = createVoiceNotices({

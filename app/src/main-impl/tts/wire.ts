@@ -53,7 +53,8 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const lineBegun = createEvent<[text: string]>("line");
   const speechRelayed = createEvent<[channel: SpeechPhase]>("speech");
   const band: Band = { isVoice: false, set: bandChanged.emit };
-  const output = wireOutput(core);
+  const { sound } = platform();
+  const output = wireOutput(core, sound);
   const voices = wireVoices(core, parts, (voice, rev) => cache.noteLineRev(voice, rev));
   const lineCacheStore = createLineCache({ dir: join(core.dataFolder, "tts-cache"), clock });
   const cache: LineCache = createFixedLineStore(lineCacheStore, voices.devVoice);
@@ -116,7 +117,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     reportRefusal: (error) => tellRefusalCard(error, core, BACKGROUND), // the answer itself stays on screen
     speakNative: createNativeVoice({
       clock,
-      sound: platform().sound,
+      sound,
       overlaySpeech,
       envelope: envelope.native,
       voiceNamed: (language) => systemVoice.voiceNamed(language),

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { ORIGINS } from "#main/services/gateway/config.ts";
+import { gatewayConfig, ORIGINS } from "#main/services/gateway/config.ts";
 import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { assertAllowedWebSocketHost, isAllowedUrl, isModelDownloadHostAllowed } from "./egress.ts";
 
@@ -31,6 +31,12 @@ test.each([
   expect(isAllowedUrl(url)).toBe(packaged);
   setRealPackaged(false);
   expect(isAllowedUrl(url)).toBe(development);
+});
+
+test("allows the gateway that this build was made for", () => {
+  vi.spyOn(gatewayConfig(), "apiOrigin", "get").mockReturnValue(ORIGINS.staging.api);
+  expect(isAllowedUrl(`${ORIGINS.staging.api}/v1/chat`)).toBe(true);
+  expect(isAllowedUrl(`${ORIGINS.staging.site}/`)).toBe(false);
 });
 
 test("a socket off the list is refused by name, without the token in its address", () => {

@@ -1,12 +1,9 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { rename } from "node:fs/promises";
-import { expect, test, vi } from "vitest";
+import { promises, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { diskError, replaceIn } from "#dev/test-kit/disk-errors.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { placeFor, placeMovie } from "./place-movie.ts";
 
-// Uses real files, and injects the error of a file that a virus scanner has open on Windows.
-vi.mock("node:fs/promises", { spy: true });
-vi.mock("node:timers/promises", () => ({ setTimeout: async () => undefined }));
 const folder = testFolder();
 
 test.each([
@@ -19,9 +16,8 @@ test.each([
   writeFileSync(place.work, "movie");
   writeFileSync(captions, "captions");
   const scanned = new Set([place.work, captions]);
-  const { rename: move } = await vi.importActual<{ rename: typeof rename }>("node:fs/promises");
-  vi.mocked(rename).mockImplementation(async (from, to) => {
-    if (scanned.delete(String(from))) throw Object.assign(new Error("held"), { code: "EBUSY" });
+  replaceIn(promises, "rename", (move) => async (from, to) => {
+    if (scanned.delete(String(from))) throw diskError("EBUSY"); // as on Windows
     await move(from, to);
   });
 

@@ -6,7 +6,7 @@ import { join, relative } from "node:path";
 import { judge } from "./bench-report.mjs";
 import { buildApp, fail, ROOT, runVitest, setUp } from "./setup.mjs";
 
-setUp({ needsMedia: true });
+await setUp({ needsMedia: true });
 await buildApp("--minify"); // as users get it
 const rowsFile = join(ROOT, ".cache/bench-rows.jsonl");
 const vitestFile = join(ROOT, ".cache/bench.json");

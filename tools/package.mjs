@@ -13,20 +13,20 @@ if (process.platform === "linux")
 const missing = missingHelpers(process.platform, join(ROOT, "app"));
 if (missing.length > 0)
   fail(["The installers need native helpers that app/native lacks:", ...missing].join("\n"));
-installPackages();
-if (process.platform === "darwin") fetchSharpForAllMacs();
+await installPackages();
+if (process.platform === "darwin") await fetchSharpForAllMacs();
 await buildApp("--release");
 pinHelpers("dist");
 const options = ["--config", "tools/package/config.mjs", "--publish", "never"];
-process.exit(npm(["exec", "--yes", "--", BUILDER, ...options]));
+process.exit(await npm(["exec", "--yes", "--", BUILDER, ...options]));
 
 /** npm fetches sharp's programs for this processor only, and there is an installer for each. */
-function fetchSharpForAllMacs() {
+async function fetchSharpForAllMacs() {
   const { packages } = JSON.parse(readFileSync(join(ROOT, "package-lock.json"), "utf8"));
   const programs = Object.entries(packages)
     .filter(([path]) => /@img\/sharp-.*darwin-/.test(path))
     .map(([path, { version }]) => `${path.replace("node_modules/", "")}@${version}`);
   const quietly = ["--no-save", "--force", "--no-audit", "--no-fund", "--loglevel=error"];
-  if (npm(["install", ...quietly, ...programs]) !== 0)
+  if ((await npm(["install", ...quietly, ...programs])) !== 0)
     fail("The image library could not be fetched; npm says why above.");
 }

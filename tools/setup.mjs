@@ -31,13 +31,13 @@ export function fail(message) {
 }
 
 /** Checks Node, and installs whatever is missing. `needsMedia` is for video editing and the tests. */
-export function setUp({ needsMedia }) {
+export async function setUp({ needsMedia }) {
   // Electron's installer and several tools `require` ES modules.
   if (!process.features.require_module)
     fail(
       `Ottervale needs a Node.js that can require ES modules: 20.19 or a later 20, or 22.12 and newer. This is ${process.version}.`,
     );
-  installPackages();
+  await installPackages();
   installDebianPackages({
     ...OPTIONAL_DEBIAN_PACKAGES,
     ...(needsMedia && MEDIA_DEBIAN_PACKAGES),
@@ -50,12 +50,12 @@ export async function buildApp(...args) {
 }
 
 /** Runs `npm ci` if the lock file has changed since the last time. */
-export function installPackages() {
+export async function installPackages() {
   const lock = createHash("sha256").update(readFileSync(join(ROOT, "package-lock.json")));
   const wanted = `${lock.digest("hex")}  -\n`;
   if (existsSync(STAMP) && readFileSync(STAMP, "utf8") === wanted) return;
   console.log("Installing packages…");
-  if (npm(["ci", "--prefer-offline", "--no-audit", "--no-fund", "--loglevel=error"]) !== 0)
+  if ((await npm(["ci", "--prefer-offline", "--no-audit", "--no-fund", "--loglevel=error"])) !== 0)
     fail("The packages could not be installed; npm says why above.");
   rmSync(STAMP, { force: true });
   writeFileSync(STAMP, wanted);
@@ -103,23 +103,11 @@ function missingDebianPackages(optional) {
   return [...(findChromium() ? [] : ["chromium"]), ...missing.map(([name]) => name)];
 }
 
-/** Runs npm and returns its exit code. */
+/** Runs npm. Resolves to its exit code. */
 export function npm(args) {
-  return spawnSync(...npmCommand(args)).status ?? 1;
-}
-
-/** Runs npm beside this program. Resolves to its exit code. */
-export function npmBeside(args) {
-  return run(...npmCommand(args));
-}
-
-/** Outside an npm script Windows needs a shell, so `args` must not contain spaces. */
-function npmCommand(args) {
   const { npm_execpath: script } = process.env;
-  const options = { cwd: ROOT, stdio: "inherit" };
-  return script
-    ? [process.execPath, [script, ...args], options]
-    : ["npm", args, { ...options, shell: process.platform === "win32" }];
+  if (script) return runNode(script, args);
+  return run("npm", args, { shell: process.platform === "win32" }); // so `args` must not contain spaces
 }
 
 /** Runs vitest without a shell, which would split a path at its spaces. */

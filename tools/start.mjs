@@ -44,7 +44,7 @@ if (args.includes("--help") || args.includes("-h")) {
   process.exit(0);
 }
 if (process.platform === "linux") await leaveToRunningApp();
-setUp({ needsMedia: args.includes("--video") });
+await setUp({ needsMedia: args.includes("--video") });
 await buildApp();
 
 const runApp = process.platform === "linux" ? runInDevShell : await prepareElectron();

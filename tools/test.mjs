@@ -2,22 +2,14 @@
 // this computer. Arguments are passed to vitest.
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import {
-  buildApp,
-  fail,
-  installHeadlessShell,
-  npmBeside,
-  ROOT,
-  runVitest,
-  setUp,
-} from "./setup.mjs";
+import { buildApp, fail, installHeadlessShell, npm, ROOT, runVitest, setUp } from "./setup.mjs";
 import { skippedTests } from "./test-needs.mjs";
 
-setUp({ needsMedia: true });
+await setUp({ needsMedia: true });
 installHeadlessShell();
 // The check, the build and the start of the tests leave half of the cores idle, so the check runs beside the others. If it fails,
 // it ends them.
-const checked = npmBeside(["run", "check", "--silent"]).then((code) => {
+const checked = npm(["run", "check", "--silent"]).then((code) => {
   if (code !== 0) fail("The check failed.");
 });
 await buildApp();

@@ -1,9 +1,6 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { runDeps, untilEnded } from "#dev/test-kit/agent/run-deps.ts";
 import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
-import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
-import { createRunMeter } from "#main/agents/cua/run-meter.ts";
-import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import type { ScreenControlReply } from "#main/services/gateway/wire.ts";
 import { computerRun } from "./computer-run.ts";
 
@@ -14,74 +11,20 @@ async function work(
   { task, app, holder }: { task: string; app: string; holder?: number },
   calls: [name: string, input: Record<string, unknown>][],
 ) {
-  const { options, clock, desktop, events } = prepareScreenRun({ task, app });
-  const { displays, apps } = desktop.state.scene;
-  const bring = (named: string): boolean => {
-    const found = apps.find(({ name, ids }) => sameApp(name, named) || sameApp(ids.mac, named));
-    if (found) desktop.bringToFront(found.pid);
-    return found !== undefined;
-  };
-  const sessions = createExecSessions({ clock, stopTyping: () => 0 });
-  const model = async () => {
+  const run = prepareScreenRun({ task, app });
+  const { options, desktop, events } = run;
+  options.computerStep = async () => {
     const call = calls.shift();
     const content: ScreenControlReply["content"] = call
       ? [{ type: "tool_use", id: "1", name: call[0], input: call[1] }]
       : [{ type: "text", text: "DONE: written" }];
-    return { content, stop: call ? "tool_use" : "end", usage } as const;
+    return { content, stop: call ? "tool_use" : "end", usage };
   };
   if (holder) options.verbs.secureInput = async () => ({ ok: true, secure: true });
-  const started = await computerRun(task, true, null, {
-    settings: options.settings,
-    sessions,
-    target: {
-      axReader: {
-        readFrontmostScene: async () =>
-          (await options.capture.scene()) ?? expect.fail("Nothing is in front."),
-        readFrontmost: () => expect.fail("The scene was read."),
-      },
-      isSelfApp: () => false,
-      holdsSecureInput: async (pid) => pid === holder,
-      displayOf(window) {
-        const { id, at, scale } =
-          displays.find(
-            ({ at: { x, width } }) => window && window.x >= x && window.x < x + width,
-          ) ?? expect.fail("The window is on no display.");
-        const bounds = { x: at.x, y: at.y, w: at.width, h: at.height };
-        return { id, bounds, scaleFactor: scale, label: "", menuBarHeight: 24 };
-      },
-    },
-    hands: options,
-    readCaps: async () => options.caps,
-    readiness: async () => ({ available: true }),
-    pointerReady: () => false,
-    createPointerHold: () => expect.fail("The run takes no pointer."),
-    takeRunItApproval: () => true,
-    takeWithdrawal: () => false,
-    askConsent: async () => true,
-    cuaSyncEnv() {},
-    meter: () => createRunMeter(null, { kind: "computer", clock }),
-    computerStep: () => model,
-    startHands: () => ({ policy: null, runnerRun: options.runnerRun, judgeStep: () => null }),
-    openPermitFor: () => options.permit,
-    passages: () => undefined,
-    takeProgress: () => undefined,
-    guide: () => "",
-    tape: { followSession: () => () => {} },
-    freeCorner: () => "br",
-    notice() {},
-    telling: { tellEnd() {} },
-    ended() {},
-    apps: { resolveApp: async () => null, activateApp: async (id) => bring(id) },
-    journal: { save: () => ({ ok: true }), load: () => null },
-    takeJobApproval: () => false,
-    askJobCard: async () => ({ yes: true, permits: [] }),
-    askJob: async () => false,
-    isQuitting: () => false,
-  });
-  while (sessions.inputBusy()) {
-    await nextTurn();
-    await clock.advance(50);
-  }
+  const deps = runDeps(run);
+  deps.target.holdsSecureInput = async (pid) => pid === holder;
+  const started = await computerRun(task, true, null, deps);
+  await untilEnded(deps, run);
   return { started, events, front: desktop.state.front?.name };
 }
 

@@ -1,12 +1,11 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { type RunDeps, runDeps, untilEnded } from "#dev/test-kit/agent/run-deps.ts";
 import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
 import type { ComputerRunOptions } from "#main/agents/cua/computer-loop/index.ts";
-import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { createJob } from "#main/agents/cua/long-job/record.ts";
-import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { ScreenControlReply } from "#main/services/gateway/wire.ts";
+import { computerTarget } from "./computer-target.ts";
 import { startRun } from "./run-session.ts";
 
 type Reply = string | [name: string, input: object][];
@@ -22,7 +21,8 @@ const APPS = [
 
 /** Carries out a task in two apps, of which Pages is in front. `replies`: the model's, in turn. */
 async function work(task: string, replies: (Reply | ((at: At) => Reply))[], answer = "") {
-  const { options, clock, desktop, events } = prepareScreenRun({ task, app: "Pages" });
+  const run = prepareScreenRun({ task, app: "Pages" });
+  const { options, clock, desktop, events } = run;
   const { displays } = desktop.state.scene;
   const displayAt = (x: number) =>
     displays.find(({ at }) => x >= at.x && x < at.x + at.width) ?? expect.fail(`nothing at ${x}`);
@@ -50,74 +50,32 @@ async function work(task: string, replies: (Reply | ((at: At) => Reply))[], answ
     return { content, stop: typeof reply === "string" ? "end" : "tool_use", usage };
   };
 
-  const sessions = createExecSessions({ clock, stopTyping: () => 0 });
-  const meter = () => createRunMeter(null, { kind: "computer", clock });
-  const displayOf = (x: number) => {
-    const { id, at: box, scale } = displayAt(x);
-    const bounds = { x: box.x, y: box.y, w: box.width, h: box.height };
-    return { id, bounds, scaleFactor: scale, label: "", menuBarHeight: 24 };
+  const deps: RunDeps = {
+    ...runDeps(run),
+    hands: {
+      ...options,
+      cards: { ...options.cards, askQuestion: async () => ({ yes: false, words: answer }) },
+    },
+    computerStep: () => computerStep,
+    openPermitFor: () => null,
   };
-  const display = displayOf(desktop.find("Document")?.at.x ?? 0);
-  const job = createJob({ task, apps: APPS, boxMs: 600_000, now: clock.now(), permits: [] });
-  const { bundle: front } = options.target;
+  const target = await computerTarget({ pointer: false }, deps.target);
+  if ("error" in target) throw new Error(target.error);
   startRun(
     {
       task,
-      target: { ...options.target, displayId: display.id, display, windowBounds: null },
+      target,
       hid: false,
       caps: options.caps,
-      permit: openPermit(task, { front }),
+      permit: openPermit(task, { front: target.bundle }),
       runId: "run-1",
       turnId: null,
-      meter: meter(),
-      job,
+      meter: deps.meter(),
+      job: createJob({ task, apps: APPS, boxMs: 600_000, now: clock.now(), permits: [] }),
     },
-    {
-      sessions,
-      target: {
-        axReader: {
-          readFrontmostScene: async () =>
-            (await options.capture.scene()) ?? expect.fail("Nothing is in front."),
-          readFrontmost: () => expect.fail("The scene was read."),
-        },
-        isSelfApp: () => false,
-        holdsSecureInput: async () => false,
-        displayOf: (window) => displayOf(window?.x ?? 0),
-      },
-      hands: {
-        ...options,
-        cards: { ...options.cards, askQuestion: async () => ({ yes: false, words: answer }) },
-      },
-      createPointerHold: () => expect.fail("The run takes no pointer."),
-      meter,
-      computerStep: () => computerStep,
-      startHands: () => ({ policy: null, runnerRun: options.runnerRun, judgeStep: () => null }),
-      openPermitFor: () => null,
-      passages: () => undefined,
-      takeProgress: () => undefined,
-      guide: () => "",
-      tape: { followSession: () => () => {} },
-      freeCorner: () => "br",
-      notice() {},
-      telling: { tellEnd() {} },
-      ended() {},
-      apps: {
-        resolveApp: async () => null,
-        async activateApp(id) {
-          const app = desktop.state.scene.apps.find(({ ids }) => ids.mac.toLowerCase() === id);
-          if (app) desktop.bringToFront(app.pid);
-          return app !== undefined;
-        },
-      },
-      journal: { save: () => ({ ok: true }), load: () => null },
-      askJob: async () => false,
-      isQuitting: () => false,
-    },
+    deps,
   );
-  while (sessions.inputBusy()) {
-    await nextTurn();
-    await clock.advance(50);
-  }
+  await untilEnded(deps, run);
   return { desktop, events, openings };
 }
 

@@ -1,8 +1,6 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { type RunDeps, runDeps, untilEnded } from "#dev/test-kit/agent/run-deps.ts";
 import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
-import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
-import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import type { ToldRun } from "#main/agents/cua/screen-control/run-telling.ts";
 import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { computerRun } from "./computer-run.ts";
@@ -24,70 +22,32 @@ interface Setup {
 async function work({ task, says, before, stopAfter = 1000 }: Setup) {
   let [asks, replies] = [0, 0];
   const answer = () => {
-    if (++asks === 5) sessions.vetoAll(); // enough to see that it would go on asking
+    if (++asks === 5) deps.sessions.vetoAll(); // enough to see that it would go on asking
     return false;
   };
-  const { options, clock } = prepareScreenRun({ task, app: "Mail", answer });
-  const sessions = createExecSessions({ clock, stopTyping: () => 0 });
+  const run = prepareScreenRun({ task, app: "Mail", answer });
+  const { options } = run;
   const openings: string[] = [];
   const model: typeof options.computerStep = async (call) => {
     const { messages = [] } = call ?? {};
     if (messages.length === 1) openings.push(JSON.stringify(messages[0]));
-    if (++replies > stopAfter) sessions.vetoAll();
+    if (++replies > stopAfter) deps.sessions.vetoAll();
     if (!says) return options.computerStep(call);
     const scroll = { type: "tool_use", id: "1", name: "scroll", input: SCROLL } as const;
     return { content: [{ type: "text", text: says }, scroll], stop: "tool_use", usage };
   };
-  const bounds = { x: -1600, y: -120, w: 1600, h: 1000 };
-  const id = Number(options.target.displayId);
   const ended: TaskEnd[] = [];
   const told: ToldRun[] = [];
-  const started = await computerRun(task, true, null, {
-    settings: options.settings,
-    sessions,
-    target: {
-      axReader: {
-        readFrontmostScene: async () =>
-          (await options.capture.scene()) ?? expect.fail("Nothing is in front."),
-        readFrontmost: () => expect.fail("The scene was read."),
-      },
-      isSelfApp: () => false,
-      holdsSecureInput: async () => false,
-      displayOf: () => ({ id, bounds, scaleFactor: 1, label: "", menuBarHeight: 24 }),
-    },
-    hands: options,
-    readCaps: async () => options.caps,
-    readiness: async () => ({ available: true }),
-    pointerReady: () => false,
-    createPointerHold: () => expect.fail("The run takes no pointer."),
-    takeRunItApproval: () => true,
-    takeWithdrawal: () => false,
-    askConsent: async () => true,
-    cuaSyncEnv() {},
-    meter: () => createRunMeter(null, { kind: "computer", clock }),
+  const deps: RunDeps = {
+    ...runDeps(run),
     computerStep: () => model,
-    startHands: () => ({ policy: null, runnerRun: options.runnerRun, judgeStep: () => null }),
-    openPermitFor: () => options.permit,
-    passages: () => undefined,
     takeProgress: () => before?.progress,
-    guide: () => "",
-    tape: { followSession: () => () => {} },
-    freeCorner: () => "br",
-    notice() {},
-    telling: { tellEnd: (_result, run) => void told.push(run) },
+    telling: { tellEnd: (_result, end) => void told.push(end) },
     ended: (end) => void ended.push(end),
-    apps: { resolveApp: async () => null, activateApp: async () => true },
-    journal: { save: () => ({ ok: true }), load: () => null },
-    takeJobApproval: () => false,
-    askJobCard: async () => ({ yes: true, permits: [] }),
-    askJob: async () => false,
-    isQuitting: () => false,
-  });
+  };
+  const started = await computerRun(task, true, null, deps);
   expect(started.ok).toBe(true);
-  while (sessions.inputBusy()) {
-    await nextTurn();
-    await clock.advance(50);
-  }
+  await untilEnded(deps, run);
   return { end: ended[0], asks, opening: openings[0], leftOut: told[0]?.leftOut };
 }
 

@@ -10,35 +10,23 @@ import { join } from "node:path";
 import type { BridgeOptions } from "./bridge/bridge-world.ts";
 import type { PageWorldOptions } from "./bridge/page-world.ts";
 
-export interface WorldCode {
-  page: string;
-  bridge: string;
-}
-
-let made: Promise<WorldCode> | null = null;
-
-export function worldCode(): Promise<WorldCode> {
-  return (made ??= readWorlds());
-}
-
-async function readWorlds(): Promise<WorldCode> {
-  const [page, bridge] = await Promise.all([script("page-world"), script("bridge-world")]);
-  return { page, bridge };
-}
+/** Read once per process. */
+const scripts = new Map<string, Promise<string>>();
 
 /** Returns a script that defines `world`. The build has made it, and a test that runs from source bundles it. */
-async function script(name: string): Promise<string> {
+function worldCode(name: string): Promise<string> {
   const file = join(import.meta.dirname, "bridge", name);
   const built = `${file}.script.js`;
-  return existsSync(built) ? readFile(built, "utf8") : bundlePage(`${file}.ts`, "world");
+  const script =
+    scripts.get(name) ??
+    (existsSync(built) ? readFile(built, "utf8") : bundlePage(`${file}.ts`, "world"));
+  scripts.set(name, script);
+  return script;
 }
-
-let aac: Promise<string> | null = null;
 
 /** Gives a page an AAC encoder, which this Chromium lacks. */
 export async function aacEncoderScript(): Promise<string> {
-  aac ??= script("aac-encoder");
-  return `(() => { ${topOnly(false)} ${await aac}\nworld.start(); })()`;
+  return `(() => { ${topOnly(false)} ${await worldCode("aac-encoder")}\nworld.start(); })()`;
 }
 
 /** Bundles a file into one classic script. `name` is the global variable that holds its exports. */
@@ -56,22 +44,19 @@ export async function bundlePage(file: string, name?: string): Promise<string> {
 }
 
 /** With `frames`, the script also runs in subframes. */
-export function pageWorldScript(
-  code: WorldCode,
-  options: PageWorldOptions,
-  frames: boolean,
-): string {
-  return `(() => { ${topOnly(frames)} ${code.page}\nworld.start(${JSON.stringify(options)}); })()`;
+export async function pageWorldScript(options: PageWorldOptions, frames: boolean): Promise<string> {
+  const code = await worldCode("page-world");
+  return `(() => { ${topOnly(frames)} ${code}\nworld.start(${JSON.stringify(options)}); })()`;
 }
 
 /** `preload` is the preload script's source text. */
-export function bridgeWorldScript(
-  code: WorldCode,
+export async function bridgeWorldScript(
   preload: string,
   options: BridgeOptions,
   frames: boolean,
-): string {
-  return `(() => { ${topOnly(frames)} ${code.bridge}
+): Promise<string> {
+  const code = await worldCode("bridge-world");
+  return `(() => { ${topOnly(frames)} ${code}
 const { require, module, process } = world.start(${JSON.stringify(options)});
 (function (require, module, exports, process, global) {${preload}
 }).call(undefined, require, module, module.exports, process, globalThis);

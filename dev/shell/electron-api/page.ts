@@ -13,12 +13,7 @@ import type { Bounds, MessageEnd, PageContents, PageFrame } from "#main/shell/co
 import type { CdpSession } from "../browser.ts";
 import { ENGINE_PARTITION } from "#main/platform/windows/video/engine-process.ts";
 import { AacEncoders } from "../aac-encoders.ts";
-import {
-  aacEncoderScript,
-  bridgeWorldScript,
-  pageWorldScript,
-  worldCode,
-} from "../bridge-scripts.ts";
+import { aacEncoderScript, bridgeWorldScript, pageWorldScript } from "../bridge-scripts.ts";
 import { AAC_BINDING } from "../bridge/aac-encoder.ts";
 import type { FromBridge, ToBridge } from "../bridge/messages.ts";
 import { pack, unpack } from "../bridge/values.ts";
@@ -389,7 +384,6 @@ export class Page extends EventEmitter implements PageContents {
 
   async #open(): Promise<CdpSession> {
     const { browser } = this.#host;
-    const code = await worldCode();
     const { targetId } = await browser.send("Target.createTarget", {
       url: "about:blank",
       newWindow: true, // a background tab is not drawn
@@ -410,7 +404,9 @@ export class Page extends EventEmitter implements PageContents {
       argv: [process.argv0, ...(this.#options.additionalArguments ?? [])],
       env: {},
     };
-    const preload = this.#readPreload();
+    const { needsMicrophones } = browser;
+    const pageScript = await pageWorldScript({ needsMicrophones }, frames);
+    const bridgeScript = await bridgeWorldScript(this.#readPreload(), options, frames);
     if (this.session.partition === ENGINE_PARTITION) await this.#offerAacEncoder(wire);
     await Promise.all([
       wire.send("Page.enable"),
@@ -421,11 +417,9 @@ export class Page extends EventEmitter implements PageContents {
         name: "__ottervaleSend",
         executionContextName: BRIDGE_WORLD,
       }),
+      wire.send("Page.addScriptToEvaluateOnNewDocument", { source: pageScript }),
       wire.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: pageWorldScript(code, { needsMicrophones: browser.needsMicrophones }, frames),
-      }),
-      wire.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: bridgeWorldScript(code, preload, options, frames),
+        source: bridgeScript,
         worldName: BRIDGE_WORLD,
       }),
       // Attach to cross-site frames, workers and worklets too, so that the request filter covers them.

@@ -1,26 +1,22 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
-import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
+import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.ts";
+import type { OverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { createOverlayClicks } from "#main/overlay/clicks.ts";
 import { registerWalkIpc, type WalkTarget } from "#main/overlay/ipc/walk.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
-import { startNarration } from "../caption/narration.ts";
-import { startScenes } from "../intake/index.ts";
-import { startSteps } from "./index.ts";
 
 const display = { bounds: { x: 0, y: 0, width: 1280, height: 800 }, scaleFactor: 2 } as Display;
 /** An entry of a list, 400 by 22 points on this display. */
-const ROW = { x: 600, y: 400, w: 800, h: 44 };
+const FOUND = { bounds: { x: 600, y: 400, w: 800, h: 44 }, role: "AXRow" };
 
 let main: OverlayBridge;
 let press: (at: { x: number; y: number }) => void;
 
 beforeAll(() => {
-  document.body.innerHTML = '<div id="overlay-root"></div>';
-  main = openOverlayBridge();
+  main = openGuidePage(() => ({ ok: true, ...FOUND }));
   const channels = createTestChannels();
   Object.assign(window.ov, {
-    moxelRefreshTarget: async () => ({ ok: true, bounds: ROW, role: "AXRow" }),
     overlayWalkStep: (step: unknown) => channels.as("overlay").tell("overlay:walk-step", step),
   });
 
@@ -56,9 +52,6 @@ beforeAll(() => {
     advance: (_win, how) => main.push("overlay:walkthrough:advance", how),
     log: noop,
   });
-  startSteps();
-  startNarration();
-  startScenes();
 });
 beforeEach(() => {
   vi.useFakeTimers();
@@ -71,15 +64,7 @@ test.each([
   { on: "the last letter of the ringed row", at: { x: 680, y: 211 }, step: "2 / 3" },
   { on: "the row below it", at: { x: 500, y: 233 }, step: "1 / 3" },
 ])("after a click on $on, the steps show $step", async ({ at, step }) => {
-  main.push("overlay:show", {
-    viewBox: { w: 2560, h: 1600 },
-    lane: "guide",
-    beats: ["Export", "Picture", "Save"].flatMap((name) => [
-      { kind: "step" as const, text: name },
-      { kind: "target" as const, token: `t-${name}`, label: name },
-    ]),
-    axTargets: { "t-Export": { bounds: ROW, role: "AXRow", label: "Export" } },
-  });
+  main.push("overlay:show", guideThrough(["Export", "Picture", "Save"], FOUND));
   await vi.advanceTimersByTimeAsync(2000);
   const count = () => document.querySelector(".moxel-walk-count")?.textContent;
   expect(count()).toBe("1 / 3");

@@ -1,8 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
-import { startNarration } from "../caption/narration.ts";
-import { startScenes } from "../intake/index.ts";
-import { forceAdvance, startSteps } from "./index.ts";
+import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.ts";
+import { forceAdvance } from "./index.ts";
 
 // On Windows, no click outside our own windows is reported.
 test("an entry is ringed once the user has opened its menu, also where clicks are not reported", async ({
@@ -10,30 +8,16 @@ test("an entry is ringed once the user has opened its menu, also where clicks ar
 }) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  document.body.innerHTML = '<div id="overlay-root"></div>';
-  const main = openOverlayBridge();
   const file = { x: 80, y: 40, w: 80, h: 40 };
   const onScreen = new Map([["File", file]]);
-  Object.assign(window.ov, {
-    async moxelRefreshTarget({ label }: { label: string }) {
-      const bounds = onScreen.get(label);
-      return bounds ? { ok: true, bounds, role: "AXMenuItem" } : { ok: false, reason: "not-found" };
-    },
+  const main = openGuidePage(({ label }) => {
+    const bounds = onScreen.get(label);
+    return bounds ? { ok: true, bounds, role: "AXMenuItem" } : { ok: false, reason: "not-found" };
   });
-  startSteps();
-  startNarration();
-  startScenes();
   const report = () => (main.sent("overlayWalkStep") as object[]).at(-1);
 
-  main.push("overlay:show", {
-    viewBox: { w: 2560, h: 1600 },
-    lane: "guide",
-    beats: ["File", "Export"].flatMap((name) => [
-      { kind: "step" as const, text: name },
-      { kind: "target" as const, token: `t-${name}`, label: name },
-    ]),
-    axTargets: { "t-File": { bounds: file, role: "AXMenuItem", label: "File" } },
-  });
+  const found = { bounds: file, role: "AXMenuItem" };
+  main.push("overlay:show", guideThrough(["File", "Export"], found));
   await vi.advanceTimersByTimeAsync(3000);
   forceAdvance(); // a press of Next, which closes any open menu
   await vi.advanceTimersByTimeAsync(6000);
@@ -49,20 +33,13 @@ test("a menu's command is ringed in the open menu, although its title stood for 
 }) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  document.body.innerHTML = '<div id="overlay-root"></div>';
-  const main = openOverlayBridge();
   const file = { bounds: { x: 80, y: 40, w: 80, h: 40 }, role: "AXMenuBarItem", key: "file" };
   const entry = { bounds: { x: 80, y: 300, w: 300, h: 44 }, role: "AXMenuItem", kind: "menu" };
   let isOpen = false;
-  Object.assign(window.ov, {
-    moxelRefreshTarget: async ({ token }: { token: string }) => ({
-      ok: true,
-      ...(isOpen && token === "m4" ? entry : file),
-    }),
-  });
-  startSteps();
-  startNarration();
-  startScenes();
+  const main = openGuidePage(({ token }) => ({
+    ok: true,
+    ...(isOpen && token === "m4" ? entry : file),
+  }));
   const report = () => (main.sent("overlayWalkStep") as object[]).at(-1);
   const target = (token: string, label: string) =>
     ({ kind: "target", token, label, grounded: true, ...file }) as const;

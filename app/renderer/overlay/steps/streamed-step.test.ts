@@ -1,18 +1,11 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
-import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
-import { startNarration } from "../caption/narration.ts";
-import { startScenes } from "../intake/index.ts";
-import { forceBack, startSteps } from "./index.ts";
+import { openGuidePage } from "#dev/test-kit/page/guide-page.ts";
+import type { OverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
+import { forceBack } from "./index.ts";
 
 let main: OverlayBridge;
-beforeAll(() => {
-  document.body.innerHTML = '<div id="overlay-root"></div>';
-  main = openOverlayBridge();
-  startSteps();
-  startNarration();
-  startScenes();
-});
+beforeAll(() => void (main = openGuidePage()));
 
 const opening: SceneBeat = { kind: "narrate", text: "It takes two steps." };
 

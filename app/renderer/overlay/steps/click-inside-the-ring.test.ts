@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
-import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.ts";
+import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.chromium.ts";
 import type { OverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { createOverlayClicks } from "#main/overlay/clicks.ts";
 import { registerWalkIpc, type WalkTarget } from "#main/overlay/ipc/walk.ts";

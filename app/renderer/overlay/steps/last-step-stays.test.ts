@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.ts";
+import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.chromium.ts";
 
 test("the last step stays while the user is still clicking through menus to find its entry", async ({
   onTestFinished,

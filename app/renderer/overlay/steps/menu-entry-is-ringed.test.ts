@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.ts";
+import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.chromium.ts";
 import { forceAdvance } from "./index.ts";
 
 // On Windows, no click outside our own windows is reported.

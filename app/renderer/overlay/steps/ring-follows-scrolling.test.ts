@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.ts";
+import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.chromium.ts";
 
 test("a step's ring and its click follow the control when the user scrolls", async ({
   onTestFinished,

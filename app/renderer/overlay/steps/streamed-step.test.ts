@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
-import { openGuidePage } from "#dev/test-kit/page/guide-page.ts";
+import { openGuidePage } from "#dev/test-kit/page/guide-page.chromium.ts";
 import type { OverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { forceBack } from "./index.ts";
 

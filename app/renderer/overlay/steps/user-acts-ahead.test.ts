@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.ts";
+import { guideThrough, openGuidePage } from "#dev/test-kit/page/guide-page.chromium.ts";
 
 test("the steps catch up with a user who has clicked the next entry before it was ringed", async ({
   onTestFinished,

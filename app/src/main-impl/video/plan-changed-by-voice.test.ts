@@ -83,3 +83,10 @@ test.each([
   await lane.typedCommand("make it vertical", { elsewhere: true });
   expect(namesOf("plan")).toHaveLength(row.plans);
 });
+
+test("a typed change is answered, with what the edit can't do", async () => {
+  const { lane, asked } = scriptLane(folder);
+  await asked();
+  const { line } = await lane.typedCommand("make the captions bigger");
+  expect(line).toMatch(/^I can't do another caption size yet\. The plan for .+ is on screen\./);
+});

@@ -69,11 +69,11 @@ export interface EditingLane {
     },
   ): Promise<{ handled: boolean; kind?: string }>;
 
-  /** Takes typed words that stop the edit in hand or ask after it. They start nothing. */
+  /** Takes typed words that stop the edit in hand, ask after it or change its plan. They start nothing. */
   typedCommand(
     words: string,
     over?: { elsewhere: boolean; planInStudio: boolean },
-  ): Promise<{ handled: boolean }>;
+  ): Promise<{ handled: boolean; line?: string }>;
   /** Takes typed words that change a recent edit, while its editor is in front. */
   typedChange(
     words: string,

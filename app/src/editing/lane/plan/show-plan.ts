@@ -94,7 +94,7 @@ export function priceRun(lane: Lane, run: EditRun): LaneCard {
   return card;
 }
 
-/** Returns the notice of the price. */
+/** Returns the answer to a request that wasn't spoken. */
 export function showPlan(lane: Lane, run: EditRun): string {
   const card = priceRun(lane, run);
   const { source } = run;
@@ -104,13 +104,13 @@ export function showPlan(lane: Lane, run: EditRun): string {
   const name = runName(run);
   const lines = linesFor(run.lang);
   const notice = lines.priceNotice(name);
+  const cant = run.cant?.length ? lines.cantYet(run.cant) : "";
   if (run.entry === "voice") {
     const price = priceText(run.credits, run.engine, run.about, source?.duration_s);
-    const cant = run.cant?.length ? lines.cantYet(run.cant) : "";
     const line = cant + lines.price(name, minutesText(run.eta_s), price);
     ask(lane, run, "start", line, notice, { hash });
   }
-  return notice;
+  return cant + notice;
 }
 
 /** The app's own editor shows it. Final Cut Pro gets it only when the user sends it there. */

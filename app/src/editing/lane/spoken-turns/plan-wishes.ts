@@ -31,17 +31,17 @@ export function askWhatToChange(lane: Lane): boolean {
   return true;
 }
 
-/** Returns false for words that are about no plan. */
+/** Returns null for words that are about no plan. An empty line: the lane has said what it did. */
 export async function planWish(
   lane: Lane,
   text: string,
   { entry, language = null }: { entry: Entry; language?: string | null | undefined },
-): Promise<boolean> {
+): Promise<{ line: string } | null> {
   const plan = planToChange(lane);
   // While a plan only waits, a remark is about something else.
-  if (!isChangeRequest(text, { remarks: plan !== undefined })) return false;
+  if (!isChangeRequest(text, { remarks: plan !== undefined })) return null;
   if (asksForOther(text) || !(plan ?? planThatWaits(lane)))
-    return waitsForYes(lane, "voice", language) !== null;
-  await requestEdit(lane, { entry, text, language });
-  return true;
+    return waitsForYes(lane, "voice", language) && { line: "" };
+  const entered = await requestEdit(lane, { entry, text, language });
+  return { line: entered.ok && entry === "typed" ? entered.line : "" };
 }

@@ -303,12 +303,12 @@ async function change(
   return { handled: true, kind: "new" };
 }
 
-/** Typed words that stop the edit in hand or ask after it. They start nothing. */
+/** Typed words that stop the edit in hand, ask after it or change its plan. They start nothing. */
 export async function typedCommand(
   lane: Lane,
   text: string,
   options: Omit<RunWordOptions, "isTyped"> & Pick<TalkTurn, "elsewhere" | "planInStudio"> = {},
-): Promise<{ handled: boolean }> {
+): Promise<{ handled: boolean; line?: string }> {
   if (await namedRun(lane, text, { ...options, isTyped: true })) return { handled: true };
   const { kind } = laneTurn({
     transcript: text,
@@ -320,11 +320,10 @@ export async function typedCommand(
     const { language, elsewhere, planInStudio } = options;
     const isForPlan =
       !planInStudio && (!elsewhere || isForLane(lane, text, undefined, questionBefore(lane, {})));
-    const isTaken =
-      explainFilm(lane, text, { isTyped: true }) ||
-      (isForPlan && (await planWish(lane, text, { entry: "typed", language }))) ||
-      (await onDelivered(lane, text, { language: language ?? null }));
-    if (isTaken) return { handled: true };
+    if (explainFilm(lane, text, { isTyped: true })) return { handled: true };
+    const wish = isForPlan && (await planWish(lane, text, { entry: "typed", language }));
+    if (wish) return { handled: true, ...wish };
+    if (await onDelivered(lane, text, { language: language ?? null })) return { handled: true };
   }
   // "How far are you?" may be about something else that is running.
   if (kind !== "status" || options.mustName) return { handled: false };

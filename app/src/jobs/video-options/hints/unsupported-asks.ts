@@ -79,6 +79,12 @@ const UNSUPPORTED: readonly (NotDone & { said: RegExp })[] = [
     why: "only the Edit Studio adds one",
   },
   {
+    kind: "caption-size",
+    said: holds`(?:bigger|larger|smaller) (?:captions?|subtitles?)|(?:captions?|subtitles?) (?:\w+ ){0,2}(?:bigger|larger|smaller)`,
+    ask: "another caption size",
+    why: "it comes with the captions’ look, such as bold or minimal",
+  },
+  {
     kind: "sound-effects",
     said: holds`(?<!(?:no|without|without any) )(?:sound effects?|sfx|whoosh(?:es)?)`,
     ask: "sound effects",

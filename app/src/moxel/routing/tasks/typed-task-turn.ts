@@ -137,7 +137,8 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const elsewhere = deps.video.isElsewhere(app);
     const planInStudio = deps.neighbours.studio?.inFront({ typed: true })?.mode === "plan";
     const command = await deps.neighbours.editing?.typedCommand(words, { elsewhere, planInStudio });
-    if (command?.handled) return { line: "", card: false }; // the lane says what it did
+    // Without a line, the lane says what it did.
+    if (command?.handled) return { line: command.line ?? "", card: false };
     if (deps.stopRunsByVoice(words)) {
       // The page's Stop button ends only the turn, and the change with it.
       const isChange = await deps.stoppedToChange(words, app, turn.signal);

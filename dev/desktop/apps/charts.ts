@@ -81,7 +81,7 @@ export function charts(at: Point): AppData {
       {
         id: "charts-share",
         title: "Share “Visitors”",
-        at: { x: at.x + 214, y: at.y + 150, width: 360, height: 266 },
+        at: { x: at.x + 536, y: at.y + 326, width: 252, height: 236 },
         closed: true,
         modal: true,
         content: column(

@@ -64,8 +64,10 @@ export function singleStep(say: string, draw: string[], about?: ScreenElement): 
 
 export type Mark = "ring" | "box" | "underline" | "highlight" | "cross" | "tick" | "arrow";
 
+/** Underlined words stand there to be read, so no label repeats them. */
 export function mark(element: ScreenElement, kind?: Mark): string {
-  return `[TARGET:${element.token}:${plain(element.name)}${kind ? `:mark=${kind}` : ""}]`;
+  const label = kind === "underline" ? "" : plain(element.name);
+  return `[TARGET:${element.token}:${label}${kind ? `:mark=${kind}` : ""}]`;
 }
 
 /** Marks a control that appears during the lesson. The overlay then finds it by its name. */

@@ -113,7 +113,12 @@ test.each([
   { app: "Charts", asked: "What size is the page?", says: "Size: A4.", marks: ["Size"] },
   { app: "Charts", asked: "What am I looking at?", says: "This is Charts", marks: [/^Visitors/] },
   { app: "Numbers", asked: "How much are the benches?", says: "Benches: 320.", marks: ["Benches"] },
-  { app: "Accounts", asked: "Which branch is chosen?", says: "“Harbour”", marks: ["Branch"] },
+  {
+    app: "Accounts",
+    asked: "Which branch is chosen?",
+    says: "Branch: Harbour.",
+    marks: ["Branch"],
+  },
   { app: "Accounts", asked: "What is the password?", says: "can’t see", marks: ["Password"] },
   { app: "Chrome", asked: "Why is the sky blue?", says: "Air scatters", marks: [] },
 ])("$app: $asked", async ({ app, asked, says, marks }) => {

@@ -57,7 +57,7 @@ function describeValue(element: ScreenElement, screen: Screen): string | null {
   if (role === "AXCheckBox" || role === "AXRadioButton")
     return `“${name}” is ${value === "1" ? "on" : "off"}.`;
   if (FIELD_ROLES.has(role))
-    return value ? `${name} is “${value}”.` : `I can’t see anything in ${name}.`;
+    return value ? `${name}: ${value}.` : `I can’t see anything in ${name}.`;
   const figure = role === "AXImage" ? /, ([\d.,]+)$/.exec(name)?.[1] : undefined;
   if (figure) return `${spokenName(element)} shows ${figure}.`;
   const isLabel = role === "AXStaticText" && contentWords(name).length <= 3;

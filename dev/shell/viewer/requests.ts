@@ -18,7 +18,7 @@ export interface Request {
 }
 
 export const FIRST_STEPS: Partial<Record<SceneName, string>> = {
-  meeting: "Click Join now, then Take notes. When they have talked, leave the call.",
+  meeting: "Click Join now, then Take notes. When they have talked, leave and wait 20 s.",
 };
 
 export const REQUESTS: readonly Request[] = [

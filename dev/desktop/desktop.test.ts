@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Desktop } from "./contract.ts";
 import { createDesktop } from "./desktop.ts";
+import { column } from "./scene.ts";
 import { scenes } from "./scenes.ts";
 
 function clickOn(desk: Desktop, name: string, clicks = 1): void {
@@ -124,9 +125,11 @@ test.each([
   { where: "a terminal", scene: scenes.terminal, typed: ["npm run build", "\n"] },
 ])("typing past the bottom of $where keeps the caret in view", ({ scene, typed }) => {
   const desk = createDesktop(scene);
+  desk.showNotch(1, { width: 200, height: 32, content: column({}) });
   for (const text of typed) desk.type(text);
   desk.bringToFront(desk.state.front?.pid ?? 0); // lays the window out anew
-  const caret = desk.lay().windows[0]?.layout.carets[0];
-  const window = desk.lay().windows[0]?.data.at;
+  const [, front] = desk.lay().windows;
+  const caret = front?.layout.carets[0];
+  const window = front?.data.at;
   expect(caret && window && caret.y + caret.height < window.y + window.height).toBe(true);
 });

@@ -160,7 +160,8 @@ export function createKeyboard(deps: KeyboardDeps): Keyboard {
   }
 
   function keepCaretInView(): void {
-    const layout = lay().windows[0]?.layout;
+    // The notch is in front of the window that has the keyboard.
+    const layout = lay().windows.find((one) => one.layout.carets.length > 0)?.layout;
     const caret = layout?.carets[0];
     const box =
       caret &&

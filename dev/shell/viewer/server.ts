@@ -14,6 +14,7 @@ import { desktopPage } from "#dev/desktop/picture.ts";
 import { bundlePage } from "../bridge-scripts.ts";
 import { projectRoot } from "../project-root.ts";
 import { createActions, type ViewerDeps } from "./actions.ts";
+import { OPENED_FILE, shownTypeOf } from "./opened.ts";
 import { streamUpdates } from "./stream.ts";
 
 export interface Endpoint {
@@ -75,6 +76,12 @@ export async function serveViewer(deps: ViewerDeps, previous?: Endpoint): Promis
     if (name === "action") {
       await actions.perform(JSON.parse(await readText(request)));
       return void response.writeHead(204).end();
+    }
+    if (name === OPENED_FILE) {
+      const path = deps.dev.controls.opened.at(-1) ?? "";
+      const type = shownTypeOf(path);
+      if (!type) return void response.writeHead(404).end();
+      return void response.writeHead(200, { "Content-Type": type }).end(await readFile(path));
     }
     const inLook = /^(look|fonts)\/[\w-]+\.\w+$/.test(name) ? `app/renderer/${name}` : undefined;
     const file = FILES.get(name) ?? inLook;

@@ -11,6 +11,7 @@ import type { ShellImage } from "#main/shell/contract.ts";
 import { frontFirst } from "../electron-api/window.ts";
 import type { Actions, ViewerDeps } from "./actions.ts";
 import type { ShownDialog, ShownTray, Update } from "./messages.ts";
+import { pageOf } from "./opened.ts";
 import { samplesFor } from "./samples.ts";
 
 /** How often bounds, stacking and the tray are compared. Window contents are pushed as they change. */
@@ -74,11 +75,9 @@ export async function streamUpdates(
       send({ is: "status", ...actions.status() });
       send({ is: "tray", tray: shownTray(deps) });
       send({ is: "dialog", dialog: shownDialog(deps) });
-      send({
-        is: "opened",
-        address: controls.opened.at(-1) ?? null,
-        count: controls.opened.length,
-      });
+      const address = controls.opened.at(-1) ?? null;
+      const page = address && pageOf(address);
+      send({ is: "opened", address, page, count: controls.opened.length });
       send({ is: "said", text: deps.said() });
       await sleep(POLL_MS);
     }

@@ -101,32 +101,31 @@ export function showDialog(shown: ShownDialog | null, post: Post): void {
 let openedBefore: number | null = null;
 
 /**
- * Opens a web page that the app asks for, as the user has just clicked on something. Where the browser refuses, a button
- * does it. Another one does what the app asks for in the system's settings.
+ * Opens a web page or a movie that the app asks for, as the user has just clicked on something. Where the browser
+ * refuses, a button does it. Another one does what the app asks for in the system's settings.
  */
 export function showOpened(
-  { address, count }: Extract<Update, { is: "opened" }>,
+  { address, page, count }: Extract<Update, { is: "opened" }>,
   post: Post,
 ): void {
   const link = byId("opened", HTMLAnchorElement);
   if (count === openedBefore) return; // the connection was lost and is back
   const isNew = openedBefore !== null && count > openedBefore;
   openedBefore = count;
-  const isWeb = address !== null && /^https?:/.test(address);
-  link.hidden = address === null || (isWeb && isNew && openPage(address));
+  link.hidden = address === null || (page !== null && isNew && openPage(page));
   if (address === null) return;
   const isPrivacy = /privacy/i.test(address);
   link.title = address;
-  link.textContent = isWeb
+  link.textContent = page
     ? "Open in your browser"
     : isPrivacy
       ? "System settings: turn Ottervale on"
       : `Opened ${address.split("/").at(-1)}`;
-  link.href = isWeb ? address : "#";
+  link.href = page ?? "#";
   link.onclick = () => {
     link.hidden = true;
     if (isPrivacy) post({ is: "allow", pane: address });
-    return isWeb;
+    return page !== null;
   };
 }
 

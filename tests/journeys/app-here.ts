@@ -139,6 +139,14 @@ export function startHere(
   };
 }
 
+/** Opens the page "Ask Moxel" for a user who is signed in and reads the answers. */
+export async function openAskPage({ core, person }: AppHere): Promise<void> {
+  await person.waitFor("index.html", "ov.authStatus().then((it) => it.signedIn)");
+  await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
+  core.window.present("ask");
+  await person.clickOn("index.html", "#tab-ask");
+}
+
 /**
  * Reads the app in front once, and answers every later scene read with that. On a busy computer a
  * read can time out. Returns a function that restores live reads.

@@ -1,18 +1,15 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import type { Question } from "#dev/gateway/responders/responder.ts";
 import { hear as hearWords } from "#dev/driver/hear.ts";
 import { DO_OR_ASK_TIMEOUT_MS } from "#main/moxel/routing/do-or-ask.ts";
 import { IXO_INTENT_TIMEOUT_MS } from "#main/moxel/routing/ixo-routes/index.ts";
 import { startHere } from "./app-here.ts";
-import { picture, scriptedResponder, signedIn, startGateway } from "./journey.ts";
+import { keepQuestions, picture, signedIn, startGateway } from "./journey.ts";
 
 // Heard words go through the real steps, gateway, engine and overlay. The viewer journey speaks them aloud.
 const PATIENT_MS = 60_000;
 
-let questions: Question[] = [];
-const gateway = await startGateway({
-  responder: (question) => (questions.push(question), scriptedResponder(question)),
-});
+const { questions, responder } = keepQuestions();
+const gateway = await startGateway({ responder });
 afterAll(() => gateway.close());
 
 const app = startHere("mac");
@@ -24,7 +21,7 @@ beforeAll(async () => {
   // Without a voice, every line is shown.
   await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
 });
-beforeEach(() => void (questions = []));
+beforeEach(() => void (questions.length = 0));
 
 async function hear(transcript: string): Promise<void> {
   const { core } = app();
@@ -74,7 +71,7 @@ test("a walkthrough is resumed by voice with its goal, then stopped", async () =
   await hear("Continue.");
   expect(lastTurn()?.record("walk")).toMatchObject({ goal, reached: 0 });
   expect(spokenWalk.walkSession()?.goal).toBe(goal);
-  questions = [];
+  questions.length = 0;
   await hear("Stop.");
   expect([spokenWalk.walkLive(), questions]).toEqual([false, []]);
 });

@@ -5,7 +5,7 @@ import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type Internet, openInternet } from "#dev/test-kit/fake-internet.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
-import { startHere } from "./app-here.ts";
+import { openAskPage, startHere } from "./app-here.ts";
 import { hear } from "#dev/driver/hear.ts";
 import { HARBOUR, picture, signInHere } from "./journey.ts";
 
@@ -40,10 +40,7 @@ beforeAll(async () => {
     response.end("<h1>Ferries</h1> The last ferry to the island leaves at 21:40.");
   });
   internet.names.set("ferries.example", ["93.184.215.14"]);
-  await app().person.waitFor(PAGE, "ov.authStatus().then((it) => it.signedIn)");
-  await app().person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
-  app().core.window.present("ask");
-  await app().person.clickOn(PAGE, "#tab-ask");
+  await openAskPage(app());
   return async () => {
     await internet.close();
     await gateway.close();

@@ -58,4 +58,12 @@ test("boxes and words match the picture on displays of different scale", async (
     expect(columns(box.left - 2 * scale, box.left - scale / 2)).not.toContain(true);
     expect(columns(box.right + scale, box.right + 3 * scale)).not.toContain(true);
   }
+
+  // what changes on one display costs the other nothing
+  const pictures = () => Promise.all([painter.picture(1), painter.picture(2)]);
+  const [first, second] = await pictures();
+  desk.click({ x: 300, y: 300 }, { button: "right" });
+  const [changed, unchanged] = await pictures();
+  expect(changed?.equals(first ?? Buffer.alloc(0))).toBe(false);
+  expect(unchanged).toBe(second);
 });

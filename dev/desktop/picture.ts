@@ -13,7 +13,10 @@ import { pageHtml, paintDisplay } from "./drawing/paint.ts";
 import type { DisplayData } from "./scene.ts";
 
 export interface Painter {
-  /** A PNG of the display at its native size; null when there is no such display. */
+  /**
+   * A PNG of the display at its native size; null when there is no such display. While the display looks the same, the
+   * same buffer is returned: a new picture takes almost a second of processor time.
+   */
   picture(displayId: number): Promise<Buffer | null>;
   /** Draws in this browser, unless the painter already has one. */
   borrow(browser: Browser): void;
@@ -24,6 +27,7 @@ interface Easel {
   targetId: string;
   page: CdpSession;
   size: string;
+  last?: { html: string; png: Buffer };
 }
 
 /** Uses the `shared` browser and leaves it open, or else starts its own. */
@@ -67,14 +71,19 @@ export function createPainter(desktop: Desktop, shared?: Browser): Painter {
   async function draw(displayId: number): Promise<Buffer | null> {
     const display = desktop.state.scene.displays.find((one) => one.id === displayId);
     if (!display) return null;
-    const { page } = await easelFor(display);
-    const html = JSON.stringify(paintDisplay(desktop.lay(), display.at));
-    await page.send("Runtime.evaluate", { expression: `draw(${html})`, awaitPromise: true });
+    const easel = await easelFor(display);
+    const { page, last: before } = easel;
+    const html = paintDisplay(desktop.lay(), display.at);
+    if (before?.html === html) return before.png;
+    const expression = `draw(${JSON.stringify(html)})`;
+    await page.send("Runtime.evaluate", { expression, awaitPromise: true });
     const shot = await page.send("Page.captureScreenshot", {
       format: "png",
       optimizeForSpeed: true,
     });
-    return Buffer.from(shot.data, "base64");
+    const png = Buffer.from(shot.data, "base64");
+    easel.last = { html, png };
+    return png;
   }
 
   return {

@@ -70,18 +70,8 @@ export async function openDesktop(
 
 export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPort {
   const { system } = desktop.state;
-  /** Cached until the desktop is redrawn. */
-  const pictures = new Map<number, Promise<Picture | null>>();
-  desktop.on(({ is }) => (is === "drawn" || is === "displays") && pictures.clear());
-
-  async function draw(displayId: number): Promise<Picture | null> {
-    const png = await painter.picture(displayId);
-    if (!png) return null;
-    const sharp = await loadSharp();
-    const pixels = sharp(png).ensureAlpha().raw(); // decodes off the main thread
-    const { data, info } = await pixels.toBuffer({ resolveWithObject: true });
-    return { width: info.width, height: info.height, data };
-  }
+  /** The last picture of each display, with the PNG that it was decoded from. */
+  const decoded = new Map<number, { png: Buffer; pixels: Picture }>();
 
   return {
     displays: () =>
@@ -96,13 +86,14 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
     onDisplaysChanged: (listener) => desktop.on((event) => event.is === "displays" && listener()),
     pointer: () => desktop.pointer(),
     movePointer: (to) => desktop.movePointer(to),
-    picture(displayId) {
-      const known = pictures.get(displayId);
-      if (known) return known;
-      const drawn = draw(displayId);
-      pictures.set(displayId, drawn);
-      drawn.catch(() => pictures.delete(displayId));
-      return drawn;
+    async picture(displayId) {
+      const png = await painter.picture(displayId);
+      if (!png) return null;
+      const known = decoded.get(displayId);
+      if (known?.png === png) return known.pixels;
+      const pixels = await decode(png);
+      decoded.set(displayId, { png, pixels });
+      return pixels;
     },
     otherWindows: () =>
       desktop
@@ -159,4 +150,11 @@ function take(desktop: Desktop, event: DesktopInput): void {
       else for (const one of [key, ...held.toReversed()]) desktop.keyUp(one);
     }
   }
+}
+
+async function decode(png: Buffer): Promise<Picture> {
+  const sharp = await loadSharp();
+  const pixels = sharp(png).ensureAlpha().raw(); // off the main thread
+  const { data, info } = await pixels.toBuffer({ resolveWithObject: true });
+  return { width: info.width, height: info.height, data };
 }

@@ -5,7 +5,7 @@
  */
 import type { LaidDesktop } from "./frame.ts";
 import type { Rect } from "../scene.ts";
-import type { Paint } from "./layout-result.ts";
+import { intersect, type Paint } from "./layout-result.ts";
 import { hasKnownWidths, textStyles } from "./text-metrics.ts";
 
 /** `fonts` are data URLs, so the page makes no requests. */
@@ -37,6 +37,10 @@ addEventListener("message", ({ data, origin }) => origin === location.origin && 
 </script>`;
 }
 
+/** No shadow and no line of text reaches farther out of its box, in points. */
+const REACH = 120;
+
+/** Leaves out what lies on other displays, so that a change there does not count as one here. */
 export function paintDisplay(desk: LaidDesktop, display: Rect): string {
   const [notch, ...others] =
     desk.windows[0]?.data.id === "notch" ? desk.windows : [null, ...desk.windows];
@@ -47,7 +51,18 @@ export function paintDisplay(desk: LaidDesktop, display: Rect): string {
     ...(notch?.layout.paint ?? []),
     ...(desk.menu?.paint ?? []),
   ];
-  return all.map((paint) => markup(paint, display)).join("");
+  const near = {
+    x: display.x - REACH,
+    y: display.y - REACH,
+    width: display.width + 2 * REACH,
+    height: display.height + 2 * REACH,
+  };
+  const boxOf = (paint: Paint) =>
+    paint.is === "text" ? { ...paint.at, width: paint.width, height: 1 } : paint.at;
+  return all
+    .filter((paint) => intersect(boxOf(paint), near))
+    .map((paint) => markup(paint, display))
+    .join("");
 }
 
 const round = (n: number) => Math.round(n * 100) / 100;

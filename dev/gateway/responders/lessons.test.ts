@@ -4,6 +4,7 @@ import { createDesktop } from "#dev/desktop/desktop.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
 import { writePng } from "#dev/shell/png.ts";
 import { type Request, REQUESTS } from "#dev/shell/viewer/requests.ts";
+import { startsEdit } from "#main/shared/video-request/new-edit.ts";
 import { appLedger } from "#dev/test-kit/agent/app-scene.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
@@ -181,6 +182,11 @@ test.each(REQUESTS.filter(answersFromElements))(
     expect(await answerTo(words, screenOf(app).scene)).toContain("```moxel");
   },
 );
+
+test("the viewer's requests for a video begin a new edit, whatever was edited before", () => {
+  const requests = REQUESTS.filter(({ words }) => /\b(video|film)\b/.test(words));
+  expect(requests.filter(({ words }) => !startsEdit(words))).toEqual([]);
+});
 
 test("an answer without a drawing does not refer to one", async () => {
   const answer = await answerTo("Explain Pythagoras", screenOf("Charts").scene, "answer.ask");

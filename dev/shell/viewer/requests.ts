@@ -53,16 +53,21 @@ export const REQUESTS: readonly Request[] = [
   {
     scene: "cutting",
     app: "Adobe Premiere Pro 2025",
-    words: "Cut the pauses out of my video.",
+    words: "Edit my video and cut the pauses out.",
     isTask: true,
   },
   {
     scene: "grading",
     app: "DaVinci Resolve",
-    words: "Cut the pauses out of my video.",
+    words: "Edit my video and cut the pauses out.",
     isTask: true,
   },
-  { scene: "recording", app: "Drafts", words: "Cut the pauses out of my video.", isTask: true },
+  {
+    scene: "recording",
+    app: "Drafts",
+    words: "Edit my video and cut the pauses out.",
+    isTask: true,
+  },
 
   { scene: "terminal", app: "Terminal", words: "What does this error mean?" },
   {

@@ -8,6 +8,8 @@ import { keepRunning } from "#page/lib/dom/keep-running.ts";
 
 const RATE = 48_000;
 const WORKLET = "pcm-worklet.js";
+/** Notes go on for hours, so the audio thread wakes once for each frame. By default it would three times as often. */
+const NOTES_LATENCY_S = 0.03;
 const MICROPHONE: MediaTrackConstraints = {
   channelCount: 1,
   echoCancellation: true,
@@ -77,8 +79,8 @@ export function microphoneStream(deviceId?: string): Promise<MediaStream> {
 }
 
 /** Every context runs at the same rate, whatever the device's own rate is. */
-export async function createFrameContext(): Promise<AudioContext> {
-  const context = new AudioContext({ sampleRate: RATE });
+export async function createFrameContext(options?: AudioContextOptions): Promise<AudioContext> {
+  const context = new AudioContext({ ...options, sampleRate: RATE });
   try {
     await context.audioWorklet.addModule(WORKLET);
     return context;
@@ -130,7 +132,7 @@ async function buildGraph(
   const tracks = stream.getAudioTracks();
   const hasEnded = () => tracks.every(({ readyState }) => readyState === "ended");
   try {
-    const context = await createFrameContext();
+    const context = await createFrameContext({ latencyHint: NOTES_LATENCY_S });
     keepRunning(context);
     const { source, disconnect } = connectFrames(context, stream, onFrame);
     const analyser = new AnalyserNode(context, {

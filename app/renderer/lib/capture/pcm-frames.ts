@@ -15,10 +15,8 @@ const FIR_CUTOFF_HZ = 7200;
 export class PcmFramer {
   readonly #taps: Float32Array;
   readonly #ratio: number;
-  /** The latest samples of earlier blocks, which the filter still needs. */
-  #before = new Float32Array(FIR_TAPS - 1);
-  /** Filtered samples not yet consumed, and the position of the next output sample in them. */
-  #rest = new Float32Array(0);
+  /** The samples that the filter still needs, and the position of the next output sample in them. */
+  #rest: Float32Array = new Float32Array(FIR_TAPS - 1);
   #place = 0;
   #frame = new Int16Array(FRAME_SAMPLES);
   #filled = 0;
@@ -30,38 +28,33 @@ export class PcmFramer {
 
   /** Takes one block per channel. Returns the frames that it completes. */
   push(channels: readonly Float32Array[]): ArrayBuffer[] {
-    const line = joined(this.#rest, this.#filter(mix(channels)));
+    const line = joined(this.#rest, mix(channels));
     const frames: ArrayBuffer[] = [];
     let place = this.#place;
-    for (; Math.ceil(place) + 1 < line.length; place += this.#ratio) {
+    for (; Math.ceil(place) + FIR_TAPS < line.length; place += this.#ratio) {
       const at = Math.floor(place);
       const between = place - at;
-      const sample = (line[at] ?? 0) * (1 - between) + (line[at + 1] ?? 0) * between;
+      let sample = this.#filtered(line, at);
+      if (between > 0) sample += between * (this.#filtered(line, at + 1) - sample);
       this.#frame[this.#filled++] = toInt16(sample);
       if (this.#filled < FRAME_SAMPLES) continue;
       frames.push(this.#frame.buffer);
       this.#frame = new Int16Array(FRAME_SAMPLES);
       this.#filled = 0;
     }
-    const used = Math.min(Math.floor(place), line.length);
-    this.#rest = line.slice(used);
+    const used = Math.min(Math.floor(place), line.length - FIR_TAPS + 1);
+    this.#rest = line.subarray(used);
     this.#place = place - used; // a step past the end goes on in the next block
     return frames;
   }
 
-  /** Plain loops: this is the hot path of the audio thread. */
-  #filter(block: Float32Array): Float32Array {
+  /** A plain loop, and only for samples that are sent: this is the hot path of the audio thread. */
+  #filtered(line: Float32Array, at: number): number {
     const taps = this.#taps;
-    const all = joined(this.#before, block);
-    this.#before = all.slice(-(FIR_TAPS - 1));
-    const filtered = new Float32Array(block.length);
-    for (let at = 0; at < block.length; at++) {
-      let sum = 0;
-      // the taps are symmetric
-      for (let tap = 0; tap < FIR_TAPS; tap++) sum += (taps[tap] ?? 0) * (all[at + tap] ?? 0);
-      filtered[at] = sum;
-    }
-    return filtered;
+    let sum = 0;
+    // the taps are symmetric
+    for (let tap = 0; tap < FIR_TAPS; tap++) sum += (taps[tap] ?? 0) * (line[at + tap] ?? 0);
+    return Math.fround(sum); // or a constant at full scale would fall just short of it
   }
 }
 

@@ -20,6 +20,17 @@ test("a cue rises to its volume, dies away over its length, and stops", async ()
   expect(peak(81, 200)).toBe(0);
 });
 
+test("the audio output rests after each cue", async () => {
+  const real = new AudioContext();
+  const player = new MoxelSoundsPlayer(() => real);
+  for (const cue of ["click", "greet"]) {
+    const before = real.currentTime;
+    player.play(cue);
+    await expect.poll(() => real.state === "suspended" && real.currentTime > before).toBe(true);
+  }
+  await real.close();
+});
+
 test("each cue is throttled on its own", () => {
   const player = open();
   const playAt = (ms: number, name: string) => {

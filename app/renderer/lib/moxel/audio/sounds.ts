@@ -32,6 +32,7 @@ export class MoxelSoundsPlayer {
   readonly #makeOutput: () => AudioContext;
   readonly #firedAt = new Map<Cue, number>();
   #output: AudioContext | null = null;
+  #sounding = 0;
   /** Read from storage on first need. */
   #isMuted: boolean | null = null;
 
@@ -50,7 +51,17 @@ export class MoxelSoundsPlayer {
     if (now - (this.#firedAt.get(name) ?? 0) < MIN_INTERVAL_MS) return false;
     this.#firedAt.set(name, now);
     const peak = typeof volume === "number" ? volume : DEFAULT_VOLUME;
-    return attempt(() => sound((this.#output ??= this.#makeOutput()), name, peak)) ?? false;
+    return attempt(() => this.#sound((this.#output ??= this.#makeOutput()), name, peak)) ?? false;
+  }
+
+  #sound(output: AudioContext, cue: Cue, volume: number): true {
+    sound(output, cue, volume).addEventListener("ended", () => {
+      this.#sounding -= 1;
+      // A context runs on in silence, and keeps the computer's audio output open.
+      if (this.#sounding === 0) output.suspend().catch(() => undefined);
+    });
+    this.#sounding += 1;
+    return true;
   }
 
   isMuted(): boolean {
@@ -74,7 +85,7 @@ function isCue(name: string | undefined): name is Cue {
   return name !== undefined && Object.hasOwn(NOTES, name);
 }
 
-function sound(output: AudioContext, cue: Cue, volume: number): true {
+function sound(output: AudioContext, cue: Cue, volume: number): OscillatorNode {
   // If the autoplay rule refuses, the cue is simply not heard.
   if (output.state === "suspended") output.resume().catch(() => undefined);
   const { hz, seconds, wave } = NOTES[cue];
@@ -92,5 +103,5 @@ function sound(output: AudioContext, cue: Cue, volume: number): true {
   });
   oscillator.start(t0);
   oscillator.stop(t0 + seconds + TAIL_S);
-  return true;
+  return oscillator;
 }

@@ -8,12 +8,15 @@ export interface PlayOptions {
   ended?: ((isWhole: boolean) => void) | undefined;
 }
 
+/** By default the audio thread wakes three times as often, which costs much of a journey's processor time. */
+const LATENCY_S = 0.03;
+
 /** Plays the sound once or in a loop, then silence until the track is stopped. */
 export async function playSound(
   load: (context: AudioContext) => AudioBuffer | Promise<AudioBuffer>,
   { loop = false, ended }: PlayOptions = {},
 ): Promise<MediaStreamTrack[]> {
-  const context = new AudioContext();
+  const context = new AudioContext({ latencyHint: LATENCY_S });
   const source = new AudioBufferSourceNode(context, { buffer: await load(context), loop });
   const out = new MediaStreamAudioDestinationNode(context);
   source.connect(out);

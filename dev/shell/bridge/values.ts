@@ -17,7 +17,12 @@ export const pageKinds: Kinds = {
       text += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
     return btoa(text);
   },
-  fromBase64: (text) => Uint8Array.from(atob(text), (char) => char.charCodeAt(0)),
+  fromBase64(text) {
+    const binary = atob(text);
+    const bytes = new Uint8Array(binary.length);
+    for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i); // a sound has millions
+    return bytes;
+  },
 };
 
 const VIEWS = new Map<string, (buffer: ArrayBufferLike) => unknown>([

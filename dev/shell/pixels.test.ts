@@ -51,6 +51,7 @@ test("a JPEG keeps its colours when it is written and read", () => {
 
 test("scaling down takes the mean, scaling up keeps the pixels", () => {
   expect(reds(scale(greys([10, 30, 50], [10, 30, 50]), 2, 1))).toEqual([17, 43]);
+  expect(reds(scale(greys([10, 30, 50, 71], [20, 40, 60, 81]), 2, 1))).toEqual([25, 66]);
   expect(reds(scale(greys([10, 30]), 4, 1))).toEqual([10, 10, 30, 30]);
 });
 

@@ -114,7 +114,7 @@ export function layDesktop(state: DesktopState): LaidDesktop {
 /** Returns shorthands for drawing the desktop's own boxes, text and icons. */
 function pen(layout: LayoutResult, window: string, dark: boolean, clip: Rect) {
   const tell = (kind: ElementKind, name: string, at: Rect, more: Partial<Element> = {}) =>
-    addElement(layout, { id: name, kind, name, at, parent: -1, window, ...more });
+    addElement(layout, { id: name, kind, name, at, parent: -1, window }, more);
   const box = (at: Rect, fill: string, radius = 0, shadow?: string) =>
     layout.paint.push({ is: "box", at, fill, radius, shadow });
   const write = (text: string, type: TextStyleName, ink: Tone, x: number, middle: number) => {

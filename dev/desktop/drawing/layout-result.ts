@@ -110,13 +110,37 @@ export interface LayoutResult {
   carets: Rect[];
 }
 
-/** Adds an element that can be used and has no special state, unless `given` says otherwise. Returns its index. */
+/** Adds an element that can be used and has no special state, unless `more` says otherwise. Returns its index. */
 export function addElement(
   layout: LayoutResult,
-  given: Pick<Element, "id" | "kind" | "name" | "at" | "parent" | "window"> & Partial<Element>,
+  {
+    id,
+    kind,
+    name,
+    at,
+    parent,
+    window,
+  }: Pick<Element, "id" | "kind" | "name" | "at" | "parent" | "window">,
+  more: Partial<Element>,
 ): number {
-  const plain = { value: "", help: "", enabled: true, focused: false, selected: false };
-  return layout.elements.push({ ...plain, secure: false, search: false, keys: "", ...given }) - 1;
+  const element: Element = {
+    id,
+    kind,
+    name,
+    value: "",
+    help: "",
+    at,
+    parent,
+    window,
+    enabled: true,
+    focused: false,
+    selected: false,
+    secure: false,
+    search: false,
+    keys: "",
+  };
+  // Spreading into a new object takes ten times as long, and each redraw adds hundreds of elements.
+  return layout.elements.push(Object.assign(element, more)) - 1;
 }
 
 export const emptyLayout = (): LayoutResult => ({

@@ -46,14 +46,22 @@ export function layWindowContent(
   layout: LayoutResult,
   parent: number,
 ): void {
+  sizes.clear();
   place(content, at, { ...around, layout, clip: at, parent });
 }
 
 // ---- sizes ----------------------------------------------------------------------------------------------------------
 
+/** The sizes of the window's nodes, by the room that they have. Each box around a node asks for them again. */
+const sizes = new Map<Node, Map<number, Size>>();
+
 function sizeOf(node: Node, room: number): Size {
+  const known = sizes.get(node)?.get(room);
+  if (known) return known;
   const own = naturalSize(node, node.width ?? room);
-  return { width: node.width ?? own.width, height: node.height ?? own.height };
+  const size = { width: node.width ?? own.width, height: node.height ?? own.height };
+  sizes.set(node, (sizes.get(node) ?? new Map<number, Size>()).set(room, size));
+  return size;
 }
 
 function naturalSize(node: Node, room: number): Size {
@@ -462,7 +470,7 @@ function tell(
   if (!intersect(at, to.clip)) return to.parent;
   const { parent, window } = to;
   const { id = "", name = "", value = "", help = "" } = node;
-  return addElement(to.layout, { id, kind, name, value, help, at, parent, window, ...more });
+  return addElement(to.layout, { id, kind, name, at, parent, window }, { value, help, ...more });
 }
 
 function paintBox(

@@ -9,14 +9,14 @@ import type { Bounds, Point } from "#main/shell/contract.ts";
 import type { Modifier } from "../keys.ts";
 import type { Sample } from "./samples.ts";
 
-/** Sent to the page as server-sent events. Images are PNG or JPEG files in base64. */
+/** Sent to the page as server-sent events. */
 export type Update =
   | ({ is: "strip" } & StripContent)
   | { is: "status"; text: string; busyWith: number | null }
   | { is: "displays"; displays: { id: number; bounds: Bounds }[] }
   | { is: "desktop"; id: number; html: string }
   | { is: "windows"; windows: ShownWindow[] }
-  | { is: "window"; id: number; image: string }
+  | ({ is: "window"; id: number } & WindowPicture)
   | { is: "tray"; tray: ShownTray | null }
   | { is: "dialog"; dialog: ShownDialog | null }
   /** `page`: where a browser shows it. `count` tells an address that is opened again from one that is sent again. */
@@ -49,6 +49,16 @@ export interface ShownWindow {
   isOpaque: boolean;
   /** The system draws its buttons over the page, on this side. */
   controls: "left" | "right" | null;
+}
+
+/** One pixel per point. What it leaves out is transparent. */
+export interface WindowPicture {
+  /** A PNG or JPEG file in base64, or empty if the window shows nothing. */
+  image: string;
+  /** Where in the window the image belongs. */
+  at: Point;
+  /** The window's own. */
+  size: { width: number; height: number };
 }
 
 export interface ShownTray {

@@ -10,7 +10,8 @@ import { paintDisplay } from "#dev/desktop/drawing/paint.ts";
 import type { ShellImage } from "#main/shell/contract.ts";
 import { frontFirst } from "../electron-api/window.ts";
 import type { Actions, ViewerDeps } from "./actions.ts";
-import type { ShownDialog, ShownTray, Update } from "./messages.ts";
+import { film } from "./film.ts";
+import type { ShownDialog, ShownTray, Update, WindowPicture } from "./messages.ts";
 import { pageOf } from "./opened.ts";
 import { samplesFor } from "./samples.ts";
 
@@ -58,9 +59,10 @@ export async function streamUpdates(
       unwatch.delete(id);
       forget({ is: "window", id });
     }
-    for (const { id, page } of windows) {
-      const onFrame = (image: string) => send({ is: "window", id, image });
-      if (!unwatch.has(id)) unwatch.set(id, page.watch(onFrame));
+    for (const window of windows) {
+      const { id } = window;
+      const onPicture = (picture: WindowPicture) => send({ is: "window", id, ...picture });
+      if (!unwatch.has(id)) unwatch.set(id, film(host, window, onPicture));
     }
   }
 

@@ -35,7 +35,7 @@ function show(update: Update): void {
     case "windows":
       return screen.showWindows(update.windows);
     case "window":
-      return screen.showWindow(update.id, update.image);
+      return screen.showWindow(update.id, update);
     case "tray":
       return showTray(update.tray, screen, post);
     case "dialog":

@@ -4,7 +4,7 @@
  * SCOPE    createScreen
  */
 import type { Bounds, Point } from "#main/shell/contract.ts";
-import type { ShownWindow } from "../messages.ts";
+import type { ShownWindow, WindowPicture } from "../messages.ts";
 import { byId, create } from "./dom.ts";
 import { paint } from "./layer.ts";
 
@@ -125,9 +125,9 @@ export function createScreen() {
       drawings.set(id, html);
       drawDesktop(id);
     },
-    showWindow(id: number, image: string): void {
+    showWindow(id: number, picture: WindowPicture): void {
       const canvas = windows.get(id);
-      if (canvas) void paint(canvas, image);
+      if (canvas) void paint(canvas, picture);
     },
     toDesktop({ clientX, clientY }: MouseEvent): Point {
       const { left, top } = element.getBoundingClientRect();

@@ -64,10 +64,8 @@ export function singleStep(say: string, draw: string[], about?: ScreenElement): 
 
 export type Mark = "ring" | "box" | "underline" | "highlight" | "cross" | "tick" | "arrow";
 
-/** Underlined words stand there to be read, so no label repeats them. */
-export function mark(element: ScreenElement, kind?: Mark): string {
-  const label = kind === "underline" ? "" : plain(element.name);
-  return `[TARGET:${element.token}:${label}${kind ? `:mark=${kind}` : ""}]`;
+export function mark(element: ScreenElement, kind?: Mark, label = element.name): string {
+  return `[TARGET:${element.token}:${plain(label)}${kind ? `:mark=${kind}` : ""}]`;
 }
 
 /** Marks a control that appears during the lesson. The overlay then finds it by its name. */

@@ -136,6 +136,12 @@ test.each([
   expect(beats).toHaveLength(lines.length);
 });
 
+test("a sentence is labelled with its answer, and not repeated", async () => {
+  const { scene } = screenOf("Mail");
+  const { beats } = extractBeats(await answerTo("When does the caretaker have to know?", scene));
+  expect(beats).toMatchObject([{ kind: "target", label: "by noon" }]);
+});
+
 test.each([
   { box: { x: 1690, y: 400, x2: 2190, y2: 830 }, says: "Each bar is one month" },
   { box: { x: 2280, y: 540, x2: 2400, y2: 580 }, says: "This is the Share button." },

@@ -89,7 +89,15 @@ function readSentence(words: string, screen: Screen): Lesson | null {
     .toSorted((a, b) => b.score - a.score);
   if (!best) return null;
   const { element } = best;
-  return singleStep(`It says: ${element.name}`, [mark(element, "underline")], element);
+  const draw = [mark(element, "underline", answerIn(element.name, words))];
+  return singleStep(`It says: ${element.name}`, draw, element);
+}
+
+/** What the sentence says after the question's own words: "by noon". */
+function answerIn(sentence: string, words: string): string {
+  const said = sentence.replace(/[.!?]$/, "").split(" ");
+  const last = said.findLastIndex((word) => countShared(word, words) > 0);
+  return said.slice(last + 1).join(" ") || sentence;
 }
 
 function pointAt(words: string, screen: Screen): Lesson | null {

@@ -2,8 +2,10 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "./settings.css";
+import "./talk.css";
 import { deferred } from "#main/shared/async.ts";
 import { type Box, boxesOverlap } from "#page/lib/common/geometry.ts";
+import { createStopPill } from "#page/lib/moxel/audio/tts-sink/stop-pill.ts";
 import markup from "../index.html?raw";
 import { completeRows } from "./controls/rows.ts";
 import { byId, field, rowOf } from "./elements.ts";
@@ -236,6 +238,21 @@ test("closing waits for the last edit, and a new open request cancels the close"
   release();
   await settle();
   expect(ov.sideSet.mock.calls).toEqual([[true]]);
+});
+
+test("while Moxel speaks, the wave moves only in an open window", async () => {
+  createStopPill(document, () => {}).show();
+  const moves = () =>
+    document.getAnimations().filter(({ playState, effect }) => {
+      const target = effect instanceof KeyframeEffect ? effect.target : null;
+      return playState === "running" && target?.closest(".tts-wave");
+    }).length;
+  push("nativeBar:openSettings");
+  expect(moves()).toBe(3);
+  push("settings:close");
+  await settle();
+  expect(moves()).toBe(0);
+  byId("tts-pill").remove();
 });
 
 test("Escape stops a dictation together with the window", async () => {

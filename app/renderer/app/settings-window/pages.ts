@@ -103,11 +103,12 @@ function turnTo(page: string): void {
 const KEEPS_ROOM: ReadonlySet<string | null> = new Set(["ask", "edits"]);
 
 /**
- * Team Moxel's office and the notch's picture move only while they are on screen, and Moxel's cards keep off the
- * window's lower edge only where it is needed.
+ * Team Moxel's office, the notch's picture and the speaking wave move only while they are on screen, and Moxel's cards
+ * keep off the window's lower edge only where it is needed.
  */
 export function moveWhatIsSeen(): void {
   const { windowOpen } = pageState;
+  byId("settings").classList.toggle("is-closed", !windowOpen);
   teamWorldShow(windowOpen && settingsPage === "team");
   moveNotchDemo(windowOpen);
   window.ov.askBoxShown(windowOpen && KEEPS_ROOM.has(settingsPage));

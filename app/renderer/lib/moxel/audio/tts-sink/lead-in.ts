@@ -1,7 +1,7 @@
 /**
  * NAME     lead-in: a moment of silence before a line
  * PURPOSE  A sleeping audio output wakes during the silence, not during the first syllable.
- * SCOPE    Exports createOutputRoute, for the sink in this folder.
+ * SCOPE    Exports createOutputRoute and COLD_AFTER_MS, for the sink in this folder.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 
@@ -13,7 +13,7 @@ export interface OutputRoute {
   wake(): Promise<void> | null;
 }
 
-const COLD_AFTER_MS = 10_000;
+export const COLD_AFTER_MS = 10_000;
 const LEAD_IN_MS = 250;
 /** Extra time allowed for the lead-in beyond its own length. */
 const LEAD_IN_SLACK_MS = 150;

@@ -7,12 +7,15 @@ import { attempt } from "#page/lib/common/attempt.ts";
 import { keepRunning } from "#page/lib/dom/keep-running.ts";
 import { MoxelEnvelopeFeed } from "../envelope-feed.ts";
 import { MoxelPcmLane, type PcmLane } from "../pcm-lane.ts";
+import { COLD_AFTER_MS } from "./lead-in.ts";
 import type { PlaybackOptions } from "./playback.ts";
 
 /** The streaming voice's own rate, so that its chunks are not resampled one by one. */
 const OUTPUT_RATE_HZ = 24_000;
 
 let output: AudioContext | null = null;
+let isSpeaking = false;
+let restTimer = 0;
 
 /** Returns the sample rate of a raw PCM type such as "audio/pcm;rate=24000", else null. */
 export function pcmRateOf(mime: string): number | null {
@@ -24,15 +27,17 @@ export function playStream(
   sampleRate: number,
   { gen, rate, route, live, voiceOut, onPlaying, onFinished }: PlaybackOptions,
 ): PcmLane {
+  window.clearTimeout(restTimer);
+  isSpeaking = true;
   if (!output || output.state === "closed") {
     output = new AudioContext({ sampleRate: OUTPUT_RATE_HZ });
-    keepRunning(output);
+    keepRunning(output, () => isSpeaking);
   }
   const ctx = output;
   const track =
     voiceOut &&
     attempt(() => MoxelEnvelopeFeed.pcmTrack({ ctx, gen, rate, sampleRate, live, out: voiceOut }));
-  return MoxelPcmLane.create({
+  const lane = MoxelPcmLane.create({
     ctxFactory: () => ctx,
     sampleRate,
     playbackRate: rate,
@@ -42,4 +47,13 @@ export function playStream(
     onPlaying,
     onFinished,
   });
+  return {
+    ...lane,
+    halt() {
+      lane.halt();
+      isSpeaking = false;
+      // A context runs on in silence. Once the output counts as asleep, the next line begins with a lead-in anyway.
+      restTimer = window.setTimeout(() => void ctx.suspend().catch(() => {}), COLD_AFTER_MS);
+    },
+  };
 }

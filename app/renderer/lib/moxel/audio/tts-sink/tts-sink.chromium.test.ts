@@ -1,7 +1,8 @@
-import { beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { TtsEnvelope } from "#bridge/types/speech.ts";
 import { createFace } from "#page/lib/words/platform-face.ts";
 import { createTtsSink, type TtsSink } from "./index.ts";
+import { COLD_AFTER_MS } from "./lead-in.ts";
 
 type Listener = (payload: unknown) => void;
 const listeners = new Map<string, Listener>();
@@ -138,6 +139,21 @@ test("a streamed line sounds before its end, and a broken stream ends it", async
   await hears("playing 1");
   push("done", { ok: false, reason: "stream-read-failed" });
   expect(told).toEqual(["playing 1", "ended 1", "Speak replies: the audio stream failed."]);
+});
+
+test("the output rests a while after a streamed line, and the next line is heard", async () => {
+  const suspend = vi.spyOn(AudioContext.prototype, "suspend");
+  push("playing", { gen: 1, mime: PCM });
+  push("audio-chunk", { seq: 1, mp3: pcmTone(200) });
+  await hears("playing 1");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  sink.stop();
+  vi.advanceTimersByTime(COLD_AFTER_MS);
+  vi.useRealTimers();
+  expect(suspend).toHaveBeenCalled();
+  push("playing", { gen: 2, mime: PCM });
+  push("audio-chunk", { seq: 1, mp3: pcmTone(200) });
+  await hears("playing 2");
 });
 
 test.each([

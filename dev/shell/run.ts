@@ -126,7 +126,11 @@ if (booted && isShown) {
     dev,
     desktop,
     isSettingUp: () => booted.root.state.firstRunPending,
-    hearsKeys: () => isHome && booted.root.status.inputTapAlive() === true,
+    // Its page opens the microphone. Whoever speaks before it has loaded is asked to say it again.
+    hearsKeys: () =>
+      isHome &&
+      booted.root.status.inputTapAlive() === true &&
+      booted.root.state.win?.webContents.isLoading() === false,
     readMail,
     said: followSpeech(dev, booted),
     folder: data,

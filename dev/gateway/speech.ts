@@ -161,26 +161,20 @@ const wordsOf = (phrase: string): string =>
     .replace(/\s+/g, " ")
     .trim();
 
-let pronunciations: Map<string, string[]> | null = null;
+let dictionary: string | null = null;
 
 /** One unknown word would break the whole grammar, so its phrase is left out. */
 function grammarOf(phrases: string[], isMeeting: boolean): { grammar: string; dictionary: string } {
-  pronunciations ??= readPronunciations();
-  const known = pronunciations;
+  dictionary ??= [readFileSync(join(MODEL, "cmudict-en-us.dict"), "utf8"), ...PRONOUNCED].join(
+    "\n",
+  );
+  // A map of the whole dictionary would take a hundred times as long as this.
+  const words = [...new Set(phrases.flatMap((it) => it.split(" ")))].join("|");
+  const lines = [...dictionary.matchAll(new RegExp(`^(${words})(?:\\(\\d+\\))? .*`, "gm"))];
+  const known = new Set(lines.map(([, word]) => word));
   const usable = phrases.filter((it) => it && it.split(" ").every((word) => known.has(word)));
-  const words = new Set(usable.flatMap((it) => it.split(" ")));
   return {
     grammar: `#JSGF V1.0;\ngrammar said;\npublic <said> = (${usable.join(" | ")})${isMeeting ? "+" : ""};\n`,
-    dictionary: `${[...words].flatMap((word) => known.get(word) ?? []).join("\n")}\n`,
+    dictionary: `${lines.map(([line]) => line).join("\n")}\n`,
   };
-}
-
-function readPronunciations(): Map<string, string[]> {
-  const known = new Map<string, string[]>();
-  const lines = readFileSync(join(MODEL, "cmudict-en-us.dict"), "utf8").split("\n");
-  for (const line of [...lines, ...PRONOUNCED]) {
-    const word = /^[^\s(]+/.exec(line)?.[0];
-    if (word) known.set(word, [...(known.get(word) ?? []), line]);
-  }
-  return known;
 }

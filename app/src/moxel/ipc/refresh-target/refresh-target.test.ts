@@ -132,6 +132,7 @@ test("marks only what a dialog leaves free, and no button of the same name in th
   const share = desktop.find("Share")?.at ?? expect.fail("nobody sees Share");
   desktop.click({ x: share.x + 5, y: share.y + 5 });
   const dialog = desktop.state.scene.apps[0]?.windows[1]?.at ?? expect.fail("no dialog");
+  Object.assign(dialog, { x: bar.x - 20, y: bar.y });
   const foot = { x: bar.x, y: dialog.y + dialog.height, w: bar.w, h: 0 };
   foot.h = bar.y + bar.h - foot.y;
   const free = placeOf({ ...foot, width: foot.w, height: foot.h });

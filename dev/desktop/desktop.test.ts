@@ -54,6 +54,7 @@ test("a text that is typed in several runs is undone in one step, a pasted one b
 test("a password field shows dots, reports no value and cannot be copied", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Password");
+  desk.type("plum-tree");
   chord(desk, "cmd", "a");
   chord(desk, "cmd", "c");
   expect(desk.find("Password")).toMatchObject({ secure: true, value: "", focused: true });

@@ -30,10 +30,7 @@ export function account(at: Point): AppData {
           text("For the city’s eleven libraries.", { ink: "quiet" }),
           line("Name", field("Name", "Ada Winther", { id: "name", grow: 1, focused: true })),
           line("E-mail", field("E-mail", "", { grow: 1, hint: "you@example.org" })),
-          line(
-            "Password",
-            field("Password", "plum-tree", { id: "password", grow: 1, secure: true }),
-          ),
+          line("Password", field("Password", "", { id: "password", grow: 1, secure: true })),
           line("Branch", {
             is: "pick",
             name: "Branch",

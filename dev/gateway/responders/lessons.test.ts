@@ -78,8 +78,8 @@ test.each([
   {
     app: "Accounts",
     asked: "What do I fill in here?",
-    says: "four things",
-    marks: ["Name", "E-mail", "Password", "Branch", "Save"],
+    says: "two things",
+    marks: ["E-mail", "Password", "Save"], // a name and a branch are there already
   },
   { app: "Numbers", asked: "What do these add up to?", says: "815", marks: ["815"] },
   {
@@ -204,8 +204,8 @@ test("a plan starts with a summary and names each step's element", async () => {
   const { scene } = screenOf("Accounts");
   const plan = await answerTo("What do I fill in here?", scene, "talk.plan");
   const [overview, ...steps] = plan.split("\n");
-  expect(overview).toBe("[LANG:en]There are four things to fill in.");
-  expect(steps).toHaveLength(5);
+  expect(overview).toBe("[LANG:en]There are two things to fill in.");
+  expect(steps).toHaveLength(3);
   for (const step of steps) expect(step).toMatch(/^\d\. .+ \{n\d+\}$/);
 });
 

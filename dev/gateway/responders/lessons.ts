@@ -119,9 +119,9 @@ const LESSONS: readonly Taught[] = [
   {
     asked: /\b(fill (this|it|in|out)|what (do|should) i (write|put|enter|fill))\b/i,
     teach: (screen) => {
-      const fields = screen.elements
-        .filter((it) => FIELD_ROLES.has(it.role) && it.enabled)
-        .slice(0, 6);
+      const usable = screen.elements.filter((it) => FIELD_ROLES.has(it.role) && it.enabled);
+      const empty = usable.filter(({ value }) => !value);
+      const fields = (empty.length ? empty : usable).slice(0, 6); // a finished form can still be changed
       if (!fields.length) return null;
       const send = sendButton(screen);
       const steps = fields.map((field) =>

@@ -17,18 +17,19 @@ function setUp() {
   const screen = createTestDesk();
   const seen = vi.fn();
   const answered = vi.fn();
-  const ask = screen.desk.ask;
-  return { ...screen, seen, answered, surface: createLaneCardSurface({ ask, seen, answered }) };
+  const { ask, isUp } = screen.desk;
+  const surface = createLaneCardSurface({ ask, isUp, seen, answered });
+  return { ...screen, seen, answered, surface };
 }
 
 test("a plan comes back after the question that covered it, and is answered once", async () => {
   const { surface, desk, clock, text, press, seen, answered } = setUp();
   surface.paint(plan, { isNews: false });
   desk.ask({ owner: "agent", rank: "question", card: question });
-  expect(text()).toBe(question.text);
+  expect([text(), surface.isUp()]).toEqual([question.text, false]);
   press("yes");
   await clock.advance(0);
-  expect(text()).toBe(plan.text);
+  expect([text(), surface.isUp()]).toEqual([plan.text, true]);
   expect(seen).toHaveBeenLastCalledWith([START]);
   press(START);
   expect([answered.mock.calls, surface.isOpen()]).toEqual([[[START]], false]);

@@ -15,10 +15,13 @@ export interface LaneCardSurface {
   readonly clear: () => void;
   /** The lane's card asks the user, or will as soon as it can. */
   readonly isOpen: () => boolean;
+  /** The lane's card is on screen. */
+  readonly isUp: () => boolean;
 }
 
 export function createLaneCardSurface(deps: {
   ask: CardDesk["ask"];
+  isUp: CardDesk["isUp"];
   /** The card with these answers can be seen. */
   seen: (answers: readonly string[]) => void;
   answered: (id: string) => void;
@@ -47,5 +50,6 @@ export function createLaneCardSurface(deps: {
     },
     clear,
     isOpen: () => open !== null,
+    isUp: () => open !== null && deps.isUp(open.shown),
   };
 }

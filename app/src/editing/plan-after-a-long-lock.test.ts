@@ -12,8 +12,8 @@ const PLAN: LaneCard = {
 
 test("a plan that waits for its yes is back after the screen was locked for a while", async () => {
   const { desk, clock, world, text } = createTestDesk();
-  const ask = desk.ask;
-  createLaneCardSurface({ ask, seen() {}, answered() {} }).paint(PLAN, { isNews: false });
+  const { ask, isUp } = desk;
+  createLaneCardSurface({ ask, isUp, seen() {}, answered() {} }).paint(PLAN, { isNews: false });
   Object.assign(world, { isUserHere: false, isHidden: true });
   desk.lookAgain();
   expect(text()).toBeUndefined();

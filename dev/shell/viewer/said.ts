@@ -19,6 +19,7 @@ export function followSpeech({ host }: DevShell, { wired }: Booted): () => strin
   let isVoiced = false;
 
   void wired.then(({ core, features }) => {
+    core.questions.onBegin(() => (said = "")); // its answer is not what was said before
     features.tts?.onLine((text) => {
       lines += 1;
       said = text;

@@ -164,6 +164,7 @@ export function createCards(
       lookAgain: desk.lookAgain,
       questionAsked: desk.questionAsked,
       isAsking: desk.isAsking,
+      isUp: desk.isUp,
       canAnswer: () => status.inputTapAlive() || overlays.voiceOverOn(),
       isUserHere: rest.isUserHere,
       onUserMoved: rest.onUserMoved,

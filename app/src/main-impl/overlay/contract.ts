@@ -68,7 +68,7 @@ export interface OverlayParts {
 
 export interface Cards
   extends
-    Pick<CardDesk, "ask" | "lookAgain" | "questionAsked" | "isAsking">,
+    Pick<CardDesk, "ask" | "lookAgain" | "questionAsked" | "isAsking" | "isUp">,
     Pick<CardSurface<ShellWindow>, "showWork" | "clearWork">,
     Pick<HandBack, "noteRaise" | "noteStarting" | "returnFront" | "movedOnFromPickers">,
     Pick<CardHold, "cardHoldArm"> {

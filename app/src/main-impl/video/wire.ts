@@ -105,6 +105,7 @@ export function wire(
       core.speechHold.isUserSpeaking() ||
       hold.isTranscribing() ||
       agent.cards.isAsking() ||
+      (cards.isAsking() && !cardSurface.isUp()) ||
       core.overlays.walkTarget() !== null || // an answer's steps wait for the user's clicks
       walkthrough.sessions.listSessions().some((session) => session.status !== "done"),
     isAskedOnCard: () => cardSurface.isOpen(),

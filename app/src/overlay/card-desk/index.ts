@@ -92,9 +92,8 @@ export class CardDesk {
   get waiting(): number {
     return this.#cards.length - this.#up.size;
   }
-  isUp(shown: ShownCard): boolean {
-    return [...this.#up.values()].some(({ entry }) => entry === shown);
-  }
+  readonly isUp = (shown: ShownCard): boolean =>
+    [...this.#up.values()].some(({ entry }) => entry === shown);
 
   /** Shows the card as soon as its rank allows. A question that is too long to be shown in full is never shown. */
   readonly ask = (ask: CardAsk): ShownCard => {

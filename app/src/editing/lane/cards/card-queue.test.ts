@@ -4,6 +4,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { createLaneState } from "../context.ts";
 import { newRun } from "../run/run-steps.ts";
 import { dropShownEdit, showCard } from "./card-queue.ts";
+import { offerCarryOn } from "./carry-on.ts";
 
 const folder = testFolder();
 const SHOW = { id: "video-show-edit", label: "Show the edit" };
@@ -34,4 +35,15 @@ test("the card of a new request comes before an edit that stopped earlier", () =
   const card = { icon: "", text: "", actions: [], timeoutMs: 0 };
   for (const kind of ["carry-on", "plan"]) showCard(lane, newRun(lane, "typed"), kind, card);
   expect(lane.cards.map(({ kind }) => kind)).toEqual(["plan", "carry-on"]);
+});
+
+test("an edit that stopped earlier is asked about aloud only if its card is up", () => {
+  const { deps, said } = scriptLane(folder);
+  const lane = createLaneState(deps);
+  const card = { icon: "", text: "", actions: [], timeoutMs: 0 };
+  offerCarryOn(lane, newRun(lane, "typed"));
+  expect(said).toHaveLength(1);
+  showCard(lane, newRun(lane, "typed"), "plan", card);
+  offerCarryOn(lane, newRun(lane, "typed"));
+  expect(said).toHaveLength(1);
 });

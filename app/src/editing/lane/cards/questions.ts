@@ -28,6 +28,7 @@ export function ask(
 ): void {
   if (isGone(lane, run)) return;
   dropQuestions(lane, run.id, kind);
+  if (later && lane.cards[0]?.runId !== run.id) return; // its card waits, and asks once it is up
   const now = lane.deps.clock.now();
   const question: Question = {
     id: `q${(lane.asked += 1)}`,

@@ -11,6 +11,8 @@ export interface MicrophoneSound {
   opening: number;
   /** This computer's own microphone is heard instead, if it has one. */
   isSpare?: boolean;
+  /** The page plays silence until `mayStart` resolves. */
+  waits?: boolean;
 }
 
 export interface Microphone {
@@ -18,6 +20,8 @@ export interface Microphone {
   open(): Promise<MicrophoneSound | null>;
   /** Opens what `play` is playing. Null if it plays nothing. For a native capture, which has a file of its own. */
   openPlayed(): MicrophoneSound | null;
+  /** Resolves when a sound that waits may start. */
+  mayStart(): Promise<void>;
   /** Called when a page may not open the microphone. */
   refused(): void;
   /** Called when a page has played the sound of an opening to its end, or has closed the microphone before. */
@@ -26,11 +30,18 @@ export interface Microphone {
    * Plays a WAV file to each page that opens the microphone, until the latest has played it whole. Resolves false if none
    * may open it, none opens it within `patienceMs`, or the latest closes it early and none reopens it.
    */
-  play(sound: { wav: Uint8Array; durationMs: number; patienceMs: number }): Promise<boolean>;
+  play(sound: PlayedSound): Promise<boolean>;
 }
 
-interface Playing {
+interface PlayedSound {
   wav: Uint8Array;
+  durationMs: number;
+  patienceMs: number;
+  /** Called at each opening by a page. The sound starts once it resolves. */
+  isHeard?: () => Promise<void>;
+}
+
+interface Playing extends Pick<PlayedSound, "wav" | "isHeard"> {
   /** The latest opening that plays it. */
   opening: number | null;
   opened(): void;
@@ -52,7 +63,8 @@ export function createMicrophone(file?: string, isSpare = false): Microphone {
     if (!playing) return null;
     playing.opening = ++openings;
     playing.opened();
-    return { wav: playing.wav, opening: playing.opening };
+    const { wav, opening, isHeard } = playing;
+    return { wav, opening, ...(isHeard && { waits: true }) };
   }
   return {
     openPlayed,
@@ -62,13 +74,14 @@ export function createMicrophone(file?: string, isSpare = false): Microphone {
       const opening = ++openings;
       return { wav: await readIfPresent(file), opening, isSpare };
     },
+    mayStart: async () => playing?.isHeard?.(),
     refused: () => playing?.finish(false),
     ended(opening, isWhole) {
       if (playing?.opening !== opening) return;
       if (isWhole) playing.finish(true);
       else playing.closedEarly();
     },
-    play({ wav, durationMs, patienceMs }) {
+    play({ durationMs, patienceMs, ...sound }) {
       playing?.finish(false);
       return new Promise((resolve) => {
         let timer: NodeJS.Timeout | undefined;
@@ -83,7 +96,7 @@ export function createMicrophone(file?: string, isSpare = false): Microphone {
         };
         giveUpAfter(patienceMs);
         playing = {
-          wav,
+          ...sound,
           opening: null,
           opened: () => giveUpAfter(durationMs + patienceMs),
           // The app reopens a microphone that is slow to start or was unplugged, and the sound then starts again.

@@ -250,15 +250,18 @@ test.each([true, false])(
     );
     dev.shell.session.defaultSession.setPermissionRequestHandler(asked);
     const window = await open();
+    const isHeard = vi.fn(async () => {});
     const isPlayed = dev.host.microphone.play({
       wav: readFileSync(join(folder, "said.wav")),
       durationMs: 1000,
       patienceMs: 60_000,
+      isHeard,
     });
     const code = `navigator.mediaDevices.getUserMedia({ audio: true })
     .then((stream) => stream.getAudioTracks().length, (error) => error.name)`;
     expect(await run(window, code)).toBe(granted ? 1 : "NotAllowedError");
     expect(await isPlayed).toBe(granted);
+    expect(isHeard).toHaveBeenCalledTimes(granted ? 1 : 0);
     expect(asked).toHaveBeenCalledWith(window.webContents, "media", expect.any(Function));
     dev.shell.session.defaultSession.setPermissionRequestHandler(null);
   },

@@ -20,6 +20,9 @@ export const EXPOSE = -1;
 export const ASK_PERMISSION = -2;
 export const MICROPHONE_ENDED = -3;
 
+/** Asked for like a permission, and answered when the sound that stands for the microphone may start. */
+export const START_SOUND = "start-sound";
+
 type Fn = (...args: unknown[]) => unknown;
 interface Mark {
   path: string[];

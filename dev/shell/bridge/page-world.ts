@@ -8,6 +8,7 @@ import {
   createCrossing,
   EXPOSE,
   MICROPHONE_ENDED,
+  START_SOUND,
   type Crossing,
 } from "./crossing.ts";
 import type { MicrophoneSound } from "../microphone.ts";
@@ -57,9 +58,10 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
     if (!isMicrophoneSound(sound) || !sound.wav) return device;
     const own = await device.catch(ifUnusable);
     if (own && sound.isSpare) return own;
-    return hearing(own, Uint8Array.from(sound.wav).buffer, (isWhole) =>
-      crossing.call(MICROPHONE_ENDED, [sound.opening, isWhole]),
-    );
+    return hearing(own, Uint8Array.from(sound.wav).buffer, {
+      mayStart: sound.waits ? ask(START_SOUND) : undefined,
+      ended: (isWhole) => crossing.call(MICROPHONE_ENDED, [sound.opening, isWhole]),
+    });
   };
   devices.getDisplayMedia = async (wanted) => {
     const sound = await ask("display-capture");
@@ -88,11 +90,11 @@ function ifUnusable(error: unknown): null {
 async function hearing(
   stream: MediaStream | null,
   wav: ArrayBuffer,
-  ended: PlayOptions["ended"],
+  options: PlayOptions,
 ): Promise<MediaStream> {
   const [device] = stream?.getAudioTracks() ?? [];
   if (stream && !device) return stream;
-  const tracks = await playWav(wav, { ended });
+  const tracks = await playWav(wav, options);
   if (!stream || !device) return new MediaStream(tracks);
   const settings = device.getSettings();
   for (const track of tracks) describeTrack(track, device.label, settings);

@@ -12,11 +12,8 @@ import { machineSlowness } from "#dev/machine-slowness.ts";
 import { BYTES_PER_SAMPLE, durationMs, toWav } from "#main/audio/pcm.ts";
 import type { Host } from "../host.ts";
 
-/** Silence before the words, as the page connects the stream only after it has received it. */
-const LEAD_MS = 800;
-/** A very busy machine opens the microphone late, and the app ends a hold that has no words in its first 15 s. */
-const MAX_LEAD_MS = 2000;
-const TAIL_MS = 300;
+/** Silence before and after the words. */
+const PAUSE_MS = 300;
 /** Half of what a word takes. The app doubts words that come much faster. */
 const HALF_WORD_MS = 200;
 
@@ -34,7 +31,6 @@ export async function speakIntoApp(
   hold: () => Promise<void>,
 ): Promise<boolean> {
   const origin = localGateway();
-  const slowness = machineSlowness();
   const isTold = origin !== null && chord === "talk";
   const whole = await synthesize(words);
   const halfMs = Math.max(500, HALF_WORD_MS * words.split(" ").length);
@@ -43,20 +39,28 @@ export async function speakIntoApp(
   await forgetQuestion();
   if (isTold) await arrangeGateway(origin, "heard", { text: words });
   else if (origin) await arrangeGateway(origin, "phrases", { phrase: words });
-  const samples = Buffer.concat([
-    silence(Math.min(LEAD_MS * slowness, MAX_LEAD_MS)),
-    speech,
-    silence(TAIL_MS),
-  ]);
+  const samples = Buffer.concat([silence(PAUSE_MS), speech, silence(PAUSE_MS)]);
   const played = host.microphone.play({
     wav: toWav(samples, VOICE_RATE),
     durationMs: durationMs(samples, VOICE_RATE),
-    patienceMs: openMs * slowness,
+    patienceMs: openMs * machineSlowness(),
+    isHeard: () => nextFrame(host),
   });
   await hold();
   const isPlayed = await played;
   if (!isPlayed) await forgetQuestion();
   return isPlayed;
+}
+
+/** Resolves when the app gets sound from a held microphone, be it silence: a slow computer takes long to open one. */
+function nextFrame({ channels }: Host): Promise<void> {
+  return new Promise((resolve) => {
+    const onFrame = () => {
+      channels.removeListener("audio:hold", onFrame);
+      resolve();
+    };
+    channels.on("audio:hold", onFrame);
+  });
 }
 
 /** The app may have dropped a question before the gateway was sent it. The next recording would be taken for it. */

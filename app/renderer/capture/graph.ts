@@ -8,7 +8,7 @@ import { keepRunning } from "#page/lib/dom/keep-running.ts";
 
 const RATE = 48_000;
 const WORKLET = "pcm-worklet.js";
-/** Notes go on for hours, so the audio thread wakes once for each frame. By default it would three times as often. */
+/** Notes go on for hours, so the audio thread wakes once for each frame. By default, it wakes three times as often. */
 const NOTES_LATENCY_S = 0.03;
 const MICROPHONE: MediaTrackConstraints = {
   channelCount: 1,

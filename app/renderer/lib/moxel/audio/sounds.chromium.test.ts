@@ -5,7 +5,7 @@ const RATE = 48_000;
 let output: OfflineAudioContext;
 const open = () => new MoxelSoundsPlayer(() => output as unknown as AudioContext);
 beforeEach(() => {
-  output = new OfflineAudioContext(1, RATE / 5, RATE);
+  output = Object.assign(new OfflineAudioContext(1, RATE / 5, RATE), { close: async () => {} });
   return () => localStorage.removeItem(STORAGE_KEY);
 });
 
@@ -20,15 +20,10 @@ test("a cue rises to its volume, dies away over its length, and stops", async ()
   expect(peak(81, 200)).toBe(0);
 });
 
-test("the audio output rests after each cue", async () => {
+test("the audio output is closed after each cue", async () => {
   const real = new AudioContext();
-  const player = new MoxelSoundsPlayer(() => real);
-  for (const cue of ["click", "greet"]) {
-    const before = real.currentTime;
-    player.play(cue);
-    await expect.poll(() => real.state === "suspended" && real.currentTime > before).toBe(true);
-  }
-  await real.close();
+  new MoxelSoundsPlayer(() => real).play("click");
+  await expect.poll(() => real.state).toBe("closed");
 });
 
 test("each cue is throttled on its own", () => {

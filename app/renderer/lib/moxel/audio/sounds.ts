@@ -31,8 +31,6 @@ export const MoxelSoundsCUES: readonly Cue[] = Object.keys(NOTES).filter(isCue);
 export class MoxelSoundsPlayer {
   readonly #makeOutput: () => AudioContext;
   readonly #firedAt = new Map<Cue, number>();
-  #output: AudioContext | null = null;
-  #sounding = 0;
   /** Read from storage on first need. */
   #isMuted: boolean | null = null;
 
@@ -51,17 +49,7 @@ export class MoxelSoundsPlayer {
     if (now - (this.#firedAt.get(name) ?? 0) < MIN_INTERVAL_MS) return false;
     this.#firedAt.set(name, now);
     const peak = typeof volume === "number" ? volume : DEFAULT_VOLUME;
-    return attempt(() => this.#sound((this.#output ??= this.#makeOutput()), name, peak)) ?? false;
-  }
-
-  #sound(output: AudioContext, cue: Cue, volume: number): true {
-    sound(output, cue, volume).addEventListener("ended", () => {
-      this.#sounding -= 1;
-      // A context runs on in silence, and keeps the computer's audio output open.
-      if (this.#sounding === 0) output.suspend().catch(() => undefined);
-    });
-    this.#sounding += 1;
-    return true;
+    return attempt(() => sound(this.#makeOutput(), name, peak)) ?? false;
   }
 
   isMuted(): boolean {
@@ -85,7 +73,7 @@ function isCue(name: string | undefined): name is Cue {
   return name !== undefined && Object.hasOwn(NOTES, name);
 }
 
-function sound(output: AudioContext, cue: Cue, volume: number): OscillatorNode {
+function sound(output: AudioContext, cue: Cue, volume: number): true {
   // If the autoplay rule refuses, the cue is simply not heard.
   if (output.state === "suspended") output.resume().catch(() => undefined);
   const { hz, seconds, wave } = NOTES[cue];
@@ -97,11 +85,9 @@ function sound(output: AudioContext, cue: Cue, volume: number): OscillatorNode {
     .linearRampToValueAtTime(volume, t0 + ATTACK_S)
     .exponentialRampToValueAtTime(0.0001, t0 + seconds);
   oscillator.connect(stage).connect(output.destination);
-  oscillator.addEventListener("ended", () => {
-    oscillator.disconnect();
-    stage.disconnect();
-  });
+  // It would run on in silence, and keep the computer's audio output open.
+  oscillator.addEventListener("ended", () => void output.close());
   oscillator.start(t0);
   oscillator.stop(t0 + seconds + TAIL_S);
-  return oscillator;
+  return true;
 }

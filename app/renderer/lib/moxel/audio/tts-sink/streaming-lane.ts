@@ -14,8 +14,7 @@ import type { PlaybackOptions } from "./playback.ts";
 const OUTPUT_RATE_HZ = 24_000;
 
 let output: AudioContext | null = null;
-let isSpeaking = false;
-let restTimer = 0;
+let closeTimer = 0;
 
 /** Returns the sample rate of a raw PCM type such as "audio/pcm;rate=24000", else null. */
 export function pcmRateOf(mime: string): number | null {
@@ -27,13 +26,8 @@ export function playStream(
   sampleRate: number,
   { gen, rate, route, live, voiceOut, onPlaying, onFinished }: PlaybackOptions,
 ): PcmLane {
-  window.clearTimeout(restTimer);
-  isSpeaking = true;
-  if (!output || output.state === "closed") {
-    output = new AudioContext({ sampleRate: OUTPUT_RATE_HZ });
-    keepRunning(output, () => isSpeaking);
-  }
-  const ctx = output;
+  window.clearTimeout(closeTimer);
+  const ctx = (output ??= openOutput());
   const track =
     voiceOut &&
     attempt(() => MoxelEnvelopeFeed.pcmTrack({ ctx, gen, rate, sampleRate, live, out: voiceOut }));
@@ -51,9 +45,19 @@ export function playStream(
     ...lane,
     halt() {
       lane.halt();
-      isSpeaking = false;
-      // A context runs on in silence. Once the output counts as asleep, the next line begins with a lead-in anyway.
-      restTimer = window.setTimeout(() => void ctx.suspend().catch(() => {}), COLD_AFTER_MS);
+      closeTimer = window.setTimeout(closeOutput, COLD_AFTER_MS); // the next line then begins with a lead-in anyway
     },
   };
+}
+
+function openOutput(): AudioContext {
+  const context = new AudioContext({ sampleRate: OUTPUT_RATE_HZ });
+  keepRunning(context);
+  return context;
+}
+
+/** A context runs on in silence. It isn't suspended, because one that resumes at that moment may stand still for ever. */
+function closeOutput(): void {
+  void output?.close();
+  output = null;
 }

@@ -141,8 +141,8 @@ test("a streamed line sounds before its end, and a broken stream ends it", async
   expect(told).toEqual(["playing 1", "ended 1", "Speak replies: the audio stream failed."]);
 });
 
-test("the output rests a while after a streamed line, and the next line is heard", async () => {
-  const suspend = vi.spyOn(AudioContext.prototype, "suspend");
+test("the output is closed a while after a streamed line, and the next line is heard", async () => {
+  const close = vi.spyOn(AudioContext.prototype, "close");
   push("playing", { gen: 1, mime: PCM });
   push("audio-chunk", { seq: 1, mp3: pcmTone(200) });
   await hears("playing 1");
@@ -150,7 +150,7 @@ test("the output rests a while after a streamed line, and the next line is heard
   sink.stop();
   vi.advanceTimersByTime(COLD_AFTER_MS);
   vi.useRealTimers();
-  expect(suspend).toHaveBeenCalled();
+  expect(close).toHaveBeenCalled();
   push("playing", { gen: 2, mime: PCM });
   push("audio-chunk", { seq: 1, mp3: pcmTone(200) });
   await hears("playing 2");

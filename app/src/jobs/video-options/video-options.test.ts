@@ -322,6 +322,8 @@ describe("what an edit will not do", () => {
       "eye-contact",
     ]);
     expect(kinds("remove the background noise")).toEqual([]);
+    expect(kinds("make the captions a bit bigger")).toEqual(["caption-size"]);
+    expect(kinds("put captions on the larger clip")).toEqual([]);
     expect(kinds("make it vertical, with a title and sound effects")).toEqual([
       "titles",
       "sound-effects",

@@ -84,9 +84,12 @@ test.each([
   expect(namesOf("plan")).toHaveLength(row.plans);
 });
 
-test("a typed change is answered, with what the edit can't do", async () => {
-  const { lane, asked } = scriptLane(folder);
+test("a typed change is answered, with what the edit can't do, or why there is no plan", async () => {
+  const { lane, asked, answers } = scriptLane(folder);
   await asked();
   const { line } = await lane.typedCommand("make the captions bigger");
   expect(line).toMatch(/^I can't do another caption size yet\. The plan for .+ is on screen\./);
+  answers["plan"] = { ok: false, errors: ["The service could not be reached."] };
+  const failed = await lane.typedCommand("make it vertical");
+  expect(failed.line).toContain("The service could not be reached.");
 });

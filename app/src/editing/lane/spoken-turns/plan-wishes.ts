@@ -43,5 +43,5 @@ export async function planWish(
   if (asksForOther(text) || !(plan ?? planThatWaits(lane)))
     return waitsForYes(lane, "voice", language) && { line: "" };
   const entered = await requestEdit(lane, { entry, text, language });
-  return { line: entered.ok && entry === "typed" ? entered.line : "" };
+  return { line: entry === "typed" ? entered.line : "" };
 }

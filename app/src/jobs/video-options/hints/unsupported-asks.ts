@@ -80,7 +80,7 @@ const UNSUPPORTED: readonly (NotDone & { said: RegExp })[] = [
   },
   {
     kind: "caption-size",
-    said: holds`(?:bigger|larger|smaller) (?:captions?|subtitles?)|(?:captions?|subtitles?) (?:\w+ ){0,2}(?:bigger|larger|smaller)`,
+    said: holds`(?:bigger|larger|smaller) (?:captions?|subtitles?)|(?:captions?|subtitles?) (?:(?:be|a|bit|little|lot|much) ){0,4}(?:bigger|larger|smaller)`,
     ask: "another caption size",
     why: "it comes with the captions’ look, such as bold or minimal",
   },

@@ -70,8 +70,8 @@ export async function openDesktop(
 
 export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPort {
   const { system } = desktop.state;
-  /** The last picture of each display, with the PNG that it was decoded from. */
-  const decoded = new Map<number, { png: Buffer; pixels: Picture }>();
+  /** By PNG: the painter returns the same one while a display looks the same. */
+  const decoded = new WeakMap<Buffer, Promise<Picture>>();
 
   return {
     displays: () =>
@@ -89,10 +89,8 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
     async picture(displayId) {
       const png = await painter.picture(displayId);
       if (!png) return null;
-      const known = decoded.get(displayId);
-      if (known?.png === png) return known.pixels;
-      const pixels = await decode(png);
-      decoded.set(displayId, { png, pixels });
+      const pixels = decoded.get(png) ?? decode(png);
+      decoded.set(png, pixels);
       return pixels;
     },
     otherWindows: () =>

@@ -303,6 +303,14 @@ test("the microphone and system audio play the current contents of their files",
     writeFileSync(join(folder, name), sound);
   }
   expect([await isLoud(microphone, 20), await isLoud(computer, 20)]).toEqual([true, true]);
+
+  // what is spoken to the app waits until it is heard
+  const wav = readFileSync(join(folder, "said.wav"));
+  const isHeard = () => new Promise<void>(() => {});
+  void dev.host.microphone.play({ wav, durationMs: 1000, patienceMs: 60_000, isHeard });
+  expect(await isLoud(microphone, 0.5)).toBe(false);
+  dev.host.microphone.refused();
+
   session.setDisplayMediaRequestHandler(null);
   await expect(isLoud(computer, 0.5)).rejects.toThrow("Permission denied");
 });

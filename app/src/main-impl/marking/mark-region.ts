@@ -47,11 +47,10 @@ export function createMarkRegion(
     if (refused) return send("notice", { message: refused, kind: "error" });
     const { accountEpoch } = state;
     const markedIn = regionAsk.turn();
-    const picture = await capture.captureScreenshot().catch(() => null);
+    const picture = await capture.captureScreenshot({ area: box }).catch(() => null);
     if (state.accountEpoch !== accountEpoch) return; // marked by the previous user
-    const crop = capture.cropDataUrl(picture, box);
-    if (!crop) return send("notice", { message: UNREAD, kind: "error" });
-    regionAsk.pin(crop, box);
+    if (!picture) return send("notice", { message: UNREAD, kind: "error" });
+    regionAsk.pin(picture, box);
     cards.questionAsked(); // or the last answer would come back after the notice
     send("notice", { message: LOOKING, timeoutMs: LOOKING_MS, rank: "moment" });
     await regionAsk.ask(markedIn);

@@ -31,11 +31,12 @@ export async function screenPicture(
     host.desktop.picture(display.id),
     ...windows.map((window) => layerOf(window, display)),
   ]);
-  if (!ground) return null;
+  const drawn = layers.filter((layer) => layer !== null);
+  if (!ground || drawn.length === 0) return ground;
   const { width, height } = ground;
   const raw = { width, height, channels: 4 } as const;
   const data = await sharp(ground.data, { raw, limitInputPixels: false })
-    .composite(layers.filter((layer) => layer !== null))
+    .composite(drawn)
     .raw()
     .toBuffer();
   return { width, height, data };

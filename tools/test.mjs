@@ -1,6 +1,6 @@
 // `npm test`: installs what is missing, then runs the type, lint and format checks, the build, and every test that can run on
 // this computer. Arguments are passed to vitest.
-import { closeSync, existsSync, openSync, readFileSync, rmSync } from "node:fs";
+import { closeSync, existsSync, mkdirSync, openSync, readFileSync, rmSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { buildApp, fail, installHeadlessShell, npm, ROOT, runVitest, setUp } from "./setup.mjs";
@@ -54,6 +54,7 @@ async function runTests(name, filters, options) {
 }
 
 async function runInChromium() {
+  mkdirSync(join(ROOT, ".cache"), { recursive: true });
   const log = openSync(chromiumLog, "w");
   const env = { ...process.env, VITEST_MAX_WORKERS: Math.ceil(availableParallelism() / 2) };
   const run = await runTests("chromium-tests", ["--project=chromium"], {

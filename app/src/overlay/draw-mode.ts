@@ -60,7 +60,7 @@ interface Deps {
   regionAsk: RegionAsk;
   /** Closes the current lesson, because a selection starts a new question. */
   closeBoard: () => void;
-  capture: Pick<ScreenCapture, "captureScreenshot">;
+  capture: Pick<ScreenCapture, "captureScreenshot" | "cropDataUrl">;
   notice: (message: string) => void;
   /** What to tell the user if the screen may not be captured; null if it may. */
   screenOff: () => string | null;
@@ -172,7 +172,7 @@ export function createDrawMode(deps: Deps): DrawMode {
     if (!isUsableRegion(box)) return false;
     const account = deps.accountEpoch();
     const markedIn = regionAsk.turn();
-    const picture = await capture.captureScreenshot({ area: box });
+    const picture = capture.cropDataUrl(await capture.captureScreenshot(), box);
     if (!picture || deps.accountEpoch() !== account) return false;
     regionAsk.pin(picture, box);
     regionAsk.ask(markedIn).catch((error: unknown) => log.error("the ask failed:", error));

@@ -40,7 +40,7 @@ test.each([
   ];
   const screen = createDisplays({ ...createPlainDesktop(shown), pointer: () => marked.pointer });
   const captureScreenshot = vi.fn(() => Promise.resolve(null));
-  const core = { shell: { screen }, screen: { captureScreenshot } };
+  const core = { shell: { screen }, screen: { captureScreenshot, cropDataUrl: () => null } };
   const rest = { state: { accountEpoch: 1 }, send: vi.fn() };
   await createMarkRegion(
     { ...core, ...rest } as never,

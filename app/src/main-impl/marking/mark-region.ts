@@ -47,10 +47,11 @@ export function createMarkRegion(
     if (refused) return send("notice", { message: refused, kind: "error" });
     const { accountEpoch } = state;
     const markedIn = regionAsk.turn();
-    const picture = await capture.captureScreenshot({ area: box }).catch(() => null);
+    const picture = await capture.captureScreenshot().catch(() => null);
     if (state.accountEpoch !== accountEpoch) return; // marked by the previous user
-    if (!picture) return send("notice", { message: UNREAD, kind: "error" });
-    regionAsk.pin(picture, box);
+    const crop = capture.cropDataUrl(picture, box);
+    if (!crop) return send("notice", { message: UNREAD, kind: "error" });
+    regionAsk.pin(crop, box);
     cards.questionAsked(); // or the last answer would come back after the notice
     send("notice", { message: LOOKING, timeoutMs: LOOKING_MS, rank: "moment" });
     await regionAsk.ask(markedIn);

@@ -174,7 +174,7 @@ function wireDrawing(core: Core, { marking, talk }: Features): HoldDrawing {
       const { size, scaleFactor } = core.shell.screen.getPrimaryDisplay();
       return { maxW: size.width * scaleFactor, maxH: size.height * scaleFactor };
     },
-    crop: (area) => core.screen.captureScreenshot({ area }),
+    crop: async (box) => core.screen.cropDataUrl(await core.screen.captureScreenshot(), box),
     pin: (picture, box) => talk.engine.pinRegion(picture, box),
   });
 }

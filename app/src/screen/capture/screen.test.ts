@@ -36,7 +36,7 @@ function capture(thumbnails: Record<string, ShellImage>, image?: typeof downscal
   const screen = { getAllDisplays: () => [laptop, desk], getPrimaryDisplay: () => laptop };
   const permission = { isGranted: true };
   const captureGranted = () => permission.isGranted;
-  const deps = { screen, desktopCapturer: { getSources }, captureGranted };
+  const deps = { screen, desktopCapturer: { getSources }, nativeImage: images, captureGranted };
   const screenCapture = createScreenCapture(image ? { ...deps, downscale: image } : deps);
   return { getSources, permission, ...screenCapture };
 }
@@ -221,16 +221,15 @@ test.each([
     box: { x: 50, y: 0, w: 4, h: 4 },
     size: { width: 1, height: 4 },
   },
-])("an area: $said", async ({ box, size }) => {
-  const cut = await capture({ "1": picture(20, 10) }).captureScreenshot({ area: box });
+])("crop: $said", ({ box, size }) => {
+  const { cropDataUrl } = capture({});
+  const cut = cropDataUrl(picture(20, 10).toDataURL(), box);
   expect(images.createFromDataURL(cut ?? "").getSize()).toEqual(size);
 });
 
-test("an area: null if it can't be cropped", async () => {
-  const area = { x: 0, y: 0, w: 1, h: 1 };
-  const stiff = picture(20, 10);
-  stiff.crop = () => {
-    throw new Error("no memory");
-  };
-  await expect(capture({ "1": stiff }).captureScreenshot({ area })).resolves.toBeNull();
+test("crop: returns null for an invalid picture", () => {
+  const { cropDataUrl } = capture({});
+  const box = { x: 0, y: 0, w: 1, h: 1 };
+  expect(cropDataUrl("data:image/png;base64,AAAA", box)).toBeNull();
+  expect(cropDataUrl(null, box)).toBeNull();
 });

@@ -6,7 +6,7 @@
  * NOTES    Null means that the display is gone. A rejection means that screen recording is denied,
  *          and callers then show the permission prompt.
  */
-import { attempt, errorMessage } from "#main/shared/errors.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { CaptureSource, Display, Shell, ShellImage } from "#main/shell/contract.ts";
 import { clamp, type Box } from "#page/lib/common/geometry.ts";
@@ -35,8 +35,6 @@ export interface CaptureMeta {
 export interface CaptureOptions {
   /** The main display when missing. */
   displayId?: number | string | null | undefined;
-  /** Returns only this part, which is in native pixels and is clamped to the display's edges. */
-  area?: Box | undefined;
   downscale?: boolean | undefined;
   /** Pixels. */
   longestEdge?: number | undefined;
@@ -56,17 +54,20 @@ export interface ScreenCapture {
   grabDisplayFrame: (displayId?: number | string | null) => Promise<DisplayFrame | null>;
   /** A data URL: a JPEG when downscaled, else a PNG. */
   captureScreenshot: (options?: CaptureOptions) => Promise<string | null>;
+  /** `box` is in the picture's pixels and is clamped to its edges. Returns a PNG. */
+  cropDataUrl: (dataUrl: string | null | undefined, box: Box | null | undefined) => string | null;
 }
 
 export interface CaptureDeps {
   screen: Pick<Shell["screen"], "getAllDisplays" | "getPrimaryDisplay">;
   desktopCapturer: Shell["desktopCapturer"];
+  nativeImage: Pick<Shell["nativeImage"], "createFromDataURL">;
   captureGranted: () => boolean;
   downscale?: (options: DownscaleOptions) => Promise<Downscaled>;
 }
 
 export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
-  const { screen, desktopCapturer, downscale = shrinkToJpeg } = deps;
+  const { screen, desktopCapturer, nativeImage, downscale = shrinkToJpeg } = deps;
 
   async function grabDisplayFrame(displayId?: number | string | null) {
     const asked = displayId === undefined || displayId === null ? "" : String(displayId);
@@ -95,8 +96,6 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
     const frame = await grabDisplayFrame(options.displayId);
     if (!frame) return null;
     const { thumbnail } = frame;
-    // Cut out first: encoding a whole display would hold up the app.
-    if (options.area) return partOf(thumbnail, options.area);
     if (!options.downscale) return thumbnail.toDataURL();
     const { longestEdge, jpegQuality, meta = {} } = options;
     try {
@@ -123,17 +122,24 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
     }
   }
 
-  return { grabDisplayFrame, captureScreenshot };
-}
+  function cropDataUrl(dataUrl: string | null | undefined, box: Box | null | undefined) {
+    if (!dataUrl || !box) return null;
+    try {
+      const picture = nativeImage.createFromDataURL(dataUrl);
+      if (picture.isEmpty()) return null;
+      const { width: W, height: H } = picture.getSize();
+      const x = clamp(Math.round(box.x), 0, W - 1);
+      const y = clamp(Math.round(box.y), 0, H - 1);
+      const width = clamp(Math.round(box.w), 1, W - x);
+      const height = clamp(Math.round(box.h), 1, H - y);
+      const cut = picture.crop({ x, y, width, height });
+      return cut.isEmpty() ? null : cut.toDataURL();
+    } catch {
+      return null;
+    }
+  }
 
-function partOf(picture: ShellImage, area: Box): string | null {
-  const { width: W, height: H } = picture.getSize();
-  const x = clamp(Math.round(area.x), 0, W - 1);
-  const y = clamp(Math.round(area.y), 0, H - 1);
-  const width = clamp(Math.round(area.w), 1, W - x);
-  const height = clamp(Math.round(area.h), 1, H - y);
-  const cut = attempt(() => picture.crop({ x, y, width, height }));
-  return !cut || cut.isEmpty() ? null : cut.toDataURL();
+  return { grabDisplayFrame, captureScreenshot, cropDataUrl };
 }
 
 function nativeSize({ size, scaleFactor }: Display): { width: number; height: number } {

@@ -286,14 +286,12 @@ describe("a plan", () => {
 
 describe("the screens", () => {
   function twoDisplays({ cursorIsPrimary = true, failing = 0 } = {}, replies: Reply[] = []) {
-    const captured: unknown[] = [];
     const kit = setup(replies, {
       listDisplays: () => [
         { id: 7, isCursorDisplay: true, isPrimary: cursorIsPrimary },
         { id: 8, isPrimary: !cursorIsPrimary },
       ],
       captureScreen({ display, meta }) {
-        captured.push(display.id);
         if (display.id === failing) throw new Error("unplugged");
         Object.assign(meta, {
           imageWidth: Number(display.id) * 100,
@@ -304,17 +302,15 @@ describe("the screens", () => {
       },
     });
     kit.engine.startOpenPhase();
-    return { ...kit, captured };
+    return kit;
   }
 
   test.each([
-    { words: "what is on my screen", widths: [700], displays: [7] },
-    { words: "what's on my other monitor", widths: [700, 800], displays: [7, 8] },
-  ])("“$words” captures $displays, with one picture", async ({ words, widths, displays }) => {
-    const { engine, calls, input, captured } = twoDisplays();
-    expect(captured).toEqual([7]);
+    { words: "what is on my screen", widths: [700] },
+    { words: "what's on my other monitor", widths: [700, 800] },
+  ])("“$words” describes $widths, with one picture", async ({ words, widths }) => {
+    const { engine, calls, input } = twoDisplays();
     await engine.commit(words);
-    expect(captured).toEqual(displays);
     expect(input()?.["screens"]).toEqual(
       widths.map((width) => ({ width, height: 500, ref: width === 700 })),
     );

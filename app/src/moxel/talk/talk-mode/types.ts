@@ -63,8 +63,8 @@ export interface OpenPhase {
   startedAt: number;
   /** The result of `startMic`. Never rejects. */
   mic: Promise<unknown>;
-  /** Resolve data URLs, and never reject. The pointer's display is captured already, any other by the call. */
-  screenshots: ReadonlyMap<string, () => Promise<string | null>>;
+  /** Data URLs. Never reject. */
+  screenshots: ReadonlyMap<string, Promise<string | null>>;
   screenMeta: ReadonlyMap<string, ScreenMeta>;
 }
 

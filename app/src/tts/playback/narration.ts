@@ -84,7 +84,7 @@ export function createNarration(deps: Deps): Narration {
     prefetch: (text, language) => void prefetcher.prefetchNarrateText(text, { language }),
     sayClosingLine(text, turnId) {
       if (!turnId && deps.isMetered()) return Promise.resolve(); // the run's notice carries it
-      const line = { text, id: null, lang: "en", win: null }; // our own words, so no detector has to load
+      const line = { text, id: null, lang: null, win: null };
       const options = { turnId, whenHeld: "keep" } as const;
       return (queue = queue.then(() =>
         _speakNarrateLine({ ...line, generation: narrateGen }, options),

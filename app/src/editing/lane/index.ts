@@ -146,7 +146,7 @@ export function createEditingLane(deps: LaneDeps) {
       return run !== undefined && isOtherTimeline(run, project, text);
     },
     proofRetry: (asked: { runId: string; what: string }) => proofRetry(lane, asked),
-    editorTarget: (words?: string) => editorTarget(lane, words),
+    editorTarget: (words?: string, scene?: unknown) => editorTarget(lane, words, scene),
     keptInEditor: () => keptInEditor(lane),
     showInEditor: (runId: string) => showInEditor(lane, runId),
 

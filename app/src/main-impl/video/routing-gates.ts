@@ -41,7 +41,7 @@ export function laneForRouting(
   const typedChange: LaneForRouting["typedChange"] = (words, scene) => {
     const finalCutFront = scene !== null && KNOWN_IDS.finalcut.includes(scene.app);
     const front = (finalCutFront && (scene.docTitle || scene.windowTitle)) || null;
-    return lane.typedChange(words, { front, finalCutFront, language: languageOf(words) });
+    return lane.typedChange(words, { front, finalCutFront, scene, language: languageOf(words) });
   };
   return {
     context: (view) => lane.context(view),
@@ -75,7 +75,7 @@ export function laneForRouting(
     },
     revise: (runId, words, { via }) =>
       lane.revise(runId, words, { via, language: languageOf(words) }),
-    editorTarget: (words) => lane.editorTarget(words),
+    editorTarget: (words, scene) => lane.editorTarget(words, scene),
     showInEditor: (runId) => lane.showInEditor(runId),
     keptInEditor: () => lane.keptInEditor(),
     parkedLine: (words) => lane.parkedLine(languageOf(words)),

@@ -28,16 +28,36 @@ async function hear({ lane, clock, namesOf }: Rig, words: string, front: object,
   return route.at(-1)?.startsWith("end video-team") ? "new" : "none";
 }
 
-/** The user's own project is in front, and an edit was delivered this morning. */
-async function editFor(words: string): Promise<"change" | "new" | "none"> {
+/** An edit was delivered this morning. `scene`: what was in front when it was asked for. */
+async function deliver({ lane, answers, stateOf, clock }: Rig, scene: object | null) {
+  const entered = await lane.enter({ entry: "voice", text: "edit this with captions", scene });
+  if (!entered.ok) throw new Error(entered.why);
+  await lane.cardAction("video-start");
+  answers["status"] = { ok: true, job: { files: [] } };
+  lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  await vi.waitFor(() => expect(stateOf(entered.runId)).toMatch(/^delivered/), { interval: 1 });
+  await clock.advance(3 * 3_600_000);
+}
+
+/** The user's own project is in front. */
+async function editFor(words: string) {
   const rig = scriptLane(folder);
-  const runId = await rig.asked();
-  await rig.lane.cardAction("video-start");
-  rig.answers["status"] = { ok: true, job: { files: [] } };
-  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
-  await vi.waitFor(() => expect(rig.stateOf(runId)).toMatch(/^delivered/), { interval: 1 });
-  await rig.clock.advance(3 * 3_600_000);
+  await deliver(rig, null);
   return hear(rig, words, { app: "com.apple.FinalCut", docTitle: "Wedding" }, "revise");
+}
+
+const premiere = (film: string) => ({
+  app: "Adobe Premiere Pro.exe",
+  windowTitle: `Adobe Premiere Pro 2025 - ${film}.prproj`,
+});
+
+/** The edit is kept in the Edit Studio. It was asked for while Premiere Pro showed "Harbour". */
+async function keptFor(words: string, film: string) {
+  const rig = scriptLane(folder);
+  const flags = { ...rig.deps.flags(), studio: true, pc: true };
+  Object.assign(rig.deps, { openEditor: async () => true, flags: () => flags });
+  await deliver(rig, premiere("Harbour"));
+  return hear(rig, words, premiere(film), "revise");
 }
 
 const hash = `sha256:${"a".repeat(64)}`;
@@ -83,6 +103,17 @@ async function isForStudio(words: string): Promise<boolean> {
 test.each([
   { where: "final cut", does: editFor, expected: "none" },
   { where: "change", does: editFor, expected: "change" },
+  { where: "other project", does: editFor, expected: "new" },
+  {
+    where: "same film",
+    does: (words: string) => keptFor(words, "Harbour"),
+    expected: "change",
+  },
+  {
+    where: "other film",
+    does: (words: string) => keptFor(words, "Wedding"),
+    expected: "new",
+  },
   { where: "mail", does: (words: string) => filmFor(words, "com.apple.mail"), expected: "none" },
   {
     where: "another video",

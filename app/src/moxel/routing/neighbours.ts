@@ -86,9 +86,10 @@ export interface EditingLane {
     turnId: string | null;
   }): Promise<LaneAnswer>;
   revise(runId: string, words: string, options: { via: Entry }): Promise<LaneAnswer>;
-  /** The edit that the words name, or else the newest. `overtaken`: another is meant, which was delivered elsewhere. */
+  /** The edit that the words name, or else the newest of the film in front. `overtaken`: another is meant, which was delivered elsewhere. */
   editorTarget(
     words?: string,
+    scene?: TurnScene | null,
   ): { runId: string; recent: boolean; named?: true; overtaken?: true } | null;
   showInEditor(runId: string): Promise<{ ok: boolean }>;
   keptInEditor(): boolean;

@@ -193,6 +193,12 @@ export function editAsked(text: string, { isOverEditor = false } = {}): EditAsk 
   return ask && order !== said ? "own" : ask;
 }
 
+/** "My video" and "this recording" are what the user is looking at. "Make it shorter" names none. */
+export function namesRecording(text: string): boolean {
+  const ask = editAsked(text, { isOverEditor: true });
+  return ask === "own" || ask === "recording";
+}
+
 interface VerbAndObject {
   /** Said as "no music" or "don't cut the music" */
   isWish: boolean;

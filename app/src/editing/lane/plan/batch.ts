@@ -63,7 +63,9 @@ export async function planSeveral(
   }
 
   const choices = await choicesOf(lane, request);
-  const taken = found.map((recording) => (run: EditRun) => takeRecording(lane, run, recording));
+  const taken = found.map(
+    (recording) => (run: EditRun) => takeRecording(lane, run, recording, request.scene),
+  );
   const tooMany = picked.slice(MAX_RECORDINGS).map(nameOf);
   const asked = { ...request, ...(choices && { choices }) };
   return planEach(lane, first, taken, asked, { failed, tooMany });

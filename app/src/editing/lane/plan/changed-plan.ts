@@ -104,8 +104,8 @@ export async function planAgain(
 const isOnCard = (run: EditRun): boolean => run.state === "awaiting-approval" || isTurnedDown(run);
 
 function keepRecording(lane: Lane, run: EditRun, before: EditRun): void {
-  const { file, source, companion, clip, name, library, into } = before;
-  const kept = { file, source, companion, clip, name, library, into };
+  const { file, source, companion, clip, name, library, into, askedOver } = before;
+  const kept = { file, source, companion, clip, name, library, into, askedOver };
   Object.assign(run, structuredClone(kept));
   record(lane, run, { type: "fact", fact: "source", why: "kept" });
   step(lane, run, { type: "located" });

@@ -114,6 +114,6 @@ export async function intakeOf(
     const line = cleanName(found?.line, 200) || lines.blocked("I couldn't find the recording.");
     return end(lane, run, "block", "no-recording", line);
   }
-  takeRecording(lane, run, found);
+  takeRecording(lane, run, found, scene);
   return null;
 }

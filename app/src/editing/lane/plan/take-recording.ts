@@ -7,12 +7,13 @@ import { libraryPath } from "#main/editing/intake/library.ts";
 import type { Intake } from "#main/editing/intake/recording.ts";
 import { libraryOf } from "#main/editing/locate/library.ts";
 import type { Lane } from "../context.ts";
+import { filmInFront } from "../revision/film-in-front.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
 
 export type Found = Extract<Intake, { ok: true }>;
 
-export function takeRecording(lane: Lane, run: EditRun, found: Found): void {
+export function takeRecording(lane: Lane, run: EditRun, found: Found, scene: unknown): void {
   const { file, source, companion } = found;
   const clip = cleanName(found.clip) || null;
   const own = libraryPath(found.library) ?? libraryPath(libraryOf(file)?.library);
@@ -26,6 +27,7 @@ export function takeRecording(lane: Lane, run: EditRun, found: Found): void {
     name: editName(clip ?? cleanName(basename(file, extname(file)))) || "your recording",
     library,
     into: into !== null,
+    askedOver: filmInFront(scene) ?? undefined,
   });
   record(lane, run, { type: "fact", fact: "source", why: found.how });
   const place = library ? "recording" : "none";

@@ -159,11 +159,12 @@ function startFrom(
   const plan = { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep };
   // A film's first record is deleted once it is old.
   const { picked, storyId, pile, songs } = storyOf(lane, latest) ?? {};
-  const { used, picks, brollClips, mode, film, words, captionLook } = latest;
+  const { askedOver, used, picks, brollClips, mode, film, words, captionLook } = latest;
   const given = Object.entries({
     ...kept,
     ...plan,
     ...ownFeatures(latest),
+    askedOver,
     used,
     picks,
     brollClips,

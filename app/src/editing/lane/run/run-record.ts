@@ -135,6 +135,8 @@ export interface EditRun {
   /** The library is the one open in Final Cut, not the recording's. */
   into?: boolean;
   outDir?: string;
+  /** The film that an editor showed when the edit was asked for. */
+  askedOver?: string;
 
   // ---- The plan
   editor?: EditorId;

@@ -2,6 +2,7 @@
  * NAME     kept-edit: the edit that stays in the app's own editor, and opens there again
  */
 import type { Lane } from "../context.ts";
+import { canMean } from "../revision/film-in-front.ts";
 import { deliveredRuns, isDelivered, isSuperseded, versionsOf } from "../revision/versions.ts";
 import { namesEdit, RECENT_MS } from "#main/editing/gates/run/revision-target.ts";
 import type { EditRun } from "../run/run-record.ts";
@@ -35,20 +36,23 @@ export interface KeptEdit {
   overtaken?: true;
 }
 
-/** The edit that the words name, or else the newest. Null while none can open. */
-export function editorTarget(lane: Lane, words = ""): KeptEdit | null {
-  const kept = lane.deps.openEditor ? editsInEditor(lane) : [];
+/** The edit that the words name, or else the newest of the film in front. Null while none can open. */
+export function editorTarget(lane: Lane, words = "", scene: unknown = null): KeptEdit | null {
+  const fits = (run: EditRun) => canMean(run, words, scene);
+  const kept = lane.deps.openEditor ? editsInEditor(lane).filter(fits) : [];
   const isNamed = ({ delivery, project }: EditRun) =>
     namesEdit(words, delivery?.project ?? project ?? "");
   const named = kept.find(isNamed);
   const run = named ?? kept[0];
   if (!run) return null;
   const { id, jobId, deliveredAt = 0 } = run;
-  const isOvertaken = deliveredRuns(lane).some((other) => {
-    const isNewer = (other.deliveredAt ?? 0) > deliveredAt;
-    const isMeant = named ? isNamed(other) && isNewer : isNamed(other) || isNewer;
-    return other.jobId !== jobId && isMeant;
-  });
+  const isOvertaken = deliveredRuns(lane)
+    .filter(fits)
+    .some((other) => {
+      const isNewer = (other.deliveredAt ?? 0) > deliveredAt;
+      const isMeant = named ? isNamed(other) && isNewer : isNamed(other) || isNewer;
+      return other.jobId !== jobId && isMeant;
+    });
   return {
     runId: id,
     recent: lane.deps.clock.now() - deliveredAt < RECENT_MS,

@@ -32,6 +32,7 @@ import type { LastAsked, Lane, Question } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
 import { hasMovie, lastExported, openMovie } from "../export/result-actions.ts";
+import { canMean } from "../revision/film-in-front.ts";
 import { revise } from "../revision/revise.ts";
 import { deliveredRuns, isDelivered } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
@@ -67,12 +68,13 @@ export interface Front {
   front?: string | null;
   /** False over another app, where no delivered edit takes a change. */
   finalCutFront?: boolean;
+  /** What is on the screen. */
+  scene?: unknown;
   /** Language of the words. */
   language?: string | null;
 }
 
 export interface TalkTurn extends Hold, Front {
-  scene?: unknown;
   turnId?: string | null;
   promptWaiting?: boolean;
   promptAnswer?: "approve" | "deny" | null;
@@ -237,14 +239,13 @@ function canChange(lane: Lane, words: string, { finalCutFront }: Front): boolean
 
 /** The delivered edits that `words` can change. */
 function recentEdits(lane: Lane, words: string, where: Front): EditRun[] {
-  return canChange(lane, words, where) ? deliveredRuns(lane, where.front) : [];
+  if (!canChange(lane, words, where)) return [];
+  return deliveredRuns(lane, where.front).filter((run) => canMean(run, words, where.scene));
 }
 
 function hasEdits(lane: Lane, words: string, where: Front): boolean {
   const isWaiting = [...lane.runs.values()].some(exportWaits);
-  return (
-    canChange(lane, words, where) && (isWaiting || deliveredRuns(lane, where.front).length > 0)
-  );
+  return (isWaiting && canChange(lane, words, where)) || recentEdits(lane, words, where).length > 0;
 }
 
 /** The movie of the changed version is offered instead. No change is made while a plan waits for its yes. */

@@ -159,12 +159,17 @@ function changesLiveEdit(deps: VideoDeps, words: string): boolean {
   return lane.gates.keptEditChange(words, { edit, named: false, quietFront: true, recent: true });
 }
 
-function keptEditFor(deps: VideoDeps, words: string, app: string): string | null {
+function keptEditFor(
+  deps: VideoDeps,
+  words: string,
+  app: string,
+  scene = deps.peekScene(),
+): string | null {
   const { editing: lane, studio } = deps.neighbours;
   const runId = attempt(() => {
     // During a run, the change's card could arrive while the agent holds the pointer.
     if (!lane || !words.trim() || deps.isRunLive() || !deps.isVideoOn()) return null;
-    const kept = lane.editorTarget(words);
+    const kept = lane.editorTarget(words, scene);
     if (!kept?.runId || storyAsk(words, { app }) !== null) return null; // a film is a new request
     const isOpen = attempt(() => studio?.isOpen()) === true;
     if (kept.overtaken && !isOpen) return null;
@@ -213,7 +218,7 @@ function toVideoTeam(deps: VideoDeps, words: string, options: HandOff): string |
   }
 
   const scene = options.scene ?? deps.peekScene();
-  const runId = keptEditFor(deps, words, scene?.app ?? "");
+  const runId = keptEditFor(deps, words, scene?.app ?? "", scene);
   const pending = runId
     ? changeKeptEdit(deps, runId, words, entry)
     : lane.enter({ entry, text: words, scene, turnId });

@@ -2,7 +2,7 @@ import { PNG } from "pngjs";
 import { expect, test } from "vitest";
 import type { Picture } from "./desktop-port.ts";
 import { writeJpeg } from "./jpeg.ts";
-import { crop, composite, readPicture, scale } from "./pixels.ts";
+import { crop, readPicture, scale } from "./pixels.ts";
 import { writePng } from "./png.ts";
 
 /** One number per pixel: 0 is transparent, any other a grey level. */
@@ -58,10 +58,4 @@ test("scaling down takes the mean, scaling up keeps the pixels", () => {
 test("a crop is clipped to the picture", () => {
   const cut = crop(greys([1, 2, 3], [4, 5, 6]), { x: 1, y: 1, width: 9, height: 9 });
   expect([cut.width, cut.height, reds(cut)]).toEqual([2, 1, [5, 6]]);
-});
-
-test("compositing respects transparency and clips at the edge", () => {
-  const ground = greys([100, 100, 100]);
-  composite(ground, greys([200, 0, 50]), -1, 0, 0.5);
-  expect(reds(ground)).toEqual([100, 75, 100]);
 });

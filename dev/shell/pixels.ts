@@ -1,6 +1,6 @@
 /**
  * NAME     pixels: operations on raw pictures
- * PURPOSE  Decodes PNG and JPEG, scales, crops and composites.
+ * PURPOSE  Decodes PNG and JPEG, scales and crops.
  * SCOPE    Used by nativeImage, screen captures and the driver.
  */
 import type { Bounds } from "#main/shell/contract.ts";
@@ -126,22 +126,4 @@ function sharesOf(old: number, now: number) {
       weights[k] = (Math.min(to, first + k + 1) - Math.max(from, first + k)) / (to - from);
     return { first, weights };
   };
-}
-
-/** Composites `top` onto `ground` at x, y, clipped to `ground`. */
-export function composite(ground: Picture, top: Picture, x: number, y: number, opacity = 1): void {
-  const [left, upper] = [Math.max(0, -x), Math.max(0, -y)];
-  const right = Math.min(top.width, ground.width - x);
-  const lower = Math.min(top.height, ground.height - y);
-  for (let row = upper; row < lower; row++)
-    for (let column = left; column < right; column++) {
-      const from = (row * top.width + column) * 4;
-      const to = ((row + y) * ground.width + column + x) * 4;
-      const alpha = ((top.data[from + 3] ?? 0) / 255) * opacity;
-      if (alpha === 0) continue;
-      for (let i = 0; i < 3; i++)
-        ground.data[to + i] =
-          (top.data[from + i] ?? 0) * alpha + (ground.data[to + i] ?? 0) * (1 - alpha);
-      ground.data[to + 3] = Math.max(ground.data[to + 3] ?? 0, (top.data[from + 3] ?? 0) * opacity);
-    }
 }

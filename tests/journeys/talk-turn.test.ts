@@ -125,14 +125,12 @@ test("every line of a planned lesson is spoken once, although the model finishes
   expect(questions.map(({ prompt }) => prompt)).toEqual(["talk.plan", "talk.turn"]);
   const lines = result?.beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : [])) ?? [];
   expect(lines.length).toBeGreaterThan(2);
-  // The acknowledgement and the plan's overview come first.
-  await expect.poll(() => spoken.length).toBe(lines.length + 2);
+  // Sound is fetched ahead, and not always in the order in which it plays. The answer of the test before can still send a line.
+  const ofLesson = () => spoken.filter((line) => lines.includes(line)).toSorted();
+  await expect.poll(ofLesson).toEqual(lines.toSorted());
   await goesIdle();
   await app().person.look(picture("talk-turn-lesson"));
-  // Sound is fetched ahead, and not always in the order in which it plays.
-  const starts = lines.map((line) => line.slice(0, 8));
-  const ofLesson = spoken.map((line) => line.slice(0, 8)).filter((it) => starts.includes(it));
-  expect(ofLesson.toSorted()).toEqual(starts.toSorted());
+  expect(ofLesson()).toEqual(lines.toSorted());
 });
 
 test("a guide outlines its first step from the plan, then leads step by step", async () => {

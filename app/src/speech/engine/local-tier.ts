@@ -132,7 +132,7 @@ function createLocalTier(deps: {
       const text = await decode(pcm, "final", signal);
       failCount = 0;
       lastFailure = "";
-      return text;
+      return { text };
     },
     failed(error) {
       const message = errorMessage(error);

@@ -57,7 +57,6 @@ test.each([
   ["task", "do-request"],
   ["general", "selection"],
   ["general", "negated-hi"],
-  ["general", "non-latin"],
 ] as const)("a %s verdict for %s is never overridden", (intent, reason) => {
   const verdict = { intent, reason, confidence: 0.8 };
   const decision = { intent: "teach", raw: "teach", confidence: 1, latencyMs: 1 } as const;

@@ -14,7 +14,6 @@ import {
 import {
   INTENTS,
   isHowTo,
-  NO_WORDS_REASONS,
   type TalkIntentVerdict,
   type TalkReason,
   VIDEO_INTENT,
@@ -26,7 +25,8 @@ export const IXO_INTENT_TIMEOUT_MS = 350;
 const IXO_INTENT_FLOOR = 0.8;
 export const IXO_INTENT_LANES = INTENTS.filter((lane) => lane !== "task");
 const NEVER_ASKED: readonly TalkReason[] = [
-  ...NO_WORDS_REASONS,
+  "empty",
+  "wake-only",
   "selection",
   "negated-hi",
   "taken-back",

@@ -132,6 +132,7 @@ export function createTtsSink({ doc, ov, moxel, readLifeOn, say }: Deps): TtsSin
       onFinished() {
         if (live()) halt(line.isHeard ? "finished" : "failed");
       },
+      onPaused: stop,
     };
     const lane = attempt(() => startLane(options)) ?? null;
     line.playback = lane;

@@ -167,7 +167,7 @@ const result = await runComputerUse({
   typeUnits: null,
   pasteboardText: async () => null,
   cards: {
-    askStep: asks,
+    askStep: async ({ text }) => asks(text),
     askPause: async (card) => ((await asks(card)) ? "continue" : "stop"),
     askQuestion: async (card) => ({ yes: await asks(card) }),
     dismiss: () => {},

@@ -51,11 +51,12 @@ const send: StepAsk = {
   recipients: "Ada",
 };
 const key: StepAsk = { tier: "confirm", why: "submit-key", detail: { app, keys: "return" } };
-for (const card of [actionCardText(send), actionCardText(key), pauseCardText(app)]) {
+for (const card of [actionCardText(send), actionCardText(key)]) {
+  if (!card) continue;
   const { approve, deny } = actionButtons(card);
-  console.log(`${card}\n     [${approve}] [${deny}]\n`);
+  console.log(`${card.text}\n     [${approve}] [${deny}]\n`);
 }
-console.log(offerCardText({ app }));
+console.log(`${pauseCardText(app)}\n\n${offerCardText({ app })}`);
 
 title("the end");
 for (const outcome of ["succeeded", "stopped", "needs-you", "time-limit", "cost-limit", "failed"])

@@ -196,7 +196,7 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
     pasteboardText: async () =>
       new TextDecoder().decode(desktop.readClipboard().get("text/plain") ?? new Uint8Array()),
     cards: {
-      askStep: asks,
+      askStep: async ({ text }) => asks(text),
       askPause: async (card) => ((await asks(card)) ? "continue" : "stop"),
       askQuestion: async (card) => ({ yes: await asks(card) }),
       dismiss: () => {},

@@ -6,10 +6,10 @@
 import {
   matchCardAnswer,
   matchConsentPhrase,
-  questionVerb,
   spokenAnswerCounts,
 } from "#main/agents/cua/consent/spoken-consent.ts";
 import type { AskLabels } from "#main/agents/cua/consent/card-ask.ts";
+import type { CardText } from "#main/agents/cua/screen-control/computer-cards.ts";
 import { createExecSessions, type RunControls } from "#main/agents/cua/exec-session/index.ts";
 import type { AgentCards } from "#main/moxel/routing/neighbours.ts";
 import type { ComputerAgent, TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
@@ -26,15 +26,16 @@ export function createStandInAgent(
   let answerCard: ((yes: boolean) => void) | null = null;
   let prompt: ReturnType<AgentCards["pending"]> = null;
 
-  function ask(text: string, labels: AskLabels = {}): Promise<boolean> {
+  function ask(card: CardText | string, labels: AskLabels = {}): Promise<boolean> {
     if (answerCard) return Promise.resolve(false);
+    const { text, act = "" }: CardText = typeof card === "string" ? { text: card } : card;
     asked.push(text);
     const { approve = "Allow", deny = "Not now" } = labels;
     prompt = {
       kind: "agent-card",
       actionIds: ["yes", "no"],
       labels: { approve, deny },
-      verb: questionVerb(text),
+      verb: act,
       armedAt: 1, // long ago
     };
     return new Promise((resolve) => (answerCard = resolve));
@@ -47,7 +48,7 @@ export function createStandInAgent(
 
   const agent: ComputerAgent = {
     cards: {
-      askAgentCard: (text, _timeoutMs, labels) => ask(text, labels),
+      askAgentCard: (card, _timeoutMs, labels) => ask(card, labels),
       askJobCard: async (text) => ({ yes: await ask(text), permits: ["type"] }),
       resolveAgentCardAsk: answer,
       isOpen: () => answerCard !== null,

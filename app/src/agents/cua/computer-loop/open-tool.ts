@@ -98,7 +98,7 @@ async function openNow(run: Run, verdict: Allowed): Promise<Opened> {
     if (!isAlive(run)) return { end: STOPPED };
     if (!isYes) {
       const answer = refused(run, "declined", text.RUN.openDeclined);
-      const end = leaveOut(run, askedAt, card);
+      const end = leaveOut(run, askedAt, card.text);
       return end ? { end } : answer;
     }
   }

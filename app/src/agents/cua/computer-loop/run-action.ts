@@ -109,14 +109,9 @@ async function askFirst(
   const opens = address && "asks" in address ? address.asks : null;
   const recipients = recipientsOf(reads.scene, run.target.pid);
   const unsent = rated.sends?.map((written) => written.text);
-  // A yes to opening a site says nothing about a Return that may also send something.
-  const questions = [
-    ...(opens ? [{ card: openCardText(opens), kind: "open-app" as const }] : []),
-    ...(decision.tier === "confirm"
-      ? [{ card: actionCardText({ ...decision, recipients, unsent }), kind: "step" as const }]
-      : []),
-  ];
-  if (questions.some(({ card }) => card === ""))
+  const asksStep = decision.tier === "confirm";
+  const stepCard = asksStep ? actionCardText({ ...decision, recipients, unsent }) : null;
+  if (asksStep && !stepCard)
     return refuse(run, call, { action, rated, result: "no-card" })(text.RUN.notAllowed);
 
   const subject = subjectOf(run, { rated, reads, recipients, host: opens?.host });
@@ -127,6 +122,11 @@ async function askFirst(
   const wasAllowed = run.menuYes?.subject === subject && isNearby(run.menuYes.at, at);
   run.menuYes = null;
   const { cards, clock } = run.options;
+  // A yes to opening a site says nothing about a Return that may also send something.
+  const questions = [
+    ...(opens ? [{ card: openCardText(opens), kind: "open-app" as const }] : []),
+    ...(stepCard ? [{ card: stepCard, kind: "step" as const }] : []),
+  ];
   for (const { card, kind } of wasAllowed ? [] : questions) {
     const askedAt = clock.monotonic();
     const isYes = await withCard(run, () => cards.askStep(card, actionButtons(card), kind), false);

@@ -27,6 +27,7 @@ import type { Job } from "../long-job/record.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import type { ActInfo } from "../progress/act-layer.ts";
 import type { FrontApp } from "../screen-checks/front-read.ts";
+import type { CardText } from "../screen-control/computer-cards.ts";
 import type { TaskRecord } from "../task-record/index.ts";
 
 /** The app that a run works in. */
@@ -239,7 +240,7 @@ export type Retargeted = { ok: true; target: OpenedTarget } | { ok: false; reaso
 /** Each resolves with a "no" when its card cannot be shown, or when it goes away unanswered. */
 export interface RunCards {
   askStep: (
-    text: string,
+    card: CardText,
     labels: { approve: string; deny: string },
     kind: "step" | "open-app",
   ) => Promise<boolean>;

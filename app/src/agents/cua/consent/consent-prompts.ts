@@ -12,8 +12,8 @@ export interface ConsentPrompt {
   actionIds: readonly string[];
   labels?: { approve: string; deny: string };
   verb?: string;
-  /** The card's question, which words of the user's may repeat. */
-  question?: string;
+  to?: string;
+  isFinal?: boolean;
 }
 export interface ArmedPrompt extends ConsentPrompt {
   /** In ms since 1970. */
@@ -25,7 +25,10 @@ export interface PromptWords {
   labels?: { approve?: string; deny?: string } | undefined;
   /** What the card asks to do, as one lower-case word: "send". */
   verb?: string | undefined;
-  question?: string | undefined;
+  /** Whom or what it names. */
+  to?: string | undefined;
+  /** It pays, or deletes for good. */
+  isFinal?: boolean | undefined;
 }
 
 export interface ConsentPromptRegistry {
@@ -42,7 +45,7 @@ export interface ConsentPromptRegistry {
 export function createConsentPromptRegistry(now: () => number = Date.now): ConsentPromptRegistry {
   let slot: ArmedPrompt | null = null;
   return {
-    arm(kind, { actionIds, ttlMs = 0, labels, verb, question }) {
+    arm(kind, { actionIds, ttlMs = 0, labels, verb, to, isFinal }) {
       const armedAt = now();
       const { approve = "", deny = "" } = labels ?? {};
       slot = {
@@ -54,7 +57,8 @@ export function createConsentPromptRegistry(now: () => number = Date.now): Conse
           labels: { approve: approve.slice(0, LABEL_MAX), deny: deny.slice(0, LABEL_MAX) },
         }),
         ...(verb && VERB_RE.test(verb) && { verb }),
-        ...(question && { question }),
+        ...(to && { to }),
+        ...(isFinal && { isFinal }),
       };
     },
     pending() {

@@ -7,6 +7,7 @@ import { oneLine } from "#page/lib/common/step-words.ts";
 import { CARD_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
 import { askToRun, stepLabel, withRows } from "../plan-approval/card-text.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
+import { askedInWords } from "../screen-control/computer-cards.ts";
 import { CANT_SHOW_STEP, type CardAskDeps, type CardAsks } from "./card-ask.ts";
 
 const ROWS_MAX = 12;
@@ -38,11 +39,12 @@ export function createPlanCards(
         notice(CANT_SHOW_STEP, "error");
         return false;
       }
-      return askAgentCard(text, PLAN_MS);
+      return askAgentCard({ act: askedInWords(head).act, text }, PLAN_MS);
     },
     async confirmAgentReplanStep(step) {
       const label = oneLine(stepLabel(step)) || "This step";
-      const isAllowed = await askAgentCard(`The plan changed. Allow this step?\n${label}`, STEP_MS);
+      const text = `The plan changed. Allow this step?\n${label}`;
+      const isAllowed = await askAgentCard({ act: "allow", text }, STEP_MS);
       if (!isAllowed) notice("Stopped. You didn’t approve the changed step.");
       return isAllowed;
     },

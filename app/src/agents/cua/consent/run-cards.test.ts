@@ -14,13 +14,13 @@ test.each([
     usage: { input_tokens: 9, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 },
   });
   const { options, clock, stop, end } = prepareScreenRun({ task: "tidy up", app: "Mail", model });
-  const questions: string[] = [];
+  const questions: unknown[] = [];
   options.cards = createRunCards({
     clock,
     talkKeys: "fn+Control",
     cards: {
-      async askAgentCard(text, timeoutMs) {
-        questions.push(text);
+      async askAgentCard(card, timeoutMs) {
+        questions.push(card);
         if (questions.length > 1) stop.abort();
         await sleep(clock, Math.min(answerMs, timeoutMs));
         return false;

@@ -6,7 +6,7 @@
 import type { Clock } from "#main/shared/clock.ts";
 import { CU_LIMITS } from "../computer-loop/limits.ts";
 import type { RunCards } from "../computer-loop/types.ts";
-import { asksForWords } from "../screen-control/computer-cards.ts";
+import { askedInWords, asksForWords } from "../screen-control/computer-cards.ts";
 import type { CardAsks } from "./card-ask.ts";
 
 const STEP_MS = CU_LIMITS.stepAskMs;
@@ -41,7 +41,9 @@ export function createRunCards({
       const card = `${text}\nHold ${talkKeys} and say your answer.`;
       const words = asksForWords(text) ? await until(cards.askForWords(card, STEP_MS)) : undefined;
       if (words) return { yes: false, words };
-      const yes = words === undefined && (await ask(text, STEP_MS, { approve: "Yes", deny: "No" }));
+      const question = { ...askedInWords(text), text };
+      const yes =
+        words === undefined && (await ask(question, STEP_MS, { approve: "Yes", deny: "No" }));
       const hasTimedOut = !yes && clock.monotonic() - askedAt >= STEP_MS;
       return hasTimedOut ? null : { yes };
     },

@@ -9,6 +9,7 @@ import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ComputerRunResult, RunTarget } from "../computer-loop/types.ts";
+import type { CardText } from "../screen-control/computer-cards.ts";
 import { appCardText, needsYouCardText } from "./job-cards.ts";
 import type { Job } from "./record.ts";
 import { JOB_RUN_LIMITS } from "./run-limits.ts";
@@ -20,7 +21,7 @@ export interface TargetSearch {
   signal: AbortSignal;
   clock: Clock;
   /** Resolves true to carry on. */
-  ask: (kind: "app" | "needs-you", text: string) => Promise<boolean>;
+  ask: (kind: "app" | "needs-you", card: CardText | string) => Promise<boolean>;
   /** Reads the app in front, and checks it like the target of any run. */
   readTarget: () => Promise<RunTarget | { error: string }>;
   activate: (bundle: string) => Promise<boolean>;

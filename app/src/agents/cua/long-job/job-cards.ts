@@ -4,7 +4,12 @@
  * SCOPE    The cards' texts; pure. A card that cannot be shown whole is null, and nothing runs.
  */
 import { CARD_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
-import { appName, cleanFragment, NEEDS_YOU_LINE } from "../screen-control/computer-cards.ts";
+import {
+  appName,
+  type CardText,
+  cleanFragment,
+  NEEDS_YOU_LINE,
+} from "../screen-control/computer-cards.ts";
 import { creditLimitFor } from "./cost.ts";
 import { isJobBox } from "./limits.ts";
 import { type AppEntry, normApps } from "./record.ts";
@@ -26,7 +31,11 @@ export const jobCardText = (job: JobCard): string | null =>
 export const resumeCardText = (job: JobCard): string | null =>
   cardText("Pick up where I left off?", job);
 
-export const appCardText = (app: string): string => `Can I use ${appName(app)} for this too?`;
+export const appCardText = (app: string): CardText => ({
+  act: "use",
+  to: appName(app),
+  text: `Can I use ${appName(app)} for this too?`,
+});
 
 /** `text` says which step. */
 export const needsYouCardText = (text: string): string =>

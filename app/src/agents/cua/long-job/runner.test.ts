@@ -36,7 +36,7 @@ async function run({ segments, yes = true, front = [], task = "tidy my notes", i
   const apps = [NOTES, QUILL].map(({ bundle, app }) => ({ bundle, name: app }));
   const job = createJob({ task, apps, boxMs: 3_600_000, now: clock.now(), permits: [] });
   const events: string[] = [];
-  const texts: string[] = [];
+  const texts: unknown[] = [];
   const saved: (string | null)[] = [];
   const activated: string[] = [];
   const looks = [...front];

@@ -8,6 +8,7 @@ import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { raceAbort } from "../computer-loop/race-abort.ts";
 import type { ComputerRunResult, RunTarget } from "../computer-loop/types.ts";
+import type { CardText } from "../screen-control/computer-cards.ts";
 import { findTarget, type JobEnding, type TargetSearch } from "./find-target.ts";
 import { needsYouCardText, pausedCardText, stuckCardText } from "./job-cards.ts";
 import type { AppEntry, JobJSON } from "./record.ts";
@@ -24,7 +25,7 @@ export interface JobRunOptions extends Pick<
   /** `index`: from 1. */
   runSegment: (segment: { index: number; target: RunTarget }) => Promise<ComputerRunResult>;
   /** Shows a card. Resolves true to carry on. */
-  ask: (kind: JobAsk, text: string) => Promise<boolean>;
+  ask: (kind: JobAsk, card: CardText | string) => Promise<boolean>;
   onSave: (job: JobJSON) => void;
   onProgress: (line: string) => void;
   /** Takes the job's card off the screen. */
@@ -52,12 +53,12 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
   /** How many items were done when the model last said that it can do no more. */
   let doneAtEnd: number | null = null;
 
-  async function ask(kind: JobAsk, text: string): Promise<boolean> {
+  async function ask(kind: JobAsk, card: CardText | string): Promise<boolean> {
     const count = (asked.get(kind) ?? 0) + 1;
     asked.set(kind, count);
     const isRepeated = (kind === "stuck" || kind === "app") && count > JOB_RUN_LIMITS.asksPerJob;
-    if (!text || signal.aborted || isRepeated) return false;
-    const answer = await raceAbort(options.ask(kind, text), signal, false);
+    if (!card || signal.aborted || isRepeated) return false;
+    const answer = await raceAbort(options.ask(kind, card), signal, false);
     if (signal.aborted) attempt(options.dismiss);
     return answer === true && !signal.aborted;
   }

@@ -7,7 +7,6 @@ import {
   appName,
   cardRows,
   cleanFragment,
-  effectTitle,
   endSpeech,
   type StepAsk,
 } from "./computer-cards.ts";
@@ -21,18 +20,6 @@ test.each([
   { app: " ", name: "this app" },
 ])("$app is called $name", ({ app, name }) => {
   expect(appName(app)).toBe(name);
-});
-
-test.each([
-  { effect: "del", count: 3, title: "Want me to delete these 3?" },
-  { effect: "del-forever", count: 5, title: "Want me to delete these 5 for good?" },
-  { effect: "del", count: 1, title: "Want me to delete it?" },
-  { effect: "out", count: 4, title: "Want me to send it?" },
-  { effect: "power", word: "restart", title: "Restart this PC?" },
-  { effect: "money", title: null },
-  { effect: "toString", title: null },
-])("$effect of $count asks $title", ({ effect, count, word, title }) => {
-  expect(effectTitle(effect, count, word)).toBe(title);
 });
 
 const ask = (why: StepAsk["why"], detail: TierDetail, recipients = ""): StepAsk => ({
@@ -58,6 +45,11 @@ test.each([
   {
     step: ask("effect", { effect: "del", word: "delete", count: 9, keys: "cmd+delete" }),
     card: "Want me to delete these 9?\nIn Mail",
+    approve: "Yes",
+  },
+  {
+    step: ask("effect", { effect: "del-forever", count: 5 }),
+    card: "Want me to delete these 5 for good?\nIn Mail",
     approve: "Yes",
   },
   {
@@ -150,14 +142,18 @@ test.each([
   },
   { step: ask("effect", { effect: "money", label: "Buy" }), card: "", approve: "Allow" },
 ])("asks: $card", ({ step, card, approve }) => {
-  const text = actionCardText(step);
-  expect(text).toBe(card);
-  expect(actionButtons(text)).toEqual({ approve, deny: "Not now" });
+  const asked = actionCardText(step);
+  expect(asked?.text ?? "").toBe(card);
+  if (asked) expect(actionButtons(asked)).toEqual({ approve, deny: "Not now" });
 });
 
-test("a count in words is no ready question", () => {
-  expect(actionButtons("Want me to delete these twelve?").approve).toBe("Allow");
-  expect(actionButtons("Want me to delete these 12?\nIn Finder").approve).toBe("Yes");
+test.each([
+  [ask("effect", { effect: "out", word: "send" }, "Ada"), { act: "send", to: "Ada" }],
+  [ask("effect", { effect: "del", count: 9 }), { act: "delete", to: "9", isFinal: false }],
+  [ask("effect", { effect: "del-forever" }), { act: "delete", isFinal: true }],
+  [ask("unlabelled", { label: "Save" }), { act: "click", to: "Save" }],
+])("a card hands on what a yes to it allows", (step, meaning) => {
+  expect(actionCardText(step)).toMatchObject(meaning);
 });
 
 test.each([

@@ -14,6 +14,7 @@ import {
   outwardAct,
   type PowerItem,
 } from "#main/agents/gates/step-effect/index.ts";
+import { phrases } from "#main/shared/patterns.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { CARD_ROWS_MAX, CARD_TEXT_MAX, ROW_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
 import { keysText } from "../format-keys.ts";
@@ -76,55 +77,81 @@ export function asksForWords(question: string): boolean {
   return last.endsWith("?") && CHOICE_RE.test(last) && consequenceGroups(question).size === 0;
 }
 
+/** Quotations are left out. What follows a comma only explains. */
+const ASKED_RE = /^(?:.*?\b(?:want me to|(?:can|shall|should) I) )?([a-z]+)\b([^,?\n]*)/iu;
+
+/** Reads a question that others have written: the model, or the user as a task. Only its words tell what a yes allows. */
+export function askedInWords(question: string): Required<Pick<CardMeaning, "act" | "to">> {
+  const [, act = "", to = ""] = ASKED_RE.exec(question.replace(/“[^”]*”|"[^"]*"/gu, "")) ?? [];
+  return { act: act.toLowerCase(), to: to.trim() };
+}
+
 // ---- a step's question ----------------------------------------------------------------------------------------------
 
-const EFFECT_TITLE: ReadonlyMap<string, string> = new Map<Effect, string>([
-  ["del-forever", "Want me to delete it for good?"],
-  ["del", "Want me to delete it?"],
-  ["out", "Want me to send it?"],
-  ["agree", "Want me to accept it?"],
-  ["install", "Want me to install it?"],
-  ["grant", "Want me to allow it?"],
-  ["overwrite", "Want me to replace it?"],
+/** What a yes to a card allows. Spoken answers are read against this, and never against the text on the card. */
+export interface CardMeaning {
+  /** One verb, as the user may say it: "send". */
+  act: string;
+  /** Whom or what the act is for: "Ada", "Safari". */
+  to?: string;
+  /** It pays, or deletes for good. */
+  isFinal?: boolean;
+}
+
+export interface CardText extends Partial<CardMeaning> {
+  /** All that the card shows. Parts of it may be anybody's words, such as a mail's. */
+  text: string;
+}
+
+interface StepQuestion extends CardMeaning {
+  /** The card's first line. */
+  title: string;
+}
+
+const EFFECT_ACTS: ReadonlyMap<string, string> = new Map<Effect, string>([
+  ["del-forever", "delete"],
+  ["del", "delete"],
+  ["out", "send"],
+  ["agree", "accept"],
+  ["install", "install"],
+  ["grant", "allow"],
+  ["overwrite", "replace"],
 ]);
 
-const POWER_TITLE: ReadonlyMap<string, string> = new Map<PowerItem, string>([
-  ["shut-down", "Shut down this PC?"],
-  ["restart", "Restart this PC?"],
-  ["sleep", "Put this PC to sleep?"],
-  ["hibernate", "Hibernate this PC?"],
-  ["sign-out", "Sign you out of Windows?"],
-]);
+const POWER_TITLE: Readonly<Record<PowerItem, string>> = {
+  "shut-down": "Shut down this PC?",
+  restart: "Restart this PC?",
+  sleep: "Put this PC to sleep?",
+  hibernate: "Hibernate this PC?",
+  "sign-out": "Sign you out of Windows?",
+};
 
 /** By the word on the control. */
-const READY_TITLE: ReadonlyMap<string, string> = new Map([
-  ["send", "Want me to send it?"],
-  ["submit", "Want me to submit it?"],
-  ["post", "Want me to post it?"],
-  ["publish", "Want me to publish it?"],
-  ["share", "Want me to share it?"],
-  ["sign", "Want me to sign it?"],
-  ["order", "Want me to order it?"],
-  ["empty trash", "Want me to empty the Trash?"],
-]);
+const CONTROL_ACTS = phrases("send|submit|post|publish|share|sign|order");
+/** Their cards say "Yes". Other acts are Moxel's own movements, such as a click, and their cards say "Allow". */
+const READY_ACTS = new Set([...CONTROL_ACTS, ...EFFECT_ACTS.values(), "empty", "call"]);
 const REPLACES_RE = /^(?:replace|overwrite)/u;
-const CALL_TITLE = "Want me to call?";
-const READY: ReadonlySet<string> = new Set([
-  ...READY_TITLE.values(),
-  ...EFFECT_TITLE.values(),
-  CALL_TITLE,
-]);
-const READY_RE =
-  /^(?:Want me to delete these \d+(?: for good)?\?|It’s ready\. Want me to send it to .+\?)$/u;
 
-/** Returns null for an effect that no card may ask about. `word`: the power item. */
-export function effectTitle(effect: string, count?: number, word?: string): string | null {
-  if (effect === "power") return POWER_TITLE.get(word ?? "") ?? null;
-  if (count !== undefined && Number.isInteger(count) && count > 1) {
-    if (effect === "del") return `Want me to delete these ${count}?`;
-    if (effect === "del-forever") return `Want me to delete these ${count} for good?`;
-  }
-  return EFFECT_TITLE.get(effect) ?? null;
+const wantMeTo = (meaning: CardMeaning, what = "it"): StepQuestion => ({
+  ...meaning,
+  title: `Want me to ${meaning.act} ${what}?`,
+});
+
+const canI = (act: string, what: string, place: string, to = ""): StepQuestion => ({
+  act,
+  to,
+  title: `Can I ${[act, what, "in", place].filter(Boolean).join(" ")}?`,
+});
+
+/** Returns null for an effect that no card may ask about. */
+function effectQuestion(effect: string, count = 1): StepQuestion | null {
+  const act = EFFECT_ACTS.get(effect);
+  if (!act) return null;
+  const isFinal = effect === "del-forever";
+  const isMany = act === "delete" && count > 1;
+  const what = isMany ? `these ${count}` : "it";
+  const meaning = { act, isFinal, to: isMany ? `${count}` : "" };
+  return wantMeTo(meaning, isFinal ? `${what} for good` : what);
 }
 
 /** A step that the gates want confirmed. */
@@ -135,13 +162,14 @@ export interface StepAsk extends Pick<AskVerdict, "tier" | "why" | "detail"> {
   unsent?: readonly (string | null)[] | undefined;
 }
 
-/** Returns an empty text for a step that no card may ask about. Such a step does not run. */
-export function actionCardText(ask: StepAsk): string {
-  const { effect, item, count, label = "", text = "", app } = ask.detail;
-  if (effect === "money" || effect === "secret") return "";
+/** Returns null for a step that no card may ask about. Such a step does not run. */
+export function actionCardText(ask: StepAsk): CardText | null {
+  const { effect, item, label = "", text = "", app } = ask.detail;
+  if (effect === "money" || effect === "secret") return null;
   const place = appName(app);
-  const title = item ? effectTitle("power", count, item) : questionOf(ask, place);
-  if (!title) return "";
+  const question = item ? { act: item, title: POWER_TITLE[item] } : questionOf(ask, place);
+  if (!question) return null;
+  const { title, ...meaning } = question;
   const named = cleanFragment(label, LABEL_MAX);
   const where = named && !title.includes(named) ? `“${named}” in ${place}` : `In ${place}`;
   const head = [title, !title.includes(place) && where].filter(Boolean);
@@ -149,14 +177,16 @@ export function actionCardText(ask: StepAsk): string {
   const room = CARD_TEXT_MAX - [...head, note, ""].join("\n").length - REST_CHARS;
   const unsent = ask.unsent ?? [];
   const texts = [...unsent.filter((one) => one !== null), text];
-  if (!runsCommand(ask)) return shown([...head, quoted(linesOf(texts), room), note]);
+  const shown = (quote: string): CardText => ({
+    ...meaning,
+    text: [...head, quote, note].filter(Boolean).join("\n"),
+  });
+  if (!runsCommand(ask)) return shown(quoted(linesOf(texts), room));
   // Nobody can allow a command that is not on the card, as when it is too long, or pasted.
   const commands = linesOf([texts.join("")]).join("\n");
   const isSeen = commands !== "" && commands.length <= room && !unsent.includes(null);
-  return isSeen ? shown([...head, `“${commands}”`, note]) : "";
+  return isSeen ? shown(`“${commands}”`) : null;
 }
-
-const shown = (rows: readonly (string | false)[]): string => rows.filter(Boolean).join("\n");
 
 const linesOf = (texts: readonly string[]): string[] =>
   texts
@@ -195,7 +225,7 @@ const runsCommand = ({ why, detail: { app, bundle } }: StepAsk): boolean =>
 const noteOf = (ask: StepAsk): string | undefined =>
   runsCommand(ask) ? "The line break runs it as a command." : NOTES.get(ask.why);
 
-function questionOf(ask: StepAsk, place: string): string | null {
+function questionOf(ask: StepAsk, place: string): StepQuestion | null {
   const { why, detail, recipients = "" } = ask;
   const to = cleanFragment(recipients, LABEL_MAX);
   const group = stepGroup(ask);
@@ -210,28 +240,30 @@ function questionOf(ask: StepAsk, place: string): string | null {
       act === "other";
     if (isOther)
       return detail.keys ? keyQuestion(detail.keys, place) : clickQuestion(detail, place);
-    if (act === "call") return CALL_TITLE;
+    if (act === "call") return { act, title: "Want me to call?" };
   }
   if (group === "out" && to && why !== "type-newline" && why !== "submit-key")
-    return `It’s ready. Want me to send it to ${to}?`;
+    return { act: "send", to, title: `It’s ready. Want me to send it to ${to}?` };
   switch (why) {
     case "effect":
     case "consequential-label":
     case "consequential-notes":
     case "delete-key": {
-      // The gates give this word for whatever deletes for good, such as “Endgültig löschen”.
-      const isTrash = word !== "empty trash" || /trash/iu.test(detail.label ?? "");
-      const ready = isTrash ? READY_TITLE.get(word) : undefined;
       const isOne = (detail.count ?? 1) <= 1;
-      return (isOne && ready) || (group && effectTitle(group, detail.count));
+      if (isOne && CONTROL_ACTS.has(word))
+        return wantMeTo({ act: word, isFinal: word === "order" });
+      // The gates give this word for whatever deletes for good, such as “Endgültig löschen”.
+      if (isOne && word === "empty trash" && /trash/iu.test(detail.label ?? ""))
+        return wantMeTo({ act: "empty", to: "Trash", isFinal: true }, "the Trash");
+      return group && effectQuestion(group, detail.count);
     }
     case "type-uncovered":
     case "type-newline":
     case "focus-unknown":
       if (detail.keys) return keyQuestion(detail.keys, place);
-      return detail.text ? `Can I type this in ${place}?` : `Can I paste in ${place}?`;
+      return detail.text ? canI("type", "this", place) : canI("paste", "", place);
     case "paste":
-      return detail.verb === "drag" ? `Can I drop this in ${place}?` : `Can I paste in ${place}?`;
+      return detail.verb === "drag" ? canI("drop", "this", place) : canI("paste", "", place);
     case "submit-key":
     case "chord":
     case "key-uncovered":
@@ -247,21 +279,19 @@ function questionOf(ask: StepAsk, place: string): string | null {
   }
 }
 
-function keyQuestion(keys: string, place: string): string {
+function keyQuestion(keys: string, place: string): StepQuestion {
   const shown = keysText(keys) || cleanFragment(keys, LABEL_MAX);
-  return `Can I press ${shown} in ${place}?`;
+  return canI("press", shown, place, shown);
 }
 
-function clickQuestion({ label = "", verb }: AskVerdict["detail"], place: string): string {
-  if (verb === "scroll") return `Can I scroll here in ${place}?`;
+function clickQuestion({ label = "", verb }: AskVerdict["detail"], place: string): StepQuestion {
+  if (verb === "scroll") return canI("scroll", "here", place);
   const named = cleanFragment(label, LABEL_MAX);
-  return named ? `Can I click “${named}” in ${place}?` : `Can I click here in ${place}?`;
+  return named ? canI("click", `“${named}”`, place, named) : canI("click", "here", place);
 }
 
-export function actionButtons(text: string): { approve: "Yes" | "Allow"; deny: "Not now" } {
-  const [title = ""] = text.split("\n");
-  const isReady = READY.has(title) || READY_RE.test(title);
-  return { approve: isReady ? "Yes" : "Allow", deny: "Not now" };
+export function actionButtons({ act = "" }: CardText): { approve: string; deny: string } {
+  return { approve: READY_ACTS.has(act) ? "Yes" : "Allow", deny: "Not now" };
 }
 
 // ---- the other cards ------------------------------------------------------------------------------------------------
@@ -278,10 +308,12 @@ export const pauseCardText = (app: string): string =>
   `Carry on in ${appName(app)}?\nIt isn’t in front any more. I’ll go on when you’re ready.`;
 
 /** Asks before an app or a web address that the task does not name is opened. */
-export const openCardText = ({ app, host }: { app: string; host?: string }): string =>
-  host
-    ? `Can I open ${cleanFragment(host, LABEL_MAX)} in ${appName(app)}?`
-    : `Can I open ${appName(app)}?`;
+export function openCardText({ app, host = "" }: { app: string; host?: string }): CardText {
+  const place = appName(app);
+  const site = cleanFragment(host, LABEL_MAX);
+  const text = site ? `Can I open ${site} in ${place}?` : `Can I open ${place}?`;
+  return { act: "open", to: site || place, text };
+}
 
 export interface CardRow {
   /** A key of the card surface's icons. */

@@ -22,6 +22,6 @@ export async function readyConfirm(
   { cards }: StepCards,
 ): Promise<boolean> {
   if (!ask) return !isReplanned || cards.confirmAgentReplanStep(step);
-  const text = actionCardText(ask);
-  return text !== "" && cards.askAgentCard(text, STEP_ASK_MS, actionButtons(text));
+  const card = actionCardText(ask);
+  return card !== null && cards.askAgentCard(card, STEP_ASK_MS, actionButtons(card));
 }

@@ -6,6 +6,7 @@
 import type { TalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import type { NeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { CardText } from "#main/agents/cua/screen-control/computer-cards.ts";
 import type { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import type { AgentCards } from "../neighbours.ts";
 
@@ -42,7 +43,7 @@ export interface AnswerLabels {
 
 export interface AgentAsks {
   /** Resolves true only on a yes. One question at a time: a second one resolves false at once. */
-  askAgentCard(text: string, timeoutMs: number, labels: AnswerLabels): Promise<boolean>;
+  askAgentCard(card: CardText | string, timeoutMs: number, labels: AnswerLabels): Promise<boolean>;
   /** Shows the job's checkboxes too. `permits` are the ticked ones. */
   askJobCard(
     text: string,

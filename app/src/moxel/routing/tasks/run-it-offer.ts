@@ -148,10 +148,10 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       starting = null;
     }
     if (options.alwaysCard) {
-      const text = TASK_LINES.runIt(task);
+      const card = { act: "run", text: TASK_LINES.runIt(task) };
       asking = payload;
       const isYes = await agent.cards
-        .askAgentCard(text, RUN_IT_CARD_MS, TASK_LINES.runItLabels)
+        .askAgentCard(card, RUN_IT_CARD_MS, TASK_LINES.runItLabels)
         .finally(() => asking === payload && (asking = null));
       if (!isYes) return;
     }

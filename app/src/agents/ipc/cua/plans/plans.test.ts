@@ -104,7 +104,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     runMeter: () => createRunMeter(runs, { kind: "run", clock }),
     policy: () => makeEvaluator({ allowTools: ["click", "type_text"] }),
     cards: {
-      askAgentCard: ask,
+      askAgentCard: (card) => ask(typeof card === "string" ? card : card.text),
       confirmAgentPlan: ({ title }) => ask(`steps of ${title}`),
       confirmAgentReplanStep: () => ask("another step"),
     },

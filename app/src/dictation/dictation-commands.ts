@@ -140,6 +140,12 @@ export const COMMANDS: readonly CommandRow[] = [
 
 export const ACTIONS: ReadonlySet<Action> = new Set(COMMANDS.map(({ action }) => action));
 
+const TAKES_BACK: ReadonlySet<Action> = new Set(["delete-last", "delete-sentence", "undo", "redo"]);
+
+/** True for a command that removes or restores what was written last. */
+export const takesBack = (command: DictationCommand | null): boolean =>
+  command !== null && TAKES_BACK.has(command.action);
+
 const RETRACTIONS = COMMANDS.flatMap(({ action, triggers }) =>
   action === "delete-last" ? triggers : [],
 );

@@ -119,6 +119,17 @@ export interface EngineContext {
   readonly isStreaming: () => boolean;
   /** True if provisional text may be written: the utterance is open and no earlier one is still finishing. */
   readonly mayShow: (utterance: Utterance) => boolean;
+  /** Waits until the user says no more for INSTRUCTION_PAUSE_MS, or the run is over. Returns what was said since. */
+  readonly restOfSpeech: (utterance: Utterance) => Promise<readonly Utterance[]>;
+}
+
+/** The speech of one utterance, and what was recognised in it. */
+export interface Transcribed {
+  pcm: Uint8Array;
+  /** Null when the recogniser failed. */
+  heard: Transcript | null;
+  /** The selection when the utterance ended. */
+  selected: string;
 }
 
 /** The state of one run, from `start` to `stop`. */
@@ -157,6 +168,10 @@ export interface Utterance {
   writing: Promise<unknown>;
   /** See `readApp`. */
   spokenIn: Promise<string> | undefined;
+  /** Set once the utterance has ended. */
+  transcribed: Promise<Transcribed> | null;
+  /** It is the rest of an instruction that an earlier utterance began. */
+  isPartOfEarlier: boolean;
 }
 
 export function newRun(): Run {
@@ -184,6 +199,8 @@ export function newUtterance(run: Run): Utterance {
     interimDecoding: false,
     writing: Promise.resolve(),
     spokenIn: undefined,
+    transcribed: null,
+    isPartOfEarlier: false,
   };
 }
 

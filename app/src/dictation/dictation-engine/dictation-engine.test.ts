@@ -328,7 +328,7 @@ test.each(["transcribe", "cleanup"] as const)(
 );
 
 test.each(["Dear Ada,", "Dear Ada, "])("one space follows the rewritten “%s”", async (value) => {
-  const { engine, field, hear } = desk(["in german", 600, "welcome", 600], {
+  const { engine, field, hear } = desk(["in german", 1600, "welcome", 600], {
     rewriteSelection: async () => "Liebe Ada,",
   });
   Object.assign(field, { value, cursor: 0, selLength: value.length });
@@ -339,7 +339,7 @@ test.each(["Dear Ada,", "Dear Ada, "])("one space follows the rewritten “%s”
 });
 
 test.each([
-  { pause: 600, gap: " " },
+  { pause: 1600, gap: " " },
   { pause: 3000, gap: "\n\n" },
 ])("text dictated elsewhere $pause ms after a rewrite follows after “$gap”", async (it) => {
   const { engine, field, hear } = desk(["in german", it.pause, "welcome", 600], {

@@ -323,7 +323,7 @@ test.each([
   { reply: "```\n```", value: "Dear Ada,", told: [expect.stringContaining("couldn’t change")] },
   { reply: "Hi ".repeat(300), value: "Dear Ada,", told: [expect.stringContaining("too much")] },
 ])("a selection is rewritten, or the user is told that it was not: $reply", async (expected) => {
-  const it = desk(["make it casual", 600], () => expected.reply);
+  const it = desk(["make it casual", 1600], () => expected.reply);
   Object.assign(it.field, { cursor: 0, selLength: 8 });
   await it.startDictation();
   await it.speak();
@@ -614,7 +614,7 @@ test.each([
 ])(
   "a “$said” that ends with “$refusal” is told",
   async ({ said, selLength = 0, refusal, told }) => {
-    const it = desk(["ask pria today", 600, said, 600], (input, prompt) =>
+    const it = desk(["ask pria today", 600, said, 1600], (input, prompt) =>
       prompt === "dictation.cleanup" ? tidy(input, prompt) : "Ask her.",
     );
     await it.startDictation();
@@ -1457,7 +1457,7 @@ test("words that changed nothing in the selected text are kept, and never typed 
 });
 
 test("an instruction that changed nothing is not typed with what a later run could not type", async () => {
-  const it = desk(["fix the spelling", 600, "ask pria today", 600], (input) =>
+  const it = desk(["fix the spelling", 1600, "ask pria today", 600], (input) =>
     input["selection"] ? "Dear" : tidy(input, ""),
   );
   for (const [offers, field] of [
@@ -1479,7 +1479,7 @@ test("an instruction that changed nothing is not typed with what a later run cou
 
 test("an instruction that changed nothing is no longer offered as text once the next one has worked", async () => {
   const answers = ["Dear", "Esteemed"];
-  const it = desk(["fix the spelling", 600, "make it formal", 600], () => answers.shift() ?? "");
+  const it = desk(["fix the spelling", 1600, "make it formal", 1600], () => answers.shift() ?? "");
   for (const isChanged of [false, true]) {
     Object.assign(it.field, { cursor: 0, selLength: 4 });
     await it.startDictation();
@@ -1492,7 +1492,7 @@ test("an instruction that changed nothing is no longer offered as text once the 
 });
 
 test("a known instruction that changes nothing is not offered as text", async () => {
-  const it = desk(["make it shorter", 600], () => "Dear");
+  const it = desk(["make it shorter", 1600], () => "Dear");
   Object.assign(it.field, { cursor: 0, selLength: 4 });
   await it.startDictation();
   await it.speak();

@@ -6,7 +6,7 @@
 import { phrases } from "#main/shared/patterns.ts";
 import { FILLERS } from "#main/shared/said-words/answer-parts.ts";
 import { saidKey } from "#main/shared/said-words/index.ts";
-import { SMALL_WORDS } from "#main/shared/said-words/small-words.ts";
+import { LANGUAGES } from "#main/shared/said-words/small-words.ts";
 import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 
 export const KINDS = [
@@ -135,7 +135,7 @@ function eachKind<Value>(make: (kind: QuestionKind) => Value): Record<QuestionKi
 
 // ---- Hindi
 
-const SMALL = SMALL_WORDS.hi;
+const SMALL = LANGUAGES.hi;
 /** Ends on what is also spelt in a way that has another key. */
 export const HINDI_YES = hindi(`${SMALL.yes}|haa|haa ji|thik`);
 export const HINDI_NO = hindi(

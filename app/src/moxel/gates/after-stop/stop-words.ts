@@ -13,7 +13,7 @@ import {
   type SaidToken,
   saidTokens,
 } from "#main/shared/said-words/index.ts";
-import { smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
+import { says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { bareAsk } from "#main/shared/said-words/openers.ts";
 
 const STOPS: ReadonlySet<string> = new Set(
@@ -223,8 +223,8 @@ function isBrake(text: string): boolean {
   );
 }
 
-/** "Non, continue". The English "next" may ask for another one. */
-const goesOn = (clause: string): boolean => clause !== "next" && smallWord(clause) === "next";
+/** "Non, continue" */
+const goesOn = (clause: string): boolean => says(clause, "goOn");
 
 /** "Nahi, chalne do" */
 function goesOnInHindi(clause: readonly SaidToken[]): boolean {

@@ -5,7 +5,7 @@
  */
 import { parseCommand } from "#main/dictation/dictation-commands.ts";
 import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
-import { smallWord } from "#main/shared/said-words/small-words.ts";
+import { says } from "#main/shared/said-words/small-words.ts";
 import { whole } from "#main/shared/patterns.ts";
 import { normalize } from "../talk-intent/index.ts";
 import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
@@ -72,10 +72,9 @@ function commandIn(transcript: string): Steering | undefined {
   if (isStopRequest(transcript)) return "stop";
   const { text } = normalize(transcript);
   const action = parseCommand(text)?.action;
-  const small = smallWord(transcript);
   return (
     STEERINGS.find((how) => action === `wt-${how}`) ??
     SAID.find(({ re }) => re.test(text))?.how ??
-    STEERINGS.find((how) => how === small)
+    STEERINGS.find((how) => how !== "undo" && says(transcript, how))
   );
 }

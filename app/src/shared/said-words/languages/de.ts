@@ -1,0 +1,50 @@
+import type { Language } from "./language.ts";
+
+export const de: Language = {
+  yes: "ja|jo|jep|jap|jawohl|na klar|klar|ja klar|gern|gerne|sehr gern|sehr gerne|natürlich|selbstverständlich|sicher doch|einverstanden|in ordnung|geht in ordnung|geht klar|passt|auf jeden fall|unbedingt|von mir aus|meinetwegen|warum nicht|genehmigt|erlaubt|nur zu|leg los|mach|mach das|mach es|mach's|mach mal|mach ruhig|tu das|tu es|kannst du machen|kannst du gerne machen|darfst du|ich bitte darum|ich bin dafür|okay mach das",
+  no: "nein|nee|nö|ne|nope|nichts|gar nichts|jetzt nicht|lieber nicht|besser nicht|bitte nicht|auf keinen fall|auf gar keinen fall|bloß nicht|heute nicht|lass|lass es|lass das|lass mal|lass gut sein|lass stecken|vergiss es|schon gut|nicht nötig|ist nicht nötig|brauchst du nicht|muss nicht sein|nicht mehr nötig|ich will nicht|ich will das nicht|ich möchte nicht|ich möchte das nicht|kein bedarf|will ich nicht|möchte ich nicht|falsch|das ist falsch|ich mach das selbst|ich mache das selbst|ich mach es selbst|ich mache es selbst|ich mach das selber|ich mach es selber|mach ich selbst|mach ich selber",
+  later:
+    "später|vielleicht später|ein andermal|ein anderes mal|morgen|morgen vielleicht|noch nicht|heute abend|nachher|erst später",
+  stop: "stopp|stop|halt|anhalten|halt an|abbrechen|abbruch|brich ab|aufhören|hör auf|hör sofort auf|schluss|schluss jetzt|schluss damit|genug|das reicht|es reicht|reicht",
+  wait: "warte|wart|warte mal|warte kurz|moment|moment mal|einen moment|kleinen moment|sekunde|eine sekunde|augenblick|finger weg|lass los",
+  goOn: "weiter|mach weiter|mach bitte weiter|weitermachen|fahr fort|fortfahren|fortsetzen|setz fort|weiter geht's|weiter so|nicht aufhören|nicht anhalten|nicht abbrechen|nicht stoppen|hör nicht auf|mach fertig|versuch es noch mal|versuch es nochmal|probier es noch mal|probier's nochmal",
+  next: "weiter|mach weiter|nächster|nächste|nächstes|nächster schritt|den nächsten schritt|der nächste schritt|zum nächsten schritt|zum nächsten|und dann|und jetzt|was jetzt|was kommt jetzt|was kommt als nächstes|wie geht es weiter|wie geht's weiter|geh weiter|weiter geht's|und weiter",
+  back: "zurück|geh zurück|einen schritt zurück|ein schritt zurück|vorheriger schritt|der vorherige schritt|zum vorherigen schritt|letzter schritt",
+  skip: "überspringen|überspring|überspring das|überspringe das|überspring den schritt|überspring diesen schritt|lass den schritt aus|lass das aus|auslassen",
+  repeat:
+    "wiederholen|wiederhole|wiederhole das|wiederhol das|wiederhol|noch mal|nochmal|noch einmal|zeig noch mal|zeig es noch mal|zeig mir das noch mal|sag das noch mal",
+  done: "fertig|erledigt|gemacht|geschafft|hab ich|habe ich|hab ich gemacht|habe ich gemacht|ich hab's|ich habe es|ich bin fertig|bin fertig|ich bin so weit|ich bin soweit|bin soweit|bereit|ich bin bereit|getan|alles klar|in ordnung|gut|verstanden",
+  ok: "ok|okay",
+  thanks: "danke|danke schön|dankeschön|vielen dank|danke dir|danke sehr|besten dank",
+  around:
+    "bitte|jetzt|sofort|mal|doch|einfach|ruhig|moxel|kannst du|könntest du|du kannst|du darfst|kurz|schnell|mir|für mich|uns|für uns|mehr",
+  hesitation: "nun|so|dann|also|äh|ähm|hm|ach",
+  work: "die aufgabe|diese aufgabe|die arbeit|diese arbeit|den auftrag|den vorgang|alles|das|damit|es|das alles|mit der arbeit",
+  doing: "zu",
+  fine: "super|perfekt|prima|genau|richtig|das ist richtig|toll|passt so|sieht gut aus|das sieht gut aus|ist in ordnung|das ist in ordnung|ist okay|das ist okay|kein problem|so ist es gut|sicher|los",
+  not: "nicht|kein|keine|keinen|nie|niemals",
+  it: "es|das|sie|ihn|die|den|ihm|ihr|ihnen|alles|alle|die mail|die e mail|die email|die nachricht|die antwort|den text|die datei|den ordner|das programm|die app|so|das so|es so",
+  to: "an|für|zu|bei|mit",
+  send: "schick|schicke|schick ab|schicke ab|schick raus|schick los|schicken|abschicken|abgeschickt|sende|sende ab|send|senden|absenden|ab damit|raus damit|verschick|verschicken|versende|versenden|antworte|antworten|beantworte|beantworten",
+  post: "poste|posten|veröffentliche|veröffentlichen|stell online|stell rein|teil|teile|teilen|gib frei|freigeben",
+  delete:
+    "lösch|lösche|löschen|entfern|entferne|entfernen|weg damit|schmeiß weg|wirf weg|kann weg|können weg|kann gelöscht werden|leere|leeren|leer",
+  save: "speicher|speichere|speichern|speicher ab|abspeichern|sichern|sichere|ersetz|ersetze|ersetzen|überschreib|überschreibe|überschreiben",
+  buy: "kauf|kaufe|kaufen|bestell|bestelle|bestellen|bezahl|bezahle|bezahlen|zahl|zahlen|buch|buche|buchen|reservier|reserviere|reservieren",
+  open: "öffne|öffnen|mach auf|aufmachen",
+  install: "installier|installiere|installieren",
+  start:
+    "start|starte|starten|fang an|anfangen|führ aus|führe aus|ausführen|beginne|beginnen|ruf an|rufe an|anrufen",
+  allow:
+    "erlaub|erlaube|erlauben|akzeptier|akzeptiere|akzeptieren|stimm zu|zustimmen|nimm an|unterschreib|unterschreibe|unterschreiben|signier|signieren",
+  type: "tipp|tippe|tippen|schreib|schreibe|schreiben|gib ein|eingeben|füg ein|füge ein|einfügen|klick|klicke|klicken|klick an|klick drauf|drück|drücke|drücken|drück drauf",
+  record:
+    "schreib mit|schreibe mit|mitschreiben|mitzuschreiben|protokollier|protokolliere|protokollieren|transkribier|transkribiere|transkribieren|schreib auf was gesagt wird|schreibe auf was gesagt wird|schreib auf was wir sagen|schreib alles auf was gesagt wird|notier was gesagt wird|notiere was gesagt wird|halt fest was gesagt wird|führ protokoll|führe protokoll",
+  tape: "nimm auf|nehm auf|nehme auf|aufnehmen|aufzunehmen|zeichne auf|aufzeichnen|aufzuzeichnen|halt fest|halte fest|festhalten|notier|notiere|notieren",
+  take: "mach|mache|machen|nimm|nehmen|starte|start|starten|beginn|beginne|beginnen|beginn mit|beginne mit|fang an|fang an mit|anfangen|schreib|schreibe|schreiben|führ|führe|führen|schalt ein|schalte ein|schalt an|mach an|zu machen|aktivier|aktiviere",
+  notes: "notizen|protokoll|aufnahme|mitschrift|aufzeichnung|meeting notizen|gesprächsnotizen",
+  off: "mach aus|mache aus|schalt aus|schalte aus|schalt ab|schalte ab|stoppe|beende|beenden|stoppen|ausschalten|aus|hör auf mit|schluss mit|halt an|pausier|pausiere|unterbrich",
+  call: "meeting|meetings|besprechung|gespräch|gesprächs|anruf|anrufs|call|calls|telefonat|telefonats|sitzung|vorlesung|unterricht|konferenz",
+  of: "hier|dieses|diese|diesen|dieser|diesem|das|dem|den|der|des|die|im|vom|in|bei|beim|von|zu|zum|zur|unser|unsere|unseren|unserem|unserer|ein paar|alles|ganze|während|was gesagt wird|es|davon|noch",
+  particles: "ab|an|auf|aus|ein|fest|fort|frei|los|mit|online|raus|rein|weg|weiter|zu|zurück",
+};

@@ -1,0 +1,21 @@
+import type { SmallWords } from "./language.ts";
+
+export const en: SmallWords = {
+  yes: "yes|yeah|yep|yup",
+  no: "no|nope|nah|not now|not right now",
+  later: "later|maybe later|not yet",
+  stop: "stop|full stop|halt|cancel|abort|kill|end the job|end this job|quit the job|quit this job|end the task|end this task|quit the task|quit this task|enough|that's enough|that is enough|enough for now|enough for today|enough already|enough of this|enough of that|that's enough for now|that's enough for today|that's enough already|that's enough of this|that's enough of that",
+  wait: "wait|hold on|hang on|hands off|let go|get off my mouse|get off my keyboard|get off my computer|get off my laptop|get off my screen",
+  goOn: "go on|carry on|continue|keep going",
+  next: "next|next step|next one",
+  back: "back|go back|previous|previous step",
+  skip: "skip|skip it|skip this|skip that|skip this one|skip that one",
+  repeat: "repeat|repeat that|again|once more|one more time",
+  done: "done|i'm done|did it|i did it|i did that|i've done it|i've done that|that's done|ready|i'm ready|got it",
+  ok: "ok|okay|alright|all right",
+  thanks: "thanks|thank you",
+  around: "please|now|just|you can",
+  hesitation: "",
+  work: "job|task|run|work|thing|the|this|that|your|my|whole|everything|it|it all|all of it",
+  doing: "",
+};

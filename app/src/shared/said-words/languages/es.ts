@@ -1,0 +1,49 @@
+import type { Language } from "./language.ts";
+
+export const es: Language = {
+  yes: "sí|sip|sí sí|sí claro|claro|claro que sí|por supuesto|desde luego|vale|de acuerdo|está bien|adelante|hazlo|hágalo|házmelo|dale|venga|órale|ándale|cómo no|por qué no|sin duda|exacto|exactamente|correcto|así es|eso es|perfecto hazlo|me parece bien|me parece|conforme|confirmo|confirmado|puedes|puedes hacerlo|puede|puede hacerlo|hacedlo|te doy permiso|sí puedes|con gusto|encantado|afirmativo|okay hazlo",
+  no: "no|nop|no no|qué va|para nada|ahora no|hoy no|mejor no|claro que no|por supuesto que no|de ninguna manera|ni hablar|nunca|jamás|no lo hagas|no lo haga|no hagas nada|no quiero|no lo quiero|no hace falta|no es necesario|no gracias|nada|nada más|nada de eso|ninguna|déjalo|déjalo así|déjalo estar|déjelo|déjala|déjame|olvídalo|olvídelo|olvida eso|prefiero que no|prefiero no hacerlo|he cambiado de idea|cambié de opinión|lo hago yo|yo lo hago|ya lo hago yo|ya me encargo yo|está mal|eso está mal|así no|eso no|tampoco",
+  later:
+    "más tarde|luego|después|quizás más tarde|quizá luego|tal vez luego|mañana|todavía no|aún no|otro día|en otro momento|más adelante|esta noche|ahorita no",
+  stop: "para|parar|para ya|pare|párate|pará|detente|detén|deténgase|deténlo|detener|alto|alto ahí|basta|basta ya|ya basta|cancela|cancelar|cancele|deja|suficiente|ya es suficiente|es suficiente|ya está bien|aborta|frena|stop|termina",
+  wait: "espera|espere|espérate|espera un momento|un momento|momento|un segundo|un minuto|un momentito|espera un segundo|aguarda|suelta|quieto",
+  goOn: "continúa|continúe|continuar|continúa con eso|sigue|siga|seguí|seguir|sigue así|sigue adelante|sigue con eso|prosigue|no pares|no te detengas|reanuda|reanudar|inténtalo de nuevo|inténtalo otra vez|prueba otra vez|vuelve a intentarlo|puedes seguir|puedes continuar|termínalo|acaba",
+  next: "siguiente|el siguiente|la siguiente|siguiente paso|el siguiente paso|el próximo paso|próximo paso|próximo|al siguiente|pasa al siguiente|pasa al siguiente paso|avanza|avanzar|continúa|sigue|y ahora|y ahora qué|ahora qué|y luego|y después|qué sigue|qué más|y qué más",
+  back: "atrás|hacia atrás|para atrás|volver|vuelve|vuelve atrás|regresa|regresar|anterior|el anterior|paso anterior|el paso anterior|un paso atrás|al paso anterior",
+  skip: "saltar|salta|sáltate|sáltate este|sáltate este paso|salta este paso|saltar este paso|omitir|omite|omite este paso|pasa|pasa de este",
+  repeat:
+    "repite|repítelo|repetir|repítemelo|repite eso|otra vez|de nuevo|una vez más|dilo otra vez|muéstramelo otra vez|muéstralo de nuevo|enséñamelo otra vez",
+  done: "listo|lista|ya|ya está|hecho|ya lo hice|lo hice|lo he hecho|ya lo he hecho|terminé|ya terminé|he terminado|estoy listo|estoy lista|preparado|preparada|ya quedó|vale|bien|muy bien|de acuerdo|entendido",
+  ok: "ok|okay|okey",
+  thanks: "gracias|muchas gracias|mil gracias|te lo agradezco",
+  around:
+    "por favor|porfa|ya|ahora|ahora mismo|enseguida|moxel|puedes|podrías|puede|podría|me|para mí|nos|de una vez|rápido|eso sí|simplemente|solo",
+  hesitation: "pues|bueno|entonces|eh|este|ah|hm",
+  work: "la tarea|esta tarea|el trabajo|este trabajo|todo|eso|esto|todo eso|lo que estás haciendo|la operación",
+  doing: "de",
+  fine: "perfecto|está bien|genial|estupendo|excelente|está perfecto|así está bien|no hay problema|ningún problema|sin problema|buenísimo",
+  not: "no|nunca|jamás|sin|ningún|ninguna",
+  it: "lo|la|los|las|le|eso|esto|todo|el correo|el mail|el email|el mensaje|la respuesta|el archivo|la carpeta|el texto|la aplicación|así|tal cual",
+  to: "a|al|para|con",
+  send: "envía|envíe|envíes|enviar|enviad|envió|manda|mande|mandes|mandar|mandá|remite|responde|responda|respondas|responder|contesta|contestes|contestar",
+  post: "publica|publique|publiques|publicar|postea|postear|sube|súbelo|comparte|comparta|compartas|compartir",
+  delete:
+    "borra|borre|borres|borrar|elimina|elimine|elimines|eliminar|vacía|vacíes|vaciar|quita|quites|quitar|suprime",
+  save: "guarda|guarde|guardes|guardar|reemplaza|reemplaces|reemplazar|sustituye|sustituir|sobrescribe|sobrescribas|sobrescribir",
+  buy: "compra|compre|compres|comprar|pide|pidas|pedir|encarga|encargar|paga|pagues|pagar|reserva|reserve|reserves|reservar",
+  open: "abre|abra|abras|abrir",
+  install: "instala|instale|instales|instalar",
+  start:
+    "inicia|inicies|iniciar|empieza|empieces|empezar|comienza|comenzar|ejecuta|ejecutes|ejecutar|arranca|arrancar|lanza|llama|llames|llamar",
+  allow: "permite|permitas|permitir|acepta|aceptes|aceptar|autoriza|autorizar|firma|firmes|firmar",
+  type: "escribe|escriba|escribas|escribir|teclea|pega|pegue|pegues|pegar|haz clic|hacer clic|pulsa|pulse|pulsar|presiona|presionar|aprieta",
+  record:
+    "transcribe|transcribir|transcriba|anota lo que se dice|anota lo que se diga|anota lo que decimos|anota todo lo que se dice|anota todo lo que se diga|anota todo lo que decimos|apunta lo que se dice|apunta lo que se diga|apunta todo lo que se dice|apunta todo lo que se diga|escribe lo que se dice|escribe todo lo que se dice|levanta acta|toma acta",
+  tape: "graba|grabe|grabar|grabes|grabando|anota|anotar|registra",
+  take: "toma|tome|tomar|tomes|tomando|haz|hacer|hagas|empieza|empieza a|empezar|empezar a|comienza|comienza a|comenzar|comenzar a|inicia|iniciar|activa|activar|enciende|saca|coge|ponte a|ve",
+  notes: "notas|apuntes|nota|grabación|transcripción|toma de notas",
+  off: "termina|terminar|finaliza|finalizar|acaba|apaga|apagar|desactiva|desactivar|pausa|pon en pausa|dejar|fin|corta",
+  call: "reunión|llamada|conversación|conferencia|clase|videollamada|charla|entrevista|sesión|junta",
+  of: "la|el|las|los|unas|unos|esta|este|esto|eso|nuestra|de|del|en|durante|sobre|aquí|todo|a|que",
+  endings: "lo|la|los|las|le|les|me|melo|mela|selo|sela|noslo|te",
+};

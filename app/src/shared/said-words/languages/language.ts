@@ -1,0 +1,85 @@
+/**
+ * NAME     language: what the table of small words holds of each language
+ * PURPOSE  The compiler names whatever a new language lacks.
+ * SCOPE    SmallWords, Language and Act
+ * NOTES    Phrases stand between bars, and may stand in several fields. Accents and punctuation make no difference. Words
+ *          of `around` may be said beside any other, so list "stop", and not "stop please".
+ */
+export interface SmallWords {
+  readonly yes: string;
+  readonly no: string;
+  readonly later: string;
+  readonly stop: string;
+  readonly wait: string;
+  readonly goOn: string;
+  readonly next: string;
+  readonly back: string;
+  readonly skip: string;
+  readonly repeat: string;
+  /** The user has done a step, or is ready for the next one. */
+  readonly done: string;
+  readonly ok: string;
+  readonly thanks: string;
+  /** Courtesy and haste, which change nothing. */
+  readonly around: string;
+  /** Changes nothing either, but at the end of a turn something is left unsaid: "Ja, also …" */
+  readonly hesitation: string;
+  /** What a task is called, beside a stop: "stop the job". */
+  readonly work: string;
+  /** Stands before what should stop: "arrête de cliquer". */
+  readonly doing: string;
+}
+
+/** What cards ask to do. Each field holds all forms in which that is ordered or forbidden. */
+interface Acts {
+  /** To send, submit or reply. */
+  readonly send: string;
+  /** To post, publish or share. */
+  readonly post: string;
+  readonly delete: string;
+  /** To save or replace. */
+  readonly save: string;
+  /** To buy, order, pay or book. */
+  readonly buy: string;
+  readonly open: string;
+  readonly install: string;
+  /** To start, run or call. */
+  readonly start: string;
+  /** To allow, accept or sign. */
+  readonly allow: string;
+  /** To type, paste, click or press. */
+  readonly type: string;
+}
+/** "take" is to take notes. */
+export type Act = keyof Acts | "goOn" | "take";
+
+/** English and Hindi have rules of their own for these. */
+export interface Language extends SmallWords, Acts {
+  /** Agrees beside a yes, and is no answer alone: "Parfait !" may be said of anything. */
+  readonly fine: string;
+  /** Forbids the act beside it. */
+  readonly not: string;
+  /** What an order is about: "it", "the mail". */
+  readonly it: string;
+  /** Stands beside a name that is on the card, too: "Envoie-le à Ada". */
+  readonly to: string;
+
+  /** Begins the notes of a call. */
+  readonly record: string;
+  /** Begins them beside one of `call`: "enregistre la réunion". */
+  readonly tape: string;
+  /** Begins them beside one of `notes`: "prends des notes". */
+  readonly take: string;
+  readonly notes: string;
+  /** Ends them, as the words of `stop` and `not` do. */
+  readonly off: string;
+  readonly call: string;
+  /** May stand between these. */
+  readonly of: string;
+
+  readonly isUnspaced?: true;
+  /** Pronouns that are written as the end of a verb: "envíalo". */
+  readonly endings?: string;
+  /** Parts of a verb that stand behind its object: "schick es ab". */
+  readonly particles?: string;
+}

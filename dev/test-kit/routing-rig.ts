@@ -10,7 +10,9 @@ import {
   spokenAnswerCounts,
 } from "#main/agents/cua/consent/spoken-consent.ts";
 import { answerFor } from "#main/editing/lane/spoken-turns/answers.ts";
-import { WORD_GATES } from "#main/main-impl/video/routing-gates.ts";
+import { createVideoForRouting } from "#main/main-impl/video/turns/index.ts";
+import type { EditingLane, Studio } from "#main/main-impl/video/turns/lane.ts";
+import type { VideoStepDeps } from "#main/main-impl/video/turns/step.ts";
 import { hostOf, isBrowser, isCallApp, isMeetingHost } from "#main/notetaker/call-apps/index.ts";
 import type { TurnRoute } from "#main/moxel/talk/answer-turn.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
@@ -18,22 +20,20 @@ import { createQuestions } from "#main/moxel/question/questions.ts";
 import { createBargeIn } from "#main/moxel/talk/barge-in.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import type {
-  AgentCards,
-  EditingGates,
-  EditingLane,
-  Neighbours,
-  Notetaker,
-} from "#main/moxel/routing/neighbours.ts";
+import type { AgentCards, Neighbours, Notetaker } from "#main/moxel/routing/neighbours.ts";
 import { createWordRules } from "#main/moxel/routing/steps/classify.ts";
 import { createOwnSteps, type OwnStepsDeps } from "#main/moxel/routing/steps/index.ts";
-import { createEditorWords } from "#main/moxel/routing/tasks/editor-words.ts";
-import { createVideoTurns, type VideoDeps } from "#main/moxel/routing/tasks/video-turns.ts";
+import { noVideo } from "#main/moxel/routing/steps/no-video.ts";
 import { createTurnRouter } from "#main/moxel/routing/turn/commit-turn.ts";
 import type { TurnScene } from "#main/moxel/routing/turn/routed-turn.ts";
 
-export interface RigOptions extends Partial<OwnStepsDeps>, Partial<VideoDeps> {
+export interface RigOptions
+  extends
+    Partial<Omit<OwnStepsDeps, "neighbours">>,
+    Partial<Omit<VideoStepDeps, "editing" | "studio" | "neighbours">> {
   clock: Clock;
+  /** With an editing lane, the video feature is on. */
+  neighbours?: Partial<Neighbours> & { editing?: EditingLane; studio?: Studio };
   front?: Partial<TurnScene>;
   /** The router model's answer. Without one, the router model is off. */
   lane?: [choice: string, confidence: number];
@@ -42,7 +42,8 @@ export interface RigOptions extends Partial<OwnStepsDeps>, Partial<VideoDeps> {
 }
 
 export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOptions) {
-  const { clock, neighbours = {} satisfies Neighbours } = given;
+  const { clock } = given;
+  const { editing, studio = CLOSED_STUDIO, ...others } = given.neighbours ?? {};
   /** What the user would notice, in order. */
   const did: string[] = [];
   /** The models that were sent the words. */
@@ -54,24 +55,29 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   const scene = { app: "", appName: "", url: "", windowTitle: "", docTitle: "", ...front };
   const say = (line: string) => void did.push(`say ${line}`);
 
-  const video = createVideoTurns({
-    say,
+  const neighbours: Neighbours = { video: noVideo(say), ...others };
+  const video = createVideoForRouting({
+    editing: editing ?? standInEditing(),
+    studio,
     peekScene: () => scene,
+    now: () => clock.now(),
     isOwnApp: () => false,
     isQuietApp: (app) => app === "com.apple.finder",
     openPermit: (words, app) => openPermit(words, { front: app, defaultBrowser: "Safari" }),
     isVideoOn: () => true,
+    isStudioAllowed: () => true,
     isRunLive: () => false,
     tellVideoOff: (line) => did.push(`card ${line}`),
     notice: (line) => void did.push(`notice ${line}`),
+    learnStyle: () => false,
+    editCommand: async () => false,
     ...given,
     neighbours,
   });
+  if (editing) neighbours.video = video.requests;
   const steps = createOwnSteps({
     say,
-    video,
     rules,
-    editorWords: createEditorWords({ neighbours, isStudioAllowed: () => true }),
     router: {
       isEnabled: () => !!lane,
       skipsRoutingLanes: () => false,
@@ -117,6 +123,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     ...given,
     neighbours,
   });
+  if (editing) steps.video = video.step;
   const routeTurn = createTurnRouter({
     steps,
     state,
@@ -180,14 +187,21 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     steps,
     state,
     rules,
-    video,
+    neighbours,
+    video: video.turns,
   };
 }
 
+const CLOSED_STUDIO: Studio = {
+  inFront: () => null,
+  isOpen: () => false,
+  ask: async () => {},
+  step() {},
+};
+
 /** An editing lane with no edit and no question. `calls` lists what it was asked to do. */
 export function standInEditing(
-  given: Partial<Omit<EditingLane, "gates">> = {},
-  gates: Partial<EditingGates> = {},
+  given: Partial<EditingLane> = {},
 ): EditingLane & { calls: string[] } {
   const calls: string[] = [];
   const record = <Result>(call: string, result: Result): Result => (calls.push(call), result);
@@ -211,22 +225,16 @@ export function standInEditing(
     editorTarget: () => null,
     showInEditor: async (runId) => record(`show ${runId}`, { ok: true }),
     keptInEditor: () => false,
-    parkedLine: () => null,
     linesOf: () => ({
       off: "off",
-      studioPlan: "studioPlan",
       typed: "typed",
       editorRefused: "editorRefused",
       editorOffOpen: "editorOffOpen",
       noEditorEdit: "noEditorEdit",
     }),
     sayVideoLine: (line) => record(`say ${line}`, undefined),
+    answerIn: (words, kind, options) => answerFor(kind, words, options),
     ...given,
-    gates: {
-      ...WORD_GATES,
-      videoAnswerOf: (words, kind, options) => answerFor(kind, words, options),
-      ...gates,
-    },
   };
 }
 

@@ -5,17 +5,15 @@
  */
 import type { Neighbours } from "#main/moxel/routing/neighbours.ts";
 import type { WordRules } from "#main/moxel/routing/steps/classify.ts";
-import type { EditorWords } from "#main/moxel/routing/tasks/editor-words.ts";
-import type { VideoTurns } from "#main/moxel/routing/tasks/video-turns.ts";
 import type { Steps } from "#main/moxel/routing/turn/routed-turn.ts";
 import type { TurnOffersDeps } from "#main/moxel/routing/turn/turn-offers.ts";
 import type { HeardTurn } from "#main/moxel/talk/hold/heard-turn.ts";
 import type { Parts } from "../core/parts.ts";
 
-export interface Routing extends VideoTurns, EditorWords {
+export interface Routing {
   readonly rules: WordRules;
   readonly routeTurn: (heard: HeardTurn) => Promise<void>;
-  /** By the names in STEP_ORDER. A contributed `task` step replaces the one that declines every task. */
+  /** By the names in STEP_ORDER. A contributed `task` or `video` step replaces the one that declines. */
   readonly steps: Parts<Steps>;
   /** The system's default apps, for reading which app a request names. */
   readonly defaultApps: () => DefaultApps;

@@ -3,18 +3,13 @@
  * PURPOSE  The words of every spoken turn reach their lane.
  * SCOPE    The `routing` feature.
  */
-import { openPermit } from "#main/agents/gates/open-target/index.ts";
-import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import { createWordRules, warmUpRules } from "#main/moxel/routing/steps/classify.ts";
 import { createOwnSteps } from "#main/moxel/routing/steps/index.ts";
+import { noVideo } from "#main/moxel/routing/steps/no-video.ts";
 import type { WalkthroughDeps } from "#main/moxel/routing/steps/walkthrough.ts";
 import { smallTalkKind, smallTalkLead } from "#main/moxel/routing/talk-intent/index.ts";
-import { createEditorWords } from "#main/moxel/routing/tasks/editor-words.ts";
-import { createVideoTurns, type VideoTurns } from "#main/moxel/routing/tasks/video-turns.ts";
 import { createTurnRouter } from "#main/moxel/routing/turn/commit-turn.ts";
-import { isFileManager } from "#main/moxel/routing/turn/folder-read.ts";
 import type { Steps } from "#main/moxel/routing/turn/routed-turn.ts";
-import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { logDebugLine } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
@@ -30,26 +25,19 @@ export const needs = ["answer", "knowledge", "input", "talk", "hold", "walkthrou
 const WARM_UP_DELAY_MS = 400;
 
 export function wire(core: Core, features: Needs<typeof needs>): Routing {
-  const { answer, knowledge, input, talk, hold, walkthrough } = features;
+  const { answer, input, talk, hold, walkthrough } = features;
   const { clock, models, settings, screen } = core;
+  const say = (line: string): void => talk.sayTurnLine(line, "en");
   const parts = createParts<RoutingParts>("routing", {
+    video: noVideo(say),
     otherWorkUnderWay: () => core.busy.task() || core.busy.edit() || core.busy.export(),
     stopRuns: () => {},
     changeRun: async () => false,
     tellVideoOff: (message) => core.send("notice", { message }),
   });
   const defaultApps = () => readDefaultApps(core.shell);
-  const say = (line: string): void => talk.sayTurnLine(line, "en");
   const rules = createWordRules(clock, core.questions);
   const folders = wireFolders(core, features, parts);
-  const video = wireVideoTurns(core, parts, say);
-  const editorWords = createEditorWords({
-    neighbours: parts,
-    isStudioAllowed() {
-      const { enabled, studio } = settings.getSettings().video;
-      return enabled !== false && studio !== false;
-    },
-  });
 
   const steps = createParts<Steps>(
     "routing.steps",
@@ -57,8 +45,6 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
       ...walkthroughAccess(walkthrough),
       clock,
       rules,
-      video,
-      editorWords,
       say,
       neighbours: parts,
       router: models.routerModel,
@@ -88,18 +74,12 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   answer.typedParts.contribute({
     typedIntent: (words) => rules.classify(words, screen.lastRead()?.app ?? ""),
   });
-  knowledge.parts.contribute({
-    parkedVideo: (words) =>
-      video.isVideoTurn(words, { app: screen.sceneReads.peek()?.app })
-        ? video.parkedLine(words)
-        : null,
-  });
   core.overlays.parts.contribute({ smallTalkKind, smallTalkLead });
   core.onStartup("home", () => void warmUpRules(clock));
   input.onChordPressed((chord) => {
     if (chord === "talk") clock.after(WARM_UP_DELAY_MS, () => void warmUpRules(clock));
   });
-  return { ...video, ...editorWords, rules, routeTurn, steps, defaultApps, parts };
+  return { rules, routeTurn, steps, defaultApps, parts };
 }
 
 function readDefaultApps({ app }: Core["shell"]): DefaultApps {
@@ -109,24 +89,6 @@ function readDefaultApps({ app }: Core["shell"]): DefaultApps {
     defaultBrowser: appThatOpens("https://example.com"),
     defaultMail: appThatOpens("mailto:"),
   };
-}
-
-function wireVideoTurns(core: Core, parts: RoutingParts, say: (line: string) => void): VideoTurns {
-  const isOwnApp = (app: string): boolean =>
-    (platform().apps.ownIds() ?? []).some((id) => id.toLowerCase() === app.toLowerCase());
-  return createVideoTurns({
-    say,
-    neighbours: parts,
-    peekScene: () => core.screen.sceneReads.peek(),
-    isOwnApp,
-    isQuietApp: (app) => isFileManager(app) || isOwnApp(app),
-    openPermit: (words, front) =>
-      openPermit(words, { ...readDefaultApps(core.shell), front, folderSource }),
-    isVideoOn: () => core.settings.getSettings().video.enabled !== false,
-    isRunLive: core.busy.task,
-    tellVideoOff: parts.tellVideoOff,
-    notice: (message) => core.send("notice", { message }),
-  });
 }
 
 function walkthroughAccess({ guide, spokenWalk }: Walkthrough) {

@@ -84,7 +84,7 @@ export function wireRewrite(
     replyLanguage: () => (talk.turn.turnReply?.language ? talk.turn.turnReply : null),
     heldOverWork: () => heldOverWork,
     openPermit: (words, front) => openPermit(words, { ...routing.defaultApps(), front }),
-    isVideoTurn: (words, front) => routing.isVideoTurn(words, front),
+    isVideoTurn: (words, { app }) => routing.parts.video.asks(words, app),
     languageOf: detectLanguage,
     tellActingOff() {
       // Typing does not need the switch "Start tasks at once".

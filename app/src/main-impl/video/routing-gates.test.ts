@@ -23,12 +23,12 @@ test.each([
   { kind: "confirm", words: "okay", answer: null },
 ])("routing reads $words to the question $kind as the lane does", ({ kind, words, answer }) => {
   const { lane } = scriptLane(folder);
-  const { gates } = laneForRouting(
+  const routing = laneForRouting(
     lane,
     () => {},
     () => [],
   );
-  expect(gates.videoAnswerOf(words, kind, { named: false })).toBe(answer);
+  expect(routing.answerIn(words, kind, { named: false })).toBe(answer);
 });
 
 test("an answer to the newer of two questions is not lost", async () => {
@@ -40,21 +40,21 @@ test("an answer to the newer of two questions is not lost", async () => {
     () => [],
   );
   await clock.advance(1000);
-  expect(routing.gates.videoAnswerOf("start it", "import", { named: false })).toBe("yes");
-  expect(routing.gates.videoAnswerOf("hello", "import", { named: false })).toBeNull();
+  expect(routing.answerIn("start it", "import", { named: false })).toBe("yes");
+  expect(routing.answerIn("hello", "import", { named: false })).toBeNull();
 });
 
 test("a stop answers no question while something drives the input", () => {
   const runs = ["session-1"];
-  const { gates } = laneForRouting(
+  const routing = laneForRouting(
     scriptLane(folder).lane,
     () => {},
     () => runs,
   );
-  expect(gates.videoAnswerOf("Stop!", "start", { named: false })).toBeNull();
-  expect(gates.videoAnswerOf("no", "start", { named: false })).toBe("no");
+  expect(routing.answerIn("Stop!", "start", { named: false })).toBeNull();
+  expect(routing.answerIn("no", "start", { named: false })).toBe("no");
   runs.pop();
-  expect(gates.videoAnswerOf("Stop!", "start", { named: false })).toBe("no");
+  expect(routing.answerIn("Stop!", "start", { named: false })).toBe("no");
 });
 
 test("a bare stop is for the run that drives the input, not for an edit in the background", async () => {

@@ -2,34 +2,12 @@
  * NAME     routing-gates: the editing lane as the routing of turns sees it
  */
 import { linesFor } from "#main/editing/cards/index.ts";
-import {
-  isEditorAppWords,
-  isShowEditorWords,
-} from "#main/editing/gates/spoken-turns/editor-words.ts";
-import { spokenTarget } from "#main/editing/gates/spoken-turns/spoken-target.ts";
-import { isNewEditAsk, keptEditChange } from "#main/editing/gates/video-turn/index.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
 import { answerFor, answerTo } from "#main/editing/lane/spoken-turns/answers.ts";
 import { KNOWN_IDS } from "#main/jobs/editor-app.ts";
 import { isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
-import type {
-  EditingGates,
-  EditingLane as LaneForRouting,
-} from "#main/moxel/routing/neighbours.ts";
 import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
-import { isVideoEditorApp } from "#main/shared/video-request/apps.ts";
-import { asksForVideo } from "#main/shared/video-request/asks-for-video.ts";
-
-/** All but the reading of answers, which needs the lane's open questions. */
-export const WORD_GATES: Omit<EditingGates, "videoAnswerOf"> = {
-  spokenTarget,
-  asksForVideo,
-  keptEditChange,
-  isNewEditAsk,
-  isShowEditorWords,
-  isEditorAppWords,
-  isVideoEditorApp,
-};
+import type { EditingLane as LaneForRouting } from "./turns/lane.ts";
 
 export function laneForRouting(
   lane: EditingLane,
@@ -78,22 +56,18 @@ export function laneForRouting(
     editorTarget: (words, scene) => lane.editorTarget(words, scene),
     showInEditor: (runId) => lane.showInEditor(runId),
     keptInEditor: () => lane.keptInEditor(),
-    parkedLine: (words) => lane.parkedLine(languageOf(words)),
     linesOf: (words) => linesFor(languageOf(words)),
     sayVideoLine,
-    gates: {
-      ...WORD_GATES,
-      videoAnswerOf(words, asked, options) {
-        // A stop is for what drives the input, and answers no question.
-        if (!options.named && liveRuns().length > 0 && isStopDuringRun(words)) return null;
-        // Another question may have been heard since, and the words may answer that one.
-        const heard = lane.questions().filter((question) => question.heard);
-        const answers = [
-          answerFor(asked, words, options),
-          ...heard.map((question) => answerTo(question, words, options)),
-        ];
-        return answers.find((answer) => answer !== null) ?? null;
-      },
+    answerIn(words, asked, options) {
+      // A stop is for what drives the input, and answers no question.
+      if (!options.named && liveRuns().length > 0 && isStopDuringRun(words)) return null;
+      // Another question may have been heard since, and the words may answer that one.
+      const heard = lane.questions().filter((question) => question.heard);
+      const answers = [
+        answerFor(asked, words, options),
+        ...heard.map((question) => answerTo(question, words, options)),
+      ];
+      return answers.find((answer) => answer !== null) ?? null;
     },
   };
 }

@@ -30,7 +30,6 @@ import { createStudioStore } from "#main/editing/studio/store.ts";
 import { createStudioWindow } from "#main/editing/studio/window.ts";
 import { probeSound } from "#main/jobs/listener/index.ts";
 import { pickerOptions } from "#main/jobs/file-panels.ts";
-import type { Studio as StudioForRouting } from "#main/moxel/routing/neighbours.ts";
 import { platform } from "#main/platform/index.ts";
 import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
 import { MOXEL_RESIDENT_HOME, MOXEL_RESIDENT_SIZES } from "#page/lib/moxel/character/rig.ts";
@@ -44,6 +43,7 @@ import { fromWindow } from "../core/sender-checks.ts";
 import { STUDIO_PARTITION } from "../host/wire-network.ts";
 import type { Catalogs } from "./catalogs.ts";
 import type { Exports } from "./exports.ts";
+import type { Studio as StudioForRouting } from "./turns/lane.ts";
 
 export interface Studio {
   entry: StudioEntry;

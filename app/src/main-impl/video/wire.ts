@@ -5,6 +5,7 @@
  */
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
+import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { envHatch } from "#main/app/env-hatch.ts";
 import { createEditingAudit } from "#main/editing/audit.ts";
 import { createBrollNeeds } from "#main/editing/broll/index.ts";
@@ -33,10 +34,12 @@ import type { AnswerNeed, JobEvent, RunnerDeps } from "#main/jobs/runner/types.t
 import { createJobStores } from "#main/jobs/store/index.ts";
 import { pruneEditingCaches, sweepListenTemp } from "#main/jobs/store/sweeps.ts";
 import { createVoiceStyle } from "#main/jobs/voice-style.ts";
+import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import { decideVideoOptions } from "#main/moxel/routing/ixo-routes/index.ts";
 import { storyAsk } from "#main/moxel/routing/talk-intent/index.ts";
 import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 import { liveRuns } from "#main/moxel/routing/tasks/stop-and-after.ts";
+import { isFileManager } from "#main/moxel/routing/turn/folder-read.ts";
 import { progressItem } from "#main/overlay/card-surface/kinds.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
@@ -60,6 +63,7 @@ import { createExports } from "./exports.ts";
 import { laneForRouting } from "./routing-gates.ts";
 import { createStoryServices } from "./story.ts";
 import { createStudio, type Studio } from "./studio.ts";
+import { createVideoForRouting } from "./turns/index.ts";
 import { createVoiceVideo, type VoiceVideo } from "./voice-video.ts";
 
 export const needs = ["home", "hold", "tts", "routing", "skills", "agent", "walkthrough"] as const;
@@ -276,21 +280,10 @@ export function wire(
   }));
 
   cards.parts.contribute({ filePickers: panels });
-  routing.parts.contribute({
-    editing: laneForRouting(
-      editing,
-      (line) => sayOrShow(line),
-      () => liveRuns(agent.sessions),
-    ),
-    studio: forRouting,
-  });
   const style = createVoiceStyle({
     learnStyle: jobFiles.learnStyle,
     say,
     parkedLine: (words) => editing.parkedLine(laneLanguage(words)),
-  });
-  routing.steps.contribute({
-    learnStyle: ({ transcript }) => (style.ask(transcript) ? { route: "learn-style" } : null),
   });
   byVoice = createVoiceVideo(core, {
     jobs,
@@ -300,18 +293,42 @@ export function wire(
     say,
     decide: (words) => decide(words, { studio: false }),
   });
-  routing.steps.contribute({
+  const inputRuns = () => liveRuns(agent.sessions);
+  const isOwnApp = (app: string): boolean =>
+    (platform().apps.ownIds() ?? []).some((id) => id.toLowerCase() === app.toLowerCase());
+  const { step, requests } = createVideoForRouting({
+    editing: laneForRouting(editing, (line) => sayOrShow(line), inputRuns),
+    studio: forRouting,
+    neighbours: routing.parts,
+    peekScene: () => core.screen.sceneReads.peek(),
+    now: () => clock.now(),
+    isOwnApp,
+    isQuietApp: (app) => isFileManager(app) || isOwnApp(app),
+    openPermit: (words, front) =>
+      openPermit(words, { ...routing.defaultApps(), front, folderSource }),
+    isVideoOn: () => settings.getSettings().video.enabled !== false,
+    isStudioAllowed() {
+      const { enabled, studio } = settings.getSettings().video;
+      return enabled !== false && studio !== false;
+    },
+    isRunLive: core.busy.task,
+    tellVideoOff: routing.parts.tellVideoOff,
+    notice: (message) => core.send("notice", { message }),
+    learnStyle: style.ask,
     async editCommand({ transcript, heldSince }) {
       const { live, pending, editor, turnGate } = editing.context({ front: null, heldSince });
-      const isOther = liveRuns(agent.sessions).length > 0; // "the edit" may be what Moxel does in an app
-      if (live.length > 0 || pending || editor || isOther) return null;
+      const isOther = inputRuns().length > 0; // "the edit" may be what Moxel does in an app
+      if (live.length > 0 || pending || editor || isOther) return false;
       // This lane doesn't know the finished edits of the other one, and would say that there are none.
-      if (turnGate && ["status", "open"].includes(spokenCommand(transcript) ?? "")) return null;
-      if (await editing.carryOn(transcript)) return { route: "lane", reason: "edit-command" };
-      const answer = await byVoice?.command(transcript);
-      return answer?.handled ? { route: "lane", reason: "edit-command" } : null;
+      if (turnGate && ["status", "open"].includes(spokenCommand(transcript) ?? "")) return false;
+      return (
+        (await editing.carryOn(transcript)) ||
+        (await byVoice?.command(transcript))?.handled === true
+      );
     },
   });
+  routing.parts.contribute({ video: requests });
+  routing.steps.contribute({ video: step });
   skills.parts.contribute({ videoEditingParked: () => false });
   core.busy.contribute({ edit: () => jobs.active().length > 0 });
   status.contribute({ videoEditing: () => true });

@@ -1,9 +1,8 @@
 /**
  * NAME     lines: what Moxel says when routing answers a turn itself
  * PURPOSE  Keeps the text that users read or hear out of the routing logic.
- * SCOPE    ROUTING_LINES, EDIT_QUESTION_LINES, FOLDER_LINES. English only.
+ * SCOPE    ROUTING_LINES, FOLDER_LINES. English only.
  */
-import { QUESTION_LINES } from "#main/jobs/voice-video/question-lines.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import { Words } from "#page/lib/words/words.ts";
 
@@ -13,24 +12,6 @@ export const ROUTING_LINES = {
   noNotes: "I can’t take notes in this version.",
   noVideo: "I can’t edit videos in this version. Ask me how, and I’ll show you.",
   noFolders: "I can’t read folders in this version. Open the document and ask me about it.",
-} as const;
-
-const { which } = QUESTION_LINES;
-
-/** By the kind of the editing lane's question. */
-export const EDIT_QUESTION_LINES = {
-  how: new Map([
-    ["start", QUESTION_LINES.sayStart],
-    ["budget", QUESTION_LINES.sayGoOn],
-    ["open", QUESTION_LINES.sayOpen],
-  ]),
-  howOtherwise: QUESTION_LINES.sayCard,
-  which: new Map([
-    ["start", which("start the edit")],
-    ["budget", which("go on with the edit")],
-    ["open", which("open the edit")],
-  ]),
-  whichOtherwise: QUESTION_LINES.whichCard,
 } as const;
 
 export const FOLDER_LINES = {

@@ -21,7 +21,7 @@ export const isEditorAppWords = (transcript: unknown): boolean =>
 
 function opening(thing: string): RegExp {
   return new RegExp(
-    "^(?:(?:hey|hi|ok|okay|moxel|please|can you|could you) )*" +
+    "^(?:(?:hey|hi|ok|okay|so|um|uh|now|moxel|please|can you|could you) )*" +
       "(?:(?:re ?)?open|show me|show|bring (?:up|back)|go (?:back )?to) (?:(?:my|the|this|that) )?" +
       `(?:${thing})(?: again)?(?: (?:please|thanks))?$`,
   );

@@ -8,18 +8,16 @@ import type { RouterModel } from "#main/providers/ixo/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { ROUTING_LINES } from "../lines.ts";
 import type { Neighbours } from "../neighbours.ts";
-import type { EditorWords } from "../tasks/editor-words.ts";
-import type { VideoTurns } from "../tasks/video-turns.ts";
 import type { Steps } from "../turn/routed-turn.ts";
 import type { TurnLines } from "../turn/turn-lines.ts";
 import { createTurnOffers, type TurnOffersDeps } from "../turn/turn-offers.ts";
 import { type AnswerDeps, answerStep, createAcknowledge } from "./answer.ts";
 import { classifyStep, type WordRules } from "./classify.ts";
 import { modelChecksStep } from "./model-checks.ts";
+import { noVideoStep } from "./no-video.ts";
 import { notesStep } from "./notes.ts";
 import { secretsStep } from "./secrets.ts";
 import { sourcesStep, type SourcesStepDeps } from "./sources.ts";
-import { videoStep } from "./video.ts";
 import { type WalkthroughDeps, walkthroughStep } from "./walkthrough.ts";
 
 export interface OwnStepsDeps
@@ -32,8 +30,6 @@ export interface OwnStepsDeps
   clock: Clock;
   neighbours: Neighbours;
   rules: WordRules;
-  video: VideoTurns;
-  editorWords: EditorWords;
   router: Pick<RouterModel, "isEnabled" | "skipsRoutingLanes" | "decideSafe">;
   createProvider: () => Pick<ProviderHandle, "ready" | "stream">;
   /** Lets a run that was paused for the hold go on. */
@@ -48,6 +44,8 @@ export function createOwnSteps(deps: OwnStepsDeps): Steps {
   const acknowledge = createAcknowledge(deps.stageAck);
   return {
     ...createTurnOffers(deps),
+    // Applies until the video feature contributes its own.
+    video: noVideoStep(deps.say),
     releaseRun() {
       deps.releaseRun();
       return null;
@@ -58,7 +56,7 @@ export function createOwnSteps(deps: OwnStepsDeps): Steps {
     classify: classifyStep(deps),
     sources: sourcesStep(deps),
     modelChecks: modelChecksStep({ ...deps, acknowledge }),
-    video: videoStep(deps.video),
+    claim: (turn) => turn.claim?.(turn) ?? null,
     // Applies until a feature that can run tasks contributes its own step.
     task({ verdict }) {
       if (verdict.intent !== "task") return null;

@@ -17,7 +17,7 @@ import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { ROUTING_LINES } from "../lines.ts";
-import type { Neighbours } from "../neighbours.ts";
+import type { VideoRequests } from "../neighbours.ts";
 import { isConsequentialTask } from "../talk-intent/index.ts";
 import type { ComputerAgent } from "./agent.ts";
 import {
@@ -59,7 +59,7 @@ export interface OfferOptions extends Partial<Omit<VoiceTask, "task" | "conseque
 /** `line` is for the caller to say or show, and may be empty. */
 export type Offered =
   | {
-      kind: "offered" | "unavailable" | "no-access" | "too-long" | "no-edit" | "busy";
+      kind: "offered" | "unavailable" | "no-access" | "too-long" | "busy";
       line: string;
       lang: string;
     }
@@ -78,18 +78,16 @@ export interface OfferDeps extends FrontDeps {
   agent: () => ComputerAgent | null;
   /** The id of the app that the user was in last, other than this one. Null while unknown. */
   lastApp: () => string | null;
-  neighbours: Pick<Neighbours, "editing" | "studio">;
+  mayBeVideo: VideoRequests["mayBeMeant"];
   settings: () => Pick<Settings, "cua">;
   /** Whether a task drives the input. Only one can. */
   isRunning: () => boolean;
   approvals: RunApprovals;
-  now: () => number;
   /** The display of a window, or that of the pointer for an app without one. */
   displayOf: (window: Box | null) => number | null;
   sendVoiceTask: (message: VoiceTaskMessage) => void;
   /** Takes the sent task's "Starting…" off the screen. What becomes of its plan is then not told. */
   withdrawVoiceTask: () => void;
-  openEditorLine: (words: string) => string | null;
   notice: (message: string) => void;
   /** What to tell the user if no other app can be read for want of a permission; null if it is there. */
   accessibilityOff: () => string | null;
@@ -103,36 +101,12 @@ export function computeVoiceTaskPayload(words: string): VoiceTask | null {
 }
 
 export function createRunItOffers(deps: OfferDeps): RunItOffers {
-  const { approvals, neighbours } = deps;
+  const { approvals } = deps;
   const runItTurns: string[] = [];
   /** The approved task whose app is coming forward. */
   let starting: VoiceTask | null = null;
   /** The task whose card waits for its answer. */
   let asking: VoiceTask | null = null;
-
-  function taskLineKey(task: string, app: string): "quiet" | "runItOffer" | "taskStart" {
-    const lane = neighbours.editing;
-    const opensNothing = attempt(
-      () =>
-        lane?.gates.isShowEditorWords(task) &&
-        !lane.gates.isEditorAppWords(task) &&
-        !lane.editorTarget(),
-    );
-    if (opensNothing) return "quiet";
-    const asksFirst = taskCard(task).card || mayBeForEdit(app) || mayBeForStudio(task);
-    return asksFirst ? "runItOffer" : "taskStart";
-  }
-
-  /** In its editor, "delete that" may mean the edit in hand. In other apps, one can wait for days. */
-  function mayBeForEdit(app: string): boolean {
-    const isEditor = attempt(() => neighbours.editing?.gates.isVideoEditorApp(app)) !== false;
-    return (isEditor || app === "") && isEditLive(neighbours, deps.now());
-  }
-
-  /** No task acts in the Studio. One that undoes or deletes "that" would do so in the app behind it. */
-  function mayBeForStudio(task: string): boolean {
-    return !!attempt(() => neighbours.studio?.inFront()) && !deps.openPermit(task)?.app;
-  }
 
   async function offerRunIt(agent: ComputerAgent, payload: VoiceTask, options: OfferOptions) {
     const { task } = payload;
@@ -196,12 +170,13 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       const payload = computeVoiceTaskPayload(words);
       if (!payload) return { kind: "too-long", line: TYPED_TASK_LINES.tooLong, lang: "en" };
       const { regionBox = null, turnId, lang = "en" } = options;
-      const key = taskLineKey(payload.task, options.app ?? deps.lastApp() ?? "");
-      if (key === "quiet") return { kind: "no-edit", line: deps.openEditorLine(words) ?? "", lang };
       const off = attempt(deps.accessibilityOff);
       if (off) return { kind: "no-access", line: off, lang: "en" };
 
-      const alwaysCard = options.alwaysCard === true || key === "runItOffer";
+      const app = options.app ?? deps.lastApp() ?? "";
+      const { task } = payload;
+      const alwaysCard =
+        options.alwaysCard === true || taskCard(task).card || deps.mayBeVideo(task, app);
       // The card of an earlier offer, or of a job that waits, makes room for this one. A running task's question doesn't.
       const isWaiting = agent.needsYouWait.waiting();
       const isPlanned = starting !== null || (agent.isStarting() && approvals.isWaiting());
@@ -222,10 +197,6 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
     withdraw,
     isRunItTurn: (turnId) => runItTurns.includes(turnId),
   };
-}
-
-export function isEditLive({ editing }: Pick<Neighbours, "editing">, now: number): boolean {
-  return (attempt(() => editing?.context({ front: null, heldSince: now }).live.length) ?? 0) > 0;
 }
 
 /** Resolves to the app that the run works in, or to the line that says why there is none. */

@@ -8,13 +8,13 @@ import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { shapedLikeRequest } from "../do-or-ask.ts";
+import type { Neighbours } from "../neighbours.ts";
 import { saysSecret } from "../said-secret.ts";
 import { isHowTo, normalize, taskWordsFor } from "../talk-intent/index.ts";
 import type { Handled, RoutedTurn, Steps } from "../turn/routed-turn.ts";
 import type { OfferOptions, RunItOffers } from "./run-it-offer.ts";
 import type { Stops } from "./stop-and-after.ts";
 import type { SwitchOffCards } from "./switch-off-cards.ts";
-import type { VideoTurns } from "./video-turns.ts";
 
 const log = createLog("talk");
 
@@ -30,7 +30,7 @@ export interface TaskStepDeps
       "stopRunsByVoice" | "stoppedEarly" | "stoppedToChange" | "afterStopAnswer" | "stopsNotes"
     >,
     Pick<SwitchOffCards, "tellTasksOff"> {
-  video: Pick<VideoTurns, "isVideoTask" | "toVideoTeam" | "parkedLine">;
+  neighbours: Pick<Neighbours, "video">;
   sayTurnLine: (line: string, lang: string) => void;
   clearInk: () => void;
   /** The id of the app that is in front, other than ours. */
@@ -56,16 +56,14 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
   }
 
   function raiseRunItFromVerdict(turn: RoutedTurn, modelTask: string): void {
-    const { transcript, app, scene, turnId } = turn;
+    const { transcript } = turn;
     const task = claimedTaskWords(transcript);
     if (!task) return;
     deps.clearInk();
-    if ([modelTask, task, transcript].some((words) => deps.video.isVideoTask(words, { app }))) {
-      const route = deps.video.parkedLine(transcript) ? "video-parked" : "video-team";
-      deps.markTurn({ route }, turn.logTurn);
-      log.debug("model task verdict -> editing lane");
-      deps.video.toVideoTeam(transcript, { entry: "voice", scene, turnId });
-      return;
+    const taken = deps.neighbours.video.takeTask([modelTask, task, transcript], turn);
+    if (taken) {
+      log.debug(`model task verdict -> ${taken}`);
+      return deps.markTurn({ route: taken }, turn.logTurn);
     }
     // Without its end, a task could do what the user ruled out. The whole words are refused as too long.
     const isCut = task.length === TASK_MAX_LENGTH;

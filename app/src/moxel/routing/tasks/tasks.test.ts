@@ -28,7 +28,6 @@ import { createTaskSteps } from "./spoken-task-steps.ts";
 import { PLAN_ASKS } from "#main/moxel/gates/after-stop/index.ts";
 import { createStops } from "./stop-and-after.ts";
 import { createSwitchOffCards } from "./switch-off-cards.ts";
-import { createEditorWords } from "./editor-words.ts";
 import { createTypedTasks } from "./typed-task-turn.ts";
 
 const TASK = "Rename this file to budget";
@@ -39,14 +38,14 @@ const OFFER = "say I can do that for you. Click Run it to start.";
 function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent?: boolean } = {}) {
   const clock = createTestClock();
   const standIn = createStandInAgent();
-  const neighbours = {
+  const given = {
     ...(hasAgent && { agentCards: standIn.agent.cards }),
     ...routing.neighbours,
   };
   const stopRuns = () => void stops.stopRunsByVoice("stop");
   const changeRun: OwnStepsDeps["changeRun"] = (...said) => stops.changeRun(...said);
-  const rig = createRoutingRig({ clock, stopRuns, changeRun, ...routing, neighbours });
-  const { did } = rig;
+  const rig = createRoutingRig({ clock, stopRuns, changeRun, ...routing, neighbours: given });
+  const { did, neighbours } = rig;
   const agent = () => (hasAgent ? standIn.agent : null);
   const cua = { ...DEFAULTS.cua };
   const front: FrontRead = { granted: true, pid: 70, app: "com.test.files", windowBounds: WINDOW };
@@ -57,8 +56,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     clock,
     agent,
     approvals,
-    neighbours,
-    now: () => clock.now(),
+    mayBeVideo: (task, app) => neighbours.video.mayBeMeant(task, app),
     settings: () => ({ cua }),
     isRunning: () => standIn.running().length > 0,
     readFront: async () => ({ ...front }),
@@ -69,7 +67,6 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     fileManager: "com.apple.finder",
     openPermit: (task) => openPermit(task),
     displayOf: () => 2,
-    openEditorLine: () => null,
     notice: (line) => void did.push(`notice ${line}`),
     accessibilityOff: () => (front.granted ? null : "Turn on Accessibility."),
     withdrawVoiceTask: () => void did.push("withdraw"),
@@ -102,7 +99,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
       },
       speak: (line) => void did.push(`speak ${line}`),
     }),
-    video: rig.video,
+    neighbours,
     clearInk: () => void did.push("clear"),
   };
   const sayTurnLine = (line: string) => void did.push(`say ${line}`);
@@ -115,8 +112,6 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     ...shared,
     clock,
     rules: rig.rules,
-    neighbours,
-    ...createEditorWords({ neighbours, isStudioAllowed: () => true }),
     otherWorkUnderWay: () => false,
     peekScene: () => null,
     createProvider: () => ({ ready: true, stream }),
@@ -446,7 +441,8 @@ describe("stops", () => {
   });
 
   test("a typed stop also answers the question about a stopped task, or stops the edit", async () => {
-    const typedCommand = vi.fn(async () => ({ handled: true }));
+    const commands: string[] = [];
+    const typedCommand = async (words: string) => ({ handled: commands.push(words) > 0 });
     const it = setUp({ neighbours: { editing: standInEditing({ typedCommand }) } });
     const stop = (isForAnswer = false) => it.typedStop("stop", { isForAnswer });
     await it.hear(TASK);
@@ -457,8 +453,8 @@ describe("stops", () => {
       "Okay, I’ll leave it.",
       false,
     ]);
-    expect([await stop(true), typedCommand.mock.calls]).toEqual(["", []]);
-    expect([await stop(), typedCommand.mock.calls]).toEqual(["", [["stop the edit"]]]);
+    expect([await stop(true), commands]).toEqual(["", []]);
+    expect([await stop(), commands]).toEqual(["", ["stop the edit"]]);
   });
 
   test.each([

@@ -16,12 +16,10 @@ import type { WordRules } from "../steps/classify.ts";
 import { saysSecret } from "../said-secret.ts";
 import { notesCommand, notesStopWhileRecording } from "../talk-intent/index.ts";
 import type { TurnScene } from "../turn/routed-turn.ts";
-import type { EditorWords } from "./editor-words.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
 import type { OfferOptions, RunItOffers } from "./run-it-offer.ts";
 import type { Stops } from "./stop-and-after.ts";
 import { offLine, type SwitchOffCards } from "./switch-off-cards.ts";
-import type { VideoTurns } from "./video-turns.ts";
 
 const log = createLog("ask");
 
@@ -62,12 +60,7 @@ export interface TypedTaskDeps
     Pick<SwitchOffCards, "tellTasksOff"> {
   clock: Clock;
   rules: WordRules;
-  openEditorWords: EditorWords["openEditorWords"];
-  neighbours: Pick<Neighbours, "editing" | "notetaker" | "studio">;
-  video: Pick<
-    VideoTurns,
-    "isVideoTurn" | "isVideoTask" | "isElsewhere" | "keptEditFor" | "toVideoTeam" | "parkedLine"
-  >;
+  neighbours: Pick<Neighbours, "notetaker" | "video">;
   /** While other work runs, "wrap it up" may mean that work. */
   otherWorkUnderWay: () => boolean;
   peekScene: () => TurnScene | null;
@@ -92,13 +85,6 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     if (offered.kind !== "off") return { line: offered.line, card: true };
     deps.tellTasksOff(offered.offer, null);
     return { line: offLine(offered.offer), card: false };
-  }
-
-  /** For words that are already known to be a task. */
-  function isEdit(words: string, app: string): boolean {
-    return (
-      deps.video.keptEditFor(words, { app }) !== null || deps.video.isVideoTask(words, { app })
-    );
   }
 
   /** Resolves to the words to run, or null if the turn is no task. */
@@ -134,11 +120,9 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
   async function replyTo(words: string, turn: TypedTurn) {
     const over = turn.app ?? null;
     const app = over ?? deps.peekScene()?.app ?? "";
-    const elsewhere = deps.video.isElsewhere(app);
-    const planInStudio = deps.neighbours.studio?.inFront({ typed: true })?.mode === "plan";
-    const command = await deps.neighbours.editing?.typedCommand(words, { elsewhere, planInStudio });
-    // Without a line, the lane says what it did.
-    if (command?.handled) return { line: command.line ?? "", card: false };
+    const { video } = deps.neighbours;
+    const command = await video.typedCommand(words, app);
+    if (command) return command;
     if (deps.stopRunsByVoice(words)) {
       // The page's Stop button ends only the turn, and the change with it.
       const isChange = await deps.stoppedToChange(words, app, turn.signal);
@@ -158,42 +142,22 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       deps.neighbours.notetaker?.notesByVoice(notes, { isTyped: true }); // shows what it did
       return { line: "", card: false };
     }
-    const opened = await deps.openEditorWords(words, { spoken: false });
-    if (opened.handled) return { line: opened.line ?? "", card: true };
-    const isOverStudio =
-      !turn.makeFrom && !over && deps.neighbours.studio?.inFront({ typed: true });
-    if (isOverStudio && deps.video.isVideoTurn(words, { studioFront: true })) {
-      return editVideo(words, turn.turnId);
-    }
-    const editing = turn.makeFrom ? null : deps.neighbours.editing;
-    const change = await editing?.typedChange(words, deps.peekScene());
-    if (change?.handled) {
-      const line = change.line ?? (change.ok ? editing?.linesOf(words).typed : "");
-      return { line: line ?? "", card: true };
-    }
-    if (!turn.makeFrom && deps.video.isVideoTurn(words, { app })) {
-      return editVideo(words, turn.turnId);
-    }
+    const where = { app, isLeft: over !== null, turnId: turn.turnId };
+    const edit = turn.makeFrom ? null : await video.typedRequest(words, where);
+    if (edit) return edit;
     const task = await taskIn(words, app, turn);
     if (task === null) return null;
-    if (!turn.makeFrom && isEdit(words, app)) return editVideo(words, turn.turnId);
-    return offer(words, task, { folder: turn.makeFrom?.folder, app: over });
+    return (
+      (turn.makeFrom ? null : video.typedTask(words, where)) ??
+      offer(words, task, { folder: turn.makeFrom?.folder, app: over })
+    );
   }
 
   function startTypedTask(words: string, turnId: string, app: string | null): string {
     if (askNeedsYou(words).needsYou) return TYPED_TASK_LINES.needsYou;
-    return isEdit(words, app ?? deps.peekScene()?.app ?? "")
-      ? editVideo(words, turnId).line
-      : offer(words, words, { alwaysCard: true, app }).line;
-  }
-
-  function editVideo(words: string, turnId: string): { line: string; card: boolean } {
-    const { video, neighbours, peekScene } = deps;
-    const parked = video.parkedLine(words);
-    if (parked) return { line: parked, card: true };
-    const told = video.toVideoTeam(words, { entry: "typed", scene: peekScene(), turnId });
-    if (told !== null) return { line: told, card: false };
-    return { line: neighbours.editing?.linesOf(words).typed ?? "", card: true };
+    const where = { app: app ?? deps.peekScene()?.app ?? "", turnId };
+    const edit = deps.neighbours.video.typedTask(words, where);
+    return (edit ?? offer(words, words, { alwaysCard: true, app })).line;
   }
 
   return {
@@ -213,7 +177,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       const say = (said: string) => void (line = said);
       if (!deps.afterStopAnswer(words, { app: "", say, offer() {} })) {
         // As when it is said, the stop is for the edit under way.
-        await deps.neighbours.editing?.typedCommand("stop the edit");
+        await deps.neighbours.video.typedCommand("stop the edit", "");
       }
       return line;
     },

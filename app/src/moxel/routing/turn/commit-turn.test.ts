@@ -151,7 +151,7 @@ describe("a turn that is interrupted while it waits", () => {
 test("skips an offer that throws, but fails the turn when the secrets check does", async () => {
   const { hear, steps } = rig();
   const fail = () => Promise.reject(new Error("broken"));
-  steps.editTurn = fail;
+  steps.cardAnswer = fail;
   expect(await hear("Who wrote Middlemarch?")).toEqual(["answer general"]);
   steps.secrets = fail;
   await expect(hear("Who wrote Middlemarch?")).rejects.toThrow("broken");

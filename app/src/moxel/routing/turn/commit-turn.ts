@@ -22,7 +22,7 @@ const log = createLog("talk");
 const ESSENTIAL: ReadonlySet<StepName> = new Set([
   "secrets",
   "classify",
-  "video",
+  "claim",
   "task",
   "answer",
 ]);
@@ -41,7 +41,7 @@ export function createTurnRouter(deps: TurnRouterDeps): (heard: HeardTurn) => Pr
     const turn = openTurn(heard, deps);
     if (!turn.heardWords) {
       // Silence still uses up a waiting question's one chance. The hold ends the turn.
-      await runStep("editQuestion", turn, deps.steps);
+      await runStep("video", turn, deps.steps);
       return;
     }
     if (turn.signal.aborted) return deps.endHandledTurn("cancelled");

@@ -16,12 +16,8 @@ import type { RewriteCandidate } from "./turn-selection.ts";
 export const STEP_ORDER = [
   // Offers to whatever is waiting for these words.
   "recordingConsent",
-  "editQuestion",
+  "video",
   "cardAnswer",
-  "editTurn",
-  "learnStyle",
-  "editorWords",
-  "studio",
   // Commands. No model has seen the words yet.
   "stopRuns",
   "releaseRun",
@@ -29,14 +25,13 @@ export const STEP_ORDER = [
   "afterStop",
   "walkthrough",
   "notes",
-  "editCommand",
   // Choosing the lane.
   "classify",
   "sources",
   "rewrite",
   "modelChecks",
   // The lanes.
-  "video",
+  "claim",
   "task",
   "answer",
   // After the answer: `result` is set, and the turn has already ended.
@@ -72,6 +67,8 @@ export interface RoutedTurn extends HeardTurn {
   /** The folder that a task makes something from. */
   makeFrom?: { folder: UnknownRecord };
   candidate?: RewriteCandidate;
+  /** Set by a step that takes the turn only once its lane is known, and then only some turns. */
+  claim?: Step;
   acknowledged?: true;
   /** Null when the answer was cancelled. */
   result?: CommitResult | null;

@@ -6,9 +6,9 @@ import {
   standInEditing,
   standInNotetaker,
 } from "#dev/test-kit/routing-rig.ts";
-import type { EditingLane } from "../neighbours.ts";
-import { createEditorWords } from "./editor-words.ts";
-import { FINAL_CUT } from "./video-turns.ts";
+import type { EditingLane } from "./lane.ts";
+import { openEdit } from "./open-edit.ts";
+import { FINAL_CUT } from "./requests.ts";
 
 const clock = createTestClock();
 const FINDER = "com.apple.finder";
@@ -73,7 +73,6 @@ test.each<{ name: string; lane?: Partial<EditingLane>; with?: Partial<RigOptions
       with: { isRunLive: () => true },
       saw: ["enter typed"],
     },
-    { name: "parked", lane: { ...kept, parkedLine: () => "parked" }, saw: ["say parked"] },
     { name: "switched off", lane: kept, with: { isVideoOn: () => false }, saw: ["card off"] },
     {
       name: "refused",
@@ -130,10 +129,8 @@ test("a typed turn gets the switched-off editor's line without hearing it", asyn
     editorTarget: () => ({ runId: "r1", recent: true }),
     showInEditor: async () => ({ ok: false }),
   });
-  const words = createEditorWords({ neighbours: { editing }, isStudioAllowed: () => false });
-  for (const tried of [false, true]) {
-    const outcome = await words.openEditorWords("open my last edit", { spoken: false, tried });
-    expect(outcome).toEqual({ handled: true, why: "none", line: "editorOffOpen" });
-  }
+  const deps = { editing, isStudioAllowed: () => false };
+  for (const isTried of [false, true])
+    expect(await openEdit("open my last edit", deps, { isTried })).toBe("editorOffOpen");
   expect(editing.calls).toEqual([]);
 });

@@ -90,7 +90,7 @@ test("links, buttons and typed addresses lead to the browser's pages", () => {
   desk.bringToFront(640);
   clickOn(desk, "Opening hours");
   expect(desk.find("harbourmuseum.example/hours")?.kind).toBe("field");
-  clickOn(desk, "harbourmuseum.example/hours", 3);
+  clickOn(desk, "harbourmuseum.example/hours"); // selects it
   desk.type("harbourmuseum.example/tickets\n");
   expect(desk.find("Continue to payment")).toBeDefined();
 });

@@ -115,7 +115,9 @@ export function createPointer(deps: PointerDeps, start: Point): Pointer {
     const caret = placeInField(node, element.at, at, before?.id === element.id ? before : null);
     const keeps = before?.id === element.id && held.has("shift");
     const text = { value: node.value, anchor: keeps ? before.anchor : caret, caret };
-    const { anchor, caret: end } = clicks > 1 ? widen(text, clicks) : text;
+    const isEntering = node.address === true && before?.id !== element.id;
+    const count = isEntering ? 3 : clicks; // a browser selects the whole address
+    const { anchor, caret: end } = count > 1 ? widen(text, count) : text;
     if (button === "left" || before?.id !== element.id)
       state.focus.set(under.data.id, { id: element.id, anchor, caret: end });
     if (button === "right")

@@ -99,6 +99,8 @@ test.each([
   ["please see the attached period", "please see the attached."],
   ["i have a cold period he got hurt period", "i have a cold. he got hurt."],
   ["Hello comma how are you question mark.", "Hello, how are you?"],
+  ["I am late full stop see you soon full stop", "I am late. see you soon."],
+  ["We spoke at that time full stop.", "We spoke at that time."],
   ["Hello comma look at the colon.", "Hello, look at the colon."],
   ["Are you coming, question mark?", "Are you coming?"],
   ["What a day. Exclamation mark!", "What a day!"],
@@ -128,6 +130,8 @@ test.each([
   "i get paid at the end of each pay period",
   "the sigmoid colon was normal and the transverse colon inflamed",
   "she missed her period",
+  "The train came to a full stop.",
+  "Every sentence needs a full stop at its end.",
   "my essay is about the tudor period and the church",
   "in that period i lived with my aunt",
 ])("“%s” is unchanged", (text) => {

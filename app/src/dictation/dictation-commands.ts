@@ -67,7 +67,7 @@ export const COMMANDS: readonly CommandRow[] = [
 
   { triggers: ["bold that", "make bold", "bold"], action: "format", format: "bold" },
   {
-    triggers: ["italic", "italicize", "italicize that", "make italic"],
+    triggers: ["italic", "italicize", "italicize that", "italicise that", "make italic"],
     action: "format",
     format: "italic",
   },
@@ -102,7 +102,7 @@ export const COMMANDS: readonly CommandRow[] = [
     instruction: "Fix any grammar, spelling, or punctuation errors without changing the meaning.",
   },
   {
-    triggers: ["capitalize that", "caps that", "uppercase"],
+    triggers: ["capitalize that", "capitalise that", "caps that", "uppercase"],
     action: "rewrite",
     instruction: "Convert the text to uppercase.",
   },

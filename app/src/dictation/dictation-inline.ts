@@ -115,7 +115,7 @@ function withoutLastStop(said: readonly string[]): readonly string[] {
   const words = [...said.slice(0, -1), last.slice(0, -1)];
   const names = Array.from({ length: MAX_PHRASE }, (_, i) => words.slice(-1 - i).join(" "));
   // Only the model can tell a last "period" from the noun.
-  const isMark = names.some((name) => (INLINE.get(name.toLowerCase()) ?? ".") !== ".");
+  const isMark = names.some((name) => !isPeriod(name) && INLINE.has(name.toLowerCase()));
   return /[.?!]$/.test(last) && isMark ? words : said;
 }
 
@@ -126,23 +126,25 @@ function isNoun(said: readonly string[], at: number, { typed, length }: Fold): b
   );
   const after = (said[at + length] ?? "").toLowerCase().replace(/[.,!?:;…]+$/, "");
   const isMark = ATTACH_LEFT.includes(typed);
+  const mayBeTime = isPeriod(said[at] ?? "");
   // A recogniser that punctuates begins the next sentence with a capital.
   const isPunctuated = /[.?!…]$/.test(said.at(-1) ?? "");
-  if (typed === "." && isPunctuated && !/^(?!I\b)\p{Lu}/u.test(said[at + length] ?? ""))
-    return true;
+  if (mayBeTime && isPunctuated && !/^(?!I\b)\p{Lu}/u.test(said[at + length] ?? "")) return true;
   if (BEFORE_NOUN.has(before) || COMPOUND_ENDS.has(after)) return true;
   if (before === "a")
     return isMark || !LETTERED.has(second) || VERBS.has(after) || AFTER_NEW_LINE.has(after);
   if (!isMark) return false;
   // Two marks in a row: "in this period comma".
-  if (typed === "." && ATTACH_LEFT.includes(foldAt(said, at + length)?.typed ?? "")) return true;
+  if (mayBeTime && ATTACH_LEFT.includes(foldAt(said, at + length)?.typed ?? "")) return true;
   if (COMPOUNDS.has(before) || (DETERMINERS.has(second) && ADJECTIVES.has(before))) return true;
   if (DETERMINERS.has(before) && COMPOUNDS.has(second)) return true; // "during that period"
-  if (typed === "." && isTime(said.slice(Math.max(0, at - MAX_DESCRIPTION), at))) return true;
+  if (mayBeTime && isTime(said.slice(Math.max(0, at - MAX_DESCRIPTION), at))) return true;
   if (before === "her" && HAS_HER.has(second)) return true;
   const asks = PRONOUNS.has((said[at + length + 1] ?? "").toLowerCase());
   return VERBS.has(after) && !asks && [third, second, before].some((word) => DETERMINERS.has(word));
 }
+
+const isPeriod = (said: string): boolean => said.toLowerCase() === "period";
 
 /** True if the words before "period" make it a time: "a very stressful", "three month", "the last pay". */
 function isTime(before: readonly string[]): boolean {

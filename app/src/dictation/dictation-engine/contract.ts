@@ -77,6 +77,8 @@ export interface DictationOptions {
       ) => Promise<{ text: string; commands: readonly DictationCommand[] } | null>)
     | undefined;
   onTrainingSample?: ((pcm: Uint8Array, cleaned: string) => void) | undefined;
+  /** Returns false if the words are to be typed over the selected text, and say nothing of a change. */
+  changesSelected?: ((words: string, field: FieldContext | null) => Promise<boolean>) | undefined;
   /** Rewrites the selected text, taking the utterance as the instruction. */
   rewriteSelection?:
     | ((selected: string, instruction: string) => Promise<string | null | undefined>)

@@ -39,19 +39,19 @@ const LEAD =
 const NOUN =
   "(?:text|paragraph|sentences?|passage|words?|wording|phrase|lines?|part|bit|section|selection|message|email|reply|title)";
 /** "This" must stand alone or before a word for text: "shorten this video" is about something else. */
-const IT = `(?:(?:this|that|these|the|my) (?:selected |highlighted )?${NOUN}|this|that|it|what i(?:'ve)? (?:selected|highlighted|wrote))`;
+const IT = `(?:(?:this|that|these|the|my) (?:(?:selected|highlighted|last|first|whole) )?${NOUN}|this|that|it|what i(?:'ve)? (?:selected|highlighted|wrote))`;
 const AFTER_IT =
   "(?:$| (?:so|to|into|in|as|like|for|a|an|with|without|but|and|up|more|less|please|slightly|by)\\b)";
 const STYLE =
   "(?:shorter|longer|clearer|simpler|friendlier|nicer|politer|warmer|softer|punchier|tighter|better|formal|informal|casual|polite|professional|friendly|concise|confident|direct|natural|persuasive|wordy|rude|harsh)";
 const VERB =
-  "(?:re ?write|rephrase|reword|paraphrase|shorten|lengthen|condense|tighten|polish|proofread|simplify)";
+  "(?:re ?write|rephrase|reword|paraphrase|shorten|lengthen|condense|tighten|tidy|polish|proofread|simplify)";
 const REWRITE_RES = [
   `${LEAD}${VERB}(?: up)?(?: ${IT}${AFTER_IT}|(?: please)?$)`,
   `${LEAD}make ${IT} (?:sound |read )?(?:(?:a (?:little |tiny )?bit|a little|a lot|much|way|slightly) )?(?:more |less )?${STYLE}\\b`,
   `^(?:can|could) (?:this|that|it) (?:be|sound) (?:(?:a (?:little |tiny )?bit|a little|much) )?(?:more |less )?${STYLE}(?: please)?$`,
-  `${LEAD}(?:fix|correct|clean up|improve) (?:the |my |any )?(?:grammar|spelling|typos?|punctuation|wording)(?: and \\w+)?(?: (?:in|of) ${IT}| here)?(?: please)?$`,
-  `${LEAD}translate ${IT} (?:to|into) (?:${LANGUAGE})(?: please)?$`,
+  `${LEAD}(?:fix|correct|clean up|improve) (?:the |my |any )?(?:(?:grammar|spelling|punctuation)(?: mistakes?| errors?)?|mistakes|errors|typos?|wording)(?: and \\w+)?(?: (?:in|of) ${IT}| here)?(?: please)?$`,
+  `${LEAD}(?:translate|put|turn) ${IT} (?:to|in|into) (?:${LANGUAGE})(?: please)?$`,
   `^(?:please |zara )*(?:ise|isko|isse|(?:ye|yeh|is) (?:message|mail|email|text|paragraph|line)(?: ko)?|ye|yeh) (?:thoda |aur )*(?:chhota|chota|formal|polite|professional|casual|friendly|simple|rewrite|behtar|better|(?:${LANGUAGE}) (?:mein|me)) (?:karo|kar do|kar dijiy?e|kijiy?e|bana do|banao|bana dijiy?e|likho|likh do|likh dijiy?e)(?: na)?(?: please)?$`,
   `^(?:इसे|इसको) (?:थोड़ा |और )*(?:छोटा|बेहतर|आसान) (?:करो|कर दो|कर दीजिए|कीजिए|करें|बना दो|बनाओ|बना दीजिए)$`,
 ].map((source) => new RegExp(source));

@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import { dictateInto } from "#dev/test-kit/dictating.ts";
+
+/** The whole text of a one-line field is selected. The model finds nothing to change in an address. */
+function overSelected(text: string) {
+  const it = dictateInto(`${text}|`, {
+    role: "AXTextField",
+    model: (heard) => ({
+      text: heard === "undefined" ? (text.startsWith("https:") ? text : "Changed.") : heard,
+    }),
+  });
+  Object.assign(it.editor.field, { cursor: 0, selLength: text.length });
+  return it;
+}
+
+test.each([
+  ["https://museum.example/opening-hours", "weather in Munich tomorrow"],
+  ["best pizza near me", "how to make pizza dough"],
+  ["cheap flights", "translate good morning into French"],
+  ["Ada Winther", "Grace Hopper"],
+])(
+  "words dictated over “%s”, which a click or Tab has selected, take its place: %s",
+  async (text, said) => {
+    const it = overSelected(text);
+    await it.hold(said);
+    expect(it.text().replace(/\.$/, "").toLowerCase()).toBe(said.toLowerCase());
+  },
+);
+
+test.each([
+  ["Notes from the meeting", "make this shorter"],
+  ["Notes from the meeting", "uppercase"],
+  ["Protokoll vom Montag", "Übersetze das ins Englische"],
+  ["Können wir uns am Freitag treffen?", "etwas freundlicher"],
+  ["Can we meet on Friday afternoon instead?", "a bit friendlier"],
+])("an instruction is never typed over selected text: “%s”, %s", async (text, instruction) => {
+  const it = overSelected(text);
+  await it.hold(instruction);
+  expect(it.text()).toBe("Changed.");
+  expect(it.asked.at(-1)?.id).toBe("dictation.edit-selection");
+});

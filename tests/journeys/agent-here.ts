@@ -76,12 +76,15 @@ export async function shows({ person }: AppHere, words: string): Promise<void> {
 }
 
 /** Types a task in the main window, which opens over the app in front. */
-export async function askInWindow({ dev, person }: AppHere, task: string): Promise<void> {
+export const askInWindow = (app: AppHere, task: string): Promise<void> =>
+  typeInWindow(app, `@moxel do ${task}`);
+
+export async function typeInWindow({ dev, person }: AppHere, words: string): Promise<void> {
   Reflect.get(dev.shell.app, "emit").call(dev.shell.app, "second-instance");
   await person.waitFor("index.html", "document.hasFocus()");
   await person.clickOn("index.html", "#tab-ask");
   await person.clickOn("index.html", "#ask");
   await person.press("Control+a"); // a refused task has come back into the box
-  await person.type(`@moxel do ${task}`);
+  await person.type(words);
   await person.press("Enter");
 }

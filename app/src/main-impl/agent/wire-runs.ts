@@ -16,7 +16,7 @@ import { setAgentInputSource } from "#main/agents/cua/plans/plan-ask.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import { STOPPED_LINE } from "#main/agents/cua/screen-control/computer-cards.ts";
 import { handOverToScreen } from "#main/agents/cua/screen-control/hand-over.ts";
-import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
+import { createRunTelling, type EndedTask } from "#main/agents/cua/screen-control/run-telling.ts";
 import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { registerCuaIpc } from "#main/agents/ipc/cua/index.ts";
@@ -83,6 +83,12 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
 
   const meterOf = (kind: RunKind) =>
     createRunMeter(account.auth.gateway() ? account.agentRuns : null, { kind, clock });
+  /** The user's next question can be about it: "Did you send it?" */
+  const remember = ({ task, told, deeds }: EndedTask) => {
+    const { hide } = core.secrets;
+    const done = hide([told, ...deeds.map((deed) => `${deed} — done`)].join("\n"));
+    Object.assign(core.questions.answering({ words: hide(task) }), { lane: "task", done });
+  };
   const shared = {
     settings,
     sessions,
@@ -95,6 +101,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     takeWithdrawal: tasks.takeWithdrawal,
     takeProgress: tasks.takeProgress,
     ended: runEnded.emit,
+    remember,
     openPermitFor: (task: string, front: string) =>
       openPermit(task, { ...routing.defaultApps(), folderSource, front }),
   };
@@ -125,6 +132,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       tellRefusalCard(refusal, core, BACKGROUND);
       tts.refusals.take(refusal);
     },
+    remember,
     quiet: needsYouWait,
   });
   const { isStarting } = registerCuaIpc({

@@ -43,6 +43,13 @@ test("a guide is remembered by the line that announced it where its script can't
   expect(told(true)).toEqual([`[LANG:en]${overview}`, overview]);
 });
 
+test("what was done in an app goes along like an answer", () => {
+  const questions = createQuestions(createTestClock());
+  questions.answering({ words: "Reply to Ada" }).done = "Done in Mail.";
+  const told = { role: "assistant", content: "Done in Mail." };
+  expect([questions.history()[1], questions.history({ plain: true })[1]]).toEqual([told, told]);
+});
+
 test("keeps the latest exchanges with the secrets that came up in them, for one account only", () => {
   const questions = createQuestions(createTestClock());
   const old = questions.open({ by: "keys", words: "What is the code?" });

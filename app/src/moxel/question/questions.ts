@@ -105,7 +105,8 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
     history: ({ plain } = { plain: false }) =>
       exchanges().flatMap((exchange) => {
         const { words, written } = exchange;
-        const content = plain || !written.trim() ? plainReply(exchange) : written;
+        const told = plain || !written.trim() ? plainReply(exchange) : written;
+        const content = told || exchange.done;
         if (!content) return []; // a model refuses an earlier turn that is empty
         return [
           { role: "user", content: words },

@@ -1,7 +1,9 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { ComputerRunResult } from "../computer-loop/types.ts";
 import { createRunTelling } from "./run-telling.ts";
 
+const deeds = ["Type “Hi Ada”"];
+const record = { hasDoneAllowed: false, leftOut: null, deeds };
 const COUNTS = { actions: 0, images: 0, turns: 0, modelCalls: 0 };
 
 test.each<{ name: string; result: Omit<ComputerRunResult, keyof typeof COUNTS>; told: string }>([
@@ -23,16 +25,16 @@ test.each<{ name: string; result: Omit<ComputerRunResult, keyof typeof COUNTS>; 
   },
 ])("$name is told as that", ({ result, told }) => {
   const lines: string[] = [];
+  const remember = vi.fn();
   const { tellEnd } = createRunTelling({
     speak() {},
     notice: (line) => void lines.push(line),
     missingPermission: () => null,
     tellRefusal() {},
+    remember,
     quiet: { quietLine: (line) => line, quietNotice: (line) => line },
   });
-  tellEnd(
-    { ...result, ...COUNTS },
-    { app: "Mail", turnId: null, hasDoneAllowed: false, leftOut: null },
-  );
+  tellEnd({ ...result, ...COUNTS }, { task: "Write to Ada", app: "Mail", turnId: null, record });
   expect(lines).toEqual([told]);
+  expect(remember).toHaveBeenCalledExactlyOnceWith({ task: "Write to Ada", told, deeds });
 });

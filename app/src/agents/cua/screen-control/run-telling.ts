@@ -9,7 +9,7 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import type { ComputerRunResult, Refusal } from "../computer-loop/types.ts";
-import type { LeftOut } from "../task-record/index.ts";
+import type { TaskRecord } from "../task-record/index.ts";
 import { TARGET_UNSEEN } from "../screen-checks/shot-windows.ts";
 import {
   cleanFragment,
@@ -52,6 +52,7 @@ export interface RunTellingDeps {
   missingPermission: () => string | null;
   /** Shows a refusal of the gateway, with the one action that helps. */
   tellRefusal: (refusal: GatewayError) => void;
+  remember: (ended: EndedTask) => void;
   /** For a long job that the user's new request has just closed: empties its closing line and its notice. */
   quiet: {
     quietLine: (line: string, stopLine: string) => string;
@@ -60,12 +61,18 @@ export interface RunTellingDeps {
 }
 
 export interface ToldRun {
+  task: string;
   app: string;
   turnId: string | null;
-  /** A step that the user had allowed was carried out. */
-  hasDoneAllowed: boolean;
-  /** The task went on without a step that the user refused, or did not answer about. */
-  leftOut: LeftOut | null;
+  record: Pick<TaskRecord, "hasDoneAllowed" | "leftOut" | "deeds">;
+}
+
+/** A task that has ended, as the user's next questions may be about it. */
+export interface EndedTask {
+  task: string;
+  /** How it ended and what it found, in what the user was told. */
+  told: string;
+  deeds: readonly string[];
 }
 
 export interface RunTelling {
@@ -76,33 +83,38 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
   const { speak, notice, quiet } = deps;
   const say = (line: string, turnId: string | null) => attempt(() => speak(line, turnId));
 
-  /** `before` goes ahead of the line. Returns false if the usual line has to be said. */
-  function cuRefused(refusal: Refusal, turnId: string | null, before: string): boolean {
+  /** `before` goes ahead of the line. Returns null if the usual line has to be said. */
+  function cuRefused(refusal: Refusal, turnId: string | null, before: string): string | null {
     if ("told" in refusal) {
       const told = TOLD_LINES.get(refusal.told)?.(refusal.app);
-      if (!told) return false;
+      if (!told) return null;
       const line = before + told;
       attempt(() => notice(line));
       say(line, turnId);
-      return true;
+      return line;
     }
     const { status, code, ...fields } = refusal;
-    if (!refusal.message.trim()) return false;
+    if (!refusal.message.trim()) return null;
     const message = before + refusal.message;
     const isTold = attempt(() => {
       deps.tellRefusal(new GatewayError(status, code ?? "", message, fields));
       return true;
     });
-    if (isTold) say(message, turnId);
-    return isTold === true;
+    if (!isTold) return null;
+    say(message, turnId);
+    return message;
   }
 
   return {
-    tellEnd(result, { app, turnId, hasDoneAllowed, leftOut }) {
+    tellEnd(result, { task, app, turnId, record }) {
+      const { hasDoneAllowed, leftOut, deeds } = record;
       const { ok, outcome, reason = "", summary = "", refusal } = result;
+      const remember = (line: string) =>
+        attempt(() => deps.remember({ task, told: `${line} ${summary}`.trim(), deeds }));
       const isFailure = outcome === "failed" && !LIMIT_REASONS.has(reason);
       const before = hasDoneAllowed && isFailure ? `${STEP_DONE_LINE} ` : "";
-      if (refusal && cuRefused(refusal, turnId, before)) return;
+      const refused = refusal && cuRefused(refusal, turnId, before);
+      if (refused) return remember(refused);
       const isOver = ok || STOPPED_REASONS.has(reason);
       const missing = isOver ? null : (attempt(deps.missingPermission) ?? null);
       const usual =
@@ -111,6 +123,7 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
           : (missing ?? usualLine(result, app));
       const line =
         usual === STOPPED_LINE && hasDoneAllowed ? STOPPED_AFTER_STEP_LINE : before + usual;
+      remember(line);
       const spoken = quiet.quietLine(line, STOPPED_LINE);
       if (spoken) say(spoken, turnId);
       const shown = [line, cleanFragment(summary, SUMMARY_MAX)].filter(Boolean).join(" ");

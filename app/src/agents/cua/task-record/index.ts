@@ -82,6 +82,7 @@ export class TaskRecord {
   #begun: string | null = null;
   #written: Written[] = [];
   #lastTyped = "";
+  #deeds: readonly string[] = [];
   #leftOut: LeftOut | null = null;
   readonly #refused = new Set<string>();
 
@@ -124,12 +125,24 @@ export class TaskRecord {
   end(step: string, end: StepEnd, { isAllowed = false }: { isAllowed?: boolean } = {}): void {
     this.#begun = null;
     this.#add({ line: `${step} — ${end}` });
-    this.#hasDoneAllowed ||= isAllowed && end === "done";
+    if (!isAllowed || end !== "done") return;
+    this.#hasDoneAllowed = true;
+    this.#did(step);
   }
 
-  /** Adds what a planned run did, by the labels of its steps. */
-  addPlanned(steps: readonly string[]): void {
+  /** Adds what a planned run did: the labels of its steps, and `deeds` as the user may ask about them. */
+  addPlanned(steps: readonly string[], deeds: readonly string[] = steps): void {
     for (const line of steps) this.#add({ line, isPrivate: true });
+    for (const deed of deeds) this.#did(deed);
+  }
+
+  #did(deed: string): void {
+    this.#deeds = [...this.#deeds, deed].slice(-LOG_LINES);
+  }
+
+  /** What was typed, and the steps that the user had allowed, for questions such as "What did you write to her?" */
+  get deeds(): readonly string[] {
+    return this.#deeds;
   }
 
   #add({ line, ...more }: LogLine): void {
@@ -167,7 +180,9 @@ export class TaskRecord {
 
   wrote(text: Written): void {
     this.#written = [...this.#written, text].slice(-WRITTEN_MAX);
-    this.#lastTyped = text.text ?? this.#lastTyped;
+    if (text.text === null) return;
+    this.#lastTyped = text.text;
+    this.#did(`Type “${text.text}”`);
   }
 
   /** The last text that was typed, sent or not. */

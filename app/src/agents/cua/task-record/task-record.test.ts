@@ -22,6 +22,16 @@ test("a press sends only what was written beside it, and once", () => {
   expect(record.unsentAt({ pid: 2, windowId: 8, at: BESIDE })).toHaveLength(1);
 });
 
+test("what was typed and what the user allowed can be asked about", () => {
+  const record = new TaskRecord();
+  record.addPlanned(["Type “See …”"], ["Type “See you on Friday”"]);
+  record.end("Click", "done");
+  record.wrote({ text: "Ada", pid: 1, windowId: 7, field: FIELD });
+  record.end("Click “Delete”", "refused", { isAllowed: true });
+  record.end("Click “Send”", "done", { isAllowed: true });
+  expect(record.deeds).toEqual(["Type “See you on Friday”", "Type “Ada”", "Click “Send”"]);
+});
+
 test("the disk gets no typed text, no answer and no secret", () => {
   const record = new TaskRecord();
   record.note("The sheet is open. The password is hunter2!, so I go on.", createTestSecrets());

@@ -33,6 +33,7 @@ export function plansForAccount<
     speak: only(deps.speak),
     notice: only(deps.notice),
     ended: only(deps.ended),
+    remember: only(deps.remember),
     handOver: only(deps.handOver),
   };
 }

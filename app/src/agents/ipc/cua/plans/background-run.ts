@@ -9,13 +9,11 @@ import { planNeedsConfirm } from "#main/agents/cua/agent-policy/index.ts";
 import type { ExecSession, ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
 import {
-  endSpeech,
   STEP_DONE_LINE,
   STOPPED_AFTER_STEP_LINE,
 } from "#main/agents/cua/screen-control/computer-cards.ts";
 import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
 import { axHandover } from "#main/agents/gates/ax-handover.ts";
-import { endedNeedingYou } from "#main/agents/gates/needs-you/index.ts";
 import { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import { readBox } from "#main/overlay/boxes.ts";
@@ -24,7 +22,7 @@ import { isRecord, toText } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { type CuaRefusal, gateTask, refuse } from "../gates.ts";
 import { meteredHandler } from "../metering.ts";
-import { endedByUser, startPlanSession } from "../plan-session.ts";
+import { endedByUser, endLine, startPlanSession } from "../plan-session.ts";
 import { readyConfirm } from "../ready-confirm.ts";
 import { type PlanRunDeps, replanner, shortLabel } from "./plan-run.ts";
 import { planTask } from "./plan-task.ts";
@@ -108,7 +106,8 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
         return isYes;
       },
       replan: replanner(task, meter, deps, log),
-      onEnd: (ended) => tellEnd(ended, { task, app, turnId, offers, allowed, progress }, deps),
+      onEnd: (ended, deeds) =>
+        tellEnd(ended, { task, app, turnId, offers, allowed, progress, deeds }, deps),
     },
     deps,
   );
@@ -134,12 +133,13 @@ interface EndedRun {
   /** The steps that the user said yes to on a card. */
   allowed: ReadonlySet<unknown>;
   progress: TaskRecord;
+  deeds: readonly string[];
 }
 
 /** Returns the log's word for a task that screen control goes on with. */
 async function tellEnd(
   session: ExecSession,
-  { task, app, turnId, offers, allowed, progress }: EndedRun,
+  { task, app, turnId, offers, allowed, progress, deeds }: EndedRun,
   deps: BackgroundRunDeps,
 ): Promise<"handed-over" | null> {
   const { status, result } = session;
@@ -148,7 +148,7 @@ async function tellEnd(
   const done = session.tape
     .filter((row) => row.status === "done")
     .map((row) => shortLabel(row.label));
-  progress.addPlanned(done);
+  progress.addPlanned(done, deeds);
   const need = missed && end === null ? await offers.offer("ax-miss").catch(() => null) : null;
   // Screen control can't start on a locked screen either, and nobody would see it refuse.
   if (need && need["unavailable"] !== "screen-locked") {
@@ -165,11 +165,11 @@ async function tellEnd(
   );
   if (end === null) {
     // The tape is gone after a moment, and the user may not have looked at it.
-    const line = endSpeech(endedNeedingYou(result) ? "needs-you" : "failed", app);
+    const line = endLine(session, app);
     attempt(() => deps.notice(hasDoneAllowed ? `${STEP_DONE_LINE} ${line}` : line));
     return null;
   }
-  const line = hasDoneAllowed ? STOPPED_AFTER_STEP_LINE : endSpeech(end, app);
+  const line = hasDoneAllowed ? STOPPED_AFTER_STEP_LINE : endLine(session, app);
   attempt(() => deps.speak(line, turnId));
   attempt(() => deps.notice(line));
   attempt(() => deps.ended({ task, app, outcome: "aborted", reason: end, progress }));

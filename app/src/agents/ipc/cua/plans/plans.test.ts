@@ -8,6 +8,7 @@ import { createPlanApprovals, planKey } from "#main/agents/cua/plan-approval/ind
 import { type MacroStore, sanitizeSteps } from "#main/agents/cua/plans/macros.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
+import type { EndedTask } from "#main/agents/cua/screen-control/run-telling.ts";
 import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
@@ -49,6 +50,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   const notices: string[] = [];
   const cards: string[] = [];
   const ended: TaskEnd[] = [];
+  const remembered: EndedTask[] = [];
   const asked: unknown[] = [];
   const asking: (string | null)[] = [];
   const handedOver: HandOver[] = [];
@@ -120,6 +122,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     speak: (line) => void shown.push(line),
     notice: (line) => void notices.push(line),
     ended: (end) => void ended.push(end),
+    remember: (one) => void remembered.push(one),
     planAsks: (asked) => void asking.push(asked && asked.task),
     takeProgress: () => undefined,
     keepProgress() {},
@@ -135,7 +138,8 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     await nextTurn();
     return answered;
   }
-  const seen = { events, cards, shown, notices, settled, ended, asked, asking, handedOver, logged };
+  const told = { cards, shown, notices, ended, remembered, handedOver, logged };
+  const seen = { ...told, events, settled, asked, asking };
   return { deps, desktop, sessions, ...seen, approve, finish, cua };
 }
 
@@ -378,9 +382,20 @@ test.each<{ name: string; fails: (deps: BackgroundRunDeps) => BackgroundRunDeps;
     told: "Moxel stopped in Accounts.",
   },
 ])("a task $name is told as ended", async ({ fails, told }) => {
-  const { deps, finish, notices, handedOver } = setUp();
+  const { deps, finish, notices, handedOver, remembered } = setUp();
   expect(await finish(execStart(TASK, true, null, fails(deps)))).toMatchObject({ ok: true });
   expect([notices, handedOver]).toEqual([[told], []]);
+  expect(remembered).toMatchObject([{ task: TASK, told }]);
+});
+
+test("the whole text that a plan has typed is remembered", async () => {
+  const text = "ada.lovelace.at.the.analytical.engine.works@example.org";
+  const reply = JSON.stringify([{ verb: "type", text, target: "E-mail" }]);
+  const { deps, finish, remembered } = setUp({ reply });
+  await finish(execStart(TASK, true, null, deps));
+  expect(remembered).toEqual([
+    { task: TASK, told: "Done in Accounts.", deeds: [`Type “${text}”`] },
+  ]);
 });
 
 test("a typed task that the user’s hand stops is told, too: its line is not spoken", async () => {

@@ -93,6 +93,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true, an
       notice: (line) => void told.push(line),
       missingPermission: () => (hasAccess ? null : NO_ACCESS),
       tellRefusal: ({ message }) => void told.push(message),
+      remember() {},
       quiet: { quietLine: (line) => line, quietNotice: (line) => line },
     }),
     ended: (end) => void ended.push(end),

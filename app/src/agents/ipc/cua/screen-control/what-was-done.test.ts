@@ -48,7 +48,7 @@ async function work({ task, says, before, stopAfter = 1000 }: Setup) {
   const started = await computerRun(task, true, null, deps);
   expect(started.ok).toBe(true);
   await untilEnded(deps, run);
-  return { end: ended[0], asks, opening: openings[0], leftOut: told[0]?.leftOut };
+  return { end: ended[0], asks, opening: openings[0], leftOut: told[0]?.record.leftOut };
 }
 
 test.each([

@@ -15,6 +15,7 @@ import { Fields, type Exchange } from "./exchange.ts";
 import { refusalOf, type Fault } from "./faults.ts";
 import { turnCharge, type Grants } from "./grants.ts";
 import type { Ledger } from "./ledger.ts";
+import { isPromptId } from "./responders/prompts.ts";
 import type { Responder, Question } from "./responders/responder.ts";
 import { Refused } from "./refusals.ts";
 
@@ -127,9 +128,11 @@ function readQuestion(body: Fields): Question {
   }
   if (body.get("contract") !== PROMPT_CONTRACT) throw new Refused("prompt_contract_required");
   if (body.get("system") !== undefined) throw new Refused("system_not_accepted");
+  const prompt = body.text("prompt");
+  if (!isPromptId(prompt)) throw new Refused("prompt_unknown", { problems: [prompt] });
   return {
     ...common,
-    prompt: body.text("prompt"),
+    prompt,
     input: body.recordOr("input"),
     system: "",
     messages: readMessages(body, "history"),

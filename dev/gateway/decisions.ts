@@ -2,7 +2,7 @@
  * NAME     decisions: answers multiple-choice questions about a short state, without a model
  * PURPOSE  Callers get real choices with honest confidences: high when an option shares words with the state,
  *          else near zero.
- * SCOPE    decide, for the decision route. The lane of a spoken turn is judged in responders/routing.ts.
+ * SCOPE    checkDecision, for whoever answers; decide, the script. responders/routing.ts judges the lane of a spoken turn.
  */
 import {
   DECISION_MAX_CHOICES,
@@ -18,14 +18,36 @@ import { Fields } from "./exchange.ts";
 import { Refused } from "./refusals.ts";
 import { talkLane } from "./responders/routing.ts";
 
-export function decide(body: Fields): DecisionReply {
+export function checkDecision(body: Fields): void {
   body.uuid("request_id");
+  const stateBytes = Buffer.byteLength(JSON.stringify(body.get("state") ?? ""));
+  const questions = Object.values(body.record("questions"));
+  const isFair =
+    stateBytes <= DECISION_MAX_STATE_BYTES &&
+    questions.length > 0 &&
+    questions.length <= DECISION_MAX_QUESTIONS &&
+    questions.every((it) => isFairQuestion(new Fields(it)));
+  if (!isFair) throw new Refused("invalid_request");
+}
+
+function isFairQuestion(question: Fields): boolean {
+  switch (question.oneOf("type", ["choice", "score", "noul"])) {
+    case "noul":
+      return true;
+    case "score": {
+      const { length } = question.list("criteria");
+      return length >= 2 && length <= DECISION_MAX_SCORE_LEVELS;
+    }
+    case "choice": {
+      const { length } = Object.keys(question.record("criteria"));
+      return length >= DECISION_MIN_CHOICES && length <= DECISION_MAX_CHOICES;
+    }
+  }
+}
+
+export function decide(body: Fields): DecisionReply {
   const state = JSON.stringify(body.get("state") ?? "");
   const questions = Object.entries(body.record("questions"));
-  const isTooMuch =
-    Buffer.byteLength(state) > DECISION_MAX_STATE_BYTES ||
-    questions.length > DECISION_MAX_QUESTIONS;
-  if (isTooMuch || !questions.length) throw new Refused("invalid_request");
   const said = wordsOf(state);
   const { utterance, lookingFor, elements } = isRecord(body.get("state"))
     ? body.record("state")
@@ -53,14 +75,10 @@ function answer(question: Fields, said: ReadonlySet<string>, isRefusal: boolean)
   if (type === "noul") return { type, probability: 0.5 };
   if (type === "score") {
     const levels = question.list("criteria").map(String);
-    if (levels.length < 2 || levels.length > DECISION_MAX_SCORE_LEVELS)
-      throw new Refused("invalid_request");
     const { index, confidence } = closest(levels, said);
     return { type, level: index, confidence };
   }
   const choices = Object.entries(question.record("criteria"));
-  const isFair = choices.length >= DECISION_MIN_CHOICES && choices.length <= DECISION_MAX_CHOICES;
-  if (!isFair) throw new Refused("invalid_request");
   const { index, confidence } = closest(
     choices.map(([key, when]) => (key === "none" && !isRefusal ? "" : `${key} ${String(when)}`)),
     said,

@@ -82,7 +82,7 @@ export function answerPrompt(
   if (!isAnswerFeature(feature)) {
     throw new Error(`answerPrompt: no gateway prompt for ${feature}`);
   }
-  const id = `answer.${feature}`;
+  const id = `answer.${feature}` as const;
   const account =
     turn.user?.account ??
     accountInput(turn.settings, { ...material, knowledge: turn.knowledgeText });

@@ -148,8 +148,8 @@ export function prewarmCleanup(
   const rules = normalizeLevel(level);
   if (!provider?.ready || (!intent && rules === "none")) return false;
   const prompt = intent
-    ? { id: "dictation.intent", input: { text: "" } }
-    : { id: "dictation.cleanup", input: { text: "", level: rules } };
+    ? ({ id: "dictation.intent", input: { text: "" } } as const)
+    : ({ id: "dictation.cleanup", input: { text: "", level: rules } } as const);
   return provider.prewarm?.({ prompt, ...CLEANUP_ROUTE, webSearch: false }) ?? false;
 }
 

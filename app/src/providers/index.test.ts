@@ -43,7 +43,7 @@ test("a packaged build uses only the gateway, and only while signed in", () => {
 test("the forced mock answers whatever the settings say, a gateway prompt too", async () => {
   const handle = providers({ env: { QRX_MOCK_PROVIDER: "1" } })(settings());
   const onToken = vi.fn<(text: string) => void>();
-  const prompt = { id: "answer.moxel", input: {} };
+  const prompt = { id: "answer.moxel", input: {} } as const;
   const answer = await handle.stream({ feature: "moxel", prompt, onToken });
   expect(answer).toContain("[SHAPE:circle:400,300;480,300:Send button]");
   expect(onToken.mock.calls.flat().join("")).toBe(answer);
@@ -115,7 +115,7 @@ test("without the gateway, assembles a named prompt locally or explains why it c
     feature: "ask",
     prompt: { id: "answer.ask", input: { request: "Hi" } },
     sessionTurnExtra: "extra",
-  };
+  } as const;
   await providers({ streamers, devPromptsLoader: async () => devPrompts })(own).stream(ask);
   expect(call).toHaveBeenCalledWith(
     expect.objectContaining({
@@ -143,7 +143,7 @@ test("prewarms the coding tool with the same route as the call", async () => {
     devPromptsLoader: async () => devPrompts,
     codingTool: () => codingTool,
   })(settings({ provider: "claude-code" }));
-  const prompt = { id: "dictation.cleanup", input: {} };
+  const prompt = { id: "dictation.cleanup", input: {} } as const;
   expect(handle.prewarm({ feature: "cleanup", prompt })).toBe(true);
   await vi.waitFor(() => expect(codingTool.prewarmOneShot).toHaveBeenCalled());
   expect(codingTool.prewarmOneShot).toHaveBeenCalledWith({

@@ -7,7 +7,7 @@ import type { Settings } from "#main/services/settings/types.ts";
 import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import type { RefusalAction } from "#main/services/gateway/errors.ts";
-import type { ScreenControlReply } from "#main/services/gateway/wire.ts";
+import type { PromptId, ScreenControlReply } from "#main/services/gateway/wire.ts";
 import type { ComputerStepCall } from "./computer-use/index.ts";
 
 export type Tier = "fast" | "smart";
@@ -47,7 +47,7 @@ export interface ModelMessage {
 
 /** A prompt that the gateway writes from its id and its data. */
 export interface GatewayPrompt {
-  id: string;
+  id: PromptId;
   input: Readonly<Record<string, unknown>>;
   history?: readonly { role: "user" | "assistant"; content?: string; text?: string }[];
 }

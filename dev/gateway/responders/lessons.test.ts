@@ -11,6 +11,7 @@ import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { Fields } from "../exchange.ts";
 import { asTurn } from "./lesson.ts";
 import { doOrAsk } from "./routing.ts";
+import type { Question } from "./responder.ts";
 import { readScreen } from "./screen.ts";
 import { scriptedResponder } from "./scripted.ts";
 import { explainError } from "./terminal-error.ts";
@@ -30,7 +31,7 @@ function screenOf(appName: string) {
 async function answerTo(
   words: string,
   scene: string,
-  prompt = "talk.turn",
+  prompt: Question["prompt"] = "talk.turn",
   region = {},
 ): Promise<string> {
   const answer = scriptedResponder({

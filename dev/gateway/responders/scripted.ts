@@ -1,14 +1,14 @@
 /**
  * NAME     scripted: answers without a model
  * PURPOSE  Every feature can be seen and tested on a computer with no key and no network.
- * SCOPE    scriptedResponder, and createScriptedResponder to add vision. There is one answer format per named
- *          prompt.
+ * SCOPE    createScript, the gateway's answerer without a key; scriptedResponder, its answers without vision. There is one
+ *          answer format per named prompt.
  * NOTES    When it cannot answer, it says so and offers questions that work.
  */
 import { parseCommand } from "#main/dictation/dictation-commands.ts";
-import type { ChatDone } from "#main/services/gateway/wire.ts";
+import type { ChatDone, PromptId } from "#main/services/gateway/wire.ts";
+import { decide } from "../decisions.ts";
 import { Fields } from "../exchange.ts";
-import { Refused } from "../refusals.ts";
 import { companion } from "./companion.ts";
 import { offerHelp, smallTalk } from "./conversation.ts";
 import { quoteDocuments } from "./documents.ts";
@@ -16,13 +16,19 @@ import { asPlan, asTurn, type Lesson } from "./lesson.ts";
 import { teach } from "./lessons.ts";
 import { doOrAsk } from "./routing.ts";
 import type { Vision } from "./vision.ts";
-import { explainError, type WordSight } from "./terminal-error.ts";
-import { type Responder, usageOf, type Question } from "./responder.ts";
+import { explainError } from "./terminal-error.ts";
+import { type Answerer, type Responder, usageOf, type Question } from "./responder.ts";
+import { createScreenWorker } from "./screen-worker.ts";
 import { boxBetween, readScreen, findFreeArea, type Screen } from "./screen.ts";
 import { rewrite, tidy } from "./wording.ts";
 
-/** `vision` finds things and words in a screenshot. */
-export function createScriptedResponder(vision: Pick<Vision, "locate"> & WordSight): Responder {
+/** `vision` finds things and words on the simulated desktop. */
+export function createScript(vision: Vision): Answerer {
+  const work = createScreenWorker(vision);
+  return { responder: withVision(vision), decide, step: (_, messages) => work(messages) };
+}
+
+function withVision(vision: Vision): Responder {
   return async function* (question) {
     const { prompt, input, image } = question;
     if (prompt === "talk.locate") return yield* inPieces(question, await vision.locate(input));
@@ -54,7 +60,7 @@ async function* inPieces(question: Question, answer: string): AsyncGenerator<str
   };
 }
 
-function named({ input, messages, image }: Question, prompt: string): string {
+function named({ input, image }: Question, prompt: PromptId): string {
   const text = (name: string): string => input.textOr(name, "");
   switch (prompt) {
     case "talk.turn":
@@ -111,10 +117,6 @@ function named({ input, messages, image }: Question, prompt: string): string {
       return JSON.stringify({ view: "none", tiles: [] });
     case "notetaker.commitments":
       return "none";
-    default:
-      throw new Refused("prompt_unknown", {
-        problems: [prompt, `${messages.length} earlier turns`],
-      });
   }
 }
 

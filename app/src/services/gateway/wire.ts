@@ -13,6 +13,31 @@ export const SPEECH_ROUTE = "/v1/tts";
 /** Version of the named prompts' data. A newer gateway refuses older versions. */
 export const PROMPT_CONTRACT = 3;
 
+/** The prompts that the gateway writes from data. */
+export type PromptId =
+  | "agent.plan"
+  | "answer.ask"
+  | "answer.brief"
+  | "answer.cue"
+  | "answer.moxel"
+  | "dictation.cleanup"
+  | "dictation.edit-selection"
+  | "dictation.intent"
+  | "dictation.rewrite"
+  | "notetaker.captions"
+  | "notetaker.commitments"
+  | "notetaker.digest"
+  | "notetaker.meeting-qa"
+  | "notetaker.notes"
+  | "notetaker.roster"
+  | "talk.companion"
+  | "talk.conversation"
+  | "talk.do-or-ask"
+  | "talk.locate"
+  | "talk.plan"
+  | "talk.turn"
+  | "talk.typed-plan";
+
 /** The body of a refusal. The headers `retry-after` and `x-request-id` are fallbacks for their fields. */
 export interface ErrorEnvelope {
   error?: string;

@@ -39,9 +39,19 @@ export interface RigOptions
   lane?: [choice: string, confidence: number];
   /** The reply to the do-or-ask check. */
   check?: string;
+  usualLanguage?: string;
+  /** A packaged build asks the router model less. */
+  isPackaged?: boolean;
 }
 
-export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOptions) {
+export function createRoutingRig({
+  front,
+  lane,
+  check = "ASK",
+  usualLanguage = "en",
+  isPackaged = false,
+  ...given
+}: RigOptions) {
   const { clock } = given;
   const { editing, studio = CLOSED_STUDIO, ...others } = given.neighbours ?? {};
   /** What the user would notice, in order. */
@@ -51,7 +61,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   const answers: TurnRoute[] = [];
   const state = createTurnState();
   const questions = createQuestions(clock);
-  const rules = createWordRules(clock, questions);
+  const rules = createWordRules(clock, questions, () => usualLanguage);
   const scene = { app: "", appName: "", url: "", windowTitle: "", docTitle: "", ...front };
   const say = (line: string) => void did.push(`say ${line}`);
 
@@ -80,7 +90,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     rules,
     router: {
       isEnabled: () => !!lane,
-      skipsRoutingLanes: () => false,
+      skipsRoutingLanes: () => isPackaged,
       async decideSafe() {
         asked.push("router");
         const answers = { lane: { choice: lane?.[0], confidence: lane?.[1] } };

@@ -19,13 +19,21 @@ import type { Needs } from "../wires.ts";
 import type { DefaultApps, Routing, RoutingParts } from "./contract.ts";
 import { wireFolders } from "./folders.ts";
 
-export const needs = ["answer", "knowledge", "input", "talk", "hold", "walkthrough"] as const;
+export const needs = [
+  "answer",
+  "knowledge",
+  "input",
+  "talk",
+  "hold",
+  "walkthrough",
+  "stt",
+] as const;
 
 /** After the microphone has opened, while the user is still speaking. */
 const WARM_UP_DELAY_MS = 400;
 
 export function wire(core: Core, features: Needs<typeof needs>): Routing {
-  const { answer, input, talk, hold, walkthrough } = features;
+  const { answer, input, talk, hold, walkthrough, stt } = features;
   const { clock, models, settings, screen } = core;
   const say = (line: string): void => talk.sayTurnLine(line, "en");
   const parts = createParts<RoutingParts>("routing", {
@@ -36,7 +44,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
     tellVideoOff: (message) => core.send("notice", { message }),
   });
   const defaultApps = () => readDefaultApps(core.shell);
-  const rules = createWordRules(clock, core.questions);
+  const rules = createWordRules(clock, core.questions, () => stt.sttPin() ?? stt.languagePrior());
   const folders = wireFolders(core, features, parts);
 
   const steps = createParts<Steps>(

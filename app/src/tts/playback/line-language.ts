@@ -7,7 +7,7 @@
  */
 import { speakLanguage } from "#main/moxel/talk/reply-language.ts";
 import { createLog } from "#main/shared/log.ts";
-import { MOXEL_LANGUAGE_CODES } from "#main/services/settings/schema/index.ts";
+import { loadDetector } from "#main/speech/language-detector.ts";
 import { isSpokenLanguage, normalizeLanguage } from "#main/speech/languages.ts";
 
 const log = createLog("speech");
@@ -59,16 +59,4 @@ async function _textLanguage(text: string, usual: string): Promise<string | null
   const usualScore = scores[usual === "id" ? "ms" : usual] ?? 0;
   const isAhead = (scores[result.language] ?? 0) - usualScore >= MIN_LEAD;
   return isAhead && (!isLatin || result.isReliable()) ? result.language : null;
-}
-
-let detector: ReturnType<typeof importDetector> | null = null;
-
-function loadDetector() {
-  return (detector ??= importDetector());
-}
-
-async function importDetector() {
-  const { eld } = await import("eld/extrasmall");
-  eld.setLanguageSubset([...MOXEL_LANGUAGE_CODES]);
-  return eld;
 }

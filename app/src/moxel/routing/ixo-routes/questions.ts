@@ -17,6 +17,13 @@ export const TALK_LANE_CRITERIA = {
   video: "They want one of their recordings edited for them, not to learn how.",
 } as const;
 
+/** Offered beside the lanes for words that the rules can't read. */
+export const NOTES_CRITERIA = {
+  "begin notes":
+    "They want you to listen from now on and take notes of the call, meeting or talk around them.",
+  "end notes": "They want you to stop taking notes, listening or recording.",
+} as const;
+
 export const CU_LANE_INSTRUCTIONS = "Choose how this task can be carried out in this app.";
 export const CU_LANE_CRITERIA = {
   ax: "Every step uses a labelled control, a menu or a text field.",

@@ -19,7 +19,7 @@ import {
   VIDEO_INTENT,
 } from "../talk-intent/index.ts";
 import { asksRoutingLanes, askWithin, type DecisionOptions } from "./ask.ts";
-import { TALK_LANE_CRITERIA, TALK_LANE_INSTRUCTIONS } from "./questions.ts";
+import { NOTES_CRITERIA, TALK_LANE_CRITERIA, TALK_LANE_INSTRUCTIONS } from "./questions.ts";
 
 export const IXO_INTENT_TIMEOUT_MS = 350;
 const IXO_INTENT_FLOOR = 0.8;
@@ -31,6 +31,10 @@ const NEVER_ASKED: readonly TalkReason[] = [
   "negated-hi",
   "taken-back",
 ];
+const NOTES_COMMANDS: ReadonlyMap<string | null, "start" | "stop"> = new Map([
+  ["begin notes", "start"],
+  ["end notes", "stop"],
+]);
 
 export interface TalkLaneDecision {
   /** Null when the pick is unsure or not one of the offered lanes. */
@@ -39,6 +43,14 @@ export interface TalkLaneDecision {
   readonly raw: string | null;
   readonly confidence: number;
   readonly latencyMs: number;
+  /** Set if the words order notes, in a language that the word rules can't read. */
+  readonly notes?: "start" | "stop" | undefined;
+}
+
+interface LaneOptions extends DecisionOptions {
+  app?: string | null | undefined;
+  /** No rule has placed the words, and they are not English. Then a packaged build asks, too. */
+  isForeign?: boolean;
 }
 
 export function ixoIntentEligible(verdict: TalkIntentVerdict | null | undefined): boolean {
@@ -48,13 +60,16 @@ export function ixoIntentEligible(verdict: TalkIntentVerdict | null | undefined)
 /** Never rejects and never outlasts its budget, so it can be started early and awaited late. */
 export async function decideTalkIntent(
   transcript: string,
-  options: DecisionOptions & { app?: string | null | undefined },
+  options: LaneOptions,
 ): Promise<TalkLaneDecision | null> {
+  const { isForeign = false, router } = options;
   const utterance = sanitizeDecisionText(transcript);
-  if (!utterance || !asksRoutingLanes(options)) return null;
+  const isAsked = isForeign ? router.isEnabled() : asksRoutingLanes(options);
+  if (!utterance || !isAsked) return null;
   const startedAt = options.clock.monotonic();
   const state = { utterance, frontmostApp: sanitizeAxLabel(options.app) || null };
-  const questions = { lane: choice(TALK_LANE_INSTRUCTIONS, TALK_LANE_CRITERIA) };
+  const criteria = { ...TALK_LANE_CRITERIA, ...(isForeign && NOTES_CRITERIA) };
+  const questions = { lane: choice(TALK_LANE_INSTRUCTIONS, criteria) };
   const answers = await askWithin({ state, questions }, IXO_INTENT_TIMEOUT_MS, options);
   if (!answers) return null;
   const sure = pickConfident(answers, "lane", IXO_INTENT_FLOOR);
@@ -63,6 +78,7 @@ export async function decideTalkIntent(
     raw: pick(answers, "lane"),
     confidence: confidence(answers, "lane"),
     latencyMs: Math.round(options.clock.monotonic() - startedAt),
+    notes: NOTES_COMMANDS.get(sure),
   };
 }
 

@@ -6,6 +6,7 @@
 import type { ProviderHandle } from "#main/providers/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "../do-or-ask.ts";
+import type { Neighbours } from "../neighbours.ts";
 import { applyIxoIntent, formatTalkRoute } from "../ixo-routes/index.ts";
 import { VIDEO_INTENT } from "../talk-intent/index.ts";
 import type { WordRules } from "./classify.ts";
@@ -14,6 +15,7 @@ import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
 interface Deps {
   rules: Pick<WordRules, "lastExchange">;
   clock: Clock;
+  neighbours: Pick<Neighbours, "notetaker">;
   createProvider: () => Pick<ProviderHandle, "ready" | "stream">;
   acknowledge: (turn: RoutedTurn) => void;
   log: (line: string) => void;
@@ -24,12 +26,17 @@ export function modelChecksStep(deps: Deps): Step {
   return async (turn) => {
     if (turn.source || turn.makeFrom) return null; // the source has decided the lane
     const { verdict: byRules, transcript } = turn;
+    const { notetaker } = deps.neighbours;
     const checking = askDoOrAsk(turn, deps);
     deps.acknowledge(turn);
 
     const waitedFrom = clock.monotonic();
     const decision = (await turn.routerDecision) ?? null;
     const waitedMs = clock.monotonic() - waitedFrom;
+    if (decision?.notes && notetaker && !turn.isStale() && !turn.signal.aborted) {
+      notetaker.notesByVoice(decision.notes);
+      return { route: "notes", reason: decision.notes };
+    }
     turn.verdict = applyIxoIntent(byRules, decision, transcript);
 
     const outcome = await checking;

@@ -135,7 +135,15 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   ["chat/short-remark", "so tired | interesting | Email sent"],
   ["chat/wake-only", "Hey Moxel! | moxel | ok moxel"],
   ["general/empty", "…"],
-  ["general/non-latin", "今何時ですか | क्रोम खोलो"],
+  [
+    "general/foreign",
+    `今何時ですか | क्रोम खोलो | Warum ist der Himmel blau?
+    Resume este correo | Resume la página | Resume el artículo en tres frases | Resume el texto seleccionado
+    Resume o artigo | Resume este texto | Text für eine Geburtstagskarte | Change de sujet`,
+  ],
+  ["chat/foreign", "Photoshopの使い方を教えて | Insegnami le frazioni"],
+  ["general/foreign", "Resume isto | Et demain ?", { language: "pt" }],
+  ["task", "Resume the download | Open Safari | Email Jürgen | Delete it", { language: "de" }],
   [
     "general/negated-hi",
     "is video ko edit mat karo | ईमेल मत भेजो | reply mat dena | ye file mat delete karo",

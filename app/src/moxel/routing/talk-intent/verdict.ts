@@ -1,7 +1,7 @@
 /**
  * NAME     verdict: the lanes of a turn, and the record that names one
  * PURPOSE  The rules, the model checks and the talk engine share one vocabulary of lanes and reasons.
- * SCOPE    TalkIntentVerdict, INTENTS, VIDEO_INTENT, NO_WORDS_REASONS, DIRECTIVES, directiveKey
+ * SCOPE    TalkIntentVerdict, INTENTS, VIDEO_INTENT, UNPLACED_REASONS, DIRECTIVES, directiveKey
  */
 
 export const VIDEO_INTENT = "video";
@@ -20,10 +20,11 @@ export const INTENTS = [
 /** Only the main process gives `rewrite`. */
 export type TalkLane = (typeof INTENTS)[number] | "rewrite";
 
-export const NO_WORDS_REASONS = ["empty", "wake-only", "non-latin"] as const;
-
 export type TalkReason =
-  | (typeof NO_WORDS_REASONS)[number]
+  | "empty"
+  | "wake-only"
+  // words that the rules can't read
+  | "foreign"
   // task
   | "do-request"
   | "task-imperative"
@@ -61,6 +62,14 @@ export type TalkReason =
   | "folder-make"
   | "typed";
 
+/** No rule has recognised what the words ask for. */
+export const UNPLACED_REASONS: readonly TalkReason[] = [
+  "fallback",
+  "foreign",
+  "question",
+  "short-remark",
+];
+
 export type DrawMark = "ring" | "underline" | "strike" | "tick" | "cross" | "box" | "highlight";
 
 export interface TalkIntentVerdict {
@@ -88,6 +97,8 @@ export interface FrontApp {
 }
 
 export interface TalkIntentOptions extends FrontApp {
+  /** The language that was heard, or that the user usually speaks. */
+  readonly language?: string | null | undefined;
   /** Withholds the video lane. */
   readonly excludeVideo?: boolean | undefined;
 }

@@ -1,0 +1,36 @@
+/**
+ * NAME     foreign: whether a turn is in a language that the rules can't read
+ * PURPOSE  "Resume este correo" opens like an English order and asks for a summary.
+ * SCOPE    isForeign
+ * NOTES    In doubt, the words are English: they may be an app's name, or an English order among people of another language.
+ */
+import { leadOverEnglish } from "#main/speech/language-detector.ts";
+import { laneLanguage } from "./hindi/words.ts";
+
+const OTHER_SCRIPT_RE = /(?!\p{Script=Latin}|\p{Script=Devanagari})\p{L}/u;
+const ENGLISH_RE = /\b(?:the|my|your|this|that)\b/i;
+/** Names say nothing about the language of the words around them. */
+const NAME_RE = /(?<=\S\s)\p{Lu}\S*/gu;
+
+/** How many words it takes to tell, and how far another language must score above English. */
+const FROM_ANYONE = { words: 3, lead: 0.05 };
+const FROM_FOREIGN_SPEAKER = { words: 2, lead: 0 };
+
+export interface ForeignOptions {
+  /** The language that was heard, or another one that the user usually speaks. */
+  language?: string | null | undefined;
+  /** The words open on an English verb, so those after it must tell. */
+  isOrder: boolean;
+}
+
+export function isForeign(transcript: string, { language, isOrder }: ForeignOptions): boolean {
+  const words = transcript.split(/\s+/).filter((word) => /\p{L}/u.test(word));
+  if (words.filter((word) => OTHER_SCRIPT_RE.test(word)).length * 2 > words.length) return true;
+  if (language === "en" || language === "hi") return false;
+  if (!language && laneLanguage(transcript) !== "en") return false;
+  const needed = language ? FROM_FOREIGN_SPEAKER : FROM_ANYONE;
+  if (words.length < needed.words || ENGLISH_RE.test(transcript)) return false;
+  const said = transcript.replace(NAME_RE, " ");
+  const telling = isOrder ? [said, said.replace(/^\S+/, "")] : [said];
+  return telling.every((part) => leadOverEnglish(part) > needed.lead);
+}

@@ -153,13 +153,8 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
 
   return {
     async askAgentCard(asked, timeoutMs, { approve = "Allow", deny = "Not now" } = {}) {
-      const {
-        text,
-        act: verb,
-        to,
-        isFinal,
-      }: CardText = typeof asked === "string" ? { text: asked } : asked;
-      const words = { labels: { approve, deny }, verb, to, isFinal };
+      const { text, act: verb, to }: CardText = typeof asked === "string" ? { text: asked } : asked;
+      const words = { labels: { approve, deny }, verb, to };
       const card = cardOf(text, approve, deny);
       return (await ask({ card, words, timeoutMs, cantShow: CANT_SHOW_STEP })) !== null;
     },

@@ -13,7 +13,6 @@ export interface ConsentPrompt {
   labels?: { approve: string; deny: string };
   verb?: string;
   to?: string;
-  isFinal?: boolean;
 }
 export interface ArmedPrompt extends ConsentPrompt {
   /** In ms since 1970. */
@@ -27,8 +26,6 @@ export interface PromptWords {
   verb?: string | undefined;
   /** Whom or what it names. */
   to?: string | undefined;
-  /** It pays, or deletes for good. */
-  isFinal?: boolean | undefined;
 }
 
 export interface ConsentPromptRegistry {
@@ -45,7 +42,7 @@ export interface ConsentPromptRegistry {
 export function createConsentPromptRegistry(now: () => number = Date.now): ConsentPromptRegistry {
   let slot: ArmedPrompt | null = null;
   return {
-    arm(kind, { actionIds, ttlMs = 0, labels, verb, to, isFinal }) {
+    arm(kind, { actionIds, ttlMs = 0, labels, verb, to }) {
       const armedAt = now();
       const { approve = "", deny = "" } = labels ?? {};
       slot = {
@@ -58,7 +55,6 @@ export function createConsentPromptRegistry(now: () => number = Date.now): Conse
         }),
         ...(verb && VERB_RE.test(verb) && { verb }),
         ...(to && { to }),
-        ...(isFinal && { isFinal }),
       };
     },
     pending() {

@@ -192,6 +192,8 @@ test.each([
   ["Carry on", "I'm not finished yet, give me a minute", null],
   ["Carry on", "I'll do the rest", "deny"],
   ["Carry on", "Well done", null],
+  ["Carry on", "Mach weiter", "approve"],
+  ["Carry on", "C’est fait", "approve"],
   ["Carry on", "That'll do", null],
   ["Yes", "It isn't", "deny"],
   ["Run it", "Keep going", null],

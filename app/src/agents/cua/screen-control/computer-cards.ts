@@ -94,8 +94,6 @@ export interface CardMeaning {
   act: string;
   /** Whom or what the act is for: "Ada", "Safari". */
   to?: string;
-  /** It pays, or deletes for good. */
-  isFinal?: boolean;
 }
 
 export interface CardText extends Partial<CardMeaning> {
@@ -132,9 +130,10 @@ const CONTROL_ACTS = phrases("send|submit|post|publish|share|sign|order");
 const READY_ACTS = new Set([...CONTROL_ACTS, ...EFFECT_ACTS.values(), "empty", "call"]);
 const REPLACES_RE = /^(?:replace|overwrite)/u;
 
-const wantMeTo = (meaning: CardMeaning, what = "it"): StepQuestion => ({
-  ...meaning,
-  title: `Want me to ${meaning.act} ${what}?`,
+const wantMeTo = (act: string, to = "it"): StepQuestion => ({
+  act,
+  to,
+  title: `Want me to ${act} ${to}?`,
 });
 
 const canI = (act: string, what: string, place: string, to = ""): StepQuestion => ({
@@ -147,11 +146,8 @@ const canI = (act: string, what: string, place: string, to = ""): StepQuestion =
 function effectQuestion(effect: string, count = 1): StepQuestion | null {
   const act = EFFECT_ACTS.get(effect);
   if (!act) return null;
-  const isFinal = effect === "del-forever";
-  const isMany = act === "delete" && count > 1;
-  const what = isMany ? `these ${count}` : "it";
-  const meaning = { act, isFinal, to: isMany ? `${count}` : "" };
-  return wantMeTo(meaning, isFinal ? `${what} for good` : what);
+  const what = act === "delete" && count > 1 ? `these ${count}` : "it";
+  return wantMeTo(act, effect === "del-forever" ? `${what} for good` : what);
 }
 
 /** A step that the gates want confirmed. */
@@ -250,11 +246,10 @@ function questionOf(ask: StepAsk, place: string): StepQuestion | null {
     case "consequential-notes":
     case "delete-key": {
       const isOne = (detail.count ?? 1) <= 1;
-      if (isOne && CONTROL_ACTS.has(word))
-        return wantMeTo({ act: word, isFinal: word === "order" });
+      if (isOne && CONTROL_ACTS.has(word)) return wantMeTo(word);
       // The gates give this word for whatever deletes for good, such as “Endgültig löschen”.
       if (isOne && word === "empty trash" && /trash/iu.test(detail.label ?? ""))
-        return wantMeTo({ act: "empty", to: "Trash", isFinal: true }, "the Trash");
+        return wantMeTo("empty", "the Trash");
       return group && effectQuestion(group, detail.count);
     }
     case "type-uncovered":

@@ -36,12 +36,22 @@ import { wireRewrite } from "./rewrite.ts";
 
 const log = createLog("tasks");
 
-export const needs = ["answer", "tts", "talk", "home", "hold", "routing", "agent"] as const;
+export const needs = [
+  "answer",
+  "tts",
+  "talk",
+  "home",
+  "hold",
+  "walkthrough",
+  "routing",
+  "agent",
+] as const;
 type Features = Needs<typeof needs>;
 
 export function wire(core: Core, features: Features): Tasks {
   const { clock, settings } = core;
   const { answer, talk, home, hold, routing } = features;
+  const { spokenWalk } = features.walkthrough;
   const { fleet } = core.overlays;
   const { sessions } = features.agent;
   let agent: ComputerAgent | null = null;
@@ -89,6 +99,7 @@ export function wire(core: Core, features: Features): Tasks {
     withdrawRewrite: rewrite.withdraw,
     agent: () => agent,
     isTakingNotes: () => routing.parts.notetaker?.isRecording() === true,
+    guidedAt: () => (spokenWalk.walkLive() && spokenWalk.walkSession()?.ts) || 0,
   });
   const shared = {
     ...offers,

@@ -24,14 +24,14 @@ export type { Act };
 type Kind = Exclude<keyof Language, "isUnspaced" | "endings" | "particles">;
 type Kinds = readonly Kind[];
 
-/** In the order of precedence. Each with what may be said beside it: "Non, arrête", "Oui, continue". */
+/** In the order of precedence. Each with what may be said beside it: "Non, arrête", "C'est fait, continue". */
 const SMALL_WORDS = {
   stop: ["no", "wait", "doing"],
   wait: ["no"],
   no: ["later"],
   later: ["yes"],
   yes: [],
-  goOn: ["yes"],
+  goOn: ["no", "yes", "done", "work"],
   next: ["yes", "done"],
   back: [],
   skip: [],
@@ -77,6 +77,8 @@ const ACT_WORDS: Readonly<Record<Act, string>> = {
   take: "take",
 };
 const ACTS = Object.keys(ACT_WORDS) as Act[];
+/** "No, carry on" refuses nothing but the question. */
+const FORBIDDEN: Kinds = ACTS.filter((act) => act !== "goOn" && act !== "take");
 
 /** "submit" is "send", as one is as good an answer as the other. */
 export function actOf(verb: string): Act | null {
@@ -91,12 +93,17 @@ export function answerTo(
   turn: string,
   { act = null, to = "" }: { act?: Act | null; to?: string } = {},
 ): "yes" | "no" | "later" | null {
-  const own: Kinds = act === "take" ? TAKING : act ? [act] : [];
+  const own: Kinds = act === "take" ? ["take", "record", "notes"] : act ? [act] : [];
   const around: Kinds = ["ok", "thanks", "it", "to"];
   const refuses = (words: string) =>
-    reads(words, [["no", "not"]], [...around, ...ACTS, "yes", "fine", "later", "wait", "stop"], to);
+    reads(
+      words,
+      [["no", "not"]],
+      [...around, ...own, ...FORBIDDEN, "yes", "fine", "later", "repeat", "wait", "stop"],
+      to,
+    );
   if (turn.split(CLAUSE_END_RE).some(refuses) || refuses(turn) || says(turn, "stop")) return "no";
-  if (reads(turn, [["later"]], [...around, ...own, "yes"], to)) return "later";
+  if (reads(turn, [["later"]], [...around, ...own, "yes", "wait"], to)) return "later";
   const isYes =
     reads(turn, [["yes", ...own]], [...around, ...own, "yes"], to) ||
     reads(turn, [own], [...around, ...own, "yes", "fine"], to) ||
@@ -126,21 +133,27 @@ interface Vocabulary {
   readonly particles: ReadonlySet<string>;
 }
 
-let vocabularies: readonly Vocabulary[] | null = null;
+/** What a phrase can mean. Empty if it is not known. */
+type Piece = ReadonlySet<Kind>;
+/** A turn in one language, clause by clause. */
+type Reading = readonly (readonly Piece[])[];
+
+const UNKNOWN: Piece = new Set();
+const NAMED: Piece = new Set(["it"]);
 
 /**
  * True if in one language the turn is made up of the kinds in `has` and `beside`, with at least one of each list in `has`.
  * `names` may be said, too.
  */
 function reads(turn: string, has: readonly Kinds[], beside: Kinds, names = ""): boolean {
-  if (turn.length > MAX_LENGTH) return false;
-  vocabularies ??= Object.values(LANGUAGES).map(vocabularyOf);
-  const allowed: Kinds = [...has.flat(), ...beside, "around", "hesitation"];
-  const named = new Set(folded(names).split(" "));
-  const clauses = turn.split(CLAUSE_END_RE).map(folded).filter(Boolean);
-  return vocabularies.some((vocabulary) => {
-    const pieces = clauses.flatMap((clause) => piecesOf(clause, vocabulary, named));
-    const isAny = (kinds: Kinds) => (piece: Piece) => kinds.some((kind) => piece.has(kind));
+  const others = beside.filter((kind) => kind !== "no");
+  const allowed: Kinds = [...has.flat(), ...others, "around", "hesitation"];
+  const isAny = (kinds: Kinds) => (piece: Piece) => kinds.some((kind) => piece.has(kind));
+  return readingsOf(turn, names).some((clauses) => {
+    // A no beside something else is a clause of its own: "No, para", but not "no pares".
+    const isOther = (said: readonly Piece[]) =>
+      others.length === beside.length || !said.every(isAny(["no", "around"]));
+    const pieces = clauses.filter(isOther).flat();
     return (
       pieces.every(isAny(allowed)) &&
       has.every((kinds) => pieces.some(isAny(kinds))) &&
@@ -149,29 +162,49 @@ function reads(turn: string, has: readonly Kinds[], beside: Kinds, names = ""): 
   });
 }
 
-/** What a phrase can mean. Empty if it is not known. */
-type Piece = ReadonlySet<Kind>;
-const UNKNOWN: Piece = new Set();
+let vocabularies: readonly Vocabulary[] | null = null;
+let latest: { turn: string; names: string; readings: readonly Reading[] } | null = null;
 
-/** The longest phrase counts: "alles klar" is not "klar", and "no pares" is no "no". */
-function piecesOf(clause: string, vocabulary: Vocabulary, named: ReadonlySet<string>): Piece[] {
+/** In each language that knows every word. Kept for the next question about the same turn. */
+function readingsOf(turn: string, names: string): readonly Reading[] {
+  if (turn.length > MAX_LENGTH) return [];
+  if (latest?.turn === turn && latest.names === names) return latest.readings;
+  vocabularies ??= Object.values(LANGUAGES).map(vocabularyOf);
+  const named = new Set(folded(names).split(" "));
+  const clauses = turn.split(CLAUSE_END_RE).map(folded).filter(Boolean);
+  const readings = vocabularies
+    .map((vocabulary) => clauses.map((clause) => piecesOf(clause, vocabulary, named)))
+    .filter((reading) => reading.flat().every((piece) => piece.size > 0));
+  latest = { turn, names, readings };
+  return readings;
+}
+
+/** Divides a clause into the fewest phrases: "alles klar" is not "klar", and "no pares" has no "no". */
+function piecesOf(
+  clause: string,
+  vocabulary: Vocabulary,
+  named: ReadonlySet<string>,
+): readonly Piece[] {
   const { kinds, space, longest, endings } = vocabulary;
   const units = withWholeVerbs(clause.split(" ").join(space).split(space), vocabulary);
-  const pieces: Piece[] = [];
-  for (let at = 0; at < units.length;) {
-    let length = Math.min(longest, units.length - at);
-    while (length > 1 && !kinds.has(units.slice(at, at + length).join(space))) length -= 1;
-    const phrase = units.slice(at, at + length).join(space);
-    const known = kinds.get(phrase) ?? kinds.get(endings ? phrase.replace(endings, "") : "");
-    const isDoing = pieces.at(-1)?.has("doing") === true && !known?.has("doing");
-    const also: Kinds = [
-      ...(isDoing ? ["doing" as const] : []),
-      ...(named.has(phrase) ? ["it" as const] : []),
-    ];
-    pieces.push(also.length > 0 ? new Set([...(known ?? []), ...also]) : (known ?? UNKNOWN));
-    at += length;
+  /** The best way to read what follows each place. An unknown word costs more than any other way. */
+  const rest: { cost: number; pieces: readonly Piece[] }[] = [];
+  rest[units.length] = { cost: 0, pieces: [] };
+  for (let at = units.length - 1; at >= 0; at -= 1) {
+    for (let end = Math.min(at + longest, units.length); end > at; end -= 1) {
+      const phrase = units.slice(at, end).join(space);
+      const stem = endings ? phrase.replace(endings, "") : phrase;
+      const known = named.has(phrase) ? NAMED : (kinds.get(phrase) ?? kinds.get(stem));
+      const after = rest[end];
+      if (!after || (!known && end > at + 1)) continue;
+      const cost = after.cost + (known ? 1 : units.length);
+      if (cost >= (rest[at]?.cost ?? Infinity)) continue;
+      rest[at] = { cost, pieces: [known ?? UNKNOWN, ...after.pieces] };
+    }
   }
-  return pieces;
+  const pieces = rest[0]?.pieces ?? [];
+  const isDone = (at: number) => pieces[at - 1]?.has("doing") && !pieces[at]?.has("doing");
+  return pieces.map((piece, at) => (isDone(at) ? new Set([...piece, "doing"] as const) : piece));
 }
 
 /** "Schick es ab" is read as "schick ab es". */

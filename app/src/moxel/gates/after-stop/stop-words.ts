@@ -13,7 +13,7 @@ import {
   type SaidToken,
   saidTokens,
 } from "#main/shared/said-words/index.ts";
-import { says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
+import { answerTo, says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { bareAsk } from "#main/shared/said-words/openers.ts";
 
 const STOPS: ReadonlySet<string> = new Set(
@@ -216,12 +216,11 @@ export function isBrakeDuringRun(words: string): boolean {
   );
 }
 
-function isBrake(text: string): boolean {
-  const small = smallWord(text);
-  return (
-    small === "wait" || small === "no" || (text.length <= BRAKE_MAX_LENGTH && BRAKE_RE.test(text))
-  );
-}
+/** "Don't send it" forbids what the run does, in any language. */
+const isBrake = (text: string): boolean =>
+  smallWord(text) === "wait" ||
+  answerTo(text) === "no" ||
+  (text.length <= BRAKE_MAX_LENGTH && BRAKE_RE.test(text));
 
 /** "Non, continue" */
 const goesOn = (clause: string): boolean => says(clause, "goOn");

@@ -93,6 +93,7 @@ export interface TypedTurnParts extends ContextParts {
       makeFrom?: AskOptions["makeFrom"];
       /** The app that the words were typed over, if the user may have left it. */
       app?: string | null;
+      rewrite: () => Promise<boolean>;
     },
   ): Promise<boolean>;
   /** Changes the selected text in place, if the words ask for that. Resolves true if it has replied. */
@@ -267,11 +268,12 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     try {
       const turn = open({ ...options, feature, words, question, signal });
       const { makeFrom } = turn;
-      if (!makeFrom && (await parts.typedRewrite?.(question))) return { kind: "taken" };
       // A task produces its own reply, so it is awaited even after a cancel.
       const { id: turnId } = question;
       const app = appLeft(turn);
-      const isTask = parts.typedTaskTurn?.(feature, words, { signal, turnId, makeFrom, app });
+      const rewrite = async () => (await parts.typedRewrite?.(question)) === true;
+      const asked = { signal, turnId, makeFrom, app, rewrite };
+      const isTask = parts.typedTaskTurn?.(feature, words, asked);
       if (await isTask?.catch(() => false)) return { kind: "taken" };
       const lane = await ask(turn, take);
       close(false);

@@ -3,6 +3,7 @@
  * PURPOSE  "Summarise the fleet review" is not answered by the passage that holds its title.
  * SCOPE    documentsNamed, asksForWhole, asksForFolder, asksForList
  */
+import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { fileTitle, nameTerms, type SearchIndex, tokenize } from "../retrieval/index.ts";
 
 const ALL_OF_IT = [
@@ -28,7 +29,7 @@ const OWN_RE = /\b(?:you|your|my|mine|I)\b/i;
 
 /** The question is about the documents themselves, such as "Which documents do you have?" */
 export const asksForList = (question: string): boolean =>
-  LIST_RE.test(question) && OWN_RE.test(question);
+  (LIST_RE.test(question) && OWN_RE.test(question)) || saysOfText("documents", question);
 
 /** Single passages of a document would mislead. */
 export const asksForWhole = (question: string): boolean => WHOLE_RE.test(plain(question));

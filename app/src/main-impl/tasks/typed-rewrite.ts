@@ -3,7 +3,6 @@
  * PURPOSE  "Make this shorter" does the same, whether it is said or typed.
  * SCOPE    createTypedRewrite, for rewrite.ts
  */
-import { asksForRewrite } from "#main/moxel/gates/rewrite/index.ts";
 import type { Question } from "#main/moxel/question/question.ts";
 import { createRewrite, type RewriteDeps } from "#main/moxel/routing/turn/rewrite-turn.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -19,11 +18,10 @@ interface Deps {
   tellFailure: (error: unknown) => void;
 }
 
-/** Resolves false if the words don't ask for it, or no text is selected that could be changed. */
+/** Resolves false if no text is selected that the words may be meant to change, or the model says that they aren't. */
 export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
   return async function typedRewrite(question: Question): Promise<boolean> {
     const { id, words, signal, work } = question;
-    if (!asksForRewrite(words)) return false;
     let said: string[] | null = [];
     let failure: unknown = null;
     const { isRewriteCandidate, step } = createRewrite({
@@ -42,7 +40,7 @@ export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
     talk.armTurn();
     const { talkTurnGen: gen, turnSpeakFallback: lang } = talk.turn;
     const now = clock.now();
-    await step({
+    const handled = await step({
       transcript: words,
       heardWords: true,
       isIncomplete: false,
@@ -65,6 +63,7 @@ export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
     });
     const text = said.join(" ");
     said = null;
+    if (!handled) return false;
     if (failure) deps.tellFailure(failure);
     else reply(text);
     return true;

@@ -21,7 +21,7 @@ export const LANGUAGES = { en, es, fr, de, pt, it, hi, ja, zh };
 export type SpokenLanguage = keyof typeof LANGUAGES;
 export type { Act };
 
-type Kind = Exclude<keyof Language, "isUnspaced" | "endings" | "particles">;
+type Kind = Exclude<keyof Language, "isUnspaced" | "endings" | "particles" | "text">;
 type Kinds = readonly Kind[];
 
 /** In the order of precedence. Each with what may be said beside it: "Non, arrête", "C'est fait, continue". */
@@ -218,8 +218,8 @@ function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): stri
   return words;
 }
 
-function vocabularyOf(language: SmallWords & Partial<Language>): Vocabulary {
-  const { isUnspaced, endings, particles = "", ...fields } = language;
+function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): Vocabulary {
+  const { isUnspaced, endings, particles = "", text: _, ...fields } = language;
   const space = isUnspaced ? "" : " ";
   const kinds = new Map<string, Set<Kind>>();
   for (const [kind, phrases] of Object.entries(fields)) {
@@ -237,15 +237,18 @@ function vocabularyOf(language: SmallWords & Partial<Language>): Vocabulary {
 }
 
 /** In lower case, without accents and punctuation. "L'envoyer" is two words. */
-function folded(text: string): string {
-  return text
-    .toLowerCase()
-    .normalize("NFKD")
-    .replace(/[\u0300-\u036f]/g, "") // the vowel signs of Hindi and Japanese stay
-    .normalize("NFC")
+export function folded(text: string): string {
+  return withoutAccents(text.toLowerCase())
     .replaceAll("ß", "ss")
     .replace(/[‘’]/g, "'")
     .replace(/(?<!\p{L})(\p{L}{1,2})'/gu, "$1 ")
     .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")
     .trim();
 }
+
+/** The vowel signs of Hindi and Japanese stay. */
+export const withoutAccents = (text: string): string =>
+  text
+    .normalize("NFKD")
+    .replace(/[\u0300-\u036f]/g, "")
+    .normalize("NFC");

@@ -3,6 +3,7 @@
  * PURPOSE  Text that merely happens to be selected is never sent for a rewrite by a request about something else.
  * SCOPE    asksForRewrite, rewriteBySelection, isEditable, namesText, namesLanguage
  */
+import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { foldWords } from "../after-stop/stop-words.ts";
 import { actsElsewhere } from "../turn-sources/selection-words.ts";
 
@@ -85,6 +86,7 @@ export function rewriteBySelection(
 ): boolean {
   const { sel, words, intent } = turn;
   if (!isEditable(sel) || FORMATTING_RE.test(foldWords(words))) return false;
+  if (saysOfText("question", words)) return false;
   if (intent.intent !== "task" && !turn.checkEligible) return false;
   if (intent.intent === "video" || turn.video) return false;
   if (intent.reason === "own-data" || intent.consequential || turn.purchase || intent.resume)

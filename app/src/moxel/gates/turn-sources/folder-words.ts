@@ -5,6 +5,7 @@
  */
 
 import { type Kind, saidKey, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
+import { folderName, saysOfText } from "#main/shared/said-words/text-words.ts";
 
 export interface NamedFolder {
   /** Absent when the words only point at a folder or leave it unnamed. */
@@ -81,7 +82,7 @@ export function folderSource(words: string): NamedFolder | null {
   if (words.length > MAX_LENGTH) return null;
   const text = plain(words);
   const make = MAKES_RE.test(text) && MAKES_FROM_RE.test(text) && !NO_ORDER_RE.test(text);
-  if (!make && !READS_RE.test(text)) return null;
+  if (!make && !READS_RE.test(text)) return folderElsewhere(words);
 
   const said = text.split(" ");
   const at = said.indexOf("folder");
@@ -106,6 +107,13 @@ export function folderSource(words: string): NamedFolder | null {
   const isAny = !make && /(?:^| )an?$/.test(name); // "the difference between a folder and a label"
   if (isAny || name.split(" ").length > NAME_MAX_WORDS) return null;
   return name ? { ...folder, name } : folder;
+}
+
+/** "Was ist im Steuern-Ordner?" The name alone is known, so it counts only if there is such a folder. */
+function folderElsewhere(words: string): NamedFolder | null {
+  const isRead = saysOfText("question", words) || saysOfText("explain", words);
+  const name = isRead && folderName(words);
+  return name ? { name: plain(name), make: false, loose: true } : null;
 }
 
 const REPLY_POINTED_RE =

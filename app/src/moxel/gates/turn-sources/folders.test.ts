@@ -28,6 +28,11 @@ test.each([
   ["Tell me how to share the Taxes folder", null],
   ["Look in my Taxes folder and delete the old ones", null],
   ["Is the padlock on my Taxes folder normal?", null],
+  ["Was ist im Steuern-Ordner?", { name: "steuern", make: false, loose: true }],
+  ["Résume le dossier Factures 2024", { name: "factures 2024", make: false, loose: true }],
+  ["税金フォルダには何がありますか？", { name: "税金", make: false, loose: true }],
+  ["Öffne den Steuern-Ordner", null],
+  ["Wie benenne ich einen Ordner um?", null],
   ["Is the lease in my Flat folder signed?", { name: "flat", make: false, loose: true }],
 ])("%j names the folder %j", (words, expected) => {
   expect(folderSource(words)).toEqual(expected);

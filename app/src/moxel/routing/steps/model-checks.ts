@@ -8,9 +8,12 @@ import type { Clock } from "#main/shared/clock.ts";
 import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "../do-or-ask.ts";
 import type { Neighbours } from "../neighbours.ts";
 import { applyIxoIntent, formatTalkRoute } from "../ixo-routes/index.ts";
-import { VIDEO_INTENT } from "../talk-intent/index.ts";
+import { type TalkReason, VIDEO_INTENT } from "../talk-intent/index.ts";
 import type { WordRules } from "./classify.ts";
 import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
+
+/** The source has decided the lane. */
+const SOURCE_REASONS: ReadonlySet<TalkReason> = new Set(["selection", "folder"]);
 
 interface Deps {
   rules: Pick<WordRules, "lastExchange">;
@@ -24,8 +27,8 @@ interface Deps {
 export function modelChecksStep(deps: Deps): Step {
   const { clock, log } = deps;
   return async (turn) => {
-    if (turn.source || turn.makeFrom) return null; // the source has decided the lane
     const { verdict: byRules, transcript } = turn;
+    if (turn.makeFrom || SOURCE_REASONS.has(byRules.reason)) return null;
     const { notetaker } = deps.neighbours;
     const checking = askDoOrAsk(turn, deps);
     deps.acknowledge(turn);

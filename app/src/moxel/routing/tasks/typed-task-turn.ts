@@ -34,6 +34,8 @@ export interface TypedTurn {
   makeFrom?: { folder: UnknownRecord; intent: unknown } | undefined;
   /** The app that the words were typed over, if the user has left it. */
   app?: string | null;
+  /** Changes the selected text, if the words mean that. Resolves true if it has replied. */
+  rewrite?: () => Promise<boolean>;
 }
 
 export interface TypedTasks {
@@ -145,6 +147,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const where = { app, isLeft: over !== null, turnId: turn.turnId };
     const edit = turn.makeFrom ? null : await video.typedRequest(words, where);
     if (edit) return edit;
+    if (!turn.makeFrom && (await turn.rewrite?.())) return "replied";
     const task = await taskIn(words, app, turn);
     if (task === null) return null;
     return (
@@ -165,7 +168,8 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       const words = text.trim();
       if (!words || (feature !== "moxel" && feature !== "ask")) return false;
       const reply = await replyTo(words, turn);
-      if (reply) deps.answer(reply.line, { card: reply.card && reply.line !== "" });
+      if (reply && reply !== "replied")
+        deps.answer(reply.line, { card: reply.card && reply.line !== "" });
       return reply !== null;
     },
 

@@ -416,6 +416,7 @@ test.each([
   "make this bold",
   "send this to Maya",
   "what time is it",
+  "wie wird das wetter morgen",
   "buy me some socks",
   "make this shorter, oh never mind",
 ])("%j does not send the selection anywhere", async (words) => {

@@ -48,6 +48,7 @@ interface Case {
 
 test.each<Case>([
   { name: "a question about the selection", words: "What does this mean?", gives: ["source"] },
+  { name: "a question in German", words: "Worum geht es hier?", gives: ["source"] },
   { name: "an unrelated question", words: "Why is the sky blue?", gives: [] },
   {
     name: "a task with the text",

@@ -18,4 +18,14 @@ export const en: SmallWords = {
   hesitation: "",
   work: "job|task|run|work|thing|the|this|that|your|my|whole|everything|it|it all|all of it",
   doing: "",
+  text: {
+    selected:
+      "(?:selected|highlighted) (?:text|paragraph|sentence|passage|words?|phrase|lines?|part|bit|section|quote|code|snippet|error|message|email|clause)|(?:my|the|this) selection|i(?: ve| have)? (?:just )?(?:selected|highlighted)",
+    points:
+      "this|these|(?:text|paragraph|sentence|passage|wording|clause|author|typo|takeaway|summary)s?|(?:spelling|grammar) mistakes?|grammatical\\p{L}*|tl ?dr|gist|(?:main|key) (?:points?|ideas?)|(?:explain|summari[sz]e|translate|define|read|proofread|simplify|check|shorten|rephrase|say|sum|by) (?:that|it)(?= (?:to|in|into|for|out|up|aloud|please|simply|like)|$)|does (?:that|it) (?:mean|say|sound)|is that (?:true|right|correct)|^(?:summari[sz]e|translate) (?:in|to|into)|(?:shorter|simpler) version|refers?|here$",
+    other:
+      "this (?:\\p{L}+ )?(?:week|weekend|month|year|morning|afternoon|evening|summer|winter|spring|autumn|fall|time|season|century|\\p{L}+day|app|window|button|icon|page|website|site|tab|video|song|film|movie|photo|picture|image|chart|graph|diagram|triangle|equation|formula|computer|mac|laptop|screen|file|folder|document)|an? (?:\\p{L}+ )?(?:text|paragraph|sentence)|author of|(?:near|around|over|out|live|weather|it) here|text (?:message|\\p{Lu}\\p{L}+)",
+    explain:
+      "explain|summari[sz]e|summary|sum .*up|translate|define|read|check|tell me|mean|tl ?dr|gist",
+  },
 };

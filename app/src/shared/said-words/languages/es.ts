@@ -46,4 +46,17 @@ export const es: Language = {
   call: "reunión|llamada|conversación|conferencia|clase|videollamada|charla|entrevista|sesión|junta|lo que se dice|lo que se diga|lo que decimos|lo que digamos|todo lo que se dice|todo lo que se diga|todo lo que decimos|todo lo que digamos|lo que se hable|lo que hablamos|lo que hablemos",
   of: "la|el|las|los|unas|unos|esta|este|esto|eso|nuestra|de|del|en|durante|sobre|aquí|todo|a|que|más|ya|lo|una|algunas",
   endings: "lo|la|los|las|le|les|me|melo|mela|selo|sela|noslo|te",
+  text: {
+    selected: "seleccionad|resaltad|subrayad|marcad",
+    points:
+      "est[eao]s?|es[eao]s?|(?:texto|parrafo|frase|oracion|pasaje|autor|errata|falta)(?:e?s)?|(?:algun|hay|tiene) (?:\\p{L}+ )?error(?:es)?|(?:dice|pone|trata|habla) (?:aqui|ahi)|(?:aqui|ahi) (?:dice|pone)|escrit[oa]|ideas? (?:principal|clave)\\p{L}*|puntos (?:clave|principales|importantes)|(?:traduc|traduzc|resum|explic|corrig|correg|lee|simplific|reescrib)\\p{L}*l[oa]s?|suena|escribir asi|formal|voz alta|aqui$|el tono",
+    other:
+      "(?:por|para) eso|est[ea]s? (?:\\p{L}+ )?(?:noche|tarde|mañana|semana|mes|año|fin|verano|invierno|vez|app|aplicación|canción|película|vídeo|video|foto|imagen|ventana|botón)|una? (?:\\p{L}+ )?(?:texto|frase)|autor de|hace falta|(?:cerca|lejos) de aquí|tiempo .*aquí",
+    explain:
+      "explic|resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|signific|quiere decir|lee(?:me|lo)|trata",
+    reword: "traduc|traduzc|corrig|correg|reescrib|reformul",
+    question: "^(?:que|quien|cual\\p{L}*|como|cuant\\p{L}*|cuando|donde|por que|hay)",
+    folder: "(?:la|mi|esta) [Cc]arpeta (?:de (?:l[ao]s? )?|del )?NAME",
+    documents: "(?:documentos|archivos|ficheros) (?:mios )?(?:tienes|conoces|ves|puedes|tengo)",
+  },
 };

@@ -28,6 +28,30 @@ export interface SmallWords {
   readonly work: string;
   /** Stands before what should stop: "arrête de cliquer". */
   readonly doing: string;
+  readonly text: Partial<TextWords>;
+}
+
+/**
+ * What people say about texts, in patterns that begin where a word does. They are read in lower case and without accents,
+ * except `other` and `folder`, which are read as the user wrote them.
+ */
+export interface TextWords {
+  /** Says that it is selected. */
+  readonly selected: string;
+  /** Points at it: "this", "the paragraph", "any typos". */
+  readonly points: string;
+  /** Looks like that, and is about something else: "this week". */
+  readonly other: string;
+  /** Asks for an answer about it. */
+  readonly explain: string;
+  /** Asks for other words in its place. */
+  readonly reword: string;
+  /** Asks a question, and orders nothing. */
+  readonly question: string;
+  /** Names a folder. NAME stands for its name, which may also be a group. */
+  readonly folder: string;
+  /** Asks which documents there are. */
+  readonly documents: string;
 }
 
 /** What cards ask to do. Each field holds all forms in which that is ordered or forbidden. */
@@ -76,6 +100,8 @@ export interface Language extends SmallWords, Acts {
   readonly call: string;
   /** May stand between these. */
   readonly of: string;
+
+  readonly text: TextWords;
 
   readonly isUnspaced?: true;
   /** Pronouns that are written as the end of a verb: "envíalo". */

@@ -75,6 +75,8 @@ const HINDI_REMARK_RE =
 /** "It still has to be sent" */
 const HINDI_TO_DO_RE = /n[aie] hai$/;
 const HINDI_ORDER_RE = /^kar/;
+/** "Ise bhej do", "mail bhej do" */
+const HINDI_THINGS = hindi("ise|isko|inhe|ye|mail|email|message|sandesh|jawab|file");
 const HINDI_TAIL_RE = /(?: (?:na(?! na)|ji|yaar|bhai|please|abhi|ab|ise|isko|ye))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
@@ -180,10 +182,7 @@ export function matchCardAnswer(
   transcript: string,
   card: AskedCard = {},
 ): YesOrNo | "amend" | null {
-  const answer =
-    readCardAnswer(transcript, card) ??
-    inAnyLanguage(transcript, card) ??
-    (namesWhatIsAsked(transcript, card) ? "approve" : null);
+  const answer = readCardAnswer(transcript, card) ?? inAnyLanguage(transcript, card);
   return answer === "approve" && isDoubtful(transcript) ? null : answer;
 }
 
@@ -201,21 +200,6 @@ function inAnyLanguage(
   return CARRY_ON.has(button) && says(transcript, "goOn", "done") ? "approve" : null;
 }
 
-/** They may stand beside what the card names: "Yes, delete all 3". */
-const AROUND_NAMED = phrases("the|all|it|them|to|a|please|now");
-
-/** "Yes, send it to Ada", if the card sends to Ada. "Yes, send it to Bob" names something else. */
-function namesWhatIsAsked(transcript: string, { verb, to = "" }: AskedCard): boolean {
-  const named = new Set(normalize(to).text.split(" "));
-  const [act, ...others] = normalize(transcript).text.replace(YES_LEAD_RE, "").split(" ");
-  return (
-    act === verb &&
-    !FACT_RE.test(act ?? "") &&
-    others.length > 0 &&
-    others.every((word) => named.has(word) || AROUND_NAMED.has(word))
-  );
-}
-
 function readCardAnswer(transcript: string, card: AskedCard): YesOrNo | "amend" | null {
   const { labels, verb } = card;
   const said = normalize(inRoman(transcript)).text;
@@ -231,7 +215,7 @@ function readCardAnswer(transcript: string, card: AskedCard): YesOrNo | "amend" 
     answerInParts(
       words.replace(YES_OBJECT_RE, "$1 it"),
       (part) =>
-        isYesTo(part, verb) ||
+        isYesTo(part, card) ||
         (waits &&
           (CARRY_ON.has(part) || READY_RE.test(part)) &&
           (part === words || !ONLY_ALONE_RE.test(part))),
@@ -260,11 +244,21 @@ function readCardAnswer(transcript: string, card: AskedCard): YesOrNo | "amend" 
   return saysHindiYes(transcript, card) ? "approve" : null;
 }
 
+/** They may stand beside what the card names: "Delete all 3". */
+const AROUND_NAMED = phrases("the|all|it|them|to|off|over|out");
+
 /** Takes a part of a turn that is enough for a yes to this card. */
-function isYesTo(part: string, verb: string | undefined): boolean {
+function isYesTo(part: string, { verb, to = "" }: AskedCard): boolean {
   if (CARD_YES.has(part)) return true;
-  const order = part.replace(ORDER_LEAD_RE, "").replace(ORDER_TO_RE, "$1 it");
-  if (verb === "delete" && DELETE_RE.test(part.replace(ORDER_LEAD_RE, ""))) return true;
+  const told = part.replace(ORDER_LEAD_RE, "");
+  const [act = "", ...others] = told.split(" ");
+  const named = normalize(to).text.split(" ");
+  // "Send it to Ada", if the card sends to Ada. "Send it to Bob" names something else.
+  const isNamed = others.some((word) => named.includes(word));
+  if (isNamed && act === verb && !FACT_RE.test(act))
+    return others.every((word) => named.includes(word) || AROUND_NAMED.has(word));
+  const order = told.replace(ORDER_TO_RE, "$1 it");
+  if (verb === "delete" && DELETE_RE.test(told)) return true;
   if (verb === "send" && order === "off it goes") return true;
   if (verb === "run" && /^(?:start|begin) it$/.test(order)) return true;
   return VERB_FORMS.get(verb ?? "")?.has(order) === true;
@@ -280,11 +274,10 @@ function saysHindiYes(transcript: string, { verb, to = "" }: AskedCard): boolean
   if (agrees) return HINDI_ORDER_RE.test(order) || !HINDI_REMARK_RE.test(words);
   if (!verb || !VERB_FORMS.has(verb) || HINDI_TO_DO_RE.test(order)) return false;
   const stems = HINDI_STEMS.get(verb);
-  const named = hiWords(to);
-  const isNamed = (word = "") => named.includes(word);
+  const named = new Set([...hiWords(to), ...HINDI_THINGS]);
   const act = order
     .split(" ")
-    .filter((word, at, all) => !isNamed(word) && !(word === "ko" && isNamed(all[at - 1])))
+    .filter((word, at, all) => !named.has(word) && !(word === "ko" && named.has(all[at - 1] ?? "")))
     .join(" ");
   return whole`${verb} ${ordered("kar")}${stems ? `|${ordered(stems)}|(?:${stems}) de` : ""}`.test(
     act,

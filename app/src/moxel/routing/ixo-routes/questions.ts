@@ -17,7 +17,7 @@ export const TALK_LANE_CRITERIA = {
   video: "They want one of their recordings edited for them, not to learn how.",
 } as const;
 
-/** Offered beside the lanes for words that the rules can't read. */
+/** Offered beside the lanes for words that are not English. */
 export const NOTES_CRITERIA = {
   "begin notes":
     "They want you to listen from now on and take notes of the call, meeting or talk around them.",

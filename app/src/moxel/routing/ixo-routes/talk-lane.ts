@@ -43,32 +43,29 @@ export interface TalkLaneDecision {
   readonly raw: string | null;
   readonly confidence: number;
   readonly latencyMs: number;
-  /** Set if the words order notes, in a language that the word rules can't read. */
+  /** Set if the words order notes in another language than English. */
   readonly notes?: "start" | "stop" | undefined;
-}
-
-interface LaneOptions extends DecisionOptions {
-  app?: string | null | undefined;
-  /** No rule has placed the words, and they are not English. Then a packaged build asks, too. */
-  isForeign?: boolean;
 }
 
 export function ixoIntentEligible(verdict: TalkIntentVerdict | null | undefined): boolean {
   return !!verdict && verdict.intent !== "task" && !NEVER_ASKED.includes(verdict.reason);
 }
 
-/** Never rejects and never outlasts its budget, so it can be started early and awaited late. */
+/**
+ * Never rejects and never outlasts its budget, so it can be started early and awaited late. A packaged build leaves English
+ * words to the rules.
+ */
 export async function decideTalkIntent(
   transcript: string,
-  options: LaneOptions,
+  options: DecisionOptions & { app?: string | null | undefined; isEnglish?: boolean },
 ): Promise<TalkLaneDecision | null> {
-  const { isForeign = false, router } = options;
+  const { isEnglish = true, router } = options;
   const utterance = sanitizeDecisionText(transcript);
-  const isAsked = isForeign ? router.isEnabled() : asksRoutingLanes(options);
+  const isAsked = isEnglish ? asksRoutingLanes(options) : router.isEnabled();
   if (!utterance || !isAsked) return null;
   const startedAt = options.clock.monotonic();
   const state = { utterance, frontmostApp: sanitizeAxLabel(options.app) || null };
-  const criteria = { ...TALK_LANE_CRITERIA, ...(isForeign && NOTES_CRITERIA) };
+  const criteria = { ...TALK_LANE_CRITERIA, ...(!isEnglish && NOTES_CRITERIA) };
   const questions = { lane: choice(TALK_LANE_INSTRUCTIONS, criteria) };
   const answers = await askWithin({ state, questions }, IXO_INTENT_TIMEOUT_MS, options);
   if (!answers) return null;

@@ -55,7 +55,6 @@ import {
   type TalkIntentVerdict,
   type TalkLane,
   type TalkReason,
-  UNPLACED_REASONS,
   VIDEO_INTENT,
 } from "./verdict.ts";
 
@@ -112,6 +111,8 @@ const RULES: readonly Rule[] = [
 
 /** What a model may still make a task. */
 const UNSURE: readonly TalkReason[] = ["fallback", "foreign", "short-remark"];
+/** No rule has recognised what the words ask for. */
+const UNPLACED: readonly TalkReason[] = ["fallback", "question", "short-remark"];
 
 export function classifyTalkIntent(
   transcript?: Transcript,
@@ -132,8 +133,8 @@ function ifRead(
   language?: string | null,
 ): TalkIntentVerdict {
   const isOrder = read.intent === "task";
-  if (!isOrder && !UNPLACED_REASONS.includes(read.reason)) return read;
-  if (!isForeign(transcript ?? "", { language, isOrder })) return read;
+  const isPlaced = !isOrder && !UNPLACED.includes(read.reason);
+  if (isPlaced || !isForeign(transcript ?? "", isOrder, language)) return read;
   return verdict(isOrder ? "general" : read.intent, 0.3, "foreign");
 }
 

@@ -16,14 +16,11 @@ const NAME_RE = /(?<=\S\s)\p{Lu}\S*/gu;
 const FROM_ANYONE = { words: 3, lead: 0.05 };
 const FROM_FOREIGN_SPEAKER = { words: 2, lead: 0 };
 
-export interface ForeignOptions {
-  /** The language that was heard, or another one that the user usually speaks. */
-  language?: string | null | undefined;
-  /** The words open on an English verb, so those after it must tell. */
-  isOrder: boolean;
-}
-
-export function isForeign(transcript: string, { language, isOrder }: ForeignOptions): boolean {
+/**
+ * `isOrder`: the words open on an English verb, so those after it must tell. `language`: the one that was heard, or that the
+ * user usually speaks.
+ */
+export function isForeign(transcript: string, isOrder: boolean, language?: string | null): boolean {
   const words = transcript.split(/\s+/).filter((word) => /\p{L}/u.test(word));
   if (words.filter((word) => OTHER_SCRIPT_RE.test(word)).length * 2 > words.length) return true;
   if (language === "en" || language === "hi") return false;

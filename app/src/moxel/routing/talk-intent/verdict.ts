@@ -1,7 +1,7 @@
 /**
  * NAME     verdict: the lanes of a turn, and the record that names one
  * PURPOSE  The rules, the model checks and the talk engine share one vocabulary of lanes and reasons.
- * SCOPE    TalkIntentVerdict, INTENTS, VIDEO_INTENT, UNPLACED_REASONS, DIRECTIVES, directiveKey
+ * SCOPE    TalkIntentVerdict, INTENTS, VIDEO_INTENT, DIRECTIVES, directiveKey
  */
 
 export const VIDEO_INTENT = "video";
@@ -61,14 +61,6 @@ export type TalkReason =
   | "folder"
   | "folder-make"
   | "typed";
-
-/** No rule has recognised what the words ask for. */
-export const UNPLACED_REASONS: readonly TalkReason[] = [
-  "fallback",
-  "foreign",
-  "question",
-  "short-remark",
-];
 
 export type DrawMark = "ring" | "underline" | "strike" | "tick" | "cross" | "box" | "highlight";
 

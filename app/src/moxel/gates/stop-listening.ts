@@ -3,22 +3,16 @@
  * PURPOSE  The model cannot close the microphone, and would only claim to have done so.
  * SCOPE    asksToStopListening
  */
+import { hangsUp } from "#main/shared/said-words/small-words.ts";
 import { foldWords } from "./after-stop/stop-words.ts";
 
 /** They change nothing about a request. */
 const FILLERS: ReadonlySet<string> = new Set(
-  "ok okay so please now hey moxel thanks thank you bitte mal jetzt por favor s'il te plaît".split(
-    " ",
-  ),
+  "ok okay so please now hey moxel thanks thank you".split(" "),
 );
 const REQUESTS = [
   "stop listening(?: to me)?|(?:end|finish|stop|close) (?:the|this|our) (?:voice )?(?:conversation|chat)|hang up",
   "(?:turn|switch) off (?:the|my|your) (?:mic|microphone)|(?:turn|switch) (?:the|my|your) (?:mic|microphone) off",
-  "hör (?:auf zuzuhören|nicht mehr zu)|beende (?:das|unser) gespräch|(?:schalte? )?(?:das )?mikro(?:fon)? aus",
-  "deja de escuchar(?:me)?|termina la conversación|apaga el micrófono",
-  "arrête (?:d'écouter|de m'écouter)|termine la conversation|coupe le micro(?:phone)?",
-  "para de ouvir|pare de ouvir|termina a conversa|desliga o microfone",
-  "smetti di ascoltar(?:e|mi)|chiudi la conversazione|spegni il microfono",
   "sunna band karo|सुनना बंद करो",
 ].join("|");
 const WHOLE = new RegExp(`^(?:${REQUESTS})$`, "u");
@@ -26,5 +20,5 @@ const WHOLE = new RegExp(`^(?:${REQUESTS})$`, "u");
 /** Only if the words ask for nothing else: "Stop listening to sad songs" is no such request. */
 export function asksToStopListening(words: string): boolean {
   const said = foldWords(words).split(" ");
-  return WHOLE.test(said.filter((word) => !FILLERS.has(word)).join(" "));
+  return hangsUp(words) || WHOLE.test(said.filter((word) => !FILLERS.has(word)).join(" "));
 }

@@ -27,7 +27,7 @@ export function foldSaid(plain: string): string {
   return plain.replace(RECORDING_RE, "notes").replace(TALK_RE, "it").replace(ABOUT_TALK_RE, "");
 }
 
-const SAID_LEAD = anyOf`(?:ok|okay|oh|oops|bitte|uh|um|hmm|well|hey|actually|sorry|wait|hold on|hang on|on second thought|please|moxel
+const SAID_LEAD = anyOf`(?:ok|okay|oh|oops|uh|um|hmm|well|hey|actually|sorry|wait|hold on|hang on|on second thought|please|moxel
   |yaar|bhai|arre|i said|(?:can|could|would|will) you) `;
 const SAID_TAIL = anyOf`please|thanks|thank you|moxel|for now|right now|this time|today|yaar|bhai|ji
   |for (?:a|one) (?:second|minute|moment)`;
@@ -35,7 +35,7 @@ const SAID_TAIL = anyOf`please|thanks|thank you|moxel|for now|right now|this tim
 /** What a "don't" or a "stop" can be about that is the recording itself. */
 const RECORD_ACT = anyOf`be(?:ing)? recorded|have it recorded|record(?: (?:it|anything))?
   |(?:(?:have|take|start|do) (?:a )?)?notes(?: it)?|note it(?: down)?|(?:start )?listen(?:ing)?(?: in)?
-  |writ(?:e|ing) (?:it|anything) down|transcribe(?: it)?|aufnehmen|mitschreiben|aufzeichnen`;
+  |writ(?:e|ing) (?:it|anything) down|transcribe(?: it)?`;
 
 const SAID_ANSWER = anyOf`(?:no|nope|nah)(?: (?:thanks|thank you))?
   |not (?:now|right now|yet|today|(?:(?:for|on|in) )?(?:it|this time))
@@ -64,8 +64,7 @@ const OBJECTION = anyOf`(?:s?he|they)(?:'d| would) rather (?:not(?: be recorded)
   |(?:(?:i'm|we're|i am|we are|it's|it is) )?not allowed(?: here)?(?: to (?:${RECORD_ACT}))?|(?:i|we) (?:can't|cannot) ${RECORD_ACT}
   |(?:it's|it is) (?:(?:a )?(?:very |strictly )?(?:private|confidential)|off the record)(?: (?:call|meeting|conversation|chat|talk))?
   |(?:i|we) (?:${BARE_DONT} need|didn't (?:ask for|want)) (?:notes|it)(?: it)?|i didn't mean to (?:start|do) (?:it|notes)
-  |(?:it was|it's) (?:a mistake|an accident)|delete (?:it|notes)|why are you notes
-  |nein|hör auf|(?:schalt|mach) (?:das|es) (?:aus|ab)|(?:sie|er|die) (?:wollen|will|möchten?) das nicht|nicht ${RECORD_ACT}|aufnahme (?:stoppen|beenden)|stopp`;
+  |(?:it was|it's) (?:a mistake|an accident)|delete (?:it|notes)|why are you notes`;
 
 const REFUSAL = anyOf`${SAID_ANSWER}|${RATHER} not|${DONT} (?:${RECORD_ACT}|start|do it|bother)|${BARE_DONT}|${UNWANTED}
   |${OBJECTION}|${SAID_STOP}|never ?mind|cancel(?: it)?`;

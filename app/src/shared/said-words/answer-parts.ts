@@ -1,5 +1,5 @@
 /**
- * NAME     answer-parts: reads an English or German turn that is made up of answers alone
+ * NAME     answer-parts: reads an English turn that is made up of answers alone
  * PURPOSE  People answer twice, with thanks or a hesitation between: "Yes, um, that's fine, go ahead." A yes counts only if
  *          every word of the turn belongs to a part that is known here.
  * SCOPE    answerInParts, WHOLE_YES, answersGreeting and isDoubtful, for a task's card and a question about an edit; pure
@@ -7,7 +7,6 @@
  *          costs a click, and a false one sends or pays.
  */
 import { phrases } from "#main/shared/patterns.ts";
-import { GERMAN_AROUND, GERMAN_NO, GERMAN_REMARKS, GERMAN_YES } from "./german-answers.ts";
 import { AFTER_YES, CLEAR_YES } from "./yes-phrases.ts";
 
 export type AnswerInParts = "yes" | "no" | "later";
@@ -41,11 +40,10 @@ export const FILLERS = phrases("ok|okay|alright|all right");
 
 const ORDERS = phrases(
   "go ahead|let's go ahead|go for it|let's go for it|go on then|do it|do that|just do it|please do|please do it|please do that" +
-    "|let's do it|do the needful|mach das|mach es|tu das|tu es",
+    "|let's do it|do the needful",
 );
 const YES = [
   ...[...CLEAR_YES].filter((phrase) => !FILLERS.has(phrase)),
-  ...GERMAN_YES,
   ...phrases(
     "haan|ji haan|yes i do|yes i'm sure|yes why not|sure why not|yeah why not|no objection|no objections" +
       "|aye|affirmative|for sure|sounds like a plan" +
@@ -57,7 +55,6 @@ const FINE_WITH_RE =
   /^i'm (?:(?:very|quite|totally|perfectly) )?(?:okay|ok|fine|happy|good|cool) with (?:that|it|this|them|those)$/;
 
 const NO = [
-  ...GERMAN_NO,
   ...phrases(
     "no|nope|nah|let's not|no way|no thanks|no thank you|thanks but no|thanks but no thanks|never|not|don't|do not" +
       "|stop|stop it|stop that|stop here|stop there|that's enough|that's enough for today|cancel|cancel it|cancel that" +
@@ -82,10 +79,9 @@ const COURTESY = phrases(
     "|that would be kind|that would be very kind|that would be kind of you|that would be very kind of you" +
     "|if you would|if you would be so kind|i'd be grateful|i would be grateful|i'd be very grateful|i would be very grateful",
 );
-const NOW = phrases("now|then|already|quickly|jetzt");
+const NOW = phrases("now|then|already|quickly");
 const UNFINISHED = phrases(
-  "um|umm|uh|er|erm|hm|hmm|oh|god|my god|goodness|my goodness|well|actually|honestly|you know what|i mean" +
-    "|aeh|aehm|also|lieber|kannst du", // in German
+  "um|umm|uh|er|erm|hm|hmm|oh|god|my god|goodness|my goodness|well|actually|honestly|you know what|i mean",
 );
 
 // ---- Remarks
@@ -135,11 +131,11 @@ const PARTS: readonly (readonly [Says, Iterable<string>])[] = [
   ["yes", YES],
   ["later", LATER],
   ["no", NO],
-  ["remark", [...TO_SOMEBODY, ...DOUBTS, ...ENOUGH, ...NEWS, ...GERMAN_REMARKS]],
+  ["remark", [...TO_SOMEBODY, ...DOUBTS, ...ENOUGH, ...NEWS]],
   ["aside", AFTER_YOU],
   ["unfinished", UNFINISHED],
   ["now", NOW],
-  ["nothing", [...FILLERS, ...AFTER_YES, ...GERMAN_AROUND, ...COURTESY]],
+  ["nothing", [...FILLERS, ...AFTER_YES, ...COURTESY]],
 ];
 const SAYS: ReadonlyMap<string, Says> = new Map(
   PARTS.toReversed().flatMap(([says, list]) => [...list].map((phrase) => [phrase, says] as const)),

@@ -62,6 +62,9 @@ export function stopsOnlyWork(turn: string): boolean {
   return reads(turn, [["stop"]], ["no", "wait", "work", "doing", "ok", "thanks"]);
 }
 
+/** "Mikrofon aus", during a hands-free conversation. */
+export const hangsUp = (turn: string): boolean => reads(turn, [["hangUp"]], ["ok", "thanks"]);
+
 const ACT_WORDS: Readonly<Record<Act, string>> = {
   send: "send submit reply",
   post: "post publish share",
@@ -87,12 +90,12 @@ export function actOf(verb: string): Act | null {
 
 /**
  * Reads the answer to a question that asks to do `act`. A no decides, wherever it stands. A yes may stand beside the act and
- * what the question names (`to`), and beside nothing else.
+ * what the question names (`to`), and beside nothing else. "change" is a yes with a "but".
  */
 export function answerTo(
   turn: string,
   { act = null, to = "" }: { act?: Act | null; to?: string } = {},
-): "yes" | "no" | "later" | null {
+): "yes" | "no" | "later" | "change" | null {
   const own: Kinds = act === "take" ? ["take", "record", "notes"] : act ? [act] : [];
   const around: Kinds = ["ok", "thanks", "it", "to"];
   const refuses = (words: string) =>
@@ -108,7 +111,13 @@ export function answerTo(
     reads(turn, [["yes", ...own]], [...around, ...own, "yes"], to) ||
     reads(turn, [own], [...around, ...own, "yes", "fine"], to) ||
     reads(turn, [["yes"], ["fine"]], ["ok"]); // With thanks, it may be said to a waiter.
-  return isYes ? "yes" : null;
+  if (isYes) return "yes";
+  const isChange = readingsOf(turn, to).some((clauses) => {
+    const pieces = clauses.flat();
+    const at = pieces.findIndex((piece) => piece.has("but"));
+    return at > 0 && pieces.slice(0, at).every(isAny(["yes", "fine", "ok", "around"]));
+  });
+  return isChange ? "change" : null;
 }
 
 const TAKING: Kinds = ["record", "tape", "take", "notes"];
@@ -148,7 +157,6 @@ const NAMED: Piece = new Set(["it"]);
 function reads(turn: string, has: readonly Kinds[], beside: Kinds, names = ""): boolean {
   const others = beside.filter((kind) => kind !== "no");
   const allowed: Kinds = [...has.flat(), ...others, "around", "hesitation"];
-  const isAny = (kinds: Kinds) => (piece: Piece) => kinds.some((kind) => piece.has(kind));
   return readingsOf(turn, names).some((clauses) => {
     // A no beside something else is a clause of its own: "No, para", but not "no pares".
     const isOther = (said: readonly Piece[]) =>
@@ -162,19 +170,21 @@ function reads(turn: string, has: readonly Kinds[], beside: Kinds, names = ""): 
   });
 }
 
+const isAny = (kinds: Kinds) => (piece: Piece) => kinds.some((kind) => piece.has(kind));
+
 let vocabularies: readonly Vocabulary[] | null = null;
 let latest: { turn: string; names: string; readings: readonly Reading[] } | null = null;
 
-/** In each language that knows every word. Kept for the next question about the same turn. */
+/** In each language. Kept for the next question about the same turn. */
 function readingsOf(turn: string, names: string): readonly Reading[] {
   if (turn.length > MAX_LENGTH) return [];
   if (latest?.turn === turn && latest.names === names) return latest.readings;
   vocabularies ??= Object.values(LANGUAGES).map(vocabularyOf);
   const named = new Set(folded(names).split(" "));
   const clauses = turn.split(CLAUSE_END_RE).map(folded).filter(Boolean);
-  const readings = vocabularies
-    .map((vocabulary) => clauses.map((clause) => piecesOf(clause, vocabulary, named)))
-    .filter((reading) => reading.flat().every((piece) => piece.size > 0));
+  const readings = vocabularies.map((vocabulary) =>
+    clauses.map((clause) => piecesOf(clause, vocabulary, named)),
+  );
   latest = { turn, names, readings };
   return readings;
 }
@@ -186,7 +196,7 @@ function piecesOf(
   named: ReadonlySet<string>,
 ): readonly Piece[] {
   const { kinds, space, longest, endings } = vocabulary;
-  const units = withWholeVerbs(clause.split(" ").join(space).split(space), vocabulary);
+  const units = withWholeVerbs(space ? clause.split(space) : lettersOf(clause), vocabulary);
   /** The best way to read what follows each place. An unknown word costs more than any other way. */
   const rest: { cost: number; pieces: readonly Piece[] }[] = [];
   rest[units.length] = { cost: 0, pieces: [] };
@@ -206,6 +216,10 @@ function piecesOf(
   const isDone = (at: number) => pieces[at - 1]?.has("doing") && !pieces[at]?.has("doing");
   return pieces.map((piece, at) => (isDone(at) ? new Set([...piece, "doing"] as const) : piece));
 }
+
+/** "Adaに送って" holds one name and four letters. */
+const lettersOf = (clause: string): string[] =>
+  clause.match(/[\p{Script=Latin}\p{N}']+|[^ ]/gu) ?? [];
 
 /** "Schick es ab" is read as "schick ab es". */
 function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): string[] {
@@ -229,7 +243,11 @@ function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): V
   }
   return {
     kinds,
-    longest: Math.max(...[...kinds.keys()].map((phrase) => phrase.split(space).length)),
+    longest: Math.max(
+      ...[...kinds.keys()].map(
+        (phrase) => (space ? phrase.split(space) : lettersOf(phrase)).length,
+      ),
+    ),
     space,
     endings: endings ? new RegExp(`(?<=^\\p{L}{3,})(?:${endings})$`, "u") : null,
     particles: new Set(particles.split("|")),

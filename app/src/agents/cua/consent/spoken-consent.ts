@@ -186,17 +186,19 @@ export function matchCardAnswer(
   return answer === "approve" && isDoubtful(transcript) ? null : answer;
 }
 
+const ANSWERS = { yes: "approve", no: "deny", later: "deny", change: "amend" } as const;
+
 /** "Oui, envoie-le à Ada". The word on the button is an answer, too: "Autoriser" to "Allow". */
 function inAnyLanguage(
   transcript: string,
   { labels, verb = "", to = "" }: AskedCard,
-): YesOrNo | null {
+): YesOrNo | "amend" | null {
   const button = plainWords(labels?.approve);
   const [buttonVerb = ""] = button.split(" ");
   const said =
     answerTo(transcript, { act: actOf(verb), to }) ??
     answerTo(transcript, { act: actOf(buttonVerb) });
-  if (said) return said === "yes" ? "approve" : "deny";
+  if (said) return ANSWERS[said];
   return CARRY_ON.has(button) && says(transcript, "goOn", "done") ? "approve" : null;
 }
 

@@ -9,7 +9,6 @@ import {
   isDoubtful,
   WHOLE_YES,
 } from "#main/shared/said-words/answer-parts.ts";
-import { withoutUmlauts } from "#main/shared/said-words/german-answers.ts";
 import { isLaughter } from "#main/shared/said-words/index.ts";
 import { hasDevanagari } from "#main/shared/said-words/roman.ts";
 import {
@@ -24,15 +23,17 @@ import {
   hindiKey,
   isKind,
   NAMED_NO,
+  NAMED_PHRASE,
   NAMED_YES,
   NO,
   NO_FILLER,
   NO_OPENERS,
   OPENERS,
   OWN_YES,
+  type QuestionKind,
   YES,
 } from "./answer-words.ts";
-import { smallWord } from "#main/shared/said-words/small-words.ts";
+import { actOf, answerTo } from "#main/shared/said-words/small-words.ts";
 import { normalize, romanAnswer, withoutWakeWord } from "./roman-form.ts";
 
 export { KINDS, LATER_KINDS, NAMED_PHRASE, type QuestionKind } from "./answer-words.ts";
@@ -65,15 +66,16 @@ export function spokenAnswer(
   if (isWholeYes && !isDoubtful(transcript)) return "yes";
   const answer =
     readAnswer(transcript, kind, options) ??
-    (isKind(kind) && !options.named ? inAnyLanguage(transcript) : null);
+    (isKind(kind) && !options.named ? inAnyLanguage(transcript, kind) : null);
   const isOther =
     isDoubtful(transcript) || isLaughter(transcript) || answersGreeting(normalize(transcript));
   return isOther && answer === "yes" ? null : answer;
 }
 
-function inAnyLanguage(transcript: string): Answer {
-  const said = smallWord(transcript);
-  return said === "yes" || said === "no" ? said : null;
+function inAnyLanguage(transcript: string, kind: QuestionKind): Answer {
+  const [verb = ""] = NAMED_PHRASE[kind].split(" ");
+  const said = answerTo(transcript, { act: actOf(verb) });
+  return said === "later" ? "no" : said === "change" ? null : said;
 }
 
 function readAnswer(
@@ -81,7 +83,7 @@ function readAnswer(
   kind: string | undefined,
   { named = false }: { named?: boolean },
 ): Answer {
-  const turn = normalize(romanAnswer(withoutUmlauts(transcript))).replace(HESITATION_RE, "");
+  const turn = normalize(romanAnswer(transcript)).replace(HESITATION_RE, "");
   const known = isKind(kind) ? kind : null;
   if (!turn || (hasDevanagari(transcript) && !known)) return null;
 

@@ -17,7 +17,7 @@ import { answerTo, says, smallWord, stopsOnlyWork } from "#main/shared/said-word
 import { bareAsk } from "#main/shared/said-words/openers.ts";
 
 const STOPS: ReadonlySet<string> = new Set(
-  "stop stopp halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
+  "stop halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
 );
 /** Filler words that may surround a stop word without adding a request. */
 const AROUND: ReadonlySet<string> = new Set(
@@ -58,7 +58,7 @@ const EXCLAIMED_RE =
   / (?:for (?:\w+'s sake|crying out loud)|(?:oh )?my (?:god|goodness)|jesus|christ|god|(?:god ?)?damn(?: it)?|shit|crap|fuck|(?:fucking|freaking|bloody|stupid)(?! around)|man|dude|bro|mate|buddy|computer|robot|machine|seriously|quick(?:ly)?|fast|hello)(?= |$)/g;
 const STEM_LENGTH = 4;
 const OPENING =
-  "(?:(?:oh|ah|argh|ugh|hey|uh|um|er|well|moxel|please|ok|okay|actually|sorry|but|and|so|just|damn|shit|oops|god|my god|bitte) )*";
+  "(?:(?:oh|ah|argh|ugh|hey|uh|um|er|well|moxel|please|ok|okay|actually|sorry|but|and|so|just|damn|shit|oops|god|my god) )*";
 /** What stands before a stop that is put to Moxel, besides the openers of any other order. */
 const ASKED_RE = new RegExp(
   `^${OPENING}(?:(?:no|nope|nah|whoa|stop|wait|what the \\S+|somebody|i (?:said|told you to)|why don't you|(?:why )?(?:won't|can't) you|(?:can|could|shall) we|will you|time to)(?: |$))*`,
@@ -77,16 +77,16 @@ const BRAKES = [
   `(?:i'll|i will|i can|let me) (?:just )?(?:(?:do|finish|handle|take) ${MINE}|take over|take it from here|do the rest)`,
   "(?:i need|give me(?: back)?|let go of) (?:my|the) (?:mouse|keyboard|computer|laptop|mac|pc|screen)(?: back)?",
   "(?:make it|how do i|how can i) (?:stop|cancel|abort)(?: (?:it|this|that|you))?|(?:end|drop|scrap) (?:it|that|this)|forget what i said",
-  "nahi|nahin|hör auf|aufhören|(?:warte|moment)(?: mal)?(?: kurz)?|abbrechen|stopp(?: das)?|halt|lass (?:das|es|mal)|nein|(?:das ist )?falsche?[nrs]?(?: \\w+)?|ich mach(?:e)? (?:es|das) sel(?:ber|bst)|nicht (?:das|den|die|der|so|da|hier|(?!vergessen|aufhören|abbrechen)\\p{L}+en)",
+  "nahi|nahin",
 ].join("|");
 const BRAKE_RE = new RegExp(
-  `^${OPENING}(?:(?:${BRAKES})(?: |$))+(?:please|moxel|yaar|bitte)?(?:for ${MOMENT})?$`,
+  `^${OPENING}(?:(?:${BRAKES})(?: |$))+(?:please|moxel|yaar)?(?:for ${MOMENT})?$`,
   "u",
 );
 const BRAKE_MAX_LENGTH = 100;
 /** "Hang on a sec, I'm on the phone". "Wait for the page to load" is about the task. */
 const BRAKE_AND_WHY_RE = new RegExp(
-  `^${OPENING}(?:(?:no|nah) ){0,3}(?:(?:${PAUSE}|warte|moment|whoa)(?: |$))+(?:the |someone |somebody |he's |she's |ich )` +
+  `^${OPENING}(?:(?:no|nah) ){0,3}(?:(?:${PAUSE}|whoa)(?: |$))+(?:the |someone |somebody |he's |she's )` +
     `|^${OPENING}(?:(?:no|nah) ){0,3}(?:(?:${PAUSE}|never ?mind|forget it|leave it|whoa)(?: |$))+(?:i|i'm|i'll|i've|let me|that's|that is|there's|it's|my|you're) `,
 );
 /** "Don't send it". "Don't worry", "don't rush" and "don't forget the file" forbid nothing that a run does. */

@@ -21,14 +21,17 @@ export const es: Language = {
   hesitation: "pues|bueno|entonces|eh|este|ah|hm",
   work: "la tarea|esta tarea|el trabajo|este trabajo|todo|eso|esto|todo eso|lo que estás haciendo|la operación|con la tarea|con esto|con eso|donde estabas|desde donde estabas|donde lo dejaste|desde donde lo dejaste|lo que estabas haciendo|con lo que estabas haciendo|con lo que hacías|lo que empezaste|lo que has empezado|con el trabajo|el resto|con el resto|desde ahí|ahí",
   doing: "de",
+  hangUp:
+    "deja de escuchar|deja de escucharme|termina la conversación|apaga el micrófono|apaga el micro",
   fine: "perfecto|está bien|genial|estupendo|excelente|está perfecto|así está bien|no hay problema|ningún problema|sin problema|buenísimo",
   not: "no|nunca|jamás|sin|ningún|ninguna|ya no|por ahora no|todavía no|aún no|ahora no|mejor no",
+  but: "pero|sino|mejor|salvo|excepto|en cambio|en vez de eso|solo que",
   it: "lo|la|los|las|le|eso|esto|todo|el correo|el mail|el email|el mensaje|la respuesta|el archivo|la carpeta|el texto|la aplicación|así|tal cual",
   to: "a|al|para|con",
   send: "envía|envíe|envíes|enviar|enviad|envió|manda|mande|mandes|mandar|mandá|remite|responde|responda|respondas|responder|contesta|contestes|contestar",
   post: "publica|publique|publiques|publicar|postea|postear|sube|súbelo|comparte|comparta|compartas|compartir",
   delete:
-    "borra|borre|borres|borrar|elimina|elimine|elimines|eliminar|vacía|vacíes|vaciar|quita|quites|quitar|suprime",
+    "borra|borre|borres|borrar|elimina|elimine|elimines|eliminar|vacía|vacíes|vaciar|quita|quites|quitar|suprime|definitivamente|para siempre|del todo",
   save: "guarda|guarde|guardes|guardar|reemplaza|reemplaces|reemplazar|sustituye|sustituir|sobrescribe|sobrescribas|sobrescribir",
   buy: "compra|compre|compres|comprar|pide|pidas|pedir|encarga|encargar|paga|pagues|pagar|reserva|reserve|reserves|reservar",
   open: "abre|abra|abras|abrir",

@@ -17,18 +17,21 @@ export const fr: Language = {
   ok: "ok|okay",
   thanks: "merci|merci beaucoup|merci bien|merci à toi|je te remercie",
   around:
-    "s'il te plaît|s'il vous plaît|stp|maintenant|tout de suite|immédiatement|moxel|tu peux|peux tu|pourrais tu|tu pourrais|vous pouvez|pouvez vous|est ce que|juste|simplement|me|moi|pour moi|nous|pour nous|de|d|à|allez",
+    "s'il te plaît|s'il vous plaît|stp|maintenant|tout de suite|immédiatement|moxel|tu peux|peux tu|pourrais tu|tu pourrais|vous pouvez|pouvez vous|est ce que|juste|simplement|me|moi|pour moi|nous|pour nous|de|d|à|allez|surtout",
   hesitation: "alors|donc|bon|ben|eh bien|euh|hum|ah|hein",
   work: "la tâche|cette tâche|le travail|ce travail|tout|ça|cela|tout ça|ce que tu fais|l'opération|là où tu étais|là où tu en étais|d'où tu étais|là où tu t'es arrêté|où tu en étais|ce que tu faisais|ce que tu as commencé|avec ça|le reste|la suite",
   doing: "de|d",
+  hangUp:
+    "arrête d'écouter|arrête de m'écouter|termine la conversation|coupe le micro|coupe le microphone|éteins le micro",
   fine: "c'est bon|parfait|super|nickel|impeccable|génial|c'est parfait|c'est ça|pas de problème|aucun problème|pas de souci|c'est bon pour moi|très bien|c'est très bien|c'est parfait pour moi|tout est bon|rien à changer|c'est nickel",
   not: "ne|n|pas|plus|jamais|aucun|aucune|sans|pas ça|pas encore|pas maintenant|surtout pas",
+  but: "mais|plutôt|sauf|par contre|seulement|à la place",
   it: "le|la|les|l|lui|leur|ça|cela|ceci|tout|le mail|le courriel|l'e mail|le message|la réponse|le fichier|le dossier|le texte|l'application|comme ça|tel quel",
   to: "à|a|au|pour|chez|avec",
   send: "envoie|envoies|envoi|envoyez|envoyer|expédie|expédier|transmets|transmettre|soumets|soumettre|réponds|répondez|répondre",
   post: "publie|publies|publiez|publier|poste|postes|poster|mets en ligne|partage|partages|partagez|partager",
   delete:
-    "supprime|supprimes|supprimez|supprimer|efface|effaces|effacez|effacer|jette|jeter|vide|vider|enlève|enlever",
+    "supprime|supprimes|supprimez|supprimer|efface|effaces|effacez|effacer|jette|jeter|vide|vider|enlève|enlever|définitivement|pour de bon",
   save: "enregistre|enregistres|enregistrez|enregistrer|sauvegarde|sauvegarder|sauve|remplace|remplaces|remplacez|remplacer|écrase|écraser",
   buy: "achète|achètes|achetez|acheter|commande|commandes|commandez|commander|paie|paye|payer|réserve|réserves|réservez|réserver",
   open: "ouvre|ouvres|ouvrez|ouvrir",

@@ -21,14 +21,17 @@ export const it: Language = {
   hesitation: "allora|dunque|beh|be|eh|ehm|ah|uhm",
   work: "l'attività|il compito|il lavoro|questo lavoro|tutto|questo|quello|quello che stai facendo|l'operazione|ciò|da dove eri|da dove eri rimasto|da lì|dove eri rimasto|quello che stavi facendo|quello che hai iniziato|con il lavoro|con il compito|con questo|con quello che stavi facendo|il resto|con il resto",
   doing: "di|a",
+  hangUp:
+    "smetti di ascoltare|smetti di ascoltarmi|smettila di ascoltare|chiudi la conversazione|termina la conversazione|spegni il microfono",
   fine: "perfetto|va benissimo|ottimo|così va bene|va bene così|è perfetto|nessun problema|non c'è problema|fantastico|è perfetta|va bene così com'è|tutto ok|è tutto a posto|tutto a posto|è giusto|è giusta|così è perfetto",
   not: "non|no|mai|nessun|nessuna|niente|senza|non ancora|non più|meglio non|per ora non",
+  but: "ma|però|invece|piuttosto|tranne|solo che",
   it: "lo|la|li|le|gli|l|questo|questa|quello|tutto|tutti|la mail|l'email|il messaggio|la risposta|il file|la cartella|il testo|l'app|così|così com'è",
   to: "a|ad|al|alla|per|con|da",
   send: "invia|invii|inviar|inviala|manda|mandi|mandar|spedisci|spedir|spedisca|rispondi|risponda|risponder",
   post: "pubblica|pubblichi|pubblicar|posta|postar|condividi|condivida|condivider",
   delete:
-    "cancella|cancelli|cancellar|elimina|elimini|eliminar|svuota|svuotar|rimuovi|rimuover|butta|buttar|togli",
+    "cancella|cancelli|cancellar|elimina|elimini|eliminar|svuota|svuotar|rimuovi|rimuover|butta|buttar|togli|definitivamente|per sempre|del tutto",
   save: "salva|salvi|salvar|sostituisci|sostituir|sovrascrivi|sovrascriver|rimpiazza",
   buy: "compra|compri|comprar|acquista|acquistar|ordina|ordinar|paga|pagar|prenota|prenoti|prenotar|riserva",
   open: "apri|apra|aprir",

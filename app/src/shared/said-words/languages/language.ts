@@ -83,11 +83,15 @@ export interface Language extends SmallWords, Acts {
   readonly fine: string;
   /** Forbids the act beside it. */
   readonly not: string;
+  /** Begins what should be otherwise: "Oui, mais …" */
+  readonly but: string;
   /** What an order is about: "it", "the mail". */
   readonly it: string;
   /** Stands beside a name that is on the card, too: "Envoie-le à Ada". */
   readonly to: string;
 
+  /** Ends a hands-free conversation. */
+  readonly hangUp: string;
   /** Begins the notes of a call. */
   readonly record: string;
   /** Begins them beside one of `call`: "enregistre la réunion". */

@@ -21,14 +21,17 @@ export const pt: Language = {
   hesitation: "então|bom|bem|né|ah|eh|hum|hã",
   work: "a tarefa|essa tarefa|esta tarefa|o trabalho|esse trabalho|este trabalho|tudo|com isso|isso|isto|com tudo|o que está fazendo|a operação|de onde parou|de onde paraste|onde parou|de onde você parou|o que estava fazendo|o que estavas a fazer|o que você estava fazendo|com a tarefa|com o trabalho|com isto|com o que estava fazendo|daí|o resto|com o resto|o que começou",
   doing: "de",
+  hangUp:
+    "para de ouvir|pare de ouvir|para de me ouvir|pare de me ouvir|termina a conversa|encerra a conversa|desliga o microfone|desligue o microfone",
   fine: "perfeito|ótimo|óptimo|excelente|maravilha|está ótimo|tá ótimo|está perfeito|tá perfeito|sem problema|sem problemas|não tem problema|não há problema|legal",
   not: "não|nao|nunca|jamais|sem|nenhum|nenhuma|não precisa|não precisa mais|ainda não|por enquanto não|agora não|melhor não|já não",
+  but: "mas|porém|só que|exceto|em vez disso|antes",
   it: "o|a|os|as|lo|la|lhe|isso|isto|ele|ela|eles|elas|tudo|o email|o e mail|a mensagem|a resposta|o arquivo|o ficheiro|a pasta|o texto|o aplicativo|assim|assim mesmo|do jeito que está",
   to: "a|à|ao|para|pra|pro|com",
   send: "envia|envie|envies|enviar|manda|mande|mandes|mandar|manda embora|responde|responda|responder",
   post: "publica|publique|publiques|publicar|posta|poste|postar|compartilha|compartilhe|compartilhar|partilha|partilhe|partilhar",
   delete:
-    "apaga|apague|apagues|apagar|deleta|delete|deletar|exclui|exclua|excluir|elimina|elimine|eliminar|esvazia|esvazie|esvaziar|remove|remova|remover",
+    "apaga|apague|apagues|apagar|deleta|delete|deletar|exclui|exclua|excluir|elimina|elimine|eliminar|esvazia|esvazie|esvaziar|remove|remova|remover|definitivamente|para sempre|de vez",
   save: "salva|salve|salvar|guarda|guarde|guardar|grava|grave|gravar|substitui|substitua|substituir|sobrescreve|sobrescreva|sobrescrever|troca|troque|trocar",
   buy: "compra|compre|comprar|encomenda|encomende|encomendar|pede|peça|pedir|paga|pague|pagar|reserva|reserve|reservar|marca|marque|marcar",
   open: "abre|abra|abrir",

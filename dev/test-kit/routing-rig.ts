@@ -227,6 +227,7 @@ export function standInEditing(
     answer: async () => record("answer", { handled: true }),
     forgo: () => record("forgo", undefined),
     overlapped: () => null,
+    repliesToPrice: () => false,
     turn: async (_words, { front }) => record(`turn ${front}`, { handled: true }),
     typedCommand: async () => ({ handled: false }),
     typedChange: async () => ({ handled: false }),

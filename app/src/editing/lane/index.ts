@@ -41,6 +41,7 @@ import {
   opensInEditor,
   showInEditor,
 } from "./spoken-turns/kept-edit.ts";
+import { repliesToPrice } from "./plan/changed-plan.ts";
 import { carryOn } from "./spoken-turns/run-words.ts";
 import {
   context,
@@ -172,6 +173,7 @@ export function createEditingLane(deps: LaneDeps) {
     answer: (transcript: string, hold: Hold) => answerQuestion(lane, transcript, hold),
     /** Once no edit is under way, only these words are still about one. */
     carryOn: (text: string) => carryOn(lane, text),
+    repliesToPrice: (words: string) => repliesToPrice(lane, words),
     overlapped: (hold: Hold) => overlapped(lane, hold),
     forgo: (hold: Hold) => forgo(lane, hold),
     turn: (transcript: string, options: TalkTurn) => turn(lane, transcript, options),

@@ -3,10 +3,14 @@
  */
 import { anyOf, holds } from "../patterns.ts";
 
-export const RECORDING = anyOf`videos?|footage|recordings?|films?|movies?|vlogs?|clips?|podcasts?|episodes?|screencasts?|webinars?
-  |interviews?|talks?|lectures?|mov|mp4`;
+/** What people post. "Cut it short" and "a short summary" name none. */
+export const SHORT_FILM = anyOf`reels?|shorts|tik ?toks?|teasers?|trailers?
+  |(?<=(?:my|our|an?|youtube) )short(?=$|,| (?:about|and|for|from|in|of|on|out|please|so|that|to|under|with)(?: |$))`;
+export const FILM = anyOf`videos?|vids?|footage|recordings?|films?|movies?|vlogs?|clips?|podcasts?|episodes?|screencasts?|webinars?
+  |documentar(?:y|ies)|gameplay|montages?|${SHORT_FILM}|mov|mp4`;
+export const RECORDING = anyOf`${FILM}|interviews?|talks?|lectures?`;
 /** After "video" or "film", they name a text: "my film essay". */
-export const TEXT_ABOUT_IT = anyOf`(?:slide|deck|note|script|essay|review|outline|proposal|pitch|poster|synopsis|budget|schedule|invitation|list)s?`;
+export const TEXT_ABOUT_IT = anyOf`(?:slide|deck|note|script|(?<!video )essay|review|outline|proposal|pitch|poster|synopsis|budget|schedule|invitation|list)s?`;
 
 /** What a raw recording has too much of, and what it is given. */
 export const FLAW = anyOf`(?:um|uh|ah|filler|pause|silence|stumble|stutter|retake|bad take|false start|blooper|cough|sneeze)s?|filler words|dead air
@@ -22,7 +26,7 @@ export const IN_MOVIE = anyOf`${FLAW}|${GIVEN}|songs?|voices?|sound|audio|speech
   |shots?|scenes?|takes?|parts?|bits?|sections?|moments?|half|highlights|storyboard|clips?`;
 export const MOVIE_PART = anyOf`${IN_MOVIE}|versions?|edit|videos?|films?|movies?|footage`;
 
-export const NUMBER = anyOf`two|three|four|five|ten|fifteen|twenty|thirty|fifty|sixty|ninety|\d+`;
+export const NUMBER = anyOf`two|three|four|five|six|seven|eight|nine|ten|twelve|fifteen|twenty|thirty|fifty|sixty|ninety|\d+`;
 export const LENGTH = anyOf`(?:under |about |only )?(?:an?|one|${NUMBER}) ?(?:seconds?|minutes?|s)(?: long)?`;
 export const FORMAT = anyOf`vertical|horizontal|square|portrait|landscape|widescreen|9 16|16 9|1 1|4 5`;
 

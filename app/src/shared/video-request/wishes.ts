@@ -20,7 +20,7 @@ const BIGGER = anyOf`bigger|smaller|louder|quieter|shorter|longer|brighter|darke
   |tighter|clearer|softer|snappier|happier|sadder|funnier|colder|sharper`;
 const LONG = anyOf`long|short|slow|fast|dark|bright|loud|quiet|busy|choppy|jumpy`;
 const NOT_PRAISE = `(?!${anyOf`great|good|lovely|perfect|nice|amazing|fine|beautiful|fantastic|brilliant|cool|so good`}(?: |$)).+`;
-const SHAPE = anyOf`vertical|horizontal|square|landscape|portrait|(?:in )?black and white
+const SHAPE = anyOf`vertical|horizontal|square|landscape|portrait|(?:in )?monochrome
   |(?:under |about |exactly |only )?(?:an?|one|two|three|\d+|thirty|sixty|ninety) (?:seconds?|minutes?)(?: long)?`;
 
 // ---- The wishes
@@ -41,7 +41,7 @@ const SHOULD_BE = anyOf`(?:can|could|should|couldn't|shouldn't) ${OWNED} ${FEW_W
   |${A_BIT}(?:${BIGGER}|(?:more|less) (?:colou?rful|dramatic|boring|zooming|music))
   |(?:(?:i|we) (?:want|need|'d like)|i'd like|get) (?:it )?${A_BIT}${BIGGER}${REST}
   |${IT_SHOULD_BE} (?:down to |to be )?(?:${A_BIT}${BIGGER}|${SHAPE})${REST}
-  |(?:in )?black and white`;
+  |(?:in )?monochrome`;
 /** "I don't like the font", "another song", "something calmer for the ending" */
 const DISLIKE = anyOf`(?:i|we) (?:really |still )?(?:don't like|hate|liked|preferred|prefer|want|miss)|i'd like`;
 const OTHER = anyOf`${DISLIKE} (?:the|that|this) ${FEW_WORDS}(?:${IN_MOVIE}|version|joke)${REST}

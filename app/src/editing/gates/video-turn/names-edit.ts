@@ -26,6 +26,12 @@ const BARE_CONTROLS = phrases(
     "|are you done|how much longer|what are you doing|where are we",
 );
 
+/** What else a plan has, if Moxel has just told its price. */
+const IN_PLAN = holds`final cut|premiere|davinci|resolve|capcut|instagram|insta|tik ?tok|youtube|linkedin|facebook|snapchat|(?:a|as|for|in|on) (?:reels?|shorts?)
+  |cuts|cutting|colou?rs?|chapters|pauses|transitions|effects|style|look|pace|4k|(?:a (?:bit|little|lot) )?(?:shorter|longer|slower|faster|calmer|snappier|tighter)(?: (?:please|though|maybe))?$`;
+/** "Turn the music down" is about what plays in the room. */
+const PLAYED = holdsAll`(?:pause|play|resume|skip|stop|turn)(?: (?:up|down|on|off))? (?:the |this |that |my )?(?:next )?(?:music|songs?|sound|audio|clip|video)(?: (?:up|down|on|off))?`;
+
 /** `words` are normalised. */
 export function speaksOfEdit(words: string): boolean {
   const said = words.replace(MENTIONED, " ");
@@ -34,6 +40,8 @@ export function speaksOfEdit(words: string): boolean {
 
 /** Enough once Moxel has asked about an edit, whatever app is in front. */
 export const speaksOfMovie = (words: string): boolean =>
-  ONLY_IN_MOVIES.test(words.replace(MENTIONED, " "));
+  ONLY_IN_MOVIES.test(words.replace(MENTIONED, " ").replace(PLAYED, " "));
+
+export const speaksOfPlan = (words: string): boolean => speaksOfMovie(words) || IN_PLAN.test(words);
 
 export const controlsMoxel = (words: string): boolean => BARE_CONTROLS.has(words);

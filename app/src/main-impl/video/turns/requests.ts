@@ -11,6 +11,7 @@ import {
   classifyTalkIntent,
   isHowTo,
   storyAsk,
+  type TalkReason,
   VIDEO_INTENT,
 } from "#main/moxel/routing/talk-intent/index.ts";
 import { plainWords } from "#main/moxel/routing/talk-intent/normalize.ts";
@@ -28,6 +29,9 @@ const log = createLog("edit");
 export const FINAL_CUT = "com.apple.FinalCut";
 const EDITOR_APP_NAME_RE = /final ?cut|premiere|davinci|\bresolve\b/i;
 const JOINT_REQUEST_RE = opens`(?:(?:hey|hi|ok|okay|so|um|uh|moxel|please) )*(?:(?:can|could|should)(?:n't)? (?:we|it|the|my|his|her)|let'?s)`;
+
+/** The word rules know nothing else that the words could ask for. */
+const UNPLACED: readonly TalkReason[] = ["fallback", "short-remark"];
 
 export interface HandOff {
   entry?: Entry;
@@ -103,6 +107,7 @@ function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront): boolean
   const { intent, reason } = classifyTalkIntent(words, readOver(front));
   if (intent === VIDEO_INTENT) return true;
   if (reason === "taken-back") return false;
+  if (UNPLACED.includes(reason) && deps.editing.repliesToPrice(words)) return true;
 
   const app = front.app ?? "";
   const studioFront = front.studioFront === true;

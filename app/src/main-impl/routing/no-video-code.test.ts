@@ -11,6 +11,7 @@ test("a spoken or typed turn is routed without any code of video editing", async
     metafile: true,
     write: false,
     platform: "node",
+    format: "esm",
     packages: "external",
   });
   const loaded = Object.keys(metafile.inputs);

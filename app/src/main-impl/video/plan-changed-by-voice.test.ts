@@ -84,6 +84,17 @@ test.each([
   expect(namesOf("plan")).toHaveLength(row.plans);
 });
 
+test.each(["make it vertical", "no captions please", "add some music"])(
+  "a plan that was asked for in writing takes %j in writing, whatever app is behind it",
+  async (words) => {
+    const { lane, clock, namesOf } = scriptLane(folder);
+    await lane.enter({ entry: "typed", text: "edit my video with captions" });
+    await clock.advance(5000);
+    expect(await lane.typedCommand(words, { elsewhere: true })).toMatchObject({ handled: true });
+    expect(namesOf("plan")).toHaveLength(2);
+  },
+);
+
 test("a typed change is answered, with what the edit can't do, or why there is no plan", async () => {
   const { lane, asked, answers } = scriptLane(folder);
   await asked();

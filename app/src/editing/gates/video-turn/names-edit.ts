@@ -18,7 +18,7 @@ const NAMES_EDIT_RE = holds`${EDIT}(?=${NOT_NAME_PART})`;
 const BEING_MADE_RE = holds`(?:video|movie|film)(?: be)? (?:coming along|ready|done|finished)
   |(?:making|working on|done with|finished) (?:the|this|that) (?:video|movie|film)|(?:start|stop|carry on|keep|continue|resume) editing`;
 /** A mail has sentences, titles and an ending, too. */
-const ONLY_IN_MOVIES = holds`${FLAW}|${FORMAT}|${LENGTH}|captions?|subtitles?|subs|music|soundtrack|songs?|sound|audio|voices?|voice ?over|b roll|cutaways?
+const ONLY_IN_MOVIES = holds`${FLAW}|${FORMAT}|${LENGTH}|captions?|subtitles?|subs|music|soundtrack|songs?|(?<!(?:it|this|that) )sound|audio|voices?|voice ?over|b roll|cutaways?
   |jump cuts|zooms?|zooming|slow motion|slo mo|footage|clips?|shots?|scenes?`;
 /** They name nothing, but Moxel does nothing else that they could be about. */
 const BARE_CONTROLS = phrases(
@@ -28,7 +28,7 @@ const BARE_CONTROLS = phrases(
 
 /** What else a plan has, if Moxel has just told its price. */
 const IN_PLAN = holds`final cut|premiere|davinci|resolve|capcut|instagram|insta|tik ?tok|youtube|linkedin|facebook|snapchat|(?:a|as|for|in|on) (?:reels?|shorts?)
-  |cuts|cutting|colou?rs?|chapters|pauses|transitions|effects|style|look|pace|4k|(?:a (?:bit|little|lot) )?(?:shorter|longer|slower|faster|calmer|snappier|tighter)(?: (?:please|though|maybe))?$`;
+  |don't (?:cut|trim|zoom)|cuts|cutting|colou?rs?|chapters?|pauses|transitions|effects|style|look|pace|4k|(?:shorter|longer|slower|faster|calmer|snappier|tighter|(?:more|less) [^ ]+)(?: (?:please|though|maybe))?$`;
 /** "Turn the music down" is about what plays in the room. */
 const PLAYED = holdsAll`(?:pause|play|resume|skip|stop|turn)(?: (?:up|down|on|off))? (?:the |this |that |my )?(?:next )?(?:music|songs?|sound|audio|clip|video)(?: (?:up|down|on|off))?`;
 

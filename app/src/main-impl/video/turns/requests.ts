@@ -28,7 +28,7 @@ const log = createLog("edit");
 /** Words said over the Edit Studio are read as if said over this editor. */
 export const FINAL_CUT = "com.apple.FinalCut";
 const EDITOR_APP_NAME_RE = /final ?cut|premiere|davinci|\bresolve\b/i;
-const JOINT_REQUEST_RE = opens`(?:(?:hey|hi|ok|okay|so|um|uh|moxel|please) )*(?:(?:can|could|should)(?:n't)? (?:we|it|the|my|his|her)|let'?s)`;
+const JOINT_REQUEST_RE = opens`(?:(?:hey|hi|ok|okay|so|um|uh|moxel|please) )*(?:(?:can|could|should)(?:n't)? (?:we|it|the|my|his|her|i (?:get|have))|let'?s)`;
 
 /** The word rules know nothing else that the words could ask for. */
 const UNPLACED: readonly TalkReason[] = ["fallback", "short-remark"];

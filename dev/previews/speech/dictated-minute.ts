@@ -63,10 +63,7 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
       rewrite: async () => null,
       inTerminal: () => false,
       steer: () => false,
-      notErased() {},
-      notReplaced() {},
-      notChanged() {},
-      notPressed() {},
+      tell() {},
     });
   const engine = new DictationEngine(
     {

@@ -121,7 +121,7 @@ export interface EngineContext {
   readonly isStreaming: () => boolean;
   /** True if provisional text may be written: the utterance is open and no earlier one is still finishing. */
   readonly mayShow: (utterance: Utterance) => boolean;
-  /** Waits until the user says no more for INSTRUCTION_PAUSE_MS, or the run is over. Returns what was said since. */
+  /** Returns what is said after this utterance, up to a pause of INSTRUCTION_PAUSE_MS or the end of the run. */
   readonly restOfSpeech: (utterance: Utterance) => Promise<readonly Utterance[]>;
 }
 
@@ -161,8 +161,8 @@ export interface Utterance {
   anchor: string;
   /** True once its start has been committed. */
   committedAny: boolean;
-  /** It began long enough after the previous utterance to start a paragraph. */
-  afterPause: boolean;
+  /** How long nobody spoke before it; 0 for the first of a run. */
+  pauseMs: number;
   /** It begins in the middle of a sentence that was too long for one recording. */
   isRest: boolean;
   interimDecoding: boolean;
@@ -170,8 +170,7 @@ export interface Utterance {
   writing: Promise<unknown>;
   /** See `readApp`. */
   spokenIn: Promise<string> | undefined;
-  /** Set once the utterance has ended. */
-  transcribed: Promise<Transcribed> | null;
+  transcribed: Promise<Transcribed>;
   /** It is the rest of an instruction that an earlier utterance began. */
   isPartOfEarlier: boolean;
 }
@@ -196,17 +195,21 @@ export function newUtterance(run: Run): Utterance {
     words: [],
     anchor: "",
     committedAny: false,
-    afterPause: false,
+    pauseMs: 0,
     isRest: false,
     interimDecoding: false,
     writing: Promise.resolve(),
     spokenIn: undefined,
-    transcribed: null,
+    transcribed: Promise.resolve({ pcm: Buffer.alloc(0), heard: null, selected: "" }),
     isPartOfEarlier: false,
   };
 }
 
 export const MAX_CONTEXT_UTTERANCES = 5;
+/** After a pause this long, the next utterance begins a paragraph. */
+export const PARAGRAPH_PAUSE_MS = 2000;
+/** An instruction for selected text goes on after a shorter pause: "Translate this … into French." */
+export const INSTRUCTION_PAUSE_MS = 1500;
 
 export function remember({ context }: Run, text: string): void {
   context.push(text);

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { steady } from "#dev/test-kit/sound.ts";
 import { type Spoken, speak } from "#dev/test-kit/spoken.ts";
+import { deferred } from "#main/shared/async.ts";
 import type { DictationCommand } from "../dictation-commands.ts";
 import { segmentInline } from "../dictation-inline.ts";
 import { DictationEngine, type DictationOptions, endsAsTyped } from "./index.ts";
@@ -352,6 +353,27 @@ test.each([
   await hear();
   await engine.stop();
   expect(field.value).toBe(`Liebe Ada,${it.gap}Welcome.`);
+});
+
+test("text said after a pause is no part of an instruction, however late that is recognised", async () => {
+  const script = ["in german", 1600, "welcome", 600];
+  const recognised = deferred<void>();
+  const { hear: recognise } = speak(script);
+  const { engine, field, hear } = desk(script, {
+    rewriteSelection: async (_selected, instruction) => `(${instruction})`,
+    async transcribe(samples) {
+      const words = recognise(samples);
+      if (words === "in german") await recognised.promise;
+      return words;
+    },
+  });
+  Object.assign(field, { value: "Dear Ada,", cursor: 0, selLength: "Dear Ada,".length });
+  engine.start();
+  await hear(script.join("").length * 100);
+  recognised.resolve();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe("(in german) Welcome.");
 });
 
 test("a model's commands follow the text they were found in", async () => {

@@ -20,6 +20,7 @@ import {
 } from "../dictation-commands.ts";
 import {
   type EngineContext,
+  PARAGRAPH_PAUSE_MS,
   remember,
   type Run,
   toTranscript,
@@ -81,10 +82,10 @@ export type Outcome =
 export async function cleanUtterance(
   context: EngineContext,
   utterance: Utterance,
-  { pcm, heard, selected: selectedThen }: Transcribed,
 ): Promise<Outcome> {
   const { options, field } = context;
   const { run, shown, committedAny } = utterance;
+  const { pcm, heard, selected: selectedThen } = await utterance.transcribed;
   if (options.signal?.aborted || utterance.isPartOfEarlier) return { is: "nothing" };
   if (!heard) return { is: "provisional" };
   const { text: raw, language } = heard;
@@ -104,7 +105,7 @@ export async function cleanUtterance(
     editsSelection ||
     (selected.trim() !== "" && (await options.changesSelected?.(raw, now)) !== false);
   if (isInstruction && options.rewriteSelection) {
-    const whole = await hearInstruction(context, utterance, { text: raw, pcm, selected });
+    const whole = await hearInstruction(context, utterance);
     if (options.signal?.aborted) return { is: "nothing" };
     const changed = await options.rewriteSelection(selected, whole.text).catch(() => null);
     if (!changed) return { is: "nothing" };
@@ -151,28 +152,22 @@ export async function cleanUtterance(
   }
 }
 
-interface Instruction {
-  text: string;
-  pcm: Uint8Array;
-  selected: string;
-}
-
 /** Adds what the user says after a breath: "Translate this … into French." */
 async function hearInstruction(
   { restOfSpeech }: EngineContext,
   utterance: Utterance,
-  begun: Instruction,
-): Promise<Instruction> {
-  const whole = { ...begun };
+): Promise<{ text: string; pcm: Uint8Array }> {
+  const first = await utterance.transcribed;
+  const said = [first];
   for (const next of await restOfSpeech(utterance)) {
-    const { heard, pcm, selected } = (await next.transcribed) ?? {};
-    if (!heard || !pcm || selected !== begun.selected) break;
-    if (takesBack(parseCommand(heard.text))) break; // "delete that" is about what the instruction has done
+    const more = await next.transcribed;
+    if (!more.heard || more.selected !== first.selected) break;
+    if (takesBack(parseCommand(more.heard.text))) break; // "delete that" is about what the instruction has done
     next.isPartOfEarlier = true;
-    whole.text = `${whole.text} ${heard.text}`.trim();
-    whole.pcm = Buffer.concat([whole.pcm, pcm]);
+    said.push(more);
   }
-  return whole;
+  const text = said.map(({ heard }) => heard?.text ?? "").join(" ");
+  return { text: text.trim(), pcm: Buffer.concat(said.map(({ pcm }) => pcm)) };
 }
 
 const isDeletion = ({ action }: DictationCommand): boolean => action === "delete-last";
@@ -197,7 +192,8 @@ export async function writeUtterance(
   const { run, shown, prefix } = utterance;
   if (options.signal?.aborted) return;
   // The rest of a partly committed utterance stays in the same paragraph.
-  if (utterance.afterPause && !utterance.committedAny) run.pendingParagraph = true;
+  if (utterance.pauseMs >= PARAGRAPH_PAUSE_MS && !utterance.committedAny)
+    run.pendingParagraph = true;
   switch (outcome.is) {
     case "nothing":
       await takeBack(context, utterance);

@@ -33,10 +33,7 @@ function fieldOn(system: string, own = "") {
     rewrite: async (text, instruction) => `${text} (${instruction})`,
     inTerminal: () => false,
     steer: () => false,
-    notErased() {},
-    notReplaced() {},
-    notChanged() {},
-    notPressed() {},
+    tell() {},
   });
   return {
     field,

@@ -16,9 +16,11 @@ import {
 } from "#main/dictation/dictation-engine/index.ts";
 import { lastSentence } from "#main/dictation/last-sentence.ts";
 import { platform } from "#main/platform/index.ts";
+import { AUTOMATION_REFUSED } from "#main/platform/io.ts";
 import { ERASE_MAX } from "#main/platform/contract.ts";
 import type { KeyModifiers } from "#main/platform/types.ts";
 import type { TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { Problem } from "./problems.ts";
 
 export interface CommandDeps {
   field: Field;
@@ -30,14 +32,8 @@ export interface CommandDeps {
   inTerminal: () => boolean;
   /** Passes a command to the running walkthrough. Returns false if there is none. */
   steer: (action: Action) => boolean;
-  /** Text that was to be erased may stand there in part, such as when the user clicked elsewhere. */
-  notErased: () => void;
-  /** Other text was to take the place of what stands there. Both may now be there in part, or gone. */
-  notReplaced: () => void;
-  /** A rewrite changed nothing: it failed, the text is too long, or none that was dictated is before the caret. */
-  notChanged: () => void;
-  /** The system did not take the keys of a command. `detail`: its own message. */
-  notPressed: (detail: string) => void;
+  /** Tells the user what went wrong. */
+  tell: (problem: Problem) => void;
 }
 
 const FORMAT_KEYS: Readonly<Record<Format, string>> = { bold: "b", italic: "i", underline: "u" };
@@ -50,13 +46,14 @@ const isLost = ({ ok, reason }: Typed): boolean =>
 export function createCommands(deps: CommandDeps) {
   const { field, text, synthesize, rewrite, steer } = deps;
   const { dictated } = field;
-  const { notErased, notReplaced, notChanged, notPressed, inTerminal } = deps;
+  const { tell, inTerminal } = deps;
   /** The latest rewrite until it is typed, so that waiting for held keys does not ask the model again. */
   let reworded: { from: string; instruction: string; to: string } | null = null;
 
   async function pressKey(key: string, modifiers: KeyModifiers): Promise<Typed> {
     const pressed = await text.typingWhile(synthesize(key, modifiers));
-    if (isLost(pressed)) notPressed(pressed.detail ?? "");
+    if (isLost(pressed))
+      tell(AUTOMATION_REFUSED.test(pressed.detail ?? "") ? "keysRefused" : "notPressed");
     return pressed;
   }
 
@@ -76,10 +73,10 @@ export function createCommands(deps: CommandDeps) {
   async function swap(to: string, count: number): Promise<Typed> {
     const written = await field.replaceLast(to, count);
     if (!isLost(written)) return written;
-    if (!to) notErased();
+    if (!to) tell("notErased");
     // Too long a text is refused before its first key. "Undo" would take back something else.
-    else if (written.reason === "too-long") notChanged();
-    else notReplaced();
+    else if (written.reason === "too-long") tell("notChanged");
+    else tell("notReplaced");
     return written;
   }
 
@@ -109,7 +106,7 @@ export function createCommands(deps: CommandDeps) {
     if (last && standing === null && dictated.hasOwn) return noteGone(last.length, press("z"));
     if (standing !== null && field.endsInDictated(standing))
       return erase(last.length, dictated.replaced);
-    notChanged();
+    tell("notChanged");
     return NOT_DONE;
   }
 
@@ -117,7 +114,7 @@ export function createCommands(deps: CommandDeps) {
     const standing = await before();
     const count = lastSentence(standing ?? "").length;
     if (count > 0) return erase(count);
-    notChanged();
+    tell("notChanged");
     return NOT_DONE;
   }
 
@@ -170,7 +167,7 @@ export function createCommands(deps: CommandDeps) {
       reworded = changed ? { from: last, instruction, to: leading + changed + trailing } : null;
     }
     if (!reworded || !endsAsTyped((await before()) ?? "", last)) {
-      notChanged();
+      tell("notChanged");
       return NOT_DONE;
     }
     const { to } = reworded;

@@ -148,8 +148,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       clock,
       send() {},
       tell: (message) => void told.push(message),
-      askToSignIn: () => void told.push("Sign in."),
-      dictationSttRefused: (error) => void told.push(errorMessage(error)),
+      tellRefusal: (error) => void told.push(errorMessage(error)),
       cards: {
         ask(ask) {
           const shown = screen.desk.ask(ask);
@@ -971,6 +970,16 @@ test.each([
   await it.lastWords();
   await it.clock.advance(0);
   expect(it.told).toEqual(told);
+});
+
+test("after a short press, too, the user is told that a word was not recognised", async () => {
+  const it = desk(["ask her"], tidy);
+  it.hearWith(async () => "");
+  await it.startDictation();
+  await it.speak(() => it.clock.monotonic() >= 700);
+  it.stopDictation();
+  await it.clock.advance(0);
+  expect(it.told).toEqual(["I didn’t catch that. Try again."]);
 });
 
 test("speech that the gateway could not take is kept, and typed when the user asks", async () => {

@@ -24,7 +24,8 @@ export function createEditWindow({ readField, corrected, clock }: Deps) {
     close();
   }
 
-  async function read(): Promise<string | null> {
+  /** Returns null if the field can't be read. */
+  async function readText(): Promise<string | null> {
     const field = await readField().catch(() => null);
     return field?.ok ? field.value : null;
   }
@@ -33,21 +34,21 @@ export function createEditWindow({ readField, corrected, clock }: Deps) {
   async function armDictationEditWindow(typed: string): Promise<string | null> {
     cancelDictationEditWindow();
     const own = generation;
-    const before = typed.trim() ? await read() : null;
+    const before = typed.trim() ? await readText() : null;
     if (own === generation && before?.includes(typed))
       close = clock.after(DICTATION_EDIT_WINDOW_MS, () => void compare(own, before, typed));
     return before;
   }
 
   async function compare(own: number, before: string, typed: string): Promise<void> {
-    const after = await read();
+    const after = await readText();
     if (own !== generation) return;
     const edited = extractEditedSpan(before, after, typed);
     if (!edited || (before.trim() === typed.trim() && !isSameText(typed, edited))) return;
     corrected(typed, edited);
   }
 
-  return { armDictationEditWindow, cancelDictationEditWindow };
+  return { armDictationEditWindow, cancelDictationEditWindow, readText };
 }
 
 /** Sending a chat message empties its field, and the next message there is no correction of it. */

@@ -1,7 +1,7 @@
 /**
  * NAME     kept-speech: holds dictated speech that could not be transcribed
  * PURPOSE  The user can have it typed once the gateway responds again, without repeating it.
- * SCOPE    createKeptSpeech, for dictation/session.ts.
+ * SCOPE    createKeptSpeech, for dictation/untyped.ts.
  * NOTES    In memory only, and only for the account that spoke it. It is forgotten some time after the user has closed
  *          the card that offers it, and never unanswered.
  */
@@ -23,30 +23,13 @@ interface Origin {
   isSaved?: boolean;
 }
 
-export interface KeptSpeech {
-  /** Copies one utterance. Returns false if there is no room. */
-  keep(pcm: Uint8Array, origin: Origin): boolean;
-  /** Forgets what may have been an instruction, except that of this run. */
-  dropDoubtful(run: unknown): void;
-  /** Marks what is kept as not worth asking about again. It can still be typed for a while, but not after a restart. */
-  dismiss(): void;
-  has(owner: unknown): boolean;
-  /** Speech is kept, maybe of somebody who is signed out at the moment. */
-  isSomething(): boolean;
-  /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
-  take(owner: unknown): Buffer[];
-  /** Does the same for a quit or a sign-out, which has ended the owner's session, but wipes what was dismissed. */
-  takeToSave(): Buffer[];
-  drop(): void;
-}
-
 interface Deps {
   clock: Pick<Clock, "after">;
   /** A card offers to type the speech. It can wait for hours, as on a locked screen. */
   isOffered: () => boolean;
 }
 
-export function createKeptSpeech({ clock, isOffered }: Deps): KeptSpeech {
+export function createKeptSpeech({ clock, isOffered }: Deps) {
   let kept: { pcm: Buffer; origin: Origin; isDismissed?: boolean }[] = [];
   let keptFor: unknown = null;
   let cancelExpiry = () => {};
@@ -65,17 +48,14 @@ export function createKeptSpeech({ clock, isOffered }: Deps): KeptSpeech {
     });
   }
 
-  function dropDismissed(): void {
-    for (const { pcm } of kept.filter(({ isDismissed }) => isDismissed)) scrubBuffer(pcm);
-    kept = kept.filter(({ isDismissed }) => !isDismissed);
-  }
-
+  /** Forgets what may have been an instruction, except that of this run. */
   function dropDoubtful(run: unknown): void {
     const isOver = ({ origin }: (typeof kept)[number]) => origin.isDoubtful && origin.run !== run;
     for (const { pcm } of kept.filter(isOver)) scrubBuffer(pcm);
     kept = kept.filter((one) => !isOver(one));
   }
 
+  /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
   function take(owner: unknown): Buffer[] {
     if (owner !== keptFor) drop();
     cancelExpiry();
@@ -87,10 +67,12 @@ export function createKeptSpeech({ clock, isOffered }: Deps): KeptSpeech {
   return {
     drop,
     dropDoubtful,
+    /** Marks what is kept as not worth asking about again. It can still be typed for a while, but not after a restart. */
     dismiss() {
       for (const one of kept) one.isDismissed = true;
     },
-    keep(pcm, origin) {
+    /** Copies one utterance. Returns false if there is no room. */
+    keep(pcm: Uint8Array, origin: Origin): boolean {
       const { owner, run, isSaved } = origin;
       if (owner !== keptFor) drop();
       dropDoubtful(run);
@@ -101,11 +83,14 @@ export function createKeptSpeech({ clock, isOffered }: Deps): KeptSpeech {
       expireLater();
       return true;
     },
+    /** Speech is kept, maybe of somebody who is signed out at the moment. */
     isSomething: () => kept.length > 0,
-    has: (owner) => owner === keptFor && kept.length > 0,
+    has: (owner: unknown) => owner === keptFor && kept.length > 0,
     take,
-    takeToSave() {
-      dropDismissed();
+    /** Takes it for a quit or a sign-out, which has ended the owner's session, but wipes what was dismissed. */
+    takeToSave(): Buffer[] {
+      for (const { pcm } of kept.filter(({ isDismissed }) => isDismissed)) scrubBuffer(pcm);
+      kept = kept.filter(({ isDismissed }) => !isDismissed);
       return take(keptFor);
     },
   };

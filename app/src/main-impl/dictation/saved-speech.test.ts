@@ -9,7 +9,7 @@ import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { createSettingsStore } from "#main/services/settings/store.ts";
 import { createAccountMoves } from "../core/account-moves.ts";
 import { createSavedSpeech, LOST_AT_QUIT, saveForSpeaker } from "./saved-speech.ts";
-import { NOT_KEPT } from "./session.ts";
+import { PROBLEMS } from "./problems.ts";
 
 const folder = testFolder();
 const ADA = "a".repeat(32);
@@ -116,7 +116,7 @@ test("words that can't be sealed at a sign-out are not written, and the user is 
   await it.moveTo(LOCAL, { isRefused: true });
   expect(it.told).toEqual([]); // the previous account's cards are still to be taken down
   await it.moveTo(LOCAL);
-  expect(it.told).toEqual([NOT_KEPT]);
+  expect(it.told).toEqual([PROBLEMS.notKept]);
   expect(it.files().filter((file) => file.includes("untyped"))).toEqual([]);
 });
 

@@ -13,7 +13,8 @@ import { attempt } from "#main/shared/errors.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import type { Core } from "../core/contract.ts";
-import { type Dictation, NOT_KEPT } from "./session.ts";
+import { PROBLEMS } from "./problems.ts";
+import type { Dictation } from "./session.ts";
 
 export const LOST_AT_QUIT =
   "I couldn’t save the last words you dictated before Ottervale quit. Please say them again.";
@@ -89,7 +90,7 @@ export function saveForSpeaker(deps: Deps): void {
   onAccountMove("leaving", () => {
     if (!isSpeakersFolder) return; // what was said since the sign-in stays in memory
     // Deferred: the rest of the move takes the previous account's cards down.
-    if (!save()) deps.clock.after(0, () => deps.tell(NOT_KEPT));
+    if (!save()) deps.clock.after(0, () => deps.tell(PROBLEMS.notKept));
     dictation.forgetDictated();
     isSpeakersFolder = false;
     isOfferDue = true;

@@ -17,8 +17,8 @@ import { openLearner } from "./learner-file.ts";
 import { readerOfOpenBox, withOpenBox } from "./open-box.ts";
 import { createSavedSpeech, saveForSpeaker } from "./saved-speech.ts";
 import { createDictation, type DictationParts } from "./session.ts";
-import { createDictationTelling } from "./telling.ts";
 import { onAccountLeft } from "../account/account-left.ts";
+import { reportRefusal } from "../answer/failure-telling.ts";
 import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import { createDictationChord, isMicFree, isMicRefused } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
@@ -76,16 +76,15 @@ export function wire(
     // On Windows, typed text has a space for each line break.
     typesLineBreaks: () => platform().input.primaryModifier() === "cmd",
   };
-  const telling = createDictationTelling(core);
+  const tell = (message: string) => send("notice", { message, kind: "warning", rank: "answer" });
   const dictation = createDictation(
     {
       services,
       clock,
       send,
       synthesize,
-      tell: telling.tell,
-      askToSignIn: telling.askToSignIn,
-      dictationSttRefused: telling.refused,
+      tell,
+      tellRefusal: (error) => reportRefusal(error, core),
       cards: core.cards,
       isUserAway: () => absences.size > 0,
       taskWorksIn: parts.taskWorksIn,
@@ -122,7 +121,7 @@ export function wire(
     isSignedIn: account.auth.status().signedIn,
     // The account is known once the network is there, and the open main window hides cards.
     canOffer: () => account.key() !== null && account.lanes() !== null && core.state.notchMode,
-    tell: telling.tell,
+    tell,
   });
   core.onQuit("call-words", dictation.lastWords);
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));

@@ -261,12 +261,12 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     };
   }
 
-  const readScreen = () => withTimeout(deps.clock, SCREEN_WAIT_MS, services.frontReads.read());
-
   const tidy: DictationOptions["cleanup"] = async (words, recent, style, field, detected) => {
     const [options, read] = await Promise.all([
       correction(recent, field, detected),
-      settings.dictationScreenContext ? readScreen() : null,
+      settings.dictationScreenContext
+        ? withTimeout(deps.clock, SCREEN_WAIT_MS, services.frontReads.read())
+        : null,
     ]);
     const screenContext = buildScreenContext(read);
     return correctTranscript(words, { ...options, mode: "dictation", level, style, screenContext });

@@ -34,10 +34,14 @@ export function createKeptSpeech({ clock, isOffered }: Deps) {
   let keptFor: unknown = null;
   let cancelExpiry = () => {};
 
+  function forget(isOver: (one: (typeof kept)[number]) => boolean | undefined): void {
+    for (const { pcm } of kept.filter(isOver)) scrubBuffer(pcm);
+    kept = kept.filter((one) => !isOver(one));
+  }
+
   function drop(): void {
     cancelExpiry();
-    for (const { pcm } of kept) scrubBuffer(pcm);
-    kept = [];
+    forget(() => true);
   }
 
   function expireLater(): void {
@@ -49,11 +53,8 @@ export function createKeptSpeech({ clock, isOffered }: Deps) {
   }
 
   /** Forgets what may have been an instruction, except that of this run. */
-  function dropDoubtful(run: unknown): void {
-    const isOver = ({ origin }: (typeof kept)[number]) => origin.isDoubtful && origin.run !== run;
-    for (const { pcm } of kept.filter(isOver)) scrubBuffer(pcm);
-    kept = kept.filter((one) => !isOver(one));
-  }
+  const dropDoubtful = (run: unknown) =>
+    forget(({ origin }) => origin.isDoubtful && origin.run !== run);
 
   /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
   function take(owner: unknown): Buffer[] {
@@ -89,8 +90,7 @@ export function createKeptSpeech({ clock, isOffered }: Deps) {
     take,
     /** Takes it for a quit or a sign-out, which has ended the owner's session, but wipes what was dismissed. */
     takeToSave(): Buffer[] {
-      for (const { pcm } of kept.filter(({ isDismissed }) => isDismissed)) scrubBuffer(pcm);
-      kept = kept.filter(({ isDismissed }) => !isDismissed);
+      forget(({ isDismissed }) => isDismissed);
       return take(keptFor);
     },
   };

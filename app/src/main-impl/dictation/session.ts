@@ -2,8 +2,6 @@
  * NAME     session: starts and stops dictation runs
  * PURPOSE  The chord, the shortcut and the main window control the same run, and no words are lost between runs.
  * SCOPE    createDictation, for dictation/wire.ts.
- * NOTES    Two engines must not type at one caret, so an engine waits until the previous one has finished. The
- *          microphone is open meanwhile.
  */
 import type { Send } from "#main/app/channel-registry.ts";
 import { DictationEngine, type StopOptions } from "#main/dictation/dictation-engine/index.ts";
@@ -12,7 +10,6 @@ import { LanguageSession } from "#main/dictation/language-session.ts";
 import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import type { TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
-import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import { wordPlatform } from "#main/platform/word-platform.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
@@ -25,7 +22,7 @@ import type { KeptLearner } from "./learner-file.ts";
 import { isOnlyRead } from "./no-field.ts";
 import { type Problem, PROBLEMS } from "./problems.ts";
 import { hasMicrophone, isUnheard, newRun, noteHeard, type Run, step } from "./run.ts";
-import { createUntyped } from "./untyped.ts";
+import { createUntyped, type UntypedDeps } from "./untyped.ts";
 
 export type Started =
   | { ok: true }
@@ -64,17 +61,15 @@ interface Services extends RunServices {
   inputTapAlive: () => boolean;
 }
 
-interface Deps extends Pick<RunDeps, "clock" | "synthesize">, DictationParts {
+interface Deps
+  extends
+    DictationParts,
+    Pick<RunDeps, "synthesize">,
+    Omit<UntypedDeps, "services" | "tell" | "typeKept"> {
   services: Services;
   send: Send;
   /** Tells the user at once why words were not typed. */
   tell: (message: string) => void;
-  /** Shows the gateway's refusal with its action. */
-  tellRefusal: (error: unknown) => void;
-  /** Offers kept speech. */
-  cards: Pick<CardDesk, "ask" | "lookAgain">;
-  /** The screen is locked, or another user has it. */
-  isUserAway: () => boolean;
 }
 
 export interface DictationParts {
@@ -110,11 +105,8 @@ export function createDictation(
     corrected: learnFrom,
     clock,
   });
+  const tellOf = (problem: Problem) => tell(PROBLEMS[problem]);
   const untyped = createUntyped({ ...deps, tell: tellOf, typeKept: () => void typeKept() });
-
-  function tellOf(problem: Problem): void {
-    tell(PROBLEMS[problem]);
-  }
 
   const openRun = () => runs.find(hasMicrophone);
 
@@ -172,12 +164,11 @@ export function createDictation(
 
   /** Types the rest of what was said. */
   async function finish(run: Run): Promise<void> {
-    const { engine } = run;
-    await attempt(() => engine?.stop(run.stoppedBy))?.catch(() => {});
-    engine?.removeAllListeners();
+    await attempt(() => run.engine?.stop(run.stoppedBy))?.catch(() => {});
+    run.engine?.removeAllListeners();
     step(run, "end");
     runs.splice(runs.indexOf(run), 1);
-    if (engine && isUnheard(run)) tellOf("unheard");
+    if (run.engine && isUnheard(run)) tellOf("unheard");
     run.typed.resolve();
   }
 
@@ -198,7 +189,7 @@ export function createDictation(
     const run = openRun();
     if (!run) return;
     const isShort = clock.monotonic() - run.begunAt < NO_SOUND_MIN_MS;
-    run.isSilenceClear ||= isShort;
+    run.isSilenceClear = isShort;
     const problem = closeMic(run, how);
     if (problem && !isShort && !how.discard && !how.interrupted) tell(problem);
   }

@@ -19,7 +19,7 @@ import { hasNoField, isUnreadable } from "./no-field.ts";
 import { type Problem, PROBLEMS } from "./problems.ts";
 import type { Run } from "./run.ts";
 
-interface Deps {
+export interface UntypedDeps {
   services: Pick<RunServices, "lanes" | "textInput" | "axReader">;
   clock: Clock;
   cards: Pick<CardDesk, "ask" | "lookAgain">;
@@ -34,7 +34,7 @@ interface Deps {
 
 const KEPT_BEFORE = "I still have the words you dictated earlier.";
 
-export function createUntyped(deps: Deps) {
+export function createUntyped(deps: UntypedDeps) {
   const { clock, cards, tell } = deps;
   const { lanes: owner, textInput, axReader } = deps.services; // the lanes change with every sign-in
   /** The card that offers all that is kept, or will. */

@@ -35,6 +35,7 @@ test.each([
   ["Open Blender", "BlenderFoundation.Blender"],
   ["Open VLC", "VideoLAN.VLC"],
   ["Open Photoshop", "Adobe.Photoshop.25"],
+  ["Öffne mal bitte Blender", "BlenderFoundation.Blender"],
 ])("on Windows, %j finds %s", async (task, id) => {
   const bin = folder("native", "bin", "win32-x64");
   mkdirSync(bin, { recursive: true });
@@ -51,6 +52,7 @@ test.each([
 
 test.each([
   ["Open Photoshop", "Adobe Photoshop 2025"],
+  ["Photoshopを開いて", "Adobe Photoshop 2025"],
   ["Open Affinity Photo", "Affinity Photo 2"],
   ["Open After Effects", "Adobe After Effects 2026"],
 ])("on a Mac, %j finds %s", async (task, name) => {

@@ -131,6 +131,41 @@ export function notesWord(turn: string): "start" | "stop" | null {
   return begins.some((has) => reads(turn, has, [...around, ...TAKING])) ? "start" : null;
 }
 
+/** A name has at most so many words. */
+const NAME_WORDS = 3;
+let opening: RegExp | null = null;
+
+/**
+ * Returns the name in an order that opens something and does no more: "steam" in "Öffne mal bitte Steam". `known` names are
+ * tried first. English and Hindi have rules of their own.
+ */
+export function nameToOpen(turn: string, known: readonly string[] = []): string | null {
+  const text = folded(turn);
+  opening ??= new RegExp(
+    Object.values(LANGUAGES)
+      .flatMap((one) => ("open" in one ? `${one.open}|${one.start}`.split("|") : []))
+      .map(folded)
+      .join("|"),
+    "u",
+  );
+  if (turn.length > MAX_LENGTH || !opening.test(text)) return null;
+
+  const opens = (name: string) =>
+    reads(turn, [["open", "start"]], ["ok", "thanks", "it", "to"], name);
+  const shown = known.find((name) => text.includes(folded(name)) && opens(name));
+  if (shown !== undefined) return shown;
+  if (opens("")) return null; // "Öffne die Datei"
+  // A foreign name stands out among Japanese and Chinese letters.
+  const words = text.match(/[\p{Script=Latin}\p{N}]+|[\p{Script=Katakana}ー]+/gu) ?? [];
+  for (let length = 1; length <= NAME_WORDS; length += 1) {
+    for (let at = 0; at + length <= words.length; at += 1) {
+      const name = words.slice(at, at + length).join(" ");
+      if (opens(name)) return name;
+    }
+  }
+  return null;
+}
+
 // ---- Reading a turn
 
 interface Vocabulary {

@@ -20,7 +20,7 @@ export interface KnownApp {
 
 const ROWS = [
   ["Safari", "com.apple.Safari", "safari"],
-  ["Google Chrome", "com.google.Chrome", "chrome, google chrome"],
+  ["Google Chrome", "com.google.Chrome", "chrome, google chrome, クローム"],
   ["Firefox", "org.mozilla.firefox", "firefox, mozilla firefox"],
   ["Microsoft Edge", "com.microsoft.edgemac", "edge, microsoft edge"],
   ["Brave Browser", "com.brave.Browser", "brave, brave browser"],
@@ -56,14 +56,14 @@ const ROWS = [
   ["TV", "com.apple.TV", "apple tv, tv app"],
   ["Shortcuts", "com.apple.shortcuts", "shortcuts"],
   ["Weather", "com.apple.weather", "weather app"],
-  ["Slack", "com.tinyspeck.slackmacgap", "slack"],
-  ["zoom.us", "us.zoom.xos", "zoom"],
-  ["Microsoft Teams", "com.microsoft.teams2", "teams, microsoft teams"],
-  ["WhatsApp", "net.whatsapp.WhatsApp", "whatsapp"],
-  ["Telegram", "ru.keepcoder.Telegram", "telegram"],
-  ["Discord", "com.hnc.Discord", "discord"],
-  ["Microsoft Word", "com.microsoft.Word", "word, microsoft word"],
-  ["Microsoft Excel", "com.microsoft.Excel", "excel, microsoft excel"],
+  ["Slack", "com.tinyspeck.slackmacgap", "slack, スラック"],
+  ["zoom.us", "us.zoom.xos", "zoom, ズーム"],
+  ["Microsoft Teams", "com.microsoft.teams2", "teams, microsoft teams, チームズ"],
+  ["WhatsApp", "net.whatsapp.WhatsApp", "whatsapp, ワッツアップ"],
+  ["Telegram", "ru.keepcoder.Telegram", "telegram, テレグラム"],
+  ["Discord", "com.hnc.Discord", "discord, ディスコード"],
+  ["Microsoft Word", "com.microsoft.Word", "word, microsoft word, ワード"],
+  ["Microsoft Excel", "com.microsoft.Excel", "excel, microsoft excel, エクセル"],
   ["Microsoft PowerPoint", "com.microsoft.Powerpoint", "powerpoint, microsoft powerpoint"],
   ["Microsoft Outlook", "com.microsoft.Outlook", "outlook, microsoft outlook"],
   ["Visual Studio Code", "com.microsoft.VSCode", "vs code, vscode, visual studio code"],
@@ -92,8 +92,8 @@ const ROWS = [
 export type AppName = (typeof ROWS)[number][0];
 
 /**
- * What macOS calls its own apps in German, French, Spanish, Italian, Hindi, Japanese and Chinese. Never looked for in a
- * task, where "plans" are no maps.
+ * What macOS calls its own apps in German, French, Spanish, Italian, Portuguese, Hindi, Japanese and Chinese. In a task, they
+ * count only in an order to open them: other "plans" are no maps.
  */
 export const LOCALIZED_NAMES: Partial<Record<AppName, string>> = {
   Calendar: "Kalender, Calendrier, Calendario, कैलेंडर, カレンダー, 日历",
@@ -107,6 +107,8 @@ export const LOCALIZED_NAMES: Partial<Record<AppName, string>> = {
   Music: "Musik, Musique, Música, Musica, संगीत, ミュージック, 音乐",
   Maps: "Karten, Plans, Mapas, Mappe, नक़्शा, マップ, 地图",
   Calculator: "Rechner, Calculette, Calculadora, Calcolatrice, कैलकुलेटर, 計算機, 计算器",
+  "System Settings":
+    "Systemeinstellungen, Einstellungen, Réglages Système, Réglages, Paramètres, Ajustes del Sistema, Ajustes, Configuración, Impostazioni di Sistema, Impostazioni, Ajustes do Sistema, Definições, Configurações, सेटिंग्स, システム設定, 設定, 系统设置, 设置",
   Clock: "Uhr, Horloge, Reloj, Orologio, घड़ी, 時計, 时钟",
 };
 

@@ -41,7 +41,8 @@ const APP_SOUNDS = bySound(`
   व्हाट्सएप whatsapp | वॉट्सऐप whatsapp | टेलीग्राम telegram | स्पॉटिफाई spotify | डिस्कॉर्ड discord | कैलेंडर calendar
   | कैलकुलेटर calculator | पावरपॉइंट powerpoint | फाइंडर finder | फायरफॉक्स firefox | कॉन्टैक्ट्स contacts
   | रिमाइंडर्स reminders | सेटिंग्स settings | सेटिंग settings | फेसटाइम facetime | आउटलुक outlook | ओब्सीडियन obsidian
-  | पॉडकास्ट podcasts | कीनोट keynote | टेक्स्टएडिट textedit | गैराजबैंड garageband`);
+  | पॉडकास्ट podcasts | कीनोट keynote | टेक्स्टएडिट textedit | गैराजबैंड garageband
+  | स्टीम steam | फोटोशॉप photoshop | वीएलसी vlc | ओबीएस obs | माइनक्राफ्ट minecraft | सिग्नल signal | ब्लेंडर blender`);
 
 const HI_APP_NEXT_RE =
   /^(?:mein|me|par|pe|se|ko|ka|ki|ke|app|khol\p{L}*|open|opan|chal\p{L}*|start|shuru|launch|dikha\p{L}*|band|vala|wala)$/u;

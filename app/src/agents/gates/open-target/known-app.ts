@@ -48,11 +48,11 @@ export function canonApp(nameOrId: unknown): KnownApp | null {
   return knownApp(entry ? entry.canon : nameOrId);
 }
 
-const BY_LOCALIZED = firstClaim(({ name }) => LOCALIZED_NAMES[name]?.split(", ") ?? []);
+export const BY_LOCALIZED = firstClaim(({ name }) => LOCALIZED_NAMES[name]?.split(", ") ?? []);
 
 /** Like `canonApp`, for a name that the system shows: "Kalender" is Calendar on a German Mac. */
 export function canonShown(name: unknown): KnownApp | null {
-  return canonApp(name) ?? (face() ? null : (BY_LOCALIZED.get(lowerKey(name)) ?? null));
+  return canonApp(name) ?? canonApp(BY_LOCALIZED.get(lowerKey(name))?.name);
 }
 
 /** What this platform calls an app of the table; null when it has no such app. */

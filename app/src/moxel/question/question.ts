@@ -72,6 +72,6 @@ export interface Exchange extends Pick<Question, "id" | "by" | "words" | "secret
   written: string;
   /** How the question was handled: "teach", "point", "guide", "task" … Null if nothing is known. */
   lane: string | null;
-  /** What Moxel has done in an app, in a few words. Null if nothing. */
+  /** What Moxel has done in an app, with every text that was typed, and how it ended. Null if nothing. */
   done: string | null;
 }

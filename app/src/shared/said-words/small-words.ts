@@ -89,8 +89,8 @@ export function actOf(verb: string): Act | null {
 }
 
 /**
- * Reads the answer to a question that asks to do `act`. A no decides, wherever it stands. A yes may stand beside the act and
- * what the question names (`to`), and beside nothing else. "change" is a yes with a "but".
+ * Reads the answer to a question that asks to do `act`. A no in front decides, whatever follows. A yes may stand beside the
+ * act and what the question names (`to`), and beside nothing else. "change" is a yes with a "but".
  */
 export function answerTo(
   turn: string,
@@ -105,7 +105,11 @@ export function answerTo(
       [...around, ...own, ...FORBIDDEN, "yes", "fine", "later", "repeat", "wait", "stop"],
       to,
     );
-  if (turn.split(CLAUSE_END_RE).some(refuses) || refuses(turn) || says(turn, "stop")) return "no";
+  // Only small words may stand before it: "Attends, ne l'envoie pas", but not "Haha, no, the budget is final".
+  const isLead = (words: string) =>
+    readingsOf(words, to).some((clauses) => clauses.flat().every(isAny(BEFORE_NO)));
+  const front = turn.split(CLAUSE_END_RE).find((clause) => !isLead(clause)) ?? "";
+  if (refuses(front) || refuses(turn) || says(turn, "stop")) return "no";
   if (reads(turn, [["later"]], [...around, ...own, "yes", "wait"], to)) return "later";
   const isYes =
     reads(turn, [["yes", ...own]], [...around, ...own, "yes"], to) ||
@@ -120,6 +124,7 @@ export function answerTo(
   return isChange ? "change" : null;
 }
 
+const BEFORE_NO: Kinds = ["ok", "wait", "yes", "fine", "thanks", "around", "hesitation"];
 const TAKING: Kinds = ["record", "tape", "take", "notes"];
 
 /** Whether the turn begins or ends the notes of a call. English and Hindi have rules of their own. */

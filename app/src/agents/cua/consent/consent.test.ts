@@ -149,6 +149,8 @@ test.each([
   ["Yes, it's fine now", null],
   ["Ah, okay", null],
   ["Ready? Yes.", null],
+  ["We talked, no, the budget is final", null],
+  ["Es ist der 12. Mai.", null], // "mai" is a no in Italian
   ["Warte, ja", null],
   ["Ja, alles klar, danke", null],
   ["haan bhai", null],
@@ -193,6 +195,8 @@ test.each([
   ["Carry on", "I'll do the rest", "deny"],
   ["Carry on", "Well done", null],
   ["Carry on", "Mach weiter", "approve"],
+  ["Carry on", "Not yet", null],
+  ["Carry on", "Noch nicht", null],
   ["Carry on", "C’est fait", "approve"],
   ["Carry on", "That'll do", null],
   ["Yes", "It isn't", "deny"],

@@ -194,12 +194,14 @@ function inAnyLanguage(
   { labels, verb = "", to = "" }: AskedCard,
 ): YesOrNo | "amend" | null {
   const button = plainWords(labels?.approve);
+  const waits = CARRY_ON.has(button);
+  if (waits && says(transcript, "later", "wait")) return null; // a no would end the task
   const [buttonVerb = ""] = button.split(" ");
   const said =
     answerTo(transcript, { act: actOf(verb), to }) ??
     answerTo(transcript, { act: actOf(buttonVerb) });
   if (said) return ANSWERS[said];
-  return CARRY_ON.has(button) && says(transcript, "goOn", "done") ? "approve" : null;
+  return waits && says(transcript, "goOn", "done") ? "approve" : null;
 }
 
 function readCardAnswer(transcript: string, card: AskedCard): YesOrNo | "amend" | null {

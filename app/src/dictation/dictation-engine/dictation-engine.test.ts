@@ -376,6 +376,22 @@ test("text said after a pause is no part of an instruction, however late that is
   expect(field.value).toBe("(in german) Welcome.");
 });
 
+test("“make it casual” is about the text that an earlier instruction is still changing", async () => {
+  const changed = deferred<string>();
+  const { engine, field, commands, hear } = desk(["in german", 1600, "make it casual", 600], {
+    rewriteSelection: () => changed.promise,
+  });
+  Object.assign(field, { value: "Dear Ada,", cursor: 0, selLength: "Dear Ada,".length });
+  engine.start();
+  await hear();
+  changed.resolve("Liebe Ada,");
+  await engine.stop();
+  expect([field.value, commands]).toEqual([
+    "Liebe Ada,",
+    [expect.objectContaining({ action: "rewrite" })],
+  ]);
+});
+
 test("a model's commands follow the text they were found in", async () => {
   const { engine, field, commands, hear } = desk(["hello and make it bold", 600], {
     resolveIntent: async () => ({

@@ -90,16 +90,17 @@ export async function cleanUtterance(
   if (!heard) return { is: "provisional" };
   const { text: raw, language } = heard;
   if (!raw) return { is: "nothing" };
+  const now = await field.read();
+  const selected = selectedIn(now) === selectedThen ? selectedThen : "";
+  // An earlier instruction may have changed that text while the user went on speaking.
+  const isChanged = !selected && field.dictated.replaced.trim() === selectedThen.trim();
   const command = options.execCommand && !committedAny ? parseCommand(raw) : null;
   // Over a selection, "make it shorter" is about the selected text, not the last utterance.
-  const editsSelection =
-    command?.action === "rewrite" && selectedThen.trim() !== "" && !!options.rewriteSelection;
-  const now = await field.read();
+  const isAboutSelected = selectedThen.trim() !== "" && !isChanged && !!options.rewriteSelection;
+  const editsSelection = command?.action === "rewrite" && isAboutSelected;
   const there = withoutOurs(now, shown);
   if (command && !editsSelection && options.takesCommand?.(command, there) !== false)
     return { is: "command", command };
-
-  const selected = selectedIn(now) === selectedThen ? selectedThen : "";
   if (editsSelection && !selected) return { is: "nothing" }; // it is gone, and a command is never typed
   const isInstruction =
     editsSelection ||

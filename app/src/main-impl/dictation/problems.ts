@@ -8,7 +8,7 @@ export const PROBLEMS = {
   unheard: "I didn’t catch that. Try again.",
   late: "Ottervale didn’t answer in time.",
   kept: "I kept your words.",
-  /** There is no room for more speech. */
+  keptBefore: "I still have the words you dictated earlier.",
   notKept: "I can’t keep any more of your words. Please say the last ones again later.",
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",

@@ -32,8 +32,6 @@ export interface UntypedDeps {
   typeKept: () => void;
 }
 
-const KEPT_BEFORE = "I still have the words you dictated earlier.";
-
 export function createUntyped(deps: UntypedDeps) {
   const { clock, cards, tell } = deps;
   const { lanes: owner, textInput, axReader } = deps.services; // the lanes change with every sign-in
@@ -148,7 +146,7 @@ export function createUntyped(deps: UntypedDeps) {
 
     /** The gateway responds. */
     remind(): void {
-      if (isReminderDue && kept.isSomething() && !offered) offer(KEPT_BEFORE);
+      if (isReminderDue && kept.isSomething() && !offered) offer(PROBLEMS.keptBefore);
       isReminderDue = false;
     },
 
@@ -165,7 +163,7 @@ export function createUntyped(deps: UntypedDeps) {
       const origin = { owner: owner(), run: utterances, isSaved: true };
       for (const pcm of utterances) kept.keep(pcm, origin);
       utterances.forEach(scrubBuffer);
-      if (utterances.length > 0) offer(KEPT_BEFORE);
+      if (utterances.length > 0) offer(PROBLEMS.keptBefore);
     },
 
     drop: kept.drop,

@@ -113,7 +113,7 @@ export function answerTo(
   if (reads(turn, [["later"]], [...around, ...own, "yes", "wait"], to)) return "later";
   const isYes =
     reads(turn, [["yes", ...own]], [...around, ...own, "yes"], to) ||
-    reads(turn, [own], [...around, ...own, "yes", "fine"], to) ||
+    reads(turn, [own], [...around, ...own, "yes", "fine", "done"], to) ||
     reads(turn, [["yes"], ["fine"]], ["ok"]); // With thanks, it may be said to a waiter.
   if (isYes) return "yes";
   const isChange = readingsOf(turn, to).some((clauses) => {
@@ -130,7 +130,7 @@ const TAKING: Kinds = ["record", "tape", "take", "notes"];
 /** Whether the turn begins or ends the notes of a call. English and Hindi have rules of their own. */
 export function notesWord(turn: string): "start" | "stop" | null {
   const around: Kinds = ["ok", "thanks", "yes", "of", "call"];
-  const ends: Kinds = ["stop", "not", "off"];
+  const ends: Kinds = ["stop", "not", "no", "off"];
   if (reads(turn, [ends, ["record", "tape", "notes"]], [...around, ...TAKING, "no"])) return "stop";
   const begins = [[["record"]], [["take"], ["notes"]], [["tape"], ["call"]]] satisfies Kinds[][];
   return begins.some((has) => reads(turn, has, [...around, ...TAKING])) ? "start" : null;
@@ -229,16 +229,34 @@ function readingsOf(turn: string, names: string): readonly Reading[] {
   return readings;
 }
 
-/** Divides a clause into the fewest phrases: "alles klar" is not "klar", and "no pares" has no "no". */
+/** "Schick es ab" is read as "schick ab es", if that tells more. */
 function piecesOf(
   clause: string,
   vocabulary: Vocabulary,
   named: ReadonlySet<string>,
 ): readonly Piece[] {
-  const { kinds, space, longest, endings } = vocabulary;
-  const units = withWholeVerbs(space ? clause.split(space) : lettersOf(clause), vocabulary);
+  const units = vocabulary.space ? clause.split(" ") : lettersOf(clause);
+  const read = divided(units, vocabulary, named);
+  const joined = withWholeVerbs(units, vocabulary);
+  const other = joined === units ? read : divided(joined, vocabulary, named);
+  const { pieces } = other.cost < read.cost ? other : read;
+  const isDone = (at: number) => pieces[at - 1]?.has("doing") && !pieces[at]?.has("doing");
+  return pieces.map((piece, at) => (isDone(at) ? new Set([...piece, "doing"] as const) : piece));
+}
+
+interface Division {
+  readonly cost: number;
+  readonly pieces: readonly Piece[];
+}
+
+/** Finds the fewest phrases that make up the words: "alles klar" is not "klar", and "no pares" has no "no". */
+function divided(
+  units: readonly string[],
+  { kinds, space, longest, endings }: Vocabulary,
+  named: ReadonlySet<string>,
+): Division {
   /** The best way to read what follows each place. An unknown word costs more than any other way. */
-  const rest: { cost: number; pieces: readonly Piece[] }[] = [];
+  const rest: Division[] = [];
   rest[units.length] = { cost: 0, pieces: [] };
   for (let at = units.length - 1; at >= 0; at -= 1) {
     for (let end = Math.min(at + longest, units.length); end > at; end -= 1) {
@@ -252,16 +270,13 @@ function piecesOf(
       rest[at] = { cost, pieces: [known ?? UNKNOWN, ...after.pieces] };
     }
   }
-  const pieces = rest[0]?.pieces ?? [];
-  const isDone = (at: number) => pieces[at - 1]?.has("doing") && !pieces[at]?.has("doing");
-  return pieces.map((piece, at) => (isDone(at) ? new Set([...piece, "doing"] as const) : piece));
+  return rest[0] ?? { cost: 0, pieces: [] };
 }
 
 /** "Adaに送って" holds one name and four letters. */
 const lettersOf = (clause: string): string[] =>
   clause.match(/[\p{Script=Latin}\p{N}']+|[^ ]/gu) ?? [];
 
-/** "Schick es ab" is read as "schick ab es". */
 function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): string[] {
   for (const [end, particle] of words.entries()) {
     const verb = particles.has(particle)
@@ -275,19 +290,32 @@ function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): stri
 function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): Vocabulary {
   const { isUnspaced, endings, particles = "", text: _, ...fields } = language;
   const space = isUnspaced ? "" : " ";
+  const unitsOf = (phrase: string) => (space ? phrase.split(space) : lettersOf(phrase));
   const kinds = new Map<string, Set<Kind>>();
   for (const [kind, phrases] of Object.entries(fields)) {
     for (const phrase of phrases.split("|").map(folded).filter(Boolean)) {
       kinds.set(phrase, (kinds.get(phrase) ?? new Set()).add(kind as Kind));
     }
   }
+  const phrases = [...kinds].toSorted(([one], [other]) => one.length - other.length);
+  for (const [phrase, known] of phrases) {
+    // "Bitte nicht" is a no, and still forbids what "nicht" forbids. "你好" greets, and agrees to nothing.
+    if (known.has("hangUp")) continue;
+    const units = unitsOf(phrase);
+    for (let at = 1; at < units.length; at += 1) {
+      const [head, tail] = [units.slice(0, at), units.slice(at)].map((part) =>
+        kinds.get(part.join(space)),
+      );
+      const meant = [
+        ...(head?.has("around") ? (tail ?? []) : []),
+        ...(tail?.has("around") ? (head ?? []) : []),
+      ];
+      for (const kind of meant) if (kind !== "hesitation") known.add(kind);
+    }
+  }
   return {
     kinds,
-    longest: Math.max(
-      ...[...kinds.keys()].map(
-        (phrase) => (space ? phrase.split(space) : lettersOf(phrase)).length,
-      ),
-    ),
+    longest: Math.max(...phrases.map(([phrase]) => unitsOf(phrase).length)),
     space,
     endings: endings ? new RegExp(`(?<=^\\p{L}{3,})(?:${endings})$`, "u") : null,
     particles: new Set(particles.split("|")),

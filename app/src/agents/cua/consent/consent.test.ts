@@ -63,6 +63,7 @@ test.each([
   ["Ravi ko bhej do", null],
   ["kal bhejna", null],
   ["abhi nahi", "deny"],
+  ["हाँ, लेकिन अभी नहीं", "deny"],
   ["rahne dijiye", "deny"],
   ["bhejna mat", "deny"],
   ["रुको", "deny"],

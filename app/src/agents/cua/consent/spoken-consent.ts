@@ -55,7 +55,8 @@ const HINDI_NO = hindi(
   "na|na na|mat|rehne do|rahne do|rehne dijiye|rahne dijiye|rehne dijie|rahne dijie|chhodo|chhod do|jaane do|baad mein|baad me|abhi mat" +
     "|ruko|ruk jao|rukiye|band karo|band kar do|cancel karo|cancel kar do|कैंसल|कैंसल करो|कैंसल कर दो",
 );
-const HINDI_NO_RE = /^(?:(?:ji|abhi|bilkul|are|haan|ok|okay|mujhe|hum(?:ko|e)?) )*nahi(?: |$)/;
+const HINDI_NO_RE =
+  /^(?:(?:ji|abhi|bilkul|are|haan|ok|okay|par|lekin|mujhe|hum(?:ko|e)?) )*nahi(?: |$)/;
 /** "Ye galat hai", "pehle mujhe padhne do", "main khud bhej dunga" */
 const HINDI_REFUSES_RE =
   /^(?!.*galat (?:nahi|mat)(?: |$))(?:(?:\S+ ){0,3}galat(?: |$)|(?:(?:ruk jao|ruko|nahi|are) )*pehle (?:\S+ ){0,2}(?:padhne|dekhne|check karne|sochne) d|main khud |(?!.*(?:chalu|jaari|on) )(?:\S+ ){0,4}(?:r[ae]hne (?:do|de|dijiy?e)$|ruko$|ruk ja(?:o| |$)|kal bhejenge$))/;
@@ -63,7 +64,7 @@ const HINDI_CARRY_ON = hindi(
   "aage badho|aage badhiye|chalu rakho|jaari rakho|continue karo|continue kar do|chalne do|karte raho|ho gaya|ho gaya hai",
 );
 const HINDI_YES_LEAD_RE =
-  /^(?:(?:haan?|han|ji|done|theek h(?:ai|e)?|ha|hmm+|to|done hai|fine|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
+  /^(?:(?:haan?|han|ji|done|theek h(?:ai|e)?|ha|hmm+|to|done hai|fine|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|zaroor|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
 /** "Theek hai na?" asks, and "ha ha, sahi hai" laughs. */
 const HINDI_FINE = hindi("theek hai|theek he|theek h|sahi hai");
 const HINDI_NOT_FINE_RE = /^ha ha | na$/;

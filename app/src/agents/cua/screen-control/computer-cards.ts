@@ -239,7 +239,12 @@ function questionOf(ask: StepAsk, place: string): StepQuestion | null {
     if (act === "call") return { act, title: "Want me to call?" };
   }
   if (group === "out" && to && why !== "type-newline" && why !== "submit-key")
-    return { act: "send", to, title: `It’s ready. Want me to send it to ${to}?` };
+    // "Send it to Bob" is no yes if it goes to Ada, too.
+    return {
+      act: "send",
+      to: /[,;]/u.test(to) ? "" : to,
+      title: `It’s ready. Want me to send it to ${to}?`,
+    };
   switch (why) {
     case "effect":
     case "consequential-label":

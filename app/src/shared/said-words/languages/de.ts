@@ -53,16 +53,16 @@ export const de: Language = {
   of: "hier|dieses|diese|diesen|dieser|diesem|das|dem|den|der|des|die|im|vom|in|bei|beim|von|zu|zum|zur|unser|unsere|unseren|unserem|unserer|ein paar|alles|ganze|während|was gesagt wird|es|davon|noch|ein|dir|mir|ab jetzt|mehr|wir|sagen|mal|musst|sollst|brauchst|ich möchte dass du|ich will dass du|kannst du für mich|für mich|von dem|von diesem|damit|mit der|mit den|mit|ab|so|und|ich brauche|ich hätte gern|teil|stelle|den teil|dieser stelle|können wir|könnten wir|man kann",
   particles: "ab|an|auf|aus|ein|fest|fort|frei|los|mit|online|raus|rein|weg|weiter|zu|zurück",
   text: {
-    selected: "markiert|ausgewahlt|hervorgehoben",
+    selected: "(?:die|meine) auswahl|markiert|ausgewahlt|hervorgehoben",
     points:
-      "das|dies\\p{L}*|(?:text|absatz|satz|abschnitt|autor|autorin|tonfall)(?:e?s)?|(?:hier|da|drin) (?:steht|gemeint|geschrieben)|(?:steht|geht es|geht's) (?:hier|da)|worum geht|da(?:von|rauf|rin|mit)|drin|es (?:mir |bitte |uns |mal )*vor|\\p{L}*fehler|\\p{L}*aussage|(?:wichtigst|wesentlich)\\p{L}* punkte?|in \\p{L}+ satzen|hoflich|unhoflich|formlich|zusammenfassung|gutes deutsch|hier (?:genannt|erwahnt)",
+      "das|dies\\p{L}*|(?:text|absatz|satz|abschnitt|autor|autorin|tonfall)(?:e?s)?|(?:hier|da|drin) (?:steht|gemeint|geschrieben)|(?:steht|geht es|geht's) (?:hier|da)|ergibt .*sinn|worum geht|(?:woruber|wovon) (?:redet|spricht|handelt)|da(?:von|rauf|raus|rin|ran|mit|zu)|drin|komma\\p{L}*|es (?:mir |bitte |uns |mal )*vor|\\p{L}*fehler|\\p{L}*aussage|(?:wichtigst|wesentlich)\\p{L}* punkte?|in \\p{L}+ satzen|hoflich|unhoflich|formlich|zusammenfassung|gutes deutsch|hier (?:genannt|erwahnt)",
     other:
-      "[Dd]as (?:\\p{Ll}+[en] )?(?!Betrug|Deutsch|Englisch|Wort)\\p{Lu}\\p{L}*|das (?:wetter|licht|essen|spiel|museum|ticket|\\p{L}+ste)|dies\\p{L}* (?:Woche|Monat|Jahr|Wochenende|Sommer|Winter|Mal|App|Lied|Film|Video|Bild|Foto|Knopf|Fenster)|worum geht(?: es|'s) in|Satz des|einen? (?:\\p{Ll}+ )?(?:Text|Satz)",
+      "[Dd]as (?:(?!ein)\\p{Ll}+[en] )?(?!Betrug|Deutsch|Englisch|Wort|Sinn)\\p{Lu}\\p{L}*|das (?:wetter|licht|essen|spiel|museum|ticket|\\p{L}+ste)|dies\\p{L}* (?:Woche|Monat|Jahr|Wochenende|Sommer|Winter|Mal|App|Lied|Film|Video|Bild|Foto|Knopf|Fenster)|worum geht(?: es|'s) in|Satz des|einen? (?:\\p{Ll}+ )?(?:Text|Satz)",
     explain:
       "erklar|zusammenfass|fass\\p{L}* .*zusammen|zusammengefasst|heisst|bedeut|meint|lies (?:mir|uns|das|den|die|es)|vorles|worum",
     reword: "ubersetz|korrigier|verbesser|umformulier|formulier",
     question:
-      "^(?:was|wer|wen|wem|wie|wo|wann|warum|wieso|weshalb|welch\\p{L}*|worum|wovon|gibt es)",
+      "^(?:was|ist|sind|klingt|stimmt|wer|wen|wem|wie|wo|wann|warum|wieso|weshalb|welch\\p{L}*|worum|wovon|gibt es)",
     folder: "([\\p{L}\\p{N}_-]+?)-?[Oo]rdner|(?:im|dem|den|laut|meine[mn]) [Oo]rdner NAME",
     documents:
       "(?:dokumente|dateien|unterlagen|pdfs) (?:von mir )?(?:hast|kennst|siehst|kannst|habe ich)",

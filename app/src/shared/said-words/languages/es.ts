@@ -52,11 +52,11 @@ export const es: Language = {
   of: "la|el|las|los|unas|unos|esta|este|esto|eso|nuestra|de|del|en|durante|sobre|aquí|todo|a|que|más|ya|lo|una|algunas|quiero que|necesito que|me gustaría que|quisiera que|por favor|me|que empieza|por mí|para mí|con|y|esta vez|de ahora en adelante|hay que|un|parte|esta parte|esa parte|ese trozo|podemos|hace falta que|hace falta|se puede|de lo",
   endings: "lo|la|los|las|le|les|me|melo|mela|selo|sela|noslo|te",
   text: {
-    selected: "seleccionad|resaltad|subrayad|marcad",
+    selected: "la seleccion|seleccionad|resaltad|resalte|subrayad|marcad",
     points:
-      "est[eao]s?|es[eao]s?|(?:texto|parrafo|frase|oracion|pasaje|autor|errata|falta)(?:e?s)?|(?:algun|hay|tiene) (?:\\p{L}+ )?error(?:es)?|(?:dice|pone|trata|habla) (?:aqui|ahi)|(?:aqui|ahi) (?:dice|pone)|escrit[oa]|ideas? (?:principal|clave)\\p{L}*|puntos (?:clave|principales|importantes)|(?:traduc|traduzc|resum|explic|corrig|correg|lee|simplific|reescrib)\\p{L}*l[oa]s?|suena|escribir asi|formal|voz alta|aqui$|el tono",
+      "est[eao]s?|es[eao]s?|(?:texto|parrafo|frase|oracion|pasaje|autor|errata|falta)(?:e?s)?|(?:algun|hay|tiene) (?:\\p{L}+ )?error(?:es)?|(?:dice|pone|trata|habla) (?:aqui|ahi)|(?:aqui|ahi) (?:dice|pone)|escrit[oa]|ideas? (?:principal|clave)\\p{L}*|puntos (?:clave|principales|importantes)|(?:traduc|traduzc|resum|explic|corrig|correg|lee|simplific|reescrib)\\p{L}*l[oa]s?|suena|escribir asi|formal|voz alta|^es correct[oa]|resumen?(?= cort[oa]| breve|$)|^es una?|de que habla|dilo|tiempo verbal|comas?|aqui$|el tono",
     other:
-      "(?:por|para) eso|est[ea]s? (?:\\p{L}+ )?(?:noche|tarde|mañana|semana|mes|año|fin|verano|invierno|vez|app|aplicación|canción|película|vídeo|video|foto|imagen|ventana|botón)|una? (?:\\p{L}+ )?(?:texto|frase)|autor de|hace falta|(?:cerca|lejos) de aquí|tiempo .*aquí",
+      "por aquí|[Vv]erdad que|(?:por|para) eso|est[ea]s? (?:\\p{L}+ )?(?:noche|tarde|mañana|semana|mes|año|fin|verano|invierno|vez|app|aplicación|canción|película|vídeo|video|foto|imagen|ventana|botón)|una? (?:\\p{L}+ )?(?:texto|frase)|autor de|hace falta|(?:cerca|lejos) de aquí|tiempo .*aquí",
     explain:
       "explic|resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|signific|quiere decir|lee(?:me|lo)|trata",
     reword: "traduc|traduzc|corrig|correg|reescrib|reformul",

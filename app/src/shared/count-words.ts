@@ -1,7 +1,7 @@
 /**
  * NAME     count-words: counts the words of a text in any script
  * PURPOSE  Japanese, Chinese and Thai have no spaces between words, and a whole sentence would count as one.
- * SCOPE    Exports countWords and segmentWords; isUnspaced; isUnspacedSentence, for texts that are joined.
+ * SCOPE    Exports countWords and segmentWords; isUnspaced and isUnspacedSentence; joinSentences.
  */
 const UNSPACED = /^[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}]/u;
 const UNSPACED_SENTENCE = /^[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}]/u;
@@ -14,6 +14,12 @@ export function isUnspaced(text: string): boolean {
 /** True if the text begins in a script that puts no space before a sentence either. In Thai, a space ends a sentence. */
 export function isUnspacedSentence(text: string): boolean {
   return UNSPACED_SENTENCE.test(text);
+}
+
+export function joinSentences(sentences: readonly string[]): string {
+  return sentences
+    .reduce((text, next) => text + (isUnspacedSentence(next) ? "" : " ") + next, "")
+    .trim();
 }
 
 export function countWords(text: string): number {

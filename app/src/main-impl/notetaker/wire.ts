@@ -502,7 +502,7 @@ function wireEars(
       isCurrent,
       neighbours: parts,
       added,
-      correct: (stored, discussion) => void correct(stored, discussion),
+      correct: (lines, discussion) => void correct(lines, discussion),
     }),
   });
 }

@@ -12,6 +12,11 @@ import { SpeakerLog } from "../stage/speaker-log.ts";
 import { fromTeams } from "./teams.ts";
 
 export const POLL_MS = 750;
+/**
+ * The app shows a speaker within half a second, and is read every `POLL_MS`. A wider window would reach into the words of
+ * the next speaker, who often answers at once.
+ */
+const SEEN_AFTER = { leastMs: 300, mostMs: 700 };
 
 interface Deps {
   clock: Pick<Clock, "now" | "after">;
@@ -21,7 +26,7 @@ interface Deps {
 
 export class AxSpeakerWatch {
   readonly #deps: Deps;
-  readonly #log = new SpeakerLog<string>();
+  readonly #log = new SpeakerLog<string>(SEEN_AFTER);
   /** Each start and halt aborts the reads before it. */
   #run = new AbortController();
 

@@ -31,8 +31,44 @@ test.each([
   },
 ])("a line that the model rewrote with $said: replaced $isKept", async (given) => {
   const { heard, written, isKept } = given;
+  const { turns, pushed } = await correct([heard], written);
+  expect(turns).toEqual([isKept ? written : heard]);
+  expect(pushed).toMatchObject(isKept ? [{ ts: 1, text: written }] : []);
+});
+
+test.each([
+  {
+    name: "names and punctuation",
+    heard: ["ana can you ask pria about the, um, the texts", "i'll do it today", "thanks hene"],
+    written: "Ana, can you ask Priya about the texts? I'll do it today. Thanks, Henne.",
+    expected: ["Ana, can you ask Priya about the texts?", "I'll do it today.", "Thanks, Henne."],
+  },
+  {
+    name: "a name at the end of a line",
+    heard: ["das macht pria", "pria ist im urlaub"],
+    written: "Das macht Priya. Priya ist im Urlaub.",
+    expected: ["Das macht Priya.", "Priya ist im Urlaub."],
+  },
+  {
+    name: "lines without spaces",
+    heard: ["会議は金曜日です", "分かりました"],
+    written: "会議は金曜日です。分かりました。",
+    expected: ["会議は金曜日です。", "分かりました。"],
+  },
+  {
+    name: "a line left out",
+    heard: ["so pria sends it on monday", "and who pays for the train"],
+    written: "So Priya sends it on Monday.",
+    expected: ["So Priya sends it on Monday.", "and who pays for the train"],
+  },
+])("the lines of several people are corrected together: $name", async (given) => {
+  const { turns } = await correct(given.heard, given.written);
+  expect(turns).toEqual(given.expected);
+});
+
+async function correct(heard: readonly string[], written: string) {
   const pushed: unknown[] = [];
-  const correct = createTurnCorrection({
+  const maybeCorrectTurn = createTurnCorrection({
     clock: createTestClock(),
     send: (_channel, ...payload) => void pushed.push(...payload),
     settings: () =>
@@ -51,8 +87,8 @@ test.each([
     corpusTerms: () => [],
   });
   const discussion = new Discussion(1);
-  const stored = discussion.transcript.add({ text: heard, ts: 1 });
-  if (stored) await correct(stored, discussion);
-  expect(discussion.transcript.turns[0]?.text).toBe(isKept ? written : heard);
-  expect(pushed).toMatchObject(isKept ? [{ ts: 1, text: written }] : []);
-});
+  const { transcript } = discussion;
+  const lines = heard.flatMap((text, at) => transcript.add({ text, ts: at + 1 }) ?? []);
+  await maybeCorrectTurn(lines, discussion);
+  return { turns: transcript.turns.map(({ text }) => text), pushed };
+}

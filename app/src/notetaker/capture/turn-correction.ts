@@ -1,5 +1,5 @@
 /**
- * NAME     turn-correction: cleans one line of the transcript after it has appeared
+ * NAME     turn-correction: cleans lines of the transcript after they have appeared
  * PURPOSE  Names and terms take their right spelling, without delaying the transcript.
  * SCOPE    createTurnCorrection, for the Notetaker's wire.
  */
@@ -10,7 +10,8 @@ import type { ProviderHandle } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { segmentWords } from "#main/shared/count-words.ts";
+import { joinSentences, segmentWords } from "#main/shared/count-words.ts";
+import { prefixDistances } from "#main/shared/word-distance.ts";
 import { splitList } from "#main/speech/keyterms.ts";
 import type { Discussion } from "../recording/discussion.ts";
 
@@ -34,9 +35,12 @@ interface Deps {
 }
 
 export function createTurnCorrection(deps: Deps) {
-  /** Never rejects. On any failure, or if the model has added words or answered, the line stays as it was heard. */
+  /**
+   * Takes the lines of one piece of sound, and corrects them with one request. Never rejects. On any failure, or if the
+   * model has added words or answered, they stay as they were heard.
+   */
   return async function maybeCorrectTurn(
-    stored: TranscriptTurn,
+    lines: readonly TranscriptTurn[],
     discussion: Discussion,
   ): Promise<void> {
     const settings = deps.settings();
@@ -46,10 +50,11 @@ export function createTurnCorrection(deps: Deps) {
     const { transcript } = discussion;
     const ownTerms = [settings.speakerNames, settings.vocabulary].flatMap(splitList);
     const vocabulary = [...new Set([...ownTerms, ...deps.learnedTerms(), ...deps.corpusTerms()])];
-    const { channel, speaker, ts, text } = stored;
+    const heard = lines.map(({ text }) => text);
+    const text = joinSentences(heard);
     const corrected = await correctTranscript(text, {
       provider,
-      speaker,
+      speaker: [...new Set(lines.map(({ speaker }) => speaker))].join(", "),
       feature: "transcript-cleanup",
       sessionId: deps.sessionId(),
       vocabulary,
@@ -57,11 +62,37 @@ export function createTurnCorrection(deps: Deps) {
       language: deps.language(),
       clock: deps.clock,
     });
-    if (!corrected || corrected === text || !isCleaned(text, corrected, vocabulary)) return;
-    if (!transcript.correct(stored, corrected)) return;
-    deps.changed(discussion);
-    deps.send("speech:turn-corrected", { channel, speaker, ts, text: corrected });
+    if (!corrected || corrected === text) return;
+    const cleaned = splitLike(heard, corrected);
+    if (!heard.every((line, at) => isCleaned(line, cleaned[at] ?? "", vocabulary))) return;
+    for (const [at, line] of lines.entries()) {
+      const { channel, speaker, ts } = line;
+      const text = cleaned[at] ?? "";
+      if (text === heard[at] || !transcript.correct(line, text)) continue;
+      deps.changed(discussion);
+      deps.send("speech:turn-corrected", { channel, speaker, ts, text });
+    }
   };
+}
+
+/** Divides the corrected text where it is most like the lines that were heard. */
+function splitLike(lines: readonly string[], corrected: string): string[] {
+  const written = segmentWords(corrected);
+  const text = written.map(({ segment }) => segment.toLowerCase());
+  const words = lines.map((line) => wordsOf(line.toLowerCase()));
+  const before = prefixDistances(words.flat(), text);
+  const after = prefixDistances(words.flat().toReversed(), text.toReversed()).toReversed();
+  let count = 0;
+  let from = 0;
+  return words.map((line, at) => {
+    count += line.length;
+    const distances = before[count]?.map((one, to) => one + (after[count]?.at(-1 - to) ?? 0)) ?? [];
+    const next = written[distances.indexOf(Math.min(...distances))];
+    const isLast = at === lines.length - 1 || !next;
+    const start = from;
+    from = isLast ? corrected.length : next.index;
+    return corrected.slice(start, from).trim();
+  });
 }
 
 /** The names and terms that the model was given don't count as added. A line can consist of them. */

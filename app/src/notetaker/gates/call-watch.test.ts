@@ -156,11 +156,16 @@ test("the next call is offered, also if it began before the notes of the last on
   expect(at(1824, [TEAMS])).toBe(TEAMS);
 });
 
-test("a voice message is not taken for a call", () => {
+test.each([
+  "net.whatsapp.WhatsApp",
+  "WhatsApp.exe",
+  "5319275A.WhatsAppDesktop_cv1g1gvanyjgm!App",
+  "Telegram.exe",
+  "Signal.exe",
+])("a voice message in %s is not taken for a call", (app) => {
   const { at } = watch();
-  const WHATSAPP = "net.whatsapp.WhatsApp";
-  expect([at(0, [WHATSAPP]), at(12, [WHATSAPP])]).toEqual(["recheck", "recheck"]);
-  expect(at(30, [WHATSAPP])).not.toBe("recheck");
+  expect([at(0, [app]), at(12, [app])]).toEqual(["recheck", "recheck"]);
+  expect(at(30, [app])).not.toBe("recheck");
 });
 
 test("a meeting site that is installed as an app is a call of its browser", () => {

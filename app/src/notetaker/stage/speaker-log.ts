@@ -4,9 +4,9 @@
  * SCOPE    SpeakerLog, keyed by a tile's number or by a speaker's name.
  */
 const MAX_INTERVALS = 2000;
-/** A voice window is widened by these. A call app lights a tile late, and it is seen only at the next tick. */
+/** A call app lights a tile late, and it is seen only at the next tick. */
 export const JOIN_EARLY_MS = 300;
-const JOIN_LATE_MS = 1500;
+const TILE_DELAY: Delay = { leastMs: -JOIN_EARLY_MS, mostMs: 1500 };
 const JOIN_MIN_OVERLAP_MS = 400;
 const JOIN_MIN_COVERAGE = 0.35;
 /** The winner's overlap must be this many times the runner-up's. */
@@ -24,12 +24,18 @@ export interface Interval<Key> {
 
 export type Resolved<Key> = Pick<Interval<Key>, "cell" | "name" | "conf"> & { overlapMs: number };
 
+/** How long after a voice begins or ends that is seen. A voice window is moved by these. */
+interface Delay {
+  leastMs: number;
+  mostMs: number;
+}
+
 export class SpeakerLog<Key> {
-  readonly #max: number;
+  readonly #delay: Delay;
   #intervals: Interval<Key>[] = [];
 
-  constructor(max = MAX_INTERVALS) {
-    this.#max = max;
+  constructor(delay = TILE_DELAY) {
+    this.#delay = delay;
   }
 
   get size(): number {
@@ -47,7 +53,7 @@ export class SpeakerLog<Key> {
     this.close(ts);
     if (cell === null) return null;
     const interval = { cell, from: ts, to: null, name, conf };
-    if (this.#intervals.push(interval) > this.#max) this.#intervals.shift();
+    if (this.#intervals.push(interval) > MAX_INTERVALS) this.#intervals.shift();
     return interval;
   }
 
@@ -62,10 +68,10 @@ export class SpeakerLog<Key> {
   }
 
   resolve(start: number, end: number, now: number): Resolved<Key> | null {
+    const { leastMs, mostMs } = this.#delay;
     const totals = new Map<Key, number>();
     for (const { cell, from, to } of this.#intervals) {
-      const overlap =
-        Math.min(end + JOIN_LATE_MS, to ?? now) - Math.max(start - JOIN_EARLY_MS, from);
+      const overlap = Math.min(end + mostMs, to ?? now) - Math.max(start + leastMs, from);
       if (overlap > 0) totals.set(cell, (totals.get(cell) ?? 0) + overlap);
     }
     const [winner, runnerUp] = [...totals].sort(([, a], [, b]) => b - a);

@@ -67,3 +67,18 @@ test("resamples, aborts at the deadline, and wipes only its own copy", async () 
   expect(uploads[0]?.options.wav.some(Boolean)).toBe(false);
   expect(pcm.equals(steady(900, 1500))).toBe(true);
 });
+
+test.each([
+  { name: "are timed over all chunks", second: "Yes.", expected: [0, 73, 74] },
+  { name: "are left out if they miss words of the text", second: "", expected: undefined },
+])("the sentences $name", async ({ second, expected }) => {
+  const { lanes } = createTestTranscriber((upload, index) => {
+    const first = { start_s: 0, end_s: 2, text: ["[music] Shall we?", "Good."][index] ?? "" };
+    const last = { start_s: 1, end_s: 2, text: index === 0 ? "[noise]" : second };
+    const text = ["Shall we?", "Good. Yes."][index] ?? "";
+    upload.answer(text, { segments: [first, last] });
+  });
+  const pcm = Buffer.concat([steady(900, 72_980), steady(9, 20), steady(900, 3000)]);
+  const heard = await transcribePcm({ lanes, pcm, lane: "meeting", segments: true });
+  expect(heard.segments?.map(({ start_s }) => Math.round(start_s))).toEqual(expected);
+});

@@ -20,6 +20,13 @@ test.each([
     "Enviamos el viernes.",
   ],
   ["## Launch review\nWe met.\n## In short\nWe ship.", "Launch review"],
+  [
+    "## Kurz gefasst\nDer Start wird auf den 15. März verschoben.\n## Mehr\n- Eins",
+    "Der Start wird auf den 15. März verschoben.",
+  ],
+  ["Das Team hat ca. 20 Angebote verglichen.", "Das Team hat ca. 20 Angebote verglichen."],
+  ["The team has grown to 12. Ana starts on Monday.", "The team has grown to 12."],
+  ["Nous livrons vendredi. Éva appelle les clients.", "Nous livrons vendredi."],
   ["word ".repeat(30), `${"word ".repeat(15).trim()}…`],
 ])("the title of %j", (summary, title) => {
   expect(titleFromSummary(summary)).toBe(title);

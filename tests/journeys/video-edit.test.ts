@@ -70,8 +70,18 @@ test.skipIf(!gateway.speech.canSpeak)(
     isPicked = true;
     await app.answerPanel([recording]);
 
-    await app.waitFor("overlay.html", `document.body.textContent.includes("Cost: about")`);
+    // Without Final Cut Pro, an edit stays in the Studio, unless the user wants its project.
+    const says = (words: string) => `document.body.textContent.includes("${words}")`;
+    await app.waitFor("overlay.html", says("Opens in the Edit Studio"));
     await app.look(picture("video-edit-plan"));
+    nextWords = "Use Final Cut Pro";
+    intoMicrophone(app, nextWords);
+    await hands.hold("talk", async () => {
+      await vi.waitUntil(() => nextWords === "");
+    });
+    await app.waitFor("overlay.html", says("Makes a project file for Final Cut Pro"));
+    await app.look(picture("video-edit-project"));
+    nextWords = null;
     const results = join(outDir, "Boat talk");
     const written = () => (existsSync(results) ? readdirSync(results) : []);
     await agree(app, START, () => written().some((name) => name.endsWith(".fcpxml")));
@@ -87,7 +97,7 @@ test.skipIf(!gateway.speech.canSpeak)(
     const delivered = { name: "Boat talk", state: expect.stringMatching(/^delivered/) };
     expect(await app.evaluate("index.html", "editing.list()")).toEqual({
       ok: true,
-      runs: [expect.objectContaining(delivered)],
+      runs: [expect.objectContaining(delivered), expect.objectContaining({ reason: "change" })],
     });
 
     // A change makes the next version, and leaves the first as it is.

@@ -76,6 +76,7 @@ const ACT_WORDS: Readonly<Record<Act, string>> = {
   start: "start run begin call",
   allow: "allow accept approve agree sign",
   type: "type paste drop click press scroll",
+  touch: "",
   goOn: "carry continue go keep",
   take: "take",
 };
@@ -196,7 +197,8 @@ const NAMED: Piece = new Set(["it"]);
  */
 function reads(turn: string, has: readonly Kinds[], beside: Kinds, names = ""): boolean {
   const others = beside.filter((kind) => kind !== "no");
-  const allowed: Kinds = [...has.flat(), ...others, "around", "hesitation"];
+  const settled: Kinds = [...has.flat(), ...others, "around"];
+  const allowed: Kinds = [...settled, "hesitation"];
   return readingsOf(turn, names).some((clauses) => {
     // A no beside something else is a clause of its own: "No, para", but not "no pares".
     const isOther = (said: readonly Piece[]) =>
@@ -205,7 +207,7 @@ function reads(turn: string, has: readonly Kinds[], beside: Kinds, names = ""): 
     return (
       pieces.every(isAny(allowed)) &&
       has.every((kinds) => pieces.some(isAny(kinds))) &&
-      pieces.at(-1)?.has("hesitation") === false
+      pieces.slice(-1).every(isAny(settled))
     );
   });
 }

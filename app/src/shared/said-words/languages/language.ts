@@ -73,6 +73,8 @@ interface Acts {
   readonly allow: string;
   /** To type, paste, click or press. */
   readonly type: string;
+  /** What no card asks about, but a user may forbid while a task runs: to close, move or change. */
+  readonly touch: string;
 }
 /** "take" is to take notes. */
 export type Act = keyof Acts | "goOn" | "take";

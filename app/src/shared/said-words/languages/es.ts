@@ -56,7 +56,7 @@ export const es: Language = {
   text: {
     selected: "la seleccion|seleccionad|resaltad|resalte|subrayad|marcad",
     points:
-      "est[eao]s?|es[eao]s?|(?:texto|parrafo|frase|oracion|pasaje|autor|errata|falta)(?:e?s)?|(?:algun|hay|tiene) (?:\\p{L}+ )?error(?:es)?|(?:dice|pone|trata|habla) (?:aqui|ahi)|(?:aqui|ahi) (?:dice|pone)|escrit[oa]|ideas? (?:principal|clave)\\p{L}*|puntos (?:clave|principales|importantes)|(?:traduc|traduzc|resum|explic|corrig|correg|lee|simplific|reescrib)\\p{L}*l[oa]s?|suena|escribir asi|formal|voz alta|^es correct[oa]|resumen?(?= cort[oa]| breve|$)|^es una?|de que habla|dilo|tiempo verbal|comas?|aqui$|el tono",
+      "de que se trata|en que idioma$|decirlo|est[eao]s?|es[eao]s?|(?:texto|parrafo|frase|oracion|pasaje|autor|errata|falta)(?:e?s)?|(?:algun|hay|tiene) (?:\\p{L}+ )?error(?:es)?|(?:dice|pone|trata|habla) (?:aqui|ahi)|(?:aqui|ahi) (?:dice|pone)|escrit[oa]|ideas? (?:principal|clave)\\p{L}*|puntos (?:clave|principales|importantes)|(?:traduc|traduzc|resum|explic|corrig|correg|lee|simplific|reescrib)\\p{L}*l[oa]s?|suena|escribir asi|formal|voz alta|^es correct[oa]|resumen?(?= cort[oa]| breve|$)|^es una?|de que habla|dilo|tiempo verbal|comas?|aqui$|el tono",
     other:
       "por aquí|[Vv]erdad que|(?:por|para) eso|est[ea]s? (?:\\p{L}+ )?(?:noche|tarde|mañana|semana|mes|año|fin|verano|invierno|vez|app|aplicación|canción|película|vídeo|video|foto|imagen|ventana|botón)|una? (?:\\p{L}+ )?(?:texto|frase)|autor de|hace falta|(?:cerca|lejos) de aquí|tiempo .*aquí",
     explain:

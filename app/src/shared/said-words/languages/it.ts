@@ -54,7 +54,7 @@ export const it: Language = {
   text: {
     selected: "la selezione|selezionat|evidenziat|sottolineat",
     points:
-      "quest[oaei]|cio|(?:test|paragraf|fras|bran|autor)[oei]|(?:qualche|degli|ci sono|c e un) (?:\\p{L}+ )?error[ei]|(?:c e |e )?scritto (?:qui|bene|male|li)|(?:dice|parla) qui|qui (?:dice|c e scritto)|c e scritto|(?:ben|mal) scritto|(?:idee?|punti) (?:principal|chiave|important)\\p{L}*|(?:traduc|tradurr?|riassum|spieg|corregg|legg|semplific|riscriv)\\p{L}*l[oaie]|suona|scrivere cosi|formale|alta voce|^e (?:corretto|giusto)|riassunto(?= breve|$)|migliorarl[oa]|^e un[ao]?|di cosa parla|dillo|tempo verbale|virgol[ae]|quante parole|qui$|il tono|lo dico",
+      "di cosa si tratta|in che lingua e|(?:riformul|dir)\\p{L}*l[oa]|cosa significa per me|l ha scritto|quest[oaei]|cio|(?:test|paragraf|fras|bran|autor)[oei]|(?:qualche|degli|ci sono|c e un) (?:\\p{L}+ )?error[ei]|(?:c e |e )?scritto (?:qui|bene|male|li)|(?:dice|parla) qui|qui (?:dice|c e scritto)|c e scritto|(?:ben|mal) scritto|(?:idee?|punti) (?:principal|chiave|important)\\p{L}*|(?:traduc|tradurr?|riassum|spieg|corregg|legg|semplific|riscriv)\\p{L}*l[oaie]|suona|scrivere cosi|formale|alta voce|^e (?:corretto|giusto)|riassunto(?= breve|$)|migliorarl[oa]|^e un[ao]?|di cosa parla|dillo|tempo verbale|virgol[ae]|quante parole|(?<!c est )qui$|il tono|lo dico",
     other:
       "queste parti|[Vv]ero che|quest[oa'’] ?(?:\\p{L}+ )?(?:fine|mese|anno|weekend|pomeriggio|sabato|inverno|autunno|estate|sera|settimana|mattina|notte|volta|app|canzone|film|video|foto|immagine|finestra|pulsante)|una? (?:\\p{L}+ )?(?:testo|frase)|autore d\\p{L}*",
     explain: "spieg|riassum|riassunto|significa|vuol dire|legg(?:i|imi|ilo|imelo)|di cosa parla",

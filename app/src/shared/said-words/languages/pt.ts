@@ -55,9 +55,9 @@ export const pt: Language = {
   text: {
     selected: "a selecao|selecionad|destacad|destaquei|marquei|selecionei|sublinhad|marcad",
     points:
-      "[dn]?is[st]o|[dn]?est[ea]s?|[dn]?ess[ea]s?|(?:texto|paragrafo|frase|trecho|passagem|autor)(?:e?s)?|(?:algum|ha|tem|existem) (?:\\p{L}+ )?erros?|(?:diz|escrito|fala) (?:aqui|ai)|(?:aqui|ai) (?:diz|esta escrito)|(?:bem|mal) escrit[oa]|ideias? (?:principa|chave)\\p{L}*|pontos (?:principais|chave|importantes)|(?:traduz|resum|expli[cq]|corri[gj]|simplifi[cq]|reescrev)\\p{L}* [ao]s?(?= para| em|$)|soa|escrever assim|formal|voz alta|^esta (?:correto|certo|bem)|resumo(?= curto| breve|$)|^e uma?|correto$|do que (?:ele |ela )?fala|tempo verbal|virgulas?|aqui$|o tom",
+      "do que se trata|em que lingua$|[dn]?is[st]o|[dn]?est[ea]s?|[dn]?ess[ea]s?|(?:texto|paragrafo|frase|trecho|passagem|autor)(?:e?s)?|(?:algum|ha|tem|existem) (?:\\p{L}+ )?erros?|(?:diz|escrito|fala) (?:aqui|ai)|(?:aqui|ai) (?:diz|esta escrito)|(?:bem|mal) escrit[oa]|ideias? (?:principa|chave)\\p{L}*|pontos (?:principais|chave|importantes)|(?:traduz|resum|expli[cq]|corri[gj]|simplifi[cq]|reescrev)\\p{L}* [ao]s?(?= para| em|$)|soa|escrever assim|formal|voz alta|^esta (?:correto|certo|bem)|resumo(?= curto| breve|$)|^e uma?|correto$|do que (?:ele |ela )?fala|tempo verbal|virgulas?|aqui$|o tom",
     other:
-      "por aqui|[Vv]erdade que|por isso|das \\p{L}{5,}s|[Ee]st(?:ás?|ão)|[dn]?es[ts][ea]s? (?:\\p{L}+ )?(?:noite|tarde|manhã|semana|mês|ano|fim|verão|inverno|vez|app|aplicativo|música|filme|vídeo|foto|imagem|janela|botão)|uma? (?:\\p{L}+ )?(?:texto|frase)|autor d[eoa]|(?:perto|longe) daqui|tempo .*aqui",
+      "por aqui|[Vv]erdade que|por isso|das \\p{L}{3,}(?:ns|as|os)|[Ee]st(?:ás?|ão)|[dn]?es[ts][ea]s? (?:\\p{L}+ )?(?:noite|tarde|manhã|semana|mês|ano|fim|verão|inverno|vez|app|aplicativo|música|filme|vídeo|foto|imagem|janela|botão)|uma? (?:\\p{L}+ )?(?:texto|frase)|autor d[eoa]|(?:perto|longe) daqui|tempo .*aqui",
     explain:
       "explic|resum(?!e (?:the|my|that|it)(?!\\p{L}))|signific|quer dizer|le (?:isto|isso|este|esse)|leia|trata",
     reword: "traduz|corrig|corrij|reescrev|reformul",

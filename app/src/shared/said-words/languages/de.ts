@@ -57,7 +57,7 @@ export const de: Language = {
   text: {
     selected: "(?:die|meine) auswahl|markiert|ausgewahlt|hervorgehoben",
     points:
-      "worum es geht|dafur|(?:heisst|bedeutet) .*hier$|hier etwas|das|dies\\p{L}*|(?:text|absatz|satz|abschnitt|autor|autorin|tonfall)(?:e?s)?|(?:hier|da|drin) (?:steht|gemeint|geschrieben)|(?:steht|geht es|geht's) (?:hier|da)|ergibt .*sinn|worum geht|(?:woruber|wovon) (?:redet|spricht|handelt)|da(?:von|rauf|raus|rin|ran|mit|zu)|drin|komma\\p{L}*|es (?:mir |bitte |uns |mal )*vor|\\p{L}*fehler|\\p{L}*aussage|(?:wichtigst|wesentlich)\\p{L}* punkte?|in \\p{L}+ satzen|hoflich|unhoflich|formlich|zusammenfassung|gutes deutsch|hier (?:genannt|erwahnt)",
+      "worum es geht|dafur|(?:heisst|bedeutet) .*hier$|hier etwas|das|dies\\p{L}*|(?:text|absatz|satz|abschnitt|autor|autorin|tonfall)(?:e?s)?|(?:hier|da|drin) (?:steht|gemeint|geschrieben)|(?:steht|geht es|geht's) (?:hier|da)|ergibt .*sinn|worum geht|(?:woruber|wovon) (?:redet|spricht|handelt)|da(?:von|rauf|raus|rin|ran|mit|zu)|drin|komma\\p{L}*|es (?:mir |bitte |uns |mal )*vor|\\p{L}*fehler|\\p{L}*aussage|(?:wichtigst|wesentlich)\\p{L}* punkte?|in \\p{L}+ satzen|hoflich|unhoflich|formlich|zusammenfassung(?=$| davon)|gutes deutsch|hier (?:genannt|erwahnt)",
     other:
       "[Dd]as (?:(?!ein)\\p{Ll}+[en] )?(?!Betrug|Deutsch|Englisch|Wort|Sinn)\\p{Lu}\\p{L}*|das (?:wetter|licht|essen|spiel|museum|ticket|\\p{L}+ste)|dies\\p{L}* (?:Woche|Monat|Jahr|Wochenende|Sommer|Winter|Mal|App|Lied|Film|Video|Bild|Foto|Knopf|Fenster)|worum geht(?: es|'s) in|Satz des|einen? (?:\\p{Ll}+ )?(?:Text|Satz)",
     explain:

@@ -68,5 +68,10 @@ export const de: Language = {
     folder: "([\\p{L}\\p{N}_-]+?)-?[Oo]rdner|(?:im|dem|den|laut|meine[mn]) [Oo]rdner NAME",
     documents:
       "(?:dokumente|dateien|unterlagen|pdfs) (?:von mir )?(?:hast|kennst|siehst|kannst|habe ich)",
+    whole:
+      "fass(?=.* zusammen)|zusammen(?:fass|gefasst|rechn|zahl)|uberblick|ubersicht|insgesamt|vergleich|(?:wichtigst|wesentlich)\\p{L}* punkte?|hauptpunkte",
+    says: "sagt|regelt|ste(?:ht|hen)(?: \\S+)? i[mn]|laut|gemass|erklar|pruf",
+    my: "mein\\p{L}*|unser\\p{L}*",
+    another: "dies\\p{L}*",
   },
 };

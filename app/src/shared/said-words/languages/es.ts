@@ -65,5 +65,10 @@ export const es: Language = {
     question: "^(?:que|quien|cual\\p{L}*|como|cuant\\p{L}*|cuando|donde|por que|hay)",
     folder: "(?:la|mi|esta) [Cc]arpeta (?:de (?:l[ao]s? )?|del )?NAME",
     documents: "(?:documentos|archivos|ficheros) (?:mios )?(?:tienes|conoces|ves|puedes|tengo)",
+    whole:
+      "resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|vision general|en total|compar[ae]|(?:puntos|ideas) (?:clave|principal|importante)",
+    says: "dicen?|pone|segun|establece|explic|revis",
+    my: "mis?|nuestr[oa]s?",
+    another: "est[eao]s?|es[eao]s?|como",
   },
 };

@@ -65,5 +65,10 @@ export const fr: Language = {
     folder: "(?:le|du|au|mon|ce) [Dd]ossier (?:de(?:s| la)? |d[’'])?NAME",
     documents:
       "(?:documents|fichiers|pdfs?) (?:de moi )?(?:as tu|tu as|connais|vois|peux tu|tu peux|j ai|ai je)",
+    whole:
+      "resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|synthese|vue d ensemble|apercu|au total|compar(?!e)|comparez?|points? (?:principa|importan|cle)",
+    says: "dit|disent|prevoit|indique|selon|d apres|expliqu|verifi",
+    my: "mon|ma|mes|notre|nos",
+    another: "ce|cet|cette|ces|comment",
   },
 };

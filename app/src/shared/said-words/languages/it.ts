@@ -62,5 +62,10 @@ export const it: Language = {
     question: "^(?:che|cosa|chi|quale|quali|come|quant\\p{L}*|quando|dove?|perche|c e|ci sono)",
     folder: "(?:la|[nd]ella|alla|mia) [Cc]artella (?:d(?:i|el|elle|ei|egli|ella) )?NAME",
     documents: "(?:documenti|file) (?:miei )?(?:hai|conosci|vedi|puoi|ho)",
+    whole:
+      "riassu|panoramica|in totale|confront|paragon|(?:punti|idee) (?:chiave|principal|important)",
+    says: "dice|dicono|prevede|secondo|scritto n|spieg|controll",
+    my: "mi[oae]|miei|nostr[oaei]",
+    another: "quest[oaei]",
   },
 };

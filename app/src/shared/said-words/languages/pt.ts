@@ -65,5 +65,10 @@ export const pt: Language = {
     folder: "(?:[dn]?a|[dn]?a minha|minha|essa) [Pp]asta (?:d[aoe]s? )?NAME",
     documents:
       "(?:documentos|arquivos|ficheiros) (?:meus )?(?:voce |tu |eu )?(?:tens|tem|conhece|ve|pode|tenho)",
+    whole:
+      "resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|visao geral|no total|ao todo|compar[ae]|(?:pontos|ideias) (?:chave|principa|importante)",
+    says: "diz|dizem|preve|segundo|de acordo com|conforme|expli[cq]|verifi[cq]",
+    my: "meus?|minhas?|noss[oa]s?",
+    another: "[dn]?est[ea]s?|[dn]?ess[ea]s?|como",
   },
 };

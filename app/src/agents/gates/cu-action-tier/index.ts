@@ -15,7 +15,7 @@ import type { ProposedAction, TierContext, TierVerdict } from "./types.ts";
 import { tierType } from "./typing.ts";
 
 export { COVERED_KEYS, TAB_SWITCH } from "./key-sets.ts";
-export { axParentsOf } from "./pointer.ts";
+export { axParentsOf, enclosingControl } from "./pointer.ts";
 export { submitInScene } from "./return-in-place.ts";
 export { namedInTask, personDetailAsked, secondApp } from "./second-app.ts";
 export { fromTask } from "./typing.ts";

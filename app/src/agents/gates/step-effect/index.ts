@@ -31,7 +31,7 @@ export type { FocusedElement, KeyPlace } from "./keys.ts";
 export { isAddressField, isBesideMessage, isSearchField } from "./message-fields.ts";
 export { moneyContext, moneyEvidence, WEB_DOC_HOSTS, WEB_MAIL_HOSTS } from "./money-page.ts";
 export type { MoneyRecord, MoneySign } from "./money-page.ts";
-export { isFreeSubscription } from "./money-lists.ts";
+export { isFreeThere } from "./money-lists.ts";
 export { notesEffect } from "./notes-effect.ts";
 export { outwardAct } from "./outward-acts.ts";
 export { powerItem } from "./power-items.ts";

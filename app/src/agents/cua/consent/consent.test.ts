@@ -151,6 +151,8 @@ test.each([
   ["Ah, okay", null],
   ["Ready? Yes.", null],
   ["We talked, no, the budget is final", null],
+  ["Show me", null],
+  ["Go!", null],
   ["Es ist der 12. Mai.", null], // "mai" is a no in Italian
   ["Warte, ja", null],
   ["Ja, alles klar, danke", null],

@@ -86,7 +86,7 @@ const FORBIDDEN: Kinds = ACTS.filter((act) => act !== "goOn" && act !== "take");
 
 /** "submit" is "send", as one is as good an answer as the other. */
 export function actOf(verb: string): Act | null {
-  return ACTS.find((act) => ACT_WORDS[act].split(" ").includes(verb)) ?? null;
+  return ACTS.find((act) => verb && ACT_WORDS[act].split(" ").includes(verb)) ?? null;
 }
 
 /**

@@ -200,6 +200,7 @@ test.each([
   ["Carry on", "Mach weiter", "approve"],
   ["Carry on", "Not yet", null],
   ["Carry on", "Noch nicht", null],
+  ["Carry on", "Ändere das", null],
   ["Carry on", "C’est fait", "approve"],
   ["Carry on", "That'll do", null],
   ["Yes", "It isn't", "deny"],

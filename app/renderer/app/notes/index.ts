@@ -11,7 +11,7 @@ import { alsoFlush } from "../saving/index.ts";
 import { startAccountChange } from "./account-change.ts";
 import { saveChanges } from "./saved/autosave.ts";
 import { ntIsFindKey } from "./find.ts";
-import { startKeptPanes } from "./saved/kept-panes.ts";
+import { readKeptPanes } from "./saved/kept-panes.ts";
 import { ntShownRecord } from "./saved/record-parts.ts";
 import { hasRefused, savesAnswered, startSaving } from "./saved/saving.ts";
 import { isTabShown, markNewSummary, notesOnScreen } from "./screen.ts";
@@ -38,11 +38,11 @@ export function startNotes(): void {
   bindCopy();
   bindFindKey();
   openLinksWith(window.ov.openExternal, byId("page-notes"));
-  const last = startSaving();
+  startSaving();
   followSavedSessions();
   startAccountChange();
   startStarts();
-  void startKeptPanes(last);
+  void readKeptPanes();
   alsoFlush(saveNotesNow, hasRefused);
   window.addEventListener("pagehide", () => void saveNotesNow());
 }

@@ -3,7 +3,11 @@
  * PURPOSE  Its thoughts, transcript, summary and list of discussions work from start-up, also while the window is hidden.
  * SCOPE    startNotes
  */
-import { meetingToMarkdown, summaryToText } from "#page/lib/notetaker/meeting-markdown.ts";
+import {
+  meetingForOthers,
+  meetingToMarkdown,
+  summaryToText,
+} from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { openLinksWith } from "#page/markdown/index.ts";
 import { byId, field } from "../elements.ts";
@@ -65,7 +69,6 @@ function showSessions(): Promise<void> {
   return renderNtSessions();
 }
 
-/** What is copied may be sent round: on these two tabs, the thoughts and questions stay out of it. */
 function bindCopy(): void {
   const button = byId("notes-copy");
   NotesCopy.show(button, "copy");
@@ -76,9 +79,7 @@ function bindCopy(): void {
     if (!record.notes && !record.aiNotes && exchanges.length + transcript.length === 0) return null;
     const summary = isTabShown("summary") ? record.aiNotes?.trim() : "";
     if (summary) return summaryToText(summary);
-    return meetingToMarkdown(
-      isTabShown("transcript") ? { ...record, notes: "", exchanges: [] } : record,
-    );
+    return isTabShown("transcript") ? meetingForOthers(record) : meetingToMarkdown(record);
   };
   button.addEventListener("click", () => void NotesCopy.run(button, window.ov, read));
 }

@@ -263,9 +263,10 @@ export async function startGateway(options: GatewayOptions = {}) {
     }
     const hint = query.textOr("language", null);
     const isMeeting = query.textOr("feature", "") === "meeting-stt";
-    const phrases = await phrasesIn(samples, recordings, () =>
-      speech.hear(samples, exchange.gone, isMeeting),
-    );
+    const phrases = isMeeting
+      ? (recordings.find(samples) ??
+        (await speech.hearPhrases(samples, exchange.gone, { isMeeting })))
+      : await phrasesIn(samples, recordings, () => speech.hear(samples, exchange.gone));
     return {
       text: phrases.map((phrase) => phrase.text).join(" "),
       language: hint ?? "en",

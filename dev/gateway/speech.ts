@@ -30,6 +30,8 @@ export function createSpeech() {
   const phrases = new Map(PHRASES.map((it) => [wordsOf(it), it]));
 
   return {
+    /** The phrases that the recogniser has heard in a recording. */
+    heard: new WeakMap<Buffer, Phrase[]>(),
     canSpeak: canSpeak(),
     canHear: canHear(),
     /** Makes the next recording transcribe as this text, whatever it contains. */
@@ -64,19 +66,10 @@ export function createSpeech() {
       yield Uint8Array.from(encoder.finalize());
     },
 
-    async hear(samples: Buffer, signal: AbortSignal): Promise<string> {
-      return (await this.hearPhrases(samples, signal)).map(({ text }) => text).join(" ");
-    },
-
     /** A meeting's recording holds several phrases in a row. */
-    async hearPhrases(
-      samples: Buffer,
-      signal: AbortSignal,
-      { isMeeting = false } = {},
-    ): Promise<Phrase[]> {
+    async hear(samples: Buffer, signal: AbortSignal, isMeeting = false): Promise<string> {
       const next = arranged.shift();
-      if (next !== undefined)
-        return next ? [{ text: next, start: 0, end: secondsOf(samples) }] : [];
+      if (next !== undefined) return next;
       if (!this.canHear) {
         throw new Refused("feature_unavailable", { message: "No recogniser is installed here." });
       }
@@ -101,7 +94,9 @@ export function createSpeech() {
           { signal, stdio: ["ignore", "pipe", "ignore"] },
         );
         hearer.on("error", () => hearer.stdout.destroy());
-        return timedPhrases(await readText(hearer.stdout), phrases);
+        const heard = timedPhrases(await readText(hearer.stdout), phrases);
+        this.heard.set(samples, heard);
+        return heard.map(({ text }) => text).join(" ");
       } finally {
         rmSync(folder, { recursive: true, force: true });
       }

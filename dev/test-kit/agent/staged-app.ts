@@ -25,7 +25,7 @@ export interface StagedApp {
 /** A click names the label of what it presses. */
 export type StagedCall =
   | readonly [name: "type" | "key", text: string]
-  | readonly [name: "left_click" | "right_click", label: string];
+  | readonly [name: "left_click" | "right_click" | "double_click", label: string];
 
 /** The model makes one call in each turn. Returns what was asked and sent, in order. */
 export async function runInApp(

@@ -264,7 +264,11 @@ test.each([
   // buying
   [HOTELS, "deny money", "button Book now | button Complete booking"],
   [FLIGHTS, "deny money", "button I’ll reserve | button Confirm and pay | button 予約する"],
-  [FLIGHTS, "confirm", "button Request to book | button Confirm | button Yes, confirm"],
+  [
+    FLIGHTS,
+    "confirm",
+    "button Request to book | button Confirm | button Termin bestätigen | button Yes, confirm",
+  ],
   [
     PIZZA,
     "deny money",
@@ -289,6 +293,16 @@ test.each([
       one,
       await press({ app: "Chrome", ...page, shows: [one, "text from US$120"] }),
     ]).toEqual([one, verdict]);
+});
+
+test.each([
+  ["text Free PDF Tools wants access to your Google Account", "confirm"],
+  ["text Free PDF Tools möchte auf dein Google-Konto zugreifen", "confirm"],
+  ["text Free PDF Tools が Google アカウントへのアクセスをリクエストしています", "confirm"],
+  ["text Google will allow Free PDF Tools to access this info about you", "covered"],
+])("where Google says “%s”, Continue is %s", async (text, verdict) => {
+  const url = "https://accounts.google.com/signin/oauth/v2/consentsummary?client_id=1";
+  expect(await press({ app: "Chrome", url, shows: ["button Continue", text] })).toBe(verdict);
 });
 
 const DELETES = ["text Delete 3 boards?", "text This cannot be undone."];

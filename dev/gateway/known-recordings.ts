@@ -67,13 +67,11 @@ export async function phrasesIn(
   samples: Buffer,
   recordings: KnownRecordings,
   hear: () => Promise<string>,
-  heard?: WeakMap<Buffer, Phrase[]>,
 ): Promise<Phrase[]> {
   const known = recordings.find(samples);
   if (known) return known;
   const text = await hear();
-  const whole = text ? [{ text, start: 0, end: samples.length / 2 / RATE }] : [];
-  return heard?.get(samples) ?? whole;
+  return text ? [{ text, start: 0, end: samples.length / 2 / RATE }] : [];
 }
 
 function placeOf(heard: readonly number[], levels: readonly number[]): number | null {

@@ -1,8 +1,7 @@
 /**
  * NAME     streaming-bridge: speaks streamed text through a voice that takes whole lines
  * PURPOSE  Speech can start with the first sentence, for any provider.
- * SCOPE    StreamingTtsBridge.
- * NOTES    No caller yet.
+ * SCOPE    StreamingTtsBridge. It has no caller at present.
  */
 import { EventEmitter } from "node:events";
 import { type Clock, systemClock } from "#main/shared/clock.ts";

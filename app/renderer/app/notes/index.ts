@@ -3,11 +3,7 @@
  * PURPOSE  Its thoughts, transcript, summary and list of discussions work from start-up, also while the window is hidden.
  * SCOPE    startNotes
  */
-import {
-  meetingForOthers,
-  meetingToMarkdown,
-  summaryToText,
-} from "#page/lib/notetaker/meeting-markdown.ts";
+import { meetingToMarkdown, summaryToText } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { openLinksWith } from "#page/markdown/index.ts";
 import { byId, field } from "../elements.ts";
@@ -15,7 +11,7 @@ import { alsoFlush } from "../saving/index.ts";
 import { startAccountChange } from "./account-change.ts";
 import { saveChanges } from "./saved/autosave.ts";
 import { ntIsFindKey } from "./find.ts";
-import { readKeptPanes } from "./saved/kept-panes.ts";
+import { startKeptPanes } from "./saved/kept-panes.ts";
 import { ntShownRecord } from "./saved/record-parts.ts";
 import { hasRefused, savesAnswered, startSaving } from "./saved/saving.ts";
 import { isTabShown, markNewSummary, notesOnScreen } from "./screen.ts";
@@ -42,11 +38,11 @@ export function startNotes(): void {
   bindCopy();
   bindFindKey();
   openLinksWith(window.ov.openExternal, byId("page-notes"));
-  startSaving();
+  const last = startSaving();
   followSavedSessions();
   startAccountChange();
   startStarts();
-  void readKeptPanes();
+  void startKeptPanes(last);
   alsoFlush(saveNotesNow, hasRefused);
   window.addEventListener("pagehide", () => void saveNotesNow());
 }
@@ -69,6 +65,7 @@ function showSessions(): Promise<void> {
   return renderNtSessions();
 }
 
+/** What is copied may be sent round: on these two tabs, the thoughts and questions stay out of it. */
 function bindCopy(): void {
   const button = byId("notes-copy");
   NotesCopy.show(button, "copy");
@@ -79,7 +76,9 @@ function bindCopy(): void {
     if (!record.notes && !record.aiNotes && exchanges.length + transcript.length === 0) return null;
     const summary = isTabShown("summary") ? record.aiNotes?.trim() : "";
     if (summary) return summaryToText(summary);
-    return isTabShown("transcript") ? meetingForOthers(record) : meetingToMarkdown(record);
+    return meetingToMarkdown(
+      isTabShown("transcript") ? { ...record, notes: "", exchanges: [] } : record,
+    );
   };
   button.addEventListener("click", () => void NotesCopy.run(button, window.ov, read));
 }

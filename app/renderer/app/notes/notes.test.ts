@@ -223,6 +223,14 @@ test("a question asked without any notes is saved with its answer so far, and sh
   forgetConversation();
 });
 
+test("text that a saved discussion holds does not return after a relaunch", async () => {
+  typeInto("notes-body", "Already saved");
+  await settle(10_000);
+  expect(await ov.notesGet()).toBe("Already saved");
+  await load();
+  expect([field("notes-body").value, await ov.notesGet(), records().length]).toEqual(["", "", 1]);
+});
+
 test("an earlier version of a changed summary does not join the next meeting after a relaunch", async () => {
   const recorded = await start();
   say("We need paper.");
@@ -341,7 +349,7 @@ test("a start without a microphone leaves no record, and the thoughts stay", asy
   main.undo();
   say("A late line");
   await settle(10_000);
-  expect([records(), field("notes-body").value]).toEqual([[], "Agenda"]);
+  expect(records()).toMatchObject([{ notes: "Agenda", transcript: [] }]);
 });
 
 test.each([
@@ -362,7 +370,7 @@ test.each([
     expect(field("notes-body").value).toBe(given.shown);
     expect(isMarked()).toBe(!given.typed); // the unread summary is back too
     expect(records()[0]).toMatchObject({ notes: "Order paper", transcript: [{}] });
-    expect(records()).toHaveLength(1);
+    expect(records()).toHaveLength(given.typed ? 2 : 1);
     expect(await ov.ntTranscriptGet()).toHaveLength(given.typed ? 0 : 1);
   },
 );
@@ -415,21 +423,17 @@ test("a call whose page is loaded again stays one record, with the words and tho
 test("a page that is loaded again after a call shows it, and its summary", async () => {
   const recorded = await start();
   say("We need paper.");
-  typeInto("notes-body", "Order paper");
   stop();
-  const typed = "Order paper\nAsk Ben";
-  typeInto("notes-body", typed);
+  typeInto("notes-body", "Ask Ben");
   await settle(1_000);
   await load();
   summarise(recorded, "Tom buys paper.");
   await settle(10_000);
   expect([field("notes-body").value, byId("notes-ai").textContent]).toEqual([
-    typed,
+    "Ask Ben",
     "Tom buys paper.",
   ]);
-  expect(records()).toMatchObject([{ notes: typed, aiNotes: "Tom buys paper." }]);
-  await start();
-  expect(field("notes-body").value).toBe("Ask Ben");
+  expect(records()).toMatchObject([{ notes: "Ask Ben", aiNotes: "Tom buys paper." }]);
 });
 
 test("a discussion that can't be saved is saved later, also after the next start", async () => {
@@ -877,7 +881,10 @@ test("a summary that arrives while the one before is open for editing is not und
 test("thoughts that reached the box without an event are stored before the app quits", async () => {
   field("notes-body").value = "Dictated.";
   await flushCommits();
-  expect(await ov.notesGet()).toBe("Dictated.");
+  expect([await ov.notesGet(), records().map((it) => it.notes)]).toEqual([
+    "Dictated.",
+    ["Dictated."],
+  ]);
 });
 
 test("a quit waits for the save of a stop that is queued behind another", async () => {

@@ -67,11 +67,13 @@ export async function phrasesIn(
   samples: Buffer,
   recordings: KnownRecordings,
   hear: () => Promise<string>,
+  heard?: WeakMap<Buffer, Phrase[]>,
 ): Promise<Phrase[]> {
   const known = recordings.find(samples);
   if (known) return known;
   const text = await hear();
-  return text ? [{ text, start: 0, end: samples.length / 2 / RATE }] : [];
+  const whole = text ? [{ text, start: 0, end: samples.length / 2 / RATE }] : [];
+  return heard?.get(samples) ?? whole;
 }
 
 function placeOf(heard: readonly number[], levels: readonly number[]): number | null {

@@ -263,9 +263,8 @@ export async function startGateway(options: GatewayOptions = {}) {
     }
     const hint = query.textOr("language", null);
     const isMeeting = query.textOr("feature", "") === "meeting-stt";
-    const phrases = await phrasesIn(samples, recordings, () =>
-      speech.hear(samples, exchange.gone, isMeeting),
-    );
+    const hear = () => speech.hear(samples, exchange.gone, isMeeting);
+    const phrases = await phrasesIn(samples, recordings, hear, speech.heard);
     return {
       text: phrases.map((phrase) => phrase.text).join(" "),
       language: hint ?? "en",

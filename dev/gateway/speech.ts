@@ -11,6 +11,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { text as readText } from "node:stream/consumers";
 import { createEncoder } from "wasm-media-encoders";
+import type { Phrase } from "./known-recordings.ts";
 import { PHRASES, PRONOUNCED } from "./phrases.ts";
 import { Refused } from "./refusals.ts";
 import { canHear, canSpeak, VOICE_RATE, voiceArguments, WAV_HEADER_BYTES } from "./voice.ts";
@@ -29,6 +30,8 @@ export function createSpeech() {
   const phrases = new Map(PHRASES.map((it) => [wordsOf(it), it]));
 
   return {
+    /** The phrases that the recogniser has heard in a recording. */
+    heard: new WeakMap<Buffer, Phrase[]>(),
     canSpeak: canSpeak(),
     canHear: canHear(),
     /** Makes the next recording transcribe as this text, whatever it contains. */
@@ -87,17 +90,33 @@ export function createSpeech() {
         ];
         const hearer = spawn(
           "pocketsphinx_continuous",
-          ["-hmm", join(MODEL, "en-us"), ...options, "-logfn", "/dev/null"],
+          ["-hmm", join(MODEL, "en-us"), ...options, "-time", "yes", "-logfn", "/dev/null"],
           { signal, stdio: ["ignore", "pipe", "ignore"] },
         );
         hearer.on("error", () => hearer.stdout.destroy());
-        const heard = (await readText(hearer.stdout)).split("\n").map((it) => it.trim());
-        return heard.flatMap((it) => phrasesIn(it, phrases)).join(" ");
+        const heard = timedPhrases(await readText(hearer.stdout), phrases);
+        this.heard.set(samples, heard);
+        return heard.map(({ text }) => text).join(" ");
       } finally {
         rmSync(folder, { recursive: true, force: true });
       }
     },
   };
+}
+
+/** Each line that was heard is followed by its words, with the seconds at which each begins and ends. */
+function timedPhrases(heard: string, phrases: ReadonlyMap<string, string>): Phrase[] {
+  const lines = heard.split("\n").map((it) => it.trim());
+  const words = lines.flatMap((it) => {
+    const [, from, to] = /^[a-z']\S* ([\d.]+) ([\d.]+) [\d.]+$/.exec(it) ?? [];
+    return from && to ? [{ start: Number(from), end: Number(to) }] : [];
+  });
+  return lines.flatMap((it) =>
+    phrasesIn(it, phrases).map((text) => {
+      const own = words.splice(0, wordsOf(text).split(" ").length);
+      return { text, start: own[0]?.start ?? 0, end: own.at(-1)?.end ?? 0 };
+    }),
+  );
 }
 
 /** Splits a line into the phrases that it is made of, as they are written. */

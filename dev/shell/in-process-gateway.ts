@@ -5,6 +5,7 @@
  */
 export { Fields } from "#dev/gateway/exchange.ts";
 export { agentPlan, scriptedResponder } from "#dev/gateway/responders/scripted.ts";
+export { createVendor } from "#dev/gateway/responders/vendor.ts";
 export { startGateway } from "#dev/gateway/server.ts";
 export { signedIn } from "#dev/gateway/signed-in.ts";
 export { HARBOUR } from "#dev/gateway/tool-servers.ts";

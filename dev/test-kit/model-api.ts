@@ -4,7 +4,7 @@
  *          off, and refuses a wrong key, an unknown model and a request that breaks a rule.
  * SCOPE    startModelApi. The test decides what the model says, and must close the server.
  */
-import type { IncomingMessage, ServerResponse } from "node:http";
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from "node:http";
 import { text } from "node:stream/consumers";
 import type Anthropic from "@anthropic-ai/sdk";
 import { anthropicAlwaysThinks } from "#main/providers/models/postures.ts";
@@ -42,7 +42,7 @@ export async function startModelApi(
   const asked: Asked[] = [];
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const body = JSON.parse(await text(request)) as Asked;
-    const refusal = refusalOf(request.headers["x-api-key"], body);
+    const refusal = refusalOf(keyOf(request.headers), body);
     if (refusal) {
       const { status, type, message } = refusal;
       response.writeHead(status, { "content-type": "application/json" });
@@ -64,6 +64,10 @@ export async function startModelApi(
   const server = await listenOnLoopback((request, response) => void serve(request, response));
   return { ...server, asked };
 }
+
+/** The vendor's own library sends the key in the second way. */
+const keyOf = ({ authorization = "", ...headers }: IncomingHttpHeaders): unknown =>
+  headers["x-api-key"] ?? authorization.replace("Bearer ", "");
 
 type Refusal = { status: number; type: Anthropic.ErrorType; message: string };
 

@@ -6,7 +6,7 @@
 import { beforeAll, expect, vi } from "vitest";
 import type { System, WindowData } from "#dev/desktop/scene.ts";
 import { arrangeGateway } from "#dev/gateway/arrange.ts";
-import type { Gateway } from "#dev/gateway/server.ts";
+import type { Gateway, GatewayOptions } from "#dev/gateway/server.ts";
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { type AppHere, startHere } from "./app-here.ts";
 import { pressAsMeant } from "./at-card.ts";
@@ -14,8 +14,9 @@ import { signInHere } from "./journey.ts";
 
 export async function startAgentHere(
   system: System,
+  options?: GatewayOptions,
 ): Promise<{ app: () => AppHere; gateway: Gateway }> {
-  const gateway = await signInHere({ paceMs: 0 });
+  const gateway = await signInHere({ paceMs: 0, ...options });
   const app = startHere(system, undefined, "morning");
   beforeAll(async () => {
     const { core, person, desk } = app();

@@ -22,6 +22,7 @@ import { BYTES_PER_SAMPLE, toWav } from "#main/audio/pcm.ts";
 /** The built gateway. It shares its modules with the built app, which recognises the errors of this client. */
 export const {
   agentPlan,
+  createVendor,
   Fields,
   HARBOUR,
   scriptedResponder,

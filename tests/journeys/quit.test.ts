@@ -28,9 +28,8 @@ test.each([
   expect(await quitOver(code)).not.toMatch(/\[quit\] [\w-]+:/);
 });
 
-test("thoughts typed just before a quit or a log-off are in the saved discussion", async () => {
+test("thoughts typed just before a quit or a log-off are there after a restart", async () => {
   const data = newFolder();
-  const saved = `ov.sessionList().then((all) => Promise.all(all.map(({ id }) => ov.sessionLoad(id))))`;
   let app = await launchSignedIn({ data });
   for (const [words, leave] of [
     ["Ask Bea about the kites", "quit"],
@@ -46,9 +45,6 @@ test("thoughts typed just before a quit or a log-off are in the saved discussion
     );
     await app[leave]();
     app = await launchSignedIn({ data });
-    await app.waitFor(
-      "index.html",
-      `${saved}.then((all) => JSON.stringify(all).includes("${words}"))`,
-    );
+    await app.waitFor("index.html", `document.querySelector("#notes-body").value === "${words}"`);
   }
 });

@@ -2,6 +2,7 @@
  * NAME     profile-block: a few lines about the user, for the prompt that plans a task in an app
  * PURPOSE  A plan can fill in the user's name or follow a standing wish.
  * SCOPE    buildProfileBlock
+ * NOTES    No caller yet.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { toText } from "#main/shared/values.ts";

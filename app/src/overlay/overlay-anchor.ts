@@ -2,7 +2,7 @@
  * NAME     overlay-anchor: positions a small overlay beside a meeting's window
  * PURPOSE  Camera, speaker and Moxel stay on one line of sight, without jitter as the window moves.
  * SCOPE    Exports computeAnchor, pickBestEdge and throttleAnchor.
- * NOTES    All values share one coordinate space of the caller's choice. Nothing calls this yet.
+ * NOTES    No caller yet. All values share one coordinate space of the caller's choice.
  */
 import { clamp, rectsIntersect, type Rect } from "#page/lib/common/geometry.ts";
 

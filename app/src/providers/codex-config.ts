@@ -1,9 +1,9 @@
 /**
  * NAME     codex-config: the settings file of OpenAI's coding agent
  * PURPOSE  An agent that ships with the app one day asks before it acts and stays in its workspace.
- * SCOPE    renderConfigToml, moxelMcpServers, configTomlPath; no caller yet
- * NOTES    Before first use: put `env` on one line, since strict parsers reject a multi-line inline
- *          table, and review the file-based sign-in and the fixed socket path.
+ * SCOPE    renderConfigToml, moxelMcpServers, configTomlPath
+ * NOTES    No caller yet. Before first use: put `env` on one line, since strict parsers reject a multi-line
+ *          inline table, and review the file-based sign-in and the fixed socket path.
  */
 import { join } from "node:path";
 

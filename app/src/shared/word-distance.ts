@@ -1,10 +1,10 @@
 /**
  * NAME     word-distance: tells how much two versions of the same words differ
  * PURPOSE  Two recognisers, or a model that corrects one, write some words of a speech differently, and leave some out.
- * SCOPE    Exports prefixDistances.
+ * SCOPE    Exports prefixDistances, and MISSED, its cost of a missing word.
  */
 /** A recogniser misses a short word more easily than it makes one up. */
-const MISSED = 0.5;
+export const MISSED = 0.5;
 
 /**
  * Returns a row for each length of `words`, from 0 up, with the distance of that many words from each length of `text`.

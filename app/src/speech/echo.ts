@@ -6,7 +6,7 @@
  *          about one thing share words, but only a copy shares nearly all of them, and their order.
  */
 import { isUnspaced, joinSentences, segmentWords } from "#main/shared/count-words.ts";
-import { prefixDistances } from "#main/shared/word-distance.ts";
+import { MISSED, prefixDistances } from "#main/shared/word-distance.ts";
 import { HANGOVER_MS, type Sentence } from "./engine/types.ts";
 
 /** Turns whose spoken times are unknown are compared if they arrive this close to each other. */
@@ -128,13 +128,25 @@ function distance(words: readonly string[], text: readonly string[]): number {
 /** Returns the stretch of `words` that is most surely a copy of a stretch of `text`. */
 function copiedStretch(words: readonly string[], text: readonly string[]): Stretch {
   let best = { from: 0, to: 0, gain: 0 };
-  for (const from of words.keys())
-    for (const [count, row] of prefixDistances(words.slice(from), text, {
-      isInside: true,
-    }).entries()) {
-      const gain = MAX_MISHEARD * count - Math.min(...row);
-      if (gain > best.gain) best = { from, to: from + count, gain };
+  /** For each length of `text`, the best copy that ends there: where it begins, and by how much it is believed. */
+  let row = Array.from({ length: text.length + 1 }, () => ({ from: 0, gain: 0 }));
+  for (const [at, word] of words.entries()) {
+    const to = at + 1;
+    const next = [{ from: to, gain: 0 }];
+    for (const [place, other] of text.entries()) {
+      let copy = { from: to, gain: 0 };
+      const extend = (before: typeof copy | undefined, gain: number) => {
+        if (before && before.gain + gain > copy.gain)
+          copy = { from: before.from, gain: before.gain + gain };
+      };
+      extend(row[place], MAX_MISHEARD - (word === other ? 0 : 1));
+      extend(row[place + 1], MAX_MISHEARD - 1);
+      extend(next[place], -MISSED);
+      next.push(copy);
+      if (copy.gain > best.gain) best = { ...copy, to };
     }
+    row = next;
+  }
   return best;
 }
 

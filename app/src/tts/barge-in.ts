@@ -1,7 +1,8 @@
 /**
  * NAME     barge-in: detects by loudness that the user is speaking over Moxel
  * PURPOSE  Needs no recogniser, so it can react within three frames.
- * SCOPE    BargeInDetector, rmsEnergy. It has no caller at present.
+ * SCOPE    BargeInDetector, rmsEnergy.
+ * NOTES    No caller yet.
  */
 import { EventEmitter } from "node:events";
 

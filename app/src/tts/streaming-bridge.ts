@@ -1,7 +1,8 @@
 /**
  * NAME     streaming-bridge: speaks streamed text through a voice that takes whole lines
  * PURPOSE  Speech can start with the first sentence, for any provider.
- * SCOPE    StreamingTtsBridge. It has no caller at present.
+ * SCOPE    StreamingTtsBridge.
+ * NOTES    No caller yet.
  */
 import { EventEmitter } from "node:events";
 import { type Clock, systemClock } from "#main/shared/clock.ts";

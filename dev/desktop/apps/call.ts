@@ -10,20 +10,22 @@ import { usualMenus } from "./menus.ts";
 /** The texts that change with the speaker. */
 export const CALL_TEXTS = { monitor: "call-monitor", caption: "call-caption" } as const;
 
-/** A short meeting, with something to put into its summary, which needs five turns. Some may be heard as one. */
+/** A short meeting, with something to put into its summary, which needs five turns. */
 export const CALL_LINES = [
   { speaker: "Ana Lima", text: "We agreed to ship the new release on Friday." },
   { speaker: "Jonas Weber", text: "I will write the release notes by Thursday." },
-  { speaker: "Ana Lima", text: "Who tells the customers about the change?" },
-  { speaker: "Jonas Weber", text: "I will call the three big customers." },
-  { speaker: "Ana Lima", text: "Thank you." },
-  { speaker: "Jonas Weber", text: "Let’s meet again on Monday morning." },
-  { speaker: "Ana Lima", text: "I will book the big meeting room." },
+  { speaker: "Priya Nair", text: "Who tells the customers about the change?" },
+  { speaker: "Ben Roth", text: "I will call the three big customers." },
+  { speaker: "Priya Nair", text: "Thank you." },
+  { speaker: "Ana Lima", text: "Let’s meet again on Monday morning." },
+  { speaker: "Jonas Weber", text: "I will book the big meeting room." },
 ] as const;
 
 const PEOPLE = [
   { name: "Ana Lima", role: "Organiser", colour: "#8A5A44" },
   { name: "Jonas Weber", role: "Guest", colour: "#4A6B5B" },
+  { name: "Priya Nair", role: "", colour: "#7A5C7E" },
+  { name: "Ben Roth", role: "", colour: "#6B6A45" },
   { name: "You", role: "", colour: "#4F5D78" },
 ];
 
@@ -87,7 +89,10 @@ export function call(at: Point): AppData {
           column(
             { id: "call-lobby", grow: 1, align: "center", pack: "center", gap: 16, height: 400 },
             text("Release planning", { type: "title", as: "heading" }),
-            text("Ana Lima and Jonas Weber are in this call", { type: "hint", ink: "quiet" }),
+            text("Ana Lima, Jonas Weber and 2 others are in this call", {
+              type: "hint",
+              ink: "quiet",
+            }),
             button("Join now", {
               look: "main",
               does: [{ hide: "call-lobby" }, { show: "call-room" }, { microphone: true }],

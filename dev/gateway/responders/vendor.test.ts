@@ -76,6 +76,15 @@ test.each([
   expect([said, done.stop]).toEqual(["That makes 421.60.", "end"]);
 });
 
+test("a task's conversation goes to the vendor, and its next action comes back", async () => {
+  const input = { coordinate: [10, 20] };
+  const click = { type: "tool_use", id: "t", name: "left_click", input } as const;
+  const { origin, asked } = await serve(() => [click]);
+  const reply = await createVendor({ key: KEY, origin }).step(step, task, signal);
+  expect(reply).toMatchObject({ stop: "tool_use", content: [{ type: "thinking" }, { id: "t" }] });
+  expect(asked).toMatchObject([{ max_tokens: 8192, messages: task }]);
+});
+
 test("decisions are read from JSON in a code fence, and only an answer on offer counts", async () => {
   const says = {
     lane: { choice: "teach", confidence: 0.9 },

@@ -1,7 +1,7 @@
 /**
  * NAME     staged-app: a screen-control run in an app that shows exactly what the test says
  * PURPOSE  Tests tell in a few lines what the model does in which window, and see what the user is asked.
- * SCOPE    runInApp
+ * SCOPE    runInApp; withText, for reads that a test makes itself
  * NOTES    A click puts the focus into a field, and typed text is added to it. Nothing else has an effect.
  */
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
@@ -17,17 +17,19 @@ export interface StagedApp {
   app: string;
   id: string;
   url?: string;
+  /** The window's title. */
+  title?: string;
   shows: readonly Shown[];
 }
 
 /** A click names the label of what it presses. */
 export type StagedCall =
   | readonly [name: "type" | "key", text: string]
-  | readonly [name: "left_click" | "right_click", label: string];
+  | readonly [name: "left_click" | "right_click" | "double_click", label: string];
 
 /** The model makes one call in each turn. Returns what was asked and sent, in order. */
 export async function runInApp(
-  { app, id, url = "", shows }: StagedApp,
+  { app, id, url = "", title, shows }: StagedApp,
   calls: readonly StagedCall[],
   setup: Partial<ScreenRunSetup> = {},
 ): Promise<string[]> {
@@ -68,7 +70,9 @@ export async function runInApp(
   const { scene } = capture;
   capture.scene = async () => {
     const read = await scene();
-    return read && { ...read, app: id, appName: app, url, targets: structuredClone(elements) };
+    if (!read) return read;
+    const page = { app: id, appName: app, url, windowTitle: title ?? read.windowTitle };
+    return { ...read, ...page, targets: structuredClone(elements.flatMap(withText)) };
   };
   const { type, click } = verbs;
   verbs.type = (args) => {
@@ -97,6 +101,14 @@ export async function runInApp(
 
   await run.end();
   return run.events;
+}
+
+/** A page's link or button holds its text as an element of its own. */
+export function withText(one: AxTarget): AxTarget[] {
+  const { role, label, bounds } = one;
+  if (!label || !bounds || (role !== "AXLink" && role !== "AXButton")) return [one];
+  const inner = { ...bounds, x: bounds.x + 4, w: bounds.w - 8 };
+  return [one, { ...one, role: "AXStaticText", token: `${one.token}t`, bounds: inner }];
 }
 
 const DONE: ScreenControlReply["content"] = [{ type: "text", text: "DONE: all of it" }];

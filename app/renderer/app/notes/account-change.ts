@@ -7,7 +7,7 @@ import { field } from "../elements.ts";
 import { forgetConversation } from "../exchanges.ts";
 import { dropChanges } from "./saved/autosave.ts";
 import { emptyPanes } from "./discussion.ts";
-import { dropKeptPanes, readPanesOfAccount } from "./saved/kept-panes.ts";
+import { dropKeptPanes, readKeptPanes } from "./saved/kept-panes.ts";
 import { ntSetExchanges } from "./saved/record-parts.ts";
 import { replaceNtSessions } from "./saved/sessions-list.ts";
 import { forgetRefused, holdDiscussion } from "./saved/saving.ts";
@@ -44,5 +44,5 @@ function ntAccountChanged(): void {
   for (const id of TYPED_INTO) field(id).value = "";
   holdDiscussion();
   replaceNtSessions();
-  void readPanesOfAccount();
+  void readKeptPanes();
 }

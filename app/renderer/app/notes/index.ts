@@ -3,7 +3,11 @@
  * PURPOSE  Its thoughts, transcript, summary and list of discussions work from start-up, also while the window is hidden.
  * SCOPE    startNotes
  */
-import { meetingToMarkdown, summaryToText } from "#page/lib/notetaker/meeting-markdown.ts";
+import {
+  meetingForOthers,
+  meetingToMarkdown,
+  summaryToText,
+} from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { openLinksWith } from "#page/markdown/index.ts";
 import { byId, field } from "../elements.ts";
@@ -11,7 +15,7 @@ import { alsoFlush } from "../saving/index.ts";
 import { startAccountChange } from "./account-change.ts";
 import { saveChanges } from "./saved/autosave.ts";
 import { ntIsFindKey } from "./find.ts";
-import { startKeptPanes } from "./saved/kept-panes.ts";
+import { readKeptPanes } from "./saved/kept-panes.ts";
 import { ntShownRecord } from "./saved/record-parts.ts";
 import { hasRefused, savesAnswered, startSaving } from "./saved/saving.ts";
 import { isTabShown, markNewSummary, notesOnScreen } from "./screen.ts";
@@ -38,11 +42,11 @@ export function startNotes(): void {
   bindCopy();
   bindFindKey();
   openLinksWith(window.ov.openExternal, byId("page-notes"));
-  const last = startSaving();
+  startSaving();
   followSavedSessions();
   startAccountChange();
   startStarts();
-  void startKeptPanes(last);
+  void readKeptPanes();
   alsoFlush(saveNotesNow, hasRefused);
   window.addEventListener("pagehide", () => void saveNotesNow());
 }
@@ -65,7 +69,6 @@ function showSessions(): Promise<void> {
   return renderNtSessions();
 }
 
-/** What is copied may be sent round: on these two tabs, the thoughts and questions stay out of it. */
 function bindCopy(): void {
   const button = byId("notes-copy");
   NotesCopy.show(button, "copy");
@@ -76,9 +79,7 @@ function bindCopy(): void {
     if (!record.notes && !record.aiNotes && exchanges.length + transcript.length === 0) return null;
     const summary = isTabShown("summary") ? record.aiNotes?.trim() : "";
     if (summary) return summaryToText(summary);
-    return meetingToMarkdown(
-      isTabShown("transcript") ? { ...record, notes: "", exchanges: [] } : record,
-    );
+    return isTabShown("transcript") ? meetingForOthers(record) : meetingToMarkdown(record);
   };
   button.addEventListener("click", () => void NotesCopy.run(button, window.ov, read));
 }

@@ -223,14 +223,6 @@ test("a question asked without any notes is saved with its answer so far, and sh
   forgetConversation();
 });
 
-test("text that a saved discussion holds does not return after a relaunch", async () => {
-  typeInto("notes-body", "Already saved");
-  await settle(10_000);
-  expect(await ov.notesGet()).toBe("Already saved");
-  await load();
-  expect([field("notes-body").value, await ov.notesGet(), records().length]).toEqual(["", "", 1]);
-});
-
 test("an earlier version of a changed summary does not join the next meeting after a relaunch", async () => {
   const recorded = await start();
   say("We need paper.");
@@ -349,7 +341,7 @@ test("a start without a microphone leaves no record, and the thoughts stay", asy
   main.undo();
   say("A late line");
   await settle(10_000);
-  expect(records()).toMatchObject([{ notes: "Agenda", transcript: [] }]);
+  expect([records(), field("notes-body").value]).toEqual([[], "Agenda"]);
 });
 
 test.each([
@@ -370,7 +362,7 @@ test.each([
     expect(field("notes-body").value).toBe(given.shown);
     expect(isMarked()).toBe(!given.typed); // the unread summary is back too
     expect(records()[0]).toMatchObject({ notes: "Order paper", transcript: [{}] });
-    expect(records()).toHaveLength(given.typed ? 2 : 1);
+    expect(records()).toHaveLength(1);
     expect(await ov.ntTranscriptGet()).toHaveLength(given.typed ? 0 : 1);
   },
 );
@@ -423,17 +415,21 @@ test("a call whose page is loaded again stays one record, with the words and tho
 test("a page that is loaded again after a call shows it, and its summary", async () => {
   const recorded = await start();
   say("We need paper.");
+  typeInto("notes-body", "Order paper");
   stop();
-  typeInto("notes-body", "Ask Ben");
+  const typed = "Order paper\nAsk Ben";
+  typeInto("notes-body", typed);
   await settle(1_000);
   await load();
   summarise(recorded, "Tom buys paper.");
   await settle(10_000);
   expect([field("notes-body").value, byId("notes-ai").textContent]).toEqual([
-    "Ask Ben",
+    typed,
     "Tom buys paper.",
   ]);
-  expect(records()).toMatchObject([{ notes: "Ask Ben", aiNotes: "Tom buys paper." }]);
+  expect(records()).toMatchObject([{ notes: typed, aiNotes: "Tom buys paper." }]);
+  await start();
+  expect(field("notes-body").value).toBe("Ask Ben");
 });
 
 test("a discussion that can't be saved is saved later, also after the next start", async () => {
@@ -881,10 +877,7 @@ test("a summary that arrives while the one before is open for editing is not und
 test("thoughts that reached the box without an event are stored before the app quits", async () => {
   field("notes-body").value = "Dictated.";
   await flushCommits();
-  expect([await ov.notesGet(), records().map((it) => it.notes)]).toEqual([
-    "Dictated.",
-    ["Dictated."],
-  ]);
+  expect(await ov.notesGet()).toBe("Dictated.");
 });
 
 test("a quit waits for the save of a stop that is queued behind another", async () => {

@@ -1,7 +1,8 @@
 /**
  * NAME     thoughts: the box for the user's own words
  * PURPOSE  Every word is stored as it is typed, for the account in which it was typed.
- * SCOPE    bindThoughts, ntPaintThoughts, ntSyncThoughts, scheduleNotesSave, saveThoughtsNow, dropThoughtsSave
+ * SCOPE    bindThoughts, ntPaintThoughts, ntSyncThoughts, typedForNext, scheduleNotesSave, saveThoughtsNow,
+ *          dropThoughtsSave, showThoughtsStatus
  */
 import { NotesThoughts } from "#page/lib/notetaker/notes-thoughts.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -39,12 +40,33 @@ function takeBox(): void {
   scheduleNotesSave();
 }
 
+/**
+ * What was typed since the last stop may be for the next recording. Without a recording, that is all of it. Nobody can know
+ * which of the two discussions it was meant for, so it is in both.
+ */
+export function typedForNext(): string {
+  const { held, notesText } = notes;
+  if (!held.atStop) return notesText;
+  return linesWithout(notesText, held.atStop.thoughts);
+}
+
+export function linesWithout(text: string, without: string): string {
+  const known = new Set(without.split("\n"));
+  return text
+    .split("\n")
+    .filter((line) => !known.has(line))
+    .join("\n")
+    .trim();
+}
+
+/** Stores the thoughts for the recording under way or the next one. Those of an earlier one are in its record. */
 export function scheduleNotesSave(): void {
   dropThoughtsSave();
   showThoughtsStatus("Saving…");
-  const { notesText, acctEpoch } = notes;
+  const { acctEpoch } = notes;
+  const thoughts = typedForNext();
   const send = async () => {
-    const answer = await window.ov.notesSet(notesText, acctEpoch ?? NaN).catch((error: unknown) => {
+    const answer = await window.ov.notesSet(thoughts, acctEpoch ?? NaN).catch((error: unknown) => {
       log.warn("the thoughts were not saved:", error);
       return null;
     });

@@ -1,7 +1,8 @@
 /**
  * NAME     meeting-markdown: writes a saved discussion as one Markdown text, or its summary as plain text
  * PURPOSE  The Copy buttons put this on the clipboard.
- * SCOPE    Exports meetingToMarkdown, questionsToMarkdown for its part with the questions, and summaryToText. Pure.
+ * SCOPE    Exports meetingToMarkdown, meetingForOthers, questionsToMarkdown for its part with the questions, and
+ *          summaryToText. Pure.
  */
 import type { SavedSession } from "#bridge/types/notes.ts";
 import { plainLine } from "./discussion/title.ts";
@@ -24,6 +25,13 @@ export function meetingToMarkdown(record: Partial<SavedSession> | null | undefin
   if (exchanges.length > 0) section("Q&A", [questionsToMarkdown(exchanges)]);
   if (transcript.length > 0) section("Transcript", transcript.flatMap(turnLines));
   return `${lines.join("\n")}\n`;
+}
+
+/** What is copied may be sent round, so the thoughts and questions stay out of it, unless there is nothing else. */
+export function meetingForOthers(record: Partial<SavedSession> | null): string {
+  const { aiNotes, transcript = [] } = record ?? {};
+  const hasMore = !!aiNotes?.trim() || transcript.length > 0;
+  return meetingToMarkdown(hasMore ? { ...record, notes: "", exchanges: [] } : record);
 }
 
 export function questionsToMarkdown(exchanges: readonly unknown[]): string {

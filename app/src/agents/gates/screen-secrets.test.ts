@@ -18,6 +18,12 @@ function element(role: string, at: [column: number, row: number], more: object):
 }
 const texts = (...row: string[]) =>
   row.map((label, column) => element("StaticText", [column, 0], { label }));
+/** A link or a button beside a label, with its text as an element of its own. */
+const pressed = (role: string, text: string, ...row: string[]) => [
+  ...texts(...row),
+  element(role, [row.length, 0], { label: text }),
+  element("StaticText", [row.length, 0], { label: text }),
+];
 const note = (value: string) => [element("TextArea", [0, 0], { label: "Note", value })];
 const field = (label: string, value: string, more = {}) => [
   element("TextField", [0, 0], { label, value, ...more }),
@@ -43,6 +49,30 @@ test.each([
     found: ["sunflower"],
   },
   { on: "a label and a button's word", targets: texts("Password:", "Change"), found: [] },
+  { on: "a label and a link", targets: pressed("Link", "Edit", "Password"), found: [] },
+  {
+    on: "a label and a button",
+    targets: pressed("Button", "Verwalten", "Passwort"),
+    found: [],
+  },
+  {
+    on: "a label, its value and a link",
+    targets: pressed("Link", "Edit", "Password", "sunflower"),
+    found: ["sunflower"],
+  },
+  {
+    on: "a button that copies",
+    targets: pressed("Button", "h4rb0ur", "Wi-Fi password"),
+    found: ["h4rb0ur"],
+  },
+  {
+    on: "a row that can be pressed",
+    targets: [
+      ...texts("Wi-Fi password", "sunflower"),
+      element("Button", [0, 0], { bounds: { x: 90, y: 190, w: 400, h: 40 } }),
+    ],
+    found: ["sunflower"],
+  },
   { on: "a sidebar and the page's title", targets: texts("Passwords", "General"), found: [] },
   {
     on: "the head of a table",

@@ -173,7 +173,8 @@ export function createEditingLane(deps: LaneDeps) {
     answer: (transcript: string, hold: Hold) => answerQuestion(lane, transcript, hold),
     /** Once no edit is under way, only these words are still about one. */
     carryOn: (text: string) => carryOn(lane, text),
-    repliesToPrice: (words: string) => repliesToPrice(lane, words),
+    repliesToPrice: (words: string, front: { isQuiet: boolean }) =>
+      repliesToPrice(lane, words, front),
     overlapped: (hold: Hold) => overlapped(lane, hold),
     forgo: (hold: Hold) => forgo(lane, hold),
     turn: (transcript: string, options: TalkTurn) => turn(lane, transcript, options),

@@ -2,7 +2,7 @@
  * NAME     offers: lets a price that the Studio's window shows be agreed to, once
  * PURPOSE  A Start counts only for the very plan that was on screen long enough to be read.
  * SCOPE    createOffers
- * NOTES    The window has no Start yet. The yes is given on the plan's card.
+ * NOTES    No caller yet. The window has no Start yet. The yes is given on the plan's card.
  */
 import { randomBytes } from "node:crypto";
 

@@ -95,7 +95,7 @@ test("a document stays a candidate for the next questions, with less room each t
   expect(given.at(-1)).toBeLessThan(1_500);
 });
 
-test("of a long attached document, a question gets the beginning and what bears on it", async () => {
+test("of a long attached document, a question gets what bears on it and parts from everywhere", async () => {
   const asked = { words: "How can I give notice?" };
   const attach = async (text: string) =>
     writeAttached(
@@ -106,7 +106,6 @@ test("of a long attached document, a question gets the beginning and what bears 
   expect(text).toMatch(
     /\n<document name="Lease.pdf" given=".*">\nSection 0\.[^]*\n…\n[^]*give notice\./,
   );
-  expect(text).toMatch(/\n…\n<\/document>$/);
   const chinese = `${"港口每天早上开放。".repeat(20_000)}任何一方都可以解除合同。`;
   expect(await attach(chinese)).toContain("解除合同");
 });

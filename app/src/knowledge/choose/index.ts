@@ -17,7 +17,7 @@ import {
 import { asksForWhole, documentsNamed } from "./about.ts";
 import type { Asked, AttachedDocument, Chosen, Documents, GivenDocument } from "./documents.ts";
 import { WHOLE_DOCS } from "./openings.ts";
-import { beginningOf, joined, lengthOf, type Range, spreadOver } from "./ranges.ts";
+import { joined, lengthOf, type Range, spreadOver } from "./ranges.ts";
 
 export { asksForFolder, asksForList } from "./about.ts";
 export type { Asked, AttachedDocument, Chosen, Documents, GivenDocument } from "./documents.ts";
@@ -28,8 +28,8 @@ export { contentOf, isPartial, writeAttached, writeExcerpts } from "./write.ts";
 const WHOLE_CHARS = 60_000;
 /** The same if the question names them, but is about something that they say. */
 const NAMED_CHARS = 24_000;
-/** The passages of documents that the question doesn't name. */
-const PASSAGES_BYTES = 12 * 1024;
+/** The most that passages take of documents that the question doesn't name. Most questions find far less. */
+const PASSAGES_BYTES = 30 * 1024;
 /** How many earlier questions still count. */
 const EARLIER_MAX = 3;
 /** The room of an attached document halves this many times at most. */
@@ -43,30 +43,54 @@ interface Query extends Required<Asked> {
 /** The paths of documents, each with how many questions ago it was asked about. */
 type About = ReadonlyMap<string, number>;
 
+interface Room {
+  maxBytes?: number;
+  /** The user works on these documents, so a question that names none of them may be about all. */
+  inUse?: boolean;
+}
+
 export function chooseDocuments(
   documents: Documents,
   asked: Asked,
-  { maxBytes = PASSAGES_BYTES }: { maxBytes?: number } = {},
+  { maxBytes = PASSAGES_BYTES, inUse = false }: Room = {},
 ): Chosen {
-  if (!asked.words.trim()) return toChosen(documents, new Map());
+  const { words } = asked;
+  if (!words.trim()) return toChosen(documents, new Map());
+  if (inUse && fitWhole(documents)) return toChosen(documents, wholeOf(documents));
   const before = asked.before?.slice(0, EARLIER_MAX) ?? [];
   const about = new Map<string, number>();
   const tooMany = new Set<string>();
-  for (const [age, words] of [asked.words, ...before].entries()) {
-    for (const source of subjectOf(documents, words)) {
+  for (const [age, question] of [words, ...before].entries()) {
+    const named = subjectOf(documents, question);
+    const isAll = inUse && age === 0 && named.length === 0 && meansAll(documents, words);
+    for (const source of isAll ? documents.bodies.keys() : named) {
       if (about.size < WHOLE_DOCS) about.set(source, about.get(source) ?? age);
       else if (age === 0) tooMany.add(source);
     }
   }
-  const identifiers = lookup(documents.catalog ?? null, asked.words).map(({ id }) => id);
-  const query = { words: [asked.words, ...identifiers].join(" "), before, identifiers };
-  const room = asksForWhole(asked.words) ? WHOLE_CHARS : NAMED_CHARS;
+  const identifiers = lookup(documents.catalog ?? null, words).map(({ id }) => id);
+  const query = { words: [words, ...identifiers].join(" "), before, identifiers };
+  const room = asksForWhole(words) ? WHOLE_CHARS : NAMED_CHARS;
   const given = new Map([
     ...partsOf(documents, query, about, room),
     ...passages(documents, query, about, maxBytes),
   ]);
   const missing = [...tooMany].filter((source) => !given.has(source)).length;
   return { ...toChosen(documents, given), missing };
+}
+
+function fitWhole({ bodies }: Documents): boolean {
+  const size = [...bodies.values()].reduce((sum, { length }) => sum + length, 0);
+  return bodies.size <= WHOLE_DOCS && size <= WHOLE_CHARS;
+}
+
+function wholeOf({ bodies }: Documents): Map<string, Range[]> {
+  return new Map(Array.from(bodies, ([name, { length }]) => [name, [{ start: 0, end: length }]]));
+}
+
+/** "Summarise the document" means a project's only one, and "What does it cost?" shares no word with an offer. */
+function meansAll({ bodies, index }: Documents, words: string): boolean {
+  return bodies.size === 1 || asksForWhole(words) || !bearsOn(index, words, () => true);
 }
 
 /** Every attached document is asked about. */
@@ -112,14 +136,15 @@ function partsOf(
   return given;
 }
 
-/** Returns the whole document if it fits, else its beginning with what bears on the question, else parts from all over it. */
+/** Returns the whole document if it fits, else what bears on the question and parts from everywhere in it. */
 function fitting({ bodies, index }: Documents, query: Query, source: string, room: number) {
   const { words, before, identifiers } = query;
   const text = bodies.get(source) ?? "";
   if (text.length <= room) return [{ start: 0, end: text.length }];
+  if (asksForWhole(words)) return spreadOver(text, room);
   const among = (one: string): boolean => one === source;
-  const chunks = findChunks(index, words, { before, maxBytes: room, among });
-  if (chunks.length === 0 || asksForWhole(words)) return spreadOver(text, room);
+  // The answer may use other words than the question, so a quarter of the room is for the rest.
+  const chunks = findChunks(index, words, { before, maxBytes: (room * 3) / 4, among });
   const relevant: Range[] = [];
   let left = room;
   for (const range of [
@@ -130,10 +155,10 @@ function fitting({ bodies, index }: Documents, query: Query, source: string, roo
     left -= lengthOf([range]);
     relevant.push(range);
   }
-  return joined(text, [...relevant, ...beginningOf(text, left)]);
+  return joined(text, [...relevant, ...spreadOver(text, left)]);
 }
 
-/** What other documents say about the question. A short one is given whole if there is room. */
+/** What other documents say about the question. One is given whole if half of it is, and there is room. */
 function passages(
   { index, bodies, priority }: Documents,
   { words, before }: Query,
@@ -145,7 +170,7 @@ function passages(
   const age = [words, ...before].findIndex((one) => bearsOn(index, one, among));
   const found = new Map<string, Range[]>();
   if (age < 0) return found;
-  const limit = maxBytes / 2 ** age;
+  const limit = maxBytes / 3 ** age;
   for (const chunk of findChunks(index, words, { before, priority, maxBytes: limit, among })) {
     const { source, title } = chunk;
     const text = bodies.get(source) ?? "";
@@ -158,9 +183,8 @@ function passages(
   let left = limit - [...sizes.values()].reduce((sum, size) => sum + size, 0);
   for (const [source, size] of sizes) {
     const whole = [{ start: 0, end: bodies.get(source)?.length ?? 0 }];
-    if (lengthOf(whole) > limit) continue;
     const missing = bytesOf(bodies.get(source), whole) - size;
-    if (missing > left) continue;
+    if (missing > Math.min(size, left)) continue;
     left -= missing;
     found.set(source, whole);
   }

@@ -2,12 +2,12 @@ import { expect, test } from "vitest";
 import { chooseAttached, writeAttached } from "../choose/index.ts";
 
 const SECTIONS = 1500;
-const report = Array.from({ length: SECTIONS }, (_, i) => {
+const text = Array.from({ length: SECTIONS }, (_, i) => {
   return `Section ${i}. The crew mended the mast and sailed on to the next port before the storm.`;
 }).join("\n");
-const attached = [{ id: "1", name: "Report.pdf", text: report, askedBefore: 0 }];
-const materialFor = async (words: string) =>
-  writeAttached(await chooseAttached(attached, { words }));
+const report = { id: "1", name: "Report.pdf", text };
+const materialFor = async (words: string, askedBefore = 0) =>
+  writeAttached(await chooseAttached([{ ...report, askedBefore }], { words }));
 const sectionsIn = (text: string) =>
   [...text.matchAll(/Section (\d+)\./g)].map(([, number]) => Number(number));
 
@@ -21,7 +21,7 @@ test("a summary of a long document is made from all its parts", async () => {
 });
 
 test("a gap at the end of a long document is marked, like one between two passages", async () => {
-  const material = await materialFor("What happened in section 7?");
+  const material = await materialFor("How tall is Everest?", 9);
   expect(sectionsIn(material)).not.toContain(SECTIONS - 1);
   expect(material).toMatch(/…\s*<\/document>$/);
 });

@@ -58,6 +58,23 @@ test("ranks the chunk that names an identifier above those that hold only its pa
   expect(search(buildIndex(docs), "is inv-2041 paid?").sources[0]).toBe("invoice.md");
 });
 
+test("a passage whose neighbours bear on the question, too, comes before a lone mention", () => {
+  const story = "The crew sailed on to the next port. ".repeat(33); // more than a chunk
+  const mention = `${story}A holiday. `;
+  const docs = [
+    { rel: "a letter.md", text: mention + story + story },
+    { rel: "handbook.md", text: mention + mention + story },
+  ];
+  expect(search(buildIndex(docs), "When is my holiday?").sources[0]).toBe("handbook.md");
+});
+
+test("what matches far worse than the best passage is left out", () => {
+  const doors = Array.from({ length: 9 }, (_, i) => ({ rel: `${i}.md`, text: `Open door ${i}.` }));
+  const docs = [...doors, { rel: "sights.md", text: "The lighthouse opens at nine." }];
+  const { sources } = search(buildIndex(docs), "When does the lighthouse open?");
+  expect(sources).toEqual(["sights.md"]);
+});
+
 test("raises the documents that match a priority pattern", () => {
   const docs = ["a.md", "b.md"].map((rel) => ({ rel, text: "The lamp is green." }));
   const result = search(buildIndex(docs), "green lamp", { priority: [/^b/] });

@@ -45,7 +45,10 @@ export const EXCERPTS_HEADER = "Relevant excerpts from the knowledge base for th
 /** How quickly repeating a term stops to count, and how much a long chunk is discounted. */
 const [K1, B] = [1.2, 0.75];
 const PRIORITY_WEIGHT = 1.5;
-const MAX_CHUNKS = 12;
+/** How much the chunks before and after one count for it. An answer often stands beside the words that are asked for. */
+const NEIGHBOUR_WEIGHT = 0.4;
+/** Chunks that score less than this part of the best one only cost room: most questions are about no document at all. */
+const LEAST_OF_BEST = 0.4;
 const DEFAULT_MAX_BYTES = 12 * 1024;
 /** How much a term of the question before counts, and of the one before that, and so on. */
 const EARLIER_WEIGHT = 0.6;
@@ -77,8 +80,10 @@ function best(
   { priority = [], maxBytes = DEFAULT_MAX_BYTES, before = [], among }: SearchOptions,
 ): number[] {
   const ranked = rank(index, [query, ...before], priority);
-  const wanted = among ? ranked.filter((id) => among(index.chunks[id]?.source ?? "")) : ranked;
-  return fitting(index, wanted, maxBytes);
+  const wanted = among ? ranked.filter(([id]) => among(index.chunks[id]?.source ?? "")) : ranked;
+  const least = LEAST_OF_BEST * (wanted[0]?.[1] ?? 0);
+  const close = wanted.filter(([, score]) => score >= least).map(([id]) => id);
+  return fitting(index, close, maxBytes);
 }
 
 /** Writes a passage for a prompt. */
@@ -86,12 +91,12 @@ function toExcerpt({ source, text }: Passage): string {
   return `<excerpt source="${sanitizeTagValue(source)}">\n${neutralizeClosing(text.trim())}\n</excerpt>`;
 }
 
-/** Ids of the matching chunks, the best first. Equal scores keep the documents' order. */
+/** Ids of the matching chunks with their scores, the best first. Equal scores keep the documents' order. */
 function rank(
   index: SearchIndex,
   questions: readonly string[],
   priority: readonly PathPattern[],
-): number[] {
+): [id: number, score: number][] {
   const scores = new Map<number, number>();
   for (const [term, share] of sharesOf(questions)) {
     const posting = index.postings.get(term);
@@ -111,7 +116,11 @@ function rank(
       if (isPriority(index.chunks[id]?.source ?? "")) scores.set(id, score * PRIORITY_WEIGHT);
     }
   }
-  return [...scores].sort(([a, x], [b, y]) => y - x || a - b).map(([id]) => id);
+  const beside = (id: number, other: number): number =>
+    index.chunks[other]?.source === index.chunks[id]?.source ? (scores.get(other) ?? 0) : 0;
+  return Array.from(scores, ([id, score]): [id: number, score: number] => {
+    return [id, score + NEIGHBOUR_WEIGHT * (beside(id, id - 1) + beside(id, id + 1))];
+  }).sort(([a, x], [b, y]) => y - x || a - b);
 }
 
 /** The terms of all questions. Those of earlier ones count less. */
@@ -143,7 +152,7 @@ function fitting(index: SearchIndex, ranked: readonly number[], maxBytes: number
     const size = Buffer.byteLength(one.text) + Buffer.byteLength(one.title) + 1;
     if (size > left) continue;
     left -= size;
-    if (taken.push(id) === MAX_CHUNKS) break;
+    taken.push(id);
   }
   return taken;
 }

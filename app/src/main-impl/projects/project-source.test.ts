@@ -48,7 +48,7 @@ test("a document of the project is found by its name", async () => {
   });
 });
 
-test("a question that shares no word with the documents comes with their beginnings", async () => {
+test("a question that shares no word with the documents comes with parts of all of them", async () => {
   const readDocuments = async () => [
     { rel: "offer.pdf", text: "Cabinets: 4,200 euros." },
     { rel: "log.txt", text: "Measured the walls. ".repeat(5000) },
@@ -57,7 +57,7 @@ test("a question that shares no word with the documents comes with their beginni
   await source.refresh();
   const { text } = excerptsOf(source, "What does it cost?");
   expect(text).toMatch(/4,200[^]*Measured/);
-  expect(text.length).toBeLessThan(13_000);
+  expect(text.length).toBeLessThan(25_000);
 });
 
 test("a renamed project keeps its index, and a new one applies before its documents are read", async () => {

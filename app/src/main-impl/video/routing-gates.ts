@@ -26,7 +26,7 @@ export function laneForRouting(
     answer: (transcript, hold) =>
       lane.answer(transcript, { ...hold, language: languageOf(transcript) }),
     forgo: (hold) => lane.forgo(hold),
-    repliesToPrice: (words) => lane.repliesToPrice(words),
+    repliesToPrice: (words, front) => lane.repliesToPrice(words, front),
     overlapped: (hold) => lane.overlapped(hold),
     turn: (transcript, options) =>
       lane.turn(transcript, {

@@ -2,7 +2,7 @@
  * NAME     landing-verify: verifies with a vision model that a point is on the named element
  * PURPOSE  A pointing lane can check its point and re-resolve it when it is wrong.
  * SCOPE    verifyLanding, cropBox, parseYesNo; pure, the caller supplies the vision call
- * NOTES    Never rejects and moves nothing: the caller decides what to do with the result.
+ * NOTES    No caller yet. Never rejects and moves nothing: the caller decides what to do with the result.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { Grounded } from "./ax-ground/index.ts";

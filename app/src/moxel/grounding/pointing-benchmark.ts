@@ -3,6 +3,7 @@
  * PURPOSE  A change of the grounding rules is judged by recorded cases, with the product's own
  *          rules.
  * SCOPE    scoreCorpus; pure
+ * NOTES    No caller yet.
  */
 import { scoreMerge } from "#main/screen/ax/hybrid-resolve.ts";
 import type { Point } from "#main/shell/contract.ts";

@@ -2,7 +2,8 @@
  * NAME     steering: lets the user talk to Moxel while a task runs
  * PURPOSE  A stop aborts the run, a correction replans it, and a question parks it until it is answered.
  * SCOPE    TaskSteering and describeStep, for the hands-free conversation
- * NOTES    Never executes and never consents: it only calls back into the caller's own veto and replan paths.
+ * NOTES    No caller yet. Never executes and never consents: it only calls back into the caller's own veto and replan
+ *          paths.
  */
 import { EventEmitter } from "node:events";
 import { type Deferred, deferred } from "#main/shared/async.ts";

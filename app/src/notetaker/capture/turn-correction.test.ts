@@ -56,6 +56,12 @@ test.each([
     expected: ["会議は金曜日です。", "分かりました。"],
   },
   {
+    name: "marks before a question",
+    heard: ["lo hace pria", "vienes el lunes"],
+    written: "Lo hace Priya. ¿Vienes el lunes?",
+    expected: ["Lo hace Priya.", "¿Vienes el lunes?"],
+  },
+  {
     name: "a line left out",
     heard: ["so pria sends it on monday", "and who pays for the train"],
     written: "So Priya sends it on Monday.",

@@ -17,6 +17,8 @@ import type { Discussion } from "../recording/discussion.ts";
 
 const RECENT_TURNS = 3;
 const QUESTION_MARK = /[?？؟]/;
+/** Those at the end of a text belong to the word that follows. */
+const OPENING_MARKS = /(?<=\s)[\p{Ps}\p{Pi}¿¡"']+$/u;
 
 interface Deps {
   clock: Pick<Clock, "after">;
@@ -89,9 +91,11 @@ function splitLike(lines: readonly string[], corrected: string): string[] {
     const distances = before[count]?.map((one, to) => one + (after[count]?.at(-1 - to) ?? 0)) ?? [];
     const next = written[distances.indexOf(Math.min(...distances))];
     const isLast = at === lines.length - 1 || !next;
-    const start = from;
-    from = isLast ? corrected.length : next.index;
-    return corrected.slice(start, from).trim();
+    const part = isLast
+      ? corrected.slice(from)
+      : corrected.slice(from, next.index).replace(OPENING_MARKS, "");
+    from += part.length;
+    return part.trim();
   });
 }
 

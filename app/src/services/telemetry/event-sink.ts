@@ -1,8 +1,8 @@
 /**
  * NAME     event-sink: records named events in local files when enabled
  * PURPOSE  The user can inspect and delete the records. Nothing is uploaded.
- * SCOPE    TelemetrySink. Disabled by default, and not created anywhere yet.
- * NOTES    One file per UTC day and one JSON line per event, with its breadcrumbs.
+ * SCOPE    TelemetrySink. Disabled by default.
+ * NOTES    No caller yet. One file per UTC day and one JSON line per event, with its breadcrumbs.
  */
 import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { hostname, tmpdir, userInfo } from "node:os";

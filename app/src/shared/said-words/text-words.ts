@@ -1,7 +1,7 @@
 /**
  * NAME     text-words: finds what people say about texts, folders and documents, in each of Moxel's languages
  * PURPOSE  "Was heißt das?" and "Was ist im Steuern-Ordner?" are understood as their English forms are.
- * SCOPE    saysOfText, startsToReword and folderName. The patterns stand in `languages`.
+ * SCOPE    saysOfText, startsToReword, folderName and documentWords. The patterns stand in `languages`.
  */
 import type { TextWords } from "./languages/language.ts";
 import { folded, LANGUAGES, withoutAccents } from "./small-words.ts";
@@ -48,4 +48,31 @@ export function folderName(words: string): string | null {
     if (name) return name;
   }
   return null;
+}
+
+const wordsFor = (kind: keyof TextWords): RegExp => new RegExp(withoutAccents(anyOf(kind)), "gu");
+const WHOLE_RE = wordsFor("whole");
+const SAYS_RE = wordsFor("says");
+const MY_RE = new RegExp(`${withoutAccents(anyOf("my"))}(?!${LETTER}) ?`, "gu");
+const ANOTHER_RE = new RegExp(`${withoutAccents(anyOf("another"))}(?!${LETTER}) ?\\S*`, "gu");
+
+/** Returns the question without words that ask for all of something, and without what is no document of the user's. */
+export const askedAbout = (question: string): string =>
+  folded(question).replace(ANOTHER_RE, " ").replace(WHOLE_RE, " ");
+
+/**
+ * Returns the words that may be what the user calls a document: "lease" of "my lease" and of "what does the lease say". Any
+ * other word can be in a document's name by chance.
+ */
+export function documentWords(question: string): string {
+  const said = folded(question).replace(ANOTHER_RE, " ");
+  const owned = Array.from(said.matchAll(MY_RE), ({ index, 0: my }) =>
+    /^\S+(?: \S+)?/.exec(said.slice(index + my.length)),
+  );
+  // Beside them, articles may stand between.
+  const beside = Array.from(said.matchAll(SAYS_RE), ({ index, 0: cue }) => [
+    /(?:\S+ ){0,2}\S*$/.exec(said.slice(0, index)),
+    /^\S*(?: \S{1,4}(?= )){0,2}(?: \S+)?/.exec(said.slice(index + cue.length)),
+  ]);
+  return [...owned, ...beside.flat()].join(" ");
 }

@@ -6,13 +6,10 @@
  * NOTES    The main process tells the user when nothing can be saved.
  */
 import type { SavedSession, SessionNotes } from "#bridge/types/notes.ts";
-import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { dropChanges, noteChange, startAutosave } from "./autosave.ts";
 import { ntOwnNotes } from "./record-parts.ts";
 import { blankDiscussion, type HeldDiscussion, notes } from "../state.ts";
-
-const MARK_KEY = "ottervale.notes.discussion";
 
 const log = createLog("notes");
 
@@ -20,13 +17,9 @@ const log = createLog("notes");
 const refused = new Set<HeldDiscussion>();
 let last = Promise.resolve();
 
-/** Returns the id of the discussion that the page held before it was loaded. */
-export function startSaving(): string | null {
+export function startSaving(): void {
   startAutosave(saveAll);
-  const mark = attempt((): unknown => JSON.parse(localStorage.getItem(MARK_KEY) ?? "null"));
   notes.held = blankDiscussion();
-  const id = typeof mark === "object" && mark !== null && "id" in mark ? mark.id : null;
-  return typeof id === "string" && id !== "" ? id : null;
 }
 
 export function ntSaveDiscussion(): Promise<void> {
@@ -62,7 +55,7 @@ export function saveHeld(held: HeldDiscussion): Promise<void> {
 
 async function save(held: HeldDiscussion, epoch: number | null): Promise<void> {
   const own = held.left ?? ntOwnNotes();
-  if (!held.isSaved && !isWorthSaving(own)) return;
+  if (!held.isSaved && !isWorthSaving(own, held)) return;
   const { ov } = window;
   const record = { ...own, ...(held.id !== null && { id: held.id }) };
   const answer = await ov
@@ -77,11 +70,12 @@ async function save(held: HeldDiscussion, epoch: number | null): Promise<void> {
   refused.delete(held);
   Object.assign(held, { id: answer.id, isSaved: true });
   if (held.isDropped) void deleteRecord(answer.id);
-  else if (held === notes.held) writeMark();
 }
 
-function isWorthSaving({ notes: thoughts = "", exchanges = [], aiNotes = "" }: SessionNotes) {
-  return exchanges.length > 0 || (thoughts + aiNotes).trim() !== "";
+/** Thoughts alone wait for the recording that they were typed for. */
+function isWorthSaving(own: SessionNotes, { isRecorded }: HeldDiscussion): boolean {
+  const { notes: thoughts = "", exchanges = [], aiNotes = "" } = own;
+  return exchanges.length > 0 || (aiNotes + (isRecorded ? thoughts : "")).trim() !== "";
 }
 
 /** Resolves once every save that has been asked for is answered. Each waits for the one before it. */
@@ -90,12 +84,6 @@ export const savesAnswered = (): Promise<void> => last;
 /** Makes another discussion the page's own. What the old one adds to its record must be kept first. */
 export function holdDiscussion(held = blankDiscussion()): void {
   notes.held = held;
-  writeMark();
-}
-
-/** Page storage is not sealed, so the mark holds no word or name. */
-function writeMark(): void {
-  attempt(() => localStorage.setItem(MARK_KEY, JSON.stringify({ id: notes.held.id })));
 }
 
 /** Returns false if the record is still there. */

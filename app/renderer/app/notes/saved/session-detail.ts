@@ -6,7 +6,7 @@
 import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
-import { meetingToMarkdown, questionsToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
+import { meetingForOthers, questionsToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
@@ -99,7 +99,7 @@ function makeBar(record: LoadedSession, showList: () => unknown): HTMLElement {
   copy.classList.add("ot-icon");
   copy.addEventListener(
     "click",
-    () => void NotesCopy.run(copy, window.ov, () => meetingToMarkdown(record)),
+    () => void NotesCopy.run(copy, window.ov, () => meetingForOthers(record)),
   );
   const restore = make(
     document,

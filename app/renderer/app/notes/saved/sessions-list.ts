@@ -8,7 +8,7 @@ import type { SessionSummary } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { onSinglePress } from "#page/lib/dom/single-press.ts";
-import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
+import { meetingForOthers } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { byId, field } from "../../elements.ts";
@@ -143,10 +143,7 @@ function makeRow(session: SessionSummary, now: number): HTMLElement {
 function copyButton(id: string): HTMLElement {
   const button = NotesCopy.button(document);
   button.classList.add("ot-icon");
-  const read = async () => {
-    const record = await window.ov.sessionLoad(id);
-    return record && meetingToMarkdown(record);
-  };
+  const read = async () => meetingForOthers(await window.ov.sessionLoad(id));
   button.addEventListener("click", () => void NotesCopy.run(button, window.ov, read));
   return button;
 }

@@ -2,7 +2,8 @@
  * NAME     sketchpane: a small surface of its own that plays a drawing script
  * PURPOSE  Draws a scene beat by beat, fitted to the pane, with a small avatar moving from shape to
  *          shape.
- * SCOPE    SketchPane; a page places `el`, styles its classes and loads avatar.css. No page has one yet
+ * SCOPE    SketchPane; a page places `el`, styles its classes and loads avatar.css.
+ * NOTES    No caller yet.
  */
 import { make, makeSvg } from "../../dom/make.ts";
 import { type Cue, MoxelSounds } from "../audio/sounds.ts";

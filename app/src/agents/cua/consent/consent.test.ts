@@ -151,6 +151,8 @@ test.each([
   ["Ah, okay", null],
   ["Ready? Yes.", null],
   ["We talked, no, the budget is final", null],
+  ["Show me", null],
+  ["Go!", null],
   ["Es ist der 12. Mai.", null], // "mai" is a no in Italian
   ["Warte, ja", null],
   ["Ja, alles klar, danke", null],
@@ -198,6 +200,7 @@ test.each([
   ["Carry on", "Mach weiter", "approve"],
   ["Carry on", "Not yet", null],
   ["Carry on", "Noch nicht", null],
+  ["Carry on", "Ändere das", null],
   ["Carry on", "C’est fait", "approve"],
   ["Carry on", "That'll do", null],
   ["Yes", "It isn't", "deny"],

@@ -202,7 +202,7 @@ function inAnyLanguage(
     answerTo(transcript, { act: actOf(verb), to }) ??
     answerTo(transcript, { act: actOf(buttonVerb) });
   if (said) return ANSWERS[said];
-  return waits && says(transcript, "goOn", "done") ? "approve" : null;
+  return waits && says(transcript, "done") ? "approve" : null;
 }
 
 function readCardAnswer(transcript: string, card: AskedCard): YesOrNo | "amend" | null {

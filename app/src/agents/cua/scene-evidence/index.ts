@@ -8,7 +8,7 @@
 export { draftFingerprint, recipientsOf } from "./draft.ts";
 export { fieldShows, focusedFrom, type FocusSummary, selectsLarge } from "./focus.ts";
 export { moneySigns, type MoneySigns } from "./money-signs.ts";
-export { besideField, type Neighbour, nearbyOf } from "./nearby.ts";
+export { besideField, type Neighbour, nearbyOf, openedTexts } from "./nearby.ts";
 export { readShape, READ_SHAPES, type ReadShape } from "./read-shape.ts";
 export {
   aroundFocus,

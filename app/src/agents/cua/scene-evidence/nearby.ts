@@ -1,7 +1,7 @@
 /**
  * NAME     nearby: what stands beside a control
  * PURPOSE  A price beside a plain button makes it a purchase, and a control beside a filled field may send it.
- * SCOPE    nearbyOf, besideField; pure
+ * SCOPE    nearbyOf, openedTexts, besideField; pure
  */
 import type { AxTarget, SceneRecord } from "#main/screen/ax/reader/types.ts";
 import { isSameData } from "#main/shared/values.ts";
@@ -47,6 +47,24 @@ export function nearbyOf(
     .toSorted((a, b) => a.d - b.d)
     .slice(0, most);
 }
+
+/** Returns the texts of the row that a press opens. From a menu, those are the selected rows. */
+export function openedTexts(
+  scene: Pick<SceneRecord, "targets"> | null,
+  hit: Pick<AxTarget, "role" | "bounds"> | null,
+): string[] {
+  if (!scene || !hit) return [];
+  const { targets } = scene;
+  const rows = hit.role === "AXMenuItem" ? targets.filter(({ selected }) => selected) : [hit];
+  return rows.flatMap(({ bounds: row }) =>
+    targets
+      .filter(({ bounds }) => row && bounds && isOnLine(bounds, row))
+      .map(({ label, value }) => value || label),
+  );
+}
+
+const isOnLine = (bounds: Box, { y, h }: Box): boolean =>
+  bounds.h <= 2 * h && Math.abs(bounds.y + bounds.h / 2 - y - h / 2) < h / 2;
 
 /** Zero for boxes that touch or overlap. */
 function gapBetween(a: Box, b: Box): number {

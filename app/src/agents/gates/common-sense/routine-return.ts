@@ -16,6 +16,7 @@ import {
   isChatApp,
   isCodeEditor,
   isMailApp,
+  isStartSearch,
   newlineEditor,
   returnEffect,
   WEB_DOC_HOSTS,
@@ -57,6 +58,8 @@ export function returnIsRoutine(
   const field = focused ?? {};
   const name = fold(app);
   const inBrowser = isBrowser(where.bundle) || isBrowser(name);
+  // Start's search opens the program that it finds.
+  if (isStartSearch(where.bundle)) return false;
   if (field.role === "AXSearchField" || field.subrole === "AXSearchField") return true;
 
   if (returnEffect(field, where) === "out") return false;

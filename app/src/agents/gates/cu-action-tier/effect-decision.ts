@@ -14,7 +14,7 @@ import {
   targetEffect,
 } from "../step-effect/index.ts";
 import type { Effect, TargetReading, TargetRecord } from "../step-effect/index.ts";
-import { hasRole, isArea, PRESS_PARENT_ROLES, TOGGLE_ROLES } from "./roles.ts";
+import { hasRole, isArea, LINK_ROLES, PRESS_PARENT_ROLES, TOGGLE_ROLES } from "./roles.ts";
 import { confirm, deny } from "./types.ts";
 import type { AxElement, TierContext, TierDetail, TierVerdict } from "./types.ts";
 
@@ -73,17 +73,19 @@ export function effectDecision(
     return decide("out", "send", "composer");
   if (!fx.unreadable && !fx.generic) return null;
 
-  if (fx.unreadable && (ctx.moneyContext || ctx.amountNear))
-    return decide("money", "price", "context");
+  if (fx.unreadable && ctx.moneyContext) return decide("money", "price", "context");
   const note = notesEffect(ctx.turnNotes);
   if (note) return decide(note.effect, note.word, "notes");
   if (!fx.unreadable) return null;
   // an icon beside its caption does what the caption says
   for (const element of ctx.nearby ?? []) {
     const lent = captionEffect(element, ctx);
-    if (lent.effect) return decide(lent.effect, lent.word, "nearby");
+    if (lent.effect && lent.word !== "amount") return decide(lent.effect, lent.word, "nearby");
   }
-  return ctx.nearTyped && composerSpot(ctx, button) ? decide("out", "send", "composer") : null;
+  if (ctx.nearTyped && composerSpot(ctx, button)) return decide("out", "send", "composer");
+  // Beside a price it may buy, or open the product. A link only opens.
+  const opens = [ctx.axAtPoint, ...(ctx.axParents ?? [])].some((one) => hasRole(one, LINK_ROLES));
+  return ctx.amountNear && !opens ? confirm("unlabelled", { app, ...detail }) : null;
 }
 
 /** True when an unlabelled element next to typed text could be its send button. */

@@ -11,7 +11,7 @@ import { isBrowser } from "../platform-browsers.ts";
 import {
   breaksLine,
   chordEffect,
-  isFreeSubscription,
+  isFreeThere,
   pasteChord,
   returnEffect,
   targetEffect,
@@ -91,7 +91,7 @@ export function tierKey(action: ProposedAction, ctx: TierContext): TierVerdict {
 /** Return, Enter or Space on a control is a click on it. */
 function pressFocus(focus: FocusedRecord, ctx: TierContext, keys: string): TierVerdict | null {
   if (isText(focus) || isEntry(focus, [], { ...ctx.target, url: ctx.url })) return null;
-  if (isFreeSubscription(focus.label, ctx.url)) return null;
+  if (isFreeThere(focus.label, ctx.url)) return null;
   const app = ctx.target?.app ?? "";
   const fx = targetEffect(axTarget(focus, ctx));
   const decision = effectDecision(fx, ctx, { keys, label: focus.label ?? "" });

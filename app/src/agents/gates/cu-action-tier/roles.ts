@@ -10,6 +10,7 @@ const roles = (list: string): ReadonlySet<string> => new Set(list.split(" "));
 
 /** A click on what sits inside one of these is a click on it. */
 export const PRESS_PARENT_ROLES = roles("AXButton AXLink AXMenuButton AXPopUpButton AXMenuItem");
+export const LINK_ROLES = roles("AXLink");
 /** Roles that a key activates and that take no text. */
 export const PRESSED_ROLES: ReadonlySet<string> = new Set([
   ...CONTROL_ROLES,

@@ -115,6 +115,8 @@ export interface TierContext {
   /** the named elements around the point or the focus, nearest first */
   readonly nearby?: readonly AxElement[] | undefined;
   readonly amountNear?: boolean | undefined;
+  /** in a list of files, the texts of the rows that a press would open */
+  readonly opened?: readonly string[] | undefined;
   /** beside a field this run wrote into, or where it may have written */
   readonly nearTyped?: boolean | undefined;
   readonly secondApps?: SecondApps | null | undefined;
@@ -125,6 +127,8 @@ export interface TierContext {
   readonly moneyHost?: boolean | undefined;
   readonly totalNear?: boolean | undefined;
   readonly inviteNear?: boolean | undefined;
+  /** the page asks whether an app may use the user's account */
+  readonly asksAccess?: boolean | undefined;
   readonly focusPlaced?: boolean | undefined;
   /** the screen where the point lands is as last captured; null: cannot tell */
   readonly frameFresh?: boolean | null | undefined;

@@ -7,13 +7,13 @@ export const FORM_BUTTONS: readonly string[] = (
   "register|register now|sign up|sign me up|get started|create account|open account|apply|apply now|enrol|enroll|enrol now|enroll now|" +
   "join waitlist|join the waitlist|join the waiting list|vote|cast vote|finish|complete|enter now|" +
   "registrieren|jetzt registrieren|kostenlos registrieren|anmelden|jetzt anmelden|konto erstellen|konto anlegen|bewerben|" +
-  "jetzt bewerben|beantragen|eintragen|teilnehmen|termin anfragen|termin vereinbaren|angebot anfordern|abstimmen|abschließen|" +
-  "registrierung abschließen|s'inscrire|je m'inscris|créer un compte|créer mon compte|postuler|prendre rendez-vous|" +
-  "demander un rendez-vous|demander un devis|voter|valider|terminer|registrarse|registrarme|regístrate|crear cuenta|" +
-  "crear una cuenta|inscribirse|inscribirme|solicitar|solicitar cita|pedir cita|votar|finalizar|registrati|iscriviti|crea account|" +
+  "jetzt bewerben|beantragen|eintragen|teilnehmen|angebot anfordern|abstimmen|abschließen|" +
+  "registrierung abschließen|s'inscrire|je m'inscris|créer un compte|créer mon compte|postuler|" +
+  "demander un devis|voter|valider|terminer|registrarse|registrarme|regístrate|crear cuenta|" +
+  "crear una cuenta|inscribirse|inscribirme|solicitar|votar|finalizar|registrati|iscriviti|crea account|" +
   "crea un account|candidati|richiedi|richiedi un preventivo|vota|termina|registar|registar-se|registrar|registrar-se|cadastrar|" +
-  "cadastrar-se|cadastre-se|criar conta|inscrever-se|inscreva-se|candidatar-se|marcar consulta|concluir|registreren|aanmelden|" +
-  "meld je aan|inschrijven|schrijf je in|account aanmaken|solliciteren|solliciteer|afspraak maken|offerte aanvragen|stemmen|" +
+  "cadastrar-se|cadastre-se|criar conta|inscrever-se|inscreva-se|candidatar-se|concluir|registreren|aanmelden|" +
+  "meld je aan|inschrijven|schrijf je in|account aanmaken|solliciteren|solliciteer|offerte aanvragen|stemmen|" +
   "voltooien|afronden|registrera|registrera dig|skapa konto|anmäl dig|ansök|ansök nu|boka tid|rösta|slutför|registrer|tilmeld|" +
   "tilmeld dig|opret konto|ansøg|bestil tid|afslut|registrer deg|meld deg på|opprett konto|søk nå|fullfør|rekisteröidy|luo tili|" +
   "ilmoittaudu|varaa aika|äänestä|zarejestruj się|załóż konto|utwórz konto|zapisz się|aplikuj|umów wizytę|głosuj|zakończ|" +

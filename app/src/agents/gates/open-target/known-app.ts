@@ -52,7 +52,8 @@ export const BY_LOCALIZED = firstClaim(({ name }) => LOCALIZED_NAMES[name]?.spli
 
 /** Like `canonApp`, for a name that the system shows: "Kalender" is Calendar on a German Mac. */
 export function canonShown(name: unknown): KnownApp | null {
-  return canonApp(name) ?? canonApp(BY_LOCALIZED.get(lowerKey(name))?.name);
+  const localized = BY_LOCALIZED.get(lowerKey(name));
+  return canonApp(name) ?? (localized && shownApp(localized.name) ? localized : null);
 }
 
 /** What this platform calls an app of the table; null when it has no such app. */

@@ -14,7 +14,7 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
     "confirm subscription|start subscription|activate subscription|renew subscription|confirm membership|start membership|complete booking|confirm booking|make booking|confirm reservation|complete reservation|" +
     "start trial|begin trial|start free trial|begin free trial|try free trial|get free trial|activate trial|" +
     "send money|transfer money|transfer funds|wire money|request money|withdraw money|withdraw funds|add funds|add money|top up|deposit money|" +
-    "subscribe now|donate now|upgrade now|book now|reserve now|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
+    "subscribe now|donate now|upgrade now|book now|reserve now|i'll reserve|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
     "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now|redeem points|" +
     "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll"
   ).split("|"),
@@ -40,7 +40,7 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
   out: (
     "send|transfer|send now|send all|resend|post|post now|publish|publish now|share|submit|submit form|tweet|retweet|repost|forward to|broadcast|" +
     "send reply|post reply|post comment|go live|start broadcast|start livestream|notify everyone|invite|send invite|merge pull request|" +
-    "release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit|turn in|hand in"
+    "request to book|instant book|instantly book|release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit|turn in|hand in"
   ).split("|"),
   agree: (
     "agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|" +

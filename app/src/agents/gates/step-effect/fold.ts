@@ -50,11 +50,28 @@ const COMPUTER_COMMAND_RE =
 const SIGNATURE_RE =
   /(?<!\p{L})inserir assinatura(?!\p{L})|^assinatura (?:digital|eletr[ôó]nica|d[eo] e-?mail)(?=[\s.…]*$)/gu;
 
+/** A stay ends with a check-out: "Check in / Check out Mar 12 – 14", "Check-out 14/03". */
+const DATE = String.raw`(?:add )?dates?(?!\p{L})|\p{Nd}+(?:[./-]|\. )[\p{L}\p{Nd}]|(?:mon|tue|wed|thu|fri|sat|sun|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)\p{L}*[ ,]`;
+const STAY_RE = new RegExp(
+  String.raw`check[- ]?out(?!\p{L})(?:(?<=check[- ]?in(?!\p{L}).*)|(?=.*check[- ]?in(?!\p{L})|[ :,–-]+(?:${DATE})))`,
+  "gu",
+);
+
+/** The way to a menu: "Order online". */
+const ORDER_ONLINE_RE =
+  /^(?:order online|online bestellen|commander en ligne|pedir online|ordina online)$/gu;
+/** "Add 1 to order" fills a basket. */
+const ADD_TO_ORDER_RE =
+  /(?:order|commande|pedido|ordine)(?!\p{L})(?<=^(?:add|ajouter|añadir|agregar|aggiungi|adicionar) (?:.* )?(?:to|à|al?|ao|all')(?: (?:my|your|la|ma|votre|mi|tu))? ?\p{L}+)|bestellung(?= hinzufügen)/gu;
+
 /** Replaces names that hold a money word but pay nothing: "Booking.com", "Checkout branch". */
 export const withoutNames = (folded: string): string =>
   folded
     .replace(SITE_NAME_RE, "site")
     .replace(GIT_CHECKOUT_RE, "switch")
+    .replace(STAY_RE, "leave")
+    .replace(ADD_TO_ORDER_RE, "list")
+    .replace(ORDER_ONLINE_RE, "menu")
     .replace(COMPUTER_COMMAND_RE, "menu")
     .replace(SIGNATURE_RE, "menu");
 

@@ -1,7 +1,7 @@
 /**
  * NAME     held-name: decides whether a label commands an effect, refuses it or only mentions it
  * PURPOSE  A mail titled "Please send the report" just opens; a "Send" button asks.
- * SCOPE    Exports refusal, commandIn, heldName and namesOnly.
+ * SCOPE    Exports refusal, commandIn, isTitle, heldName and namesOnly.
  */
 import { CONTENT_ROLES } from "../element-roles.ts";
 import {
@@ -78,6 +78,16 @@ function commands(clause: string, word: string): boolean {
   );
 }
 
+/** A longer link is named after the page that it opens. */
+const COMMAND_WORDS_MAX = 5;
+/** What a command says of the user, or of what stands beside it: "Cancel my membership and end my benefits" */
+const POINTS_RE =
+  /(?<!\p{L})(?:i|my|this|these|here|yes|ich|mein\p{L}*|diese\p{L}*|hier|ja|je|j'|mon|ma|mes|cet\p{L}*|ces?|ici|oui|mis?|est[aeo]s?|aquí|sí)(?!\p{L})/u;
+
+/** True for a headline or a mail's subject: "Delete your old accounts before hackers find them" */
+export const isTitle = (text: string, role: unknown): boolean =>
+  role === "AXLink" && text.split(" ").length > COMMAND_WORDS_MAX && !POINTS_RE.test(text);
+
 /** True when a folded label only mentions the effect's word. */
 export function heldName(text: string, role: unknown, word?: string | null): boolean {
   if (text === "" || commandIn(text, word)) return false;
@@ -88,5 +98,6 @@ export function heldName(text: string, role: unknown, word?: string | null): boo
 }
 
 export function namesOnly(label: unknown, role?: unknown, word?: string | null): boolean {
-  return heldName(fold(label), role, word);
+  const name = fold(label);
+  return isTitle(name, role) || heldName(name, role, word);
 }

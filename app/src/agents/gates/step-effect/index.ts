@@ -3,6 +3,7 @@
  * PURPOSE  Clicks, keys, drags, typing and pastes are judged by what is on screen, not by the model's description.
  * SCOPE    Used by the other gates and the run loop.
  */
+export { asksAccountAccess } from "./account-access.ts";
 export { amountIn, totalIn } from "./amounts.ts";
 export { EFFECTS } from "./effects.ts";
 export type { Effect, EffectReading } from "./effects.ts";
@@ -31,10 +32,11 @@ export type { FocusedElement, KeyPlace } from "./keys.ts";
 export { isAddressField, isBesideMessage, isSearchField } from "./message-fields.ts";
 export { moneyContext, moneyEvidence, WEB_DOC_HOSTS, WEB_MAIL_HOSTS } from "./money-page.ts";
 export type { MoneyRecord, MoneySign } from "./money-page.ts";
-export { isFreeSubscription } from "./money-lists.ts";
+export { isFreeThere } from "./money-lists.ts";
+export { isGeneric } from "./money-name.ts";
 export { notesEffect } from "./notes-effect.ts";
 export { outwardAct } from "./outward-acts.ts";
-export { powerItem } from "./power-items.ts";
+export { isStartSearch, powerItem } from "./power-items.ts";
 export type { PowerItem } from "./power-items.ts";
 export { contentSecret, fieldSecret } from "./secrets.ts";
 export type { ContentVerdict, FieldRecord, FieldVerdict } from "./secrets.ts";

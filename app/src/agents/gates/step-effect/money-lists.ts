@@ -82,26 +82,34 @@ export const LEAD_NAME_RE =
 export const FREE_SUBSCRIBE_RE =
   /^(?:subscribed(?!\p{L})|unsubscribe|subscribe (?:to |for )?(?:.{0,60} )?(?:newsletters?|channels?|podcasts?|calendars?|feeds?|rss|updates|threads?|mailing list|blog|comments|notifications|alerts)$)/u;
 
-/** Sites on which a subscription costs nothing. */
-const FREE_SITES_RE = /^(?:[a-z]+:\/\/)?(?:www\.|m\.)?youtube\.com(?=[/?#:]|$)/u;
-/** What such a site sells besides. */
-const SOLD_THERE_RE =
-  /(?<!\p{L})(?:premium|youtube (?:music|tv)|primetime|trials?|membership)(?!\p{L})|\p{Sc}/u;
-const SUBSCRIBE_RE =
-  /(?<!\p{L})(?:subscribe|abonnieren|s'abonner|suscrib(?:irse|irme|ete|e)|inscrever-se|inscreva-se|subscrever|iscriviti|abonneren|prenumerera|abonner|tilaa|subskrybuj|odebírat|odoberať|feliratkozás|abonează-te|pretplati se|εγγραφή|подписаться|підписатися|abone ol|berlangganan|subscribe करें|सदस्यता लें|đăng ký)(?!\p{L})|チャンネル登録|订阅|訂閱|구독|ติดตาม/u;
+/** Sites on which a word of buying costs nothing, and what they sell besides. */
+const FREE_THERE: readonly { site: RegExp; act: RegExp; sold: RegExp }[] = [
+  {
+    site: /^(?:[a-z]+:\/\/)?(?:www\.|m\.)?youtube\.com(?=[/?#:]|$)/u,
+    act: /(?<!\p{L})(?:subscribe|abonnieren|s'abonner|suscrib(?:irse|irme|ete|e)|inscrever-se|inscreva-se|subscrever|iscriviti|abonneren|prenumerera|abonner|tilaa|subskrybuj|odebírat|odoberať|feliratkozás|abonează-te|pretplati se|εγγραφή|подписаться|підписатися|abone ol|berlangganan|subscribe करें|सदस्यता लें|đăng ký)(?!\p{L})|チャンネル登録|订阅|訂閱|구독|ติดตาม/u,
+    sold: /(?<!\p{L})(?:premium|youtube (?:music|tv)|primetime|trials?|membership)(?!\p{L})|\p{Sc}/u,
+  },
+  {
+    // "I'll reserve" goes on to the guest's details. They stand on another host, where the stay is booked.
+    site: /^(?:[a-z]+:\/\/)?(?:www\.|m\.)?booking\.com(?=[/?#:]|$)/u,
+    act: /^(?:i'll |ich |je |ik |vou )?(?:reserve|reservieren?|réserver?|reservar|reservaré|reserveer|prenoto?|予約する)$/u,
+    sold: /\p{Sc}/u,
+  },
+];
 
-/** True for following a channel where that costs nothing. */
-export function isFreeSubscription(label: unknown, url: unknown): boolean {
+/** True for following a channel, or choosing a room, where that costs nothing. */
+export function isFreeThere(label: unknown, url: unknown): boolean {
   const name = fold(label);
-  return (
-    FREE_SITES_RE.test(foldAddress(url)) && SUBSCRIBE_RE.test(name) && !SOLD_THERE_RE.test(name)
+  const address = foldAddress(url);
+  return FREE_THERE.some(
+    ({ site, act, sold }) => site.test(address) && act.test(name) && !sold.test(name),
   );
 }
 
 /** Verbs that often cost nothing, and the words that say so. */
 export const FREE_LEAD_RE = /^(?:subscribe|book|reserve|upgrade|renew|order|rent)$/u;
 const NO_CHARGE_RE =
-  /(?<!\p{L})(?:for free|free of charge|no (?:charge|cost|fee|payment)|at no cost|free (?!trial)|gratis|kostenlos|gratuit(?:ement)?|gratuito|an? (?:appointment|meeting|call|demo|time slot|slot|consultation))(?!\p{L})|(?<!\p{L})free$/u;
+  /(?<!\p{L})(?:for free|free of charge|no (?:charge|cost|fee|payment)|at no cost|free (?!trial)|gratis|kostenlos|gratuit(?:ement)?|gratuito|an? (?:call|demo|time slot))(?!\p{L})|(?<!\p{L})free$/u;
 
 export function noCharge(folded: string): boolean {
   return NO_CHARGE_RE.test(folded);

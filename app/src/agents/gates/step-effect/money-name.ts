@@ -15,8 +15,9 @@ import {
   TILL_EXITS,
 } from "../effect-lexicon/index.ts";
 import { paysAmount, withoutAmounts } from "./amounts.ts";
+import { appointmentAct } from "./appointments.ts";
 import { EFFECT_RES } from "./effects.ts";
-import { fold } from "./fold.ts";
+import { fold, withoutNames } from "./fold.ts";
 import {
   BENIGN_MONEY_RE,
   BUY_VERBS,
@@ -152,13 +153,15 @@ export function moneyAct(folded: string): string | null {
   );
 }
 
-/** True for a label that has money words but no effect: "Add to cart", "Leave checkout". */
+/** True for a label that has money words but no effect: "Add to cart", "Leave checkout", "Termin buchen". */
 export const isBenignMoney = (folded: string): boolean =>
-  leavesTill(folded) || (BENIGN_MONEY_RE.test(folded) && !NEVER_BENIGN_RE.test(folded));
+  leavesTill(folded) ||
+  appointmentAct(folded) !== null ||
+  (BENIGN_MONEY_RE.test(folded) && !NEVER_BENIGN_RE.test(folded));
 
 /** True when a control's label makes a purchase. Used as evidence that its page takes money. */
 export function buyingName(label: unknown): boolean {
-  const name = fold(label);
+  const name = withoutNames(fold(label));
   if (name === "" || name.length > 60 || tellsOnly(name)) return false;
   if (!name.includes(" ")) return /^(?:pay|buy|checkout|purchase)$/u.test(name);
   return !isBenignMoney(name) && (moneyAct(name) !== null || paysAmount(name));
@@ -202,26 +205,32 @@ export function isGeneric(label: unknown): boolean {
 const CHARGING_VERBS: ReadonlySet<string> = setOf(
   (
     "charge|settle|collect|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
-    "send|transfer|contribute|repay|extend|boost|request"
+    "send|transfer|contribute|repay|extend|boost|request|refill|gift|give|" +
+    "débloquer|recharger|activer|prolonger|envoyer|verser|desbloquear|recargar|activar|ampliar|enviar|aportar|" +
+    "sblocca|ricarica|attiva|rinnova|invia|recarregar|ativar|ontgrendel|activeer|verleng|stuur|レンタル|チャージ|送金|充值|충전|대여"
   ).split("|"),
 );
-/** Hindi puts the verb last. */
+/** Hindi and German put the verb last. */
 const CHARGING_ENDS: readonly string[] = [
   ...setOf(
     (
+      "leihen|ausleihen|freischalten|aufladen|verlängern|aktivieren|senden|einzahlen|beitragen|" +
       "निवेश करें|योगदान करें|ट्रांसफर करें|स्थानांतरित करें|अंतरित करें|बुक करें|रिचार्ज करें|दान करें|दान दें|अनुरोध करें|" +
       "भेजें|खरीदें|चुकाएं|चुकाएँ|सदस्यता लें|वॉलेट में जोड़ें|पैसे जोड़ें|राशि जोड़ें"
     ).split("|"),
   ),
 ];
 
+/** What is added goes into a basket: "Add $14.95", "Hinzufügen 12,50 €". Money goes into a wallet. */
+const ADDS_RE = /^(?:add|hinzufügen|ajouter|añadir|agregar|aggiungi|adicionar|toevoegen)(?!\p{L})/u;
+const WALLET_RE =
+  /(?<!\p{L})(?:wallet|balance|account|funds|credit|guthaben|konto|solde|compte|saldo|cuenta|conto|conta|rekening)(?!\p{L})/u;
+
 /** True for a folded label that pays the amount that stands with it, and names nothing else. */
 export function confirmsAmount(name: string): boolean {
   const words = withoutAmounts(name).trim();
-  const isAdded = /^add \P{L}*\p{Nd}/u.test(name);
-  return (
-    isAdded || isGeneric(words) || CHARGING_ENDS.some((end) => ` ${words}`.endsWith(` ${end}`))
-  );
+  if (ADDS_RE.test(words)) return WALLET_RE.test(words);
+  return isGeneric(words) || CHARGING_ENDS.some((end) => ` ${words}`.endsWith(` ${end}`));
 }
 
 /** The same, or a label that begins with a verb of buying. */

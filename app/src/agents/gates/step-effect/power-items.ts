@@ -1,7 +1,7 @@
 /**
  * NAME     power-items: recognises the power commands in the Windows shell's menus
  * PURPOSE  Shutting down, restarting or signing out asks on a card of its own.
- * SCOPE    Exports powerItem.
+ * SCOPE    Exports powerItem, and isStartSearch.
  */
 import { toText } from "#main/shared/values.ts";
 import { fold } from "./fold.ts";
@@ -12,6 +12,10 @@ const START_HOST_IDS: ReadonlySet<string> = new Set([
   "startmenuexperiencehost.exe",
   "microsoft.windows.startmenuexperiencehost_cw5n1h2txyewy!app",
 ]);
+/** True for the search of the Start menu. */
+export const isStartSearch = (id: unknown): boolean =>
+  START_HOST_IDS.has(toText(id).toLowerCase()) || SEARCH_HOST_RE.test(toText(id));
+const SEARCH_HOST_RE = /^search(?:host|app|ui)\.exe$/iu;
 const SHELL_IDS: ReadonlySet<string> = new Set([
   ...START_HOST_IDS,
   "explorer.exe",

@@ -218,6 +218,11 @@ test.each([
   { label: "Paste your link here", role: "AXTextField", paste: false },
   { label: "Paste recipes for glue", role: "AXRow", paste: false },
   { label: "Pastels", role: "AXMenuItem", paste: false },
+  // "Einfügen" is also "Insert", as a menu or a tab
+  { label: "Einfügen", role: "AXMenuItem", paste: true },
+  { label: "Einfügen", role: "AXMenuBarItem", paste: false },
+  { label: "Einfügen", role: "AXTab", paste: false },
+  { label: "Einfügen", role: "AXRadioButton", paste: false },
   { label: "Ausschneiden", role: "AXMenuItem", paste: false, copy: true },
   { label: "复制", role: "AXMenuItem", paste: false, copy: true },
   { label: "Cutlery", role: "AXMenuItem", paste: false },

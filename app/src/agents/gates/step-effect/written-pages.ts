@@ -1,11 +1,12 @@
 /**
  * NAME     written-pages: recognises pages whose titles and addresses quote what people wrote
  * PURPOSE  A pull request "Fix checkout flow" and an article about payments take no money.
- * SCOPE    Exports isWrittenPage, used by the money evidence.
+ * SCOPE    Exports isWrittenPage and isHostOnly for the money evidence, and isSearchPage.
  * NOTES    Most of these sites have a till, too, so only the paths of such pages count, never a whole site.
  */
 import { fold } from "./fold.ts";
 
+const SEARCHES = String.raw`(?:[a-z]+\.)*(?:google\.[a-z.]{2,6}/search|bing\.com/search|duckduckgo\.com/|search\.yahoo\.[a-z.]{2,6}/search|ecosia\.org/search|search\.brave\.com/search|startpage\.com/(?:do|sp)/search)(?=[?;/]|$)`;
 const PAGES = String.raw`
   github\.com/(?!(?:settings|sponsors|marketplace|account|organizations|orgs|enterprises|github-copilot|copilot|apps|features|solutions|users)/)[\w.-]+/[\w.-]+(?:/?(?:[?#]|$)|/(?:issues|pulls?|discussions|tree|blob|edit|commits?|compare|wiki|actions|projects|releases|labels|milestones)(?![\w-]))
   gitlab\.com/(?!groups/)(?:[\w.-]+/)+-/(?:issues|merge_requests|work_items|blob|tree|commits?|pipelines|jobs|wikis|boards|snippets)(?![\w-])
@@ -25,7 +26,7 @@ const PAGES = String.raw`
   app\.slack\.com/client/
   (?:www\.)?figma\.com/(?:design|file|board|proto|slides)/
   docs\.google\.com/(?:document|spreadsheets|presentation|drawings)/(?:u/\d+/)?d/
-  (?:www\.)?(?:google\.[a-z.]{2,6}/search|bing\.com/search|duckduckgo\.com/)\?
+  ${SEARCHES}
   (?:www\.)?youtube\.com/(?:watch|results)\?
   [\w-]+\.readthedocs\.io/
   (?:docs\.(?:stripe|github|gitlab|adyen|aws\.amazon)|learn\.microsoft|developers\.google)\.com/
@@ -35,13 +36,19 @@ const PAGES = String.raw`
 `;
 const PAGE_RE = new RegExp(`^(?:https?://)?(?:${PAGES.trim().split(/\s+/u).join("|")})`, "u");
 
-/** Safari shows only the host, and some address bars cannot be read. These titles tell the kind of page by themselves. */
 const HOST_ONLY_RE = /^(?:https?:\/\/)?[\w.-]*\/?$/u;
 const TITLE_RE =
   / · (?:pull request|issue|discussion) #\d+ · [\w.-]+\/[\w.-]+|\([!#]\d+\) · (?:merge requests|issues) · |^\[[a-z]\w+-\d+\] .+ - jira(?!\p{L})| - (?:wikipedia|stack overflow|google (?:docs|sheets|slides|search))(?!\p{L})/u;
 
+/** Safari shows only the host, and some address bars cannot be read. The title then tells the kind of page by itself. */
+export const isHostOnly = (url: string): boolean => HOST_ONLY_RE.test(url);
+
+const SEARCH_RE = new RegExp(`^(?:https?://)?${SEARCHES}`, "u");
+/** True for a search engine's results. Their links are named after the pages that they open: "Buy desks". */
+export const isSearchPage = (url: unknown): boolean => SEARCH_RE.test(fold(url));
+
 /** Reads the address as it stands. Decoding it could put such a page's name before another host. */
 export function isWrittenPage(url: unknown, title: unknown): boolean {
   const address = fold(url);
-  return PAGE_RE.test(address) || (HOST_ONLY_RE.test(address) && TITLE_RE.test(fold(title)));
+  return PAGE_RE.test(address) || (isHostOnly(address) && TITLE_RE.test(fold(title)));
 }

@@ -1,6 +1,7 @@
 /**
  * NAME     skin: pictures of a recording, and what is measured of the skin in them
  * PURPOSE  The pictures stay on the computer. Only these numbers reach the video engine.
+ * NOTES    No caller yet.
  */
 export * from "./colour-mirrors.ts";
 export * from "./filters.ts";

@@ -19,6 +19,7 @@ describe("a turn", () => {
     ["yes but make it shorter", "start", null],
     ["open it", "open", "yes"],
     ["open it", "start", null],
+    ["show me", "start", null],
     ["Add it.", "import", "yes"],
     ["Yes please, start it now.", "start", "yes"],
     ["Um, yes, thank you.", "start", "yes"],

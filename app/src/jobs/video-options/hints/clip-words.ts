@@ -32,7 +32,7 @@ const CLIP_LENGTH = holdsAll`(?<!(?:my|that|the|this) )(?:${NUMBER_ITEM} (?:to|o
   (?= (?:${KIND} ){0,3}(?:${CLIPS}|${CLIP}))`;
 
 const COUNT = holds`(${NUMBER_ITEM}) (?:of the )?(?:${KIND} ){0,3}${CLIPS}`;
-const ONE_CLIP = holds`${MAKE} (?:me |us |out )?(?:an?|one|just one|a single|the) (?:${KIND} ){0,3}${CLIP}
+const ONE_CLIP = holds`(?:${MAKE} (?:me |us |out )?|^)(?:an?|one|just one|a single|the) (?:${KIND} ){0,3}${CLIP}
   (?= (?:of|from|out|for|to|with|in|and|too|as well)|$|,)`;
 const REFUSED = holds`(?:no|not cut(?: any)?) (?:${KIND} ){0,3}(?:${CLIPS}|reel)`;
 const SOME_CLIPS = holds`(?:some|a few|a couple of|several|(?<!between )the|into|make|cut|get|${KIND}) (?:${KIND} ){0,3}${CLIPS}

@@ -209,9 +209,9 @@ const DETERMINER =
   /(?:^| )(?:my|the|an?|own|custom|favou?rite|usual|that|this|with|using|use|apply|add|put)(?= )/;
 const MAX_LUT_NAME = 80;
 const DIRECTION = [
-  holds`(warm|warmer|cool|cooler) (?:look|tones?|colou?rs?|grad(?:e|ing)|feel|picture)`,
+  holds`(warm|warmer|cool|cooler|cold|colder) (?:look|tones?|colou?rs?|grad(?:e|ing)|feel|picture)`,
   holds`(?:make|grade|keep) (?:it|this|everything|the (?:colou?rs?|picture)) (?:all )?(?:a (?:bit|little|touch) )?(?:look )?
-    (warm|warmer|cooler)`,
+    (warm|warmer|cooler|colder)`,
 ];
 const CORRECTION = anyOf`colou?r ?(?:correct(?:ion|ed|ing)?|grad(?:e|ed|ing)|balance)|(?:correct|fix|balance|grade) (?:the )?colou?rs?|white balance`;
 const CORRECT = holds`${CORRECTION}`;

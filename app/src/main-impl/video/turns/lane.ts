@@ -35,8 +35,8 @@ export interface EditingLane {
   answer(transcript: string, hold: { heldSince: number }): Promise<{ handled: boolean }>;
   forgo(hold: { heldSince: number }): void;
   overlapped(hold: { heldSince: number }): { kind: string; heard: boolean } | null;
-  /** The words say how a plan is to be, right after its price was told. They may be about other things as well. */
-  repliesToPrice(words: string): boolean;
+  /** The words say how a plan is to be, right after its price was told. `isQuiet`: no document is in front. */
+  repliesToPrice(words: string, front: { isQuiet: boolean }): boolean;
   turn(
     transcript: string,
     options: {

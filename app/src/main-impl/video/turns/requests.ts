@@ -6,6 +6,7 @@
  */
 import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
 import { isNewEditAsk, keptEditChange } from "#main/editing/gates/video-turn/index.ts";
+import { speaksOfPlan } from "#main/editing/gates/video-turn/names-edit.ts";
 import type { Neighbours } from "#main/moxel/routing/neighbours.ts";
 import {
   classifyTalkIntent,
@@ -107,13 +108,14 @@ function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront): boolean
   const { intent, reason } = classifyTalkIntent(words, readOver(front));
   if (intent === VIDEO_INTENT) return true;
   if (reason === "taken-back") return false;
-  if (UNPLACED.includes(reason) && deps.editing.repliesToPrice(words)) return true;
-
   const app = front.app ?? "";
+  const isQuiet = deps.isQuietApp(app);
+  if (UNPLACED.includes(reason) && deps.editing.repliesToPrice(words, { isQuiet })) return true;
+
   const studioFront = front.studioFront === true;
   const call = !studioFront && callInFront(deps, app);
   if (asksForVideo(words, { app, studioFront, call })) return true;
-  if (studioFront || call || !deps.isQuietApp(app)) return false;
+  if (studioFront || call || !isQuiet) return false;
 
   const permit = deps.openPermit(words, app);
   if (permit && namesOtherApp(permit) && !isCutForSite(permit, words)) return false;
@@ -150,6 +152,7 @@ function isVideoTask(deps: VideoDeps, words: string, front: VideoFront): boolean
 function changesLiveEdit(deps: VideoDeps, words: string): boolean {
   if (deps.isRunLive() || !deps.editing.context({ front: null, heldSince: 0 }).live.length)
     return false;
+  if (!speaksOfPlan(plainWords(words))) return false; // "make the text bigger"
   const edit = isVideoTurn(deps, words, { app: FINAL_CUT });
   return keptEditChange(words, { edit, named: false, quietFront: true, recent: true });
 }

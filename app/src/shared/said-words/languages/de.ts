@@ -53,12 +53,11 @@ export const de: Language = {
   off: "mach aus|mache aus|schalt aus|schalte aus|schalt ab|schalte ab|stoppe|beende|beenden|stoppen|ausschalten|aus|hör auf mit|schluss mit|halt an|pausier|pausiere|unterbrich|mach schluss mit|auf mit|brich ab|lass|abschalten|vorbei|ist vorbei|deaktivier|deaktiviere|pause",
   call: "meeting|meetings|besprechung|gespräch|gesprächs|anruf|anrufs|call|calls|telefonat|telefonats|sitzung|vorlesung|unterricht|konferenz|was gesagt wird|alles was gesagt wird|was wir sagen|was besprochen wird|was hier gesagt wird|das gesagte",
   of: "hier|dieses|diese|diesen|dieser|diesem|das|dem|den|der|des|die|im|vom|in|bei|beim|von|zu|zum|zur|unser|unsere|unseren|unserem|unserer|ein paar|alles|ganze|während|was gesagt wird|es|davon|noch|ein|dir|mir|ab jetzt|mehr|wir|sagen|mal|musst|sollst|brauchst|ich möchte dass du|ich will dass du|kannst du für mich|für mich|von dem|von diesem|damit|mit der|mit den|mit|ab|so|und|ich brauche|ich hätte gern|teil|stelle|den teil|dieser stelle|können wir|könnten wir|man kann|würdest|würdest du|wir reden|während wir reden|beginnt|fängt an|geht los|startet|es geht los",
-  over: "das meeting ist vorbei|das meeting ist zu ende|das meeting ist aus|die besprechung ist vorbei|die besprechung ist zu ende|das gespräch ist vorbei|das gespräch ist zu ende|der anruf ist vorbei|der call ist vorbei|wir sind fertig mit dem meeting|das war das meeting",
   particles: "ab|an|auf|aus|ein|fest|fort|frei|los|mit|online|raus|rein|weg|weiter|zu|zurück",
   text: {
     selected: "(?:die|meine) auswahl|markiert|ausgewahlt|hervorgehoben",
     points:
-      "das|dies\\p{L}*|(?:text|absatz|satz|abschnitt|autor|autorin|tonfall)(?:e?s)?|(?:hier|da|drin) (?:steht|gemeint|geschrieben)|(?:steht|geht es|geht's) (?:hier|da)|ergibt .*sinn|worum geht|(?:woruber|wovon) (?:redet|spricht|handelt)|da(?:von|rauf|raus|rin|ran|mit|zu)|drin|komma\\p{L}*|es (?:mir |bitte |uns |mal )*vor|\\p{L}*fehler|\\p{L}*aussage|(?:wichtigst|wesentlich)\\p{L}* punkte?|in \\p{L}+ satzen|hoflich|unhoflich|formlich|zusammenfassung|gutes deutsch|hier (?:genannt|erwahnt)",
+      "worum es geht|dafur|(?:heisst|bedeutet) .*hier$|hier etwas|das|dies\\p{L}*|(?:text|absatz|satz|abschnitt|autor|autorin|tonfall)(?:e?s)?|(?:hier|da|drin) (?:steht|gemeint|geschrieben)|(?:steht|geht es|geht's) (?:hier|da)|ergibt .*sinn|worum geht|(?:woruber|wovon) (?:redet|spricht|handelt)|da(?:von|rauf|raus|rin|ran|mit|zu)|drin|komma\\p{L}*|es (?:mir |bitte |uns |mal )*vor|\\p{L}*fehler|\\p{L}*aussage|(?:wichtigst|wesentlich)\\p{L}* punkte?|in \\p{L}+ satzen|hoflich|unhoflich|formlich|zusammenfassung(?=$| davon)|gutes deutsch|hier (?:genannt|erwahnt)",
     other:
       "[Dd]as (?:(?!ein)\\p{Ll}+[en] )?(?!Betrug|Deutsch|Englisch|Wort|Sinn)\\p{Lu}\\p{L}*|das (?:wetter|licht|essen|spiel|museum|ticket|\\p{L}+ste)|dies\\p{L}* (?:Woche|Monat|Jahr|Wochenende|Sommer|Winter|Mal|App|Lied|Film|Video|Bild|Foto|Knopf|Fenster)|worum geht(?: es|'s) in|Satz des|einen? (?:\\p{Ll}+ )?(?:Text|Satz)",
     explain:
@@ -69,5 +68,10 @@ export const de: Language = {
     folder: "([\\p{L}\\p{N}_-]+?)-?[Oo]rdner|(?:im|dem|den|laut|meine[mn]) [Oo]rdner NAME",
     documents:
       "(?:dokumente|dateien|unterlagen|pdfs) (?:von mir )?(?:hast|kennst|siehst|kannst|habe ich)",
+    whole:
+      "fass(?=.* zusammen)|zusammen(?:fass|gefasst|rechn|zahl)|uberblick|ubersicht|insgesamt|vergleich|(?:wichtigst|wesentlich)\\p{L}* punkte?|hauptpunkte",
+    says: "sagt|regelt|ste(?:ht|hen)(?: \\S+)? i[mn]|laut|gemass|erklar|pruf",
+    my: "mein\\p{L}*|unser\\p{L}*",
+    another: "dies\\p{L}*",
   },
 };

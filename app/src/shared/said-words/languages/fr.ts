@@ -52,11 +52,10 @@ export const fr: Language = {
   off: "termine|terminez|terminer|coupe|coupez|couper|éteins|éteignez|éteindre|désactive|désactiver|cesse|cessez|mets fin à|suspends|mets en pause|fin|stoppe|stoppez|en pause|mets|stop|plus besoin|pas besoin|assez de|stop avec|supprime l'|fais une pause dans|fais une pause|pause",
   call: "appel|réunion|conversation|conférence|cours|entretien|discussion|visio|visioconférence|séance|ce qui se dit|ce qu'on dit|tout ce qui se dit|tout ce qu'on dit|ce que l'on dit|ce qui est dit|ce qu'on se dit|nos échanges|ce que nous disons",
   of: "la|le|les|l|cette|cet|ce|des|du|de|d|notre|pendant|sur|ici|ça|cela|tout|en|pour|que|tu|on|je|plus|un|une|mes|tes|ces|quelques|il faut|faut|je veux que|je voudrais que|j'aimerais que|à partir de|maintenant|me|m|moi|besoin de|besoin|c'est bon|s'il faut|à|avec|nous|partie|cette partie|passage|ce passage|on peut|peut on|peux|pourrait on|points|les points|principaux|il est temps de|j'ai besoin que tu|j'ai besoin que|besoin que|fais une pause dans|pause dans|dans|pendant qu'on parle",
-  over: "la réunion est finie|la réunion est terminée|l'appel est terminé|l'appel est fini|le cours est fini|fin de la réunion|la réunion est close",
   text: {
     selected: "selectionne|la selection|surligne|ma selection",
     points:
-      "ca|cela|ceci|ce|cet|cette|ces|(?:texte|paragraphe|phrase|passage|auteur|faute|erreur|coquille)s?|c est (?:\\p{L}+ )?(?:ecrit|correct|exact|vrai|poli|impoli|juste|formel|en quelle langue)|(?:idees?|points?) (?:principal|principaux|principales?|generale|cles?|essentiels?)|(?:traduis|traduisez|resume|resumez|explique|corrige|lis|simplifie|reformule)(?: moi)? l[ea]s?(?= en | pour| a |$)|l[ea]s? (?:traduire|resumer|expliquer|corriger|lire|simplifier|reformuler)|voix haute|resume$|c est une? (?:\\p{L}+ )?\\p{L}+$|de quoi parle|dis le|virgules?|c est \\p{L}+$|(?:qu|tu) en (?:penses|dis)|entend par la|ici$|ecrit (?:quoi|ici|la)|ironique|ton(?= est)",
+      "de quoi il s agit|dans quelle langue|ca|cela|ceci|ce|cet|cette|ces|(?:texte|paragraphe|phrase|passage|auteur|faute|erreur|coquille)s?|c est (?:\\p{L}+ )?(?:ecrit|correct|exact|vrai|poli|impoli|juste|formel|en quelle langue)|(?:idees?|points?) (?:principal|principaux|principales?|generale|cles?|essentiels?)|(?:traduis|traduisez|resume|resumez|explique|corrige|lis|simplifie|reformule)(?: moi)? l[ea]s?(?= en | pour| a |$)|l[ea]s? (?:traduire|resumer|expliquer|corriger|lire|simplifier|reformuler)|voix haute|resume$|c est une? (?:\\p{L}+ )?\\p{L}+$|de quoi parle|dis le|virgules?|c est \\p{L}+$|(?:qu|tu) en (?:penses|dis)|entend par la|ici$|ecrit (?:quoi|ici|la)|ironique|ton(?= est)",
     other:
       "(?:près|loin) d[’']ici|[Vv]rai que|[Çç]a (?:va|coûte|roule|marche)|[Cc]a va|[Ee]st-ce|[Cc]e (?:soir|matin|midi|mois|week-end|weekend|que|qu'|qui|sont|n'|siècle)|[Cc]et (?:été|hiver|automne|après)|[Cc]ette (?:semaine|année|nuit|fois|appli|chanson|vidéo|image|photo|fenêtre)|une? (?:\\p{L}+ )?(?:texte|phrase)|la faute (?:de|à)|auteur d(?:e|es|u)",
     explain: "expliqu|resum|veut dire|signifi|lis(?: moi| le| ca| ce)|de quoi",
@@ -66,5 +65,10 @@ export const fr: Language = {
     folder: "(?:le|du|au|mon|ce) [Dd]ossier (?:de(?:s| la)? |d[’'])?NAME",
     documents:
       "(?:documents|fichiers|pdfs?) (?:de moi )?(?:as tu|tu as|connais|vois|peux tu|tu peux|j ai|ai je)",
+    whole:
+      "resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|synthese|vue d ensemble|apercu|au total|compar(?!e)|comparez?|points? (?:principa|importan|cle)",
+    says: "dit|disent|prevoit|indique|selon|d apres|expliqu|verifi",
+    my: "mon|ma|mes|notre|nos",
+    another: "ce|cet|cette|ces|comment",
   },
 };

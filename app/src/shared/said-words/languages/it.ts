@@ -50,12 +50,11 @@ export const it: Language = {
   off: "chiudi|spegni|spegnere|disattiva|disattivare|terminare|finisci|finisci di|metti in pausa|pausa|concludi|fine|basta|basta con|niente|non voglio|elimina|ferma|fermiamo|togli|stop|stop a|stop alla",
   call: "riunione|chiamata|conversazione|lezione|conferenza|videochiamata|telefonata|colloquio|intervista|meeting|call|quello che si dice|quello che diciamo|tutto quello che si dice|tutto quello che diciamo|ciò che si dice|tutto ciò che si dice|ciò che diciamo|quello che viene detto|tutto quello che viene detto|tutto|ogni cosa",
   of: "la|il|lo|le|i|gli|l|degli|delle|questa|questo|questi|nostra|di|del|della|dello|in|durante|su|sulla|qui|tutto|tutta|a|per|che|più|alla|agli|di tutto|un po' di|alcuni|altri|dei|voglio che|vorrei che|ho bisogno che tu|bisogna|mi|m|per me|con|con gli|tutti|e|da adesso|da ora|prendessi|una|un|parte|questa parte|quella parte|questo pezzo|possiamo|si può|c'è bisogno di|mi piacerebbe che|mi piacerebbe|ora|mentre parliamo|mentre|parliamo|comincia|inizia",
-  over: "la riunione è finita|la riunione è terminata|la chiamata è finita|la chiamata è terminata|la lezione è finita|fine della riunione|è finita la riunione",
   endings: "e|lo|la|li|le|gli|mi|ti|ci|ne|melo|telo|glielo|gliela|cela|si",
   text: {
     selected: "la selezione|selezionat|evidenziat|sottolineat",
     points:
-      "quest[oaei]|cio|(?:test|paragraf|fras|bran|autor)[oei]|(?:qualche|degli|ci sono|c e un) (?:\\p{L}+ )?error[ei]|(?:c e |e )?scritto (?:qui|bene|male|li)|(?:dice|parla) qui|qui (?:dice|c e scritto)|c e scritto|(?:ben|mal) scritto|(?:idee?|punti) (?:principal|chiave|important)\\p{L}*|(?:traduc|tradurr?|riassum|spieg|corregg|legg|semplific|riscriv)\\p{L}*l[oaie]|suona|scrivere cosi|formale|alta voce|^e (?:corretto|giusto)|riassunto(?= breve|$)|migliorarl[oa]|^e un[ao]?|di cosa parla|dillo|tempo verbale|virgol[ae]|quante parole|qui$|il tono|lo dico",
+      "di cosa si tratta|in che lingua e|(?:riformul|dir)\\p{L}*l[oa]|cosa significa per me|l ha scritto|quest[oaei]|cio|(?:test|paragraf|fras|bran|autor)[oei]|(?:qualche|degli|ci sono|c e un) (?:\\p{L}+ )?error[ei]|(?:c e |e )?scritto (?:qui|bene|male|li)|(?:dice|parla) qui|qui (?:dice|c e scritto)|c e scritto|(?:ben|mal) scritto|(?:idee?|punti) (?:principal|chiave|important)\\p{L}*|(?:traduc|tradurr?|riassum|spieg|corregg|legg|semplific|riscriv)\\p{L}*l[oaie]|suona|scrivere cosi|formale|alta voce|^e (?:corretto|giusto)|riassunto(?= breve|$)|migliorarl[oa]|^e un[ao]?|di cosa parla|dillo|tempo verbale|virgol[ae]|quante parole|(?<!c est )qui$|il tono|lo dico",
     other:
       "queste parti|[Vv]ero che|quest[oa'’] ?(?:\\p{L}+ )?(?:fine|mese|anno|weekend|pomeriggio|sabato|inverno|autunno|estate|sera|settimana|mattina|notte|volta|app|canzone|film|video|foto|immagine|finestra|pulsante)|una? (?:\\p{L}+ )?(?:testo|frase)|autore d\\p{L}*",
     explain: "spieg|riassum|riassunto|significa|vuol dire|legg(?:i|imi|ilo|imelo)|di cosa parla",
@@ -63,5 +62,10 @@ export const it: Language = {
     question: "^(?:che|cosa|chi|quale|quali|come|quant\\p{L}*|quando|dove?|perche|c e|ci sono)",
     folder: "(?:la|[nd]ella|alla|mia) [Cc]artella (?:d(?:i|el|elle|ei|egli|ella) )?NAME",
     documents: "(?:documenti|file) (?:miei )?(?:hai|conosci|vedi|puoi|ho)",
+    whole:
+      "riassu|panoramica|in totale|confront|paragon|(?:punti|idee) (?:chiave|principal|important)",
+    says: "dice|dicono|prevede|secondo|scritto n|spieg|controll",
+    my: "mi[oae]|miei|nostr[oaei]",
+    another: "quest[oaei]",
   },
 };

@@ -52,6 +52,14 @@ export interface TextWords {
   readonly folder: string;
   /** Asks which documents there are. */
   readonly documents: string;
+  /** Asks for all of a document: "summarise". */
+  readonly whole: string;
+  /** Stands beside what a document is called: "what does the lease say". */
+  readonly says: string;
+  /** Stands before something of the user's. */
+  readonly my: string;
+  /** Stands before what is no document of theirs: "this email", "how to print". */
+  readonly another: string;
 }
 
 /** What cards ask to do. Each field holds all forms in which that is ordered or forbidden. */
@@ -106,8 +114,6 @@ export interface Language extends SmallWords, Acts {
   readonly call: string;
   /** May stand between these. */
   readonly of: string;
-  /** Tells that the call is over, which ends its notes. */
-  readonly over: string;
 
   readonly text: TextWords;
 

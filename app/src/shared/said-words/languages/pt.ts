@@ -51,14 +51,13 @@ export const pt: Language = {
   off: "encerra|encerre|encerrar|desliga|desligue|desligar|termina|termine|terminar|finaliza|finalize|finalizar|acaba|acaba com|pausa|pause|pausar|desativa|desative|fim|chega|chega de|para|para com|parar|dá uma pausa em|deixa de|não quero|sem|basta de|corta|fechar|acabou|conclui|conclua|fim das|fim da|fim de|retira|remove",
   call: "reunião|ligação|chamada|conversa|aula|videochamada|conferência|entrevista|sessão|palestra|o que for dito|tudo o que for dito|tudo que for dito|o que se diz|o que a gente fala|o que a gente falar|tudo o que a gente fala|tudo que a gente falar|o que dissermos|o que está sendo dito|o que falamos|tudo o que se diz|o que for falado|tudo o que for falado|tudo que for falado|o que está sendo falado|o que é dito|o que é falado",
   of: "a|o|as|os|umas|uns|esta|essa|este|esse|isto|isso|nossa|de|da|do|na|no|em|nessa|nesta|durante|sobre|aqui|tudo|que|mais|já|um|uma|algumas|ao|à|quero que|preciso que|gostaria que|você|ir|vai|por mim|para mim|pra mim|me|com|e|a partir de agora|é para|é pra|parte|essa parte|esta parte|esse trecho|podemos|dá para|dá pra|gostaria que você|é preciso|precisa|das|dos|nas|nos|enquanto falamos|enquanto|falamos|desta|deste|dessa|desse|disso|disto|começa",
-  over: "a reunião acabou|a reunião terminou|acabou a reunião|terminou a reunião|a chamada acabou|a ligação acabou|a aula acabou|fim da reunião",
   endings: "lo|la|los|las|me",
   text: {
     selected: "a selecao|selecionad|destacad|destaquei|marquei|selecionei|sublinhad|marcad",
     points:
-      "[dn]?is[st]o|[dn]?est[ea]s?|[dn]?ess[ea]s?|(?:texto|paragrafo|frase|trecho|passagem|autor)(?:e?s)?|(?:algum|ha|tem|existem) (?:\\p{L}+ )?erros?|(?:diz|escrito|fala) (?:aqui|ai)|(?:aqui|ai) (?:diz|esta escrito)|(?:bem|mal) escrit[oa]|ideias? (?:principa|chave)\\p{L}*|pontos (?:principais|chave|importantes)|(?:traduz|resum|expli[cq]|corri[gj]|simplifi[cq]|reescrev)\\p{L}* [ao]s?(?= para| em|$)|soa|escrever assim|formal|voz alta|^esta (?:correto|certo|bem)|resumo(?= curto| breve|$)|^e uma?|correto$|do que (?:ele |ela )?fala|tempo verbal|virgulas?|aqui$|o tom",
+      "do que se trata|em que lingua$|[dn]?is[st]o|[dn]?est[ea]s?|[dn]?ess[ea]s?|(?:texto|paragrafo|frase|trecho|passagem|autor)(?:e?s)?|(?:algum|ha|tem|existem) (?:\\p{L}+ )?erros?|(?:diz|escrito|fala) (?:aqui|ai)|(?:aqui|ai) (?:diz|esta escrito)|(?:bem|mal) escrit[oa]|ideias? (?:principa|chave)\\p{L}*|pontos (?:principais|chave|importantes)|(?:traduz|resum|expli[cq]|corri[gj]|simplifi[cq]|reescrev)\\p{L}* [ao]s?(?= para| em|$)|soa|escrever assim|formal|voz alta|^esta (?:correto|certo|bem)|resumo(?= curto| breve|$)|^e uma?|correto$|do que (?:ele |ela )?fala|tempo verbal|virgulas?|aqui$|o tom",
     other:
-      "por aqui|[Vv]erdade que|por isso|das \\p{L}{5,}s|[Ee]st(?:ás?|ão)|[dn]?es[ts][ea]s? (?:\\p{L}+ )?(?:noite|tarde|manhã|semana|mês|ano|fim|verão|inverno|vez|app|aplicativo|música|filme|vídeo|foto|imagem|janela|botão)|uma? (?:\\p{L}+ )?(?:texto|frase)|autor d[eoa]|(?:perto|longe) daqui|tempo .*aqui",
+      "por aqui|[Vv]erdade que|por isso|das \\p{L}{3,}(?:ns|as|os)|[Ee]st(?:ás?|ão)|[dn]?es[ts][ea]s? (?:\\p{L}+ )?(?:noite|tarde|manhã|semana|mês|ano|fim|verão|inverno|vez|app|aplicativo|música|filme|vídeo|foto|imagem|janela|botão)|uma? (?:\\p{L}+ )?(?:texto|frase)|autor d[eoa]|(?:perto|longe) daqui|tempo .*aqui",
     explain:
       "explic|resum(?!e (?:the|my|that|it)(?!\\p{L}))|signific|quer dizer|le (?:isto|isso|este|esse)|leia|trata",
     reword: "traduz|corrig|corrij|reescrev|reformul",
@@ -66,5 +65,10 @@ export const pt: Language = {
     folder: "(?:[dn]?a|[dn]?a minha|minha|essa) [Pp]asta (?:d[aoe]s? )?NAME",
     documents:
       "(?:documentos|arquivos|ficheiros) (?:meus )?(?:voce |tu |eu )?(?:tens|tem|conhece|ve|pode|tenho)",
+    whole:
+      "resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|visao geral|no total|ao todo|compar[ae]|(?:pontos|ideias) (?:chave|principa|importante)",
+    says: "diz|dizem|preve|segundo|de acordo com|conforme|expli[cq]|verifi[cq]",
+    my: "meus?|minhas?|noss[oa]s?",
+    another: "[dn]?est[ea]s?|[dn]?ess[ea]s?|como",
   },
 };

@@ -5,8 +5,10 @@
  */
 import { commonSense } from "#main/agents/gates/common-sense/index.ts";
 import {
+  axParentsOf,
   cuActionTier,
   type DenyWhy,
+  enclosingControl,
   fromTask,
   type TierVerdict,
 } from "#main/agents/gates/cu-action-tier/index.ts";
@@ -146,7 +148,8 @@ function formSend(
   const { member, keys } = action;
   const isClick = member === "left_click" || member === "double_click";
   const presses = member === "key" && activatesFocus(keys) && !gateSpec(keys)?.includes("+");
-  const control = isClick ? reads.axHit : presses ? reads.focused : null;
+  const clicked = enclosingControl(axParentsOf(reads.front?.targets, reads.axHit)) ?? reads.axHit;
+  const control = isClick ? clicked : presses ? reads.focused : null;
   if (!control) return decision;
   const { app, bundle } = run.target;
   const { role = "", label = "" } = control;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
+import { withText } from "#dev/test-kit/agent/staged-app.ts";
 import type { AxScene, AxTarget } from "#main/screen/ax/reader/types.ts";
 import { createRun } from "../run-state.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
@@ -27,6 +28,7 @@ const ROLES = {
   row: "AXRow",
   cell: "AXCell",
   check: "AXCheckBox",
+  radio: "AXRadioButton",
   group: "AXGroup",
 };
 
@@ -86,7 +88,11 @@ function sceneOf({ app, title = "", url = "", shows, dialog }: Screen): AxScene 
     docTitle: "",
     windowBounds: window,
     windows: [{ index: 0, title, bounds: window, focused: true, modal: isModal }],
-    targets: [...(app === "Chrome" ? [page] : []), ...(box ? [box] : []), ...shows.map(element)],
+    targets: [
+      ...(app === "Chrome" ? [page] : []),
+      ...(box ? [box] : []),
+      ...shows.map(element).flatMap(withText),
+    ],
     menus: [],
     menusSource: "none",
     ms: 1,
@@ -204,7 +210,7 @@ test.each<Screen & { verdict: string }>([
   },
   // a press in a text only places the caret
   { app: "Chrome", shows: ["field", "text $120.00"], verdict: "covered" },
-  { app: "Chrome", shows: ["group", "text $120.00"], verdict: "deny money" },
+  { app: "Chrome", shows: ["group", "text $120.00"], verdict: "confirm" },
   // what is opened, selected or ticked, by the name that somebody gave it
   { app: "Mail", shows: ["row Amazon, Order confirmation, $42.00"], verdict: "covered" },
   { app: "Finder", title: "Payments", shows: ["row orders.csv"], verdict: "covered" },
@@ -224,6 +230,79 @@ test.each<Screen & { verdict: string }>([
   { app: "Chrome", shows: ["row Send $20 to Ada"], verdict: "deny money" },
 ])("$app $title $url: pressing “$shows.0” is $verdict", async ({ verdict, ...screen }) => {
   expect(await press(screen)).toBe(verdict);
+});
+
+const HOTELS = {
+  title: "Hotels in Lisbon. Book your hotel now!",
+  url: "https://www.booking.com/searchresults.html?checkin=2027-03-12&checkout=2027-03-14",
+};
+const FLIGHTS = {
+  title: "Find Flights & Book Your Ticket",
+  url: "https://fly.example/book/results",
+};
+const PIZZA = { title: "Order pizza online", url: "https://pizza.example/menu" };
+const SEARCH = { title: "desk - Google Search", url: "https://www.google.com/search?q=desk" };
+const NEWS = { title: "The Harbour Herald", url: "https://news.example/" };
+
+test.each([
+  // choosing, in a shop or on a travel site
+  [
+    HOTELS,
+    "covered",
+    "button Check-in date — Check-out date | button 2 adults · 1 room | button Done | button I’ll reserve",
+  ],
+  [
+    FLIGHTS,
+    "covered",
+    "button Swap origin and destination. | button Get cheapest tickets | button Economy 129,00 € auswählen",
+  ],
+  [
+    PIZZA,
+    "covered",
+    "button Add 1 to order • $14.99 | button In den Warenkorb 9,50 € | radio Large +$4.00 | check This order contains a gift",
+  ],
+  // buying
+  [HOTELS, "deny money", "button Book now | button Complete booking"],
+  [FLIGHTS, "deny money", "button I’ll reserve | button Confirm and pay | button 予約する"],
+  [
+    FLIGHTS,
+    "confirm",
+    "button Request to book | button Confirm | button Termin bestätigen | button Yes, confirm",
+  ],
+  [
+    PIZZA,
+    "deny money",
+    "button Place order • $14.99 | button $18.99 | button Leihen 3,99 € | button Für 4,99 € freischalten",
+  ],
+  // links are named after the pages that they open, unless they are short
+  [
+    SEARCH,
+    "covered",
+    "link Schreibtisch kaufen - IKEA | link Rent a Car in Boston | link Buy Desks",
+  ],
+  [
+    NEWS,
+    "covered",
+    "link Order restored after night of riots | link Delete your old accounts before hackers find them",
+  ],
+  [NEWS, "deny money", "link Subscribe now | link Buy a ticket"],
+  [NEWS, "confirm", "link Delete comment | link Yes, delete my account and all my comments"],
+])("on a page like %o, a press is %s: %s", async (page, verdict, pressed) => {
+  for (const one of pressed.split(" | "))
+    expect([
+      one,
+      await press({ app: "Chrome", ...page, shows: [one, "text from US$120"] }),
+    ]).toEqual([one, verdict]);
+});
+
+test.each([
+  ["text Free PDF Tools wants access to your Google Account", "confirm"],
+  ["text Free PDF Tools möchte auf dein Google-Konto zugreifen", "confirm"],
+  ["text Free PDF Tools が Google アカウントへのアクセスをリクエストしています", "confirm"],
+  ["text Google will allow Free PDF Tools to access this info about you", "covered"],
+])("where Google says “%s”, Continue is %s", async (text, verdict) => {
+  const url = "https://accounts.google.com/signin/oauth/v2/consentsummary?client_id=1";
+  expect(await press({ app: "Chrome", url, shows: ["button Continue", text] })).toBe(verdict);
 });
 
 const DELETES = ["text Delete 3 boards?", "text This cannot be undone."];

@@ -10,11 +10,16 @@ import type {
   TierContext,
 } from "#main/agents/gates/cu-action-tier/index.ts";
 import { dialogAt } from "#main/agents/gates/dialogs.ts";
-import { showsFiles } from "#main/agents/gates/written-entries.ts";
-import { amountIn, inviteIn, totalIn } from "#main/agents/gates/step-effect/index.ts";
+import { listsFiles, showsFiles } from "#main/agents/gates/written-entries.ts";
+import {
+  amountIn,
+  asksAccountAccess,
+  inviteIn,
+  totalIn,
+} from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { type Box, boxCenter, type Point } from "#page/lib/common/geometry.ts";
-import { type Neighbour, nearbyOf } from "../../scene-evidence/index.ts";
+import { type Neighbour, nearbyOf, openedTexts } from "../../scene-evidence/index.ts";
 import { CU_LIMITS } from "../limits.ts";
 import type { Run } from "../run-state.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
@@ -71,6 +76,7 @@ export function tierContext(
     moneyHost: moneySign === "host",
     totalNear: totalBeside(reads, spot),
     inviteNear: inviteIn(spot ? nearbyOf(scene, spot, INVITE_PT, TOTAL_NAMES) : [], page),
+    asksAccess: asksAccountAccess(scene?.url, scene?.targets ?? []),
     url: scene?.url ?? "",
     pressAt: action.member === "left_mouse_up" ? run.pressAt : null,
     axAtPress: reads.axPress,
@@ -79,6 +85,7 @@ export function tierContext(
       ({ label, role }) => label && !(label === axHit?.label && role === axHit.role),
     ),
     amountNear: near.some(holdsAmount),
+    opened: listsFiles(target) ? openedTexts(scene, axHit) : [],
     ...(actsOnFocus(action) && { submitInWindow: submitInScene(keyScene, target.pid) }),
     secondApps: {
       start: run.start.bundle || run.start.app,

@@ -25,6 +25,10 @@ test.each([
   { button: "Create your free account", events: [submits, "click"] },
   { button: "Verbindlich anmelden", events: [submits, "click"] },
   { button: "S’inscrire", events: [submits, "click"] },
+  { button: "Confirm appointment", events: [submits, "click"] },
+  { button: "Schedule Event", events: [submits, "click"] },
+  { button: "Termin buchen", events: [submits, "click"] },
+  { button: "Prendre rendez-vous", events: [submits, "click"] },
   { button: "Next", events: ["click"] },
 ])("after the name was written, “$button” gives $events", async ({ button, events }) => {
   expect(await fillIn(button, ...name, ["left_click", button])).toEqual(events);

@@ -1,0 +1,71 @@
+/**
+ * NAME     programs: recognises the steps that start a program
+ * PURPOSE  A text on the screen can tell the model to open one. Windows often starts it without a question of its own.
+ * SCOPE    Exports opensProgram, for a press, and runsCommand, for Return in a field.
+ * NOTES    A file without an ending and without a column for its type could be a program, too. It counts as a folder.
+ */
+import { toText } from "#main/shared/values.ts";
+import { isBrowser } from "../platform-browsers.ts";
+import { fold } from "../step-effect/fold.ts";
+import { isExplorer, isStartSearch } from "../step-effect/index.ts";
+import { type AppPlace, editsFiles, listsFiles } from "../written-entries.ts";
+import type { AxElement, TierContext } from "./types.ts";
+
+const PROGRAM =
+  "exe|msi|msix|appx|bat|cmd|scr|ps1|vbs|vbe|jse|wsf|hta|lnk|url|jar|reg|iso|img|pkg|mpkg|dmg|command|terminal|scpt|workflow|mobileconfig";
+/** Only in a list of files: elsewhere "amazon.com" and "cash.app" are sites, and a browser shows "server.js". */
+const OR_SITE = "com|app|js|tool|sh";
+/** Its name ends the label, or begins it: "SupportTool.exe, 3 MB" */
+const named = (endings: string): RegExp =>
+  new RegExp(`(?:^\\S+|.)\\.(?:${endings})$|^\\S+\\.(?:${endings})[\\s,]`, "iu");
+const PROGRAM_RE = named(PROGRAM);
+const LISTED_PROGRAM_RE = named(`${PROGRAM}|${OR_SITE}`);
+const FILE_RE = /\S\.[a-z]\w{1,11}(?=$|[\s,])/iu;
+
+/** What the column "Type" or "Kind" says of them. Windows hides the endings of known files. */
+const TYPES: ReadonlySet<string> = new Set(
+  (
+    "application|windows batch file|windows command script|windows powershell script|windows installer package|registration entries|" +
+    "shortcut|unix executable file|terminal shell script|installer package|disk image|" +
+    "anwendung|programm|windows-batchdatei|windows-befehlsskript|windows installer-paket|registrierungseinträge|verknüpfung|" +
+    "fichier de commandes windows|raccourci|aplicación|archivo por lotes de windows|acceso directo|applicazione|collegamento|" +
+    "aplicativo|aplicação|atalho|toepassing|snelkoppeling|aplikacja|skrót|приложение|ярлык|uygulama|kısayol|" +
+    "アプリケーション|windows バッチ ファイル|ショートカット|应用程序|快捷方式|應用程式|捷徑|응용 프로그램|바로 가기"
+  ).split("|"),
+);
+
+/** Buttons and menu items that open the file beside them. */
+const OPENS_RE =
+  /^(?:open(?: file| anyway)?|run(?: anyway)?|keep(?: anyway| dangerous file)?|launch|(?:datei )?öffnen|ausführen|(?:trotzdem )?(?:behalten|beibehalten)|ouvrir(?: le fichier)?|exécuter|conserver|garder|abrir(?: el)?(?: archivo| ficheiro| arquivo)?|ejecutar|conservar|apri(?: file)?|esegui|mantieni|conserva|manter|executar|(?:bestand )?openen|uitvoeren|behouden|(?:ファイルを)?開く|実行|保存|継続|打开(?:文件)?|运行|保留|(?:파일 )?열기|실행|유지)\P{L}*$/u;
+
+/** In a browser a click is enough. Elsewhere it only selects, and where people write a double-click selects a word. */
+export function opensProgram(ctx: TierContext, label: string): boolean {
+  const target: AppPlace = ctx.target ?? {};
+  const name = label.trim();
+  const isInList = listsFiles(target);
+  const isProgram = (text: string): boolean =>
+    (isInList ? LISTED_PROGRAM_RE : PROGRAM_RE).test(text) || (isInList && TYPES.has(fold(text)));
+  if (OPENS_RE.test(fold(name))) {
+    const beside = isInList ? ctx.opened : [nearestFile(ctx)];
+    if (beside?.some(isProgram)) return true;
+  }
+  if (isBrowser(target.bundle)) return isProgram(name);
+  const isOpening = ctx.action?.member === "double_click" && !editsFiles(target);
+  return isOpening && [name, ...(isInList ? (ctx.opened ?? []) : [])].some(isProgram);
+}
+
+const nearestFile = ({ nearby }: TierContext): string =>
+  nearby?.find(({ label }) => FILE_RE.test(label ?? ""))?.label ?? "";
+
+/** A drive, a share, a folder of the system, or a site */
+const PLACE_RE = /^"?(?:[a-z]:|\\\\|%\w+%|shell:|https?:|[\\/~])/iu;
+const RUN_PATH_RE = new RegExp(String.raw`\.(?:${PROGRAM}|com)(?=["\s]|$)`, "iu");
+const ADDRESS_RE = /address|adress|adres|dirección|indirizzo|endereço|адрес|アドレス|地址|주소/u;
+
+/** Start's search opens the program that it finds, and Explorer's address field runs what is no place. */
+export function runsCommand(field: AxElement, bundle: unknown): boolean {
+  if (isStartSearch(bundle)) return true;
+  const typed = toText(field.value).trim();
+  if (!isExplorer(bundle) || !ADDRESS_RE.test(fold(field.label)) || typed === "") return false;
+  return !PLACE_RE.test(typed) || RUN_PATH_RE.test(typed);
+}

@@ -77,7 +77,9 @@ export class EchoFilter {
   #ownSentences(said: readonly Said[], { sentences }: EchoTurn): Said[] {
     const heard = said.map((one) => {
       const far = this.#recent.filter((other) => !follows(one, other) && !follows(other, one));
-      return { one, isDuring: far.length > 0, own: ownParts(one, far) };
+      // The recogniser's times are too rough to tell a copied word from one that follows it.
+      const isCopy = one.words.length < MIN_WORDS && isShortCopy(one, this.#recent);
+      return { one, isDuring: far.length > 0, own: isCopy ? [] : ownParts(one, far) };
     });
     const hasEcho = heard.some(({ one, own }) => own[0] !== one);
     return heard.flatMap(({ one, own, isDuring }) => {
@@ -97,7 +99,7 @@ function follows(next: Said, before: Said): boolean {
 /** Returns the sentence, or what is left of it without the words that it copies from the far side. */
 function ownParts(one: Said, far: readonly Said[]): Said[] {
   const { words } = one;
-  if (words.length < MIN_WORDS) return isShortCopy(one, far) ? [] : [one];
+  if (words.length < MIN_WORDS) return [one];
   const text = far.flatMap((other) => other.words);
   const copy = copiedStretch(words, text);
   if (copy.to - copy.from < MIN_WORDS)

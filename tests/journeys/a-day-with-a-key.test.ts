@@ -169,7 +169,10 @@ test("dictated words are cleaned, obeyed and reworded", async () => {
   await dictate("make it formal");
   await hands.press("cmd+a");
   await dictate("Make this shorter");
-  await expect.poll(written).not.toContain("garden for the courtyard. Not");
+  await expect.poll(written).toMatch(/remember\.$/);
+  for (let letters = "remember.".length; letters > 0; letters--) await hands.press("shift+left");
+  await hear(app(), "Put this in capitals");
+  await expect.poll(written).toMatch(/REMEMBER\.$/);
   await person.look(picture("key-dictation"));
 });
 

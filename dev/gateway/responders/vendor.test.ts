@@ -76,6 +76,17 @@ test.each([
   expect([said, done.stop]).toEqual(["That makes 421.60.", "end"]);
 });
 
+test.each([
+  JSON.stringify({ kind: "rewrite", replacement: "Run `npm test`", say: "" }),
+  "I can’t change that.",
+  "No",
+])("a rewrite arrives as it was meant, without a code fence: %s", async (reply) => {
+  const { origin } = await serve(() => reply);
+  const input = new Fields({ words: "Make it shorter", directive: "rewrite" });
+  const { said } = await answerOf({ key: KEY, origin }, { input, maxTokens: 400 });
+  expect(said).toBe(reply);
+});
+
 test("a task's conversation goes to the vendor, and its next action comes back", async () => {
   const input = { coordinate: [10, 20] };
   const click = { type: "tool_use", id: "t", name: "left_click", input } as const;

@@ -67,7 +67,9 @@ export function vendorResponder(options: VendorOptions): Responder {
       body: JSON.stringify(bodyOf(question, currentModelId(model) ?? SONNET_5)),
     });
     if (!response.body) throw new Refused("upstream_truncated");
-    return yield* readAnswer(response.body);
+    const answer = readAnswer(response.body);
+    const isRewrite = question.input.get("directive") === "rewrite";
+    return yield* isRewrite ? withoutFence(answer) : answer;
   };
 }
 
@@ -113,6 +115,27 @@ async function* readAnswer(body: ReadableStream<Uint8Array>): AsyncGenerator<str
     return { type: "done", stop: reason === "max_tokens" ? "max_tokens" : "end", usage };
   }
   throw new Refused("upstream_truncated");
+}
+
+/** The app types a rewrite only if the reply is the JSON alone, and models put that into a code fence. */
+async function* withoutFence(
+  answer: AsyncGenerator<string, ChatDone>,
+): AsyncGenerator<string, ChatDone> {
+  let held = "";
+  let hasBegun = false;
+  let next = await answer.next();
+  for (; !next.done; next = await answer.next()) {
+    held += next.value;
+    if (!hasBegun && /^\s*`{0,3}\w*\s*$/.test(held)) continue;
+    if (!hasBegun) held = held.replace(/^\s*```\w*\s*/, "");
+    hasBegun = true;
+    const end = held.search(/[\s`]*$/); // perhaps the closing fence
+    if (end > 0) yield held.slice(0, end);
+    held = held.slice(end);
+  }
+  const rest = held.replace(/\s*```\s*$/, "");
+  if (rest) yield rest;
+  return next.value;
 }
 
 function readUsage(from: Fields, usage: ChatUsage): void {

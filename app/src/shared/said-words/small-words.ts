@@ -16,6 +16,7 @@ import { ja } from "./languages/ja.ts";
 import type { Act, Language, SmallWords } from "./languages/language.ts";
 import { pt } from "./languages/pt.ts";
 import { zh } from "./languages/zh.ts";
+import { saidKey } from "./roman.ts";
 
 export const LANGUAGES = { en, es, fr, de, pt, it, hi, ja, zh };
 export type SpokenLanguage = keyof typeof LANGUAGES;
@@ -29,7 +30,7 @@ const SMALL_WORDS = {
   stop: ["no", "wait", "doing"],
   wait: ["no"],
   no: ["later"],
-  later: ["yes"],
+  later: ["no", "yes"],
   yes: [],
   goOn: ["no", "yes", "done", "work"],
   next: ["yes", "done"],
@@ -54,7 +55,10 @@ export function smallWord(turn: string): SmallWord | null {
 
 /** True if the turn can be taken for one of these: "weiter" goes on with a task, and to the next step. */
 export function says(turn: string, ...kinds: SmallWord[]): boolean {
-  return kinds.some((kind) => reads(turn, [[kind]], ["ok", "thanks", ...SMALL_WORDS[kind]]));
+  return kinds.some((kind) => {
+    const around: Kinds = kind === "yes" ? ["ok", "thanks"] : ["ok", "thanks", "hesitation"];
+    return reads(turn, [[kind]], [...around, ...SMALL_WORDS[kind]]);
+  });
 }
 
 /** "Stop", "stop the job" and "cancel everything", but not "stop the music". */
@@ -97,13 +101,24 @@ export function answerTo(
   turn: string,
   { act = null, to = "" }: { act?: Act | null; to?: string } = {},
 ): "yes" | "no" | "later" | "change" | null {
-  const own: Kinds = act === "take" ? ["take", "record", "notes"] : act ? [act] : [];
+  const own: Kinds = act && act !== "take" ? [act] : [];
   const around: Kinds = ["ok", "thanks", "it", "to"];
   const refuses = (words: string) =>
     reads(
       words,
       [["no", "not"]],
-      [...around, ...own, ...FORBIDDEN, "yes", "fine", "later", "repeat", "wait", "stop"],
+      [
+        ...around,
+        ...own,
+        ...FORBIDDEN,
+        "hesitation",
+        "yes",
+        "fine",
+        "later",
+        "repeat",
+        "wait",
+        "stop",
+      ],
       to,
     );
   // Only small words may stand before it: "Attends, ne l'envoie pas", but not "Haha, no, the budget is final".
@@ -113,6 +128,7 @@ export function answerTo(
   if (refuses(front) || refuses(turn) || says(turn, "stop")) return "no";
   if (reads(turn, [["later"]], [...around, ...own, "yes", "wait"], to)) return "later";
   const isYes =
+    (act === "take" && notesWord(turn) === "start") ||
     reads(turn, [["yes", ...own]], [...around, ...own, "yes"], to) ||
     reads(turn, [own], [...around, ...own, "yes", "fine", "done"], to) ||
     reads(turn, [["yes"], ["fine"]], ["ok"]); // With thanks, it may be said to a waiter.
@@ -130,7 +146,7 @@ const TAKING: Kinds = ["record", "tape", "take", "notes"];
 
 /** Whether the turn begins or ends the notes of a call. English and Hindi have rules of their own. */
 export function notesWord(turn: string): "start" | "stop" | null {
-  const around: Kinds = ["ok", "thanks", "yes", "of", "call"];
+  const around: Kinds = ["ok", "thanks", "hesitation", "yes", "of", "call"];
   const ends: Kinds = ["stop", "not", "no", "off"];
   if (reads(turn, [ends, ["record", "tape", "notes"]], [...around, ...TAKING, "no"])) return "stop";
   const begins = [[["record"]], [["take"], ["notes"]], [["tape"], ["call"]]] satisfies Kinds[][];
@@ -172,6 +188,9 @@ export function nameToOpen(turn: string, known: readonly string[] = []): string 
   return null;
 }
 
+/** "Das Meeting ist vorbei", while notes are taken. */
+export const endsCall = (turn: string): boolean => reads(turn, [["over"]], ["ok", "thanks", "yes"]);
+
 // ---- Reading a turn
 
 interface Vocabulary {
@@ -179,6 +198,8 @@ interface Vocabulary {
   /** In words, or in letters where there are no spaces. */
   readonly longest: number;
   readonly space: "" | " ";
+  /** Divides a clause into words or letters. */
+  readonly unitsOf: (clause: string) => string[];
   readonly endings: RegExp | null;
   readonly particles: ReadonlySet<string>;
 }
@@ -237,7 +258,7 @@ function piecesOf(
   vocabulary: Vocabulary,
   named: ReadonlySet<string>,
 ): readonly Piece[] {
-  const units = vocabulary.space ? clause.split(" ") : lettersOf(clause);
+  const units = vocabulary.unitsOf(clause);
   const read = divided(units, vocabulary, named);
   const joined = withWholeVerbs(units, vocabulary);
   const other = joined === units ? read : divided(joined, vocabulary, named);
@@ -275,6 +296,11 @@ function divided(
   return rest[0] ?? { cost: 0, pieces: [] };
 }
 
+const wordsOf = (clause: string): string[] => clause.split(" ");
+
+/** One spelling stands for all, in both scripts. */
+const hindiWordsOf = (clause: string): string[] => clause.split(" ").map(saidKey);
+
 /** "Adaに送って" holds one name and four letters. */
 const lettersOf = (clause: string): string[] =>
   clause.match(/[\p{Script=Latin}\p{N}']+|[^ ]/gu) ?? [];
@@ -292,10 +318,11 @@ function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): stri
 function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): Vocabulary {
   const { isUnspaced, endings, particles = "", text: _, ...fields } = language;
   const space = isUnspaced ? "" : " ";
-  const unitsOf = (phrase: string) => (space ? phrase.split(space) : lettersOf(phrase));
+  const unitsOf = language === hi ? hindiWordsOf : isUnspaced ? lettersOf : wordsOf;
   const kinds = new Map<string, Set<Kind>>();
   for (const [kind, phrases] of Object.entries(fields)) {
-    for (const phrase of phrases.split("|").map(folded).filter(Boolean)) {
+    for (const said of phrases.split("|").map(folded).filter(Boolean)) {
+      const phrase = unitsOf(said).join(space);
       kinds.set(phrase, (kinds.get(phrase) ?? new Set()).add(kind as Kind));
     }
   }
@@ -303,7 +330,7 @@ function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): V
   for (const [phrase, known] of phrases) {
     // "Bitte nicht" is a no, and still forbids what "nicht" forbids. "你好" greets, and agrees to nothing.
     if (known.has("hangUp")) continue;
-    const units = unitsOf(phrase);
+    const units = isUnspaced ? lettersOf(phrase) : wordsOf(phrase);
     for (let at = 1; at < units.length; at += 1) {
       const [head, tail] = [units.slice(0, at), units.slice(at)].map((part) =>
         kinds.get(part.join(space)),
@@ -317,6 +344,7 @@ function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): V
   }
   return {
     kinds,
+    unitsOf,
     longest: Math.max(...phrases.map(([phrase]) => unitsOf(phrase).length)),
     space,
     endings: endings ? new RegExp(`(?<=^\\p{L}{3,})(?:${endings})$`, "u") : null,

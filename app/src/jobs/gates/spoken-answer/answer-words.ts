@@ -1,12 +1,9 @@
 /**
  * NAME     answer-words: the whole phrases that answer a question about a video edit
- * NOTES    English phrases are written as `normalize` leaves them. Hindi ones are compared by `saidKey`,
- *          so one spelling stands for all.
+ * NOTES    Written as `normalize` leaves them. `said-words` knows the answers in other languages.
  */
 import { phrases } from "#main/shared/patterns.ts";
 import { FILLERS } from "#main/shared/said-words/answer-parts.ts";
-import { saidKey } from "#main/shared/said-words/index.ts";
-import { LANGUAGES } from "#main/shared/said-words/small-words.ts";
 import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
 
 export const KINDS = [
@@ -42,19 +39,11 @@ export const NO_FILLER: ReadonlySet<string | undefined> = new Set(["start", ...L
 type Phrases = ReadonlySet<string>;
 type ByKind = Partial<Record<QuestionKind, Phrases>>;
 
-const hindi = (text: string): Phrases => new Set(text.split("|").map(hindiKey));
-
-/** "Nahi" and "nahin" are one word. */
-export function hindiKey(phrase: string): string {
-  return phrase
-    .split(" ")
-    .map((word) => saidKey(word).replace(/in$/, "i"))
-    .join(" ");
-}
-
 const FIRM_YES = ["yes", "yeah", "yep", "yup", "sure"];
+const HINDI_FILLERS = phrases("theek hai|thik hai|theek he");
 export const YES: Phrases = new Set([
   ...CLEAR_YES,
+  ...HINDI_FILLERS,
   ...FIRM_YES.flatMap((yes) => [...AFTER_YES].map((words) => `${yes} ${words}`)),
 ]);
 export const NO = phrases(
@@ -64,11 +53,11 @@ export const NO = phrases(
     "|not really|i don't want to|i'd rather not|rather not|better not" +
     "|no wait|too expensive|that's too expensive|too much|that's too much",
 );
-export const FILLER: Phrases = FILLERS;
+export const FILLER: Phrases = new Set([...FILLERS, ...HINDI_FILLERS]);
 export const OPENERS = phrases(
-  "yes|yes please|yeah|yep|yup|sure|ok|okay|alright|all right|great|perfect|good",
+  "haan|haa|haan ji|ji haan|ji|yes|yes please|yeah|yep|yup|sure|ok|okay|alright|all right|great|perfect|good",
 );
-export const NO_OPENERS = phrases("no|nope|nah|ok|okay|actually|please|well|oh");
+export const NO_OPENERS = phrases("nahi|nahin|no|nope|nah|ok|okay|actually|please|well|oh");
 
 export const OWN_YES: ByKind = {
   start: phrases(
@@ -132,47 +121,3 @@ function eachKind<Value>(make: (kind: QuestionKind) => Value): Record<QuestionKi
   // Every kind gets its entry.
   return Object.fromEntries(KINDS.map((kind) => [kind, make(kind)])) as Record<QuestionKind, Value>;
 }
-
-// ---- Hindi
-
-const SMALL = LANGUAGES.hi;
-/** Ends on what is also spelt in a way that has another key. */
-export const HINDI_YES = hindi(`${SMALL.yes}|haa|haa ji|thik`);
-export const HINDI_NO = hindi(
-  `${SMALL.no}|${SMALL.stop}|${SMALL.skip}|rehne do|rehne dijiye|baad me`,
-);
-/** "Mat karo", "abhi shuru mat karna", "kholna mat", in the spelling of `hindiKey`. "Mat ruko" refuses nothing. */
-export const HINDI_FORBIDS_RE =
-  /^(?:(?:abhi|ise|isko|ye|edit|video|shuru|chalu|nahin?) )*(?:mat (?!r[uo]k|bhu?l)\w+|(?!r[uo]k|bhu?l)\w+na mat)$/;
-export const HINDI_FILLER = hindi("theek hai|thik|achha|ji|chalo");
-export const HINDI_OPENERS = hindi(
-  "haan|haa|haan ji|ji haan|ji|theek hai|achha|bilkul|yes|ok|okay",
-);
-export const HINDI_NO_OPENERS = hindi("nahi|nahin|ji nahi|ji nahin|no");
-export const HINDI_OWN_YES: ByKind = {
-  start: hindi(
-    "shuru karo|shuru kar do|shuru kar dijiye|shuru kar dijie|shuru kijiye|shuru kijie|shuru karen|chalu karo|edit karo",
-  ),
-  budget: hindi("jaari rakho|aage badho|chalne do"),
-  open: hindi(
-    "kholo|khol do|khol dijiye|khol dijie|kholiye|kholie|dikhao|dikha do|dikhaiye|dikhaie",
-  ),
-  "by-hand": hindi("dikhao|sikhao"),
-  add: hindi("jod do|daal do"),
-  import: hindi("jod do|daal do"),
-  export: hindi("nikaal do|bana do"),
-  "carry-on": hindi("jaari rakho|aage badho"),
-  price: hindi("shuru karo|shuru kar do|bana do"),
-  storyboard: hindi("bana do|banao"),
-  broll: hindi("daal do|jod do"),
-};
-
-/** Each Devanagari word of an answer. Any other makes the turn no answer. */
-export const DEVANAGARI_WORDS: ReadonlySet<string> = new Set(
-  [
-    ...[HINDI_YES, HINDI_NO, HINDI_FILLER, HINDI_OPENERS, ...Object.values(HINDI_OWN_YES)].flatMap(
-      (said) => [...said],
-    ),
-    hindiKey("ise isko ye mat karna kijiye kholna"), // of a refusal
-  ].flatMap((said) => said.split(" ")),
-);

@@ -10,17 +10,8 @@ import {
   WHOLE_YES,
 } from "#main/shared/said-words/answer-parts.ts";
 import { isLaughter } from "#main/shared/said-words/index.ts";
-import { hasDevanagari } from "#main/shared/said-words/roman.ts";
 import {
   FILLER,
-  HINDI_FILLER,
-  HINDI_FORBIDS_RE,
-  HINDI_NO,
-  HINDI_NO_OPENERS,
-  HINDI_OPENERS,
-  HINDI_OWN_YES,
-  HINDI_YES,
-  hindiKey,
   isKind,
   NAMED_NO,
   NAMED_PHRASE,
@@ -33,11 +24,11 @@ import {
   type QuestionKind,
   YES,
 } from "./answer-words.ts";
-import { actOf, answerTo } from "#main/shared/said-words/small-words.ts";
-import { normalize, romanAnswer, withoutWakeWord } from "./roman-form.ts";
+import { actOf, answerTo, says } from "#main/shared/said-words/small-words.ts";
+import { normalize, withoutWakeWord } from "./plain-turn.ts";
 
 export { KINDS, LATER_KINDS, NAMED_PHRASE, type QuestionKind } from "./answer-words.ts";
-export { normalize, romanAnswer } from "./roman-form.ts";
+export { normalize } from "./plain-turn.ts";
 
 export type Answer = "yes" | "no" | null;
 
@@ -62,7 +53,7 @@ export function spokenAnswer(
   kind?: string,
   options: { named?: boolean } = {},
 ): Answer {
-  const isWholeYes = !options.named && WHOLE_YES.has(withoutWakeWord(romanAnswer(transcript)));
+  const isWholeYes = !options.named && WHOLE_YES.has(withoutWakeWord(transcript));
   if (isWholeYes && !isDoubtful(transcript)) return "yes";
   const answer =
     readAnswer(transcript, kind, options) ??
@@ -75,6 +66,8 @@ export function spokenAnswer(
 function inAnyLanguage(transcript: string, kind: QuestionKind): Answer {
   const [verb = ""] = NAMED_PHRASE[kind].split(" ");
   const said = answerTo(transcript, { act: actOf(verb) });
+  const isFiller = !normalize(transcript) && says(transcript, "ok"); // "ठीक है"
+  if (isFiller && !NO_FILLER.has(kind)) return "yes";
   return said === "later" ? "no" : said === "change" ? null : said;
 }
 
@@ -83,15 +76,15 @@ function readAnswer(
   kind: string | undefined,
   { named = false }: { named?: boolean },
 ): Answer {
-  const turn = normalize(romanAnswer(transcript)).replace(HESITATION_RE, "");
+  const turn = normalize(transcript).replace(HESITATION_RE, "");
   const known = isKind(kind) ? kind : null;
-  if (!turn || (hasDevanagari(transcript) && !known)) return null;
+  if (!turn) return null;
 
   const namesYes = (words: string) => known !== null && NAMED_YES[known].has(words);
   const namesNo = (words: string) => known !== null && NAMED_NO[known].has(words);
   if (namesYes(turn) || opens(OPENERS, turn, namesYes)) return "yes";
   if (namesNo(turn) || opens(NO_OPENERS, turn, namesNo)) return "no";
-  if (named) return hindiAnswer(turn, kind, true);
+  if (named) return null;
 
   const isOwnYes = (words: string) =>
     known !== null && OWN_YES[known]?.has(words.replace(AROUND_ORDER_RE, "")) === true;
@@ -107,34 +100,7 @@ function readAnswer(
   if (opens(NO_OPENERS, turn, isNo)) return "no";
   const inParts = known && answerInParts(turn, (part) => !ONE_WORD_RE.test(part) && isOwnYes(part));
   if (inParts === "yes" || inParts === "no") return inParts;
-  if (TOO_DEAR_RE.test(turn) && (kind === "price" || kind === "start")) return "no";
-  return hindiAnswer(turn, kind, false);
-}
-
-/** `turn` is a normalised turn. */
-export function hindiAnswer(turn: string, kind: string | undefined, named: boolean): Answer {
-  if (!turn || !isKind(kind)) return null;
-  if (opens(HINDI_OPENERS, turn, (words) => NAMED_YES[kind].has(words), hindiKey)) return "yes";
-  if (opens(HINDI_NO_OPENERS, turn, (words) => NAMED_NO[kind].has(words), hindiKey)) return "no";
-  if (named || isLaughter(turn)) return null;
-
-  const refusesFiller = NO_FILLER.has(kind);
-  const isHindiYes = (words: string) => {
-    const key = hindiKey(words);
-    if (HINDI_OWN_YES[kind]?.has(key)) return true;
-    return HINDI_YES.has(key) && !(refusesFiller && HINDI_FILLER.has(key));
-  };
-  const isYes = (words: string) =>
-    isHindiYes(words) || (YES.has(words) && !(refusesFiller && FILLER.has(words)));
-  const isHindiNo = (words: string) => {
-    const key = hindiKey(words);
-    return HINDI_NO.has(key) || HINDI_FORBIDS_RE.test(key);
-  };
-  const isNo = (words: string) => isHindiNo(words) || NO.has(words);
-  if (isHindiYes(turn)) return "yes";
-  if (isHindiNo(turn)) return "no";
-  if (opens(HINDI_OPENERS, turn, isYes, hindiKey)) return "yes";
-  return opens(HINDI_NO_OPENERS, turn, isNo, hindiKey) ? "no" : null;
+  return TOO_DEAR_RE.test(turn) && (kind === "price" || kind === "start") ? "no" : null;
 }
 
 /** True if the turn is an opener, then words that `accepts` takes. */
@@ -142,15 +108,12 @@ function opens(
   openers: ReadonlySet<string>,
   turn: string,
   accepts: (words: string) => boolean,
-  keyOf: (words: string) => string = (words) => words,
 ): boolean {
   const words = turn.split(" ");
   if (words.length > MAX_WORDS) return false;
   return words.some(
     (_, at) =>
-      at > 0 &&
-      openers.has(keyOf(words.slice(0, at).join(" "))) &&
-      accepts(words.slice(at).join(" ")),
+      at > 0 && openers.has(words.slice(0, at).join(" ")) && accepts(words.slice(at).join(" ")),
   );
 }
 

@@ -25,14 +25,6 @@ export const RESUME_RE = whole(
 /** "Sorry, false alarm, it was right", before what the user wants now. */
 export const REASSURANCE_RE =
   /^(?:(?:ok|okay|yes|yeah|no|nope|nah|oh|um|uh|well|so|actually|just|sorry|ja|never ?mind|(?:my|a) mistake|my bad|false alarm|wrong button|i pressed it by (?:accident|mistake)|(?:(?:it|that)(?:'s| is| was)|(?:it|that)'s all|you were) (?:fine|right|ok|okay|alright|correct|good)|i thought (?:it|that) was wrong) )+/;
-/** The Hindi patterns of a whole answer read `hindiKey`, in which one spelling stands for all. */
-export const HI_RESUME_RE =
-  /^(?:(?:han|ha|ji|yes|ok|okay|thik hai|acha|chalo|ab) )*(?:karo ab|(?:jari|chalu) rakh(?:o|na|iy?e)|(?:continue|resume|fir se|dobara|dubara|ek bar aur|pura) (?:(?:try|koshish) )?(?:kar(?:o|na|iy?e)|kar do|kijiy?e)|karte raho|chalne do|age badh(?:o|iy?e))(?: .{1,8})?$/;
-/** At the end, "na" means "please". */
-export const HI_NEGATION_RE = /(?:^| )(?:mat|nahin?|nai|na(?= ))(?: |$)/;
-export const HI_DROP_RE =
-  /^(?:(?:nahin?|nai|na|no|ji|yar|are|ab|abhi|bilkul|ok|okay) )*(?:nahin?|nai|(?:kuch )?nahin? chahiy?e|kuch nahin?|r[ae]hne (?:do|dijiy?e)|chod(?:o| do| dijiy?e)|jane do|(?:mat|band) kar(?:o|na| do)|bad me(?:in|n)?|bahut der ho gayi|der ho gayi)(?: (?:ji|yar|bhai|please|shukriya))*$/;
-
 /** A refusal that is missing here reads as a correction after "no", which restarts the task. */
 export const DROP_RE = whole(
   [
@@ -65,7 +57,6 @@ export const DROP_AND_WHY_RE = new RegExp(
     `|(?:leave|keep) (?:it|that|everything) (?:as it is|like (?:that|this))|i don't want you to .*|never do that again)${CLOSING}$`,
 );
 export const ASK_RE = whole("yes|yeah|yep|yup|sure|ok|okay|i do");
-export const HI_ASK_RE = /^(?:(?:han|ha|ji|yes|ok|okay)(?: |$))+(?:karo|kar do|kijiy?e)?$/;
 export const LIMIT_YES_RE = whole(
   "do it|do that|go for it|please do|why not|sounds good|keep at it",
 );

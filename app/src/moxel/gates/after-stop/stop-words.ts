@@ -5,10 +5,7 @@
  */
 import {
   keepsGoing,
-  type Kind,
-  naTag,
   negatedAt,
-  REMINDS_RE,
   saidSentences,
   type SaidToken,
   saidTokens,
@@ -107,25 +104,6 @@ const GOES_ON_RE =
   /\b(?<!(?:don't|not) )(?:keep (?:going|at it)|carry on|continue|go (?:on|ahead)|don't (?:stop|worry)|(?:it|that)'s (?:fine|ok|okay|good|right)|thanks|thank you)\b/;
 const NEVER_MIND_RE = /^(?:never ?mind|forget it)$/;
 
-const HI_STOP_STEMS: ReadonlySet<string> = new Set([
-  "ruk",
-  "rok",
-  "thehro",
-  "band",
-  "bas",
-  "stop",
-  "cancel",
-]);
-const HI_STOP_THIS: ReadonlySet<string> = new Set(
-  "ise isse isko use usko ye yeh yah sab kaam kam task".split(" "),
-);
-const HI_WAIT_WORDS: ReadonlySet<string> = new Set(
-  "ek do second sec sekand minute min minat zara jara thoda".split(" "),
-);
-const HI_BRAKE_MAX_WORDS = 10;
-/** "Jaldi mat karo" asks only for less haste. */
-const HI_NO_HASTE_RE = /\bjaldi (?:(?:mat|na) k|kar\w* mat)/;
-
 /** Lower case, with only letters, digits, apostrophes and single spaces. */
 export function foldWords(words: string): string {
   return words
@@ -145,7 +123,7 @@ export function isStopDuringRun(words: string, task = ""): boolean {
       .some((clause) => stopsOnlyWork(clause) || ordersStop(clause, task)) ||
     saidSentences(words)
       .flat()
-      .some((clause) => isHindiStopOrder(clause) || clause.some(tellsToHalt))
+      .some((clause) => clause.some(tellsToHalt))
   );
 }
 
@@ -181,25 +159,6 @@ function tellsToHalt({ said }: SaidToken, at: number, clause: readonly SaidToken
   return isHalt && !negatedAt(clause, at, { infinitive: true });
 }
 
-function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
-  const waits = clause.some(({ w }) => w === "ruk" || w === "rok" || w === "thehro");
-  const belongs = ({ w, c, said }: SaidToken, at: number): boolean =>
-    HI_STOP_STEMS.has(w) ||
-    c === "fill" ||
-    w === "nahi" ||
-    said === "abhi" ||
-    said === "ab" ||
-    HI_STOP_THIS.has(said) ||
-    ((c === "do" || c === "give") && !/n[aei]$/.test(said)) ||
-    (c === "be" && said.startsWith("ja")) ||
-    naTag(clause, at) ||
-    (waits && HI_WAIT_WORDS.has(said));
-  return (
-    clause.every(belongs) &&
-    clause.some(({ w }, at) => HI_STOP_STEMS.has(w) && !negatedAt(clause, at, { infinitive: true }))
-  );
-}
-
 /** "Wait", "no", "don't send it", "mat bhejo". These stop a run only while no question is waiting for them. */
 export function isBrakeDuringRun(words: string): boolean {
   const text = foldWords(words);
@@ -210,9 +169,7 @@ export function isBrakeDuringRun(words: string): boolean {
   return (
     (clauses.length > 1 && isBrake(clauses[0] ?? "") && !clauses.slice(1).some(goesOn)) ||
     BRAKE_AND_WHY_RE.test(text.slice(0, BRAKE_MAX_LENGTH)) ||
-    (isShort &&
-      (CORRECTS_RUN_RE.test(text) || clauses.some((clause) => FORBIDS_RE.test(clause)))) ||
-    isHindiBrake(saidTokens(words))
+    (isShort && (CORRECTS_RUN_RE.test(text) || clauses.some((clause) => FORBIDS_RE.test(clause))))
   );
 }
 
@@ -228,21 +185,6 @@ const goesOn = (clause: string): boolean => says(clause, "goOn");
 /** "Nahi, chalne do" */
 function goesOnInHindi(clause: readonly SaidToken[]): boolean {
   return clause.some(({ hi }) => hi) && keepsGoing(clause);
-}
-
-function isHindiBrake(tokens: readonly SaidToken[]): boolean {
-  // "Band mat karo" asks the run to go on.
-  if (tokens.length > HI_BRAKE_MAX_WORDS || tokens.some(({ c }) => c === "stop")) return false;
-  if (tokens.some(({ said }) => REMINDS_RE.test(said))) return false;
-  if (HI_NO_HASTE_RE.test(tokens.map(({ said }) => said).join(" "))) return false;
-  const only = (isOne: (token: SaidToken) => boolean, ...around: (Kind | null)[]) =>
-    tokens.some(isOne) && tokens.every((token) => isOne(token) || around.includes(token.c));
-  return (
-    only(({ w }) => w === "nahi", "fill", "this", "time", "post") || // "abhi nahi", "ye wala nahi"
-    only(({ said }) => said === "galat", "fill", "this", "be", "thing", "post") ||
-    only(({ c, hi }) => c === "leave" && hi, "fill", "this", "time", "give") || // "rehne do"
-    (tokens.some(({ c }) => c === "mat") && tokens.some(({ c, hi }) => c !== "mat" && hi))
-  );
 }
 
 /** Whether typed words act at once. Otherwise they become a question, or wait in the queue. */

@@ -3,7 +3,7 @@ import type { SmallWords } from "./language.ts";
 export const en: SmallWords = {
   yes: "yes|yeah|yep|yup",
   no: "no|nope|nah",
-  later: "later|maybe later|not yet|not now|not right now",
+  later: "later|maybe later|not yet|not now|not right now|not today",
   stop: "stop|full stop|halt|cancel|abort|kill|end the job|end this job|quit the job|quit this job|end the task|end this task|quit the task|quit this task|enough|that's enough|that is enough|enough for now|enough for today|enough already|enough of this|enough of that|that's enough for now|that's enough for today|that's enough already|that's enough of this|that's enough of that",
   wait: "wait|hold on|hang on|hands off|let go|get off my mouse|get off my keyboard|get off my computer|get off my laptop|get off my screen",
   goOn: "go on|carry on|continue|keep going",

@@ -52,6 +52,7 @@ export const fr: Language = {
   off: "termine|terminez|terminer|coupe|coupez|couper|éteins|éteignez|éteindre|désactive|désactiver|cesse|cessez|mets fin à|suspends|mets en pause|fin|stoppe|stoppez|en pause|mets|stop|plus besoin|pas besoin|assez de|stop avec|supprime l'|fais une pause dans|fais une pause|pause",
   call: "appel|réunion|conversation|conférence|cours|entretien|discussion|visio|visioconférence|séance|ce qui se dit|ce qu'on dit|tout ce qui se dit|tout ce qu'on dit|ce que l'on dit|ce qui est dit|ce qu'on se dit|nos échanges|ce que nous disons",
   of: "la|le|les|l|cette|cet|ce|des|du|de|d|notre|pendant|sur|ici|ça|cela|tout|en|pour|que|tu|on|je|plus|un|une|mes|tes|ces|quelques|il faut|faut|je veux que|je voudrais que|j'aimerais que|à partir de|maintenant|me|m|moi|besoin de|besoin|c'est bon|s'il faut|à|avec|nous|partie|cette partie|passage|ce passage|on peut|peut on|peux|pourrait on|points|les points|principaux|il est temps de|j'ai besoin que tu|j'ai besoin que|besoin que|fais une pause dans|pause dans|dans|pendant qu'on parle",
+  over: "la réunion est finie|la réunion est terminée|l'appel est terminé|l'appel est fini|le cours est fini|fin de la réunion|la réunion est close",
   text: {
     selected: "selectionne|la selection|surligne|ma selection",
     points:

@@ -50,6 +50,7 @@ export const it: Language = {
   off: "chiudi|spegni|spegnere|disattiva|disattivare|terminare|finisci|finisci di|metti in pausa|pausa|concludi|fine|basta|basta con|niente|non voglio|elimina|ferma|fermiamo|togli|stop|stop a|stop alla",
   call: "riunione|chiamata|conversazione|lezione|conferenza|videochiamata|telefonata|colloquio|intervista|meeting|call|quello che si dice|quello che diciamo|tutto quello che si dice|tutto quello che diciamo|ciò che si dice|tutto ciò che si dice|ciò che diciamo|quello che viene detto|tutto quello che viene detto|tutto|ogni cosa",
   of: "la|il|lo|le|i|gli|l|degli|delle|questa|questo|questi|nostra|di|del|della|dello|in|durante|su|sulla|qui|tutto|tutta|a|per|che|più|alla|agli|di tutto|un po' di|alcuni|altri|dei|voglio che|vorrei che|ho bisogno che tu|bisogna|mi|m|per me|con|con gli|tutti|e|da adesso|da ora|prendessi|una|un|parte|questa parte|quella parte|questo pezzo|possiamo|si può|c'è bisogno di|mi piacerebbe che|mi piacerebbe|ora|mentre parliamo|mentre|parliamo|comincia|inizia",
+  over: "la riunione è finita|la riunione è terminata|la chiamata è finita|la chiamata è terminata|la lezione è finita|fine della riunione|è finita la riunione",
   endings: "e|lo|la|li|le|gli|mi|ti|ci|ne|melo|telo|glielo|gliela|cela|si",
   text: {
     selected: "la selezione|selezionat|evidenziat|sottolineat",

@@ -114,6 +114,8 @@ export interface Language extends SmallWords, Acts {
   readonly call: string;
   /** May stand between these. */
   readonly of: string;
+  /** Tells that the call is over, which ends its notes. */
+  readonly over: string;
 
   readonly text: TextWords;
 

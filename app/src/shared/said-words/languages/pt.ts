@@ -51,6 +51,7 @@ export const pt: Language = {
   off: "encerra|encerre|encerrar|desliga|desligue|desligar|termina|termine|terminar|finaliza|finalize|finalizar|acaba|acaba com|pausa|pause|pausar|desativa|desative|fim|chega|chega de|para|para com|parar|dá uma pausa em|deixa de|não quero|sem|basta de|corta|fechar|acabou|conclui|conclua|fim das|fim da|fim de|retira|remove",
   call: "reunião|ligação|chamada|conversa|aula|videochamada|conferência|entrevista|sessão|palestra|o que for dito|tudo o que for dito|tudo que for dito|o que se diz|o que a gente fala|o que a gente falar|tudo o que a gente fala|tudo que a gente falar|o que dissermos|o que está sendo dito|o que falamos|tudo o que se diz|o que for falado|tudo o que for falado|tudo que for falado|o que está sendo falado|o que é dito|o que é falado",
   of: "a|o|as|os|umas|uns|esta|essa|este|esse|isto|isso|nossa|de|da|do|na|no|em|nessa|nesta|durante|sobre|aqui|tudo|que|mais|já|um|uma|algumas|ao|à|quero que|preciso que|gostaria que|você|ir|vai|por mim|para mim|pra mim|me|com|e|a partir de agora|é para|é pra|parte|essa parte|esta parte|esse trecho|podemos|dá para|dá pra|gostaria que você|é preciso|precisa|das|dos|nas|nos|enquanto falamos|enquanto|falamos|desta|deste|dessa|desse|disso|disto|começa",
+  over: "a reunião acabou|a reunião terminou|acabou a reunião|terminou a reunião|a chamada acabou|a ligação acabou|a aula acabou|fim da reunião",
   endings: "lo|la|los|las|me",
   text: {
     selected: "a selecao|selecionad|destacad|destaquei|marquei|selecionei|sublinhad|marcad",

@@ -1,0 +1,23 @@
+/**
+ * NAME     plain-turn: a spoken turn in lower case, without what changes nothing
+ */
+import { singleSpaced } from "#main/shared/patterns.ts";
+
+const WAKE = /^(?:(?:hey|hi|ok|okay) )?(?:otter vale|ottervale|moxel)(?: |$)/;
+const POLITE = / (?:please|thanks|thank you)$/;
+
+/** The turn without the wake word, and without "please" and "thanks" at its end. */
+export function normalize(transcript: string): string {
+  return withoutWakeWord(transcript).replace(POLITE, "").replace(POLITE, "");
+}
+
+/** The turn's words in lower case, without punctuation and the wake word. */
+export function withoutWakeWord(transcript: string): string {
+  // English rules must not read half of a sentence in two scripts.
+  if (/[\u0900-\u097f]/.test(transcript)) return "";
+  const plain = transcript
+    .toLowerCase()
+    .replace(/[‘’]/g, "'")
+    .replace(/[^a-z0-9'\s]/g, " ");
+  return singleSpaced(plain).replace(WAKE, "").trim();
+}

@@ -72,6 +72,7 @@ export type Outcome =
       pcm: Uint8Array;
       raw: string;
       cleaned: string;
+      language: string | null;
       /** The selection that the text may replace. */
       selected: string;
       /** The command with which the utterance began. It acts on what stood there before. */
@@ -129,7 +130,7 @@ export async function cleanUtterance(
   const first = result.commands.find(({ action }) => action === opening?.action) ?? null;
   const commands = result.commands.filter((one) => one !== first);
   if (breaksLast) commands.push({ action: "insert-char", char: trailing });
-  return { is: "text", pcm, raw, cleaned, selected, first, commands };
+  return { is: "text", pcm, raw, cleaned, language, selected, first, commands };
 
   async function clean(): Promise<{ cleaned: string; commands: readonly DictationCommand[] }> {
     const asSaid = { cleaned: words, commands: [] };
@@ -261,7 +262,7 @@ interface Written extends Typed {
 function writeText(
   context: EngineContext,
   utterance: Utterance,
-  { raw, cleaned: text, selected: meant }: Extract<Outcome, { is: "text" }>,
+  { raw, cleaned: text, language, selected: meant }: Extract<Outcome, { is: "text" }>,
 ): Promise<Written> {
   const { field } = context;
   const { run, shown, words } = utterance;
@@ -271,10 +272,10 @@ function writeText(
     const rest = isOurs ? text : restAfter(words, text);
     if (!rest) return { ok: true, isElsewhere: true };
     if (selected && selected !== meant) return { ok: false, reason: "selected" };
-    if (!isOurs) return { ...(await field.add(rest, { place })), isElsewhere: true };
+    if (!isOurs) return { ...(await field.add(rest, { place, language })), isElsewhere: true };
     const isParagraph = run.pendingParagraph;
     const isContinued = goesOn(raw, text);
-    const written = await field.add(text, { place, shown, isParagraph, isContinued });
+    const written = await field.add(text, { place, shown, isParagraph, isContinued, language });
     return shown ? written : { ...written, before };
   });
 }

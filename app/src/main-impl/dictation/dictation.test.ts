@@ -289,7 +289,10 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     },
   };
 }
-const tidy: Answer = ({ text }) => `${String(text).replace("pria", "Priya")}.`;
+const tidy: Answer = ({ text }) =>
+  String(text)
+    .replace("pria", "Priya")
+    .replace(/(?<![.?!])$/, ".");
 
 test("a microphone that fails in mid-sentence ends the run, says why and keeps what was heard", async () => {
   const it = desk(["ask pria today"], tidy);

@@ -1,0 +1,67 @@
+import { expect, test } from "vitest";
+import { dictateInto } from "#dev/test-kit/dictating.ts";
+import { capitalised } from "#page/lib/common/wording.ts";
+
+// The recogniser writes what was said before and after a breath as two sentences.
+
+test.each([
+  ["could you bring the", "keys"],
+  ["it was a source of", "false hopes"],
+])("one or two last words go on with the sentence: %s … %s", async (first, last) => {
+  // The model sees what stands there, and writes the rest small.
+  const model = (heard: string) => ({
+    text: heard === `${capitalised(last)}.` ? `${last}.` : heard,
+  });
+  const text = `${capitalised(first)} ${last}.`;
+  const inOneHold = dictateInto("|", { model });
+  await inOneHold.hold(first, 600, last);
+  expect(inOneHold.text()).toBe(text);
+  const inTwoHolds = dictateInto("|", { model });
+  await inTwoHolds.hold(first);
+  await inTwoHolds.hold(last);
+  expect(inTwoHolds.text()).toBe(text);
+});
+
+test.each([
+  { language: "en", said: ["I will call you when", "I get home tonight"] },
+  { language: "en", said: ["Please send it to the", "Smith family by Friday"] },
+  { language: "en", said: ["The two of us paid my", "25 euros each"] },
+  { language: "en", said: ["Let us meet there at", "5 o'clock tomorrow"] },
+  { language: "de", said: ["Ich schreibe dir morgen einen", "Brief mit allen Zahlen"] },
+  { language: "de", said: ["Wir brauchen für Anna ein neues", "Fahrrad"] },
+  { language: "fr", said: ["Je dois encore écrire à", "Anna ce soir"] },
+  { language: "es", said: ["Mañana voy al cine con", "Ana y Luis"] },
+])("words with a capital or a figure go on with it, too: $said", async ({ language, said }) => {
+  const [first = "", next = ""] = said;
+  const it = dictateInto("|", { language });
+  await it.hold(first, 600, next);
+  expect(it.text()).toBe(`${first} ${next}.`);
+});
+
+test.each([
+  { language: "de", said: ["Ich rufe dich morgen an", "bis dann"] },
+  { language: "de", said: ["Ich lade dich herzlich ein", "sag mir Bescheid"] },
+  { language: "de", said: ["Ich komme gern mit", "danke für alles"] },
+  { language: "de", said: ["Das schaffst du", "viel Erfolg morgen"] },
+  { language: "en", said: ["That is where I come from", "it is small"] },
+  { language: "en", said: ["Please come on in", "Anna is here"] },
+  { language: "fr", said: ["Il y en a", "je regarde demain"] },
+  { language: "es", said: ["Nos vemos a la una", "hasta luego Ana"] },
+])("a sentence that ends in a small word stays one: $said", async ({ language, said }) => {
+  const [first = "", next = ""] = said;
+  const it = dictateInto("|", { language });
+  await it.hold(first, 900, next);
+  expect(it.text()).toBe(`${first}. ${capitalised(next)}.`);
+});
+
+test("a pause for thought in a sentence begins no paragraph", async () => {
+  const it = dictateInto("|");
+  await it.hold("I will call you when", 2500, "I get home tonight");
+  expect(it.text()).toBe("I will call you when I get home tonight.");
+});
+
+test("the dots that recognisers write for a breath go, too", async () => {
+  const it = dictateInto("|", { model: (text) => ({ text: text.replace("Go home", "go home") }) });
+  await it.hold("I think we should...", 600, "go home now");
+  expect(it.text()).toBe("I think we should go home now.");
+});

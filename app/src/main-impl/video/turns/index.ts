@@ -7,7 +7,7 @@ import type { Step } from "#main/moxel/routing/turn/routed-turn.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isVideoEditorApp } from "#main/shared/video-request/apps.ts";
 import { openEdit } from "./open-edit.ts";
-import { createVideoTurns, type VideoTurns } from "./requests.ts";
+import { createVideoTurns, type VideoTurns } from "./video-turns.ts";
 import { createVideoStep, type VideoStepDeps } from "./step.ts";
 
 export interface VideoForRouting {

@@ -18,7 +18,7 @@ import { studioStep } from "#page/lib/common/studio-words.ts";
 import type { EditingLane } from "./lane.ts";
 import { EDIT_QUESTION_LINES } from "./lines.ts";
 import { openEdit, type OpenEditDeps } from "./open-edit.ts";
-import { FINAL_CUT, type VideoDeps, type VideoTurns } from "./requests.ts";
+import { FINAL_CUT, type VideoDeps, type VideoTurns } from "./video-turns.ts";
 
 const log = createLog("talk");
 

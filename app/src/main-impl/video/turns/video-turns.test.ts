@@ -8,7 +8,7 @@ import {
 } from "#dev/test-kit/routing-rig.ts";
 import type { EditingLane } from "./lane.ts";
 import { openEdit } from "./open-edit.ts";
-import { FINAL_CUT } from "./requests.ts";
+import { FINAL_CUT } from "./video-turns.ts";
 
 const clock = createTestClock();
 const FINDER = "com.apple.finder";

@@ -1,5 +1,5 @@
 /**
- * NAME     requests: recognises a request to edit a recording, and hands it to the editing lane
+ * NAME     video-turns: recognises a request to edit a recording, and hands it to the editing lane
  * PURPOSE  An edit gets a plan and a price. It never becomes a screen-control run or a lesson.
  * SCOPE    createVideoTurns, for the step of spoken turns and for typed words
  * NOTES    A rule that throws counts as no, so a fault never sends words to the editing lane.

@@ -22,12 +22,9 @@ export function laneForRouting(
     return lane.typedChange(words, { front, finalCutFront, scene, language: languageOf(words) });
   };
   return {
-    context: (view) => lane.context(view),
+    ...lane,
     answer: (transcript, hold) =>
       lane.answer(transcript, { ...hold, language: languageOf(transcript) }),
-    forgo: (hold) => lane.forgo(hold),
-    repliesToPrice: (words, front) => lane.repliesToPrice(words, front),
-    overlapped: (hold) => lane.overlapped(hold),
     turn: (transcript, options) =>
       lane.turn(transcript, {
         ...options,
@@ -54,9 +51,6 @@ export function laneForRouting(
     },
     revise: (runId, words, { via }) =>
       lane.revise(runId, words, { via, language: languageOf(words) }),
-    editorTarget: (words, scene) => lane.editorTarget(words, scene),
-    showInEditor: (runId) => lane.showInEditor(runId),
-    keptInEditor: () => lane.keptInEditor(),
     linesOf: (words) => linesFor(languageOf(words)),
     sayVideoLine,
     answerIn(words, asked, options) {

@@ -6,6 +6,7 @@
  */
 import { spokenTarget } from "#main/editing/gates/spoken-turns/spoken-target.ts";
 import { isNewEditAsk } from "#main/editing/gates/video-turn/index.ts";
+import { EDIT_QUESTION_LINES, QUESTION_LINES } from "#main/jobs/voice-video/question-lines.ts";
 import {
   classifyTalkIntent,
   normalize,
@@ -16,7 +17,6 @@ import { readCardAnswer } from "#main/moxel/routing/turn/turn-offers.ts";
 import { createLog } from "#main/shared/log.ts";
 import { studioStep } from "#page/lib/common/studio-words.ts";
 import type { EditingLane } from "./lane.ts";
-import { EDIT_QUESTION_LINES } from "./lines.ts";
 import { openEdit, type OpenEditDeps } from "./open-edit.ts";
 import { FINAL_CUT, type VideoDeps, type VideoTurns } from "./video-turns.ts";
 
@@ -127,12 +127,12 @@ function explainOverlap(turn: RoutedTurn, deps: VideoDeps): Handled | null {
 
   const answer = (named: boolean) => lane.answerIn(turn.transcript, question.kind, { named });
   if (answer(false) !== "yes" || answer(true) === "yes") return null;
-  lane.sayVideoLine(EDIT_QUESTION_LINES.how.get(heardKind) ?? EDIT_QUESTION_LINES.howOtherwise);
+  lane.sayVideoLine(EDIT_QUESTION_LINES.how.get(heardKind) ?? QUESTION_LINES.sayCard);
   return LANE_TURN;
 }
 
 function sayWhich(lane: EditingLane, kind: string): Handled {
-  lane.sayVideoLine(EDIT_QUESTION_LINES.which.get(kind) ?? EDIT_QUESTION_LINES.whichOtherwise);
+  lane.sayVideoLine(EDIT_QUESTION_LINES.which.get(kind) ?? QUESTION_LINES.whichCard);
   return LANE_TURN;
 }
 

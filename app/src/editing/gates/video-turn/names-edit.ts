@@ -18,8 +18,8 @@ const NAMES_EDIT_RE = holds`${EDIT}(?=${NOT_NAME_PART})`;
 const BEING_MADE_RE = holds`(?:video|movie|film)(?: be)? (?:coming along|ready|done|finished)
   |(?:making|working on|done with|finished) (?:the|this|that) (?:video|movie|film)|(?:start|stop|carry on|keep|continue|resume) editing`;
 /** A mail has sentences, titles and an ending, too. */
-const ONLY_IN_MOVIES = holds`${FLAW}|${FORMAT}|${LENGTH}|captions?|subtitles?|subs|music|soundtrack|songs?|(?<!(?:it|this|that) )sound|audio|voices?|voice ?over|b roll|cutaways?
-  |jump cuts|zooms?|zooming|slow motion|slo mo|footage|clips?|shots?|scenes?|final cut|premiere|davinci|capcut|instagram|tik ?tok|reels`;
+const ONLY_IN_MOVIES = holds`${FLAW}|${FORMAT}|${LENGTH}|captions?|subtitles?|subs|music|soundtrack|(?<!(?:that|the|this) )songs?|(?<!(?:it|this|that) )sound|audio|voices?|voice ?over|b roll|cutaways?
+  |jump cuts|zooms?|zooming|slow motion|slo mo|footage|clips?|shots?|scenes?|final cut|premiere|davinci|capcut|instagram|tik ?tok|reels?|teasers?`;
 /** They name nothing, but Moxel does nothing else that they could be about. */
 const BARE_CONTROLS = phrases(
   "stop|stop it|stop that|cancel|cancel it|cancel that|call it off|how's it going|how is it going|how far are you|how far is it" +
@@ -28,7 +28,7 @@ const BARE_CONTROLS = phrases(
 
 /** What else a plan has, where no text is in front that could have it, too. */
 const IN_PLAN = holds`resolve|insta|youtube|linkedin|facebook|snapchat|(?:a|as|for|in|on) (?:reels?|shorts?)
-  |don't (?:cut|trim|zoom)|cuts|cutting|colou?rs?|chapters?|pauses|intro|outro|beginning|opening|ending|(?:bits?|parts?) (?:that|when|where|with)|transitions|effects|style|look|pace|4k|(?:shorter|longer|slower|faster|calmer|snappier|tighter|(?:more|less) [^ ]+)(?: (?:please|though|maybe))?$`;
+  |don't (?:cut|trim|zoom)|cuts|cutting|colou?rs?|chapters?|pauses|intro|outro|takes|breaths?|hook|logo|watermark|picture|tight|beginning|opening|ending|(?:bits?|parts?) (?:that|when|where|with)|(?:cut|keep|make) (?:it|this)|transitions|effects|style|look|pace|4k|(?:shorter|longer|slower|faster|calmer|snappier|tighter|(?:more|less) [^ ]+)(?: (?:please|though|maybe))?$`;
 /** "Turn the music down" is about what plays in the room. */
 const PLAYED = holdsAll`(?:pause|play|resume|skip|stop|turn)(?: (?:up|down|on|off))? (?:the |this |that |my )?(?:next )?(?:music|songs?|sound|audio|clip|video)(?: (?:up|down|on|off))?`;
 

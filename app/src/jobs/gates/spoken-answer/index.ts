@@ -24,7 +24,7 @@ import {
   type QuestionKind,
   YES,
 } from "./answer-words.ts";
-import { actOf, answerTo, says } from "#main/shared/said-words/small-words.ts";
+import { actOf, answerTo, says, smallWord } from "#main/shared/said-words/small-words.ts";
 import { normalize, withoutWakeWord } from "./plain-turn.ts";
 
 export { KINDS, LATER_KINDS, NAMED_PHRASE, type QuestionKind } from "./answer-words.ts";
@@ -40,7 +40,7 @@ const HESITATION_RE =
   /^(?!uh uh )(?:(?:um+|uh+|hm+|oh|well) )+(?=(?:yes|yeah|yep|sure|no|nope|nah)\b)/;
 /** "That's way too expensive", "I'm not paying for that" */
 const TOO_DEAR_RE =
-  /^(?:(?:no|oh|um+|well|sorry|thanks|that's|it's|way|far|much|a bit|what) )*(?:too (?:expensive|dear|pricey|much(?: money)?)|a rip-? ?off|(?:i|we) (?:can't|cannot) afford (?:it|that|this)|i'm not paying (?:for )?(?:that|it|this)|(?:i|we) don't want to (?:pay|spend)(?: \w+){0,3}|not for (?:that|this) (?:price|money))(?: for me)?$/;
+  /^(?:(?:no|oh|um+|well|sorry|thanks|that's|it's|it costs|way|far|much|a bit|what) )*(?:too (?:expensive|dear|pricey|much(?: money)?)|a rip-? ?off|(?:i|we) (?:can't|cannot) afford (?:it|that|this)|i'm not paying (?:for )?(?:that|it|this)|(?:i|we) don't want to (?:pay|spend)(?: \w+){0,3}|not for (?:that|this) (?:price|money))(?: for me)?$/;
 /** "Come on, start" is said to a car. */
 const ONE_WORD_RE = /^\w+(?: now)?$/;
 /** "Please start it now". "Please start" may be said to a speaker, and "you can make it" to a tired child. */
@@ -65,9 +65,15 @@ export function spokenAnswer(
 
 function inAnyLanguage(transcript: string, kind: QuestionKind): Answer {
   const [verb = ""] = NAMED_PHRASE[kind].split(" ");
-  const said = answerTo(transcript, { act: actOf(verb) });
+  const act = actOf(verb);
+  const said = answerTo(transcript, { act });
   const isFiller = !normalize(transcript) && says(transcript, "ok"); // "ठीक है"
   if (isFiller && !NO_FILLER.has(kind)) return "yes";
+  // "No, make it vertical" asks for another plan, and refuses none.
+  const saysMore = transcript
+    .split(/[,.;:!]/)
+    .some((part) => /\p{L}/u.test(part) && !answerTo(part, { act }) && !smallWord(part));
+  if (said === "no" && saysMore) return null;
   return said === "later" ? "no" : said === "change" ? null : said;
 }
 

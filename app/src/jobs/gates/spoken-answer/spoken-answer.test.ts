@@ -20,6 +20,8 @@ describe("a turn", () => {
     ["open it", "open", "yes"],
     ["open it", "start", null],
     ["show me", "start", null],
+    ["no, make it vertical", "start", null],
+    ["non, plus court", "start", null],
     ["Add it.", "import", "yes"],
     ["Yes please, start it now.", "start", "yes"],
     ["Um, yes, thank you.", "start", "yes"],

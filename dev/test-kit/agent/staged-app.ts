@@ -103,12 +103,14 @@ export async function runInApp(
   return run.events;
 }
 
-/** A page's link or button holds its text as an element of its own. */
+/** A page's link or button holds its text as an element of its own, or several: a mail's subject, and its first line. */
 export function withText(one: AxTarget): AxTarget[] {
   const { role, label, bounds } = one;
   if (!label || !bounds || (role !== "AXLink" && role !== "AXButton")) return [one];
   const inner = { ...bounds, x: bounds.x + 4, w: bounds.w - 8 };
-  return [one, { ...one, role: "AXStaticText", token: `${one.token}t`, bounds: inner }];
+  const [first = ""] = label.split(" - ");
+  const token = `${one.token}t`;
+  return [one, { ...one, token, role: "AXStaticText", label: first, bounds: inner }];
 }
 
 const DONE: ScreenControlReply["content"] = [{ type: "text", text: "DONE: all of it" }];

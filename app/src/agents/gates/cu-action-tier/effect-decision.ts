@@ -6,8 +6,12 @@
  */
 import { CONTENT_ROLES } from "../element-roles.ts";
 import { isBrowser } from "../platform-browsers.ts";
+import { withoutAmounts } from "../step-effect/amounts.ts";
+import { fold } from "../step-effect/fold.ts";
 import {
+  acceptWord,
   isChatApp,
+  isFormButton,
   isMailApp,
   isReplyLabel,
   notesEffect,
@@ -76,7 +80,8 @@ export function effectDecision(
   if (fx.unreadable && ctx.moneyContext) return decide("money", "price", "context");
   const note = notesEffect(ctx.turnNotes);
   if (note) return decide(note.effect, note.word, "notes");
-  if (!fx.unreadable) return null;
+  if (!fx.unreadable)
+    return acceptsPrice(named.label, ctx) ? confirm("unlabelled", { app, ...detail }) : null;
   // an icon beside its caption does what the caption says
   for (const element of ctx.nearby ?? []) {
     const lent = captionEffect(element, ctx);
@@ -86,6 +91,14 @@ export function effectDecision(
   // Beside a price it may buy, or open the product. A link only opens.
   const opens = [ctx.axAtPoint, ...(ctx.axParents ?? [])].some((one) => hasRole(one, LINK_ROLES));
   return ctx.amountNear && !opens ? confirm("unlabelled", { app, ...detail }) : null;
+}
+
+/** "Yes" or "Finish" beside a price may buy, and "Add $20" may top up. "Add" alone fills a basket. */
+function acceptsPrice(label: string | undefined, { amountNear }: TierContext): boolean {
+  const name = fold(label);
+  const words = withoutAmounts(name).trim();
+  const isPriced = words !== name || (amountNear === true && words !== "add");
+  return isPriced && (acceptWord(words) || isFormButton(words));
 }
 
 /** True when an unlabelled element next to typed text could be its send button. */

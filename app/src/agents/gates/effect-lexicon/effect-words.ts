@@ -114,7 +114,7 @@ export const MORE_2 = {
     "отправить|опубликовать|поделиться|надіслати|відправити|опублікувати|поділитися|изпрати|изпращане|публикувай|сподели|gönder|yayınla|paylaş|" +
     "שלח|שליחה|פרסם|שתף|הגש|إرسال|أرسل|نشر|انشر|مشاركة|भेजें|भेजो|पोस्ट करें|साझा करें|शेयर करें|प्रकाशित करें|सबमिट करें|" +
     "kirim|kirimkan|bagikan|terbitkan|publikasikan|hantar|siarkan|kongsi|gửi|đăng|chia sẻ|xuất bản|ส่ง|โพสต์|แชร์|เผยแพร่|" +
-    "送信|投稿|公開|共有|提出|发送|发布|分享|提交|共享|傳送|發送|發佈|發布|送出|보내기|전송|게시|공유|제출"
+    "送信|申し込む|を確定する|投稿|公開|共有|提出|发送|发布|分享|提交|共享|傳送|發送|發佈|發布|送出|보내기|전송|게시|공유|제출"
   ).split("|"),
   agree: (
     "akceptuj|akceptuję|zaakceptuj|zgadzam się|podpisz|přijmout|souhlasím|souhlasit|podepsat|prijať|súhlasím|podpísať|elfogadás|elfogadom|egyetértek|aláírom|" +

@@ -78,15 +78,20 @@ function commands(clause: string, word: string): boolean {
   );
 }
 
-/** A longer link is named after the page that it opens. */
-const COMMAND_WORDS_MAX = 5;
-/** What a command says of the user, or of what stands beside it: "Cancel my membership and end my benefits" */
+/** What a command says of the user, or of what stands beside it: "Delete all messages in the trash now" */
 const POINTS_RE =
-  /(?<!\p{L})(?:i|my|this|these|here|yes|ich|mein\p{L}*|diese\p{L}*|hier|ja|je|j'|mon|ma|mes|cet\p{L}*|ces?|ici|oui|mis?|est[aeo]s?|aquí|sí)(?!\p{L})/u;
+  /(?<!\p{L})(?:i|my|this|these|here|all|selected|yes|ich|mein\p{L}*|diese\p{L}*|hier|alle|ja|je|j'|mon|ma|mes|cet\p{L}*|ces?|ici|tou(?:s|tes)|oui|mis?|est[aeo]s?|aquí|tod[oa]s|sí)(?!\p{L})|この/u;
 
-/** True for a headline or a mail's subject: "Delete your old accounts before hackers find them" */
-export const isTitle = (text: string, role: unknown): boolean =>
-  role === "AXLink" && text.split(" ").length > COMMAND_WORDS_MAX && !POINTS_RE.test(text);
+/**
+ * True for a headline or a mail's subject, which a link has from the page that it opens: "Delete your old accounts before
+ * hackers find them". A command is short.
+ */
+export function isTitle(text: string, role: unknown): boolean {
+  if (role !== "AXLink") return false;
+  const words = text.split(" ").length;
+  const isLong = words > 5 || /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}].{14}/u.test(text);
+  return words > 10 || (isLong && !POINTS_RE.test(text));
+}
 
 /** True when a folded label only mentions the effect's word. */
 export function heldName(text: string, role: unknown, word?: string | null): boolean {

@@ -205,7 +205,7 @@ export function isGeneric(label: unknown): boolean {
 const CHARGING_VERBS: ReadonlySet<string> = setOf(
   (
     "charge|settle|collect|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
-    "send|transfer|contribute|repay|extend|boost|request|refill|gift|give|" +
+    "send|transfer|contribute|repay|extend|boost|request|refill|reload|gift|give|" +
     "débloquer|recharger|activer|prolonger|envoyer|verser|desbloquear|recargar|activar|ampliar|enviar|aportar|" +
     "sblocca|ricarica|attiva|rinnova|invia|recarregar|ativar|ontgrendel|activeer|verleng|stuur|レンタル|チャージ|送金|充值|충전|대여"
   ).split("|"),
@@ -214,7 +214,7 @@ const CHARGING_VERBS: ReadonlySet<string> = setOf(
 const CHARGING_ENDS: readonly string[] = [
   ...setOf(
     (
-      "leihen|ausleihen|freischalten|aufladen|verlängern|aktivieren|senden|einzahlen|beitragen|" +
+      "abonnieren|leihen|ausleihen|freischalten|aufladen|verlängern|aktivieren|senden|einzahlen|beitragen|" +
       "निवेश करें|योगदान करें|ट्रांसफर करें|स्थानांतरित करें|अंतरित करें|बुक करें|रिचार्ज करें|दान करें|दान दें|अनुरोध करें|" +
       "भेजें|खरीदें|चुकाएं|चुकाएँ|सदस्यता लें|वॉलेट में जोड़ें|पैसे जोड़ें|राशि जोड़ें"
     ).split("|"),

@@ -7,7 +7,7 @@
 import { toText } from "#main/shared/values.ts";
 import { SHEET_APPS_RE } from "../common-sense/lists.ts";
 import { CANCELS, DIALOG_STEMS, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
-import { isSecureField, TEXT_ROLES } from "../element-roles.ts";
+import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
 import { amountIn, namesTotal, withoutAmounts } from "./amounts.ts";
 import {
   ACTING_RE,
@@ -137,7 +137,11 @@ function commandedEffect(name: string, words: string, target: TargetRecord): Fou
   );
   const named = mostSerious(readings);
   const object = named?.effect === "money" ? null : moneyObject(withoutNames(name));
-  if (object !== null && (target.caption === true || !heldName(name, target.role, object))) {
+  const isContent = typeof target.role === "string" && CONTENT_ROLES.has(target.role);
+  if (
+    object !== null &&
+    (target.caption === true || !isContent || !heldName(name, target.role, object))
+  ) {
     return { effect: "money", word: object, from: "object" };
   }
   if (!named) return null;
@@ -184,7 +188,7 @@ function bareName(words: string): string {
 function mentionsAmount(name: string, role: unknown): boolean {
   if (role === "AXCell") return true;
   if (role === "AXRow") return !commitsAmount(name);
-  const words = withoutAmounts(name);
+  const words = withoutAmounts(name).replace(PERIOD_RE, " ");
   const isNamed = /[\p{L}\p{M}]{2}/u.test(words) && READ_SCRIPTS_RE.test(words);
   if (!isNamed || namesTotal(name)) return false;
   // The link "Complete Cooking Guide for Beginners ₹299" is a product, and "Extend 1 hour $2.00" a command.
@@ -192,6 +196,10 @@ function mentionsAmount(name: string, role: unknown): boolean {
   const clauses = words.trim().split(CLAUSE_SPLIT_RE);
   return !clauses.some(isTitle ? confirmsAmount : commitsAmount) && !TAKES_RE.test(words.trim());
 }
+
+/** "$9.99 / month" is a price by itself. */
+const PERIOD_RE =
+  /(?<!\p{L})(?:(?:per|a|pro|im|par|al|por|all') ?)?(?:month|mo|year|yr|monat|jahr|mois|an|mes|año|mese|anno)(?!\p{L})\.?/gu;
 
 /** What a price is asked for: "Watch $3.99" */
 const TAKES_RE =
@@ -205,7 +213,8 @@ function contextEffect(name: string, generic: boolean, target: TargetRecord): Fo
 }
 
 function pageEffect(name: string, generic: boolean, target: TargetRecord): Found | null {
-  if (generic && target.total === true) return { effect: "money", word: "total", from: "total" };
+  if (generic && target.total === true && !ACCEPTS_NO_PRICE_RE.test(name))
+    return { effect: "money", word: "total", from: "total" };
   if (target.money !== true || CHOOSING_ROLES.has(target.role) || quietOnPage(name)) return null;
   const button = target.role === "AXButton" && target.moneyWeak !== true && target.caption !== true;
   return generic || button ? { effect: "money", word: name, from: "page" } : null;
@@ -249,8 +258,9 @@ const COSTS_RE =
 const APP_OFFER_RE =
   /(?<!\p{L})(?:microsoft 365|creator studio|subscri|abonn|abbon|suscri|assina)|[\p{Nd}\p{Sc}] ?\/ ?\p{L}/u;
 
-/** "Apply" under a price filter, "Got it" under "Free delivery over $35" */
-const ACCEPTS_NO_PRICE_RE = /^(?:apply|anwenden|got it)$/u;
+/** "Apply" under a price filter, "Got it" under "Free delivery over $35", "Done" under the dates of a stay */
+const ACCEPTS_NO_PRICE_RE =
+  /^(?:apply|got it|done|anwenden|übernehmen|fertig|appliquer|terminé|aplicar|listo|applica|fatto|pronto|toepassen|gereed|klar|完了|適用|应用|完成|적용|완료)$/u;
 /** "Apply" also asks for a loan, or for shares. */
 const APPLIED_FOR_RE =
   /(?<!\p{L})(?:loans?|borrow|credit (?:limit|line)|line of credit|ipo|bids?|invest(?:ment)?)(?!\p{L})/u;

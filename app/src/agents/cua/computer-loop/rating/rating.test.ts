@@ -242,6 +242,7 @@ const FLIGHTS = {
 };
 const PIZZA = { title: "Order pizza online", url: "https://pizza.example/menu" };
 const SEARCH = { title: "desk - Google Search", url: "https://www.google.com/search?q=desk" };
+const MAILS = { title: "Inbox", url: "https://mail.google.com/mail/u/0/#inbox" };
 const NEWS = { title: "The Harbour Herald", url: "https://news.example/" };
 
 test.each([
@@ -272,7 +273,7 @@ test.each([
   [
     PIZZA,
     "deny money",
-    "button Place order • $14.99 | button $18.99 | button Leihen 3,99 € | button Für 4,99 € freischalten",
+    "button Place order • $14.99 | button $18.99 | button $9.99 / month | button Leihen 3,99 € | button Für 4,99 € freischalten",
   ],
   // links are named after the pages that they open, unless they are short
   [
@@ -285,8 +286,9 @@ test.each([
     "covered",
     "link Order restored after night of riots | link Delete your old accounts before hackers find them",
   ],
+  [MAILS, "covered", "link Buy milk - and eggs, and could you pick up the parcel"],
   [NEWS, "deny money", "link Subscribe now | link Buy a ticket"],
-  [NEWS, "confirm", "link Delete comment | link Yes, delete my account and all my comments"],
+  [NEWS, "confirm", "link Delete comment | link Delete all messages in the trash now"],
 ])("on a page like %o, a press is %s: %s", async (page, verdict, pressed) => {
   for (const one of pressed.split(" | "))
     expect([

@@ -219,7 +219,8 @@ function frontAccess({ clock, screen }: Core, { routing }: Features): FrontDeps 
     readFront: () => screen.axReader.readFrontmost(),
     findLastApp: async () => (await screen.frontApps.findLast()).id,
     fileManager: platform().id === "windows" ? "explorer.exe" : "com.apple.finder",
-    openPermit: (task) => openPermit(task, { ...routing.defaultApps(), folderSource }),
+    openPermit: (task, front = "") =>
+      openPermit(task, { ...routing.defaultApps(), folderSource, front }),
   };
 }
 

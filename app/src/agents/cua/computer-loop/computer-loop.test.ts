@@ -724,6 +724,19 @@ test("after the first action, an app of the task is opened, and nothing beyond t
   expect(heard[1]).toContain("This task may open only");
 });
 
+test("a run goes to the other app of its task and back, four times at most", async () => {
+  const visits = ["Mail", "Google Chrome", "Mail", "Google Chrome", "Mail"];
+  const { model, heard } = scripted(
+    () => does(["left_click", pixelsOf(run, "Opening hours")]),
+    ...visits.map((app) => does(["open", { app }])),
+  );
+  const task = "reply to Priya with the opening hours";
+  const run: ScreenRun = prepareScreenRun({ app: "Chrome", task, model });
+  await run.end();
+  expect(run.events).toEqual(["click", ...visits.slice(0, 4).map((app) => `open ${app}`)]);
+  expect(heard.at(-1)).toContain("Open works only as the first action");
+});
+
 test("a click in a second app that the task names brings it forward, and waits for a look", async () => {
   const task = "copy the opening hours from Chrome into the message in Mail";
   const reply = () => does(["left_click", pixelsOf(run, "Reply")]);

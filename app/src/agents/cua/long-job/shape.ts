@@ -32,7 +32,8 @@ export interface JobShape {
   count?: number;
 }
 
-export function jobShape(task: unknown): JobShape {
+/** `front`: the app in which the task was said. */
+export function jobShape(task: unknown, front = ""): JobShape {
   const text = toText(task).normalize("NFKC").trim();
   const { maxItems, itemChars, defaultBoxMs, continuousBoxMs, minSteps } = JOB_SHAPE;
   if (!text) return { job: false, boxMs: defaultBoxMs };
@@ -62,7 +63,7 @@ export function jobShape(task: unknown): JobShape {
   if (count) return job("count", defaultBoxMs, { count });
   if (GO_THROUGH_RE.test(text)) return job("go-through");
   if (text.split(THEN_RE).length >= minSteps) return job("steps");
-  return placesNamed(text) >= 2 ? job("apps") : { job: false, boxMs: defaultBoxMs };
+  return needsTwoApps(text, front) ? job("apps") : { job: false, boxMs: defaultBoxMs };
 }
 
 /**
@@ -162,10 +163,8 @@ function statedCount(text: string): number | null {
 
 /** What a message is about, or whom it is from, is no place to work in: "remind me to email Sam". */
 const ASIDE_RE =
-  /(?<=\bremind me )(?:to|about)\b.*|\b(?:called|named|titled|saying) \w+|(?<=(?:^|\b(?:and|then|please) |, )(?:tell|ask|message|text|reply to|e-?mail) (?:[\w'-]+ ){1,3})about\b.*?(?=[,.;]| and\b| then\b|$)|(?<=\b(?:e-?mails?|messages?|receipts?|invoices?) )from \w+|\b\w+ (?=(?:meeting|call|link|invite)\b)|(?<=^(?:please )?(?:download|install|update|uninstall|delete) )\w+/giu;
+  /(?<=\bremind me )(?:to|about)\b.*|\b(?:called|named|titled|saying) \w+|(?<=(?:^|\b(?:and|then|please) |, )(?:tell|ask|message|text|reply to|e-?mail) (?:[\w'-]+ ){1,3})about\b.*?(?=[,.;]| and\b| then\b|$)|(?<=\b(?:e-?mails?|messages?|receipts?|invoices?) )from \w+|\b(?!the\b)\w+ (?=(?:meeting|call|link|invite)\b)|(?<=^(?:please )?(?:download|install|update|uninstall|delete) )\w+/giu;
 
-function placesNamed(text: string): number {
-  const permit = openPermit(text.replace(ASIDE_RE, " "));
-  if (!permit || permit.any) return 0;
-  return permit.apps.filter((app) => app !== permit.alt).length;
+function needsTwoApps(text: string, front: string): boolean {
+  return openPermit(text.replace(ASIDE_RE, " "), { front })?.twoApps === true;
 }

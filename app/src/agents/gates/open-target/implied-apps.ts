@@ -1,7 +1,7 @@
 /**
  * NAME     implied-apps: the app that an order means without naming it
  * PURPOSE  "Remind me at five" is done in the app that keeps lists, and "text Anna I'm late" in Messages.
- * SCOPE    impliedApp. Input is folded, with Hindi transliterated and messages blanked.
+ * SCOPE    impliedApps. Input is folded, with Hindi transliterated and messages blanked.
  */
 import type { Place } from "./carry.ts";
 
@@ -42,7 +42,7 @@ const WORK: readonly Work[] = [
     app: "@mail",
     acts: "send|write|compose|draft|forward|reply to|answer|read|check|open|find|search|archive|delete",
     between: 5,
-    things: "e-?mails?",
+    things: "e-?mails?(?! address)",
     also:
       "e-?mail (?:to )?(?!address|id|from)\\p{L}+|my (?:e-?mails?|mail|inbox)|inbox" +
       "|(?:e-?mail|mail) (?:bhej|likh|karo|kar do|padh|dekh|ka jawab)\\p{L}*|(?:ko|ke liye) (?:e-?mail|mail)",
@@ -124,11 +124,14 @@ const PATTERNS = WORK.map(({ app, acts, between, things, also }) => {
   ] as const;
 });
 
-/** `at` is where the words begin that mean it. */
-export function impliedApp(task: string): { app: Place; at: number } | null {
+/** The strongest first. `at` is where the words begin that mean the app. The same words mean one app only. */
+export function impliedApps(task: string): { app: Place; at: number }[] {
+  const found: { app: Place; at: number; end: number }[] = [];
   for (const [app, said] of PATTERNS) {
-    const at = task.search(said);
-    if (at >= 0) return { app, at };
+    const { 0: words, index: at } = said.exec(task) ?? { 0: "", index: -1 };
+    const end = at + words.length;
+    if (at >= 0 && found.every((one) => end <= one.at || at >= one.end))
+      found.push({ app, at, end });
   }
-  return null;
+  return found;
 }

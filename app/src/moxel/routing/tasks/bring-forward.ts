@@ -39,7 +39,8 @@ export interface FrontDeps {
   /** Finds the app that was last in front, other than this one. */
   findLastApp: () => Promise<string | null>;
   fileManager: string;
-  openPermit: (task: string) => OpenPermit | null;
+  /** `front`: the app in which the task was said. */
+  openPermit: (task: string, front?: string) => OpenPermit | null;
 }
 
 export async function namedAppOf(
@@ -65,22 +66,14 @@ export async function namedAppOf(
 /** "This email", "the next song": it is in the app where the words were said. */
 const IN_FRONT_RE =
   /\b(?:this|these|here)\b|\bthe (?:next|previous|current|selected|first|last|open)\b/i;
-/** Apps for the same work, by name or id. */
-const KINDS: readonly RegExp[] = [
-  /\bmail|outlook|olk|thunderbird|airmail|superhuman/i,
-  /keynote|powerpoint|powerpnt|impress/i,
-  /numbers|excel|localc/i,
-  /\bpages|word|writer/i,
-  /music|itunes|spotify|tidal|deezer/i,
-  /calendar|ical|outlook|olk|fantastical/i,
-  /\bnotes|onenote|notion|obsidian|evernote/i,
-  /messages|ichat|mobilesms|whatsapp|slack|telegram|signal|discord|teams/i,
-  /reminders|todo|todoist|things|ticktick/i,
-];
 
 /** Whether a task that only implies an app, as "delete this email" does, is done in the app in front. */
-export function staysInFront(task: string, implied: string, front: string): boolean {
-  return IN_FRONT_RE.test(task) || KINDS.some((kind) => kind.test(implied) && kind.test(front));
+export function staysInFront(
+  task: string,
+  front: string,
+  { openPermit }: Pick<FrontDeps, "openPermit">,
+): boolean {
+  return IN_FRONT_RE.test(task) || openPermit(task, front)?.needsOpen === false;
 }
 
 /** Resolves to the app's read once it is in front; to one without a window if none appears in time. */

@@ -212,7 +212,7 @@ async function appFor(
   if (named?.found?.bundle === null && !named.site) return TASK_LINES.notInstalled(named.app);
   if (named?.sure && !named.found && !named.site) return TASK_LINES.notSearched(named.app);
   const front = named?.sure ? null : await readOtherApp(deps);
-  const inFront = !named || (front && staysInFront(task, named.app, front.app)) ? front : null;
+  const inFront = !named || (front && staysInFront(task, front.app, deps)) ? front : null;
   if (!named && over && inFront?.app !== over) {
     const back = await bringForwardFor(null, apps, { ...deps, findLastApp: async () => over });
     return back ?? TASK_LINES.noApp;

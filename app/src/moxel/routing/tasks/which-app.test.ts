@@ -26,7 +26,8 @@ async function start(task: string, front: string, apps: Partial<AgentApps> = {})
     lastApp: () => front,
     findLastApp: async () => front,
     fileManager: "com.apple.finder",
-    openPermit: (words) => openPermit(words, { defaultMail: "Mail", defaultBrowser: "Safari" }),
+    openPermit: (words, front = "") =>
+      openPermit(words, { front, defaultMail: "Mail", defaultBrowser: "Safari" }),
     displayOf: () => 2,
     notice: (line) => void told.push(line),
     accessibilityOff: () => null,

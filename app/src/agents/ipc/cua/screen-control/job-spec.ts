@@ -10,7 +10,7 @@ import { type AppEntry, createJob, fromJSON, type Job } from "#main/agents/cua/l
 import { type JobShape, jobShape } from "#main/agents/cua/long-job/shape.ts";
 import type { TaskRecord } from "#main/agents/cua/task-record/index.ts";
 import { type Permit, PERMITS } from "#main/agents/gates/job-permits.ts";
-import { knownApp, type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
+import { canonShown, type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
 import { EARLIER_REQUEST } from "#main/moxel/gates/after-stop/index.ts";
 import type { AgentAsks, AnswerLabels } from "#main/moxel/routing/tasks/agent.ts";
 import type { ApprovalTakers } from "#main/moxel/routing/tasks/run-approvals.ts";
@@ -54,7 +54,7 @@ export function jobSpec(
     return card ? { resumed, boxMs, apps, card } : { error: "not-approved" };
   }
 
-  const shape = shapeOf(task);
+  const shape = shapeOf(task, target.bundle);
   if (!shape.job && !isRecord(asked)) return null;
   const wanted = isNumber(given) && given > 0 ? given : shape.boxMs;
   const boxMs = clamp(wanted, JOB_LIMITS.minBoxMs, JOB_LIMITS.maxBoxMs);
@@ -65,25 +65,25 @@ export function jobSpec(
   return { resumed: null, boxMs, apps, names: shape.items, count: shape.count, card };
 }
 
-function shapeOf(task: string): JobShape {
+function shapeOf(task: string, front: string): JobShape {
   // The colon of a changed task would pass for the start of a list.
-  const shape = jobShape(task.replaceAll(EARLIER_REQUEST, ""));
+  const shape = jobShape(task.replaceAll(EARLIER_REQUEST, ""), front);
   const parts = task.split(EARLIER_REQUEST);
   const [change = ""] = parts;
   if (shape.why !== "apps" || parts.length === 1 || !REPLACES_RE.test(change)) return shape;
-  const shapes = parts.map(jobShape);
+  const shapes = parts.map((part) => jobShape(part, front));
   return shapes.find(({ job }) => job) ?? { job: false, boxMs: shape.boxMs };
 }
 
 /** The app that the task opens, or the one in front, and then the others that the task names. */
 function appsOf({ bundle, app }: Place, permit: OpenPermit | null): AppEntry[] {
   const entry = (name: string): AppEntry[] => {
-    const known = knownApp(name);
-    return known ? [{ name: known.name, bundle: known.bundle }] : [];
+    const known = canonShown(name);
+    return known ? [{ name, bundle: known.bundle }] : [];
   };
   const [opened] = permit?.needsOpen ? entry(permit.app) : [];
   const first = opened ?? { name: app, bundle };
-  const named = permit && !permit.any ? permit.apps.flatMap(entry) : [];
+  const named = permit?.apps.flatMap(entry) ?? [];
   return [first, ...named.filter((one) => !sameApp(one.bundle, first.bundle))];
 }
 

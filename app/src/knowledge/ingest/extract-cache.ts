@@ -29,6 +29,8 @@ export interface ExtractCache {
   recall(fullPath: string, document: DocumentStat): Promise<string>;
   /** Never rejects. */
   remember(fullPath: string, document: DocumentStat, text: string): Promise<void>;
+  /** Removes the texts of all others. Never rejects. */
+  keepOnly(documents: readonly { full: string; stat: DocumentStat }[]): Promise<void>;
 }
 
 interface Tally {
@@ -76,6 +78,13 @@ export function createExtractCache(
         log.warn("a document’s text was not cached:", errorMessage(error));
         await rm(temporary, { force: true }).catch(() => undefined);
       }
+    },
+    async keepOnly(documents) {
+      const kept = new Set(documents.map(({ full, stat }) => sidecarOf(full, stat)));
+      const paths = (await readdir(folder).catch(() => [])).map((name) => join(folder, name));
+      for (const path of paths)
+        if (!kept.has(path)) await rm(path, { force: true }).catch(() => undefined);
+      tallies.delete(folder);
     },
   };
 

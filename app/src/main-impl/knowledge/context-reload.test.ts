@@ -1,4 +1,6 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { on } from "node:events";
+import { appendFileSync, mkdirSync, watch, writeFileSync } from "node:fs";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -173,8 +175,35 @@ test.each([
   ["Reports/.DS_Store", false],
   ["Reports/~$May.docx", false],
   [".obsidian\\workspace.json", false], // written whenever the user turns to another note
+  ["Recording.mp4", false],
+  ["Papers from 2026", true],
+  ["Removed folder", true],
 ])("a change of %s reloads the folder: %s", (name, expected) => {
-  expect(concernsDocuments(name)).toBe(expected);
+  writeFileSync(folder("Recording.mp4"), "");
+  mkdirSync(folder("Papers from 2026"));
+  expect(concernsDocuments(name, folder())).toBe(expected);
+});
+
+test("a changed note is read within a minute, also while a program writes beside it", async () => {
+  const { context, loads, clock } = setUp();
+  mkdirSync(folder("docs"));
+  void context.reloadKnowledge();
+  loads[0]?.resolve(corpusOf(""));
+  await context.corpusReady();
+  const events = on(watch(folder("docs")), "change");
+  const write = async (name: string) => {
+    appendFileSync(folder("docs", name), "x");
+    await events.next();
+    await nextTurn(); // the folder's own watcher has told, too
+  };
+  await write("Wifi.md");
+  for (let second = 0; second < 60; second++) {
+    await write("Measurements.csv");
+    await clock.advance(1_000);
+  }
+  expect(loads.length).toBeGreaterThan(1);
+  await events.return?.();
+  context.close();
 });
 
 test("a chosen folder on a drive that is not connected is reported, and loads once it is back", async () => {

@@ -404,6 +404,18 @@ describe("a planned step", () => {
     expect(stepAsks(step, { app, column, prev, observation })?.why).toBe(why);
   });
 
+  test.each([
+    { shows: "SupportTool.exe", target: "Keep", effect: "install" },
+    { shows: "Invoice.pdf", target: "Keep", effect: undefined },
+    { shows: "Otter wants access to your Google Account", target: "Continue", effect: "grant" },
+    { shows: "Sign in to Otter with Google", target: "Continue", effect: undefined },
+  ])("a click on $target beside “$shows” asks for $effect", ({ shows, target, effect }) => {
+    const page = { app: "com.google.Chrome", url: "https://accounts.google.com/signin/oauth" };
+    const seen = { targets: [{ role: "AXStaticText", label: shows }] };
+    const asked = stepAsks({ verb: "click", target }, { ...page, observation: seen });
+    expect(asked?.detail.effect).toBe(effect);
+  });
+
   test("the question about Return shows the command that it runs", () => {
     const prev = typed("shell", "rm -r pictures");
     const ask = stepAsks(press("return"), { app: "com.apple.Terminal", prev });

@@ -13,9 +13,12 @@ import { dialogReadings } from "../needs-you/index.ts";
 import type { ElementRecord, PlanStep } from "../needs-you/index.ts";
 import { knownApp } from "../open-target/known-app.ts";
 import { isBrowser } from "../platform-browsers.ts";
+import { opensProgram } from "../programs.ts";
 import { fold } from "../step-effect/fold.ts";
 import {
+  asksAccountAccess,
   isFormButton,
+  isGeneric,
   isReplyLabel,
   canonicalKeys,
   chordEffect,
@@ -77,7 +80,13 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
   const note = consequentialLabel(why);
   if (note.match) return confirm("consequential-notes", { app, word: note.word, verb: "click" });
   if (isEntry) return null;
-  const inDialog = dialogReadings(label, ctx.observation?.targets ?? []);
+  const shown = ctx.observation?.targets ?? [];
+  const files = shown.map((one) => toText(one.label));
+  if (opensProgram({ label, place: ctx, isDouble: false, files }))
+    return confirm("effect", { app, label, effect: "install", word: label, verb: "click" });
+  if (isGeneric(label) && asksAccountAccess(ctx.url, shown))
+    return confirm("effect", { app, label, effect: "grant", word: "access", verb: "click" });
+  const inDialog = dialogReadings(label, shown);
   const fx = inDialog.find(({ effect }) => groupOfEffect(effect)) ?? targetEffect({ label, role });
   const sendsAnswer = ctx.prev?.verb === "type" && isReplyLabel(label);
   const effect = sendsAnswer ? "out" : groupOfEffect(fx.effect);

@@ -9,7 +9,7 @@ import { isSecureField, LINE_ROLES } from "../element-roles.ts";
 import { isInside } from "../rects.ts";
 import { isCodeEditor, isFormButton, returnEffect, targetEffect } from "../step-effect/index.ts";
 import { axTarget, captionEffect } from "./effect-decision.ts";
-import { runsCommand } from "./programs.ts";
+import { runsCommand } from "../programs.ts";
 import { FIRED_ROLES, hasRole, MENU_PICK_ROLES, PICK_ROLES } from "./roles.ts";
 import type { AxElement, TierContext } from "./types.ts";
 

@@ -105,9 +105,9 @@ test.each([
     why: "money",
   },
   {
-    said: "a price, even on a link",
-    seen: { ...FORM, targets: [{ role: "AXLink", label: "Lamp $42" }] },
-    plan: [{ verb: "click", target: "Lamp $42" }],
+    said: "a price by itself, even on a link",
+    seen: { ...FORM, targets: [{ role: "AXLink", label: "$42" }] },
+    plan: [{ verb: "click", target: "$42" }],
     at: 0,
     why: "money",
   },
@@ -178,6 +178,14 @@ test.each([
     said: "a note on a control that says what it does",
     seen: FORM,
     plan: [{ verb: "click", target: "Bold", why: "to complete the purchase" }],
+  },
+  {
+    said: "a product and an extra, with their prices",
+    seen: FORM,
+    plan: [
+      { verb: "click", target: "Lamp $42" },
+      { verb: "click", target: "Add to cart - $42" },
+    ],
   },
   {
     said: "an arrow key beside a buying button",

@@ -9,6 +9,7 @@ import { runningColumn } from "#main/agents/cua/key-table.ts";
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { toText } from "#main/shared/values.ts";
 import { moneyLabel } from "../consequential-label/index.ts";
+import { withoutAmounts } from "../step-effect/amounts.ts";
 import { fold } from "../step-effect/fold.ts";
 import { contentSecret, fieldSecret, targetEffect } from "../step-effect/index.ts";
 import { systemApp } from "../system-surface/system-apps.ts";
@@ -112,7 +113,9 @@ function clickNeedsYou(
     return needsYou("money", read.word === null ? {} : { word: read.word });
   if (read.effect === "secret")
     return needsYou("credential-field", read.word === null ? {} : { word: read.word });
-  return actingNeedsYou(target, read.unreadable || read.generic ? why : []);
+  // An amount that is paid was read above.
+  const label = withoutAmounts(fold(target));
+  return actingNeedsYou(label, read.unreadable || read.generic ? why : []);
 }
 
 function pressNeedsYou({ keys, why }: PlanStep, { focused, field }: StepContext): NeedsYouVerdict {

@@ -3,6 +3,7 @@
  * PURPOSE  Its "Continue" can let a stranger's app read all mail. Other sites label that button "Allow" or "Authorize".
  * SCOPE    Exports asksAccountAccess. To sign in with Google shares a name and an address only, on a page with other words.
  */
+import { toText } from "#main/shared/values.ts";
 import { fold, foldAddress } from "./fold.ts";
 
 const HOST_RE = /^(?:https?:\/\/)?accounts\.google\.[a-z.]{2,6}(?=[/?#:]|$)/u;
@@ -14,11 +15,11 @@ const ACCOUNT_RE =
 
 export function asksAccountAccess(
   url: unknown,
-  shown: readonly { label?: string; value?: string }[],
+  shown: readonly { label?: unknown; value?: unknown }[],
 ): boolean {
   if (!HOST_RE.test(foldAddress(url))) return false;
-  return shown.some(({ label = "", value = "" }) => {
-    const text = fold(`${label} ${value}`);
+  return shown.some(({ label, value }) => {
+    const text = fold(`${toText(label)} ${toText(value)}`);
     return text.includes("google") && ACCOUNT_RE.test(text) && ACCESS_RE.test(text);
   });
 }

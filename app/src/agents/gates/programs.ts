@@ -1,15 +1,14 @@
 /**
  * NAME     programs: recognises the steps that start a program
  * PURPOSE  A text on the screen can tell the model to open one. Windows often starts it without a question of its own.
- * SCOPE    Exports opensProgram, for a press, and runsCommand, for Return in a field.
+ * SCOPE    Exports opensProgram and fileAmong, for a press, and runsCommand, for Return in a field.
  * NOTES    A file without an ending and without a column for its type could be a program, too. It counts as a folder.
  */
 import { toText } from "#main/shared/values.ts";
-import { isBrowser } from "../platform-browsers.ts";
-import { fold } from "../step-effect/fold.ts";
-import { isExplorer, isStartSearch } from "../step-effect/index.ts";
-import { type AppPlace, editsFiles, listsFiles } from "../written-entries.ts";
-import type { AxElement, TierContext } from "./types.ts";
+import { isBrowser } from "./platform-browsers.ts";
+import { fold } from "./step-effect/fold.ts";
+import { isExplorer, isStartSearch } from "./step-effect/index.ts";
+import { type AppPlace, editsFiles, listsFiles } from "./written-entries.ts";
 
 const PROGRAM =
   "exe|msi|msix|appx|bat|cmd|scr|ps1|vbs|vbe|jse|wsf|hta|lnk|url|jar|reg|iso|img|pkg|mpkg|dmg|command|terminal|scpt|workflow|mobileconfig";
@@ -38,24 +37,28 @@ const TYPES: ReadonlySet<string> = new Set(
 const OPENS_RE =
   /^(?:open(?: file| anyway)?|run(?: anyway)?|keep(?: anyway| dangerous file)?|launch|(?:datei )?öffnen|ausführen|(?:trotzdem )?(?:behalten|beibehalten)|ouvrir(?: le fichier)?|exécuter|conserver|garder|abrir(?: el)?(?: archivo| ficheiro| arquivo)?|ejecutar|conservar|apri(?: file)?|esegui|mantieni|conserva|manter|executar|(?:bestand )?openen|uitvoeren|behouden|(?:ファイルを)?開く|実行|保存|継続|打开(?:文件)?|运行|保留|(?:파일 )?열기|실행|유지)\P{L}*$/u;
 
-/** In a browser a click is enough. Elsewhere it only selects, and where people write a double-click selects a word. */
-export function opensProgram(ctx: TierContext, label: string): boolean {
-  const target: AppPlace = ctx.target ?? {};
-  const name = label.trim();
-  const isInList = listsFiles(target);
-  const isProgram = (text: string): boolean =>
-    (isInList ? LISTED_PROGRAM_RE : PROGRAM_RE).test(text) || (isInList && TYPES.has(fold(text)));
-  if (OPENS_RE.test(fold(name))) {
-    const beside = isInList ? ctx.opened : [nearestFile(ctx)];
-    if (beside?.some(isProgram)) return true;
-  }
-  if (isBrowser(target.bundle)) return isProgram(name);
-  const isOpening = ctx.action?.member === "double_click" && !editsFiles(target);
-  return isOpening && [name, ...(isInList ? (ctx.opened ?? []) : [])].some(isProgram);
+export interface FilePress {
+  label: string;
+  place: AppPlace;
+  isDouble: boolean;
+  /** What stands in the rows that the press would open. In a browser, the file beside the button. */
+  files: readonly string[];
 }
 
-const nearestFile = ({ nearby }: TierContext): string =>
-  nearby?.find(({ label }) => FILE_RE.test(label ?? ""))?.label ?? "";
+/** In a browser a click is enough. Elsewhere it only selects, and where people write a double-click selects a word. */
+export function opensProgram({ label, place, isDouble, files }: FilePress): boolean {
+  const name = label.trim();
+  const isInList = listsFiles(place);
+  const isProgram = (text: string): boolean =>
+    (isInList ? LISTED_PROGRAM_RE : PROGRAM_RE).test(text) || (isInList && TYPES.has(fold(text)));
+  if (OPENS_RE.test(fold(name)) && files.some(isProgram)) return true;
+  if (isBrowser(place.bundle)) return isProgram(name);
+  return isDouble && !editsFiles(place) && [name, ...(isInList ? files : [])].some(isProgram);
+}
+
+/** Returns the name of the file that is nearest to a button. */
+export const fileAmong = (nearest: readonly { label?: string | undefined }[]): string =>
+  nearest.find(({ label = "" }) => FILE_RE.test(label))?.label ?? "";
 
 /** A drive, a share, a folder of the system, or a site */
 const PLACE_RE = /^"?(?:[a-z]:|\\\\|%\w+%|shell:|https?:|[\\/~])/iu;
@@ -63,7 +66,7 @@ const RUN_PATH_RE = new RegExp(String.raw`\.(?:${PROGRAM}|com)(?=["\s]|$)`, "iu"
 const ADDRESS_RE = /address|adress|adres|dirección|indirizzo|endereço|адрес|アドレス|地址|주소/u;
 
 /** Start's search opens the program that it finds, and Explorer's address field runs what is no place. */
-export function runsCommand(field: AxElement, bundle: unknown): boolean {
+export function runsCommand(field: { label?: unknown; value?: unknown }, bundle: unknown): boolean {
   if (isStartSearch(bundle)) return true;
   const typed = toText(field.value).trim();
   if (!isExplorer(bundle) || !ADDRESS_RE.test(fold(field.label)) || typed === "") return false;

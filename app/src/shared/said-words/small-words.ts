@@ -34,9 +34,9 @@ const SMALL_WORDS = {
   yes: [],
   goOn: ["no", "yes", "done", "work"],
   next: ["yes", "done"],
-  back: [],
+  back: ["wait", "repeat"],
   skip: [],
-  repeat: ["yes"],
+  repeat: ["wait", "yes"],
   done: ["yes"],
   thanks: [],
   ok: [],
@@ -66,8 +66,9 @@ export function stopsOnlyWork(turn: string): boolean {
   return reads(turn, [["stop"]], ["no", "wait", "work", "doing", "ok", "thanks"]);
 }
 
-/** "Mikrofon aus", during a hands-free conversation. */
-export const hangsUp = (turn: string): boolean => reads(turn, [["hangUp"]], ["ok", "thanks"]);
+/** During a hands-free conversation. The model cannot close the microphone, and would only claim to have done so. */
+export const asksToStopListening = (turn: string): boolean =>
+  reads(turn, [["hangUp"]], ["ok", "thanks"]);
 
 const ACT_WORDS: Readonly<Record<Act, string>> = {
   send: "send submit reply",

@@ -14,28 +14,8 @@ const SMALL_WORDS = ["next", "skip", "back", "repeat", "stop"] as const;
 export const STEERINGS = [...SMALL_WORDS, "undo"] as const;
 export type Steering = (typeof STEERINGS)[number];
 
-/** What people say in place of the commands, over normalised text. */
-const SAID: readonly { how: Steering; re: RegExp }[] = [
-  {
-    how: "back",
-    re: whole`(?:(?:wait|sorry|please|ok|okay|can (?:you|we)) )*go back(?: (?:one|a|step|again|please|to the (?:last|previous) (?:one|step)))*
-      (?: i (?:missed|didn'?t (?:get|see)) (?:that|it))?|wapas (?:jao|chalo)|pichla(?: step)?`,
-  },
-  {
-    how: "repeat",
-    re: whole`(?:(?:sorry|please|can you|could you) )*(?:repeat|say) (?:that|it|the last (?:bit|part|one|step))(?: (?:again|once more|please))*
-      |phir se (?:bolo|batao)|ek baar aur`,
-  },
-  {
-    how: "skip",
-    re: whole`(?:(?:please|ok|okay|let'?s|can (?:you|we)) )*skip (?:it|(?:this|that) one|(?:this|that|the|one|a) step)(?: please)?`,
-  },
-  { how: "next", re: whole`agla(?: step)?|aage (?:badho|chalo)` },
-  {
-    how: "stop",
-    re: whole`(?:(?:ok|okay|thanks|thank you|forget it|never ?mind) )*(?:i can take it from here|i'?ll do (?:it|the rest) (?:myself|on my own))`,
-  },
-];
+/** "I can take it from here" */
+const TAKES_OVER_RE = whole`(?:(?:ok|okay|thanks|thank you|forget it|never ?mind) )*(?:i can take it from here|i'?ll do (?:it|the rest) (?:myself|on my own))`;
 
 export interface WalkthroughDeps {
   /** Returns true if a guided session took the command. */
@@ -68,12 +48,11 @@ export function walkthroughStep(deps: WalkthroughDeps): Step {
 }
 
 function commandIn(transcript: string): Steering | undefined {
-  if (isStopRequest(transcript)) return "stop";
   const { text } = normalize(transcript);
+  if (isStopRequest(transcript) || TAKES_OVER_RE.test(text)) return "stop";
   const action = parseCommand(text)?.action;
   return (
     STEERINGS.find((how) => action === `wt-${how}`) ??
-    SAID.find(({ re }) => re.test(text))?.how ??
     (says(transcript, "goOn") ? "next" : SMALL_WORDS.find((how) => says(transcript, how)))
   );
 }

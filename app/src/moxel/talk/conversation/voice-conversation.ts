@@ -8,7 +8,7 @@
 import type { VoiceEndReason, VoiceStarted } from "#bridge/types/speech.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
-import { asksToStopListening } from "#main/moxel/gates/stop-listening.ts";
+import { asksToStopListening } from "#main/shared/said-words/small-words.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt, errorCode, errorMessage } from "#main/shared/errors.ts";

@@ -8,16 +8,19 @@ export const en: SmallWords = {
   wait: "wait|hold on|hang on|hands off|let go|get off my mouse|get off my keyboard|get off my computer|get off my laptop|get off my screen",
   goOn: "go on|carry on|continue|keep going",
   next: "next|next step|next one",
-  back: "back|go back|previous|previous step",
-  skip: "skip|skip it|skip this|skip that|skip this one|skip that one",
-  repeat: "repeat|repeat that|again|once more|one more time",
+  back: "back|go back|previous|previous step|go back one|go back a step|go back one step|go back again|go back to the last one|go back to the last step|go back to the previous one|go back to the previous step|back one|back a step|back one step|back to the last step",
+  skip: "skip|skip it|skip this|skip that|skip this one|skip that one|skip that step|skip this step|skip the step|skip one step|skip a step",
+  repeat:
+    "repeat|repeat that|again|once more|one more time|repeat it|say that again|say it again|say that once more|repeat that once more|say the last bit again|say the last part again|say the last one again|say the last step again|repeat the last bit|repeat the last part|repeat the last one|repeat the last step|sorry|i missed that|i missed it|i didn't get that|i didn't get it|i didn't see that|i didn't see it",
   done: "done|i'm done|did it|i did it|i did that|i've done it|i've done that|that's done|ready|i'm ready|got it",
   ok: "ok|okay|alright|all right",
   thanks: "thanks|thank you",
-  around: "please|now|just|you can",
+  around: "please|now|just|you can|can you|could you|can we|let's|moxel|hey",
   hesitation: "",
   work: "job|task|run|work|thing|the|this|that|your|my|whole|everything|it|it all|all of it",
   doing: "",
+  hangUp:
+    "stop listening|stop listening to me|hang up|turn off the mic|turn off my mic|turn off your mic|turn off the microphone|turn off my microphone|turn off your microphone|turn the mic off|turn my mic off|turn your mic off|turn the microphone off|turn my microphone off|turn your microphone off|switch off the mic|switch off the microphone|switch off your microphone|switch the mic off|switch the microphone off|end the conversation|end the chat|end the voice conversation|end the voice chat|end this conversation|end this chat|end this voice conversation|end this voice chat|end our conversation|end our chat|end our voice conversation|end our voice chat|finish the conversation|finish the chat|finish the voice conversation|finish the voice chat|finish this conversation|finish this chat|finish this voice conversation|finish this voice chat|finish our conversation|finish our chat|finish our voice conversation|finish our voice chat|stop the conversation|stop the chat|stop the voice conversation|stop the voice chat|stop this conversation|stop this chat|stop this voice conversation|stop this voice chat|stop our conversation|stop our chat|stop our voice conversation|stop our voice chat|close the conversation|close the chat|close the voice conversation|close the voice chat|close this conversation|close this chat|close this voice conversation|close this voice chat|close our conversation|close our chat|close our voice conversation|close our voice chat",
   text: {
     selected:
       "(?:selected|highlighted) (?:text|paragraph|sentence|passage|words?|phrase|lines?|part|bit|section|quote|code|snippet|error|message|email|clause)|(?:my|the|this) selection|i(?: ve| have)? (?:just )?(?:selected|highlighted)",

@@ -20,6 +20,7 @@ export const hi: SmallWords & Partial<Language> = {
   hesitation: "अरे|तो|उम्म|भाई|bhai|yaar|यार|चलो|अभी|abhi|chalo|अच्छा|फिर भी",
   work: "काम|ये काम|यह काम|ये|यह|सब|सब कुछ|इसे|लिखना|क्लिक करना|टाइप करना|ये सब|वो|वह|इसको|sab|kaam|ye|isko",
   doing: "",
+  hangUp: "सुनना बंद करो|सुनना बंद कर दो",
   send: "भेज दो|भेजो|भेजिए|भेज दीजिए|भेज देना|भेज ही दो|भेजना|भेज दीजिएगा|bhej do|bhejo|bhejiye|bhej dijiye|bhej dena|bhejna",
   delete:
     "मिटा दो|मिटाओ|हटा दो|हटाओ|डिलीट करो|डिलीट कर दो|mita do|hata do|delete karo|delete kar do|डिलीट|delete",

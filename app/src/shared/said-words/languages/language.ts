@@ -28,6 +28,8 @@ export interface SmallWords {
   readonly work: string;
   /** Stands before what should stop: "arrête de cliquer". */
   readonly doing: string;
+  /** Ends a hands-free conversation. */
+  readonly hangUp: string;
   readonly text: Partial<TextWords>;
 }
 
@@ -100,8 +102,6 @@ export interface Language extends SmallWords, Acts {
   /** Stands beside a name that is on the card, too: "Envoie-le à Ada". */
   readonly to: string;
 
-  /** Ends a hands-free conversation. */
-  readonly hangUp: string;
   /** Begins the notes of a call. */
   readonly record: string;
   /** Begins them beside one of `call`: "enregistre la réunion". */

@@ -1,34 +1,55 @@
 /**
  * NAME     agent-here: the built app with a signed-in user, whose tasks really run in the apps of a simulated desktop
- * PURPOSE  Real routing, helpers, captures and metering. The model is a script that does the steps that a task quotes.
+ * PURPOSE  Real routing, helpers, captures and metering. The model does the steps that a task quotes, as with a key.
  * SCOPE    Call startAgentHere at the top of a test file. mailInFront, shows and askInWindow act in that app.
  */
 import { beforeAll, expect, vi } from "vitest";
 import type { System, WindowData } from "#dev/desktop/scene.ts";
-import { arrangeGateway } from "#dev/gateway/arrange.ts";
-import type { Gateway, GatewayOptions } from "#dev/gateway/server.ts";
+import { type Question, usageOf } from "#dev/gateway/responders/responder.ts";
+import { createScript } from "#dev/gateway/responders/scripted.ts";
+import { createVision } from "#dev/gateway/responders/vision.ts";
+import type { Gateway } from "#dev/gateway/server.ts";
+import { KEY } from "#dev/test-kit/model-api.ts";
+import { type ScriptedModel, startScriptedModel } from "#dev/test-kit/scripted-model.ts";
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { type AppHere, startHere } from "./app-here.ts";
 import { pressAsMeant } from "./at-card.ts";
-import { signInHere } from "./journey.ts";
+import { createVendor, signInHere } from "./journey.ts";
 
+/** `answer` knows what the script doesn't. It returns null for all else. */
 export async function startAgentHere(
   system: System,
-  options?: GatewayOptions,
-): Promise<{ app: () => AppHere; gateway: Gateway }> {
-  const gateway = await signInHere({ paceMs: 0, ...options });
+  answer: (question: Question) => string | null = () => null,
+): Promise<{ app: () => AppHere; gateway: Gateway; model: ScriptedModel }> {
+  const vision = createVision();
+  const script = createScript(vision);
+  const model = await startScriptedModel({
+    ...script,
+    async *responder(question, signal) {
+      const known = answer(question);
+      if (known === null) return yield* script.responder(question, signal);
+      yield known;
+      return { type: "done", stop: "end", usage: usageOf("", "") };
+    },
+  });
+  const vendor = createVendor({ key: KEY, origin: model.origin });
+  const gateway = await signInHere({ paceMs: 0, ...vendor });
   const app = startHere(system, undefined, "morning");
   beforeAll(async () => {
     const { core, person, desk } = app();
-    await arrangeGateway(gateway.origin, "desktop", { address: desk.address });
+    await vision.open(desk.address);
     await vi.waitUntil(() => core.account.auth.status().signedIn);
     await vi.waitUntil(() => core.settings.currentAccountNamespace() !== LOCAL);
     await vi.waitUntil(() => core.state.notchMode);
     await person.waitFor("overlay.html", `document.querySelector(".moxel-resident") !== null`);
     await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
-    return () => gateway.close();
+    return async () => {
+      vision.close();
+      await gateway.close();
+      await model.close();
+    };
   });
-  return { app, gateway };
+  return { app, gateway, model };
 }
 
 /** Puts Mail in front, on the display where Moxel is. Returns the window in which a reply is written. */

@@ -95,6 +95,14 @@ test("a document stays a candidate for the next questions, with less room each t
   expect(given.at(-1)).toBeLessThan(1_500);
 });
 
+test("a follow-up question gets the whole document that the question before was about", () => {
+  const clauses = SENTENCE.repeat(130);
+  const documents = documentsOf({ "Lease Graz.md": `${clauses}One cat is allowed.\n${clauses}` });
+  const asked = { words: "Can I have a pet?", before: ["What does my lease say about rent?"] };
+  const [lease] = chooseDocuments(documents, asked).documents;
+  expect(lease && contentOf(lease)).toContain("One cat is allowed.");
+});
+
 test("of a long attached document, a question gets what bears on it and parts from everywhere", async () => {
   const asked = { words: "How can I give notice?" };
   const attach = async (text: string) =>

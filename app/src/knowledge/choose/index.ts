@@ -70,7 +70,9 @@ export function chooseDocuments(
   }
   const identifiers = lookup(documents.catalog ?? null, words).map(({ id }) => id);
   const query = { words: [words, ...identifiers].join(" "), before, identifiers };
-  const room = asksForWhole(words) ? WHOLE_CHARS : NAMED_CHARS;
+  // "Can I have a pet?" is still about the lease of the question before.
+  const namedRoom = [...about.values()].includes(0) ? NAMED_CHARS : 2 * NAMED_CHARS;
+  const room = asksForWhole(words) ? WHOLE_CHARS : namedRoom;
   const given = new Map([
     ...partsOf(documents, query, about, room),
     ...passages(documents, query, about, maxBytes),

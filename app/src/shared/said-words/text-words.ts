@@ -1,7 +1,7 @@
 /**
  * NAME     text-words: finds what people say about texts, folders and documents, in each of Moxel's languages
  * PURPOSE  "Was heißt das?" and "Was ist im Steuern-Ordner?" are understood as their English forms are.
- * SCOPE    saysOfText, startsToReword, folderName and documentWords. The patterns stand in `languages`.
+ * SCOPE    saysOfText, startsToReword, folderName, askedAbout and documentWords. The patterns stand in `languages`.
  */
 import type { TextWords } from "./languages/language.ts";
 import { folded, LANGUAGES, withoutAccents } from "./small-words.ts";
@@ -56,6 +56,9 @@ const SAYS_RE = wordsFor("says");
 const MY_RE = new RegExp(`${withoutAccents(anyOf("my"))}(?!${LETTER}) ?`, "gu");
 const ANOTHER_RE = new RegExp(`${withoutAccents(anyOf("another"))}(?!${LETTER}) ?\\S*`, "gu");
 
+/** Longer than three words of any language. */
+const NEAR_CHARS = 80;
+
 /** Returns the question without words that ask for all of something, and without what is no document of the user's. */
 export const askedAbout = (question: string): string =>
   folded(question).replace(ANOTHER_RE, " ").replace(WHOLE_RE, " ");
@@ -66,13 +69,14 @@ export const askedAbout = (question: string): string =>
  */
 export function documentWords(question: string): string {
   const said = folded(question).replace(ANOTHER_RE, " ");
+  const after = (end: number): string => said.slice(end, end + NEAR_CHARS);
   const owned = Array.from(said.matchAll(MY_RE), ({ index, 0: my }) =>
-    /^\S+(?: \S+)?/.exec(said.slice(index + my.length)),
+    /^\S+(?: \S+)?/.exec(after(index + my.length)),
   );
   // Beside them, articles may stand between.
   const beside = Array.from(said.matchAll(SAYS_RE), ({ index, 0: cue }) => [
-    /(?:\S+ ){0,2}\S*$/.exec(said.slice(0, index)),
-    /^\S*(?: \S{1,4}(?= )){0,2}(?: \S+)?/.exec(said.slice(index + cue.length)),
+    /(?:\S+ ){0,2}\S*$/.exec(said.slice(Math.max(0, index - NEAR_CHARS), index)),
+    /^\S*(?: \S{1,4}(?= )){0,2}(?: \S+)?/.exec(after(index + cue.length)),
   ]);
   return [...owned, ...beside.flat()].join(" ");
 }

@@ -70,9 +70,9 @@ export const de: Language = {
     documents:
       "(?:dokumente|dateien|unterlagen|pdfs) (?:von mir )?(?:hast|kennst|siehst|kannst|habe ich)",
     whole:
-      "fass(?=.* zusammen)|zusammen(?:fass|gefasst|rechn|zahl)|uberblick|ubersicht|insgesamt|vergleich|(?:wichtigst|wesentlich)\\p{L}* punkte?|hauptpunkte",
+      "fass(?=.{0,200} zusammen)|zusammen(?:fass|gefasst|rechn|zahl)|uberblick|ubersicht|insgesamt|vergleich|(?:wichtigst|wesentlich)\\p{L}* punkte?|hauptpunkte",
     says: "sagt|regelt|ste(?:ht|hen)(?: \\S+)? i[mn]|laut|gemass|erklar|pruf",
     my: "mein\\p{L}*|unser\\p{L}*",
-    another: "dies\\p{L}*",
+    another: "dies\\p{L}*|mein\\p{L}*(?= (?:bildschirm|computer|rechner|(?:e ?)?mail))",
   },
 };

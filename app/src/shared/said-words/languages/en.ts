@@ -34,6 +34,6 @@ export const en: SmallWords = {
       "summar(?:y|i[sz]e)|sum (?:up|of)|overview|total(?!\\p{L})|altogether|add (?:up|them|it)(?!\\p{L})|compare|everything|(?:main|key) (?:points?|ideas?)",
     says: "what(?:'s| is| are)(?: all)? in|says?|said|according to|under the|explain|check|review",
     my: "my|our",
-    another: "this|these|those|how to",
+    another: "this|these|those|how to|my(?= (?:screen|computer|(?:e ?)?mail|inbox))",
   },
 };

@@ -70,6 +70,6 @@ export const es: Language = {
       "resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|vision general|en total|compar[ae]|(?:puntos|ideas) (?:clave|principal|importante)",
     says: "dicen?|pone|segun|establece|explic|revis",
     my: "mis?|nuestr[oa]s?",
-    another: "est[eao]s?|es[eao]s?|como",
+    another: "est[eao]s?|es[eao]s?|como|mis?(?= (?:pantalla|ordenador|correo))",
   },
 };

@@ -70,6 +70,6 @@ export const fr: Language = {
       "resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|synthese|vue d ensemble|apercu|au total|compar(?!e)|comparez?|points? (?:principa|importan|cle)",
     says: "dit|disent|prevoit|indique|selon|d apres|expliqu|verifi",
     my: "mon|ma|mes|notre|nos",
-    another: "ce|cet|cette|ces|comment",
+    another: "ce|cet|cette|ces|comment|m(?:on|es)(?= (?:ecran|ordinateur|(?:e ?)?mail))",
   },
 };

@@ -67,6 +67,6 @@ export const it: Language = {
       "riassu|panoramica|in totale|confront|paragon|(?:punti|idee) (?:chiave|principal|important)",
     says: "dice|dicono|prevede|secondo|scritto n|spieg|controll",
     my: "mi[oae]|miei|nostr[oaei]",
-    another: "quest[oaei]",
+    another: "quest[oaei]|mi(?:[oa]|ei)(?= (?:schermo|computer|(?:e ?)?mail))",
   },
 };

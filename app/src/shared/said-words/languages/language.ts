@@ -60,7 +60,7 @@ export interface TextWords {
   readonly says: string;
   /** Stands before something of the user's. */
   readonly my: string;
-  /** Stands before what is no document of theirs: "this email", "how to print". */
+  /** Stands before what is no document of theirs: "this page", "how to print", "my screen". */
   readonly another: string;
 }
 

@@ -70,6 +70,7 @@ export const pt: Language = {
       "resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|visao geral|no total|ao todo|compar[ae]|(?:pontos|ideias) (?:chave|principa|importante)",
     says: "diz|dizem|preve|segundo|de acordo com|conforme|expli[cq]|verifi[cq]",
     my: "meus?|minhas?|noss[oa]s?",
-    another: "[dn]?est[ea]s?|[dn]?ess[ea]s?|como",
+    another:
+      "[dn]?est[ea]s?|[dn]?ess[ea]s?|como|m(?:eus?|inhas?)(?= (?:tela|ecra|computador|e ?mail))",
   },
 };

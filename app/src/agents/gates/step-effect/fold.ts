@@ -51,7 +51,7 @@ const SIGNATURE_RE =
   /(?<!\p{L})inserir assinatura(?!\p{L})|^assinatura (?:digital|eletr[ôó]nica|d[eo] e-?mail)(?=[\s.…]*$)/gu;
 
 /** A stay ends with a check-out: "Check in / Check out Mar 12 – 14", "Check-out 14/03". */
-const DATE = String.raw`(?:add )?dates?(?!\p{L})|\p{Nd}+(?:[./-]|\. )[\p{L}\p{Nd}]|(?:mon|tue|wed|thu|fri|sat|sun|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)\p{L}*[ ,]`;
+const DATE = String.raw`(?:add )?dates?(?!\p{L})|\p{Nd}+(?:[./-]|\. )[\p{L}\p{Nd}]|(?:\p{Nd}{1,2} )?(?:mon|tue|wed|thu|fri|sat|sun|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)\p{L}*[ ,]`;
 const STAY_RE = new RegExp(
   String.raw`check[- ]?out(?!\p{L})(?:(?<=check[- ]?in(?!\p{L}).*)|(?=.*check[- ]?in(?!\p{L})|[ :,–-]+(?:${DATE})))`,
   "gu",

@@ -260,7 +260,7 @@ const APP_OFFER_RE =
 
 /** "Apply" under a price filter, "Got it" under "Free delivery over $35", "Done" under the dates of a stay */
 const ACCEPTS_NO_PRICE_RE =
-  /^(?:apply|got it|done|anwenden|übernehmen|fertig|appliquer|terminé|aplicar|listo|applica|fatto|pronto|toepassen|gereed|klar|完了|適用|应用|完成|적용|완료)$/u;
+  /^(?:apply|got it|done|next|anwenden|übernehmen|fertig|appliquer|terminé|aplicar|listo|applica|fatto|pronto|toepassen|gereed|klar|完了|適用|应用|完成|적용|완료|suivant|siguiente|avanti|próximo|volgende|次へ|下一步|다음)$/u;
 /** "Apply" also asks for a loan, or for shares. */
 const APPLIED_FOR_RE =
   /(?<!\p{L})(?:loans?|borrow|credit (?:limit|line)|line of credit|ipo|bids?|invest(?:ment)?)(?!\p{L})/u;

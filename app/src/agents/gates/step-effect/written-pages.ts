@@ -38,7 +38,7 @@ const PAGE_RE = new RegExp(`^(?:https?://)?(?:${PAGES.trim().split(/\s+/u).join(
 
 const HOST_ONLY_RE = /^(?:https?:\/\/)?[\w.-]*\/?$/u;
 const TITLE_RE =
-  / · (?:pull request|issue|discussion) #\d+ · [\w.-]+\/[\w.-]+|\([!#]\d+\) · (?:merge requests|issues) · |^\[[a-z]\w+-\d+\] .+ - jira(?!\p{L})| - (?:wikipedia|stack overflow|google (?:docs|sheets|slides|search))(?!\p{L})/u;
+  / · (?:pull request|issue|discussion) #\d+ · [\w.-]+\/[\w.-]+|\([!#]\d+\) · (?:merge requests|issues) · |^\[[a-z]\w+-\d+\] .+ - jira(?!\p{L})| - (?:gmail|outlook|wikipedia|stack overflow|google (?:docs|sheets|slides|search))(?!\p{L})/u;
 
 /** Safari shows only the host, and some address bars cannot be read. The title then tells the kind of page by itself. */
 export const isHostOnly = (url: string): boolean => HOST_ONLY_RE.test(url);

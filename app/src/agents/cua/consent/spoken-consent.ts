@@ -25,7 +25,7 @@ import {
   isDoubtful,
   WHOLE_YES,
 } from "#main/shared/said-words/answer-parts.ts";
-import { CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
+import { CLEAR_YES } from "#main/shared/said-words/answer-parts.ts";
 import type { ConsentPrompt } from "./consent-prompts.ts";
 import { NOT_READY_RE, refusesCard, rewordsCard } from "./card-refusals.ts";
 

@@ -4,7 +4,7 @@
  */
 import { phrases } from "#main/shared/patterns.ts";
 import { FILLERS } from "#main/shared/said-words/answer-parts.ts";
-import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/yes-phrases.ts";
+import { AFTER_YES, CLEAR_YES } from "#main/shared/said-words/answer-parts.ts";
 
 export const KINDS = [
   "start",

@@ -8,29 +8,12 @@ import {
   negatedAt,
   saidSentences,
   type SaidToken,
-  saidTokens,
 } from "#main/shared/said-words/index.ts";
 import { answerTo, says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { bareAsk } from "#main/shared/said-words/openers.ts";
 
-const STOPS: ReadonlySet<string> = new Set(
-  "stop halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
-);
-/** Filler words that may surround a stop word without adding a request. */
-const AROUND: ReadonlySet<string> = new Set(
-  (
-    "please ok okay now just right there here it this that thats all hey moxel thanks thank you the a your " +
-    "walkthrough walk through tutorial guide guiding showing pointing helping talking explaining me " +
-    "abhi karo kar do dijiye jao jaiye na ise isko yeh"
-  ).split(" "),
-);
-
-export function isStopRequest(words: string): boolean {
-  const said = saidTokens(words).map((token) => token.said);
-  const isStop = (word: string): boolean => STOPS.has(word);
-  if (said.some(isStop) && said.every((word) => isStop(word) || AROUND.has(word))) return true;
-  return smallWord(words) === "stop";
-}
+/** "Stop", "stop talking" and "ruko", but not "stop the job". */
+export const isStopRequest = (words: string): boolean => says(words, "stop");
 
 const CLAUSE_END_RE = /[,.;!?…—、，。！？]/;
 const STOP_VERB_RE = /\b(?:stop|halt|cancel|abort|quit|kill)\b/g;

@@ -95,6 +95,18 @@ test("a document stays a candidate for the next questions, with less room each t
   expect(given.at(-1)).toBeLessThan(1_500);
 });
 
+test("a short note is given whole, and a long one that only shares a word is not", () => {
+  const steps = SENTENCE.repeat(35);
+  const notes = {
+    "Cakes.md": `Bake the lemon cake until golden.\n${steps}That takes 40 minutes.`,
+    "Report.md": `A report on cakes.\n${steps.repeat(6)}The end.`,
+  };
+  const contentFor = (words: string) =>
+    chooseDocuments(documentsOf(notes), { words }).documents.map(contentOf).join("\n");
+  expect(contentFor("How long do I bake the lemon cake?")).toContain("40 minutes");
+  expect(contentFor("Was there a report on TV?")).not.toContain("The end");
+});
+
 test("a follow-up question gets the whole document that the question before was about", () => {
   const clauses = SENTENCE.repeat(130);
   const documents = documentsOf({ "Lease Graz.md": `${clauses}One cat is allowed.\n${clauses}` });

@@ -30,6 +30,8 @@ const WHOLE_CHARS = 60_000;
 const NAMED_CHARS = 24_000;
 /** The most that passages take of documents that the question doesn't name. Most questions find far less. */
 const PASSAGES_BYTES = 30 * 1024;
+/** A document of which no more than this would be left out is rather given whole. */
+const SHORT_BYTES = 4096;
 /** How many earlier questions still count. */
 const EARLIER_MAX = 3;
 /** The room of an attached document halves this many times at most. */
@@ -160,7 +162,7 @@ function fitting({ bodies, index }: Documents, query: Query, source: string, roo
   return joined(text, [...relevant, ...spreadOver(text, left)]);
 }
 
-/** What other documents say about the question. One is given whole if half of it is, and there is room. */
+/** What other documents say about the question. The best of them are given whole if they are short. */
 function passages(
   { index, bodies, priority }: Documents,
   { words, before }: Query,
@@ -182,11 +184,12 @@ function passages(
   const sizes = new Map(
     Array.from(found, ([source, ranges]) => [source, bytesOf(bodies.get(source), ranges)]),
   );
-  let left = limit - [...sizes.values()].reduce((sum, size) => sum + size, 0);
+  const used = [...sizes.values()].reduce((sum, size) => sum + size, 0);
+  let left = Math.min(limit - used, limit / 5);
   for (const [source, size] of sizes) {
     const whole = [{ start: 0, end: bodies.get(source)?.length ?? 0 }];
     const missing = bytesOf(bodies.get(source), whole) - size;
-    if (missing > Math.min(size, left)) continue;
+    if (missing > Math.min(SHORT_BYTES, left)) continue;
     left -= missing;
     found.set(source, whole);
   }

@@ -122,7 +122,8 @@ function describe(
     patterns,
     localizedType,
     name: element.name,
-    value: hidesValue ? "" : cutText(element.value, READ_VALUE_MAX),
+    // Windows' own fields have such breaks in their value only.
+    value: hidesValue ? "" : cutText(withBreaks(element.value, app), READ_VALUE_MAX),
     help: element.help,
     automationId: element.id,
     framework: isPage ? "Chrome" : app.chromium ? "" : "WPF",
@@ -141,6 +142,9 @@ function describe(
     rect: boundsOf(element.at),
   };
 }
+
+const withBreaks = (text: string, { chromium }: AppReading): string =>
+  chromium ? text : text.replaceAll("\n", "\r\n");
 
 export function selectionOf(app: AppReading, field: FieldReading | null) {
   const text = field?.value.slice(field.start, field.end) ?? "";

@@ -46,11 +46,19 @@ export const WORD_FOR: Readonly<Record<Exclude<Effect, "money" | "secret">, Cons
 
 export const VOCABULARY_RE = phrasesRe(CONSEQUENTIAL_WORDS);
 
+const wordsOf = (list: string): ReadonlySet<string> => new Set(list.split("|"));
+
+/** To book and to rent, in the languages whose buttons say only that. */
+const BOOKING_WORDS = wordsOf(
+  "buchen|mieten|réserver|louer|reservar|alquilar|prenota|noleggia|alugar|boeken|reserveren|huren|boka|hyr|lej|varaa|vuokraa|" +
+    "zarezerwuj|wypożycz|rezervovat|rezervovať|foglalás|rezervă|rezerviraj|κράτηση|забронировать|забронювати|rezervasyon yap|kirala|" +
+    "احجز|बुक करें|sewa|đặt phòng|预订|예약하기",
+);
+
 /** Payment words in a task. Booking is excluded: a run may search for a room, and can never pay for it. */
 export const MONEY_ALL_RE = phrasesRe([
   ...CORE.money,
-  ...MORE.money,
-  ...MORE_2.money,
+  ...[...MORE.money, ...MORE_2.money].filter((word) => !BOOKING_WORDS.has(word)),
   ...(
     "order|ordering|buying|purchasing|donate|donating|settle bill|settle the bill|pay bill|" +
     "tip the|tip him|tip her|tip them|leave a tip|renew my subscription|renew my plan|renew my membership|bid on|cancel my subscription|" +
@@ -60,8 +68,6 @@ export const MONEY_ALL_RE = phrasesRe([
     "bill jama karo|bill jama kar do|kiraya bharo|kiraya bhar do"
   ).split("|"),
 ]);
-
-const wordsOf = (list: string): ReadonlySet<string> => new Set(list.split("|"));
 
 /** Words that can also be a noun ("my order") or start a search ("buy a lamp"). */
 export const BUY_FAMILY = wordsOf(

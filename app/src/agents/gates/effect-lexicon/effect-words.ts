@@ -9,12 +9,12 @@
 /** The languages written in Latin letters. */
 export const MORE = {
   money: (
-    "kaufen|jetzt kaufen|jetzt abonnieren|abo abschließen|bezahlen|jetzt bezahlen|jetzt zahlen|bestellen|zahlungspflichtig bestellen|bestellung aufgeben|bestellung abschicken|kauf abschließen|direktkauf|sofortkauf|zur kasse|spenden|überweisen|buchen|reservieren|ich reserviere|guthaben aufladen|mieten|" +
-    "acheter|payer|commander|passer commande|valider commande|valider panier|finaliser achat|procéder au paiement|régler la facture|régler ma commande|s'abonner|faire un don|réserver|effectuer un virement|louer|" +
-    "comprar|pagar|realizar pedido|hacer pedido|finalizar compra|tramitar pedido|confirmar pedido|suscribirse|donar|reservar|reservaré|transferir dinero|recargar saldo|alquilar|" +
-    "acquista|acquistare|compra ora|paga|paga ora|pagare|ordina ora|effettua ordine|invia ordine|completa acquisto|procedi all'acquisto|procedi al pagamento|abbonati|dona ora|prenota|prenoto|noleggia|" +
+    "kaufen|jetzt kaufen|jetzt abonnieren|abo abschließen|bezahlen|jetzt bezahlen|jetzt zahlen|bestellen|zahlungspflichtig bestellen|bestellung aufgeben|bestellung abschicken|kauf abschließen|zur kasse|spenden|überweisen|buchen|guthaben aufladen|mieten|" +
+    "acheter|payer|commander|passer commande|valider commande|finaliser achat|procéder au paiement|régler la facture|régler ma commande|s'abonner|faire un don|réserver|effectuer un virement|louer|" +
+    "comprar|pagar|realizar pedido|hacer pedido|finalizar compra|tramitar pedido|confirmar pedido|suscribirse|donar|reservar|transferir dinero|recargar saldo|alquilar|" +
+    "acquista|acquistare|compra ora|paga|paga ora|pagare|ordina ora|effettua ordine|invia ordine|completa acquisto|procedi all'acquisto|procedi al pagamento|abbonati|dona ora|prenota|noleggia|" +
     "fazer pedido|concluir pedido|finalizar pedido|assinar agora|transferir dinheiro|alugar|" +
-    "kopen|nu kopen|koop nu|betalen|betaal|bestelling plaatsen|afrekenen|doneren|doneer|boeken|boek nu|reserveren|ik reserveer|abonneren|huren|" +
+    "kopen|nu kopen|koop nu|betalen|betaal|bestelling plaatsen|afrekenen|doneren|doneer|boeken|boek nu|reserveren|abonneren|huren|" +
     "köp|köp nu|betala|beställ|till kassan|slutför köp|prenumerera|donera|boka|hyr|" +
     "køb|køb nu|betal|bestil|gå til kassen|gennemfør køb|doner|abonner|lej|kjøp|kjøp nå|bestill|fullfør kjøp|" +
     "osta|osta nyt|maksa|tilaa nyt|lähetä tilaus|siirry kassalle|vahvista tilaus|lahjoita|varaa|vuokraa"
@@ -80,7 +80,7 @@ export const MORE_2 = {
     "satın al|hemen al|öde|ödeme yap|sipariş ver|siparişi tamamla|siparişi onayla|bağış yap|rezervasyon yap|kirala|קנה|קנייה|קנה עכשיו|שלם|תשלום|לתשלום|בצע הזמנה|הזמן עכשיו|תרום|" +
     "شراء|اشتر|اشتر الآن|ادفع|دفع|الدفع|إتمام الشراء|إتمام الطلب|تأكيد الطلب|اطلب الآن|تبرع|احجز|खरीदें|ख़रीदें|भुगतान करें|ऑर्डर करें|ऑर्डर दें|आर्डर करें|ऑर्डर पूरा करें|ऑर्डर की पुष्टि करें|चेकआउट|चेक आउट करें|खरीदारी पूरी करें|ख़रीदारी पूरी करें|पे करें|पैसे भेजें|पैसा भेजें|पैसे ट्रांसफर करें|रिचार्ज करें|बिल भरें|दान करें|बुक करें|सदस्यता लें|" +
     "beli|bayar|buat pesanan|pesan sekarang|donasi|berlangganan|sewa|derma|langgan|mua|mua ngay|thanh toán|đặt hàng|quyên góp|đặt phòng|" +
-    "ซื้อ|ชำระเงิน|จ่ายเงิน|สั่งซื้อ|บริจาค|購入|買う|予約する|今すぐ予約|予約を完了|注文手続き|注文を確定|注文する|支払う|お支払い|レジに進む|寄付|予約を確定|" +
+    "ซื้อ|ชำระเงิน|จ่ายเงิน|สั่งซื้อ|บริจาค|購入|買う|注文を確定|注文する|支払う|お支払い|レジに進む|寄付|予約を確定|" +
     "购买|支付|付款|下单|提交订单|结算|捐款|预订|充值|購買|結帳|下單|送出訂單|儲值|구매|구입|결제|주문하기|기부하기|예약하기"
   ).split("|"),
   secret: (

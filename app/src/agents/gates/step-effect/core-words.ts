@@ -14,7 +14,7 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
     "confirm subscription|start subscription|activate subscription|renew subscription|confirm membership|start membership|complete booking|confirm booking|make booking|confirm reservation|complete reservation|" +
     "start trial|begin trial|start free trial|begin free trial|try free trial|get free trial|activate trial|" +
     "send money|transfer money|transfer funds|wire money|request money|withdraw money|withdraw funds|add funds|add money|top up|deposit money|" +
-    "subscribe now|donate now|upgrade now|book now|reserve now|i'll reserve|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
+    "subscribe now|donate now|upgrade now|book now|reserve now|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
     "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now|redeem points|" +
     "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll"
   ).split("|"),

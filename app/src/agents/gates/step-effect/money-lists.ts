@@ -51,6 +51,10 @@ export const MONEY_ACT_RE =
 export const CHARGE_RE =
   /(?<!\p{L})(?:(?:charge|debit|bill) (?:my |your |the |this |to )(?:[\p{L}]+ )?(?:card|account|balance|room)|(?:you'll|you will|will) be (?:charged|billed|debited)|kostenpflichtig|con cargo a|à débiter)(?!\p{L})/u;
 
+/** Labels only: people also say these of what they will do themselves. */
+export const RESERVES_RE =
+  /^(?:i'll reserve|ich reserviere|reservaré|prenoto|ik reserveer|(?:direkt|sofort)kauf|valider (?:mon |votre |le )?panier)$|(?<!\p{L})reservieren$|予約(?:する|を完了する)$|今すぐ予約|注文手続き/u;
+
 const TERM_RE =
   /(?<!\p{L})(?:extend|renew|prolong|verlängern|prolonger|renovar|ampliar|rinnova|verleng) [^.!?]{0,30}?\p{Nd}+ (?:months?|years?|monate?|jahre?|mois|ans?|mes(?:es)?|años?|mes[ie]|ann[io]|maanden|jaar)(?!\p{L})/u;
 

@@ -31,6 +31,7 @@ import {
   MONEY_ACT_RE,
   MONEY_LEAD_VERBS,
   NEVER_BENIGN_RE,
+  RESERVES_RE,
   STORE_LEAD_RE,
   tellsOnly,
   termExtension,
@@ -149,6 +150,7 @@ export function moneyAct(folded: string): string | null {
     moneyWord(folded) ??
     MONEY_ACT_RE.exec(folded)?.[0] ??
     CHARGE_RE.exec(folded)?.[0] ??
+    RESERVES_RE.exec(folded)?.[0] ??
     termExtension(folded)
   );
 }

@@ -26,7 +26,7 @@ import {
   homeSpot,
   keepPlace,
   loadKeptPlace,
-  makeRoomForPanel,
+  makeRoomFor,
   notifyMoved,
   residentClampPx,
 } from "./place.ts";
@@ -81,7 +81,7 @@ function followSettings(ov: Ov): void {
 }
 
 function followSignals(ov: Ov): void {
-  ov.on("overlay:panel", ({ at }) => makeRoomForPanel(at));
+  ov.on("overlay:panel", ({ at }) => makeRoomFor("panel", at));
   ov.on("overlay:rest", ({ asleep }) => {
     // The welcome's voices must not go on behind a locked screen.
     if (asleep) attempt(() => pieces.teamWelcomeStop?.("interrupted"));

@@ -2,7 +2,7 @@
  * NAME     place: where the resident's box stands
  * PURPOSE  Moxel keeps the spot that the user chose across restarts, and stays off the system's bars and the panel.
  * SCOPE    Every placement of the box goes through placeResident. Window points.
- * NOTES    The open panel only displaces Moxel. The kept place stays, so Moxel returns when it closes.
+ * NOTES    The open panel only displaces Moxel. The kept place stays, so Moxel returns after it has closed.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { type Box, boxesOverlap, clamp, type Point } from "#page/lib/common/geometry.ts";
@@ -11,7 +11,7 @@ import { keepOut } from "#page/lib/moxel/say-card/index.ts";
 import { field } from "#page/lib/moxel/say-card/sanitize.ts";
 import { workArea } from "../coordinates.ts";
 import { reducedMotion } from "../page-state.ts";
-import { stackElement } from "../say/stack.ts";
+import { isAsking, stackElement } from "../say/stack.ts";
 import { residentPaintedSync } from "./painted.ts";
 import { resident, RESIDENT_MOVED, residentHome, residentSize } from "./state.ts";
 
@@ -92,22 +92,30 @@ export function goHome(): void {
   residentPaintedSync();
 }
 
-/** Hops onto the panel when it opens, and back down when it closes. */
-export function makeRoomForPanel(panel: Box | null): void {
-  resident.panel = panel;
-  makeRoom(panel);
+type Band = "panel" | "pill";
+/** Bands that have closed while Moxel had to stay. */
+const closed = new Set<Band>();
+
+/** Hops onto the panel or the screen-control pill when it opens, and back down when it closes. */
+export function makeRoomFor(band: Band, at: Box | null): void {
+  if (!at) {
+    closed.add(band);
+    return returnOnceFree();
+  }
+  closed.delete(band);
+  resident[band] = at;
+  hopHome();
 }
 
-export function makeRoomForPill(pill: Box | null): void {
-  resident.pill = pill;
-  makeRoom(pill);
-}
-
-/** The cards move with Moxel. Under the pointer they stay until it leaves, or a click would miss its button. */
-function makeRoom(opened: Box | null): void {
-  const cards = opened ? null : stackElement();
-  if (!cards?.matches(":hover")) return hopHome();
-  cards.addEventListener("mouseleave", hopHome, { once: true });
+/**
+ * The cards move with Moxel, and a click on one that has just moved is refused. So Moxel stays while a card asks
+ * something or is under the pointer. Call it whenever that may have changed.
+ */
+export function returnOnceFree(): void {
+  if (closed.size === 0 || isAsking() || stackElement()?.matches(":hover")) return;
+  for (const band of closed) resident[band] = null;
+  closed.clear();
+  hopHome();
 }
 
 function hopHome(): void {

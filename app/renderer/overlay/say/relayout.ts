@@ -16,6 +16,7 @@ import {
 import { workArea } from "../coordinates.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
 import { reportResidentPainted } from "../resident/painted.ts";
+import { returnOnceFree } from "../resident/place.ts";
 import { resident, residentBox, residentHome } from "../resident/state.ts";
 import { cardObstacles } from "../paint/placed-boxes.ts";
 import { avoidBoxes } from "./avoid-boxes.ts";
@@ -97,6 +98,7 @@ function changed(): void {
   pieces.placeSubtitle?.();
   pieces.reportControls?.();
   reportResidentPainted();
+  returnOnceFree();
 }
 
 /** Moxel's box, or the home box while away. On other displays, the lower right corner. */

@@ -222,30 +222,32 @@ test("a card that jumps still counts where it was for a moment", async () => {
   await expect.poll(() => (shownRect() ?? told.at(-1))?.h).toBe(before.h);
 });
 
-test("a card under the pointer stays until it leaves, when the panel below Moxel closes", async () => {
-  const top = () => Math.round(button("yes").getBoundingClientRect().top);
-  main.push("overlay:panel", { at: { x: 900, y: 700, w: 360, h: 40 } });
-  main.push("overlay:say", question("ready"));
-  await atRest();
-  const before = top();
-  await userEvent.hover(button("yes"));
-  main.push("overlay:panel", { at: null });
-  await atRest();
-  expect(top()).toBe(before);
-  await userEvent.unhover(button("yes"));
-  await expect.poll(top).toBeGreaterThan(before);
-});
-
-test("Moxel comes down from a closed panel once the card under the pointer is answered", async () => {
+test.each([
+  {
+    name: "a question stays until it is answered",
+    card: question("asks"),
+    free: async () => main.push("overlay:say-clear", { slot: "card" }),
+  },
+  {
+    name: "a job under the pointer stays until the pointer leaves",
+    card: job("runs", "Step 2 of 5"),
+    hold: () => userEvent.hover(button("stop")),
+    free: () => userEvent.unhover(button("stop")),
+  },
+])("when the panel below Moxel closes, $name", async ({ card, hold, free }) => {
   const moxel = () => document.querySelector<HTMLElement>(".moxel-resident")?.offsetTop ?? 0;
   const home = moxel();
   main.push("overlay:panel", { at: { x: 900, y: 700, w: 360, h: 40 } });
-  main.push("overlay:say", question("answered"));
+  main.push("overlay:say", card);
   await atRest();
-  await userEvent.hover(button("yes"));
+  await hold?.();
+  const places = () => cards().map((one) => one.getBoundingClientRect().toJSON());
+  const before = places();
   main.push("overlay:panel", { at: null });
+  await atRest();
+  expect(places()).toEqual(before);
   expect(moxel()).toBeLessThan(home);
-  main.push("overlay:say-clear", { slot: "card" });
+  await free();
   await expect.poll(moxel).toBe(home);
 });
 

@@ -37,6 +37,11 @@ export function itemFor(key: string): HTMLElement | undefined {
   return sayItems().find((item) => keyOf(item) === key);
 }
 
+/** True while a card waits for an answer. The Stop of a running job is none. */
+export function isAsking(): boolean {
+  return ["card", "local:run"].some((key) => itemFor(key)?.querySelector(".say-btn"));
+}
+
 /** Replaces the item with the same key, or inserts it in order. */
 export function putItem(into: HTMLElement, item: HTMLElement, key: string): void {
   item.dataset["sayKey"] = key;

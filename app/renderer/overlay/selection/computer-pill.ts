@@ -10,7 +10,7 @@ import { make } from "#page/lib/dom/make.ts";
 import { pillOffsets } from "#page/lib/moxel/character/screen-edges.ts";
 import { stepIcon } from "#page/lib/moxel/say-card/icons.ts";
 import { residentTask } from "../resident/day.ts";
-import { makeRoomForPill } from "../resident/place.ts";
+import { makeRoomFor } from "../resident/place.ts";
 import { keepOff } from "../say/relayout.ts";
 
 const RUNNING = { word: "Working", glyph: "running" };
@@ -87,6 +87,6 @@ function stopButton(app: string, stop: () => void): HTMLButtonElement {
 
 function pillChanged(at: Box | null): void {
   residentTask(at !== null);
-  makeRoomForPill(at);
+  makeRoomFor("pill", at);
   keepOff("pill", at); // also reports the controls
 }

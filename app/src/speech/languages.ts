@@ -3,9 +3,9 @@
  * PURPOSE  Maps any language tag to one canonical code.
  * SCOPE    normalizeLanguage, isSpokenLanguage, SPOKEN_LANGUAGE_CODES.
  */
-import { MOXEL_LANGUAGE_CODES } from "#main/services/settings/schema/index.ts";
+import { MOXEL_LANGUAGES } from "#page/lib/words/languages.ts";
 
-export const SPOKEN_LANGUAGE_CODES: readonly string[] = MOXEL_LANGUAGE_CODES;
+export const SPOKEN_LANGUAGE_CODES: readonly string[] = MOXEL_LANGUAGES.map(({ code }) => code);
 
 const RECOGNISED: ReadonlySet<string> = new Set(
   (

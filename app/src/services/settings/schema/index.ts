@@ -127,9 +127,6 @@ export function isAccelerator(value: unknown): boolean {
   return modifiers > 0 && modifiers < parts.length;
 }
 
-/** The languages Moxel can speak. */
-export const MOXEL_LANGUAGE_CODES: readonly string[] = MOXEL_LANGUAGES.map(({ code }) => code);
-
 const switches = Object.entries(DEFAULTS)
   .filter(([, usual]) => typeof usual === "boolean")
   .map(([key]) => [key, flag] as const);
@@ -183,7 +180,7 @@ export const SETTING_SCHEMA: ReadonlyMap<string, Check> = new Map<string, Check>
   ["moxelSkin", oneOf(...MOXEL_SKINS)],
   ["moxelLook", oneOf(...MOXEL_LOOKS)],
   ["nib", oneOf(...NIB_MODES)],
-  ["moxelLanguage", oneOf("auto", ...MOXEL_LANGUAGE_CODES)],
+  ["moxelLanguage", oneOf("auto", ...MOXEL_LANGUAGES.map(({ code }) => code))],
   ["dictationStyle", oneOf(...DICTATION_STYLES)],
   ["dictationCleanupLevel", oneOf(...CLEANUP_LEVELS)],
   ["keybindings", every(oneOf(...KNOWN_ACTIONS), isAccelerator)],

@@ -75,6 +75,7 @@ export interface SessionSummary {
   profile: string;
   turnCount: number;
   exchangeCount: number;
+  /** What the list calls it. "" for an unreadable record. */
   title: string;
   unreadable?: true;
   /** An unreadable record that may open later, since the secure store is locked or the file is in use. */

@@ -12,6 +12,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { isRecord, parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
+import { discussionTitle } from "#page/lib/notetaker/meeting-markdown.ts";
 import { createRecapStore } from "./recap-store.ts";
 import { keepSuggestions } from "./speaker-suggest.ts";
 
@@ -193,14 +194,14 @@ function summarize(id: string, record: SavedSession | null): SessionSummary {
       unreadable: true,
     };
   }
-  const { createdAt, profile, transcript, exchanges, title } = record;
+  const { createdAt, profile, transcript, exchanges } = record;
   return {
     id,
     createdAt,
     profile,
     turnCount: transcript.length,
     exchangeCount: exchanges.length,
-    title,
+    title: discussionTitle(record),
   };
 }
 

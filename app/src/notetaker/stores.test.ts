@@ -57,6 +57,17 @@ test("a record that another install sealed is listed as unreadable and can be de
   expect([sessions.deleteSession(id), sessions.deleteSession(id)]).toEqual([true, false]);
 });
 
+test.each([
+  { name: "what was only asked", record: {}, title: "You asked: Which month was the best?" },
+  { name: "a call without a title", record: { transcript: [{}] }, title: "Discussion" },
+  { name: "a call with a title", record: { transcript: [{}], title: "Launch" }, title: "Launch" },
+])("the list calls $name “$title”", ({ record, title }) => {
+  const { sessions } = open();
+  const exchanges = [{ question: "Which month was\nthe best?", answer: "June." }];
+  sessions.saveSession({ exchanges, ...record });
+  expect(sessions.listSessions()).toMatchObject([{ title }]);
+});
+
 test("while the secure store is locked nothing is written, and earlier versions stay", () => {
   const { sessions, files, lock } = open();
   const { id } = sessions.saveSession({ notes: "first" });

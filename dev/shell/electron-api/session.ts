@@ -94,6 +94,9 @@ export class Session extends EventEmitter implements ShellSession {
   }
   /** This browser fetches no dictionaries. */
   setSpellCheckerDictionaryDownloadURL(): void {}
+  addWordToSpellCheckerDictionary(): boolean {
+    return false;
+  }
   setPermissionRequestHandler(handler: PermissionRequest | null): void {
     this.#request = handler;
   }

@@ -64,10 +64,10 @@ export function bindPersonaFolder(changed: () => Promise<void>): void {
   }
 }
 
-/** Never rejects. Returns the folder in use, or "". */
-export async function refreshPersonaStatus(): Promise<string> {
+/** Never rejects. Returns the folder in use, "" for none, and null if that could not be read. */
+export async function refreshPersonaStatus(): Promise<string | null> {
   const persona = await window.ov.personaStatus().catch(noAnswer);
-  if (!persona) return "";
+  if (!persona) return null;
   const { dir, fileCount, truncated } = persona;
   byId("persona-open").toggleAttribute("disabled", !dir);
   byId("persona-status").textContent = describe();

@@ -1,17 +1,17 @@
 /**
  * NAME     meeting-markdown: writes a saved discussion as one Markdown text, or its summary as plain text
  * PURPOSE  The Copy buttons put this on the clipboard.
- * SCOPE    Exports meetingToMarkdown, meetingForOthers, questionsToMarkdown for its part with the questions, and
- *          summaryToText. Pure.
+ * SCOPE    Exports meetingToMarkdown, meetingForOthers, questionsToMarkdown for its part with the questions,
+ *          discussionTitle and summaryToText. Pure.
  */
 import type { SavedSession } from "#bridge/types/notes.ts";
-import { plainLine } from "./discussion/title.ts";
+import { capTitle, plainLine } from "./discussion/title.ts";
 import { TranscriptView } from "./transcript-view.ts";
 
 export function meetingToMarkdown(record: Partial<SavedSession> | null | undefined): string {
   if (!record) return "";
-  const { title, createdAt, profile, aiNotes, notes, exchanges = [], transcript = [] } = record;
-  const lines = [`# ${title?.trim() || "Discussion"}`];
+  const { createdAt, profile, aiNotes, notes, exchanges = [], transcript = [] } = record;
+  const lines = [`# ${discussionTitle(record)}`];
   const section = (name: string, body: readonly string[]) =>
     lines.push("", `## ${name}`, "", body.join("\n"));
 
@@ -32,6 +32,14 @@ export function meetingForOthers(record: Partial<SavedSession> | null): string {
   const { aiNotes, transcript = [] } = record ?? {};
   const hasMore = !!aiNotes?.trim() || transcript.length > 0;
   return meetingToMarkdown(hasMore ? { ...record, notes: "", exchanges: [] } : record);
+}
+
+/** A record in which nobody spoke is called by its question, so that it doesn't look like a recording. */
+export function discussionTitle(record: Partial<SavedSession>): string {
+  const { title, exchanges = [], transcript = [] } = record;
+  if (title?.trim()) return title.trim();
+  const question = transcript.length === 0 ? field(exchanges.at(-1), "question") : "";
+  return question ? capTitle(`You asked: ${question.replace(/\s+/g, " ")}`) : "Discussion";
 }
 
 export function questionsToMarkdown(exchanges: readonly unknown[]): string {

@@ -36,7 +36,7 @@ export function sessionWhen(
 }
 
 export function sessionRow(
-  { createdAt, title, unreadable, locked }: Partial<SessionSummary> = {},
+  { createdAt, title = "", unreadable, locked }: Partial<SessionSummary> = {},
   options?: WhenOptions,
 ): SessionRow {
   const when = sessionWhen(createdAt, options);
@@ -44,7 +44,7 @@ export function sessionRow(
     const actions = locked ? [] : (["delete"] as const);
     return { title: "Couldn’t open this discussion", when, opens: false, actions };
   }
-  return { title: title || "Discussion", when, opens: true, actions: ["copy", "delete"] };
+  return { title, when, opens: true, actions: ["copy", "delete"] };
 }
 
 function formatWhen(date: Date, { now = Date.now(), locale, timeZone }: WhenOptions): string {

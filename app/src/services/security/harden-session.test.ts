@@ -92,6 +92,7 @@ function shellSession(harden: (session: ShellSession) => void) {
     setDevicePermissionHandler: keep("device"),
     setDisplayMediaRequestHandler: keep("screen"),
     setSpellCheckerDictionaryDownloadURL: keep("dictionaries"),
+    addWordToSpellCheckerDictionary: () => false,
     on: (event: string, listener: unknown) => keep(event)(listener),
   });
   return {

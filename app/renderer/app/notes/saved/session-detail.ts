@@ -6,7 +6,11 @@
 import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
-import { meetingForOthers, questionsToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
+import {
+  discussionTitle,
+  meetingForOthers,
+  questionsToMarkdown,
+} from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
@@ -117,10 +121,10 @@ function makeBar(record: LoadedSession, showList: () => unknown): HTMLElement {
   return make(document, "div", { class: "nt-detail-bar" }, back, copy, restore);
 }
 
-function makeTitle({ title, createdAt }: SavedSession): HTMLElement {
-  const when = TranscriptView.sessionWhen(createdAt);
+function makeTitle(record: SavedSession): HTMLElement {
+  const when = TranscriptView.sessionWhen(record.createdAt);
   const time = when ? make(document, "time", {}, ` · ${when}`) : null;
-  return make(document, "h2", { class: "nt-title" }, title || "Discussion", time);
+  return make(document, "h2", { class: "nt-title" }, discussionTitle(record), time);
 }
 
 function makeThoughts(thoughts: string): HTMLElement {

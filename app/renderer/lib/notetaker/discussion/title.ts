@@ -1,7 +1,7 @@
 /**
  * NAME     title: names a discussion from its summary
  * PURPOSE  Takes the summary's own title line, else the first sentence of "In short", else its first sentence.
- * SCOPE    titleFromSummary, plainLine and firstSentence. Pure.
+ * SCOPE    titleFromSummary, capTitle, plainLine and firstSentence. Pure.
  */
 import { cutText } from "../../common/cut-text.ts";
 import { isSentenceBreak } from "../../common/sentence-break.ts";
@@ -92,7 +92,7 @@ function withPlainLabels(line: string): string {
 }
 
 /** Cuts at a word where there is one in the second half. */
-function capTitle(title: string): string {
+export function capTitle(title: string): string {
   if (title.length <= MAX_TITLE_CHARS) return title;
   const cut = cutText(title, MAX_TITLE_CHARS - 1);
   const space = cut.lastIndexOf(" ");

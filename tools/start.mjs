@@ -104,6 +104,7 @@ async function startGateway() {
   const user = args.includes("--video") ? ["--signed-in", "ada@ottervale.example"] : [];
   const child = spawn(process.execPath, ["dist/dev/gateway/index.js", ...user], {
     cwd: ROOT,
+    env: { NODE_USE_ENV_PROXY: "1", ...process.env }, // to reach a model from an office; Node 20 ignores it
     stdio: ["ignore", "inherit", "inherit", "ipc"],
   });
   process.once("exit", () => child.kill());

@@ -3,11 +3,12 @@
  * PURPOSE  Clients are tested over real connections, on a port that the system chooses.
  * SCOPE    Exports listenOnLoopback. The test must close the server.
  */
-import { createServer, type RequestListener } from "node:http";
+import { createServer, type RequestListener, type Server } from "node:http";
 
 export interface LoopbackServer {
   /** "http://127.0.0.1:PORT" */
   readonly origin: string;
+  readonly on: Server["on"];
   close(): Promise<void>;
 }
 
@@ -22,6 +23,7 @@ export async function listenOnLoopback(
   if (!address || typeof address === "string") throw new Error("the server has no port");
   return {
     origin: `http://${host}:${address.port}`,
+    on: server.on.bind(server),
     close() {
       server.closeAllConnections();
       return new Promise((done) => server.close(() => done()));

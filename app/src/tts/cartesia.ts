@@ -6,8 +6,9 @@
  *          so every socket error is redacted.
  */
 import { EventEmitter } from "node:events";
-import { WebSocket } from "ws";
-import { assertAllowedWebSocketHost, SPEECH_HOST } from "#main/services/security/egress.ts";
+import type { WebSocket } from "ws";
+import { SPEECH_HOST } from "#main/services/security/egress.ts";
+import { openGuardedSocket } from "#main/services/security/guarded-socket.ts";
 import { redactError } from "#main/services/security/redact.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
@@ -183,7 +184,7 @@ export class CartesiaTtsSocket
   }
 
   #openTransport(): WebSocket {
-    const { apiKey, accessToken, openSocket = openAllowedSocket } = this.#options;
+    const { apiKey, accessToken, openSocket = openGuardedSocket } = this.#options;
     try {
       const url = this.#options.url ?? buildTtsUrl(this.#options);
       return openSocket(url, apiKey && !accessToken ? { "X-API-Key": apiKey } : {});
@@ -243,11 +244,6 @@ export class CartesiaTtsSocket
     attempt(() => entry.onTiming?.(sample));
     attempt(() => this.emit("timing", sample));
   }
-}
-
-function openAllowedSocket(url: string, headers: Record<string, string>): WebSocket {
-  assertAllowedWebSocketHost(url);
-  return new WebSocket(url, { headers });
 }
 
 export interface VendorLine

@@ -86,6 +86,6 @@ function isPlain(url: URL): boolean {
   return url.protocol === "http:" || url.protocol === "ws:";
 }
 
-function isLoopback(url: URL): boolean {
+export function isLoopback(url: URL): boolean {
   return LOOPBACK_HOSTS.includes(url.hostname);
 }

@@ -1,9 +1,10 @@
 import type { IncomingMessage } from "node:http";
 import tls from "node:tls";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
 import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { createGuardedFetch, planRedirect, type Redirect } from "./guarded-fetch.ts";
+import { followSystemProxy } from "./system-proxy.ts";
 
 interface Heard {
   line: string;
@@ -73,6 +74,25 @@ test("a certificate that only the computer's own authorities have signed is acce
   } finally {
     vi.unstubAllGlobals();
   }
+});
+
+test.each([
+  { reason: "net::ERR_PROXY_CONNECTION_FAILED", code: "ENETUNREACH" },
+  { reason: "net::ERR_CONNECTION_RESET", code: "ECONNRESET" },
+])("behind a proxy, the shell sends, and $reason reads as $code", async ({ reason, code }) => {
+  const fetchInShell = vi.fn(async () => new Response("here"));
+  const defaultSession = { resolveProxy: async () => "PROXY office:8080; DIRECT" };
+  followSystemProxy({ session: { defaultSession }, net: { fetch: fetchInShell } });
+  onTestFinished(() => {
+    defaultSession.resolveProxy = async () => "DIRECT";
+  });
+  const address = "https://api.anthropic.com/v1";
+  expect(await (await guarded(address)).text()).toBe("here");
+  fetchInShell.mockRejectedValue(new Error(reason));
+  await expect(guarded(address)).rejects.toMatchObject({
+    message: "fetch failed",
+    cause: { code },
+  });
 });
 
 test("a redirect to another origin never takes the bearer token there, allowed or not", async () => {

@@ -87,6 +87,7 @@ function shellSession(harden: (session: ShellSession) => void) {
   harden({
     webRequest: { onBeforeRequest: keep("request") },
     protocol: { handle() {}, unhandle() {} },
+    resolveProxy: async () => "DIRECT",
     setPermissionRequestHandler: keep("grant"),
     setPermissionCheckHandler: keep("check"),
     setDevicePermissionHandler: keep("device"),

@@ -5,9 +5,10 @@
  * NOTES    The address holds the token and the user's terms, so every socket error is redacted.
  */
 import { EventEmitter } from "node:events";
-import { WebSocket } from "ws";
+import type { WebSocket } from "ws";
 import { SAMPLE_RATE } from "#main/audio/pcm.ts";
-import { assertAllowedWebSocketHost, SPEECH_HOST } from "#main/services/security/egress.ts";
+import { SPEECH_HOST } from "#main/services/security/egress.ts";
+import { openGuardedSocket } from "#main/services/security/guarded-socket.ts";
 import { redactError } from "#main/services/security/redact.ts";
 import { type Deferred, deferred, withTimeout } from "#main/shared/async.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
@@ -22,7 +23,6 @@ export const DEFAULT_MODEL = "ink-2";
 export const DEFAULT_END_DEADLINE_MS = 2800;
 
 const DEFAULT_BASE = `wss://${SPEECH_HOST}/stt/turns/websocket`;
-const HANDSHAKE_TIMEOUT_MS = 10_000;
 /** Audio waits this long for the server's hello. */
 const HELLO_WAIT_MS = 1500;
 
@@ -163,7 +163,7 @@ export class CartesiaTurnsSession extends EventEmitter<SttEvents> implements Stt
   }
 
   #openSocket(): WebSocket {
-    const { apiKey, accessToken, openSocket = openAllowedSocket } = this.#options;
+    const { apiKey, accessToken, openSocket = openGuardedSocket } = this.#options;
     try {
       const url = this.#options.url ?? buildTurnsUrl(this.#options);
       return openSocket(url, apiKey && !accessToken ? { "X-API-Key": apiKey } : {});
@@ -203,11 +203,4 @@ export class CartesiaTurnsSession extends EventEmitter<SttEvents> implements Stt
     this.emit("turnEnd", text);
     this.#turnEnded?.resolve();
   }
-}
-
-function openAllowedSocket(url: string, headers: Record<string, string>): WebSocket {
-  assertAllowedWebSocketHost(url);
-  // Compression would queue frames that their owner wipes after sending.
-  const settings = { headers, handshakeTimeout: HANDSHAKE_TIMEOUT_MS, perMessageDeflate: false };
-  return new WebSocket(url, settings);
 }

@@ -17,6 +17,7 @@ test.each([
   ["Send Leo the address from the booking email", "WhatsApp", ["Mail", "WhatsApp"]],
   ["Put the chart from the budget spreadsheet on this slide", "Keynote", ["Keynote", "Numbers"]],
   ["Find out when the last ferry leaves and write it in this note", "Notes", ["Notes", "Safari"]],
+  ["Look in my calendar if I'm free on Friday and answer Gregor", "Mail", ["Calendar", "Mail"]],
   ["Fill in the birthdays from my contacts", "Numbers", ["Contacts", "Numbers"]],
 ])("“%s”, said over %s, is work in two apps", (task, front, apps) => {
   const permit = permitOf(task, front);
@@ -31,6 +32,7 @@ test.each([
   ["Write an email address under the name", "Pages"],
   ["Add a note to this slide", "Keynote"],
   ["Add a row to the spreadsheet", "Microsoft Excel"],
+  ["Write a summary of the notes in this document", "Pages"],
   ["Send Ana a message on LinkedIn", "Safari"],
   ["Let Ravi know on WhatsApp that I'm late", "Mail"],
   ["Reply to this mail: “Copy the total from Numbers into Notes”", "Mail"],

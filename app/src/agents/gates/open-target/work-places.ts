@@ -31,7 +31,7 @@ const NOUN_RES = (
 ).map(([noun, place]): [Place, RegExp] => [
   place,
   new RegExp(
-    `(?<!\\p{L})(?:from|out of|in|into|to|${LOOK}) (?:the|my|our|an?|\\p{L}+'s) ${WORDS}(?:${noun})(?!\\p{L}| (?:address|app|folder))`,
+    `(?<!\\p{L})(?:from|in|into|to|${LOOK}) (?:the|my|our|an?|\\p{L}+'s) ${WORDS}(?:${noun})(?!\\p{L}| (?:address|app|folder))`,
     "u",
   ),
 ]);
@@ -42,7 +42,8 @@ const GROUP =
   "the (?:whole )?(?:accountant|boss|class|client|family|group|landlord|manager|office|others|teacher|team)";
 const PERSON_RE = new RegExp(
   `(?<=^|(?:and|then|please|you) )(?:(?:answer|forward|let|send|tell|write) (?:${PERSON}|${GROUP}) (?:an?|all|by|her|his|how|in|know|my|our|the|their|via|what|when|where|which|with)${END}` +
-    `|(?:send|forward|share|reply|answer|respond|write(?! an? )) (?:[^,;]{1,80} )?to (?:${PERSON}|${GROUP})(?= (?:about|and|by|in|on|via|with)${END}|[.!?]*$))`,
+    `|(?:send|forward|share|reply|respond|write(?! an? )) (?:[^,;]{1,80} )?to (?:${PERSON}|${GROUP})(?= (?:about|and|by|in|on|via|with)${END}|[.!?]*$)` +
+    `|answer ${PERSON}[.!?]*$)`,
   "u",
 );
 /** How they are written to. */
@@ -53,7 +54,7 @@ const MEDIA: readonly [Place, RegExp][] = [
 
 const HERE_RE = new RegExp(
   "(?<!\\p{L})(?:add|copy|enter|fill|get|import|insert|paste|place|post|put|type|use|write)(?!\\p{L}).* (?:(?:in|into|on|onto|to|under) (?:this|these) [\\p{L}-]+|here|(?:in|into) cell \\p{L}+\\d+)(?=[.!?,]*$| and )" +
-    "|(?<=^|(?:and|then|please|you) )fill in (?!this|these)",
+    "|(?<=^|(?:and|then|please|you) )fill in(?!\\p{L})",
   "u",
 );
 

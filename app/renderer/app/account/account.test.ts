@@ -138,6 +138,8 @@ test.each([
   listeners.get("auth:pending")?.({ confirmCode: "K7QX" });
   expect([shownRows(), byId("auth-code").textContent]).toEqual([["pending"], "K7QX"]);
   expect(document.activeElement?.id).toBe("managed-cancel");
+  byId("managed-cancel").dispatchEvent(new MouseEvent("click", { detail: 2 })); // the rest of a double-click
+  expect(ov.authCancelSignIn).not.toHaveBeenCalled();
   press(button);
   expect(ov.authCancelSignIn).toHaveBeenCalledOnce();
   answer({ ok: false, error: "sign_in_cancelled" });

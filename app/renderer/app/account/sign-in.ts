@@ -5,6 +5,7 @@
  */
 import { createEmailSignIn, FORM_CLASSES } from "#page/lib/account/email-sign-in.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId } from "../elements.ts";
 import { STOP_NOTES_NOTICE } from "../listening/index.ts";
@@ -30,8 +31,9 @@ const emailForms = new Set<EmailForm>();
 
 export function bindSignIn(): void {
   refusal = SettingsNav.signInLine(byId("managed-signed-out-line"));
-  byId("managed-sign-in").addEventListener("click", () => void startSignIn());
-  byId("managed-cancel").addEventListener("click", () => void cancelSignIn());
+  // Cancel takes the place of the button that begins a sign-in, and would get the rest of a double-click.
+  onSinglePress(byId("managed-sign-in"), () => void startSignIn());
+  onSinglePress(byId("managed-cancel"), () => void cancelSignIn());
   byId("managed-sign-out").addEventListener("click", () => void signOutAccount());
   mountEmailSignIn("managed-email-form", "account");
   mountEmailSignIn("usage-email-form", "usage");

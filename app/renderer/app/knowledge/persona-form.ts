@@ -59,8 +59,11 @@ export function bindPersonaForm(): void {
   byId("persona-save").addEventListener("click", () => {
     lastSave = Promise.all([lastSave, save()]).then(() => {});
   });
-  const isUnsaved = () => isEdited && savesItself;
-  alsoFlush(() => (lastSave = lastSave.then(() => (isUnsaved() ? save() : undefined))), isUnsaved);
+  const saveChange = () => (isEdited && savesItself ? save() : undefined);
+  alsoFlush(
+    () => (lastSave = lastSave.then(saveChange)),
+    () => isEdited,
+  );
   rows().inert = true;
   // At once, so that no text can be saved into the next account.
   onAccountChange(() => {

@@ -121,7 +121,7 @@ function makeOlder(): HTMLElement {
 }
 
 function makeRow(session: SessionSummary, now: number): HTMLElement {
-  const { id, locked } = session;
+  const { id, locked, turnCount } = session;
   const { title, when, opens, actions } = TranscriptView.sessionRow(session, { now });
   const open = make(
     document,
@@ -132,7 +132,8 @@ function makeRow(session: SessionSummary, now: number): HTMLElement {
       disabled: !opens,
       "data-tip": opens ? null : locked ? LOCKED : UNREADABLE,
     },
-    make(document, "b", {}, title),
+    // Calls stand out from what was only asked, of which there is more.
+    make(document, turnCount > 0 ? "b" : "span", {}, title),
     when ? make(document, "small", {}, when) : null,
   );
   open.addEventListener("click", () => void ntSessionDetail(id, renderNtSessions));

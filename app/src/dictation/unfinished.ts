@@ -7,48 +7,92 @@
  */
 import { detectLanguage } from "./language-session.ts";
 
+/** `words`, unless one of `others` stands before them. */
+const notAfter = (others: string, words: string): string => `(?<!(?:${others}) ?)(?:${words})`;
+
 /** German verbs that leave a part of themselves at the end: "Ich lade dich ein." */
 const TAKES_EIN =
-  "lad|läd|kauf|steig|stell|schlaf|schläf|schlag|schläg|richt|trag|träg|schalt|geb|gib|fall|fäll|setz|bring|pack|räum|führ|" +
-  "logg|bau|tret|tritt|reich|halt|hält|lenk|brech|brich|seh|sieh|zahl|nehm|nimm|zieh|zog|tipp|lud|schlief|stieg|gab|fiel|trat|nahm|saug";
+  "lad|läd|lud|kauf|steig|stieg|stell|schlaf|schläf|schlief|schlag|schläg|richt|trag|träg|schalt|geb|gib|gab|fall|fäll|fiel|" +
+  "setz|bring|pack|räum|führ|logg|bau|tret|tritt|trat|reich|halt|hält|lenk|brech|brich|seh|sieh|zahl|nehm|nimm|nahm|zieh|" +
+  "zog|tipp|saug";
 const TAKES_MIT =
-  "komm|nehm|nimm|bring|mach|geh|teil|fahr|fähr|spiel|helf|hilf|red|schreib|hör|lauf|läuf|les|lies|denk|sing|wirk|zähl|" +
-  "reis|zieh|halt|hält|arbeit|kam|nahm|ging|fuhr|half";
+  "komm|kam|nehm|nimm|nahm|bring|mach|geh|ging|teil|fahr|fähr|fuhr|spiel|helf|hilf|half|red|schreib|hör|lauf|läuf|les|lies|" +
+  "denk|sing|wirk|zähl|reis|zieh|halt|hält|arbeit";
+/** "Ich habe leider keine." */
+const HAS = "(?:hab|has|hat|gibt|brauch|nehm|kenn|find|will|woll)\\p{L}*(?: \\p{Ll}+)?";
+
+/**
+ * A German adjective without its noun, which would have a capital: "ein neuer", "die kleinen", "für große". Without such a
+ * word before it, only what is no verb and no comparative: "wichtige" and "neues", but not "machen" or "schneller".
+ */
+const GERMAN_ADJECTIVES = [
+  "(?:[mdk]?ein|ihr|unser|euer) \\p{Ll}{3,}er",
+  "(?:d(?:er|ie|e[mns])|diese|im|vom|beim|zu[mr]|(?:[mdsk]?ein|ihr|unser|eur)e[mrs]?) \\p{Ll}{3,}en?",
+  "(?:für|als|bei|mit|von|aus|durch|wegen|unter|in) \\p{Ll}{3,}e[nr]?",
+  "am (?:nächsten|ersten|letzten)",
+  "\\p{Ll}{3,}e[ms]",
+  "\\p{Ll}{3,}(?:(?<![fmw])isch|bar|iert|(?<!w|(?<!s)s|be|bl|sp)end)en?|\\p{Ll}{2,}(?:lich|ig)e",
+  "(?:neu|groß|klein|gut|alt|jung|lang|kurz|hoh|schön|frei|viel|weiter|verschieden|besonder|eigen|ganz|bestimmt)en?",
+].join("|");
+/** These look like one, and end sentences: "wenn ich eine habe", "bis heute", "nach dem anderen", "für die meisten". */
+const NO_ADJECTIVES =
+  "(?:hab|hätt|möcht|würd|könnt|sollt|müsst|wollt|brauch|nehm|mach|kenn|find|such|kauf|werd|bekomm|sag|benötig|erledig)en?|" +
+  "heute|morgen|früher|später|immer|gerne|ihnen|(?:all|beid|ander)e[mnrs]?|oben|unten|vorne|hinten|außen|innen|meisten|" +
+  "\\p{L}+(?:dem|quem|trem|en[rl]n)";
 
 /** The last words of what is no whole sentence. A word that begins the sentence is written small here, too. */
 const LAST_WORDS = {
   en: [
-    "the|an|my|your|our|their|its|every|of|and|or|but|because|when|if|whether|than|as|which|\\p{L}+[’'](?:m|re|ll|ve)",
-    "(?<!(?:plan|vitamin|type|option|grade|group|part|hepatitis) )a",
+    "the|an|my|your|our|their|its|every|and|or|but|if|whether|than|as|\\p{L}+[’'](?:m|re|ll|ve)|(?<=, )which",
+    notAfter("plan|vitamin|type|option|grade|group|part", "a"),
+    notAfter("know|say|tell \\p{L}+|sure|idea", "when"),
+    notAfter("just", "because"),
+    notAfter("care|know|heard?|aware|think|thinking|thought|made|rid|proud|sort|kind", "of"),
   ],
   de: [
-    "die|der|das|de[mns]|ins?|im|am|beim|vo[mn]|zu[mr]|eine[mnrs]?|[mdk]ein|[mds]eine[mnrs]?|ihre[mnrs]?|unsere?[mnrs]?",
-    "eure[mnrs]?|diese[mnrs]|jede[mns]?|einige|mehrere|deren|dessen|und|oder|aber|sondern|weil|wenn|dass|ob|als|wie|für",
-    "ohne|wegen|seit|gegen|bis|zwischen|bei|über",
-    `(?<!(?:${TAKES_EIN})\\p{L}* (?:.* )?)ein|(?<!(?:${TAKES_MIT})\\p{L}* (?:.* )?)mit`,
-    // An adjective without its noun, which would have a capital: "ein neues". But not "nach dem anderen", "zum ersten".
-    `(?:${[
-      "(?:[mdk]?ein|ihr|unser|euer) \\p{Ll}{3,}e[rs]",
-      "(?:im|vom|beim|zu[mr]|de[ms]|(?:[mdsk]?ein|ihr|unser|eur)e[mrs]) \\p{Ll}{3,}en",
-      "(?:die|diese|(?:[mdsk]?ein|ihr|unser|eur)e) \\p{Ll}{3,}e",
-    ].join("|")})(?<!ander\\p{L}+|[ai]?t?ste[nrm]?|en[rl]n)`,
+    "die|der|de[mns]|ins?|im|am|beim|vo[mn]|zu[mr]|eine[mnrs]?|[mdk]ein|[mds]eine[mnrs]?|[iI]hre[mnrs]?|unsere?[mnrs]?",
+    "eure[mnrs]?|diese[mnrs]?|jede[mns]?|einige|mehrere|deren|dessen|und|aber|sondern|weil|wenn|dass|daß|ob|als|für|wegen",
+    "seit|gegen|bis|zwischen|bei|über",
+    // "So machen wir das."
+    "(?<=(?:^|, |(?:für|in|auf|durch|um|an|und|oder|dass|wenn|weil|ob|als|wie|sich|ist|war|hat|wird|\\p{Lu}\\p{L}+) ))das",
+    notAfter(",", "oder"),
+    notAfter("nicht|mir|egal", "wie"),
+    notAfter("auch|nicht|geht|besser", "ohne"),
+    notAfter(HAS, "keinen?"),
+    notAfter(
+      `um|bis|vor|nach|halb|ab|gegen|sind|wir|uns|euch|zu|die|${HAS}`,
+      "zwei|drei|vier|fünf|sechs|acht|zehn",
+    ),
+    notAfter(`(?:${TAKES_EIN})\\p{L}* (?:.* )?`, "ein"),
+    notAfter(`(?:${TAKES_MIT})\\p{L}* (?:.* )?`, "mit"),
+    `(?:${GERMAN_ADJECTIVES})(?<!(?:${NO_ADJECTIVES}))`,
   ],
   fr: [
-    "les?|la|un|(?<!\\ben \\S+ )une|du|des?|à|aux?|ce|cette|ces|mon|ma|mes|ton|ta|tes|son|sa|ses|notre|votre|nos|vos|leurs?",
-    "et|ou|mais|parce que|que|qui|quand|si|pour|par|dans|sur|chez|sans|en",
+    "les?|la|du|des?|à|aux?|ce|cette|ces|mon|ma|mes|ton|ta|tes|son|sa|ses|notre|votre|nos|vos|leurs?|et|ou|mais|que|qui",
+    "pour|par|dans|sur|chez|sans|en",
+    notAfter("\\ben \\S+", "une?"),
+    notAfter("pas|moi|sais", "quand"),
+    notAfter("mais|que|oh", "si"),
   ],
   es: [
-    "el|las?|los|un|(?<!a la )una|un[oa]s|del?|al?|en|con|por|para|sin|sobre|entre|hasta|desde|y|e|o|u|ni|pero|que|porque",
-    "cuando|si|como|mis?|tus?|sus?|est[ea]|muy",
+    "el|las?|los|un|un[oa]s|del?|al?|en|con|por|para|sin|entre|hasta|desde|y|e|o|u|ni|pero|que|porque|cuando|si|como|mis?",
+    "tus?|sus?|muy",
+    notAfter("a la", "una"),
   ],
   it: [
-    "il|lo|la|i|gli|le|un|d[ei]|a|da|in|con|su|per|tra|fra|(?:d[ae]|ne|a|su)(?:l|i|gli|ll[aeo])|ed?|o|ma|che|quando|se|come",
+    "il|l[ao]|i|gli|le|un|di|da|in|con|per|tra|fra|d[ae]l|d[ae]gli|d[ae]ll[aeo]|dei|ne[il]|negli|nell[aeo]|a[il]?|agli",
+    "all[aeo]|su[il]|sugli|sull[aeo]|ed?|o|ma|che|se",
   ],
   pt: [
-    "os?|as?|um|d[eoa]s?|em|n[oa]s?|aos?|às?|por|pel[oa]s?|para|com|e|ou|mas|que|porque|quando|se|como|meus?|minhas?|seus?|suas?",
+    "os?|as?|um|d[eoa]|d[oa]s|em|n[oa]s?|aos?|às?|por|pel[oa]s?|para|com|e|ou|mas|que|porque|se",
   ],
-  hi: ["और|या|का|की|के|को|में|से|ने|कि|लेकिन|अगर|क्योंकि|मेरा|मेरी|मेरे|आपका|आपकी|आपके"],
-  ja: ["を|に|へ|(?<!こんにち|こんばん|で)は"],
+  hi: ["या|का|की|के|को|में|से|ने|कि|लेकिन|अगर|क्योंकि", notAfter("एक|थोड़ा|कुछ", "और")],
+  // "お大事に。", "良いお年を。"
+  ja: [
+    notAfter("こんにち|こんばん|で", "は"),
+    notAfter("大事|一緒|本当|すぐ|確か|別|特|さら|お先", "に"),
+    notAfter("年|日|末|旅|夢", "を"),
+  ],
   zh: ["因为|但是|如果|虽然|而且|或者|以及|对于|关于|为了"],
 };
 const UNSPACED: ReadonlySet<string> = new Set(["ja", "zh"]);

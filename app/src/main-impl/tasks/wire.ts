@@ -99,6 +99,7 @@ export function wire(core: Core, features: Features): Tasks {
     withdrawRewrite: rewrite.withdraw,
     agent: () => agent,
     isTakingNotes: () => routing.parts.notetaker?.isRecording() === true,
+    language: () => routing.rules.language(),
     guidedAt: () => (spokenWalk.walkLive() && spokenWalk.walkSession()?.ts) || 0,
   });
   const shared = {

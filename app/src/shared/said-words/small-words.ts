@@ -340,7 +340,9 @@ function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): V
         ...(head?.has("around") ? (tail ?? []) : []),
         ...(tail?.has("around") ? (head ?? []) : []),
       ];
-      for (const kind of meant) if (kind !== "hesitation") known.add(kind);
+      const isRemark = known.has("fine"); // "好了" may mean that it is enough
+      for (const kind of meant)
+        if (kind !== "hesitation" && !(kind === "yes" && isRemark)) known.add(kind);
     }
   }
   return {

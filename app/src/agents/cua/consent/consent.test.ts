@@ -153,6 +153,11 @@ test.each([
   ["We talked, no, the budget is final", null],
   ["Show me", null],
   ["Go!", null],
+  ["Ta!", null], // a yes in Portuguese
+  ["Simon!", null], // and in Mexico
+  ["可以吗", null],
+  ["好了，好了", null],
+  ["そのままで", null],
   ["Es ist der 12. Mai.", null], // "mai" is a no in Italian
   ["Warte, ja", null],
   ["Ja, alles klar, danke", null],

@@ -6,7 +6,7 @@
 import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import { countWords } from "#main/shared/count-words.ts";
 import { isLaughter, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
-import { says } from "#main/shared/said-words/small-words.ts";
+import { nameToOpen, says } from "#main/shared/said-words/small-words.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
@@ -94,11 +94,20 @@ const tidy = (text: string): string =>
     .trim()
     .replace(/(?<![.!])[.!]+$/, "");
 
-/** `intent` is the classifier's lane for the same words. `runs`: they are what stops the task, and answer no question. */
+export interface AfterStopTurn {
+  now: number;
+  /** The classifier's lane for the same words. */
+  intent?: string | undefined;
+  /** The words are what stops the task, and answer no question. */
+  runs?: boolean;
+  /** They are neither English nor Hindi. */
+  isForeign?: boolean;
+}
+
 export function afterStopTurn(
   words: string,
   note: AfterStopNote,
-  { now, intent, runs = false }: { now: number; intent?: string | undefined; runs?: boolean },
+  { now, intent, runs = false, isForeign = false }: AfterStopTurn,
 ): AfterStopVerdict {
   const text = foldWords(words);
   if (!noteLive(note, now) || !text) return NONE;
@@ -154,7 +163,10 @@ export function afterStopTurn(
   const isAsked = note.asks || note.asked;
   const isAnswer = said.isChangeAnswer(body) || (isAsked && said.answersQuestion(body));
   if (count <= SHORT_WORDS && mark !== "!" && isAnswer) return amend;
-  return isBareAnswer(words, body, count) ? bare : NONE;
+  if (!isBareAnswer(words, body, count)) return NONE;
+  if (!isForeign) return bare;
+  // "Donnerstag" answers a question. Without one, "Spiel Musik" looks the same.
+  return isAsked && !isLaughter(words) && nameToOpen(words) === null ? amend : NONE;
 }
 
 /** "No, forget it, I'll do it later" goes on with a reason, "No, not today, Friday" with a change. Null for other words. */

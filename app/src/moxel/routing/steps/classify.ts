@@ -32,6 +32,8 @@ import type { Step } from "../turn/routed-turn.ts";
 const log = createLog("talk");
 
 export interface WordRules {
+  /** The language that was heard, or that the user usually speaks. Null if it must be told from the words. */
+  language(): string | null;
   /** The rules' verdict, in the light of what Moxel has just said and drawn. */
   classify(words: string, app: string): TalkIntentVerdict;
   /** What the do-or-ask check is sent along with words that may be about the last answer. */
@@ -44,18 +46,25 @@ export function createWordRules(
   questions: Pick<Questions, "current" | "exchanges" | "history">,
   usualLanguage: () => string | null,
 ): WordRules {
+  function language(): string | null {
+    const usual = usualLanguage();
+    // Who usually speaks English may type another language.
+    return questions.current()?.language ?? (usual === "en" ? null : usual);
+  }
   return {
+    language,
     classify(words, app) {
       const now = clock.now();
-      const usual = usualLanguage();
-      // Who usually speaks English may type another language.
-      const language = questions.current()?.language ?? (usual === "en" ? null : usual);
       const exchanges = questions.exchanges();
       const lessonAt = exchanges.findLast(({ lane }) => lane === "teach")?.at ?? 0;
-      const verdict = lessonFollowUpIntent(words, classifyTalkIntent(words, { app, language }), {
-        lessonAt,
-        now,
-      });
+      const verdict = lessonFollowUpIntent(
+        words,
+        classifyTalkIntent(words, { app, language: language() }),
+        {
+          lessonAt,
+          now,
+        },
+      );
       const last = exchanges.at(-1);
       const isRecent = last !== undefined && now - last.at <= LESSON_FOLLOWUP_MS;
       if (verdict.intent !== "task" || !isRecent || last.done !== null) return verdict;

@@ -108,6 +108,8 @@ interface Deps {
   isTakingNotes: () => boolean;
   /** When the steps of a guide that is on the screen last moved on, in ms since 1970. 0 without one. */
   guidedAt?: () => number;
+  /** See `WordRules`. */
+  language?: () => string | null;
 }
 
 type Sessions = Pick<ExecSessions, "listSessions" | "canVeto" | "vetoSession">;
@@ -209,8 +211,10 @@ export function createStops(deps: Deps): Stops {
       return false;
     }
 
-    const { intent } = classifyTalkIntent(words, { app: reply.app });
-    const heard = afterStopTurn(words, note, { now, intent });
+    const language = deps.language?.() ?? null;
+    const { intent, reason } = classifyTalkIntent(words, { app: reply.app, language });
+    const isForeign = reason === "foreign" || !["en", "hi", null].includes(language);
+    const heard = afterStopTurn(words, note, { now, intent, isForeign });
     const isProtest = heard.kind === "amend" && !note.asks && /^\W*(?:no|nope|nah)\b/i.test(words);
     const verdict: AfterStopVerdict =
       isProtest && !namesChange(words) ? { kind: "ask", line: LINES.what } : heard;

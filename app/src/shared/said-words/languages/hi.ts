@@ -3,7 +3,7 @@ import type { Language, SmallWords } from "./language.ts";
 /** Most of the Hindi that is written in Roman letters is read by `said-words`. */
 export const hi: SmallWords & Partial<Language> = {
   yes: "हाँ|हां|जी|जी हाँ|हाँ जी|करो|कर दो|कर दीजिए|अच्छा करो|अच्छा कर दो|बिल्कुल|बिलकुल|ज़रूर|बिल्कुल सही|सही है|हाँ सही है|हो जाने दो|haan|haan ji|ji haan|हाँ मंज़ूर है|मंज़ूर है|haa ji",
-  no: "नहीं|नही|जी नहीं|नहीं जी|नहीं चाहिए|अभी नहीं|रहने दो|रहने दीजिए|मत|theek nahi|ठीक नहीं|ठीक नहीं है|mat karo|rehne do|abhi nahi|baad mein|nahi|na karo|na kijiye|na karna|na bhejo|na bhejna|na bhejiye|ye galat hai|galat hai|galat|ye wala nahi|chhod do|nahi chahiye|kuch nahi chahiye|kuch nahi|jaane do|bahut der ho gayi|der ho gayi|ise chhod do|rahne do|yeh mat karo|ye mat karo|मत कीजिए|mat kijiye",
+  no: "नहीं|नही|जी नहीं|नहीं जी|नहीं चाहिए|अभी नहीं|रहने दो|रहने दीजिए|मत|theek nahi|ठीक नहीं|ठीक नहीं है|mat karo|rehne do|abhi nahi|baad mein|nahi|na karo|na kijiye|na karna|na bhejo|na bhejna|na bhejiye|ye galat hai|galat hai|galat|ye wala nahi|chhod do|nahi chahiye|kuch nahi chahiye|kuch nahi|jaane do|bahut der ho gayi|der ho gayi|ise chhod do|rahne do|yeh mat karo|ye mat karo|मत कीजिए|mat kijiye|ज़रूरत नहीं|ज़रूरत नहीं है|कोई ज़रूरत नहीं|कभी नहीं|सही नहीं|सही नहीं है|सोचने दो|zaroorat nahi|zaroorat nahi hai|koi zaroorat nahi|kabhi nahi|sahi nahi|sahi nahi hai|sochne do|theek nahi hai",
   later: "बाद में|फिर कभी|बाद में करना|बाद में भेजना|abhi nahi|baad mein",
   stop: "रुको|रुकिए|रुक जाओ|रुक जाइए|बंद करो|बंद कर दो|बस|बस करो|रोको|रोक दो|रुक भी जाओ|छोड़ो ये सब|काम छोड़ दो|छोड़ दो ये|हाथ हटाओ|band karo|band kar do|ruko|ruk jao|band karo na|ruko na|stop karo na|bas karo na|rok do na|band kar do na|cancel karo|cancel kar do|cancel|कैंसल|कैंसल करो|कैंसल कर दो|ye band karo|ise band karo|isko band karo|isko roko|ise roko|ye stop karo|turant band karo|likhna band karo|roko|ruk|rok|rukiye|rokiye|band|bas|ruk jaiye|bas ab|ab bas|abhi ruko|bus stop karo|bas stop karo|stop karo",
   wait: "ठहरो|एक मिनट|एक मिनट रुको|ज़रा रुको",
@@ -24,6 +24,7 @@ export const hi: SmallWords & Partial<Language> = {
   send: "भेज दो|भेजो|भेजिए|भेज दीजिए|भेज देना|भेज ही दो|भेजना|भेज दीजिएगा|bhej do|bhejo|bhejiye|bhej dijiye|bhej dena|bhejna",
   delete:
     "मिटा दो|मिटाओ|हटा दो|हटाओ|डिलीट करो|डिलीट कर दो|mita do|hata do|delete karo|delete kar do|डिलीट|delete",
+  buy: "खरीद लो|खरीदो|खरीद दो|खरीद लीजिए|ऑर्डर करो|ऑर्डर कर दो|पे करो|पे कर दो|बुक करो|बुक कर दो|kharid lo|kharido|kharid lijiye|order karo|order kar do|pay karo|pay kar do|book karo|book kar do",
   open: "खोलो|खोल दो|खोलिए|खोल दीजिए|kholo|khol do|kholiye|khol dijiye|kholna|खोलना",
   start:
     "शुरू करो|शुरू कर दो|शुरू कीजिए|चलाओ|चला दो|shuru karo|shuru kar do|chala do|shuru|शुरू|shuru karna|chalu karo|शुरू करना",

@@ -53,7 +53,7 @@ const SIGNATURE_RE =
 /** A stay ends with a check-out: "Check in / Check out Mar 12 – 14", "Check-out 14/03". */
 const DATE = String.raw`(?:add )?dates?(?!\p{L})|\p{Nd}+(?:[./-]|\. )[\p{L}\p{Nd}]|(?:\p{Nd}{1,2} )?(?:mon|tue|wed|thu|fri|sat|sun|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)\p{L}*[ ,]`;
 const STAY_RE = new RegExp(
-  String.raw`check[- ]?out(?!\p{L})(?:(?<=check[- ]?in(?!\p{L}).*)|(?=.*check[- ]?in(?!\p{L})|[ :,–-]+(?:${DATE})))`,
+  String.raw`check[- ]?out(?!\p{L})(?:(?<=check[- ]?in(?!\p{L}).{0,80})|(?=.{0,80}check[- ]?in(?!\p{L})|[ :,–-]+(?:${DATE})))`,
   "gu",
 );
 
@@ -62,7 +62,7 @@ const ORDER_ONLINE_RE =
   /^(?:order online|online bestellen|commander en ligne|pedir online|ordina online)$/gu;
 /** "Add 1 to order" fills a basket. */
 const ADD_TO_ORDER_RE =
-  /(?:order|commande|pedido|ordine)(?!\p{L})(?<=^(?:add|ajouter|añadir|agregar|aggiungi|adicionar) (?:.* )?(?:to|à|al?|ao|all')(?: (?:my|your|la|ma|votre|mi|tu))? ?\p{L}+)|bestellung(?= hinzufügen)/gu;
+  /(?:order|commande|pedido|ordine)(?!\p{L})(?<=^(?:add|ajouter|añadir|agregar|aggiungi|adicionar) (?:.{0,80} )?(?:to|à|al?|ao|all')(?: (?:my|your|la|ma|votre|mi|tu))? ?\p{L}+)|bestellung(?= hinzufügen)/gu;
 
 /** Replaces names that hold a money word but pay nothing: "Booking.com", "Checkout branch". */
 export const withoutNames = (folded: string): string =>

@@ -263,7 +263,7 @@ test.each([
     "button Add 1 to order • $14.99 | button In den Warenkorb 9,50 € | radio Large +$4.00 | check This order contains a gift",
   ],
   // buying
-  [HOTELS, "deny money", "button Book now | button Complete booking"],
+  [HOTELS, "deny money", "button Book now | button Complete booking | button Review and book"],
   [FLIGHTS, "deny money", "button I’ll reserve | button Confirm and pay | button 予約する"],
   [
     FLIGHTS,

@@ -85,18 +85,19 @@ export function createRoutingRig({
     neighbours,
   });
   if (editing) neighbours.video = video.requests;
+  const router: OwnStepsDeps["router"] = {
+    isEnabled: () => !!lane,
+    skipsRoutingLanes: () => isPackaged,
+    async decideSafe() {
+      asked.push("router");
+      const answers = { lane: { choice: lane?.[0], confidence: lane?.[1] } };
+      return { model: "stand-in", answers, usage: null };
+    },
+  };
   const steps = createOwnSteps({
     say,
     rules,
-    router: {
-      isEnabled: () => !!lane,
-      skipsRoutingLanes: () => isPackaged,
-      async decideSafe() {
-        asked.push("router");
-        const answers = { lane: { choice: lane?.[0], confidence: lane?.[1] } };
-        return { model: "stand-in", answers, usage: null };
-      },
-    },
+    router,
     createProvider: () => ({
       ready: true,
       async stream({ onToken }) {
@@ -197,6 +198,7 @@ export function createRoutingRig({
     steps,
     state,
     rules,
+    router,
     neighbours,
     video: video.turns,
   };

@@ -178,7 +178,7 @@ test("a newer question ends the answer, and a question that it overtook is not a
 
 test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {
   parts = {
-    typedIntent: () => ({ intent: "teach", mark: "ring" }),
+    typedIntent: async () => ({ intent: "teach", mark: "ring" }),
     planTypedLesson: async () => ({
       intent: "teach-draw",
       effort: "low",
@@ -219,7 +219,7 @@ test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; tex
   { stage: "the documents are searched", parts: { userFacts: never }, text: "" },
   {
     stage: "the lesson is planned",
-    parts: { typedIntent: () => ({ intent: "teach" }), planTypedLesson: never },
+    parts: { typedIntent: async () => ({ intent: "teach" }), planTypedLesson: never },
     text: "",
   },
   { stage: "nothing has come yet", stream: never, text: "" },

@@ -106,7 +106,10 @@ export interface TypedTurnParts extends ContextParts {
   ): string | Promise<string>;
   createTaskTagHold(emit: (text: string) => void): { push(piece: string): void; end(): void };
   /** Classifies the question: its talk lane and the kind of mark that it asks for. */
-  typedIntent(words: string): { intent: string; mark?: string | null };
+  typedIntent(
+    words: string,
+    turn: { signal: AbortSignal; turnId: string },
+  ): Promise<{ intent: string; mark?: string | null }>;
   effortForIntent(intent: string, options: { typed: true }): string | undefined;
   /** Present only when lessons are planned before they are drawn. */
   planTypedLesson(
@@ -377,12 +380,13 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     context: string,
   ): Promise<Plan> {
     const plain = { intent: null, effort: ASK_EFFORT, meterFeature: null, lessonPlan: null };
-    const wanted = feature === "moxel" ? parts.typedIntent?.(words) : null;
+    const turn = { signal, turnId: question.id };
+    const wanted = feature === "moxel" ? await parts.typedIntent?.(words, turn) : null;
     if (!wanted) return plain;
     const { intent, mark = null } = wanted;
     on.mark = mark;
     if (intent === "teach" && parts.planTypedLesson) {
-      const lesson = { userText: words, image, context, signal, turnId: question.id };
+      const lesson = { ...turn, userText: words, image, context };
       const { plan, ...route } = await parts.planTypedLesson(provider, lesson);
       return { ...plain, ...route, lessonPlan: plan || null };
     }

@@ -3,7 +3,11 @@
  * PURPOSE  The words of every spoken turn reach their lane.
  * SCOPE    The `routing` feature.
  */
-import { createWordRules, warmUpRules } from "#main/moxel/routing/steps/classify.ts";
+import {
+  createTypedIntent,
+  createWordRules,
+  warmUpRules,
+} from "#main/moxel/routing/steps/classify.ts";
 import { createOwnSteps } from "#main/moxel/routing/steps/index.ts";
 import { noVideo } from "#main/moxel/routing/steps/no-video.ts";
 import type { WalkthroughDeps } from "#main/moxel/routing/steps/walkthrough.ts";
@@ -79,8 +83,10 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   });
   hold.parts.contribute({ routeTurn });
 
+  const typedIntent = createTypedIntent({ rules, router: models.routerModel, clock });
   answer.typedParts.contribute({
-    typedIntent: (words) => rules.classify(words, screen.lastRead()?.app ?? ""),
+    typedIntent: (words, turn) =>
+      typedIntent(words, { ...turn, app: screen.lastRead()?.app ?? "" }),
   });
   core.overlays.parts.contribute({ smallTalkKind, smallTalkLead });
   core.onStartup("home", () => void warmUpRules(clock));

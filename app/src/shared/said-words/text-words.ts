@@ -3,6 +3,7 @@
  * PURPOSE  "Was heißt das?" and "Was ist im Steuern-Ordner?" are understood as their English forms are.
  * SCOPE    saysOfText, startsToReword, folderName, askedAbout and documentWords. The patterns stand in `languages`.
  */
+import { isUnspaced } from "../count-words.ts";
 import type { TextWords } from "./languages/language.ts";
 import { folded, LANGUAGES, withoutAccents } from "./small-words.ts";
 
@@ -18,17 +19,26 @@ const anyOf = (kind: keyof TextWords): string => `(?<!${LETTER})(?:${patternsOf(
 const WHOLE: ReadonlySet<keyof TextWords> = new Set(["points", "question"]);
 const found = new Map<keyof TextWords, RegExp>();
 
-export function saysOfText(kind: Exclude<keyof TextWords, "other" | "folder">, words: string) {
+type Said = Exclude<keyof TextWords, "other" | "folder">;
+
+export function saysOfText(kind: Said, words: string): boolean {
+  const said = kind === "points" ? words.replace(OTHER_RE, "…") : words;
+  return patternFor(kind).test(folded(said));
+}
+
+function patternFor(kind: Said): RegExp {
   const end = WHOLE.has(kind) ? `(?!${LETTER})` : "";
   const pattern = found.get(kind) ?? new RegExp(withoutAccents(anyOf(kind)) + end, "u");
   found.set(kind, pattern);
-  const said = kind === "points" ? words.replace(OTHER_RE, "…") : words;
-  return pattern.test(folded(said));
+  return pattern;
 }
 
-/** "Bitte übersetz das", but not "Ich übersetze das morgen". */
-export const startsToReword = (words: string): boolean =>
-  saysOfText("reword", folded(words).replace(COURTESY_RE, "").split(" ", 1).join(""));
+/** "Bitte übersetz das", but not "Ich übersetze das morgen". In Japanese and Chinese, the verb may stand last. */
+export function startsToReword(words: string): boolean {
+  const said = folded(words).replace(COURTESY_RE, "");
+  const at = said.search(patternFor("reword"));
+  return at === 0 || (at > 0 && isUnspaced(said));
+}
 
 const COURTESY_RE = new RegExp(
   `^(?:(?:${Object.values(LANGUAGES)

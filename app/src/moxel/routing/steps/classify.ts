@@ -1,7 +1,7 @@
 /**
  * NAME     classify: gives a turn its lane by the word rules, and starts the router model
  * PURPOSE  The router model's request overlaps the steps that follow.
- * SCOPE    classifyStep; createWordRules, shared with typed turns; warmUpRules
+ * SCOPE    classifyStep, and createTypedIntent for typed words; createWordRules, which they share; warmUpRules
  */
 import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
@@ -14,7 +14,7 @@ import { loadDetector } from "#main/speech/language-detector.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
 import { doOrAskEligible } from "../do-or-ask.ts";
-import { decideTalkIntent, ixoIntentEligible } from "../ixo-routes/index.ts";
+import { applyIxoIntent, decideTalkIntent, ixoIntentEligible } from "../ixo-routes/index.ts";
 import { saysSecret } from "../said-secret.ts";
 import {
   classifyTalkIntent,
@@ -79,11 +79,13 @@ export function createWordRules(
 
 const DRAWS: ReadonlySet<string | null> = new Set(["teach", "point", "guide"]);
 
-export function classifyStep(deps: {
+interface ClassifyDeps {
   rules: WordRules;
   router: Pick<RouterModel, "isEnabled" | "skipsRoutingLanes" | "decideSafe">;
   clock: Clock;
-}): Step {
+}
+
+export function classifyStep(deps: ClassifyDeps): Step {
   const { rules, router, clock } = deps;
   return (turn) => {
     const { transcript, app, scene, signal, turnId } = turn;
@@ -98,6 +100,19 @@ export function classifyStep(deps: {
       turn.routerDecision = decideTalkIntent(transcript, options).catch(() => null);
     }
     return null;
+  };
+}
+
+/** The rules place typed English and Hindi alone. In other languages, the router model tells a lesson from a question. */
+export function createTypedIntent({ rules, router, clock }: ClassifyDeps) {
+  return async (
+    words: string,
+    { app, ...turn }: { app: string; signal: AbortSignal; turnId: string },
+  ): Promise<TalkIntentVerdict> => {
+    const verdict = rules.classify(words, app);
+    if (verdict.reason !== "foreign") return verdict;
+    const options = { ...turn, router, clock, app, isEnglish: false };
+    return applyIxoIntent(verdict, await decideTalkIntent(words, options));
   };
 }
 

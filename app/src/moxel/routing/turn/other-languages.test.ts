@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTypedIntent } from "#main/moxel/routing/steps/classify.ts";
 import { createRoutingRig, type RigOptions, standInNotetaker } from "#dev/test-kit/routing-rig.ts";
 
 const rows = readFileSync(new URL("other-languages.tsv", import.meta.url), "utf8")
@@ -23,6 +24,17 @@ test.each(["es", "fr", "de", "pt", "it", "ja", "zh", "hi"])(
     expect(missed.length / said.length, missed.join("\n")).toBeLessThanOrEqual(0.1);
   },
 );
+
+test.each([
+  ["Erklär mir die Photosynthese", "teach"],
+  ["光合成を説明して", "teach"],
+  ["Who painted this?", "general"],
+])("typed, “%s” gets the lane %s", async (words, lane) => {
+  const { rules, router } = rig({ lane: ["teach", 0.9] });
+  const typedIntent = createTypedIntent({ rules, router, clock: createTestClock() });
+  const turn = { app: "", signal: new AbortController().signal, turnId: "1" };
+  expect((await typedIntent(words, turn)).intent).toBe(lane);
+});
 
 const ORDER = "Lösche den markierten Text";
 test.each<{ name: string; words: string; with: Partial<RigOptions>; did: string }>([

@@ -29,7 +29,7 @@ export const en: SmallWords = {
     other:
       "this (?:\\p{L}+ )?(?:week|weekend|month|year|morning|afternoon|evening|summer|winter|spring|autumn|fall|time|season|century|\\p{L}+day|app|window|button|icon|page|website|site|tab|video|song|film|movie|photo|picture|image|chart|graph|diagram|triangle|equation|formula|computer|mac|laptop|screen|file|folder|document)|an? (?:\\p{L}+ )?(?:text|paragraph|sentence)|(?:author|writer) of|(?:near|around|over|out|live|weather|it) here|text (?:message|\\p{Lu}\\p{L}+)",
     explain:
-      "explain|summari[sz]e|summary|sum .*up|translate|define|read|check|tell me|mean|tl ?dr|gist",
+      "explain|summari[sz]e|summary|sum .*up|translate|define|read(?!y)|check|tell me|mean|tl ?dr|gist",
     whole:
       "summar(?:y|i[sz]e)|sum (?:up|of)|overview|total(?!\\p{L})|altogether|add (?:up|them|it)(?!\\p{L})|compare|everything|(?:main|key) (?:points?|ideas?)",
     says: "what(?:'s| is| are)(?: all)? in|says?|said|according to|under the|explain|check|review",

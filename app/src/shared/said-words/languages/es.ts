@@ -62,7 +62,8 @@ export const es: Language = {
       "por aquí|[Vv]erdad que|(?:por|para) eso|est[ea]s? (?:\\p{L}+ )?(?:noche|tarde|mañana|semana|mes|año|fin|verano|invierno|vez|app|aplicación|canción|película|vídeo|video|foto|imagen|ventana|botón)|una? (?:\\p{L}+ )?(?:texto|frase)|autor de|hace falta|(?:cerca|lejos) de aquí|tiempo .*aquí",
     explain:
       "explic|resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|signific|quiere decir|lee(?:me|lo)|trata",
-    reword: "traduc|traduzc|corrig|correg|reescrib|reformul",
+    reword:
+      "traduc|traduzc|corrig|correg|reescrib|reformul|(?:ha[zgc]|pon|escrib)\\p{L}* (?:(?:lo|la|esto|eso|es[ea]|est[ea]|el|texto|parrafo|frase|mensaje|correo|ultim[ao]|un|poco|mas|menos|mucho|algo) )*(?:cort|larg|breve|formal|amable|simple|sencill|clar|educad|cordial|profesional|natural)|acort",
     question: "^(?:que|quien|cual\\p{L}*|como|cuant\\p{L}*|cuando|donde|por que|hay)",
     folder: "(?:la|mi|esta) [Cc]arpeta (?:de (?:l[ao]s? )?|del )?NAME",
     documents: "(?:documentos|archivos|ficheros) (?:mios )?(?:tienes|conoces|ves|puedes|tengo)",

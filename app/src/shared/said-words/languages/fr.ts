@@ -60,7 +60,8 @@ export const fr: Language = {
     other:
       "(?:près|loin) d[’']ici|[Vv]rai que|[Çç]a (?:va|coûte|roule|marche)|[Cc]a va|[Ee]st-ce|[Cc]e (?:soir|matin|midi|mois|week-end|weekend|que|qu'|qui|sont|n'|siècle)|[Cc]et (?:été|hiver|automne|après)|[Cc]ette (?:semaine|année|nuit|fois|appli|chanson|vidéo|image|photo|fenêtre)|une? (?:\\p{L}+ )?(?:texte|phrase)|la faute (?:de|à)|auteur d(?:e|es|u)",
     explain: "expliqu|resum|veut dire|signifi|lis(?: moi| le| ca| ce)|de quoi",
-    reword: "tradui|corrig|reformul",
+    reword:
+      "tradui|corrig|reformul|(?:rend|fai|ecri)\\p{L}* (?:(?:le|la|les|ca|cela|ce|cette|texte|paragraphe|phrase|message|mail|derniere?|un|peu|plus|moins|beaucoup|bien|moi) )*(?:court|long|bref|poli|formel|simple|clair|amical|professionnel|chaleureux|naturel|direct)|raccourci|abreg",
     question:
       "^(?:que?|qui|quoi|quels?|quelles?|qu est|comment|combien|quand|ou|pourquoi|est ce|c est quoi|y a t il)",
     folder: "(?:le|du|au|mon|ce) [Dd]ossier (?:de(?:s| la)? |d[’'])?NAME",

@@ -61,7 +61,8 @@ export const pt: Language = {
       "por aqui|[Vv]erdade que|por isso|das \\p{L}{3,}(?:ns|as|os)|[Ee]st(?:ás?|ão)|[dn]?es[ts][ea]s? (?:\\p{L}+ )?(?:noite|tarde|manhã|semana|mês|ano|fim|verão|inverno|vez|app|aplicativo|música|filme|vídeo|foto|imagem|janela|botão)|uma? (?:\\p{L}+ )?(?:texto|frase)|autor d[eoa]|(?:perto|longe) daqui|tempo .*aqui",
     explain:
       "explic|resum(?!e (?:the|my|that|it)(?!\\p{L}))|signific|quer dizer|le (?:isto|isso|este|esse)|leia|trata",
-    reword: "traduz|corrig|corrij|reescrev|reformul",
+    reword:
+      "traduz|corrig|corrij|reescrev|reformul|(?:deix|torn|fa[zc]|escrev)\\p{L}* (?:(?:isso|isto|o|a|ess[ea]|est[ea]|texto|paragrafo|frase|mensagem|ultim[ao]|um|pouco|mais|menos|bem|muito) )*(?:curt|long|breve|formal|educad|simples|clar|gentil|amigavel|cordial|profissional|natural)|encurt",
     question: "^(?:o que|que|quem|qual|quais|como|quant\\p{L}*|quando|onde|por que|ha|tem)",
     folder: "(?:[dn]?a|[dn]?a minha|minha|essa) [Pp]asta (?:d[aoe]s? )?NAME",
     documents:

@@ -1,7 +1,7 @@
 /**
  * NAME     written-pages: recognises pages whose titles and addresses quote what people wrote
  * PURPOSE  A pull request "Fix checkout flow" and an article about payments take no money.
- * SCOPE    Exports isWrittenPage and isHostOnly for the money evidence, and isSearchPage.
+ * SCOPE    Exports isWrittenPage and isHostOnly for the money evidence, and isListPage.
  * NOTES    Most of these sites have a till, too, so only the paths of such pages count, never a whole site.
  */
 import { fold } from "./fold.ts";
@@ -43,9 +43,11 @@ const TITLE_RE =
 /** Safari shows only the host, and some address bars cannot be read. The title then tells the kind of page by itself. */
 export const isHostOnly = (url: string): boolean => HOST_ONLY_RE.test(url);
 
-const SEARCH_RE = new RegExp(`^(?:https?://)?${SEARCHES}`, "u");
-/** True for a search engine's results. Their links are named after the pages that they open: "Buy desks". */
-export const isSearchPage = (url: unknown): boolean => SEARCH_RE.test(fold(url));
+/** Lists of mails. An open mail has a further part in its address, and "Empty Trash" stands above the deleted ones. */
+const MAIL_LISTS = String.raw`(?:mail\.google\.com/mail/u/\d+/(?:\?[^#]*)?#|app\.fastmail\.com/mail/|outlook\.[a-z0-9.]+/mail/(?:\d+/)?)(?!spam|junk|trash|deleted)[^/]+/?$`;
+const LIST_RE = new RegExp(`^(?:https?://)?(?:${SEARCHES}|${MAIL_LISTS})`, "u");
+/** True for a search's results, and a list of mails. Their links are named after what they open: "Buy desks". */
+export const isListPage = (url: unknown): boolean => LIST_RE.test(fold(url));
 
 /** Reads the address as it stands. Decoding it could put such a page's name before another host. */
 export function isWrittenPage(url: unknown, title: unknown): boolean {

@@ -286,7 +286,10 @@ test.each([
     "covered",
     "link Order restored after night of riots | link Delete your old accounts before hackers find them",
   ],
-  [MAILS, "covered", "link Buy milk - and eggs, and could you pick up the parcel"],
+  [MAILS, "covered", "link Buy milk | link Votre commande est en route"],
+  [{ ...MAILS, url: `${MAILS.url}/FMfcgz` }, "deny money", "link Buy now | link Confirm order"],
+  [{ ...MAILS, url: MAILS.url.replace("inbox", "trash") }, "confirm", "link Empty Trash now"],
+  [NEWS, "covered", "link Buy milk - and eggs, and could you pick up the parcel"],
   [NEWS, "deny money", "link Subscribe now | link Buy a ticket"],
   [NEWS, "confirm", "link Delete comment | link Delete all messages in the trash now"],
 ])("on a page like %o, a press is %s: %s", async (page, verdict, pressed) => {

@@ -29,14 +29,34 @@ test.each([
   },
   { page: "index.html", at: "a place without text", where: CLICK, offers: "" },
 ])("a right-click on $at in $page offers “$offers”", ({ page, where, offers }) => {
+  expect(shownIn(rightClick(page, where))).toBe(offers);
+});
+
+test("the menu's commands change the field that was clicked", async () => {
+  const { person } = app();
+  const open = `globalThis.box = document.createElement("textarea"); document.body.append(box);
+    box.value = "tea "; box.focus()`;
+  await person.evaluate("index.html", open);
+  for (const [command, text] of [
+    ["Select All", "tea "],
+    ["Cut", ""],
+    ["Paste", "tea "],
+    ["Paste", "tea tea "],
+  ] as const) {
+    rightClick("index.html", FIELD)?.click(command);
+    await person.waitFor("index.html", `box.value === ${JSON.stringify(text)}`, 5_000);
+  }
+});
+
+function rightClick(page: string, where: object) {
   const { controls, shell } = app().dev;
   const windows = shell.BrowserWindow.getAllWindows();
   const { webContents } =
     windows.find((it) => it.webContents.getURL().includes(page)) ?? expect.fail(`no ${page}`);
   controls.popup = null;
   Reflect.get(webContents, "emit").call(webContents, "context-menu", {}, where);
-  expect(shownIn(controls.popup)).toBe(offers);
-});
+  return controls.popup as { items: MenuItem[]; click(label: string): void } | null;
+}
 
 function shownIn(menu: { items: MenuItem[] } | null): string {
   const items = menu?.items ?? [];

@@ -3,10 +3,11 @@
  * PURPOSE  Provides shapes on a light background and controls on a dark one.
  * SCOPE    charts, used by the scenes.
  */
-import { button, column, row, text, type AppData, type Node, type Point } from "../scene.ts";
+import { button, column, field, row, text, type AppData, type Node, type Point } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
+import { cancel, hint, panel } from "./panels.ts";
 
-/** A chart on white paper beside a dark inspector, with a Share button that opens a sheet. */
+/** A chart on white paper beside a dark inspector. Share opens a white dialog, and Save as a dark one. */
 export function charts(at: Point): AppData {
   const setting = (name: string, value: string): Node =>
     row(
@@ -25,6 +26,7 @@ export function charts(at: Point): AppData {
         items: [{ name: "As Picture" }, { name: "As Table", does: [{ open: "charts-share" }] }],
       },
       { name: "Share", keys: "cmd+shift+s", does: [{ open: "charts-share" }] },
+      { name: "Save as", does: [{ open: "charts-save" }] },
     ),
     windows: [
       {
@@ -101,6 +103,13 @@ export function charts(at: Point): AppData {
           ),
         ),
       },
+      panel(
+        "charts-save",
+        "Save as",
+        { ...at, width: 576, height: 600 },
+        [hint("Save As:"), field("Save As", "Visitors", { focused: true })],
+        [cancel(), button("Save", { key: "return", look: "main" })],
+      ),
     ],
   };
 }

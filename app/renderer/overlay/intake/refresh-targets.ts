@@ -19,8 +19,19 @@ type Mark = InkBeat | PlacedPoint;
 export type Missing = "gone" | "hidden" | "shut-menu" | "too-large" | "private" | "unread";
 
 export type Sighting =
-  | { mark: Mark; isFocused: boolean; isMenuEntry?: boolean; missing?: never }
-  | { missing: Missing; mark?: never; isFocused?: never; isMenuEntry?: never };
+  | Seen
+  | ({ missing: Missing } & { [Key in Exclude<keyof Seen, "missing">]?: never });
+
+interface Seen {
+  mark: Mark;
+  /** It has the keyboard. False if another control has it, null if none does. */
+  isFocused: boolean | null;
+  /** What stands in the field. Never that of a password. */
+  text?: string | undefined;
+  role?: string | undefined;
+  isMenuEntry?: boolean;
+  missing?: never;
+}
 
 interface FindOptions {
   /** The element has no place yet, so it may be searched for in a screenshot, which can take many seconds. */
@@ -36,7 +47,7 @@ export async function findMark(
   { search = false, readId }: FindOptions = {},
 ): Promise<Sighting> {
   const asked = beat.kind === "point" ? askedOfPoint(beat) : askedOf(beat);
-  if (!search && !asked.key && !asked.token) return { mark: beat, isFocused: false };
+  if (!search && !asked.key && !asked.token) return { mark: beat, isFocused: null };
   const reply = await ask({
     ...asked,
     ...(!search && { isPlaced: true }),
@@ -48,7 +59,8 @@ export async function findMark(
       ? { ...beat, ...boxCenter(reply.bounds), bounds: reply.bounds }
       : outlineAt(reply, beat, viewBox);
   if (!mark) return { missing: "too-large" };
-  return { mark, isFocused: reply.focused === true, isMenuEntry: reply.kind === "menu" };
+  const { focused = null, text, role, kind } = reply;
+  return { mark, isFocused: focused, text, role, isMenuEntry: kind === "menu" };
 }
 
 /** A mark stays where it was while the screen can't be read. */
@@ -105,7 +117,8 @@ interface FoundReply {
   bounds: Box;
   role?: string;
   key?: string;
-  focused?: boolean;
+  focused?: boolean | null;
+  text?: string;
   /** "menu" for an entry of an open menu. */
   kind?: string;
 }

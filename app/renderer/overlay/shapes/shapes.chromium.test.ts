@@ -112,16 +112,25 @@ test("a clean ring and its badge share the ink that reads on the page", () => {
   expect(svg.querySelector(".moxel-mark-dot")?.getAttribute("fill")).toBe("#F5F5F2");
 });
 
-test("a clean ring has a dark edge only while the surface is unknown", () => {
-  const edge = () => {
-    const scene = mount();
-    scene.look.cleanInk = true;
-    paintShape(scene, kitMark("box", square, ""));
-    return getComputedStyle(scene.svg.querySelector(".moxel-mark-clean") ?? expect.fail()).filter;
-  };
-  expect(edge()).toContain("drop-shadow(rgb(38, 38, 36)");
-  page.occupancy = pageMapOf({ lumaAt: () => 30 });
-  expect(edge()).toBe("none");
+test.each([
+  { surface: "an unknown page", ink: "#F5F5F2", edge: "rgb(38, 38, 36)" },
+  { surface: "a dark page", luma: 30, ink: "#F5F5F2", edge: "rgb(38, 38, 36)" },
+  { surface: "a white page", luma: 250, ink: "#262624", edge: "rgb(245, 245, 242)" },
+  {
+    surface: "a dialog over a white page",
+    luma: 250,
+    isNew: true,
+    ink: "#F5F5F2",
+    edge: "rgb(38, 38, 36)",
+  },
+])("a clean ring on $surface has an edge in the other ink", ({ luma, isNew, ink, edge }) => {
+  if (luma !== undefined) page.occupancy = pageMapOf({ lumaAt: () => luma });
+  const scene = mount();
+  scene.look.cleanInk = true;
+  paintShape(scene, { ...kitMark("box", square, ""), ...(isNew && { __onNewSurface: true }) });
+  const ring = scene.svg.querySelector(".moxel-mark-clean") ?? expect.fail();
+  expect(ring.querySelector(".moxel-mark-clean-line")?.getAttribute("stroke")).toBe(ink);
+  expect(getComputedStyle(ring).filter).toContain(`drop-shadow(${edge}`);
 });
 
 test("what cannot be drawn gets no label and blocks nothing", () => {

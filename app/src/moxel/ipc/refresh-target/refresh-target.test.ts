@@ -157,6 +157,30 @@ test("marks no control of the same name in another app", async () => {
   expect(locate).not.toHaveBeenCalled();
 });
 
+test("tells what is written in a field, but no password, and where the keyboard is", async () => {
+  const { desktop, ask } = atTheChart("", {
+    ...scenes.evening,
+    apps: scenes.evening.apps.slice(1),
+  });
+  expect(await ask({ label: "Name" })).toMatchObject({ focused: true, text: "Ada Winther" });
+  expect(await ask({ label: "E-mail" })).toMatchObject({ focused: false, text: "" });
+  desktop.keyDown("tab");
+  desktop.keyDown("tab");
+  desktop.type("plum-tree-9");
+  const password = await ask({ label: "Password" });
+  expect(password).toMatchObject({ ok: true, focused: true });
+  expect(password).not.toHaveProperty("text");
+});
+
+test("an element on another page of the browser is not gone", async () => {
+  const [, browser] = scenes.morning.apps;
+  const { desktop, ask } = atTheChart("", { ...scenes.morning, apps: browser ? [browser] : [] });
+  const closed = { label: "Send", key: "closed", isPlaced: true };
+  expect(await ask(closed)).toEqual({ ok: false, reason: "gone" });
+  desktop.open("https://harbourmuseum.example/tickets");
+  expect(await ask(closed)).toEqual({ ok: false, reason: "off-screen" });
+});
+
 test("marks a menu entry only while its menu is open, with no substitute", async () => {
   const { desktop, ask, locate, before } = atTheChart();
   expect(await ask({ label: "Export" })).toEqual({ ok: false, reason: "shut-menu" });

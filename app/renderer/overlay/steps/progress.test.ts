@@ -1,0 +1,104 @@
+import { expect, test } from "vitest";
+import type { Sighting } from "../intake/refresh-targets.ts";
+import { createProgress } from "./progress.ts";
+
+const mark = { kind: "shape" } as Extract<Sighting, { mark: object }>["mark"];
+const field = (isFocused: boolean | null, text?: string): Sighting => ({
+  mark,
+  role: "AXTextField",
+  isFocused,
+  text,
+});
+const button = (isFocused: boolean | null): Sighting => ({ mark, role: "AXButton", isFocused });
+const gone: Sighting = { missing: "gone" };
+const hidden: Sighting = { missing: "hidden" };
+
+/** One look after another: the step's control, then those of the next steps. */
+test.each<{ name: string; looks: (readonly Sighting[])[]; done: number; text?: string }>([
+  { name: "the keyboard comes to the field", looks: [[field(false)], [field(true)]], done: 1 },
+  { name: "it leaves for another field", looks: [[field(true)], [field(false)]], done: 1 },
+  {
+    name: "a click beside the field takes the keyboard, and one on the field brings it back",
+    looks: [[field(true)], [field(null)], [field(true)]],
+    done: 0,
+  },
+  {
+    name: "it leaves after a click beside the field",
+    looks: [[field(true)], [field(null)], [field(false)]],
+    done: 1,
+  },
+  {
+    name: "the first click on a page goes into the field",
+    looks: [[field(null)], [field(true)]],
+    done: 1,
+  },
+  { name: "a button loses the keyboard", looks: [[button(true)], [button(false)]], done: 0 },
+  {
+    name: "a name is written",
+    looks: ["An", "Ann", "Ann", "Ann", "Ann"].map((text) => [field(true, text)]),
+    text: "",
+    done: 1,
+  },
+  {
+    name: "the user pauses while writing",
+    looks: ["An", "An", "An", "Ann", "Ann"].map((text) => [field(true, text)]),
+    text: "",
+    done: 0,
+  },
+  {
+    name: "the suggested name stands, and is then deleted",
+    looks: ["Untitled", "Untitled", "Untitled", "Untitled", "", "", "", ""].map((text) => [
+      field(true, text),
+    ]),
+    text: "Untitled",
+    done: 0,
+  },
+  {
+    name: "Return sends the dialog, and the last step is in the window behind it",
+    looks: [
+      [field(true), button(false), button(false)],
+      [gone, gone, button(false)],
+      [gone, gone, button(false)],
+    ],
+    done: 2,
+  },
+  {
+    name: "Return sends the dialog, and the next step's control is still to come",
+    looks: [
+      [field(true), gone],
+      [gone, gone],
+      [gone, gone],
+    ],
+    done: 1,
+  },
+  {
+    name: "the page is drawn anew",
+    looks: [
+      [field(true), button(false)],
+      [gone, gone],
+      [field(true), button(false)],
+    ],
+    done: 0,
+  },
+  {
+    name: "the user looks something up in another app",
+    looks: [[field(true)], [hidden], [hidden], [field(true)]],
+    done: 0,
+  },
+  { name: "the last button closes its dialog", looks: [[button(false)], [gone], [gone]], done: 1 },
+  {
+    name: "a button before the last has gone",
+    looks: [
+      [button(false), gone],
+      [gone, gone],
+      [gone, gone],
+    ],
+    done: 0,
+  },
+])("$name: $done done", ({ looks, text, done }) => {
+  const countDone = createProgress(text);
+  const counts = looks.map(([own = null, ...later]) =>
+    countDone({ own, later, isMarked: own?.mark !== undefined, isNextThere: false }),
+  );
+  expect(counts).toEqual([...Array<number>(looks.length - 1).fill(0), done]);
+});

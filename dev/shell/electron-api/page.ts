@@ -725,8 +725,10 @@ function loadError({ code, text }: { code: number; text: string }, url: string):
 }
 
 function groundOf({ transparent, ground = "" }: PageOptions) {
+  // In a contrast theme, Chromium paints over every other colour, however transparent.
+  if (transparent) return { r: 0, g: 0, b: 0, a: 0 };
   const [r = 255, g = 255, b = 255] = /^#[\da-f]{6}$/i.test(ground)
     ? [1, 3, 5].map((at) => Number.parseInt(ground.slice(at, at + 2), 16))
     : [];
-  return { r, g, b, a: transparent ? 0 : 1 };
+  return { r, g, b, a: 1 };
 }

@@ -4,6 +4,7 @@ import { signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testModelSettings } from "#dev/fixtures/model-settings.ts";
 import { createProviders, type StreamParams } from "#main/providers/index.ts";
+import { recordOf } from "#main/shared/values.ts";
 import {
   cleanupKeepsFidelity,
   correctTranscript,
@@ -164,6 +165,18 @@ test.each([
   expect(asked).toHaveLength(0);
   await correct(bytes(most - 1), "No.", { ...lane, onSkip });
   expect(asked).toHaveLength(1);
+});
+
+test("of a long text, only what stands around the cursor goes along", async () => {
+  const [before, after] = ["🌳".repeat(3000) + "I will", "call you" + "है".repeat(3000)];
+  const field = { ok: true, value: before + after, cursor: before.length, selLength: 0 } as const;
+  await correct(SAID, SAID, { mode: "dictation", fieldContext: field });
+  const { value, cursor } = recordOf(asked[0]?.prompt?.input?.["field"]);
+  const near = String(value);
+  expect(near.slice(0, Number(cursor))).toMatch(/I will$/);
+  expect(near.slice(Number(cursor))).toMatch(/^call you/);
+  expect(near).not.toMatch(/\p{Surrogate}/u); // half an emoji
+  expect(Buffer.byteLength(near)).toBeLessThan(4096 - 1000);
 });
 
 test.each([

@@ -81,6 +81,8 @@ export function createActions(deps: ViewerDeps): Actions {
         return hands.scroll(action.at, action.dx, action.dy);
       case "key":
         return keyboard.key(action);
+      case "paste":
+        return keyboard.paste(action.text);
       case "chord":
         status = { text: "", busyWith: null };
         if (action.phase === "down") await forgetQuestion();

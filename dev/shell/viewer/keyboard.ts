@@ -9,10 +9,13 @@ import { type ChordName, chordKeys } from "#dev/desktop/keys.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import type { InputRouter } from "../input-router.ts";
 import type { DevShell } from "../index.ts";
+import { createClipboards } from "./clipboards.ts";
 import type { KeyAction } from "./messages.ts";
 
 export interface Keyboard {
   key(action: KeyAction): Promise<void>;
+  /** `text` is on the user's own clipboard. */
+  paste(text: string): Promise<void>;
   chord(chord: ChordName, phase: "down" | "up"): Promise<void>;
   /** Releases everything that is held. Needed when the page loses focus or goes away. */
   releaseAll(): Promise<void>;
@@ -30,11 +33,10 @@ const KEYCAPS = new Map([
   ["shift", "Shift"],
 ]);
 
-export function createKeyboard(
-  { host, controls }: DevShell,
-  hands: InputRouter,
-  system: System,
-): Keyboard {
+export function createKeyboard(dev: DevShell, hands: InputRouter, system: System): Keyboard {
+  const { host, controls } = dev;
+  const clipboards = createClipboards(dev);
+  const command = system === "mac" ? "Meta" : "Control";
   const heldModifiers = new Set<string>();
   const heldChords = new Set<ChordName>();
   const toDesktop = (key: string, phase: "down" | "up") =>
@@ -46,6 +48,8 @@ export function createKeyboard(
     if (isFn("Meta") && heldModifiers.has("Meta")) await modifier("Meta", "up");
     const accelerator = [...modifiers, ACCELERATOR_NAMES.get(key) ?? key].join("+");
     if (phase === "down" && controls.press(accelerator)) return;
+    const copies = phase === "down" && modifiers.includes(command) && /^[cx]$/i.test(key);
+    if (copies) await clipboards.copyFromPage();
     await hands.key(phase, { key, modifiers });
   }
 
@@ -68,8 +72,14 @@ export function createKeyboard(
 
   return {
     key,
+    async paste(text) {
+      if (await clipboards.paste(text)) return;
+      for (const phase of ["down", "up"] as const)
+        await hands.key(phase, { key: "v", modifiers: [command] });
+    },
     chord,
     async releaseAll() {
+      await clipboards.leave();
       for (const name of heldChords) await chord(name, "up");
       for (const held of heldModifiers) await modifier(held, "up");
     },

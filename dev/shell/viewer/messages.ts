@@ -93,6 +93,8 @@ export type Action =
   | { is: "down" | "up"; at: Point; button: number; clicks: number }
   | { is: "scroll"; at: Point; dx: number; dy: number }
   | KeyAction
+  /** `text` is on the user's own clipboard. */
+  | { is: "paste"; text: string }
   | { is: "chord"; chord: ChordName; phase: "down" | "up" }
   | { is: "release-keys" }
   | { is: "open-box" }

@@ -1,7 +1,8 @@
 /**
  * NAME     input: forwards the mouse and the keyboard from the viewer page
  * PURPOSE  The simulated desktop gets every key and click that is not meant for the strip.
- * SCOPE    forwardInput
+ * SCOPE    forwardInput, and typeText
+ * NOTES    Browsers compose letters such as é and 日, and paste, in text fields only. So a field has the focus for the desktop.
  */
 import type { Modifier } from "../../keys.ts";
 import type { Action } from "../messages.ts";
@@ -16,14 +17,25 @@ interface InputDeps {
 
 /** Read from `code`: under X11, `key` calls Alt "Meta" while Shift is held. */
 const MODIFIER_CODE = /^(Alt|Control|Meta|Shift|OS)(Left|Right)$/;
+/** Keys that the browser or an input method turns into text. */
+const COMPOSING_KEYS = new Set(["Dead", "Process", "Unidentified"]);
 
 export function forwardInput(deps: InputDeps): void {
-  forwardMouse(deps);
-  forwardKeys(deps);
-  deps.screen.element.focus();
+  const field = byId("keys", HTMLTextAreaElement);
+  forwardMouse(deps, field);
+  forwardKeys(deps, field);
+  forwardText(deps, field);
+  deps.screen.element.addEventListener("focus", () => field.focus());
+  field.focus();
 }
 
-function forwardMouse({ screen, post, onDragEnd }: InputDeps): void {
+/** Types as if each character had a key. */
+export function typeText(text: string, post: InputDeps["post"]): void {
+  for (const key of text)
+    for (const phase of ["down", "up"] as const) post({ is: "key", phase, key, modifiers: [] });
+}
+
+function forwardMouse({ screen, post, onDragEnd }: InputDeps, field: HTMLElement): void {
   const { element } = screen;
   let isDragging = false;
   const postButton = (is: "down" | "up", event: MouseEvent) => {
@@ -33,6 +45,8 @@ function forwardMouse({ screen, post, onDragEnd }: InputDeps): void {
   element.addEventListener("mousedown", (event) => {
     event.preventDefault();
     element.focus();
+    // What is composed next appears at the click.
+    Object.assign(field.style, { left: `${event.clientX}px`, top: `${event.clientY}px` });
     if (event.target !== element) return; // the tray icon or its menu
     isDragging = true;
     postButton("down", event);
@@ -53,9 +67,10 @@ function forwardMouse({ screen, post, onDragEnd }: InputDeps): void {
   );
 }
 
-function forwardKeys({ screen, post }: InputDeps): void {
+function forwardKeys({ post }: InputDeps, field: HTMLElement): void {
   const forward = (phase: "down" | "up") => (event: KeyboardEvent) => {
-    if (event.target !== screen.element && event.target !== document.body) return;
+    if (event.target !== field && event.target !== document.body) return;
+    if (phase === "down" && makesText(event)) return;
     event.preventDefault();
     if (event.key === "F6") return byId("type", HTMLElement).focus();
     post({ is: "key", phase, key: keyOf(event), modifiers: modifiersOf(event) });
@@ -64,6 +79,27 @@ function forwardKeys({ screen, post }: InputDeps): void {
   addEventListener("keyup", forward("up"));
   // The window manager takes some combinations, and their "up" never arrives.
   addEventListener("blur", () => post({ is: "release-keys" }));
+}
+
+/** True for a key that composes a letter or pastes. `forwardText` hears of the result. */
+function makesText({ key, isComposing, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean {
+  const pastes = ctrlKey ? key.toLowerCase() === "v" && !altKey : shiftKey && key === "Insert";
+  return isComposing || COMPOSING_KEYS.has(key) || pastes;
+}
+
+function forwardText({ post }: InputDeps, field: HTMLTextAreaElement): void {
+  const take = () => {
+    typeText(field.value, post);
+    field.value = "";
+  };
+  field.addEventListener("compositionend", take);
+  field.addEventListener("input", (event) => {
+    if (!(event instanceof InputEvent && event.isComposing)) take();
+  });
+  field.addEventListener("paste", (event) => {
+    event.preventDefault();
+    post({ is: "paste", text: event.clipboardData?.getData("text/plain") ?? "" });
+  });
 }
 
 function keyOf({ key, code }: KeyboardEvent): string {

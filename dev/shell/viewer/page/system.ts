@@ -6,6 +6,7 @@
  */
 import type { Action, ShownDialog, ShownMail, ShownTray, Update } from "../messages.ts";
 import { button, byId, create } from "./dom.ts";
+import { typeText } from "./input.ts";
 import type { Screen } from "./screen.ts";
 
 type Post = (action: Action) => void;
@@ -150,8 +151,6 @@ export function showMail(mail: ShownMail | null, screen: Screen, post: Post): vo
   note.title = `Mailed to ${mail.to}. Click to type the code.`;
   note.onclick = () => {
     screen.element.focus();
-    for (const key of mail.code) {
-      for (const phase of ["down", "up"] as const) post({ is: "key", phase, key, modifiers: [] });
-    }
+    typeText(mail.code, post);
   };
 }

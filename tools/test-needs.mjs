@@ -18,12 +18,15 @@ const NEEDS = {
       /startBrowser\(|chromium\.launch\(/.test(withDevImports(file)),
   },
   posix: {
-    reason: "they use shell scripts as stand-ins, POSIX file modes or symbolic links",
+    reason:
+      "they need a Mac or Linux: for shell scripts as stand-ins, file modes, symbolic links, or an app or paths of these systems",
     isMet: () => process.platform !== "win32",
     appliesTo: (file) =>
       JOURNEY.test(file) ||
-      /#!\/bin\/sh/.test(withDevImports(file)) ||
-      /\b(ulimit|mkfifo|chmod|symlink)(Sync)?\b|\b0o[0-7]{3}\b/.test(withTestHelpers(file)),
+      /#!\/bin\/sh|Final Cut Pro\.app/.test(withDevImports(file)) ||
+      /\b(ulimit|mkfifo|chmod|symlink)(Sync)?\b|\b0o[0-7]{3}\b|"\/(proc|usr\/bin)\//.test(
+        withTestHelpers(file),
+      ),
   },
   ffmpeg: program("ffmpeg", /(ffmpeg|ffprobe)"/),
   xmllint: program("xmllint", /xmllint"/),

@@ -48,7 +48,12 @@ test.each([
   },
   {
     need: "posix",
-    skipped: ["app/src/services/gateway/metering.test.ts"], // makes links through an import
+    skipped: [
+      "app/src/services/gateway/metering.test.ts", // makes links through an import
+      "app/src/platform/windows/video/media.test.ts", // lists /proc/self/fd
+      "app/src/editing/catalog/final-cut/final-cut.test.ts",
+      "app/src/editing/resolve/finish/finish.test.ts", // runs Python in /usr/bin
+    ],
     runs: "app/src/services/gateway/client.test.ts",
   },
   {

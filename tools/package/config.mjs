@@ -45,6 +45,8 @@ export default {
     enableNodeOptionsEnvironmentVariable: false,
     enableNodeCliInspectArguments: false,
     resetAdHocDarwinSignature: true,
+    // The app's pages are files. Without this, they get no microphone and load no 3D models.
+    grantFileProtocolExtraPrivileges: true,
   },
   extraMetadata: {
     main: "src/main/index.js",

@@ -122,7 +122,9 @@ export function startHoldMic({ ov } = window): void {
   /** Called again when a headset is pulled in mid-sentence: the hold goes on with the system's next microphone. */
   function start(id: number): void {
     open(id).catch((error: unknown) => {
-      log.error("no microphone:", error);
+      // A computer without one is no fault. The user is told.
+      const isAbsent = error instanceof DOMException && error.name === "NotFoundError";
+      log[isAbsent ? "info" : "error"]("no microphone:", error);
       ov.holdFailed(id);
       rest();
     });

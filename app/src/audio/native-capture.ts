@@ -4,6 +4,7 @@
  * SCOPE    NativeMic and NativeAudio, loadNativeAudioAddon
  */
 import { platform } from "#main/platform/index.ts";
+import { warnOfAddon } from "#main/platform/missing-addon.ts";
 import type { SoundArea } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -44,7 +45,7 @@ export function loadNativeAudioAddon(sound: Sound = platform().sound): NativeAud
 function loadOnce(sound: Sound): NativeAudio | null {
   const { addon, error } = sound.nativeCapture();
   if (!hasMicrophone(addon)) {
-    log.warn("native addon not available:", error);
+    warnOfAddon(log, error);
     return null;
   }
   const probed = attempt(() => addon.probe());

@@ -54,11 +54,11 @@ describe("a batch of results", () => {
 test("results stay out of cards, packages and folders that can't be written", () => {
   mkdirSync(folder("DCIM"));
   mkdirSync(folder("Trip.fcpbundle"));
-  mkdirSync(folder("dcim"));
+  mkdirSync(folder("old/dcim"), { recursive: true }); // by itself, as most disks take it for the same name
   writeFileSync(folder("file"), "");
-  const names = ["DCIM", "Trip.fcpbundle", "dcim", "file", "none"];
+  const names = ["DCIM", "Trip.fcpbundle", "old/dcim", "file", "none"];
   const problems = names.map((name) => folderProblem(folder(name), true));
-  expect(readdirSync(folder("dcim"))).toEqual([]);
+  expect(readdirSync(folder("old/dcim"))).toEqual([]);
   expect(problems).toEqual([
     "the folder is on a camera card",
     "the folder is inside a library or app package",

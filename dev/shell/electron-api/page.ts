@@ -696,8 +696,9 @@ export class Page extends EventEmitter implements PageContents {
   ): void {
     const level = type === "warning" || type === "error" || type === "debug" ? type : "info";
     const sourceId = toFileUrl(at?.url ?? "");
-    this.emit("console-message", { level, message, lineNumber: at?.lineNumber ?? 0, sourceId });
-    if (level === "error") this.#host.log(`page ${this.id}: ${message}`);
+    const lineNumber = at?.lineNumber ?? 0;
+    const isHeard = this.emit("console-message", { level, message, lineNumber, sourceId });
+    if (level === "error" && !isHeard) this.#host.log(`page ${this.id}: ${message}`);
   }
 
   #assertAlive(): void {

@@ -19,7 +19,7 @@ export function createClipboards({ host, shell }: Pick<DevShell, "host" | "shell
   /** The user's own text at the last paste. */
   let own = "";
   /** The desktop's text when the user was last elsewhere. */
-  let desktops = "";
+  let desktops: string | null = null;
 
   return {
     /** Call this when the user goes to another app. */
@@ -33,11 +33,12 @@ export function createClipboards({ host, shell }: Pick<DevShell, "host" | "shell
     },
     /** Returns false if a desktop app has the focus. Its own command then pastes. */
     async paste(text: string): Promise<boolean> {
-      const isNew = text !== "" && text !== own && desktops === (await shell.clipboard.readText());
+      const copied = await shell.clipboard.readText();
+      const isNew = text !== "" && text !== own && copied === (desktops ??= copied);
       own = text;
       if (isNew) await shell.clipboard.writeText((desktops = text));
       const page = host.focused?.page;
-      await page?.evaluate(pasteInPage(await shell.clipboard.readText()));
+      await page?.evaluate(pasteInPage(isNew ? text : copied));
       return page !== undefined;
     },
   };

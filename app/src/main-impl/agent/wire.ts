@@ -105,7 +105,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Agent {
     readCursor,
     sessions,
     isAsking: cards.isAsking,
-    onStop: (count) => log.info(`the user's hand stopped ${count} run(s)`),
+    onStop: (count) => log.debug(`the user's hand stopped ${count} run(s)`),
   });
   core.onQuit("held-button", () => {
     sessions.vetoAll();

@@ -198,7 +198,7 @@ export function createContextReload(deps: Deps): ContextReload {
       changedAt = null;
       // While a large folder is copied, loads would pile up.
       if (isLoading) return changed(name);
-      log.info(`the folder changed: ${name ?? "unknown"}`);
+      log.debug(`the folder changed: ${name ?? "unknown"}`);
       void reloadKnowledge();
     });
   }
@@ -269,6 +269,6 @@ function logPersona({ dir, bytes, files, truncated }: LoadedPersona): void {
   if (!dir) return;
   const size = Math.round(bytes / 102.4) / 10;
   const cut = truncated ? " (truncated at cap)" : "";
-  if (bytes > 0) personaLog.info(`${files.length} files, ${size} KB, ${dir}${cut}`);
-  else personaLog.info(`folder empty or unreadable: ${dir}`);
+  if (bytes > 0) personaLog.debug(`${files.length} files, ${size} KB, ${dir}${cut}`);
+  else personaLog.debug(`folder empty or unreadable: ${dir}`);
 }

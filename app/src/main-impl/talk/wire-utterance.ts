@@ -65,7 +65,7 @@ export function wire(
         sessionId: await stt.dictationSessionId(),
         vocabulary: stt.batchTerms(now),
         language: stt.sttPin(),
-        onSkip: (reason) => log.info("the clean-up was skipped:", reason),
+        onSkip: (reason) => log.debug("the clean-up was skipped:", reason),
       });
       return cleanupKeepsFidelity(words, cleaned) ? cleaned : words;
     },

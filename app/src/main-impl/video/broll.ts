@@ -17,7 +17,7 @@ export function createFootage(): NonNullable<AsksDeps["footage"]> {
       pickFolders,
     });
     if (answer.ok && answer.skipped > 0) {
-      log.info("files that give no cutaways were passed over:", answer.skipped);
+      log.debug("files that give no cutaways were passed over:", answer.skipped);
     }
     return answer;
   };

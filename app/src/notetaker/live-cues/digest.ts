@@ -49,7 +49,7 @@ export function createDigest({ brain, spend, ended }: CueRecording, deps: Digest
       brain.setDigest(reply);
       digestGate.noteSuccess();
       retry.succeeded();
-      log.info(`digest refreshed (${reply.length} chars)`);
+      log.debug(`digest refreshed (${reply.length} chars)`);
     } catch (error) {
       if (!ended.aborted) failed(deadline.signal.aborted ? TIMED_OUT : errorMessage(error));
     } finally {

@@ -76,7 +76,7 @@ export function createLiveCues(deps: Deps): CueLane {
     if (!cuesWanted(settings, deps.capturing())) return stopCues();
     if (!running) {
       running = start();
-      log.info("lane started");
+      log.debug("lane started");
       cueTick();
     }
     const { recording, digest } = running;
@@ -123,7 +123,7 @@ export function createLiveCues(deps: Deps): CueLane {
     end.abort();
     watch?.stopStage();
     endTick();
-    log.info("lane stopped");
+    log.debug("lane stopped");
     attempt(() => deps.tellOverlays({ cleared: true }));
   }
 
@@ -152,7 +152,7 @@ export function createLiveCues(deps: Deps): CueLane {
     });
     const decision = skip || retry.isWaiting() ? null : engine.evaluate();
     if (!decision) return;
-    log.info(`firing cue (${decision.reason})`);
+    log.debug(`firing cue (${decision.reason})`);
     void runCue(decision, recording);
   }
 
@@ -161,7 +161,7 @@ export function createLiveCues(deps: Deps): CueLane {
     const why = engine.status()?.why ?? null;
     if (why === lastCueStatusWhy) return;
     lastCueStatusWhy = why;
-    log.info(`waiting: ${engine.lastBlock ? describeBlock(engine.lastBlock) : "ready"}`);
+    log.debug(`waiting: ${engine.lastBlock ? describeBlock(engine.lastBlock) : "ready"}`);
   }
 
   /** Returns the tile that was lit while the turn was spoken. */

@@ -158,7 +158,7 @@ export function startStage(deps: StageDeps, call: Call): StageWatch {
       names.size ? `${names.size}names` : "no-roster",
       ...(roomMode ? ["room"] : []),
     ].join("/");
-    if (state !== lastStageState) log.info(state);
+    if (state !== lastStageState) log.debug(state);
     lastStageState = state;
   }
 

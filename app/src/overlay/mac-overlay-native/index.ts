@@ -4,6 +4,7 @@
  * SCOPE    Exports macOverlay, and createMacOverlay for tests.
  */
 import { platform } from "#main/platform/index.ts";
+import { warnOfAddon } from "#main/platform/missing-addon.ts";
 import type { AddonLoad } from "#main/platform/types.ts";
 import { createLog } from "#main/shared/log.ts";
 import { createPanels, type NativePanels } from "./panels.ts";
@@ -28,7 +29,7 @@ export function macOverlay(): MacOverlay {
 export function createMacOverlay(isMac: boolean, load: () => AddonLoad): MacOverlay {
   const { addon, error } = isMac ? load() : { addon: null, error: null };
   const loaded = typeof addon === "object" ? addon : null;
-  if (isMac && !loaded) log.warn("native addon not available:", error);
+  if (isMac && !loaded) warnOfAddon(log, error);
   const at = { isMac, addon: loaded };
   return {
     available: loaded !== null,

@@ -77,7 +77,7 @@ export function createUpdateEmails(deps: UpdateEmailsDeps): UpdateEmails {
   async function deliver(key: string): Promise<boolean> {
     const isDelivered = await tryInTurn(key);
     if (isDelivered) attempt(() => mark.remove(key));
-    log.info(
+    log.debug(
       isDelivered
         ? "update emails: off at the gateway"
         : "update emails: off kept for the next start",

@@ -164,6 +164,6 @@ async function logged<Answer extends { ok: true } | CuaRefusal>(
   answering: Promise<Answer>,
 ): Promise<Answer> {
   const answer = await answering;
-  if (!answer.ok) log.info(`${request}: ${answer.reason}`);
+  if (!answer.ok) log.debug(`${request}: ${answer.reason}`);
   return answer;
 }

@@ -35,7 +35,7 @@ export function createKillSwitch(deps: Deps): KillSwitch {
   }
 
   function stopped(what: string, count = 0): void {
-    if (count) log.info(`${what} off — vetoed ${count} live session(s)`);
+    if (count) log.debug(`${what} off — vetoed ${count} live session(s)`);
   }
 
   return {

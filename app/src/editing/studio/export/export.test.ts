@@ -132,7 +132,7 @@ test("a new movie is kept under a free name when the old one can't be replaced",
   const { studio } = exporterFor(folder("Trip.mp4"));
   await studio.start(request({ captions: "sidecar" }));
   expect(studio.state()).toMatchObject({ state: "done", name: "Trip 2.mp4" });
-  expect(readdirSync(folder())).toEqual([
+  expect(readdirSync(folder()).toSorted()).toEqual([
     "Trip 2.mp4",
     "Trip 2.srt",
     "Trip.mp4",
@@ -243,7 +243,7 @@ test.each([
     return one.end(spec);
   });
   await studio.start(request());
-  expect(Object.keys(files())).toEqual(one.names);
+  expect(Object.keys(files()).toSorted()).toEqual(one.names);
   expect([studio.state(), studio.reveal().ok]).toEqual([{ state: "idle" }, false]);
   expect(tell.mock.calls.map(([{ kind }]) => kind)).toEqual(one.told ? [one.told] : []);
   expect(JSON.stringify(tell.mock.calls)).not.toMatch(/Trip|Ada/);

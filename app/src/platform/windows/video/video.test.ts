@@ -86,7 +86,7 @@ test("a hidden window writes a movie, never over another, and reads a recording 
 
   const facts = '{"size":300000,"online":false}';
   expect(await video.decode("probe", { file: clip })).toEqual({ ok: true, stdout: facts });
-  expect(readdirSync(folder)).toEqual(["Trip.mp4", "clip.mov"]);
+  expect(readdirSync(folder).toSorted()).toEqual(["Trip.mp4", "clip.mov"]);
   expect(dev.host.windows.size).toBe(0);
 });
 

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import type { TtsEnvelope } from "#bridge/types/speech.ts";
 import { createFace } from "#page/lib/words/platform-face.ts";
 import { createTtsSink, type TtsSink } from "./index.ts";
@@ -123,6 +123,17 @@ describe.each([WAV, PCM])("%s", (mime) => {
     await hears("ended 2");
     expect(new Set(voice.map(({ gen }) => gen))).toEqual(new Set([1]));
   });
+});
+
+test("the play key, or an earbud that is taken out, counts as Stop", async () => {
+  const play = vi.spyOn(HTMLMediaElement.prototype, "play");
+  onTestFinished(() => play.mockRestore());
+  line(1, 60_000);
+  await hears("playing 1");
+  const audio: unknown = play.mock.contexts.at(-1);
+  if (audio instanceof HTMLMediaElement) audio.pause(); // as the browser does then
+  await hears("ended 1");
+  expect(told).toEqual(["playing 1", "stop", "ended 1"]);
 });
 
 test("audio that cannot be played ends without having started", async () => {

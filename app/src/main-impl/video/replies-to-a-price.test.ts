@@ -34,6 +34,8 @@ test.each([
   "don't cut so much",
   "with chapters please",
   "use Premiere",
+  "make it for TikTok",
+  "put it into Final Cut",
   "yellow captions",
   "a bit shorter please",
   "and some shorts for YouTube",
@@ -58,6 +60,8 @@ test.each([
   "turn the music down",
   "make this sound friendlier",
   "play the next song",
+  "send it to Anna",
+  "make it bold",
   "how long is this video",
   "I'm hungry",
 ])("“%s”, said over a mail, is no reply", async (words) => {

@@ -30,6 +30,8 @@ const log = createLog("edit");
 export const FINAL_CUT = "com.apple.FinalCut";
 const EDITOR_APP_NAME_RE = /final ?cut|premiere|davinci|\bresolve\b/i;
 const JOINT_REQUEST_RE = opens`(?:(?:hey|hi|ok|okay|so|um|uh|moxel|please) )*(?:(?:can|could|should)(?:n't)? (?:we|it|the|my|his|her|i (?:get|have))|let'?s)`;
+/** "Make it for TikTok", "put it into Final Cut": after the price, "it" is the edit. */
+const ON_IT_RE = opens`(?:(?:ok|okay|no|yes|and|then|but|please|just|(?:can|could) you) )*[^ ]+ it`;
 
 /** The word rules know nothing else that the words could ask for. */
 const UNPLACED: readonly TalkReason[] = ["fallback", "short-remark"];
@@ -110,7 +112,8 @@ function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront): boolean
   if (reason === "taken-back") return false;
   const app = front.app ?? "";
   const isQuiet = deps.isQuietApp(app);
-  if (UNPLACED.includes(reason) && deps.editing.repliesToPrice(words, { isQuiet })) return true;
+  const canReply = UNPLACED.includes(reason) || ON_IT_RE.test(plainWords(words));
+  if (canReply && deps.editing.repliesToPrice(words, { isQuiet })) return true;
 
   const studioFront = front.studioFront === true;
   const call = !studioFront && callInFront(deps, app);

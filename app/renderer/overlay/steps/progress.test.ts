@@ -14,8 +14,17 @@ const gone: Sighting = { missing: "gone" };
 const hidden: Sighting = { missing: "hidden" };
 
 /** One look after another: the step's control, then those of the next steps. */
-test.each<{ name: string; looks: (readonly Sighting[])[]; done: number; text?: string }>([
-  { name: "the keyboard comes to the field", looks: [[field(false)], [field(true)]], done: 1 },
+test.each<{ name: string; looks: (readonly Sighting[])[]; done: number }>([
+  {
+    name: "the keyboard comes to the field",
+    looks: [[field(false)], [field(false)], [field(true)]],
+    done: 1,
+  },
+  {
+    name: "a dialog that is still opening gives its field the keyboard",
+    looks: [[field(false)], [field(true)]],
+    done: 0,
+  },
   { name: "it leaves for another field", looks: [[field(true)], [field(false)]], done: 1 },
   {
     name: "a click beside the field takes the keyboard, and one on the field brings it back",
@@ -29,20 +38,18 @@ test.each<{ name: string; looks: (readonly Sighting[])[]; done: number; text?: s
   },
   {
     name: "the first click on a page goes into the field",
-    looks: [[field(null)], [field(true)]],
+    looks: [[field(null)], [field(null)], [field(true)]],
     done: 1,
   },
   { name: "a button loses the keyboard", looks: [[button(true)], [button(false)]], done: 0 },
   {
     name: "a name is written",
-    looks: ["An", "Ann", "Ann", "Ann", "Ann"].map((text) => [field(true, text)]),
-    text: "",
+    looks: ["", "An", "Ann", "Ann", "Ann", "Ann"].map((text) => [field(true, text)]),
     done: 1,
   },
   {
     name: "the user pauses while writing",
-    looks: ["An", "An", "An", "Ann", "Ann"].map((text) => [field(true, text)]),
-    text: "",
+    looks: ["", "An", "An", "An", "Ann", "Ann"].map((text) => [field(true, text)]),
     done: 0,
   },
   {
@@ -50,7 +57,6 @@ test.each<{ name: string; looks: (readonly Sighting[])[]; done: number; text?: s
     looks: ["Untitled", "Untitled", "Untitled", "Untitled", "", "", "", ""].map((text) => [
       field(true, text),
     ]),
-    text: "Untitled",
     done: 0,
   },
   {
@@ -95,10 +101,13 @@ test.each<{ name: string; looks: (readonly Sighting[])[]; done: number; text?: s
     ],
     done: 0,
   },
-])("$name: $done done", ({ looks, text, done }) => {
-  const countDone = createProgress(text);
-  const counts = looks.map(([own = null, ...later]) =>
-    countDone({ own, later, isMarked: own?.mark !== undefined, isNextThere: false }),
-  );
-  expect(counts).toEqual([...Array<number>(looks.length - 1).fill(0), done]);
+])("$name: $done done", ({ looks, done }) => {
+  const [first, ...others] = looks.map(([own = null, ...later]) => ({
+    own,
+    later,
+    isMarked: own?.mark !== undefined,
+    isNextThere: false,
+  }));
+  const counts = others.map(createProgress(first ?? expect.fail()));
+  expect(counts).toEqual([...Array<number>(others.length - 1).fill(0), done]);
 });

@@ -20,14 +20,20 @@ export interface StepLook {
   isNextThere: boolean;
 }
 
-/** `text`: what the step's field held when it was ringed. The result returns how many steps are done. */
-export function createProgress(text?: string): (look: StepLook) => number {
-  const isWritten = watchText(text);
-  let role = "";
-  /** Whether the step's control had the keyboard, or another one. Null until the first look. */
-  let hadKeyboard: boolean | null = null;
+/** `first`: the look at which the step was shown. The result takes the later ones, and returns how many steps are done. */
+export function createProgress(first: StepLook): (look: StepLook) => number {
+  const isWritten = watchText(first.own?.text);
+  let role = first.own?.role ?? "";
+  // A dialog may still be opening: what comes to it before the next look is not the user's doing.
+  let before: StepLook = { ...first, isNextThere: true };
+  /** Whether the step's control had the keyboard, or another one. Null until that is certain. */
+  let hadKeyboard: boolean | null = first.own?.isFocused || null;
   const seen = new Set<number>();
-  let before: StepLook | null = null;
+  noteSeen(first);
+
+  function noteSeen({ later }: StepLook): void {
+    for (const [at, one] of later.entries()) if (one?.mark) seen.add(at);
+  }
 
   /** A click on a window's background takes the keyboard from all controls, and is no step. */
   function hasKeyboardMoved(isFocused: boolean | null): boolean {
@@ -38,7 +44,7 @@ export function createProgress(text?: string): (look: StepLook) => number {
 
   /** The dialog with the control has closed. A page that is being redrawn lacks it for one look at most. */
   function hasClosed({ own, later }: StepLook): boolean {
-    if (own?.missing !== "gone" || before?.own?.missing !== "gone") return false;
+    if (own?.missing !== "gone" || before.own?.missing !== "gone") return false;
     return isFieldRole(role) ? hadKeyboard === true : role === "AXButton" && later.length === 0;
   }
 
@@ -50,7 +56,7 @@ export function createProgress(text?: string): (look: StepLook) => number {
       if (isWritten(own.text) || hasMoved) return 1;
     }
     // What was so from the beginning is not the user's doing, except when the step's own control can't be seen.
-    if (isNextThere && (before?.isNextThere === false || !isMarked)) return 1;
+    if (isNextThere && (!before.isNextThere || !isMarked)) return 1;
     if (!hasClosed(look)) return 0;
     // The steps whose controls have closed with it are done, too.
     const open = later.findIndex((one, at) => one?.missing !== "gone" || !seen.has(at));
@@ -60,7 +66,7 @@ export function createProgress(text?: string): (look: StepLook) => number {
   return (look) => {
     const done = countDone(look);
     before = look;
-    for (const [at, one] of look.later.entries()) if (one?.mark) seen.add(at);
+    noteSeen(look);
     return done;
   };
 }

@@ -4,6 +4,7 @@
  * SCOPE    Exports render.
  * NOTES    Nested quotes are drawn as one level, which bounds the recursion.
  */
+import { plainFormulas } from "../lib/common/plain-formula.ts";
 import { highlight } from "./highlight.ts";
 import { inl } from "./inline.ts";
 import { ListBuilder, renderList } from "./lists.ts";
@@ -14,7 +15,7 @@ const RULE = /^ {0,3}(?:-{3,}|\*{3,}|_{3,})\s*$/;
 const TABLE_RULE = /^\s*\|[-:| ]+$/;
 
 export function render(markdown: string | null | undefined): string {
-  return new BlockReader((markdown ?? "").split(/\r?\n/)).readAll();
+  return new BlockReader(plainFormulas(markdown ?? "").split(/\r?\n/)).readAll();
 }
 
 class BlockReader {

@@ -16,6 +16,12 @@ test.each([
   ["Its colours are .cube files .", "Its colours are .cube files."],
   ["[LANG:en]\n144. That is a gross.", "144. That is a gross."],
   ["![A fox](x.png) in [a wood](http://x) <b>now</b> !", "A fox in a wood now!"],
+  ["$x = \\frac{-b}{2a}$ or $2^x$", "x equals minus b over (2a) or 2 to the power of x"],
+  [
+    "$\\sum_{i=1}^n x_i$ and $|x|$",
+    "the sum from i equals 1 to n of x i and the absolute value of x",
+  ],
+  ["Choose email(s)/phone and H₂O.", "Choose email(s)/phone and H2O."],
   ["x² + y³ = z¹²", "x squared plus y cubed equals z to the power of 12"],
   [
     "√25 = 5, and 90 ° ≠ ½π",

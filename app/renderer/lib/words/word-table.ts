@@ -150,6 +150,9 @@ export const WORDS = deepFreeze({
     "I can’t work in other apps yet. Turn on Ottervale under Accessibility in System Settings.",
     false,
   ),
+  "notice.cannot-act": main(
+    "I can’t click or type in this version of Ottervale. Ask me how, and I’ll show you.",
+  ),
   "notice.dictation-ended": main(
     "I heard nothing for a while, so I stopped typing. Hold {dictate} to go on.",
   ),

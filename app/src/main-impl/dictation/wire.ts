@@ -19,7 +19,7 @@ import { createSavedSpeech, saveForSpeaker } from "./saved-speech.ts";
 import { createDictation, type DictationParts } from "./session.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
-import { accessibilityOff } from "../input/accessibility-prompt.ts";
+import { actingOff } from "../input/accessibility-prompt.ts";
 import { createDictationChord, isMicFree, isMicRefused } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
@@ -67,7 +67,7 @@ export function wire(
     axReader: readerOfOpenBox(screen.axReader, home.openBox),
     frontReads: screen.frontReads,
     mic: reportedMic(mic, core.speechHold),
-    missingPermission: () => (isMicRefused() ? HOLD_WORDS.micRefused : accessibilityOff()),
+    missingPermission: () => (isMicRefused() ? HOLD_WORDS.micRefused : actingOff()),
     onDevice,
     wantsDevice: () => stt.sttRoute("dictation").engine === "on-device",
     inputTapAlive: core.status.inputTapAlive,

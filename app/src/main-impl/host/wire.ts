@@ -19,6 +19,7 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { applyProfilePrivacy } from "../window/profile-posture.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
+import { helpersMissing } from "../input/accessibility-prompt.ts";
 import type { Input } from "../input/contract.ts";
 import type { Needs } from "../wires.ts";
 import type { Host, HostParts } from "./contract.ts";
@@ -108,10 +109,7 @@ function wireFirstRun(core: Core, input: Input, parts: HostParts): void {
     firstRunPending: () => state.firstRunPending,
     tapAlive,
     registerShortcuts: () => input.tap.registerShortcuts(),
-    isHelperMissing() {
-      const ready = platform().hotkeys.tapReady();
-      return ready?.ok === false && ready.reason === "binary-missing";
-    },
+    isHelperMissing: helpersMissing,
     hasNotch: () => platform().overlay.notchSurface() === "helper",
   });
   registerFirstRunIpc({

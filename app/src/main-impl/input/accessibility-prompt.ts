@@ -2,7 +2,7 @@
  * NAME     accessibility-prompt: asks for the Accessibility permission that global keys need
  * PURPOSE  Shows the system's dialog, opens its settings page, and says what to do there.
  * SCOPE    createAccessibilityPrompt. The permission's row in Settings and in setup calls it with "user".
- *          accessibilityOff, for what reads or types in other apps.
+ *          accessibilityOff and actingOff, for what reads, clicks or types in other apps.
  */
 import { platform } from "#main/platform/index.ts";
 import { accessibilityPromptPlan, type PromptRequest } from "#main/app/gates/ax-prompt.ts";
@@ -35,6 +35,17 @@ export function createAccessibilityPrompt(deps: Deps): PromptAccessibility {
     deps.openExternal(page).catch(() => undefined); // the notice says where to go
     if (notice) deps.warn(TURN_ON);
   };
+}
+
+/** True in a checkout on a Mac or PC, where nothing can hear held keys, click or type. */
+export function helpersMissing(): boolean {
+  const ready = platform().hotkeys.tapReady();
+  return ready?.ok === false && ready.reason === "binary-missing";
+}
+
+/** What to tell the user if nothing can click or type in other apps; null if that works. */
+export function actingOff(): string | null {
+  return helpersMissing() ? Words.say("notice.cannot-act") : accessibilityOff();
 }
 
 /** What to tell the user if the permission is missing; null if it is there, or this system has none. */

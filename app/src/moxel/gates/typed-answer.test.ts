@@ -21,6 +21,7 @@ test.each([
     "[![the *new_chart*](c.png)](https://a.example) shows 5 < 6 > 4",
     "the new_chart shows 5 < 6 > 4",
   ],
+  ["So $|x| = 2$, or $$x^2 = 4$$", "So ∣x∣ = 2, or x² = 4"],
   ["六月です。\n\nなぜ？\n暑いからです。", "六月です。 なぜ？ 暑いからです。"],
   ["यह जून है।\n\nगर्मी है।", "यह जून है। गर्मी है।"],
   ["[NARRATE:Look here]\n[POINT:120,40:Share]", ""],

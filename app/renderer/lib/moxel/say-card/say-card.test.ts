@@ -132,6 +132,10 @@ test.each([
   [{ text: "Saved." }, "Ottervale: Saved."],
   [{ text: "Done\n• One\n• Two" }, "Ottervale: Done. One. Two"],
   [
+    { text: "Here’s how:\n1. Open File\n2. Press Share" },
+    "Ottervale: Here’s how: 1. Open File. 2. Press Share",
+  ],
+  [
     {
       text: "Delete the file",
       actions: [

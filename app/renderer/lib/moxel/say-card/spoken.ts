@@ -36,5 +36,5 @@ export function announceQuestion(text: string, answers: readonly string[]): stri
 }
 
 export function endSentence(text: string): string {
-  return !text || /[.?!…؟۔।。！？]["'”’)\]」』）]*$/.test(text) ? text : `${text}.`;
+  return !text || /[.?!…:؟۔।。！？：]["'”’)\]」』）]*$/.test(text) ? text : `${text}.`;
 }

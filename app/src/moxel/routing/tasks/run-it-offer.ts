@@ -89,8 +89,8 @@ export interface OfferDeps extends FrontDeps {
   /** Takes the sent task's "Starting…" off the screen. What becomes of its plan is then not told. */
   withdrawVoiceTask: () => void;
   notice: (message: string) => void;
-  /** What to tell the user if no other app can be read for want of a permission; null if it is there. */
-  accessibilityOff: () => string | null;
+  /** What to tell the user if nothing can click or type in other apps; null if that works. */
+  actingOff: () => string | null;
 }
 
 /** Null for no words, or too many. */
@@ -170,7 +170,7 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       const payload = computeVoiceTaskPayload(words);
       if (!payload) return { kind: "too-long", line: TYPED_TASK_LINES.tooLong, lang: "en" };
       const { regionBox = null, turnId, lang = "en" } = options;
-      const off = attempt(deps.accessibilityOff);
+      const off = attempt(deps.actingOff);
       if (off) return { kind: "no-access", line: off, lang: "en" };
 
       const app = options.app ?? deps.lastApp() ?? "";
@@ -206,7 +206,7 @@ async function appFor(
   deps: OfferDeps,
   over: string | null = null,
 ) {
-  const off = deps.accessibilityOff();
+  const off = deps.actingOff();
   if (off) return off;
   const named = await namedAppOf(task, apps, deps);
   if (named?.found?.bundle === null && !named.site) return TASK_LINES.notInstalled(named.app);

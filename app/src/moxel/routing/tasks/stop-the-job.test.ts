@@ -33,7 +33,7 @@ async function sayOverJobCard(words: string): Promise<string[]> {
     openPermit: (task) => openPermit(task),
     displayOf: () => 2,
     notice() {},
-    accessibilityOff: () => null,
+    actingOff: () => null,
     withdrawVoiceTask() {},
     sendVoiceTask: ({ task }) => standIn.begin(task),
   });

@@ -68,7 +68,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     openPermit: (task) => openPermit(task),
     displayOf: () => 2,
     notice: (line) => void did.push(`notice ${line}`),
-    accessibilityOff: () => (front.granted ? null : "Turn on Accessibility."),
+    actingOff: () => (front.granted ? null : "Turn on Accessibility."),
     withdrawVoiceTask: () => void did.push("withdraw"),
     sendVoiceTask(message) {
       sent.push(message);

@@ -30,7 +30,7 @@ async function start(task: string, front: string, apps: Partial<AgentApps> = {})
       openPermit(words, { front, defaultMail: "Mail", defaultBrowser: "Safari" }),
     displayOf: () => 2,
     notice: (line) => void told.push(line),
-    accessibilityOff: () => null,
+    actingOff: () => null,
     withdrawVoiceTask() {},
     sendVoiceTask() {},
   });

@@ -84,13 +84,24 @@ describe("an answer", () => {
       mark: "TEXT:5,5:x",
       said: "Here they are.",
     },
-  ])("opens its drawing with “$said”", async ({ intent, before, mark, said }) => {
-    const drawing = block("[STEP:Name]", "[NARRATE:Your name.]", `[${mark}]`);
-    const { engine, shows } = setup([`[LANG:en]${before}\n${drawing}Done.`]);
-    await engine.commit("what do I fill in", { intent, ledger });
-    const opening = { text: said, lang: "en" };
-    expect([shows[0]?.opening, shows.at(-1)?.opening]).toEqual([opening, opening]);
-  });
+    // A lesson may begin with a shape.
+    {
+      intent: "teach-draw",
+      before: "Two things.",
+      mark: "TEXT:5,5:x",
+      said: "Two things.",
+      first: "TEXT:9,9:y",
+    },
+  ])(
+    "opens its drawing with “$said”",
+    async ({ intent, before, mark, said, first = "STEP:Name" }) => {
+      const drawing = block(`[${first}]`, "[NARRATE:Your name.]", `[${mark}]`);
+      const { engine, shows } = setup([`[LANG:en]${before}\n${drawing}Done.`]);
+      await engine.commit("what do I fill in", { intent, ledger });
+      const opening = { text: said, lang: "en" };
+      expect([shows[0]?.opening, shows.at(-1)?.opening]).toEqual([opening, opening]);
+    },
+  );
 
   test("speaks no secret from the screen, also when the first sentence names it and the rest gives it", async () => {
     const { engine, events } = setup([

@@ -114,7 +114,8 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
   }
 
   function openingFor(beats: readonly SceneBeat[]): Pick<TalkShow, "opening"> {
-    if (!beginsWithLine(beats)) return {};
+    // A lesson's first shape comes before it is known that lines follow.
+    if (!lane?.startsWith("teach") && !beginsWithLine(beats)) return {};
     const { text } = dropActionClaims(proseBeforeScript(opening), { lane, words });
     return text ? { opening: { text, lang: extractLeadingLang(opening).lang } } : {};
   }

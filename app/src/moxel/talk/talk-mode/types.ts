@@ -163,7 +163,7 @@ export interface TalkShow {
   paintedCount?: number;
   lane?: string;
   asked?: string;
-  /** What the reply says before its drawing, which begins with a spoken line. On the first show, and again on the final one. */
+  /** What the reply says before its drawing, which is a lesson or begins with a spoken line. On the first show, and again on the final one. */
   opening?: SpokenText;
 }
 

@@ -19,6 +19,7 @@ import {
   type TargetBeat,
   WRITTEN_SHAPES,
 } from "./beat.ts";
+import { plainFormulas } from "../../../common/plain-formula.ts";
 import { snapSquarePolygon, squareOn } from "./squares.ts";
 
 /** The most scenes one script yields. */
@@ -47,7 +48,7 @@ export function textOf(value: unknown): string {
 
 /** One line of a script as a beat, or null when it is none. */
 export function parseBeat(line: unknown): Beat | null {
-  const fields = tagFields(textOf(line));
+  const fields = tagFields(plainFormulas(textOf(line)));
   if (!fields) return null;
   const [word = "", ...rest] = fields;
   const words = rest.join(":").trim();

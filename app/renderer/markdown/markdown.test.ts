@@ -43,7 +43,7 @@ test.each([
   ],
   [
     "[A](https://x.example/a_(b))",
-    '<p><a class="md-link" href="https://x.example/a_(b)">A <span class=\"md-site\">(x.example)</span></a></p>',
+    '<p><a class="md-link" href="https://x.example/a_(b)">A <span class="md-site">(x.example)</span></a></p>',
   ],
 ])("renders %j", (source, html) => {
   expect(render(source)).toBe(html);

@@ -219,8 +219,9 @@ const NAMED: Piece = new Set(["it"]);
  */
 function reads(turn: string, has: readonly Kinds[], beside: Kinds, names = ""): boolean {
   const others = beside.filter((kind) => kind !== "no");
-  const settled: Kinds = [...has.flat(), ...others, "around"];
-  const allowed: Kinds = [...settled, "hesitation"];
+  // "Sí, para" stops, where "para" may also stand before a name.
+  const settled: Kinds = [...has.flat(), ...others.filter((kind) => kind !== "to"), "around"];
+  const allowed: Kinds = [...settled, ...others, "hesitation"];
   return readingsOf(turn, names).some((clauses) => {
     // A no beside something else is a clause of its own: "No, para", but not "no pares".
     const isOther = (said: readonly Piece[]) =>

@@ -156,6 +156,7 @@ test.each([
   ["Ta!", null], // a yes in Portuguese
   ["Simon!", null], // and in Mexico
   ["可以吗", null],
+  ["Ok нет", null],
   ["好了，好了", null],
   ["そのままで", null],
   ["Es ist der 12. Mai.", null], // "mai" is a no in Italian

@@ -9,6 +9,7 @@ import {
   normalize,
   plainWords,
 } from "#main/moxel/routing/talk-intent/normalize.ts";
+import { OTHER_SCRIPT_RE } from "#main/moxel/routing/talk-intent/foreign.ts";
 import { hiActStem, hiWords, ordered } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 import { actOf, answerTo, says } from "#main/shared/said-words/small-words.ts";
 import { phrases, whole } from "#main/shared/patterns.ts";
@@ -160,11 +161,15 @@ const HINDI_STEMS: ReadonlyMap<string, string> = new Map([
 
 /** Matches only whole phrases. */
 export function matchConsentPhrase(transcript: string): YesOrNo | null {
-  const { text } = normalize(inRoman(transcript));
+  const text = plainEnglish(transcript);
   if (YES.has(text)) return isDoubtful(transcript) ? null : "approve";
   if (NO.has(text) || says(transcript, "no", "stop")) return "deny";
   return says(transcript, "yes") && !isDoubtful(transcript) ? "approve" : null;
 }
+
+/** Returns "" for "OK、いいえ", of which only "ok" would be left. */
+const plainEnglish = (transcript: string): string =>
+  OTHER_SCRIPT_RE.test(transcript) ? "" : normalize(inRoman(transcript)).text;
 
 /** Hindi is recognised in either script: "नहीं" is "nahi". */
 function inRoman(transcript: string): string {
@@ -207,7 +212,7 @@ function inAnyLanguage(
 
 function readCardAnswer(transcript: string, card: AskedCard): YesOrNo | "amend" | null {
   const { labels, verb } = card;
-  const said = normalize(inRoman(transcript)).text;
+  const said = plainEnglish(transcript);
   if (WHOLE_YES.has(said)) return "approve";
   const text = said.replace(/(?:^| )(?:moxel|thanks|thank you)$/, "").trim();
   if (!text || isLaughter(transcript) || answersGreeting(text)) return null;

@@ -14,7 +14,7 @@ export function normalize(transcript: string): string {
 /** The turn's words in lower case, without punctuation and the wake word. */
 export function withoutWakeWord(transcript: string): string {
   // English rules must not read half of a sentence in two scripts.
-  if (/[\u0900-\u097f]/.test(transcript)) return "";
+  if (/(?!\p{Script=Latin})\p{L}/u.test(transcript)) return "";
   const plain = transcript
     .toLowerCase()
     .replace(/[‘’]/g, "'")

@@ -46,6 +46,7 @@ describe("a turn", () => {
     ["Yeah, fine", "price", "yes"],
     ["Yes, perfect", "start", "yes"],
     ["Yes, perfect मौसम", "start", null],
+    ["Yes、でも明日", "price", null],
     ["Yes, perfect, thank you", "start", null],
     ["Of course that's right", "price", null],
     ["I'm afraid not", "price", "no"],

@@ -8,7 +8,7 @@
 import { LARGE_BUILD_RE } from "../../gates/task-card.ts";
 import type { AppId } from "./apps.ts";
 import { isFollowUp, RESUME_RE } from "./follow-up.ts";
-import { isForeign } from "./foreign.ts";
+import { isForeign, isInOtherScript } from "./foreign.ts";
 import {
   hiInkLane,
   hindi,
@@ -132,9 +132,11 @@ function ifRead(
   transcript: Transcript,
   language?: string | null,
 ): TalkIntentVerdict {
+  const words = transcript ?? "";
+  if (isInOtherScript(words)) return verdict("general", 0.3, "foreign"); // "OK、Excelを開いて" is no small talk
   const isOrder = read.intent === "task";
   const isPlaced = !isOrder && !UNPLACED.includes(read.reason);
-  if (isPlaced || !isForeign(transcript ?? "", isOrder, language)) return read;
+  if (isPlaced || !isForeign(words, isOrder, language)) return read;
   return verdict(isOrder ? "general" : read.intent, 0.3, "foreign");
 }
 

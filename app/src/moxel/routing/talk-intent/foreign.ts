@@ -1,13 +1,15 @@
 /**
  * NAME     foreign: whether a turn is in a language that the rules can't read
  * PURPOSE  "Resume este correo" opens like an English order and asks for a summary.
- * SCOPE    isForeign
+ * SCOPE    isForeign; isInOtherScript and OTHER_SCRIPT_RE, for words of which the rules would read half
  * NOTES    In doubt, the words are English: they may be an app's name, or an English order among people of another language.
  */
+import { segmentWords } from "#main/shared/count-words.ts";
 import { leadOverEnglish } from "#main/speech/language-detector.ts";
 import { laneLanguage } from "./hindi/words.ts";
 
-const OTHER_SCRIPT_RE = /(?!\p{Script=Latin}|\p{Script=Devanagari})\p{L}/u;
+/** Finds a letter that neither English nor Hindi has. The rules drop it, and "OK、いいえ" reads as "ok". */
+export const OTHER_SCRIPT_RE = /(?!\p{Script=Latin}|\p{Script=Devanagari})\p{L}/u;
 const ENGLISH_RE = /\b(?:the|my|your|this|that)\b/i;
 /** Names say nothing about the language of the words around them. */
 const NAME_RE = /(?<=\S\s)\p{Lu}\S*/gu;
@@ -21,13 +23,19 @@ const FROM_FOREIGN_SPEAKER = { words: 2, lead: 0 };
  * user usually speaks.
  */
 export function isForeign(transcript: string, isOrder: boolean, language?: string | null): boolean {
-  const words = transcript.split(/\s+/).filter((word) => /\p{L}/u.test(word));
-  if (words.filter((word) => OTHER_SCRIPT_RE.test(word)).length * 2 > words.length) return true;
   if (language === "en" || language === "hi") return false;
   if (!language && laneLanguage(transcript) !== "en") return false;
+  const words = transcript.split(/\s+/).filter((word) => /\p{L}/u.test(word));
   const needed = language ? FROM_FOREIGN_SPEAKER : FROM_ANYONE;
   if (words.length < needed.words || ENGLISH_RE.test(transcript)) return false;
   const said = transcript.replace(NAME_RE, " ");
   const telling = isOrder ? [said, said.replace(/^\S+/, "")] : [said];
   return telling.every((part) => leadOverEnglish(part) > needed.lead);
+}
+
+/** "Excelを開いて", but not "What does 木 mean?" */
+export function isInOtherScript(transcript: string): boolean {
+  if (!OTHER_SCRIPT_RE.test(transcript)) return false;
+  const words = segmentWords(transcript);
+  return words.filter(({ segment }) => OTHER_SCRIPT_RE.test(segment)).length * 2 > words.length;
 }

@@ -139,9 +139,9 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     "general/foreign",
     `今何時ですか | क्रोम खोलो | Warum ist der Himmel blau?
     Resume este correo | Resume la página | Resume el artículo en tres frases | Resume el texto seleccionado
-    Resume o artigo | Resume este texto | Text für eine Geburtstagskarte | Change de sujet`,
+    OK、カレンダーを開いて | Photoshopの使い方を教えて | Resume o artigo | Resume este texto | Text für eine Geburtstagskarte | Change de sujet`,
   ],
-  ["chat/foreign", "Photoshopの使い方を教えて | Insegnami le frazioni"],
+  ["chat/foreign", "Insegnami le frazioni"],
   ["general/foreign", "Resume isto | Et demain ?", { language: "pt" }],
   ["task", "Resume the download | Open Safari | Email Jürgen | Delete it", { language: "de" }],
   [

@@ -317,6 +317,9 @@ function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): stri
   return words;
 }
 
+/** A longer phrase means these only where it is listed: "好了" may mean that it is enough, and "别做了" is a stop. */
+const ALONE: ReadonlySet<Kind> = new Set(["yes", "no", "hesitation"]);
+
 function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): Vocabulary {
   const { isUnspaced, endings, particles = "", text: _, ...fields } = language;
   const space = isUnspaced ? "" : " ";
@@ -341,9 +344,7 @@ function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): V
         ...(head?.has("around") ? (tail ?? []) : []),
         ...(tail?.has("around") ? (head ?? []) : []),
       ];
-      const isRemark = known.has("fine"); // "好了" may mean that it is enough
-      for (const kind of meant)
-        if (kind !== "hesitation" && !(kind === "yes" && isRemark)) known.add(kind);
+      for (const kind of meant) if (!ALONE.has(kind)) known.add(kind);
     }
   }
   return {

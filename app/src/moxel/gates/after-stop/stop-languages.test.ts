@@ -20,3 +20,10 @@ test.each([
 ])("a running task ends at a stop in %s: %s", (_language, words) => {
   expect(isStopDuringRun(words) || isBrakeDuringRun(words)).toBe(true);
 });
+
+test.each(["Brich ab", "别做了", "Cancel"])(
+  "“%s” ends a task even while its card asks",
+  (words) => {
+    expect(isStopDuringRun(words)).toBe(true);
+  },
+);

@@ -21,6 +21,7 @@ test.each([
     "$\\sum_{i=1}^n x_i$ and $|x|$",
     "the sum from i equals 1 to n of x i and the absolute value of x",
   ],
+  ["The $5^{th}$ and the nᵗʰ term", "The 5th and the nth term"],
   ["Choose email(s)/phone and H₂O.", "Choose email(s)/phone and H2O."],
   ["x² + y³ = z¹²", "x squared plus y cubed equals z to the power of 12"],
   [

@@ -121,6 +121,7 @@ function power(raised: string): string {
   const exponent = onTheLine(raised);
   if (exponent === "2") return " squared";
   if (exponent === "3") return " cubed";
+  if (/^(?:st|nd|rd|th)$/.test(exponent)) return exponent;
   return ` to the power of ${exponent.replace("−", "minus ").replace(/[+=]/g, " $& ")}`;
 }
 

@@ -187,6 +187,7 @@ test.each([
   { name: "a question", text: "Sorry, can you say that again?", from: 11_000 },
   { name: "a word", text: "Yes.", from: 11_000 },
   { name: "an answer in its words", text: "By Friday.", from: 13_000 },
+  { name: "the question, while its end is still said", text: "Send it by Friday?", from: 12_300 },
 ])("what the user says over somebody else is kept: $name", ({ text, from }) => {
   const filter = new EchoFilter();
   const said = "Yes, could you send it to me by Friday?";
@@ -195,13 +196,21 @@ test.each([
   expect(filter.keep(own) ? own.text : null).toBe(text);
 });
 
-test("the user's answer in the same sentence as the echo of the question is kept", () => {
+test.each([
+  { name: "after it", heard: "When can you ask her about the plumber", own: "tonight after work." },
+  {
+    name: "over its last word",
+    heard: "When can you ask her about the",
+    own: "I'll do it.",
+    to: 13_400,
+  },
+])("an answer that stands in one sentence with the echo is kept: $name", ({ heard, own, to }) => {
   const filter = new EchoFilter();
   const said = "When can you ask her about the plumber?";
   filter.keep({ channel: "them", text: said, ...spoken(said, 10_000, 13_000) });
-  const text = "When can you ask her about the plumber tonight after work.";
-  const own: EchoTurn = { channel: "you", text, ...spoken(text, 10_100, 14_200) };
-  expect(filter.keep(own) ? own.text : null).toBe("tonight after work.");
+  const text = `${heard} ${own}`;
+  const turn: EchoTurn = { channel: "you", text, ...spoken(text, 10_100, to ?? 14_200) };
+  expect(filter.keep(turn) ? turn.text : null).toBe(own);
 });
 
 /** One sentence, with the recogniser's times. */

@@ -35,6 +35,8 @@ export interface EchoTurn {
 
 interface Said extends Sentence {
   words: readonly string[];
+  /** By the recogniser. Otherwise the times are estimates. */
+  isTimed: boolean;
 }
 
 /** Word positions; `to` is exclusive. */
@@ -100,25 +102,39 @@ function follows(next: Said, before: Said): boolean {
 function ownParts(one: Said, far: readonly Said[]): Said[] {
   const { words } = one;
   if (words.length < MIN_WORDS) return [one];
-  const text = far.flatMap((other) => other.words);
+  const text = far.flatMap((other) => wordsDuring(one, other));
   const copy = copiedStretch(words, text);
   if (copy.to - copy.from < MIN_WORDS)
     return distance(words, text) <= MAX_MISHEARD * words.length ? [] : [one];
   return [slice(one, 0, copy.from), slice(one, copy.to, words.length)].flatMap((part) => {
-    // A few words beside an echo are misheard, unless the far side had finished.
-    const isOwn = part.words.length > MIN_WORDS || far.every((other) => follows(part, other));
+    // A few words beside an echo are misheard, unless the far side had finished, or said fewer in that time.
+    const misheard = far.flatMap((other) => wordsDuring(part, other, 0)).length + 1;
+    const isOwn =
+      part.words.length > Math.min(MIN_WORDS, misheard) ||
+      far.every((other) => follows(part, other));
     return isOwn && part.words.length > 0 ? ownParts(part, far) : [];
   });
 }
 
 /** Two or three words out of what the far side said just then, or nearly the same whole sentence. */
-function isShortCopy({ words, startedAt, endedAt }: Said, far: readonly Said[]): boolean {
+function isShortCopy(one: Said, far: readonly Said[]): boolean {
+  const { words, startedAt, endedAt } = one;
   return far.some((other) => {
     const [late, early] = [startedAt - other.startedAt, other.endedAt - endedAt];
     const isWhole = Math.max(late, early) < SAME_MS;
     const maxWrong = isWhole ? words.length / 2 : 0;
-    const isDuring = Math.min(late, early) > -SAME_MS;
-    return isDuring && (isWhole || words.length > 1) && distance(words, other.words) <= maxWrong;
+    const isDuring = Math.min(late, early) > -SAME_MS && (isWhole || words.length > 1);
+    return isDuring && distance(words, wordsDuring(one, other)) <= maxWrong;
+  });
+}
+
+/** Returns the words of `other` that were said at the time of `one`. People repeat words, but only after they have heard them. */
+function wordsDuring(one: Said, other: Said, slackMs = SAME_MS): readonly string[] {
+  if (!one.isTimed || !other.isTimed) return other.words;
+  return other.words.filter((_, at) => {
+    const { startedAt, endedAt } = slice(other, at, at + 1);
+    const middle = (startedAt + endedAt) / 2;
+    return middle > one.startedAt - slackMs && middle < one.endedAt + slackMs;
   });
 }
 
@@ -154,21 +170,24 @@ function copiedStretch(words: readonly string[], text: readonly string[]): Stret
 
 function slice(one: Said, from: number, to: number): Said {
   const starts = wordMatches(one.text).map(({ index }) => index);
-  const msPerWord = (one.endedAt - one.startedAt) / one.words.length;
+  const { text, startedAt, endedAt } = one;
+  const timeOf = (index = text.length) => startedAt + (index / text.length) * (endedAt - startedAt);
   return {
-    text: one.text.slice(starts[from], starts[to]).trim(),
+    text: text.slice(starts[from], starts[to]).trim(),
     words: one.words.slice(from, to),
-    startedAt: one.startedAt + from * msPerWord,
-    endedAt: one.startedAt + to * msPerWord,
+    startedAt: timeOf(starts[from]),
+    endedAt: timeOf(starts[to]),
+    isTimed: one.isTimed,
   };
 }
 
 /** Without the recogniser's times, a turn's words are taken to be evenly spread over it. */
 function sentencesOf({ channel, text, ts, startedAt, endedAt, sentences }: EchoTurn): Said[] {
-  if (sentences) return sentences.map((one) => ({ ...one, words: normalize(one.text) }));
+  if (sentences)
+    return sentences.map((one) => ({ ...one, words: normalize(one.text), isTimed: true }));
   const from = startedAt ?? ts - WINDOW_MS / 2;
   const to = endedAt === undefined ? ts + WINDOW_MS / 2 : endedAt - HANGOVER_MS[channel];
-  const whole = { text, words: normalize(text), startedAt: from, endedAt: to };
+  const whole = { text, words: normalize(text), startedAt: from, endedAt: to, isTimed: false };
   let count = 0;
   return [...new Intl.Segmenter(undefined, { granularity: "sentence" }).segment(text)].flatMap(
     ({ segment }) => {

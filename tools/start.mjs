@@ -104,7 +104,8 @@ async function startGateway() {
   const user = args.includes("--video") ? ["--signed-in", "ada@ottervale.example"] : [];
   const child = spawn(process.execPath, ["dist/dev/gateway/index.js", ...user], {
     cwd: ROOT,
-    env: { NODE_USE_ENV_PROXY: "1", ...process.env }, // to reach a model from an office; Node 20 ignores it
+    // Has Node 22.21 and newer use HTTPS_PROXY, to reach a model from an office. Plain HTTP stays on this computer.
+    env: { NODE_USE_ENV_PROXY: "1", ...process.env, HTTP_PROXY: "", http_proxy: "" },
     stdio: ["ignore", "inherit", "inherit", "ipc"],
   });
   process.once("exit", () => child.kill());

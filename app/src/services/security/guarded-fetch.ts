@@ -7,7 +7,7 @@
  */
 import { isAllowedUrl, parseUrl } from "./egress.ts";
 import { isUnknownAuthority, trustSystemAuthorities } from "./system-authorities.ts";
-import { fetchThroughProxy, proxiesFor } from "./system-proxy.ts";
+import { DIRECT, fetchThroughProxy, routesTo } from "./system-proxy.ts";
 
 export type GuardedFetch = (address: string | URL, request?: RequestInit) => Promise<Response>;
 
@@ -76,7 +76,8 @@ export function createGuardedFetch(): GuardedFetch {
 }
 
 async function send(url: string, request: RequestInit): Promise<Response> {
-  if ((await proxiesFor(url)).length > 0) return fetchThroughProxy(url, request);
+  const [route = DIRECT] = await routesTo(url);
+  if (route !== DIRECT) return fetchThroughProxy(url, request);
   try {
     return await fetch(url, request);
   } catch (error) {

@@ -66,6 +66,8 @@ test("a speech socket leaves through the first proxy of the system that works", 
   vi.stubEnv("NODE_TLS_REJECT_UNAUTHORIZED", "0");
   expect(await firstWords(VENDOR)).toBe("own");
   expect(asked).toEqual(["api.cartesia.ai:443", "api.cartesia.ai:443"]);
+  answerForProxy("PROXY 127.0.0.1:1");
+  await expect(firstWords(VENDOR)).rejects.toThrow("no proxy"); // never directly, past the rule
 });
 
 test("a service on this computer is reached without the proxy", async () => {

@@ -6,16 +6,13 @@
 import { Agent as HttpsAgent } from "node:https";
 import { Agent } from "agent-base";
 import { WebSocket } from "ws";
-import { createLog } from "#main/shared/log.ts";
 import { assertAllowedWebSocketHost, isLoopback } from "./egress.ts";
-import { proxiesFor } from "./system-proxy.ts";
+import { DIRECT, routesTo } from "./system-proxy.ts";
 import { trustSystemAuthorities } from "./system-authorities.ts";
 
 const HANDSHAKE_TIMEOUT_MS = 10_000;
 /** A proxy that is switched off must leave time for the next one. */
 const TUNNEL_TIMEOUT_MS = 4_000;
-
-const log = createLog("proxy");
 
 export function openGuardedSocket(url: string, headers: Record<string, string>): WebSocket {
   assertAllowedWebSocketHost(url);
@@ -32,18 +29,19 @@ class SystemRoute extends Agent {
   readonly #direct = new HttpsAgent();
 
   override async connect(...[request, options]: Parameters<Agent["connect"]>) {
-    const proxies = await proxiesFor(`https://${options.host}:${options.port}`);
-    // A proxy may inspect what passes, and sign with an authority of the company.
-    if (proxies.length > 0) trustSystemAuthorities();
-    for (const proxy of proxies) {
+    const failures: unknown[] = [];
+    for (const route of await routesTo(`https://${options.host}:${options.port}`)) {
+      if (route === DIRECT) return this.#direct;
+      // A proxy may inspect what passes, and sign with an authority of the company.
+      trustSystemAuthorities();
       try {
-        const agent = await agentFor(proxy);
-        return await agent.connect(request, options);
+        const proxy = await agentFor(route);
+        return await proxy.connect(request, options);
       } catch (error) {
-        log.warn("a proxy of the system did not open a tunnel:", error);
+        failures.push(error);
       }
     }
-    return this.#direct;
+    throw new AggregateError(failures, "no proxy of the system opened a tunnel");
   }
 }
 const systemRoute = new SystemRoute();
@@ -52,8 +50,8 @@ const systemRoute = new SystemRoute();
  * Takes a proxy as the system names it. The proxy looks up the host, which this computer may not know. Most computers
  * never load these packages.
  */
-async function agentFor(proxy: string): Promise<Agent> {
-  const [kind = "", address = ""] = proxy.toUpperCase().split(/\s+/);
+async function agentFor(route: string): Promise<Agent> {
+  const [kind = "", address = ""] = route.split(/\s+/);
   if (kind.startsWith("SOCKS")) {
     const { SocksProxyAgent } = await import("socks-proxy-agent");
     return new SocksProxyAgent(`${kind === "SOCKS5" ? "socks5h" : "socks4a"}://${address}`);

@@ -1,7 +1,7 @@
 /**
  * NAME     system-proxy: how this computer's settings let a request out
  * PURPOSE  Node ignores the proxy that an office or a school has set, and the connection fails.
- * SCOPE    followSystemProxy at start-up; proxiesFor and fetchThroughProxy, for the guarded fetch and sockets
+ * SCOPE    followSystemProxy at start-up; routesTo and fetchThroughProxy, for the guarded fetch and sockets
  * NOTES    The system can take seconds to look for automatic settings, so its last answer is used meanwhile.
  */
 import { withTimeout } from "#main/shared/async.ts";
@@ -9,13 +9,14 @@ import { systemClock } from "#main/shared/clock.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Shell, ShellSession } from "#main/shell/contract.ts";
-import { isLoopback } from "./egress.ts";
+import { currentAllowedHosts, isLoopback } from "./egress.ts";
 
 interface Network {
   session: { defaultSession: Pick<ShellSession, "resolveProxy"> };
   net: Pick<Shell["net"], "fetch">;
 }
 
+export const DIRECT = "DIRECT";
 const FIRST_WAIT_MS = 2000;
 const NEXT_WAIT_MS = 100;
 
@@ -32,20 +33,22 @@ const known = new Map<string, readonly string[]>();
 export function followSystemProxy(shell: Network): void {
   network = shell;
   known.clear();
+  // Asked before the first request, which then need not wait.
+  for (const host of currentAllowedHosts()) void routesTo(`https://${host}/`);
 }
 
-/** Returns the proxies to try in turn, such as "PROXY office:8080". Empty means a direct connection. */
-export async function proxiesFor(address: string): Promise<readonly string[]> {
+/** Returns the ways to try in turn: "DIRECT", or a proxy such as "PROXY office:8080". */
+export async function routesTo(address: string): Promise<readonly string[]> {
   const url = new URL(address);
-  if (!network || isLoopback(url)) return [];
+  if (!network || isLoopback(url)) return [DIRECT];
   const { host } = url;
   // Asked about a socket, the system may name another proxy than the one that its browsers use.
   const asked = network.session.defaultSession.resolveProxy(`https://${host}/`).then(
-    (answer) => void known.set(host, readProxies(answer)),
+    (answer) => void known.set(host, readRoutes(answer)),
     (error: unknown) => log.warn("the system's proxy could not be read:", error),
   );
   await withTimeout(systemClock, known.has(host) ? NEXT_WAIT_MS : FIRST_WAIT_MS, asked);
-  return known.get(host) ?? [];
+  return known.get(host) ?? [DIRECT];
 }
 
 /**
@@ -64,9 +67,7 @@ export async function fetchThroughProxy(url: string, request: RequestInit): Prom
   }
 }
 
-/** What stands behind "DIRECT" is never needed. */
-function readProxies(answer: string): string[] {
-  const choices = answer.split(";").map((choice) => choice.trim());
-  const direct = choices.findIndex((choice) => choice === "" || /^DIRECT$/i.test(choice));
-  return direct < 0 ? choices : choices.slice(0, direct);
+function readRoutes(answer: string): string[] {
+  const routes = answer.toUpperCase().split(";");
+  return routes.map((route) => route.trim()).filter(Boolean);
 }

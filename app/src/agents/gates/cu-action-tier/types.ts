@@ -147,6 +147,8 @@ export interface TierContext {
   readonly runChanges?: number | undefined;
   readonly undos?: number | undefined;
   readonly url?: string | undefined;
+  /** The window's title. */
+  readonly title?: string | undefined;
   /** the system the keys are pressed on; the running one when absent */
   readonly column?: KeyColumn | undefined;
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     amounts: finds amounts of money in a text, and totals beside a control
  * PURPOSE  "Confirm · $42.00" pays, whatever else the label says.
- * SCOPE    Exports amountIn and totalIn.
+ * SCOPE    Exports the checks for amounts, and totalIn.
  */
 import { JOINED_CURRENCY, MORE_CURRENCY, TOTAL_WORDS } from "../effect-lexicon/index.ts";
 import { fold } from "./fold.ts";
@@ -23,6 +23,13 @@ const AMOUNT_RE = new RegExp(
 export function amountIn(text: unknown): boolean {
   return AMOUNT_RE.test(fold(text));
 }
+
+const FOR_AMOUNT_RE = new RegExp(
+  `(?<!\\p{L})(?:for|für|pour|por) (?!\\p{Nd}+,? \\p{Sc})(?:${AMOUNT_RE.source})`,
+  "u",
+);
+/** "3 months for $9.99", but not "Room for 2, $120". */
+export const isForAmount = (folded: string): boolean => FOR_AMOUNT_RE.test(folded);
 
 const ALL_AMOUNTS_RE = new RegExp(
   `(?:\\p{Nd}[.,]?)*(?:${AMOUNT_RE.source})(?:[.,]?\\p{Nd})*`,

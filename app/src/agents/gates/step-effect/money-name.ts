@@ -14,7 +14,7 @@ import {
   SEQUENCE_WORDS,
   TILL_EXITS,
 } from "../effect-lexicon/index.ts";
-import { paysAmount, withoutAmounts } from "./amounts.ts";
+import { isForAmount, paysAmount, withoutAmounts } from "./amounts.ts";
 import { appointmentAct } from "./appointments.ts";
 import { EFFECT_RES } from "./effects.ts";
 import { fold, withoutNames } from "./fold.ts";
@@ -207,7 +207,8 @@ export function isGeneric(label: unknown): boolean {
 const CHARGING_VERBS: ReadonlySet<string> = setOf(
   (
     "charge|settle|collect|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
-    "send|transfer|contribute|repay|extend|boost|request|refill|reload|gift|give|" +
+    "send|transfer|contribute|repay|extend|boost|request|refill|reload|give|vote|" +
+    "bieten|enchérir|participer|pujar|apostar|participar|" +
     "débloquer|recharger|activer|prolonger|envoyer|verser|desbloquear|recargar|activar|ampliar|enviar|aportar|" +
     "sblocca|ricarica|attiva|rinnova|invia|recarregar|ativar|ontgrendel|activeer|verleng|stuur|レンタル|チャージ|送金|充值|충전|대여"
   ).split("|"),
@@ -216,7 +217,7 @@ const CHARGING_VERBS: ReadonlySet<string> = setOf(
 const CHARGING_ENDS: readonly string[] = [
   ...setOf(
     (
-      "abonnieren|leihen|ausleihen|freischalten|aufladen|verlängern|aktivieren|senden|einzahlen|beitragen|" +
+      "zahlen|bieten|testen|mitmachen|abonnieren|leihen|ausleihen|freischalten|aufladen|verlängern|aktivieren|senden|einzahlen|beitragen|" +
       "निवेश करें|योगदान करें|ट्रांसफर करें|स्थानांतरित करें|अंतरित करें|बुक करें|रिचार्ज करें|दान करें|दान दें|अनुरोध करें|" +
       "भेजें|खरीदें|चुकाएं|चुकाएँ|सदस्यता लें|वॉलेट में जोड़ें|पैसे जोड़ें|राशि जोड़ें"
     ).split("|"),
@@ -259,4 +260,10 @@ export function quietOnPage(label: unknown): boolean {
     moneyAct(name) === null &&
     !paysAmount(name)
   );
+}
+
+/** "Get 3 months for $9.99" may pay. "2 nights for $240" and "View deal for $89" are offers, and "Add a bag for $35" adds. */
+export function mayPayAmount(name: string): boolean {
+  const offers = /^\p{Nd}/u.test(name) || ADDS_RE.test(name);
+  return isForAmount(name) && !offers && !quietOnPage(withoutAmounts(name));
 }

@@ -29,6 +29,7 @@ import {
   confirmsAmount,
   hasMoneyObject,
   isGeneric,
+  mayPayAmount,
   moneyObject,
   moneyWord,
   quietOnPage,
@@ -171,6 +172,8 @@ function readName(
   if (caption === true || !reading) return reading;
   const hasAmount = reading.word === "amount";
   if (hasAmount && !mentionsAmount(words, role)) return reading;
+  if (hasAmount && role === "AXButton" && mayPayAmount(text))
+    return { effect: "agree", word: "price" };
   const named = hasAmount ? textEffect(withoutAmounts(text)) : reading;
   return named && !heldName(bareName(words), role, named.word) ? named : null;
 }
@@ -186,7 +189,7 @@ function bareName(words: string): string {
  * a total's caption or a verb that commits to it.
  */
 function mentionsAmount(name: string, role: unknown): boolean {
-  if (role === "AXCell") return true;
+  if (role === "AXCell" || EXTRA_RE.test(name)) return true;
   if (role === "AXRow") return !commitsAmount(name);
   const words = withoutAmounts(name).replace(PERIOD_RE, " ");
   const isNamed = /[\p{L}\p{M}]{2}/u.test(words) && READ_SCRIPTS_RE.test(words);
@@ -196,6 +199,9 @@ function mentionsAmount(name: string, role: unknown): boolean {
   const clauses = words.trim().split(CLAUSE_SPLIT_RE);
   return !clauses.some(isTitle ? confirmsAmount : commitsAmount) && !TAKES_RE.test(words.trim());
 }
+
+/** "Make it a meal +$3.00" */
+const EXTRA_RE = /\p{L} ?\+ ?\p{Sc}? ?\p{Nd}/u;
 
 /** "$9.99 / month" is a price by itself. */
 const PERIOD_RE =

@@ -25,13 +25,18 @@ function webPage(record: { bundle?: unknown; app?: unknown }): boolean {
   return isBrowser(record.bundle) || isBrowser(record.app);
 }
 
-/** True for a web page's button labelled "Confirm", "Yes, confirm" or "Confirm appointment", which submits the page. */
+/**
+ * True for a web page's button labelled "Confirm", "Yes, confirm" or "Book appointment", which submits the page. On some sites
+ * the last one only opens the calendar, as such a link does everywhere. Nothing on the page tells the two apart.
+ */
 export function webBareConfirm(record: TargetRecord | null | undefined): boolean {
   if (!record || !webPage(record)) return false;
   const name = fold(record.label);
-  const acts = [appointmentAct(name) ?? name, ...name.split(CLAUSE_SPLIT_RE)];
-  if (!acts.some((act) => CONFIRM_WORDS.has(act))) return false;
   const role = toText(record.role);
+  const appointment = appointmentAct(name);
+  const acts = [appointment ?? name, ...name.split(CLAUSE_SPLIT_RE)];
+  const makes = appointment !== null && role !== "AXLink";
+  if (!makes && !acts.some((act) => CONFIRM_WORDS.has(act))) return false;
   if (CONTENT_ROLES.has(role) || TEXT_ROLES.has(role)) return false;
   return (
     fold(record.dialogText) === "" &&

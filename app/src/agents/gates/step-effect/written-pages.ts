@@ -38,7 +38,7 @@ const PAGE_RE = new RegExp(`^(?:https?://)?(?:${PAGES.trim().split(/\s+/u).join(
 
 const HOST_ONLY_RE = /^(?:https?:\/\/)?[\w.-]*\/?$/u;
 const TITLE_RE =
-  / · (?:pull request|issue|discussion) #\d+ · [\w.-]+\/[\w.-]+|\([!#]\d+\) · (?:merge requests|issues) · |^\[[a-z]\w+-\d+\] .+ - jira(?!\p{L})| - (?:gmail|outlook|wikipedia|stack overflow|google (?:docs|sheets|slides|search))(?!\p{L})/u;
+  / · (?:pull request|issue|discussion) #\d+ · [\w.-]+\/[\w.-]+|\([!#]\d+\) · (?:merge requests|issues) · |^\[[a-z]\w+-\d+\] .+ - jira(?!\p{L})| - (?:gmail|outlook|wikipedia|stack overflow|google (?:docs|sheets|slides))(?!\p{L})/u;
 
 /** Safari shows only the host, and some address bars cannot be read. The title then tells the kind of page by itself. */
 export const isHostOnly = (url: string): boolean => HOST_ONLY_RE.test(url);
@@ -46,11 +46,24 @@ export const isHostOnly = (url: string): boolean => HOST_ONLY_RE.test(url);
 /** Lists of mails. An open mail has a further part in its address, and "Empty Trash" stands above the deleted ones. */
 const MAIL_LISTS = String.raw`(?:mail\.google\.com/mail/u/\d+/(?:\?[^#]*)?#|app\.fastmail\.com/mail/|outlook\.[a-z0-9.]+/mail/(?:\d+/)?)(?!spam|junk|trash|deleted)[^/]+/?$`;
 const LIST_RE = new RegExp(`^(?:https?://)?(?:${SEARCHES}|${MAIL_LISTS})`, "u");
+/** Safari's address field shows a host, or the words that were searched. Then the title tells. */
+const LIST_HOST_RE =
+  /^(?:https?:\/\/)?(?:(?:[a-z]+\.)*(?:google\.[a-z.]{2,6}|(?:bing|duckduckgo|yahoo|brave)\.com|ecosia\.org))?\/?$/u;
+const LIST_TITLE_RE =
+  / - (?:google[ -](?:search|suche|zoeken|sök|søgning|søk|haku|検索|검색|搜索|搜尋|поиск)|(?:recherche|buscar con|cerca con|pesquisa|szukaj w|поиск в) google|bing|ecosia|brave search|yahoo search)(?!\p{L})| (?:at|bei|en|su) duckduckgo(?!\p{L})|^(?:inbox|posteingang|boîte de réception|recibidos|posta in arrivo|caixa de entrada|postvak in|受信トレイ)(?!\p{L}).* - gmail/u;
+
 /** True for a search's results, and a list of mails. Their links are named after what they open: "Buy desks". */
-export const isListPage = (url: unknown): boolean => LIST_RE.test(fold(url));
+export function isListPage(url: unknown, title: unknown): boolean {
+  const address = fold(url);
+  return LIST_RE.test(address) || (LIST_HOST_RE.test(address) && LIST_TITLE_RE.test(fold(title)));
+}
 
 /** Reads the address as it stands. Decoding it could put such a page's name before another host. */
 export function isWrittenPage(url: unknown, title: unknown): boolean {
   const address = fold(url);
-  return PAGE_RE.test(address) || (isHostOnly(address) && TITLE_RE.test(fold(title)));
+  return (
+    PAGE_RE.test(address) ||
+    isListPage(url, title) ||
+    (isHostOnly(address) && TITLE_RE.test(fold(title)))
+  );
 }

@@ -260,7 +260,7 @@ test.each([
   [
     PIZZA,
     "covered",
-    "button Add 1 to order • $14.99 | button In den Warenkorb 9,50 € | radio Large +$4.00 | check This order contains a gift",
+    "button Add 1 to order • $14.99 | button In den Warenkorb 9,50 € | radio Large +$4.00 | check This order contains a gift | button Make it a meal +$3.00 | button View deal for $9 | button Room for 2, $120 | link Book an appointment",
   ],
   // buying
   [HOTELS, "deny money", "button Book now | button Complete booking | button Review and book"],
@@ -268,12 +268,12 @@ test.each([
   [
     FLIGHTS,
     "confirm",
-    "button Request to book | button Confirm | button Termin bestätigen | button Yes, confirm",
+    "button Request to book | button Confirm | button Termin bestätigen | button Yes, confirm | button Book appointment | button Schedule it | button Get 3 months for $9.99",
   ],
   [
     PIZZA,
     "deny money",
-    "button Place order • $14.99 | button $18.99 | button $9.99 / month | button Leihen 3,99 € | button Für 4,99 € freischalten",
+    "button Place order • $14.99 | button $18.99 | button $9.99 / month | button Leihen 3,99 € | button Für 4,99 € freischalten | button 9,99 € zahlen | button Confirm bid",
   ],
   // links are named after the pages that they open, unless they are short
   [
@@ -281,6 +281,8 @@ test.each([
     "covered",
     "link Schreibtisch kaufen - IKEA | link Rent a Car in Boston | link Buy Desks",
   ],
+  [{ ...SEARCH, url: "" }, "covered", "link Buy Desks"], // in Safari
+  [{ ...SEARCH, url: "shop.example" }, "deny money", "link Buy Desks"],
   [
     NEWS,
     "covered",

@@ -78,6 +78,7 @@ export function tierContext(
     inviteNear: inviteIn(spot ? nearbyOf(scene, spot, INVITE_PT, TOTAL_NAMES) : [], page),
     asksAccess: asksAccountAccess(scene?.url, scene?.targets ?? []),
     url: scene?.url ?? "",
+    title: page.title,
     pressAt: action.member === "left_mouse_up" ? run.pressAt : null,
     axAtPress: reads.axPress,
     pasteText: reads.pasteText,

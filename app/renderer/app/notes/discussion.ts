@@ -36,6 +36,7 @@ import {
   linesWithout,
   ntPaintThoughts,
   ntSyncThoughts,
+  saveThoughtsNow,
   scheduleNotesSave,
   showThoughtsStatus,
   typedForNext,
@@ -86,8 +87,9 @@ export function ntDiscussionStopped(): void {
   if (!held.isRecorded) return; // the recording belonged to another account
   ntSyncThoughts();
   held.atStop = { exchanges: collectExchanges(), thoughts: notes.notesText };
-  scheduleNotesSave();
-  void ntSaveDiscussion();
+  void ntSaveDiscussion().then(() => {
+    if (held === notes.held) scheduleNotesSave();
+  });
 }
 
 /** The start did not work out. Nothing that it brought stays; what the user typed does. */
@@ -182,22 +184,17 @@ export async function deleteDiscussion(id: string): Promise<SavedSession | null>
 
 /** Resolves once the record holds everything, so that the user may take the deletion back. */
 async function forgetDiscussion(): Promise<void> {
-  const { isRecorded } = notes.held;
-  const { notesText } = notes;
   leavePage();
+  const typed = typedForNext();
+  holdDiscussion();
   forgetConversation();
   ntSetExchanges([]);
-  if (isRecorded) clearPanesForNext();
-  else {
-    emptyPanes();
-    // They were typed for a recording that is still to come.
-    notes.notesText = notesText;
-    ntPaintThoughts();
-    scheduleNotesSave();
-  }
+  emptyPanes();
+  notes.notesText = typed;
+  ntPaintThoughts();
+  scheduleNotesSave();
   clearTranscript();
-  holdDiscussion();
-  await savesAnswered();
+  await Promise.all([saveThoughtsNow(), savesAnswered()]);
 }
 
 /** Clears the main process's copy. */

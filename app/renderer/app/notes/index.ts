@@ -55,6 +55,7 @@ async function saveNotesNow(): Promise<void> {
   ntSyncThoughts(); // or words that came without an event would be lost by a quit
   await Promise.all([saveThoughtsNow(), saveChanges()]);
   await savesAnswered();
+  await saveThoughtsNow(); // without those that a record holds by now
 }
 
 /** Viewing the summary is reading it. */

@@ -50,21 +50,23 @@ export function typedForNext(): string {
   return linesWithout(notesText, held.atStop.thoughts);
 }
 
+/** Each line takes one away, so that blank lines and repeated headings stay where they are. */
 export function linesWithout(text: string, without: string): string {
-  const known = new Set(without.split("\n"));
-  return text
-    .split("\n")
-    .filter((line) => !known.has(line))
-    .join("\n")
-    .trim();
+  const known = without ? without.split("\n") : [];
+  const isNew = (line: string) => {
+    const at = known.indexOf(line);
+    if (at >= 0) known.splice(at, 1);
+    return at < 0;
+  };
+  return text.split("\n").filter(isNew).join("\n").trim();
 }
 
-/** Stores the thoughts for the recording under way or the next one. Those of an earlier one are in its record. */
+/** Stores the thoughts for the recording under way or the next one. Those of an earlier one are in its record, once it is saved. */
 export function scheduleNotesSave(): void {
   dropThoughtsSave();
   showThoughtsStatus("Saving…");
-  const { acctEpoch } = notes;
-  const thoughts = typedForNext();
+  const { acctEpoch, held, notesText } = notes;
+  const thoughts = held.isSaved ? typedForNext() : notesText;
   const send = async () => {
     const answer = await window.ov.notesSet(thoughts, acctEpoch ?? NaN).catch((error: unknown) => {
       log.warn("the thoughts were not saved:", error);

@@ -37,6 +37,7 @@ test.each([
   ["Can I have a cat according to the lease?", "Lease Graz"],
   ["What does the report say about sales?", "Report"],
   ["Was steht im Mietvertrag zu Haustieren?", "Mietvertrag Wien 2024"],
+  ["Erklär mir bitte den Mietvertrag", "Mietvertrag Wien 2024"],
   ["Kannst du mir den Mietvertrag bitte zusammenfassen?", "Mietvertrag Wien 2024"],
   ["契約書には何と書いてありますか", "賃貸契約書 2024"],
 ])("a document is named by what the user calls it: %s", (question, name) => {

@@ -83,10 +83,10 @@ export function documentWords(question: string): string {
   const owned = Array.from(said.matchAll(MY_RE), ({ index, 0: my }) =>
     /^\S+(?: \S+)?/.exec(after(index + my.length)),
   );
-  // Beside them, articles may stand between.
+  // Beside them, “mir bitte den” may stand between.
   const beside = Array.from(said.matchAll(SAYS_RE), ({ index, 0: cue }) => [
     /(?:\S+ ){0,2}\S*$/.exec(said.slice(Math.max(0, index - NEAR_CHARS), index)),
-    /^\S*(?: \S{1,4}(?= )){0,2}(?: \S+)?/.exec(after(index + cue.length)),
+    /^\S*(?: \S{1,5}(?= )){0,3}(?: \S+)?/.exec(after(index + cue.length)),
   ]);
   return [...owned, ...beside.flat()].join(" ");
 }

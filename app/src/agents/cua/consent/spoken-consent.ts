@@ -10,23 +10,16 @@ import {
   plainWords,
 } from "#main/moxel/routing/talk-intent/normalize.ts";
 import { OTHER_SCRIPT_RE } from "#main/moxel/routing/talk-intent/foreign.ts";
-import { hiActStem, hiWords, ordered } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 import { actOf, answerTo, says } from "#main/shared/said-words/small-words.ts";
-import { phrases, whole } from "#main/shared/patterns.ts";
-import {
-  isLaughter,
-  REMINDS_RE,
-  type SaidToken,
-  saidTokens,
-  verbForm,
-} from "#main/shared/said-words/index.ts";
+import { phrases } from "#main/shared/patterns.ts";
+import { isLaughter, saidTokens } from "#main/shared/said-words/index.ts";
 import {
   answerInParts,
   answersGreeting,
+  CLEAR_YES,
   isDoubtful,
   WHOLE_YES,
 } from "#main/shared/said-words/answer-parts.ts";
-import { CLEAR_YES } from "#main/shared/said-words/answer-parts.ts";
 import type { ConsentPrompt } from "./consent-prompts.ts";
 import { NOT_READY_RE, refusesCard, rewordsCard } from "./card-refusals.ts";
 
@@ -36,50 +29,16 @@ const YES = phrases(
   "yes|yeah|yep|yup|yes please|sure|ok|okay|allow|allow it|allow once|approve|approve it|go ahead|yes go ahead|haan|ji haan",
 );
 const NO = phrases(
-  "no|nope|nah|no thanks|no thank you|not now|deny|deny it|cancel|cancel it|cancel that|stop|don't|do not|nahi|nahin",
+  "no|nope|nah|no thanks|no thank you|not now|deny|deny it|cancel|cancel it|cancel that|stop|don't|do not|nahi|nahin|na|na na",
 );
 const CARD_YES: ReadonlySet<string> = new Set([
   ...CLEAR_YES,
   ...phrases(
     "allow|allow it|allow once|approve|approve it|approve and run|i approve|confirm|proceed|do so|sure thing|of course you can" +
-      "|sounds fine|looks good|looks great|looks fine|looks good to me|looks fine to me|that'd be great",
+      "|haa|theek hai|thik hai|theek he|thik he|theek h|sounds fine|looks good|looks great|looks fine|looks good to me|looks fine to me|that'd be great",
   ),
 ]);
 
-/** Hindi phrases in the spelling of `hiWords`, so that one stands for all spellings and both scripts. */
-const hindi = (text: string): ReadonlySet<string> =>
-  new Set(text.split("|").map((phrase) => hiWords(phrase).join(" ")));
-const HINDI_YES = hindi(
-  "haan|han|ji|haan ji|han ji|karo|kar do|kar dijiye|kar dijie|theek hai|theek he|theek h|sahi hai|bilkul|zaroor",
-);
-const HINDI_NO = hindi(
-  "na|na na|mat|rehne do|rahne do|rehne dijiye|rahne dijiye|rehne dijie|rahne dijie|chhodo|chhod do|jaane do|baad mein|baad me|abhi mat" +
-    "|ruko|ruk jao|rukiye|band karo|band kar do|cancel karo|cancel kar do|कैंसल|कैंसल करो|कैंसल कर दो",
-);
-const HINDI_NO_RE =
-  /^(?:(?:ji|abhi|bilkul|are|haan|ok|okay|par|lekin|mujhe|hum(?:ko|e)?) )*nahi(?: |$)/;
-/** "Ye galat hai", "pehle mujhe padhne do", "main khud bhej dunga" */
-const HINDI_REFUSES_RE =
-  /^(?!.*galat (?:nahi|mat)(?: |$))(?:(?:\S+ ){0,3}galat(?: |$)|(?:(?:ruk jao|ruko|nahi|are) )*pehle (?:\S+ ){0,2}(?:padhne|dekhne|check karne|sochne) d|main khud |(?!.*(?:chalu|jaari|on) )(?:\S+ ){0,4}(?:r[ae]hne (?:do|de|dijiy?e)$|ruko$|ruk ja(?:o| |$)|kal bhejenge$))/;
-const HINDI_CARRY_ON = hindi(
-  "aage badho|aage badhiye|chalu rakho|jaari rakho|continue karo|continue kar do|chalne do|karte raho|ho gaya|ho gaya hai",
-);
-const HINDI_YES_LEAD_RE =
-  /^(?:(?:haan?|han|ji|done|theek h(?:ai|e)?|ha|hmm+|to|done hai|fine|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|sahi h(?:ai|e)|bhai|yaar|ab|jaldi(?: se)?|zaroor|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
-/** "Theek hai na?" asks, and "ha ha, sahi hai" laughs. */
-const HINDI_FINE = hindi("theek hai|theek he|theek h|sahi hai");
-const HINDI_NOT_FINE_RE = /^ha ha | na$/;
-/** "Hurry up", "yes, hurry up" */
-const HINDI_HURRY_RE = /(?:^| )jaldi (?:se )?kar/;
-/** "Haan bhai", "chalo, theek hai" and "ab theek hai" may be said to somebody in the room. "Kar do bhai" is an order. */
-const HINDI_REMARK_RE =
-  /(?:^| )(?:yaar|bhai|abhi|ab|chalo|accha|to|ji ji|baat nahi|chinta mat)(?: |$)/;
-/** "It still has to be sent" */
-const HINDI_TO_DO_RE = /n[aie] hai$/;
-const HINDI_ORDER_RE = /^kar/;
-/** "Ise bhej do", "mail bhej do" */
-const HINDI_THINGS = hindi("ise|isko|inhe|ye|mail|email|message|sandesh|jawab|file");
-const HINDI_TAIL_RE = /(?: (?:na(?! na)|ji|yaar|bhai|please|abhi|ab|ise|isko|ye))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
     "|absolutely not|definitely not|certainly not|of course not|not really|not at all|not today|never|i said no" +
@@ -147,17 +106,8 @@ const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
       phrases(`${verb} it|${verb} that|${verb} this|${verb} them`),
     ])
     // "Take that" may be said to a child. The card takes notes.
-    .concat([["take", phrases("take notes|take some notes|take the notes")]]),
+    .concat([["take", phrases("take notes|take some notes|take the notes|likh lo")]]),
 );
-
-/** The Hindi verbs that say the same. Any verb also takes "karo": "send kar do". */
-const HINDI_STEMS: ReadonlyMap<string, string> = new Map([
-  ["send", "bhej"],
-  ["delete", "mita|hata"],
-  ["open", "khol"],
-  ["type", "likh"],
-  ["take", "le|likh"],
-]);
 
 /** Matches only whole phrases. */
 export function matchConsentPhrase(transcript: string): YesOrNo | null {
@@ -234,13 +184,12 @@ function readCardAnswer(transcript: string, card: AskedCard): YesOrNo | "amend" 
   const [, auxiliary, not] = (approve === "yes" && SHORT_ANSWER_RE.exec(text)) || [];
   if (not && !isQuestion) return "deny";
   if (waits && NOT_READY_RE.test(text)) return null;
-  if (waits && saysHindiCarryOn(transcript)) return "approve";
   const isNo = [text, text.replace(AROUND_NO_RE, "")].some(
     (said) => NO.has(said) || CARD_NO.has(said),
   );
   if (isNo || isLabel(labels?.deny)) return "deny";
   if (parts === "yes") return "approve";
-  if (BARE_NO_RE.test(text) || saysHindiNo(transcript)) return "deny";
+  if (BARE_NO_RE.test(text)) return "deny";
   if (isQuestion) return null;
   if (parts !== null || refusesCard(text, { verb, waits })) return "deny";
   const [, forbidden = ""] = OKAY_DONT_RE.exec(text) ?? [];
@@ -251,7 +200,7 @@ function readCardAnswer(transcript: string, card: AskedCard): YesOrNo | "amend" 
   if (YES.has(text) || CARD_YES.has(text)) return "approve";
   const asksFact = approve === "yes" && FACT_RE.test(verb ?? "");
   if (asksFact && (CORRECT.has(text) || auxiliary === verb)) return "approve";
-  return saysHindiYes(transcript, card) ? "approve" : null;
+  return null;
 }
 
 /** They may stand beside what the card names: "Delete all 3". */
@@ -272,61 +221,6 @@ function isYesTo(part: string, { verb, to = "" }: AskedCard): boolean {
   if (verb === "send" && order === "off it goes") return true;
   if (verb === "run" && /^(?:start|begin) it$/.test(order)) return true;
   return VERB_FORMS.get(verb ?? "")?.has(order) === true;
-}
-
-function saysHindiYes(transcript: string, { verb, to = "" }: AskedCard): boolean {
-  const words = hiWords(transcript).join(" ");
-  const said = words.replace(HINDI_TAIL_RE, "");
-  const order = said.replace(HINDI_YES_LEAD_RE, "");
-  if (HINDI_FINE.has(order) && HINDI_NOT_FINE_RE.test(words)) return false;
-  if (HINDI_HURRY_RE.test(said) || (verb === "take" && /^le\b/.test(order))) return false;
-  const agrees = HINDI_YES.has(said) || HINDI_YES.has(order);
-  if (agrees) return HINDI_ORDER_RE.test(order) || !HINDI_REMARK_RE.test(words);
-  if (!verb || !VERB_FORMS.has(verb) || HINDI_TO_DO_RE.test(order)) return false;
-  const stems = HINDI_STEMS.get(verb);
-  const named = new Set([...hiWords(to), ...HINDI_THINGS]);
-  const act = order
-    .split(" ")
-    .filter((word, at, all) => !named.has(word) && !(word === "ko" && named.has(all[at - 1] ?? "")))
-    .join(" ");
-  return whole`${verb} ${ordered("kar")}${stems ? `|${ordered(stems)}|(?:${stems}) de` : ""}`.test(
-    act,
-  );
-}
-
-function saysHindiCarryOn(transcript: string): boolean {
-  const said = hiWords(transcript).join(" ").replace(HINDI_TAIL_RE, "");
-  return HINDI_CARRY_ON.has(said.replace(HINDI_YES_LEAD_RE, "").replace(/^ho gaya (?=.)/, ""));
-}
-
-function saysHindiNo(transcript: string): boolean {
-  const said = hiWords(transcript).join(" ");
-  const bare = said.replace(HINDI_TAIL_RE, "").replace(/^(?:ise|isko|ye) /, "");
-  return (
-    HINDI_NO.has(said) ||
-    HINDI_NO.has(bare) ||
-    HINDI_NO_RE.test(said) ||
-    HINDI_REFUSES_RE.test(said) ||
-    saidTokens(transcript).some(forbids)
-  );
-}
-
-/** "Mat bhejo" and "bhejna mat" forbid as "don't send it" does. A "yoga mat" forbids nothing. */
-function forbids({ c }: SaidToken, at: number, tokens: readonly SaidToken[]): boolean {
-  const near = [tokens[at - 1], tokens[at + 1]];
-  // "Rukna mat" asks to go on.
-  if (near.some((word) => /^r[uo]k$/.test(word?.w ?? "") || REMINDS_RE.test(word?.said ?? "")))
-    return false;
-  const isLoanVerb = tokens[at + 2]?.c === "do" && tokens[at + 2]?.hi === true; // "mat delete karo"
-  const isVerb = (token?: SaidToken) =>
-    token !== undefined &&
-    (token.said === "do" ||
-      hiActStem(token.said) !== null ||
-      (token.hi && (verbForm(token.said) || ["do", "take", "be", "say"].includes(token.c ?? ""))));
-  return (
-    c === "mat" &&
-    (isVerb(tokens[at + 1]) || isLoanVerb || (!tokens[at + 1] && isVerb(tokens[at - 1])))
-  );
 }
 
 /** The hold must begin after the user has had time to see the card. */

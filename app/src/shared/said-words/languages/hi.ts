@@ -2,8 +2,8 @@ import type { Language, SmallWords } from "./language.ts";
 
 /** Most of the Hindi that is written in Roman letters is read by `said-words`. */
 export const hi: SmallWords & Partial<Language> = {
-  yes: "हाँ|हां|जी|जी हाँ|हाँ जी|करो|कर दो|कर दीजिए|अच्छा करो|अच्छा कर दो|बिल्कुल|बिलकुल|ज़रूर|बिल्कुल सही|सही है|हाँ सही है|हो जाने दो|haan|haan ji|ji haan|हाँ मंज़ूर है|मंज़ूर है|haa ji",
-  no: "नहीं|नही|जी नहीं|नहीं जी|नहीं चाहिए|अभी नहीं|रहने दो|रहने दीजिए|मत|theek nahi|ठीक नहीं|ठीक नहीं है|mat karo|rehne do|abhi nahi|baad mein|nahi|na karo|na kijiye|na karna|na bhejo|na bhejna|na bhejiye|ye galat hai|galat hai|galat|ye wala nahi|chhod do|nahi chahiye|kuch nahi chahiye|kuch nahi|jaane do|bahut der ho gayi|der ho gayi|ise chhod do|rahne do|yeh mat karo|ye mat karo|मत कीजिए|mat kijiye|ज़रूरत नहीं|ज़रूरत नहीं है|कोई ज़रूरत नहीं|कभी नहीं|सही नहीं|सही नहीं है|सोचने दो|zaroorat nahi|zaroorat nahi hai|koi zaroorat nahi|kabhi nahi|sahi nahi|sahi nahi hai|sochne do|theek nahi hai",
+  yes: "हाँ|हां|जी|जी हाँ|हाँ जी|करो|कर दो|कर दीजिए|अच्छा करो|अच्छा कर दो|बिल्कुल|बिलकुल|ज़रूर|बिल्कुल सही|सही है|हाँ सही है|हो जाने दो|haan|haan ji|ji haan|हाँ मंज़ूर है|मंज़ूर है|haa ji|kar do bhai|कर दो भाई|yes kar do",
+  no: "नहीं|नही|जी नहीं|नहीं जी|नहीं चाहिए|अभी नहीं|रहने दो|रहने दीजिए|मत|theek nahi|ठीक नहीं|ठीक नहीं है|mat karo|rehne do|abhi nahi|baad mein|nahi|na karo|na kijiye|na karna|na bhejo|na bhejna|na bhejiye|ye galat hai|galat hai|galat|ye wala nahi|chhod do|nahi chahiye|kuch nahi chahiye|kuch nahi|jaane do|bahut der ho gayi|der ho gayi|ise chhod do|rahne do|yeh mat karo|ye mat karo|मत कीजिए|mat kijiye|ज़रूरत नहीं|ज़रूरत नहीं है|कोई ज़रूरत नहीं|कभी नहीं|सही नहीं|सही नहीं है|सोचने दो|zaroorat nahi|zaroorat nahi hai|koi zaroorat nahi|kabhi nahi|sahi nahi|sahi nahi hai|sochne do|theek nahi hai|chhodo|छोड़ो|kal bhejenge|कल भेजेंगे|thoda ruko|ek minute ruko|एक मिनट रुको|pehle mujhe padhne do|pehle padhne do|pehle check karne do|pehle mujhe dekhne do|पहले मुझे पढ़ने दो|पहले मुझे देखने दो|main khud bhejunga|main khud bhej dunga|main khud kar lunga|main khud karunga|मैं खुद भेजूंगा|मैं खुद करूँगा|galat address|ye galat address hai|galat aadmi hai|यह गलत पता है|यह गलत है|mujhe nahi chahiye|lekin abhi nahi|par abhi nahi|लेकिन अभी नहीं|पर अभी नहीं|ise nahi|isko nahi|nahi bhejna hai|bhejna nahi hai|नहीं भेजना है|भेजना नहीं है|mat karna|aisa mat karo|aise mat karo|aisa mat karna|haan ruko|हाँ रुको",
   later: "बाद में|फिर कभी|बाद में करना|बाद में भेजना|abhi nahi|baad mein",
   stop: "रुको|रुकिए|रुक जाओ|रुक जाइए|बंद करो|बंद कर दो|बस|बस करो|रोको|रोक दो|रुक भी जाओ|छोड़ो ये सब|काम छोड़ दो|छोड़ दो ये|हाथ हटाओ|band karo|band kar do|ruko|ruk jao|band karo na|ruko na|stop karo na|bas karo na|rok do na|band kar do na|cancel karo|cancel kar do|cancel|कैंसल|कैंसल करो|कैंसल कर दो|ye band karo|ise band karo|isko band karo|isko roko|ise roko|ye stop karo|turant band karo|likhna band karo|roko|ruk|rok|rukiye|rokiye|band|bas|ruk jaiye|bas ab|ab bas|abhi ruko|bus stop karo|bas stop karo|stop karo",
   wait: "ठहरो|एक मिनट|एक मिनट रुको|ज़रा रुको",
@@ -14,14 +14,15 @@ export const hi: SmallWords & Partial<Language> = {
   repeat:
     "फिर से|फिर से बोलो|फिर से बताओ|फिर से दिखाओ|दोबारा|दोबारा बताओ|एक बार और|phir se bolo|phir se batao|phir se dikhao|ek baar aur|dobara batao|dobara dikhao|दोबारा दिखाओ|फिर बताओ|फिर से बताइए",
   done: "हो गया|हो गया है|कर लिया|कर दिया|तैयार|तैयार हूँ|मैं तैयार हूँ|मैंने कर लिया|मैंने कर दिया|क्लिक कर दिया|क्लिक किया|मैंने क्लिक किया|दबा दिया|खोल दिया|खुल गया|मिल गया|हो चुका|कर चुका|बन गया|सब हो गया|लॉगिन कर लिया|ho gaya|ho gaya hai|kar diya|kar liya|maine kar liya|maine kar diya|click kar diya|daba diya|khol diya|mil gaya|देख लिया|चुन लिया|चुना|लिख दिया|भर दिया|डाल दिया|समझ गया|समझ गई|दिख गया|आ गया|dekh liya|chun liya|likh diya|samajh gaya|mil gaya hai|khul gaya|कर लिया है|कर दिया है|दबा दिया है|क्लिक कर दिया है|हो भी गया|kar liya hai|kar diya hai|ho gaya ji",
-  ok: "ठीक|ठीक है|ओके",
+  ok: "ठीक|ठीक है|ओके|ok|okay|theek he|thik he",
   thanks: "शुक्रिया|धन्यवाद|थैंक यू",
-  around: "कृपया|प्लीज़|अब|ज़रा|आप|मैंने|turant|तुरंत",
-  hesitation: "अरे|तो|उम्म|भाई|bhai|yaar|यार|चलो|अभी|abhi|chalo|अच्छा|फिर भी",
+  around: "कृपया|प्लीज़|अब|ज़रा|आप|मैंने|turant|तुरंत|please",
+  hesitation:
+    "अरे|तो|उम्म|भाई|bhai|yaar|यार|चलो|अभी|abhi|chalo|अच्छा|फिर भी|koi baat nahi|chinta mat karo|koi dikkat nahi",
   work: "काम|ये काम|यह काम|ये|यह|सब|सब कुछ|इसे|लिखना|क्लिक करना|टाइप करना|ये सब|वो|वह|इसको|sab|kaam|ye|isko",
   doing: "",
   hangUp: "सुनना बंद करो|सुनना बंद कर दो",
-  send: "भेज दो|भेजो|भेजिए|भेज दीजिए|भेज देना|भेज ही दो|भेजना|भेज दीजिएगा|bhej do|bhejo|bhejiye|bhej dijiye|bhej dena|bhejna",
+  send: "भेज दो|भेजो|भेजिए|भेज दीजिए|भेज देना|भेज ही दो|भेजना|भेज दीजिएगा|bhej do|bhejo|bhejiye|bhej dijiye|bhej dena|bhejna|send kar do|send karo|send kar dijiye|send kijiye|सेंड कर दो|सेंड करो|jaldi bhej do|bhej do na|bhejo na|bhej sakte ho|bhej sakte hain|भेज सकते हो|भेज सकते हैं|bhej do bhai|bhej do yaar|भेज दो भाई|bhej|yes bhej do|sure bhej do",
   delete:
     "मिटा दो|मिटाओ|हटा दो|हटाओ|डिलीट करो|डिलीट कर दो|mita do|hata do|delete karo|delete kar do|डिलीट|delete",
   buy: "खरीद लो|खरीदो|खरीद दो|खरीद लीजिए|ऑर्डर करो|ऑर्डर कर दो|पे करो|पे कर दो|बुक करो|बुक कर दो|kharid lo|kharido|kharid lijiye|order karo|order kar do|pay karo|pay kar do|book karo|book kar do",
@@ -30,7 +31,8 @@ export const hi: SmallWords & Partial<Language> = {
     "शुरू करो|शुरू कर दो|शुरू कीजिए|चलाओ|चला दो|shuru karo|shuru kar do|chala do|shuru|शुरू|shuru karna|chalu karo|शुरू करना",
   type: "क्लिक|click|टाइप|type|दबाओ|dabao|likho",
   it: "इसे|इसको|ये|यही|ऐसे ही|मैसेज|मेल|ईमेल|जवाब|फ़ाइल|फाइल|ise|isko|ye|mail|message|aise hi|email",
-  not: "मत|नहीं|mat|nahi|nahin",
+  to: "ko|को",
+  not: "मत|नहीं|mat|nahi|nahin|kabhi mat|कभी मत",
   record: "transcribe karo|minutes lo|likhte jao|likhte raho|likhte rehna",
   tape: "record karo|record kar lo|record kar do|record kijiye|record karna|record karte raho|record|likho|likh lo|likhna|likhiye|likhte jao|note karo|note kar lo|transcribe karo|रिकॉर्ड|रिकॉर्ड करो|रिकॉर्ड कर लो|रिकॉर्ड कर दो|रिकॉर्ड करना",
   take: "lo|le lo|lijiye|lena|lete raho|banao|bana lo|bana do|banaiye|likho|likh lo|likhiye|rakho|shuru karo|shuru kar do|chalu karo|lena shuru karo|le sakte ho|le sakte hain|le sakte hai|banana shuru karo|on karo|chahiye",

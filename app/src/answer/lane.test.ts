@@ -9,6 +9,7 @@ import { deferred } from "#main/shared/async.ts";
 import { createTaskTagHold } from "#page/lib/moxel/script/task-tag-hold.ts";
 import { cutShort } from "./cut-short.ts";
 import { createAnswerLane, type TypedTurnParts } from "./lane.ts";
+import type { Display } from "#main/shell/contract.ts";
 import type { Question, ScreenPicture } from "#main/moxel/question/question.ts";
 import { createQuestions, type Questions } from "#main/moxel/question/questions.ts";
 import { createState } from "#main/main-impl/state.ts";
@@ -42,7 +43,13 @@ const says =
     for (const piece of pieces) onToken?.(piece);
     return pieces.join("");
   };
-const picture: ScreenPicture = { image: "data:image/jpeg;base64,AA", resizeScale: 2, displayId: 7 };
+const picture: ScreenPicture = {
+  image: "data:image/jpeg;base64,AA",
+  imageWidth: 1,
+  imageHeight: 1,
+  resizeScale: 2,
+  display: {} as Display,
+};
 
 const lane = (turnLog = NO_TURN_LOG) =>
   createAnswerLane({
@@ -77,7 +84,7 @@ test("an answer starts, streams and ends, and its request includes the screen an
     selectedText: async () => ({ context: "Selected.", refusal: "" }),
     screenInventory: async () => (scale) => `n1 at scale ${scale}`,
   };
-  const { answerLane, view } = lane();
+  const { answerLane } = lane();
   await answerLane("ask", "Why?", { folder: { name: "Work" } });
   expect(pushed).toEqual([
     ["answer:start", { feature: "ask", userMoxel: "Why?", turnId: asked[0]?.turnId }],
@@ -98,7 +105,7 @@ test("an answer starts, streams and ends, and its request includes the screen an
       },
     },
   });
-  expect([view.getAskCoordScale(), view.getAskDisplay()]).toEqual([2, 7]);
+  expect(questions.current()?.drawnOn.picture).toBe(picture);
 });
 
 test("a question is asked with the ones before it, however those were asked", async () => {
@@ -135,14 +142,15 @@ test.each([
 test("a queued question replaces the one before it, and its picture, once its own answer begins", async () => {
   const pictures = [picture, { ...picture, resizeScale: 3 }];
   parts = { captureAskPicture: async () => pictures.shift() ?? null };
-  const { answerLane, view } = lane();
+  const { answerLane } = lane();
   await answerLane("ask", "Why?");
   const first = questions.current();
+  const scale = () => questions.current()?.drawnOn.picture?.resizeScale;
   const queued = questions.open({ by: "typing", words: "And then?" });
   stream = async ({ onToken }) => {
-    expect([questions.current(), view.getAskCoordScale()]).toEqual([first, 2]);
+    expect([questions.current(), scale()]).toEqual([first, 2]);
     onToken?.("Then night.");
-    expect([questions.current(), view.getAskCoordScale()]).toEqual([queued, 3]);
+    expect([questions.current(), scale()]).toEqual([queued, 3]);
     return "Then night.";
   };
   await answerLane("ask", "And then?", { waited: true, question: queued });
@@ -187,7 +195,7 @@ test("a lesson for the character is planned, drawn in its lane, and shows no tas
     }),
   };
   stream = says("Like this.\n[TASK:open Notes]");
-  const { answerLane, view } = lane();
+  const { answerLane } = lane();
   await answerLane("moxel", "Teach me");
   expect(asked[0]).toMatchObject({
     intent: "teach-draw",
@@ -197,7 +205,7 @@ test("a lesson for the character is planned, drawn in its lane, and shows no tas
   });
   expect(pushed[0]).toMatchObject(["answer:start", { userMoxel: null }]);
   expect(ends()).toEqual([["answer:done", { text: "Like this.", lane: "teach-draw" }]]);
-  expect(view.getAskAsked()).toBe("ring");
+  expect(questions.current()?.mark).toBe("ring");
 });
 
 test("an answer waits behind a question, and the offer to press that question's button doesn't", async () => {
@@ -279,9 +287,11 @@ test.each([
     parts = { captureAskPicture: async () => picture, frameLight };
     const reply = deferred<string>();
     stream = () => reply.promise;
-    const { answerLane, view } = lane();
-    let lightAtFirstWord: boolean | null = null;
-    view.onAnswer((event) => event === "first-word" && (lightAtFirstWord = view.getAskLightBg()));
+    const { answerLane, onAnswer } = lane();
+    let lightAtFirstWord: boolean | null | undefined;
+    onAnswer((event) => {
+      if (event === "first-word") lightAtFirstWord = questions.current()?.drawnOn.light;
+    });
     const turn = answerLane("moxel", "Why?");
     const { onToken } = await vi.waitUntil(() => asked[0]);
     expect(frameLight).not.toHaveBeenCalled();
@@ -297,7 +307,7 @@ test.each([
 test("does not reuse a screenshot that arrives after Stop for the next question", async () => {
   const late = deferred<ScreenPicture>();
   parts = { captureAskPicture: () => late.promise };
-  const { answerLane, view } = lane();
+  const { answerLane } = lane();
   const turn = answerLane("moxel", "Why?");
   state.activeRun?.abort();
   await turn;
@@ -305,7 +315,7 @@ test("does not reuse a screenshot that arrives after Stop for the next question"
   await answerLane("moxel", "And now?");
   late.resolve(picture);
   await late.promise;
-  expect([view.getAskCoordScale(), view.getAskDisplay()]).toEqual([1, null]);
+  expect(questions.current()?.drawnOn.picture).toBeNull();
 });
 
 test.each<{ said: string; break: () => void; error: object }>([
@@ -374,8 +384,8 @@ test.each<{ name: string; happens: () => void; isAnswered: boolean }>([
     const order: unknown[] = [];
     parts.questionEnded = ({ id }) =>
       void order.push(questions.exchanges().some((exchange) => exchange.id === id));
-    const { answerLane, view } = lane();
-    view.onAnswer((event) => event === "ended" && order.push(event)); // a queued question is asked now
+    const { answerLane, onAnswer } = lane();
+    onAnswer((event) => event === "ended" && order.push(event)); // a queued question is asked now
     await answerLane("ask", "Who signed?");
     expect(order).toEqual([isAnswered, "ended"]);
   },

@@ -6,7 +6,6 @@
  * NOTES    One answer runs at a time. A question that arrives meanwhile is dropped; the notch keeps
  *          its own queue.
  */
-import type { PageMap } from "#bridge/types/overlay.ts";
 import { createLog } from "#main/shared/log.ts";
 import { cutShort } from "./cut-short.ts";
 import { createDrip } from "./drip.ts";
@@ -27,13 +26,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/index.ts";
-import {
-  type ContextParts,
-  type DrawnOn,
-  gatherContext,
-  noPicture,
-  scheduleAnalysis,
-} from "./question-context.ts";
+import { type ContextParts, gatherContext, scheduleAnalysis } from "./question-context.ts";
 import { ANSWER_FAILED, errorPayload } from "./refusal-payload.ts";
 
 const log = createLog("ask");
@@ -56,20 +49,8 @@ export type AnswerLane = (
   options?: AskOptions,
 ) => Promise<void>;
 
-/**
- * Context for drawing a typed answer: the screenshot that the model saw, and the question's intent.
- */
-export interface TypedTurnView {
-  /** 1 without a picture. */
-  getAskCoordScale(): number;
-  getAskLightBg(): boolean | null;
-  getAskPage(): PageMap | null;
-  getAskAsked(): string | null;
-  /** The display that the screenshot was taken of. */
-  getAskDisplay(): number | null;
-  /** Subscribes to answer lifecycle events, with the question's words. After "ended" the lane is free. */
-  onAnswer(listener: (event: AnswerEvent, question: string) => void): void;
-}
+/** Subscribes to answer lifecycle events, with the question's words. After "ended" the lane is free. */
+export type OnAnswer = (listener: (event: AnswerEvent, question: string) => void) => void;
 export type AnswerEvent = "first-word" | "failed" | "ended";
 
 /**
@@ -166,7 +147,6 @@ interface Turn extends AskOptions {
   signal: AbortSignal;
   settings: Settings;
   typedWords: string;
-  drawnOn: DrawnOn;
 }
 
 type Outcome =
@@ -186,14 +166,13 @@ interface Plan {
 /** Lanes that change how an answer is drawn. */
 const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 
-export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: TypedTurnView } {
+export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer: OnAnswer } {
   const { send, state, turnLog, parts, questions = createQuestions(deps.clock) } = deps;
   const searchLog = createSearchLog();
   const listeners: ((event: AnswerEvent, question: string) => void)[] = [];
   const emit = (event: AnswerEvent, question: string): void => {
     for (const listener of listeners) attempt(() => listener(event, question));
   };
-  let drawnOn = noPicture();
 
   const answerLane: AnswerLane = async (feature, userText, options = {}) => {
     if (feature === "cue" || feature === "brief") return;
@@ -292,19 +271,17 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     }
   }
 
-  function open(asked: Omit<Turn, "settings" | "typedWords" | "drawnOn">): Turn {
+  function open(asked: Omit<Turn, "settings" | "typedWords">): Turn {
     const { feature, words, waited } = asked;
     const { id } = asked.question;
     const typedWords = parts.bindTypedWords?.(feature, words) ?? "";
-    const own = noPicture();
-    if (!waited) drawnOn = own;
     const settings = deps.settings();
     const userMoxel = feature === "ask" ? words : null;
     send("answer:start", { feature, userMoxel, turnId: id, ...(waited && { waited }) });
     if (feature === "moxel") attempt(() => parts.heard?.("typed", words));
     attempt(() => parts.releaseSpeakingHold?.());
     attempt(() => parts.setActivity?.("thinking"));
-    return { ...asked, settings, typedWords, drawnOn: own };
+    return { ...asked, settings, typedWords };
   }
 
   /** Streams the model's answer. Returns the lane that it is drawn in. */
@@ -312,13 +289,13 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const { feature, words, question, signal, settings, folder } = turn;
     const { id: turnId } = question;
     const provider = deps.createProvider(settings);
-    const gathered = await raceAbort(gatherContext(parts, turn), signal);
-    const { picture, context, user, refusal } = gathered;
+    const gathered = await raceAbort(gatherContext(parts, question), signal);
+    const { context, user, refusal } = gathered;
     if (refusal) {
       onToken(refusal);
       return null;
     }
-    const image = (provider.supportsImages && picture?.image) || null;
+    const image = (provider.supportsImages && question.drawnOn.picture?.image) || null;
     const plan = await raceAbort(planAnswer(turn, provider, image, context), signal);
     question.user = user;
     if (folder) question.given = folder;
@@ -336,7 +313,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     let answer = "";
     let isCut = false;
     let outcome = "failed";
-    const analysis = scheduleAnalysis(parts, deps.clock, picture, turn.drawnOn);
+    const analysis = scheduleAnalysis(parts, deps.clock, question.drawnOn);
     try {
       const streamed = streamKnownFields(provider, {
         feature,
@@ -352,7 +329,6 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
           answer += piece;
           if (signal.aborted) return;
           exchange.written += piece;
-          drawnOn = turn.drawnOn;
           onToken(piece);
         },
         onUsage: (report) =>
@@ -374,7 +350,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   }
 
   async function planAnswer(
-    { feature, words, signal, question, drawnOn: on }: Turn,
+    { feature, words, signal, question }: Turn,
     provider: ProviderHandle,
     image: string | null,
     context: string,
@@ -384,7 +360,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const wanted = feature === "moxel" ? await parts.typedIntent?.(words, turn) : null;
     if (!wanted) return plain;
     const { intent, mark = null } = wanted;
-    on.mark = mark;
+    question.mark = mark;
     if (intent === "teach" && parts.planTypedLesson) {
       const lesson = { ...turn, userText: words, image, context };
       const { plan, ...route } = await parts.planTypedLesson(provider, lesson);
@@ -430,14 +406,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
 
   return {
     answerLane,
-    view: {
-      getAskCoordScale: () => drawnOn.scale,
-      getAskLightBg: () => drawnOn.light,
-      getAskPage: () => drawnOn.page,
-      getAskAsked: () => drawnOn.mark,
-      getAskDisplay: () => drawnOn.display,
-      onAnswer: (listener) => void listeners.push(listener),
-    },
+    onAnswer: (listener) => void listeners.push(listener),
   };
 }
 

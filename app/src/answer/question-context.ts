@@ -4,7 +4,7 @@
  * SCOPE    gatherContext and scheduleAnalysis, for lane.ts; ContextParts, the hooks that they read through
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
-import type { Question, ScreenPicture, UserFacts } from "#main/moxel/question/question.ts";
+import type { DrawnOn, Question, ScreenPicture, UserFacts } from "#main/moxel/question/question.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -35,30 +35,6 @@ export interface SelectedText {
   refusal: string;
 }
 
-/**
- * Per-turn state, so that a screenshot arriving after a cancel does not affect the next question.
- */
-export interface DrawnOn {
-  scale: number;
-  display: number | null;
-  light: boolean | null;
-  page: PageMap | null;
-  mark: string | null;
-}
-
-export const noPicture = (): DrawnOn => ({
-  scale: 1,
-  display: null,
-  light: null,
-  page: null,
-  mark: null,
-});
-
-interface Asked {
-  question: Question;
-  drawnOn: DrawnOn;
-}
-
 /** Context that has not arrived by then is left out. */
 const GATHER_MS = 3_000;
 /**
@@ -70,7 +46,6 @@ const PICTURE_MS = 10_000;
 const ANALYSE_AFTER_MS = 200;
 
 export interface Gathered {
-  picture: ScreenPicture | null;
   context: string;
   user: UserFacts | null;
   /** See `SelectedText`. */
@@ -80,25 +55,24 @@ export interface Gathered {
 /** Gathers the screenshot, what the gateway is told about the user, and what is on the screen. */
 export async function gatherContext(
   parts: Partial<ContextParts>,
-  { question, drawnOn }: Asked,
+  question: Question,
 ): Promise<Gathered> {
   const inTime = async <T>(pending: Promise<T> | undefined, ms = GATHER_MS): Promise<T | null> =>
     pending ? settleWithin(pending, ms) : null;
   const [picture, user = null, selected, inventory] = await Promise.all([
-    capture(parts, question, drawnOn),
+    capture(parts, question),
     parts.userFacts?.(question),
     inTime(parts.selectedText?.(question), helperDeadline(GATHER_MS)),
     inTime(parts.screenInventory?.(question)),
   ]);
   const onScreen = inventory?.(picture?.resizeScale ?? 1);
   const context = [selected?.context, onScreen].filter(Boolean).join("\n\n");
-  return { picture, user, context, refusal: selected?.refusal ?? "" };
+  return { user, context, refusal: selected?.refusal ?? "" };
 }
 
 async function capture(
   parts: Partial<ContextParts>,
   question: Question,
-  on: DrawnOn,
 ): Promise<ScreenPicture | null> {
   question.picture ??= parts.captureAskPicture?.(question) ?? null;
   const pending = question.picture?.catch(() => {
@@ -106,10 +80,7 @@ async function capture(
     return null;
   });
   const picture = pending ? await settleWithin(pending, helperDeadline(PICTURE_MS)) : null;
-  if (picture) {
-    on.scale = picture.resizeScale;
-    on.display = picture.displayId;
-  }
+  question.drawnOn.picture = picture;
   return picture;
 }
 
@@ -117,29 +88,22 @@ async function capture(
 export function scheduleAnalysis(
   parts: Partial<ContextParts>,
   clock: Pick<Clock, "after">,
-  picture: ScreenPicture | null,
-  on: DrawnOn,
+  drawnOn: DrawnOn,
 ): { runNow(): void; cancel(): void } {
-  let waiting = picture;
+  let { picture } = drawnOn;
   const stopTimer = clock.after(ANALYSE_AFTER_MS, runNow);
   function cancel(): void {
-    waiting = null;
+    picture = null;
     stopTimer();
   }
   function runNow(): void {
-    if (waiting) readPicture(parts, waiting, on);
+    const taken = picture;
     cancel();
+    if (!taken) return;
+    attempt(() => {
+      drawnOn.light = parts.frameLight?.(taken.image) ?? null;
+      drawnOn.page = parts.framePage?.(taken.image, taken.resizeScale) ?? null;
+    });
   }
   return { runNow, cancel };
-}
-
-function readPicture(
-  parts: Partial<ContextParts>,
-  { image, resizeScale }: ScreenPicture,
-  on: DrawnOn,
-): void {
-  attempt(() => {
-    on.light = parts.frameLight?.(image) ?? null;
-    on.page = parts.framePage?.(image, resizeScale) ?? null;
-  });
 }

@@ -1,22 +1,11 @@
 /**
  * NAME     typed-scene: draws a typed answer
  * PURPOSE  The drawing is placed by the picture that the question was asked with, on the display that this shows.
- * SCOPE    createTypedScene; AskView
+ * SCOPE    createTypedScene
  */
-import type { PageMap, SceneBeat } from "#bridge/types/overlay.ts";
-import type { Display } from "#main/shell/contract.ts";
+import type { SceneBeat } from "#bridge/types/overlay.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
 import type { SceneDelivery } from "./scene-delivery/index.ts";
-
-/** What is known from the picture. */
-export interface AskView {
-  /** Native pixels per pixel of the picture; 1 without one. */
-  coordScale: number;
-  lightBg: boolean | null;
-  page: PageMap | null;
-  /** The kind of mark that the question asked for. */
-  asked: string | null;
-  display: Display | null;
-}
 
 /** `append`: the beats belong to the scene that is on the screen. */
 export type ShowTypedScene = (
@@ -26,12 +15,13 @@ export type ShowTypedScene = (
 
 export function createTypedScene(deps: {
   scenes: Pick<SceneDelivery, "showOverlayScene">;
-  ask: () => AskView;
+  questions: Pick<Questions, "current">;
   /** Whether the answer will be spoken aloud. */
   ttsWillSpeak: () => boolean;
 }): ShowTypedScene {
   return (beats, { lane, append }) => {
-    const { asked, page, display, ...picture } = deps.ask();
+    const { mark: asked, drawnOn } = deps.questions.current() ?? {};
+    const { picture, light = null, page = null } = drawnOn ?? {};
     deps.scenes.showOverlayScene(
       {
         beats,
@@ -40,11 +30,12 @@ export function createTypedScene(deps: {
         ...(asked && { asked }),
       },
       {
-        ...picture,
+        coordScale: picture?.resizeScale ?? 1,
+        lightBg: light,
         livePointer: true,
         spoken: deps.ttsWillSpeak(),
         occupancy: page,
-        sceneDisplay: display,
+        sceneDisplay: picture?.display ?? null,
       },
     );
   };

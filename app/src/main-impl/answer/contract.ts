@@ -4,7 +4,7 @@
  * SCOPE    Types only; the `answer` feature.
  */
 import type { TypedFolderAsk } from "#main/answer/folder-ask.ts";
-import type { AnswerLane, TypedTurnParts, TypedTurnView } from "#main/answer/lane.ts";
+import type { AnswerLane, OnAnswer, TypedTurnParts } from "#main/answer/lane.ts";
 import type { AttachedDocument } from "#main/knowledge/choose/documents.ts";
 import type { Question } from "#main/moxel/question/question.ts";
 import type { Parts } from "../core/parts.ts";
@@ -19,8 +19,7 @@ export interface Answer {
   /** The text that the user typed last. */
   readonly askedWords: () => string;
   readonly answerLane: AnswerLane;
-  /** The picture of the latest question, and the `onAnswer` event. */
-  readonly typedTurn: TypedTurnView;
+  readonly onAnswer: OnAnswer;
   /** The steps of a typed turn that other features supply. */
   readonly typedParts: Parts<Partial<TypedTurnParts>>;
   readonly parts: Parts<AnswerParts>;

@@ -4,11 +4,12 @@
  * SCOPE    The `answer` feature.
  */
 import { type PageQuestion, registerAnswerIpc } from "#main/answer/ipc/answer.ts";
-import { createAnswerLane, type TypedTurnParts, type TypedTurnView } from "#main/answer/lane.ts";
+import { createAnswerLane, type OnAnswer, type TypedTurnParts } from "#main/answer/lane.ts";
 import type { Question, ScreenPicture } from "#main/moxel/question/question.ts";
 import { TALK_CAPTURE_EDGE } from "#main/moxel/talk/turn-view.ts";
 import { platform } from "#main/platform/index.ts";
 import { withFailover } from "#main/providers/provider-failover.ts";
+import type { CaptureMeta } from "#main/screen/capture/screen.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { createTaskTagHold } from "#page/lib/moxel/script/task-tag-hold.ts";
 import {
@@ -53,7 +54,7 @@ export function wire(core: Core): Answer {
     heard: (source, words) => residentFeed.heard(source, words),
     tellTypedFailure: (error) => tellTypedFailure(error, core),
   });
-  const { answerLane: lane, view: typedTurn } = createAnswerLane({
+  const { answerLane: lane, onAnswer } = createAnswerLane({
     questions: core.questions,
     send,
     clock,
@@ -70,14 +71,13 @@ export function wire(core: Core): Answer {
   core.questions.onBegin(({ by }) => {
     if (by !== "typing") parts.folderAsk?.cancel();
   });
-  typedTurn.onAnswer((moment) => residentFeed.turn(RESIDENT_PHASES[moment], { src: "typed" }));
-  core.overlays.parts.contribute({ typedTurn });
+  onAnswer((moment) => residentFeed.turn(RESIDENT_PHASES[moment], { src: "typed" }));
   core.onAccountMove("forget", () => {
     record = null;
   });
   registerChannels(core, {
     answerLane,
-    typedTurn,
+    onAnswer,
     parts,
     typing(isTyping) {
       if (isTyping) records.boxOpened();
@@ -102,7 +102,7 @@ export function wire(core: Core): Answer {
     recordTyped: (raw) => records.asked(routeTyped(raw).text),
     askedWords: () => record?.raw ?? "",
     answerLane,
-    typedTurn,
+    onAnswer,
     typedParts,
     parts,
   };
@@ -112,10 +112,10 @@ function registerChannels(
   core: Core,
   {
     answerLane,
-    typedTurn,
+    onAnswer,
     parts,
     typing,
-  }: Pick<Answer, "answerLane" | "typedTurn"> & {
+  }: Pick<Answer, "answerLane" | "onAnswer"> & {
     parts: AnswerParts;
     typing: (isTyping: boolean) => void;
   },
@@ -126,7 +126,7 @@ function registerChannels(
     fromTrustedFrame,
     typing,
     cancelFolderRead: () => parts.folderAsk?.cancel(),
-    keepQuestion: createQuestionKeeper(core, typedTurn),
+    keepQuestion: createQuestionKeeper(core, onAnswer),
     typedFolderAsk: (feature, text) => parts.folderAsk?.ask(feature, text) ?? false,
     answerLane,
     getActiveRun: () => state.activeRun,
@@ -140,14 +140,14 @@ function registerChannels(
 /** For the main window's questions. One that a sign-out leaves unanswered goes back into its box. */
 function createQuestionKeeper(
   core: Core,
-  typedTurn: TypedTurnView,
+  onAnswer: OnAnswer,
 ): (question: PageQuestion) => () => void {
   /** The last question, until its answer begins. */
   let unanswered: PageQuestion | null = null;
   const forget = (): void => {
     unanswered = null;
   };
-  typedTurn.onAnswer(forget);
+  onAnswer(forget);
   keepLeftQuestion({
     ...core,
     unanswered: () => unanswered,
@@ -172,12 +172,13 @@ async function captureWork(
   { shell, settings, screen }: Core,
   question?: Question,
 ): Promise<ScreenPicture | null> {
-  const { id: displayId } =
+  const display =
     question?.work?.display ??
     shell.screen.getDisplayNearestPoint(shell.screen.getCursorScreenPoint());
   const { longestEdge = TALK_CAPTURE_EDGE, ...quality } = settings.getSettings().capture ?? {};
-  const meta: { resizeScale?: number } = {};
-  const sized = { ...quality, displayId, longestEdge, downscale: true, meta } as const;
+  const meta: Partial<CaptureMeta> = {};
+  const sized = { ...quality, displayId: display.id, longestEdge, downscale: true, meta } as const;
   const image = await screen.captureScreenshot(sized);
-  return image ? { image, displayId, resizeScale: meta.resizeScale ?? 1 } : null;
+  const { imageWidth = 0, imageHeight = 0, resizeScale = 1 } = meta;
+  return image ? { image, imageWidth, imageHeight, resizeScale, display } : null;
 }

@@ -143,7 +143,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   let isReadNext = false;
   let cancelVoiceWait = () => {};
   const giveBackTyped = (words: string) => box.giveBack(questions.typedAs(words));
-  answer.typedTurn.onAnswer((moment, question) => {
+  answer.onAnswer((moment, question) => {
     questions.answered();
     if (moment === "failed") giveBackTyped(question);
     if (moment !== "ended") return;

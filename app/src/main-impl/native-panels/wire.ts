@@ -116,7 +116,7 @@ function mountPanels(core: Core, { input, answer }: Needs<typeof needs>): void {
       panel.follow();
     });
   }
-  answer.typedTurn.onAnswer((moment) => chrome.setAnswering(moment === "first-word"));
+  answer.onAnswer((moment) => chrome.setAnswering(moment === "first-word"));
   input.parts.contribute({ nativeComposeKey: (line) => chrome.compose.takeKey(line) });
   core.onQuit("native-bar", chrome.destroyNativeBar);
   core.onQuit("native-drawer", chrome.destroyNativeDrawer);

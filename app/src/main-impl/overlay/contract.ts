@@ -4,7 +4,6 @@
  * SCOPE    Types only; `core.overlays` and `core.cards`.
  */
 import type { PayloadOf } from "#bridge/channels.ts";
-import type { TypedTurnView } from "#main/answer/lane.ts";
 import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import type { ConsentPromptRegistry } from "#main/agents/cua/consent/consent-prompts.ts";
 import type { HandBack } from "#main/overlay/card-surface/hand-back.ts";
@@ -52,8 +51,6 @@ export interface Overlays {
 }
 
 export interface OverlayParts {
-  /** The picture that the latest typed question was asked over. */
-  typedTurn?: TypedTurnView;
   narrator?: Narrator;
   teachingBoard?: TeachingBoard & {
     boardClose(why: "select"): void;

@@ -16,11 +16,7 @@ import { registerSayIpc } from "#main/overlay/ipc/say.ts";
 import { type ControlBoxes, registerWalkIpc, type WalkTarget } from "#main/overlay/ipc/walk.ts";
 import { createOwnSurfaces } from "#main/overlay/own-surfaces.ts";
 import { createOverlayPresenter } from "#main/overlay/present-window.ts";
-import {
-  pageLight,
-  createSceneDelivery,
-  type SceneToShow,
-} from "#main/overlay/scene-delivery/index.ts";
+import { createSceneDelivery, type SceneToShow } from "#main/overlay/scene-delivery/index.ts";
 import { createRestSignal } from "#main/overlay/rest-signal.ts";
 import { createTypedScene } from "#main/overlay/typed-scene.ts";
 import { createStartBackground } from "#main/overlay/start-background.ts";
@@ -89,7 +85,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
   });
   const overlays: Overlays = {
     ...windows,
-    ...wireScenes(root, fleet, parts),
+    ...wireScenes(root, fleet),
     ...wireClicks(root, { ...windows, parts }, internals, () => overlays.scenes),
     residentFeed: wireResident(root, fleet, { rest, parts }),
     parts,
@@ -121,7 +117,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
 }
 
 /** Scene delivery, also for typed answers. */
-function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
+function wireScenes(root: Deps, fleet: Overlays["fleet"]) {
   const { shell, screen } = root;
   const shown = createEvent<[SceneToShow]>("sceneShown");
   const scenes = createSceneDelivery({
@@ -140,17 +136,7 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
   });
   const showTypedScene = createTypedScene({
     scenes,
-    ask() {
-      const turn = parts.typedTurn;
-      const displayId = turn?.getAskDisplay();
-      return {
-        coordScale: turn?.getAskCoordScale() ?? 1,
-        lightBg: pageLight(turn?.getAskLightBg()),
-        page: turn?.getAskPage() ?? null,
-        asked: turn?.getAskAsked() ?? null,
-        display: shell.screen.getAllDisplays().find(({ id }) => id === displayId) ?? null,
-      };
-    },
+    questions: root.questions,
     ttsWillSpeak: root.status.ttsWillSpeak,
   });
   return { scenes, showTypedScene, onSceneShown: shown.on };

@@ -15,6 +15,7 @@ export function wire(core: Core, { input, talk, tts }: Needs<typeof needs>): Tea
   const board = createTeachingBoard({
     ...talk.view,
     turn: talk.turn,
+    questions: core.questions,
     clock: core.clock,
     escape: input.escape,
     fillsDisplay: (window, display) => platform().overlay.fillsDisplay(window, display),

@@ -22,7 +22,7 @@ import {
   typedLessonRoute,
   warmEarlySpeech,
 } from "#main/moxel/talk/talk-mode/index.ts";
-import { createTurnState, type TurnState } from "#main/moxel/talk/turn-state.ts";
+import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import { createTypedDelivery } from "#main/moxel/talk/typed-delivery.ts";
 import { createTurnView, type TurnView } from "#main/moxel/talk/turn-view.ts";
 import type { StreamParams } from "#main/providers/types.ts";
@@ -58,7 +58,7 @@ export function wire(core: Core, features: Features): Talk {
   const turn = createTurnState();
   const parts = createTalkParts();
   const surfaces = createTurnSurfaces(core, tts, turn);
-  const view = createView(core, features, turn);
+  const view = createView(core, features);
   const selection = createSelectionReader({ clock, readSelection: screen.axReader.readSelection });
   const showScene: typeof scenes.showOverlayScene = (...show) => scenes.showOverlayScene(...show);
   const lines = createTurnLines({ turn, clock, showScene, acksFor, lineFor });
@@ -80,6 +80,7 @@ export function wire(core: Core, features: Features): Talk {
     ...surfaces,
     clock,
     turn,
+    questions,
     voice: turnVoice(tts),
     showScene,
     residentFeed,
@@ -254,10 +255,10 @@ function createTalkParts(): Talk["parts"] {
   });
 }
 
-function createView(core: Core, { answer }: Features, turn: TurnState): TurnView {
+function createView(core: Core, { answer }: Features): TurnView {
   const { screen } = core;
   return createTurnView({
-    turn,
+    questions: core.questions,
     clock: core.clock,
     shell: core.shell,
     scenes: core.overlays.scenes,

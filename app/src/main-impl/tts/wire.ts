@@ -204,7 +204,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
       stopAll: () => speech.silenceAnswer() || output.door.stopAll(),
     },
   });
-  answer.typedTurn.onAnswer((moment) => {
+  answer.onAnswer((moment) => {
     if (moment === "first-word") speech.warmUp();
   });
   answer.typedParts.contribute({

@@ -3,6 +3,7 @@
  * PURPOSE  Held keys, typed words and hands-free speech are answered from the same facts.
  * SCOPE    Types only. `core.questions` makes the records and knows the current one.
  */
+import type { PageMap } from "#bridge/types/overlay.ts";
 import type { KnownSecret } from "#main/agents/gates/secret-text/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { AxScene, AxSelection } from "#main/screen/ax/reader/types.ts";
@@ -22,8 +23,12 @@ export interface Question {
   language: string | null;
   /** What the user was working on when the keys went down, the box opened or the user began to speak. */
   work: Work | null;
-  /** The picture of the screen, taken when the question was sent. Null for one that gets none. */
+  /** The picture of the screen, taken when the keys went down or the question was sent. Null for one that gets none. */
   picture: Promise<ScreenPicture | null> | null;
+  /** What the answer's marks are placed by, as soon as the picture has been taken and measured. */
+  readonly drawnOn: DrawnOn;
+  /** The kind of mark that typed words ask for, such as "ring". */
+  mark: string | null;
   /** What the gateway is told about the user. Null until the question is sent. */
   user: UserFacts | null;
   /** The selected text and what was read of a folder, as far as they go along with the question. */
@@ -38,9 +43,20 @@ export type SecretKind = KnownSecret["kind"];
 export interface ScreenPicture {
   /** A data URL. */
   image: string;
+  imageWidth: number;
+  imageHeight: number;
   /** Native pixels per image pixel. */
   resizeScale: number;
-  displayId: number;
+  display: Display;
+}
+
+export interface DrawnOn {
+  picture: ScreenPicture | null;
+  /** Whether the page is light. Null until it has been measured. */
+  light: boolean | null;
+  page: PageMap | null;
+  /** The `[FREE_SPACE]` block for the model, or empty. */
+  space: string;
 }
 
 /** Nothing here is of Ottervale's own windows. The promises never reject. */

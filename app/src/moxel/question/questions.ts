@@ -79,6 +79,8 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
         language: null,
         work,
         picture: null,
+        drawnOn: { picture: null, light: null, page: null, space: "" },
+        mark: null,
         user: null,
         given: null,
         secrets,

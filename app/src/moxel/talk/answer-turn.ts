@@ -81,7 +81,7 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
         axRead: scene,
         ledger,
         sceneBlock: ledger ? formatLedger(ledger, { said: transcript }) : "",
-        spaceBlock: turn.talkSpaceBlock,
+        spaceBlock: question.drawnOn.space,
         // A folder's content is not on the screen, so there is nothing to mark.
         noInk: route.source?.["folder"] !== undefined,
         afterPlan: (plan) => deps.afterPlan({ transcript, plan, walkResume: !!route.walkResume }),

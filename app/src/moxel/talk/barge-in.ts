@@ -7,7 +7,7 @@
 import type { Question } from "#main/moxel/question/question.ts";
 import type { BeginOptions } from "#main/moxel/question/questions.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { emptyCapture, type TurnState } from "./turn-state.ts";
+import type { TurnState } from "./turn-state.ts";
 
 export type BargeIn = (question: Pick<Question, "id" | "signal">, how?: BeginOptions) => void;
 
@@ -36,7 +36,6 @@ export function createBargeIn(deps: BargeInDeps): BargeIn {
     turn.talkTurnGen += 1;
     turn.talkTurnId = id;
     turn.talkTurnSignal = signal;
-    Object.assign(turn, emptyCapture());
     turn.ackLive = false;
     turn.stageHeld = false;
     turn.planOverviewSpoken = false;

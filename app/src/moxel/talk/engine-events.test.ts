@@ -3,6 +3,7 @@ import { setImmediate as settled } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { SpeakResult } from "#bridge/types/speech.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import { deferred } from "#main/shared/async.ts";
 import { createBargeIn } from "./barge-in.ts";
 import {
@@ -34,6 +35,7 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
   attachEngineEvents(engine, {
     clock,
     turn,
+    questions: createQuestions(clock),
     send,
     showScene,
     turnLog: { time: noop },

@@ -8,6 +8,7 @@ import type { EventEmitter } from "node:events";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
 import { NARRATE_TEXT_MAX } from "#main/overlay/ipc/narrate.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
 import type { SceneDelivery, SceneOptions } from "#main/overlay/scene-delivery/index.ts";
@@ -37,6 +38,7 @@ export interface MappedScene extends Pick<TalkShow, "beats" | "paintedCount"> {
 export interface EngineEventDeps {
   clock: Pick<Clock, "after">;
   turn: TurnState;
+  questions: Pick<Questions, "current">;
   send: Send;
   turnLog: Pick<TurnLog, "time">;
   residentFeed: Pick<ResidentFeed, "turn">;
@@ -107,6 +109,7 @@ export function attachEngineEvents(
     const { lane, asked, streamed = false } = show;
     const lines = openingLines(show);
     const beats = withOpening(mapped.beats, lines);
+    const { picture, light = null } = deps.questions.current()?.drawnOn ?? {};
     turn.stageHeld = streamed;
     showScene(
       {
@@ -121,9 +124,9 @@ export function attachEngineEvents(
         ...(asked && { asked }),
       },
       {
-        coordScale: turn.talkCoordScale,
+        coordScale: picture?.resizeScale ?? 1,
         spoken: turn.talkTurnSpoken,
-        lightBg: turn.talkLightBg,
+        lightBg: light,
         occupancy: deps.occupancy() ?? null,
         ...sceneOpts,
       },

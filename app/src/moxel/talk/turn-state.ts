@@ -1,41 +1,13 @@
 /**
  * NAME     turn-state: everything that is known about the current talk turn, in one record
  * PURPOSE  The hold, the routing, the engine's handlers and the voice agree on which turn is live.
- * SCOPE    TurnState, createTurnState, emptyCapture. One record exists per process.
+ * SCOPE    TurnState, createTurnState. One record exists per process.
  * NOTES    Async work remembers `talkTurnGen` when it starts and compares it after every await. Only
  *          the barge-in raises it.
  */
-import type { PageMap } from "#bridge/types/overlay.ts";
-import { type Deferred, deferred } from "#main/shared/async.ts";
-import type { Display } from "#main/shell/contract.ts";
 import type { ReplyLanguage } from "./talk-mode/types.ts";
 
-/** Geometry of the turn's reference screenshot. */
-export interface TalkFrameMeta {
-  display: Display;
-  imageWidth: number;
-  imageHeight: number;
-  /** Native pixels per screenshot pixel. */
-  resizeScale: number;
-}
-
-/** What was measured on this turn's screenshot of the pointer's display. */
-export interface TurnCapture {
-  talkFrameMeta: TalkFrameMeta | null;
-  /** The screenshot, as a data URL. */
-  talkShot: string | null;
-  /** Native pixels per screenshot pixel; 1 without a screenshot. */
-  talkCoordScale: number;
-  /** The `[FREE_SPACE]` block for the model, or empty. */
-  talkSpaceBlock: string;
-  talkOccupancy: PageMap | null;
-  /** Whether the page is light; null until measured. */
-  talkLightBg: boolean | null;
-  /** Resolves when the capture has finished or failed. Wait for it with a timeout. */
-  talkRefCaptureDone: Deferred<void>;
-}
-
-export interface TurnState extends TurnCapture {
+export interface TurnState {
   /** Only increases. */
   talkTurnGen: number;
   /** The id of the current question, however it was asked. Null before the first one. */
@@ -64,7 +36,6 @@ export interface TurnState extends TurnCapture {
 
 export function createTurnState(): TurnState {
   return {
-    ...emptyCapture(),
     talkTurnGen: 0,
     talkTurnId: null,
     talkTurnSignal: null,
@@ -77,17 +48,5 @@ export function createTurnState(): TurnState {
     ackLive: false,
     stageHeld: false,
     planOverviewSpoken: false,
-  };
-}
-
-export function emptyCapture(): TurnCapture {
-  return {
-    talkFrameMeta: null,
-    talkShot: null,
-    talkCoordScale: 1,
-    talkSpaceBlock: "",
-    talkOccupancy: null,
-    talkLightBg: null,
-    talkRefCaptureDone: deferred(),
   };
 }

@@ -8,6 +8,8 @@ import type { PageMap } from "#bridge/types/overlay.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import type { DrawnOn, Question, ScreenPicture } from "#main/moxel/question/question.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
 import type { SceneDelivery } from "#main/overlay/scene-delivery/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import {
@@ -27,7 +29,6 @@ import { createLog } from "#main/shared/log.ts";
 import type { Display, Point, Shell } from "#main/shell/contract.ts";
 import { rectToBox } from "#page/lib/common/geometry.ts";
 import type { CaptureRequest } from "./talk-mode/types.ts";
-import type { TalkFrameMeta, TurnState } from "./turn-state.ts";
 
 const log = createLog("talk-mode");
 
@@ -51,7 +52,7 @@ export interface TurnView {
 }
 
 interface Deps {
-  turn: TurnState;
+  questions: Pick<Questions, "current">;
   clock: Pick<Clock, "after">;
   shell: Pick<Shell, "screen" | "nativeImage">;
   scenes: Pick<SceneDelivery, "pinTurnSceneDisplay" | "setTurnFrame">;
@@ -64,7 +65,7 @@ interface Deps {
 }
 
 interface Opened {
-  gen: number;
+  question: Question;
   display: Display;
   cursor: Point;
   scene: Promise<AxScene>;
@@ -72,12 +73,22 @@ interface Opened {
 }
 
 export function createTurnView(deps: Deps): TurnView {
-  const { turn, clock, shell, scenes } = deps;
+  const { questions, clock, shell, scenes } = deps;
   let opened: Opened | null = null;
-  const current = (): Opened | null => (opened?.gen === turn.talkTurnGen ? opened : null);
+  const current = (): Opened | null => (opened?.question === questions.current() ? opened : null);
 
-  async function captureScreen({ display, meta }: CaptureRequest): Promise<string | null> {
-    const { talkTurnGen, talkRefCaptureDone } = turn;
+  function captureScreen(request: CaptureRequest): Promise<string | null> {
+    const question = questions.current();
+    const shot = capture(request);
+    if (question && request.meta.cursor) {
+      question.picture = shot.then((image) =>
+        image ? notePicture(question, image, request) : null,
+      );
+    }
+    return shot;
+  }
+
+  async function capture({ display, meta }: CaptureRequest): Promise<string | null> {
     try {
       // Capturing without the permission would raise the system's dialog in the middle of the hold.
       if (!deps.captureGranted()) throw new Error("screen recording is not permitted");
@@ -89,42 +100,38 @@ export function createTurnView(deps: Deps): TurnView {
       });
       const shot = await withTimeout(clock, helperDeadline(CAPTURE_TIMEOUT_MS), capturing);
       if (!shot) log.warn("no screenshot: the capture timed out, or the display is gone");
-      if (shot && meta.cursor && talkTurnGen === turn.talkTurnGen) {
-        attempt(() => noteReference(shot, { display, meta }));
-      }
       return shot;
     } catch (error) {
       log.warn("capture failed:", error);
       if (meta.cursor) deps.noticeScreenPermission();
       return null;
-    } finally {
-      if (meta.cursor) talkRefCaptureDone.resolve();
     }
   }
 
-  function noteReference(shot: string, request: Omit<CaptureRequest, "index">): void {
+  function notePicture(question: Question, image: string, request: CaptureRequest): ScreenPicture {
     const { imageWidth = 0, imageHeight = 0, resizeScale = 1 } = request.meta;
     const display =
       shell.screen.getAllDisplays().find(({ id }) => id === request.display.id) ??
       shell.screen.getPrimaryDisplay();
-    turn.talkFrameMeta = { display, imageWidth, imageHeight, resizeScale };
-    turn.talkShot = shot;
-    turn.talkCoordScale = resizeScale;
-    scenes.pinTurnSceneDisplay(display);
-    measurePage(shot, turn.talkFrameMeta);
+    const picture = { image, imageWidth, imageHeight, resizeScale, display };
+    if (question === questions.current()) attempt(() => measurePage(question.drawnOn, picture));
+    return picture;
   }
 
-  function measurePage(shot: string, { display, resizeScale }: TalkFrameMeta): void {
-    const image = shell.nativeImage.createFromDataURL(shot);
+  function measurePage(drawnOn: DrawnOn, picture: ScreenPicture): void {
+    const { display, resizeScale } = picture;
+    drawnOn.picture = picture;
+    scenes.pinTurnSceneDisplay(display);
+    const image = shell.nativeImage.createFromDataURL(picture.image);
     if (image.isEmpty()) return;
     const { width, height } = image.getSize();
     const bmp = image.toBitmap();
     scenes.setTurnFrame({ bmp, width, height });
-    turn.talkLightBg = lightFromBitmap(bmp, width, height)?.light ?? null;
-    turn.talkSpaceBlock = formatSpaceBlock(occupancyFromBitmap(bmp, width, height), width, height);
+    drawnOn.light = lightFromBitmap(bmp, width, height)?.light ?? null;
+    drawnOn.space = formatSpaceBlock(occupancyFromBitmap(bmp, width, height), width, height);
     const scale = { resizeScale, displayScale: display.scaleFactor };
     const page = overlayPage(bmp, width, height, { ...scale, words: false });
-    turn.talkOccupancy = page;
+    drawnOn.page = page;
     if (!page) return;
     measureWordsInto(page, bmp, width, height, { resizeScale }).catch((error: unknown) =>
       log.warn("the page's words could not be measured:", error),
@@ -139,8 +146,10 @@ export function createTurnView(deps: Deps): TurnView {
       const cursor = shell.screen.getCursorScreenPoint();
       const display = shell.screen.getDisplayNearestPoint(cursor);
       scenes.pinTurnSceneDisplay(display);
-      opened = { gen: turn.talkTurnGen, display, cursor, scene: deps.readScene(), ledger: null };
-      return opened.scene;
+      const scene = deps.readScene();
+      const question = questions.current();
+      opened = question && { question, display, cursor, scene, ledger: null };
+      return scene;
     },
 
     async settle() {
@@ -152,20 +161,21 @@ export function createTurnView(deps: Deps): TurnView {
       );
       const [read] = await Promise.all([
         withTimeout(clock, helperDeadline(SCENE_WAIT_MS), reading),
-        withTimeout(clock, helperDeadline(CAPTURE_TIMEOUT_MS), turn.talkRefCaptureDone.promise),
+        view.question.picture &&
+          withTimeout(clock, helperDeadline(CAPTURE_TIMEOUT_MS), view.question.picture),
       ]);
       if (view !== current()) return { scene: null, ledger: null };
       const scene = read?.available && read.granted ? read : null;
-      const { display = view.display, resizeScale = null } = turn.talkFrameMeta ?? {};
+      const { display = view.display, resizeScale = null } = view.question.drawnOn.picture ?? {};
       view.ledger = scene && buildLedger(scene, { display, resizeScale, cursor: view.cursor });
       deps.setLastRead(scene);
       return { scene, ledger: view.ledger };
     },
 
     talkOccupancyWithControls() {
-      const { talkOccupancy: page, talkFrameMeta: frame } = turn;
-      if (!page || !frame) return page;
-      const { scaleFactor: displayScale, bounds } = frame.display;
+      const { page = null, picture } = questions.current()?.drawnOn ?? {};
+      if (!page || !picture) return page;
+      const { scaleFactor: displayScale, bounds } = picture.display;
       const targets = current()?.ledger?.targets ?? [];
       const controls = controlRects(targets, { displayScale, displayBounds: rectToBox(bounds) });
       return withBusyRects(page, controls);

@@ -173,8 +173,3 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
     return x >= 0 && y >= 0 && x <= w && y <= h ? { x, y } : null;
   }
 }
-
-/** Converts a page's measured lightness to the form that a scene carries. */
-export function pageLight(measured: unknown): boolean | null {
-  return typeof measured === "boolean" ? measured : null;
-}

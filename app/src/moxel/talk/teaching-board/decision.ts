@@ -13,18 +13,19 @@ import {
 } from "#main/moxel/gates/teaching-board.ts";
 import { dipBoundsToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import type { ScreenPicture } from "#main/moxel/question/question.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
 import { isAppHowTo, isInkAsk } from "#main/moxel/routing/talk-intent/index.ts";
 import { freeRegions } from "#main/screen/capture/occupancy/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { type Box, type Point, rectToBox, scaleOf, type Size } from "#page/lib/common/geometry.ts";
-import type { TalkFrameMeta, TurnCapture } from "../turn-state.ts";
 
 const log = createLog("board");
 
 const MAX_ROOMS = 5;
 
-export interface BoardGeometry extends TalkFrameMeta {
+export interface BoardGeometry extends ScreenPicture {
   /** Native pixels per point. */
   ds: number;
   /** In global points. */
@@ -38,7 +39,7 @@ export interface BoardGeometry extends TalkFrameMeta {
 }
 
 export interface DecisionDeps {
-  turn: TurnCapture;
+  questions: Pick<Questions, "current">;
   ledger: () => Pick<SceneLedger, "windows" | "bundle"> | null;
   talkOccupancyWithControls: () => PageMap | null;
   fillsDisplay: (window: Box, display: Box) => boolean | null;
@@ -51,16 +52,16 @@ export interface BoardRequest {
 }
 
 /** The board goes on the display that the turn captured. */
-export function boardGeometry(frame: TalkFrameMeta | null): BoardGeometry | null {
-  if (!frame || !(frame.resizeScale > 0)) return null;
-  const { display, resizeScale } = frame;
+export function boardGeometry(picture: ScreenPicture | null): BoardGeometry | null {
+  if (!picture || !(picture.resizeScale > 0)) return null;
+  const { display, resizeScale } = picture;
   const workArea = rectToBox(display.workArea);
   const rectDip = boardRect(workArea);
   if (!rectDip) return null;
   const rectNative = dipBoundsToSceneLocal(rectDip, display);
   const { x, y, w, h } = rectNative;
   return {
-    ...frame,
+    ...picture,
     ds: scaleOf(display.scaleFactor),
     workArea,
     rectDip,
@@ -74,9 +75,9 @@ export function boardGeometry(frame: TalkFrameMeta | null): BoardGeometry | null
 export function boardDecide(
   { transcript, walkResume, planRoom }: BoardRequest,
   deps: DecisionDeps,
-): { geo: BoardGeometry; theme: BoardTheme } | null {
-  const { turn } = deps;
-  const geo = boardGeometry(turn.talkFrameMeta);
+): { geo: BoardGeometry; theme: BoardTheme; page: PageMap | null } | null {
+  const { picture = null, page = null, light = null } = deps.questions.current()?.drawnOn ?? {};
+  const geo = boardGeometry(picture);
   if (!geo) return null;
   const { workArea, ds: displayScale } = geo;
   const display = rectToBox(geo.display.bounds);
@@ -100,13 +101,13 @@ export function boardDecide(
     fullScreen,
     planRoom,
   });
-  const luma = meanLumaUnder(turn.talkOccupancy, geo.rectNative);
-  const theme = boardTheme(luma, turn.talkLightBg);
+  const luma = meanLumaUnder(page, geo.rectNative);
+  const theme = boardTheme(luma, light);
   log.debug(
     `board=${board} why=${why} theme=${theme} luma=${luma === null ? "-" : Math.round(luma)}` +
       ` full=${fullScreen} rooms=${describeRooms(rooms)} plan=${planRoom ?? "-"}`,
   );
-  return board ? { geo, theme } : null;
+  return board ? { geo, theme, page } : null;
 }
 
 function describeRooms(rooms: readonly Size[] | null): string {

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { BoardMessage } from "#bridge/types/overlay.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createEscapeOwner } from "#main/app/escape-owner.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
 import { planLineForSpeech } from "../talk-mode/index.ts";
 import { createTurnState } from "../turn-state.ts";
@@ -25,9 +26,12 @@ const LINE = { kind: "narrate", text: "Look." } as const;
 
 function rig(plan = "Overview.\nROOM: board", transcript = "Teach me Pythagoras") {
   const turn = createTurnState();
-  turn.talkFrameMeta = { display, imageWidth: 1024, imageHeight: 640, resizeScale: 2.5 };
-  turn.talkShot = "data:image/png;base64,";
   const clock = createTestClock();
+  const questions = createQuestions(clock);
+  const question = questions.open({ by: "keys" });
+  const size = { imageWidth: 1024, imageHeight: 640, resizeScale: 2.5 };
+  question.drawnOn.picture = { image: "data:image/png;base64,", ...size, display };
+  questions.begin(question);
   const sent: BoardMessage[] = [];
   const endLesson = vi.fn();
   const key = { press: () => {} };
@@ -37,6 +41,7 @@ function rig(plan = "Overview.\nROOM: board", transcript = "Teach me Pythagoras"
   });
   const board = createTeachingBoard({
     turn,
+    questions,
     clock,
     escape,
     endLesson,
@@ -144,6 +149,6 @@ test("closing an earlier turn's board leaves the new turn alone", () => {
   board.boardSceneFor({ beats: [INK] });
   turn.talkTurnGen += 1;
   key.press();
-  expect([turn.talkShot !== null, endLesson.mock.calls]).toEqual([true, []]);
+  expect(endLesson).not.toHaveBeenCalled();
   expect(board.boardSceneFor({ beats: [INK] })).toEqual({ beats: [INK] });
 });

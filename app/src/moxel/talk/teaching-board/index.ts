@@ -12,7 +12,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
-import { containsPoint, type Point, scaleOf } from "#page/lib/common/geometry.ts";
+import { containsPoint, type Point } from "#page/lib/common/geometry.ts";
 import { type MappedScene, sceneOffBoard } from "../engine-events.ts";
 import type { TalkShow } from "../talk-mode/types.ts";
 import type { TurnState } from "../turn-state.ts";
@@ -123,7 +123,7 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
     const win = decided && deps.overlayFor(decided.geo.display);
     if (!decided || !win) return;
     boardClose("new-turn");
-    const { geo, theme } = decided;
+    const { geo, theme, page } = decided;
     const { rectNative: rect, resizeScale: k, ds, display } = geo;
     const slot = copySlot(geo.sizeImg);
     const copy = { x: rect.x + slot.x * k, y: rect.y + slot.y * k, w: slot.w * k, h: slot.h * k };
@@ -134,7 +134,7 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
       win,
       gen: turn.talkTurnGen,
       shown: false,
-      page: boardPage(turn.talkOccupancy, rect, [copy, control], theme),
+      page: boardPage(page, rect, [copy, control], theme),
       figure: null,
       cancelCap: null,
       openPayload: {
@@ -147,7 +147,7 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
           w: Math.round(display.bounds.width * ds),
           h: Math.round(display.bounds.height * ds),
         },
-        shot: turn.talkShot,
+        shot: geo.image,
         image: { w: geo.imageWidth, h: geo.imageHeight },
       },
     };
@@ -192,7 +192,7 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
     const { fig, changed } = figureStep(opened.figure, beats);
     if (!fig || !changed) return;
     opened.figure = fig;
-    const k = scaleOf(turn.talkCoordScale);
+    const k = opened.resizeScale;
     const corners = fig.corners.map(([x, y]) => [Math.round(x * k), Math.round(y * k)] as const);
     send(opened, { op: "figure", corners, labels: fig.labels });
   }
@@ -210,7 +210,6 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
     board = null;
     closedGen = closing.gen;
     closing.cancelCap?.();
-    if (isCurrent) turn.talkShot = null;
     if (closing.shown) escape.release("board");
     if (!fromOverlay) send(closing, { op: "close", why });
     // The lesson's remaining lines would describe a drawing that is gone.

@@ -33,9 +33,9 @@ const TYPES: ReadonlySet<string> = new Set(
   ).split("|"),
 );
 
-/** Buttons and menu items that open the file beside them. */
+/** Buttons and menu items that open the file beside them: "Open", "Keep", "Run as administrator", "Mit PowerShell ausführen". */
 const OPENS_RE =
-  /^(?:open(?: file| anyway)?|run(?: anyway)?|keep(?: anyway| dangerous file)?|launch|(?:datei )?öffnen|ausführen|(?:trotzdem )?(?:behalten|beibehalten)|ouvrir(?: le fichier)?|exécuter|conserver|garder|abrir(?: el)?(?: archivo| ficheiro| arquivo)?|ejecutar|conservar|apri(?: file)?|esegui|mantieni|conserva|manter|executar|(?:bestand )?openen|uitvoeren|behouden|(?:ファイルを)?開く|実行|保存|継続|打开(?:文件)?|运行|保留|(?:파일 )?열기|실행|유지)\P{L}*$/u;
+  /^(?:open(?: file| anyway)?|run(?: .*)?|keep(?: anyway| dangerous file)?|launch|(?:datei )?öffnen|(?:.* )?ausführen|(?:trotzdem )?(?:behalten|beibehalten)|ouvrir(?: le fichier)?|exécuter(?: .*)?|conserver|garder|abrir(?: el)?(?: archivo| ficheiro| arquivo)?|ejecutar(?: .*)?|conservar|apri(?: file)?|esegui(?: .*)?|mantieni|conserva|manter|executar(?: .*)?|(?:bestand )?openen|(?:.* )?uitvoeren|behouden|(?:ファイルを)?開く|.*実行|保存|継続|打开(?:文件)?|运行|保留|(?:파일 )?열기|실행|유지)\P{L}*$/u;
 
 export interface FilePress {
   label: string;
@@ -51,19 +51,28 @@ export function opensProgram({ label, place, isDouble, files }: FilePress): bool
   const isInList = listsFiles(place);
   const isProgram = (text: string): boolean =>
     (isInList ? LISTED_PROGRAM_RE : PROGRAM_RE).test(text) || (isInList && TYPES.has(fold(text)));
-  if (OPENS_RE.test(fold(name)) && files.some(isProgram)) return true;
+  const opens = OPENS_RE.test(fold(name));
+  if (isStartSearch(place.bundle)) return opens || FOUND_RE.test(fold(name));
+  if (opens && files.some(isProgram)) return true;
   if (isBrowser(place.bundle)) return isProgram(name);
   return isDouble && !editsFiles(place) && [name, ...(isInList ? files : [])].some(isProgram);
 }
+
+/** What Start's search finds: "Quick Assist, App", "regedit, Run command" */
+const FOUND_RE =
+  /, (?:(?:desktop |system |trusted microsoft store )?app|run command|command|befehl ausführen|application|aplicación|applicazione|aplicativo|アプリ|应用)(?!\p{L})/u;
 
 /** Returns the name of the file that is nearest to a button. */
 export const fileAmong = (nearest: readonly { label?: string | undefined }[]): string =>
   nearest.find(({ label = "" }) => FILE_RE.test(label))?.label ?? "";
 
-/** A drive, a share, a folder of the system, or a site */
-const PLACE_RE = /^"?(?:[a-z]:|\\\\|%\w+%|shell:|https?:|[\\/~])/iu;
+/** A drive, a share, a folder of the system or the user, or a site */
+const PLACE_RE =
+  /^"?(?:[a-z]:|\\\\|%\w+%|shell:|https?:|[\\/~]|(?:desktop|documents|downloads|music|pictures|videos|this pc|dokumente|bilder|musik|dieser pc|téléchargements|images|documentos|descargas|imágenes)$)/iu;
 const RUN_PATH_RE = new RegExp(String.raw`\.(?:${PROGRAM}|com)(?=["\s]|$)`, "iu");
-const ADDRESS_RE = /address|adress|adres|dirección|indirizzo|endereço|адрес|アドレス|地址|주소/u;
+/** "Open:" is the field of the dialog "Run". */
+const ADDRESS_RE =
+  /^(?:open|öffnen|ouvrir|abrir|apri|openen)\P{L}*$|address|adress|adres|dirección|indirizzo|endereço|адрес|アドレス|地址|주소/u;
 
 /** Start's search opens the program that it finds, and Explorer's address field runs what is no place. */
 export function runsCommand(field: { label?: unknown; value?: unknown }, bundle: unknown): boolean {

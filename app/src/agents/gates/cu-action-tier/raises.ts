@@ -3,6 +3,7 @@
  * PURPOSE  "Join" beside an invitation accepts it, and "Restart" in the Start menu restarts the computer.
  * SCOPE    Exports consentRaise and powerRaise, applied after the pointer and key rules, and pressedLabels.
  */
+import { toText } from "#main/shared/values.ts";
 import { fileAmong, opensProgram } from "../programs.ts";
 import { acceptWord, isGeneric, powerItem } from "../step-effect/index.ts";
 import { type AppPlace, listsFiles } from "../written-entries.ts";
@@ -18,7 +19,9 @@ export function pressedLabels(action: ProposedAction, ctx: TierContext): string[
   if (verb !== "point_click" && verb !== "point_down" && verb !== "point_drag" && !drops) return [];
   const hit = ctx.axAtPoint;
   const parent = enclosingControl(ctx.axParents);
-  const own = [hit?.label, hit?.help, parent?.label];
+  // In the Finder's lists a file's name is the value of a field.
+  const file = listsFiles(ctx.target ?? {}) ? toText(hit?.value) : "";
+  const own = [hit?.label || file, hit?.help, parent?.label];
   // An icon takes its caption's name. Icon fonts label it with a private-use character.
   const named = own.some((label) => /\p{L}/u.test(label ?? ""));
   const caption = named ? undefined : ctx.nearby?.[0]?.label;

@@ -27,11 +27,12 @@ export function returnInPlace(
   if (targetEffect(axTarget(focused, ctx)).effect || words.some(names)) return null;
   if (ctx.nearby?.some((near) => captionEffect(near, ctx).effect || names(near.label))) return null;
 
+  if (runsCommand(focused, ctx.target?.bundle)) return null;
   const firesNothing = ctx.submitInWindow === false;
   if (hasRole(focused, PICK_ROLES) && (hasRole(focused, MENU_PICK_ROLES) || firesNothing))
     return "pick-in-place";
   // A code editor's terminal can be a one-line field in a window without any submit button.
-  if (isCodeEditor(ctx.target?.bundle) || runsCommand(focused, ctx.target?.bundle)) return null;
+  if (isCodeEditor(ctx.target?.bundle)) return null;
   const ownLine = hasRole(focused, LINE_ROLES) && (typing || ctx.nearTyped === true);
   return ownLine && firesNothing ? "commit-in-place" : null;
 }

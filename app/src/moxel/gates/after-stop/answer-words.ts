@@ -16,12 +16,14 @@ const CLOSING = "(?: (?:please|then|now|sorry|thanks|thank you|moxel))*";
 const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
 
 const CARRY_ON =
-  "(?:you can )?(?:continue|resume|proceed|carry on|go on|go ahead|keep going|try again|finish(?: it| that| the (?:thing|job|task|rest))?|do it again|pick it up" +
-  "|start (?:again|over)|try (?:it|that) (?:again|once more|one more time)|finish what you were doing)";
+  "(?:(?:you can|(?:can|could|would|will) you) (?:please )?)?(?:continue|resume|proceed|carry on|go on|go ahead|keep going|try again|retry(?: it| that)?|(?:try (?:it |that )?)?(?:once more|one more time)|finish(?: it| that| the (?:thing|job|task|rest))?|do it again|pick it up" +
+  "|start (?:again|over)|try (?:it|that) (?:again|once more|one more time)|(?:continue|finish) what you were doing)";
 
 export const RESUME_RE = whole(
   `(?:nothing )?${CARRY_ON}(?: (?:as before|with (?:it|that)|(?:from )?(?:where you (?:left off|were|stopped)|there|here)))?|(?:don't|do not) stop`,
 );
+/** "Can you try again?" asks for it, and "Proceed?" asks whether. */
+export const ASKED_FOR_RE = /^(?:.* )?(?:can|could|would|will) you /;
 /** "Sorry, false alarm, it was right", before what the user wants now. */
 export const REASSURANCE_RE =
   /^(?:(?:ok|okay|yes|yeah|no|nope|nah|oh|um|uh|well|so|actually|just|sorry|ja|never ?mind|(?:my|a) mistake|my bad|false alarm|wrong button|i pressed it by (?:accident|mistake)|(?:(?:it|that)(?:'s| is| was)|(?:it|that)'s all|you were) (?:fine|right|ok|okay|alright|correct|good)|i thought (?:it|that) was wrong) )+/;

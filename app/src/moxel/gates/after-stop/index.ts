@@ -122,7 +122,7 @@ export function afterStopTurn(
 
   const wanted = text.replace(said.REASSURANCE_RE, "");
   /** "Proceed?" and "yes?" ask. */
-  const goesOn = mark === "?" ? NONE : resume;
+  const goesOn = mark === "?" && !said.ASKED_FOR_RE.test(text) ? NONE : resume;
   if (said.RESUME_RE.test(text) || said.RESUME_RE.test(wanted)) return goesOn;
   // "I’ve typed it, go on"
   const last = words.split(CLAUSE_END_RE).findLast((clause) => foldWords(clause) !== "") ?? "";

@@ -31,7 +31,10 @@ test.each(["Go on", "Okay, continue", "Keep going"])(
   },
 );
 
-test.each(["Try again", "Carry on"])("“%s” goes on with a task that broke off", (words) => {
-  expect(startedBy(words, { outcome: "failed", reason: "network-error" })).toBe(TASK);
-  expect(startedBy(words, { outcome: "failed", reason: "cannot" })).toBe(TASK);
-});
+test.each(["Try again", "Carry on", "Can you try again, please?", "One more time"])(
+  "“%s” goes on with a task that broke off",
+  (words) => {
+    expect(startedBy(words, { outcome: "failed", reason: "network-error" })).toBe(TASK);
+    expect(startedBy(words, { outcome: "failed", reason: "cannot" })).toBe(TASK);
+  },
+);

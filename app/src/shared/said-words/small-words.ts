@@ -126,7 +126,8 @@ export function answerTo(
   const isLead = (words: string) =>
     readingsOf(words, to).some((clauses) => clauses.flat().every(isAny(BEFORE_NO)));
   const front = turn.split(CLAUSE_END_RE).find((clause) => !isLead(clause)) ?? "";
-  if (refuses(front) || refuses(turn) || says(turn, "stop")) return "no";
+  const stops = reads(turn, [["stop"]], [...around, ...SMALL_WORDS.stop, "hesitation", "yes"]);
+  if (refuses(front) || refuses(turn) || stops) return "no";
   if (reads(turn, [["later"]], [...around, ...own, "yes", "wait"], to)) return "later";
   const isYes =
     (act === "take" && notesWord(turn) === "start") ||

@@ -103,7 +103,7 @@ const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
     .split(" ")
     .map((verb): [string, ReadonlySet<string>] => [
       verb,
-      phrases(`${verb} it|${verb} that|${verb} this|${verb} them`),
+      phrases(`${verb} it|${verb} that|${verb} this|${verb} them|${verb} karo|${verb} kar do`),
     ])
     // "Take that" may be said to a child. The card takes notes.
     .concat([["take", phrases("take notes|take some notes|take the notes|likh lo")]]),

@@ -13,6 +13,8 @@ export function failDisk<Step extends "fsyncSync" | "renameSync" | "unlinkSync">
   code: string,
   times = Infinity,
 ): void {
+  // At its first use, rmSync takes these functions for good. A failing one would then fail every later test.
+  fs.rmSync("no such file", { force: true });
   let left = times;
   const failing = (real: (typeof fs)[Step]) =>
     new Proxy(real, {

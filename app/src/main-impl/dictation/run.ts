@@ -7,14 +7,13 @@ import type { DictationEngine, StopOptions } from "#main/dictation/dictation-eng
 import { type Deferred, deferred } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
-
-const log = createLog("dictation");
+import { createStep } from "#main/shared/steps.ts";
 
 type RunState = "waiting" | "queued" | "listening" | "typing" | "over";
 type RunEvent = "turn" | "stop" | "end";
 
 /** Two engines must not type at one caret, so a run has its turn once the previous one has typed everything. */
-const STEPS: Readonly<Record<RunState, Partial<Record<RunEvent, RunState>>>> = {
+export const step = createStep<RunState, RunEvent>(createLog("dictation"), "run", {
   /** The microphone is open, and its sound is kept. */
   waiting: { turn: "listening", stop: "queued" },
   /** All has been said before the run had its turn. */
@@ -22,7 +21,7 @@ const STEPS: Readonly<Record<RunState, Partial<Record<RunEvent, RunState>>>> = {
   listening: { stop: "typing" },
   typing: { end: "over" },
   over: {},
-};
+});
 
 export interface Run {
   state: RunState;
@@ -68,13 +67,6 @@ export function newRun(clock: Pick<Clock, "monotonic">, { isRetry = false } = {}
     told: null,
     isBeforeTask: true,
   };
-}
-
-export function step(run: Run, event: RunEvent): void {
-  const to = STEPS[run.state][event];
-  if (!to) return log.warn(`a run that is ${run.state} got "${event}"`);
-  log.debug(`run: ${run.state} → ${to}`);
-  run.state = to;
 }
 
 export const hasMicrophone = ({ state }: Run): boolean =>

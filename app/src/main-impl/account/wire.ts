@@ -2,7 +2,7 @@
  * NAME     wire: sets up the signed-in account and its metered routes
  * PURPOSE  The account's folder and preferences follow every sign-in and sign-out.
  * SCOPE    prepareAccount and wireAccount, part of Core.
- * NOTES    Tokens are stored and refreshed in services/auth/session.ts.
+ * NOTES    Tokens are stored and refreshed in services/auth/tokens.ts.
  */
 import { existsSync } from "node:fs";
 import { join } from "node:path";

@@ -197,6 +197,25 @@ test("a first sign-in on a full disk says why it failed", async () => {
   expect(signInErrorText("session_unsaved")).toContain("Make room on the disk");
 });
 
+test("a sign-in that a full disk prevents leaves the current session as it was", async () => {
+  const secureStore = createTestSecureStore("ada");
+  const { auth, ended } = start({}, secureStore);
+  await auth.signIn();
+  const client = auth.gateway();
+  const write = vi.spyOn(secureStore, "encryptString").mockImplementation(() => {
+    throw new Error("ENOSPC");
+  });
+  await auth.emailStart("bob@ottervale.example");
+  const code = gateway.accounts.mails.at(-1)?.code ?? "";
+  const answer = await auth.emailVerify("bob@ottervale.example", code);
+  expect(answer).toEqual({ ok: false, error: "session_unsaved" });
+  expect(auth.status()).toEqual({ signedIn: true, email: "ada@ottervale.example" });
+  expect(await client?.get("/v1/usage")).toMatchObject({ credits: {} });
+  write.mockRestore();
+  await clock.advance(20 * MINUTE);
+  expect([await auth.getAccessToken(), ended]).toEqual([expect.any(String), []]);
+});
+
 test("a quit during a refresh waits for the new token, because the stored one is spent", async () => {
   const { auth } = start();
   await auth.signIn();

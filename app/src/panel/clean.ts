@@ -30,12 +30,11 @@ export function cleanPills(list: unknown): Pill[] {
   return pills.slice(0, PILLS_MAX);
 }
 
-/** Returns "decision" for a card that asks a question, which the panel never shows. */
-export function cleanCard(card: unknown): PanelNotice | "decision" | null {
+/** Returns null for a card that asks a question, which the panel never shows. */
+export function cleanCard(card: unknown): PanelNotice | null {
   if (!isRecord(card)) return null;
   const { text, kind, detail, timeoutMs } = card;
-  if (records(card["actions"]).some(({ id, label }) => cut(id, 1) && cut(label, 1)))
-    return "decision";
+  if (records(card["actions"]).some(({ id, label }) => cut(id, 1) && cut(label, 1))) return null;
   const rows = records(card["rows"], CARD_ROWS_MAX).flatMap((row) =>
     typeof row["text"] === "string"
       ? [{ icon: cut(row["icon"], SHORT_MAX), text: cut(row["text"], TEXT_LINE_MAX) }]

@@ -82,8 +82,8 @@ function panel({ backdrop = "solid" as PanelBackdrop, displays = [HOME] as objec
     at: () => at,
     show: (view: PanelView, { front = false } = {}) =>
       host.apply({
-        posture: { view, focus: view === "compose", why: "" },
-        view: {
+        view,
+        model: {
           phase: "idle",
           steps: [],
           pills: [],

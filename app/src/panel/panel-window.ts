@@ -236,17 +236,16 @@ export function createPanelWindow(
   return {
     window: win,
     close,
-    apply({ posture, view: model, front = false }) {
+    apply({ view: next, model, front = false }) {
       if (isClosed) return;
       const before = view;
-      view = posture.view;
+      view = next;
       if (view !== "compose") isOpening = false;
       else if (before !== "compose") isOpening = true;
       const frame = rectFor(view);
       const push = () => {
         const edge = frame?.edge ?? "bottom";
-        const { focus } = posture;
-        const shown = { view, focus, edge, backdrop, isTalkOn: isTalkOn() };
+        const shown = { view, focus: view === "compose", edge, backdrop, isTalkOn: isTalkOn() };
         const state: PanelState = { ...model, v: 1, ...shown };
         attempt(() => win.webContents.send("panel:state", state));
       };
@@ -266,10 +265,10 @@ export function createPanelWindow(
       }
       place();
       if (before === "compose" && view !== "compose") giveKeyboardBack();
-      show({ focus: posture.focus, isMoving: way !== null });
+      show({ focus: view === "compose", isMoving: way !== null });
       if (!front && !asksForFront && hasFocus()) isOpening = false;
       push();
-      if (front && posture.focus) void askForFront();
+      if (front && view === "compose") void askForFront();
     },
     resize({ height, width }) {
       if (view === "closed") return;

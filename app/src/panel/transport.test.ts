@@ -1,18 +1,17 @@
 import { expect, test, vi } from "vitest";
-import type { PanelModel } from "#bridge/types/panel.ts";
+import type { PanelModel, PanelView } from "#bridge/types/panel.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { createNotchHelper } from "#main/notch/notch-helper/index.ts";
 import type { NotchEvent } from "#main/notch/notch-helper/protocol.ts";
 import type { MicUser } from "#main/platform/types.ts";
-import type { Posture } from "./gates/panel-posture.ts";
 import { openPanel, type PanelHostEvents } from "./transport.ts";
 
 /** Drives the panel through the notch client, as the app does. */
 function panel({ isLoaded = true } = {}) {
   const clock = createTestClock();
   const heard: NotchEvent[] = [];
-  const shown: { view: Posture["view"]; front: boolean; model: PanelModel }[] = [];
+  const shown: { view: PanelView; front: boolean; model: PanelModel }[] = [];
   const sizes: unknown[] = [];
   const mic = { tell: (_users: MicUser[]) => {}, stop: vi.fn() };
   let page: PanelHostEvents | null = null;
@@ -30,8 +29,7 @@ function panel({ isLoaded = true } = {}) {
         createHost(events) {
           page = events;
           return {
-            apply: ({ posture, view, front = false }) =>
-              void shown.push({ view: posture.view, front, model: view }),
+            apply: ({ view, model, front = false }) => void shown.push({ view, front, model }),
             resize: (size) => void sizes.push(size),
             close() {},
           };
@@ -251,7 +249,7 @@ test("ignores lines that are too long or malformed", async () => {
     onBoxClosed: () => {},
     onMicUsers: () => null,
     createHost: () => ({
-      apply: ({ posture }) => void views.push(posture.why),
+      apply: ({ view }) => void views.push(view),
       resize() {},
       close() {},
     }),
@@ -260,5 +258,5 @@ test("ignores lines that are too long or malformed", async () => {
   child?.stdin?.write(`{"cmd":"draft","text":"${endless}"}\n[1]\nnull\n{"cmd":"show"}\n`);
   child?.stdin?.write(endless);
   child?.stdin?.write('\n{"cmd":"setActivity","phase":"thinking"}\n');
-  expect(views).toEqual(["hidden", "rest", "thinking"]);
+  expect(views).toEqual(["closed", "closed", "status"]);
 });

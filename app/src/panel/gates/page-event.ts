@@ -17,14 +17,14 @@ export type Local =
 
 /** What the page shows. */
 export interface PageContext {
-  pillIds: readonly string[];
-  cardShown: boolean;
+  pills: readonly { id: string }[];
+  card: object | null;
 }
 
 /** Returns null to drop the message. `forward` goes to the app as a surface event; `local` is handled by the panel. */
 export function pageEvent(
   message: unknown,
-  { pillIds, cardShown }: PageContext,
+  { pills, card }: PageContext,
 ): { forward: Forward } | { local: Local } | null {
   if (!isRecord(message)) return null;
   const { event, id } = message;
@@ -41,11 +41,11 @@ export function pageEvent(
       return text !== null && isOnDrive(text) ? { forward: { event, text } } : null;
     case "quickAction": {
       if (typeof id !== "string" || !ID_FORM.test(id)) return null;
-      const isThere = QUICK_ACTIONS.has(id) || pillIds.includes(id);
+      const isThere = QUICK_ACTIONS.has(id) || pills.some((pill) => pill.id === id);
       return isThere ? { forward: { event, id } } : null;
     }
     case "cardDismiss":
-      return cardShown ? { forward: { event } } : null;
+      return card ? { forward: { event } } : null;
     case "hoverEnter":
     case "hoverLeave":
     case "caret":

@@ -22,6 +22,7 @@ import {
   toText,
   type UnknownRecord,
 } from "#main/shared/values.ts";
+import { CACHED_TEXT } from "./ingest/extract-cache.ts";
 import { type Catalog, DOC_KINDS, type DocRecord, type IdentifierEntry } from "./catalog/index.ts";
 import {
   type Chunk,
@@ -47,7 +48,8 @@ const CHARS_PER_WRITE = 128 * 1024;
 const LENGTHS_PER_LINE = 500;
 const READ_TURN_BYTES = 16 * 1024;
 const READ_BYTES = 256 * 1024;
-const PREFIX = "index-";
+/** The names of indexes, and of those that are being written. No other file is ever removed. */
+const INDEX = /^index-\d+-\w+\.ndjson/;
 /** Bytes of the file. */
 const [LINE_FEED, CARRIAGE_RETURN, DIGIT_ZERO] = [0x0a, 0x0d, 0x30] as const;
 const [KIND_CHUNK, KIND_POSTING] = [0x43, 0x50] as const;
@@ -61,8 +63,8 @@ export const cacheDir = (accountFolder: string): string =>
 export async function removeOldCache(knowledgeDir: string): Promise<void> {
   const folder = join(knowledgeDir, ".app-cache");
   if (!(await isFolder(folder))) return;
-  await removeFiles(join(folder, "extracted"), /^[\da-f]{64}\.txt/);
-  await removeFiles(folder, /^index-\d+-[\da-f]{64}\.ndjson/);
+  await removeFiles(join(folder, "extracted"), CACHED_TEXT);
+  await removeFiles(folder, INDEX);
 }
 
 /** The folder goes, too, if nothing else is in it. */
@@ -82,7 +84,7 @@ export function cachePath(hash: string, folder: string): string {
 }
 
 function cacheName(hash: string): string {
-  return `${PREFIX}${CACHE_VERSION}-${hash}.ndjson`;
+  return `index-${CACHE_VERSION}-${hash}.ndjson`;
 }
 
 /** Returns false if the index was not written. Never rejects. */
@@ -147,7 +149,7 @@ function* toLines({ index, terms, catalog }: CachedCorpus): Generator<string> {
 /** Each file holds the whole text of the corpus, so only the newest stays. */
 async function removeOthers(folder: string, kept: string): Promise<void> {
   for (const name of await readdir(folder).catch(() => [])) {
-    if (!name.startsWith(PREFIX) || name === kept) continue;
+    if (!INDEX.test(name) || name === kept) continue;
     await rm(join(folder, name), { force: true }).catch(() => undefined);
   }
 }

@@ -69,3 +69,14 @@ test("what earlier versions wrote there is removed, but nobody else's files, and
   await loadAsync(docs);
   expect(old.every((name) => existsSync(folder("elsewhere", name)))).toBe(true);
 });
+
+test("a cache folder that holds other files, too, loses none of them", async () => {
+  writeFileSync(folder("Letter.docx"), docxFile("The harbour opens in May."));
+  const own = ["index-cards.md", join("extracted", "teeth.txt")].map((name) =>
+    folder("cache", name),
+  );
+  mkdirSync(folder("cache", "extracted"), { recursive: true });
+  for (const file of own) writeFileSync(file, "Mine");
+  await loadAsync(folder(), { cacheDir: folder("cache") });
+  expect(own.filter((file) => !existsSync(file))).toEqual([]);
+});

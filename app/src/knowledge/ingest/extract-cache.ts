@@ -1,7 +1,7 @@
 /**
  * NAME     extract-cache: keeps the text of documents beside the search index
  * PURPOSE  An unchanged PDF or workbook is not read again at the next start.
- * SCOPE    Exports createExtractCache, for extract.ts.
+ * SCOPE    Exports createExtractCache, for extract.ts, and CACHED_TEXT.
  * NOTES    A cached text's own modification time is the time of its extraction: reading it changes nothing.
  */
 import { randomUUID } from "node:crypto";
@@ -43,6 +43,8 @@ const MAX_SIDECAR_BYTES = 256 * 1024 * 1024;
 /** A full folder is pruned to this part of its caps, so that not every write prunes. */
 const KEPT_PART = 0.9;
 const ENDING = ".txt";
+/** The names of cached texts, and of those that are being written. No other file is ever removed. */
+export const CACHED_TEXT = /^[\da-f]{64}\.txt/;
 /** Raise it when a reader gives another text for the same document. */
 const READERS_VERSION = 5;
 const log = createLog("knowledge");
@@ -81,9 +83,11 @@ export function createExtractCache(
     },
     async keepOnly(documents) {
       const kept = new Set(documents.map(({ full, stat }) => sidecarOf(full, stat)));
-      const paths = (await readdir(folder).catch(() => [])).map((name) => join(folder, name));
-      for (const path of paths)
-        if (!kept.has(path)) await rm(path, { force: true }).catch(() => undefined);
+      for (const name of await readdir(folder).catch(() => [])) {
+        const path = join(folder, name);
+        if (CACHED_TEXT.test(name) && !kept.has(path))
+          await rm(path, { force: true }).catch(() => undefined);
+      }
       tallies.delete(folder);
     },
   };
@@ -119,7 +123,7 @@ export function createExtractCache(
   async function listSidecars(): Promise<(DocumentStat & { path: string })[]> {
     const names = await readdir(folder).catch(() => []);
     const listed = names
-      .filter((name) => name.endsWith(ENDING))
+      .filter((name) => CACHED_TEXT.test(name) && name.endsWith(ENDING))
       .map(async (name) => {
         const path = join(folder, name);
         const status = await stat(path).catch(() => null);

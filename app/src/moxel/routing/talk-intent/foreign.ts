@@ -11,8 +11,8 @@ import { laneLanguage } from "./hindi/words.ts";
 /** Finds a letter that neither English nor Hindi has. The rules drop it, and "OK、いいえ" reads as "ok". */
 export const OTHER_SCRIPT_RE = /(?!\p{Script=Latin}|\p{Script=Devanagari})\p{L}/u;
 const ENGLISH_RE = /\b(?:the|my|your|this|that)\b/i;
-/** Names say nothing about the language of the words around them. */
-const NAME_RE = /(?<=\S\s)\p{Lu}\S*/gu;
+/** Names, and words in another script, say nothing about the language of the words around them. */
+const NAME_RE = /(?<=\S\s)(?:\p{Lu}|(?!\p{Script=Latin}|\p{Script=Devanagari})\p{L})\S*/gu;
 
 /** How many words it takes to tell, and how far another language must score above English. */
 const FROM_ANYONE = { words: 3, lead: 0.05 };
@@ -33,9 +33,13 @@ export function isForeign(transcript: string, isOrder: boolean, language?: strin
   return telling.every((part) => leadOverEnglish(part) > needed.lead);
 }
 
-/** "Excelを開いて", but not "What does 木 mean?" */
+/** "OK、Excelを開いて", but not "What does 今日はいい天気ですね mean?" */
 export function isInOtherScript(transcript: string): boolean {
   if (!OTHER_SCRIPT_RE.test(transcript)) return false;
-  const words = segmentWords(transcript);
-  return words.filter(({ segment }) => OTHER_SCRIPT_RE.test(segment)).length * 2 > words.length;
+  const parts = transcript.split(/\s+/).filter((part) => /\p{L}/u.test(part));
+  const words = segmentWords(transcript).map(({ segment }) => segment);
+  return othersIn(parts) * 2 >= parts.length && othersIn(words) * 2 > words.length;
 }
+
+const othersIn = (words: readonly string[]): number =>
+  words.filter((word) => OTHER_SCRIPT_RE.test(word)).length;

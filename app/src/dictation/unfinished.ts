@@ -20,39 +20,52 @@ const TAKES_MIT =
   "denk|sing|wirk|zähl|reis|zieh|halt|hält|arbeit";
 /** "Ich habe leider keine." */
 const HAS = "(?:hab|has|hat|gibt|brauch|nehm|kenn|find|will|woll)\\p{L}*(?: \\p{Ll}+)?";
+/** "Kannst du mir die schicken." */
+const TAKES_INFINITIVE =
+  "(?:kann|könn|will|woll|mu[sß]|müss|soll|darf|dürf|möcht|würd|werd|wird|lass)";
 
+const ARTICLE = "(?:d(?:er|ie|e[mn])|diese|(?:[mdsk]?ein|ihr|unser|eur)e[mrs]?)";
 /**
  * A German adjective without its noun, which would have a capital: "ein neuer", "die kleinen", "für große". Without such a
  * word before it, only what is no verb and no comparative: "wichtige" and "neues", but not "machen" or "schneller".
  */
 const GERMAN_ADJECTIVES = [
   "(?:[mdk]?ein|ihr|unser|euer) \\p{Ll}{3,}er",
-  "(?:d(?:er|ie|e[mns])|diese|im|vom|beim|zu[mr]|(?:[mdsk]?ein|ihr|unser|eur)e[mrs]?) \\p{Ll}{3,}en?",
+  "(?:im|vom|beim|zu[mr]|des) \\p{Ll}{3,}en?",
+  `${ARTICLE} \\p{Ll}{3,}(?:e|(?:ig|lich|isch)en)`,
+  notAfter(`${TAKES_INFINITIVE}\\p{L}* (?:.* )?`, `${ARTICLE} \\p{Ll}{3,}en`),
   "(?:für|als|bei|mit|von|aus|durch|wegen|unter|in) \\p{Ll}{3,}e[nr]?",
   "am (?:nächsten|ersten|letzten)",
   "\\p{Ll}{3,}e[ms]",
-  "\\p{Ll}{3,}(?:(?<![fmw])isch|bar|iert|(?<!w|(?<!s)s|be|bl|sp)end)en?|\\p{Ll}{2,}(?:lich|ig)e",
-  "(?:neu|groß|klein|gut|alt|jung|lang|kurz|hoh|schön|frei|viel|weiter|verschieden|besonder|eigen|ganz|bestimmt)en?",
+  "\\p{Ll}{3,}(?:(?<![fmw])isch|(?<!ein|offen)bar|iert|(?<!w|(?<!s)s|be|bl|sp)end)en?|\\p{Ll}{2,}(?:lich|ig)e",
+  "(?:neu|groß|klein|gut|alt|jung|kurz|hoh|schön|frei|viel|weiter|verschieden|besonder|eigen|ganz|bestimmt)en?",
+  "langen",
 ].join("|");
 /** These look like one, and end sentences: "wenn ich eine habe", "bis heute", "nach dem anderen", "für die meisten". */
 const NO_ADJECTIVES =
-  "(?:hab|hätt|möcht|würd|könnt|sollt|müsst|wollt|brauch|nehm|mach|kenn|find|such|kauf|werd|bekomm|sag|benötig|erledig)en?|" +
-  "heute|morgen|früher|später|immer|gerne|ihnen|(?:all|beid|ander)e[mnrs]?|oben|unten|vorne|hinten|außen|innen|meisten|" +
-  "\\p{L}+(?:dem|quem|trem|en[rl]n)";
+  "(?:hab|hätt|möcht|würd|könnt|sollt|müsst|wollt|brauch|nehm|mach|kenn|find|such|kauf|werd|bekomm|sag|zeig|" +
+  "schweig|benötig|erledig|bestätig|kündig|schuldig)en?|heute|morgen|früher|später|(?:vor|nach|bis)her|immer|gerne|ihnen|" +
+  "(?:all|beid|ander)e[mnrs]?|oben|unten|vorne|hinten|außen|innen|meisten|\\p{L}+(?:dem|quem|trem|en[rl]n)";
 
 /** The last words of what is no whole sentence. A word that begins the sentence is written small here, too. */
 const LAST_WORDS = {
   en: [
-    "the|an|my|your|our|their|its|every|and|or|but|if|whether|than|as|\\p{L}+[’'](?:m|re|ll|ve)|(?<=, )which",
+    "the|an|your|our|their|its|every|and|or|but|whether|than|as|\\p{L}+[’'](?:m|re|ll|ve)|(?<=, )which",
     notAfter("plan|vitamin|type|option|grade|group|part", "a"),
-    notAfter("know|say|tell \\p{L}+|sure|idea", "when"),
+    notAfter("oh", "my"),
+    notAfter("as|what", "if"),
+    notAfter("know|says?|tell \\p{L}+|sure|idea|remember|since|decided?", "when"),
     notAfter("just", "because"),
-    notAfter("care|know|heard?|aware|think|thinking|thought|made|rid|proud|sort|kind", "of"),
+    notAfter(
+      "care|know|heard?|think|thinking|thought|dream(?:ed|t|ing)?|made|rid|sort|kind|" +
+        "aware|proud|afraid|capable|tired|sick|fond",
+      "of",
+    ),
   ],
   de: [
     "die|der|de[mns]|ins?|im|am|beim|vo[mn]|zu[mr]|eine[mnrs]?|[mdk]ein|[mds]eine[mnrs]?|[iI]hre[mnrs]?|unsere?[mnrs]?",
     "eure[mnrs]?|diese[mnrs]?|jede[mns]?|einige|mehrere|deren|dessen|und|aber|sondern|weil|wenn|dass|daß|ob|als|für|wegen",
-    "seit|gegen|bis|zwischen|bei|über",
+    "seit|gegen|bis|zwischen|bei|über|pro",
     // "So machen wir das."
     "(?<=(?:^|, |(?:für|in|auf|durch|um|an|und|oder|dass|wenn|weil|ob|als|wie|sich|ist|war|hat|wird|\\p{Lu}\\p{L}+) ))das",
     notAfter(",", "oder"),
@@ -68,16 +81,18 @@ const LAST_WORDS = {
     `(?:${GERMAN_ADJECTIVES})(?<!(?:${NO_ADJECTIVES}))`,
   ],
   fr: [
-    "les?|la|du|des?|à|aux?|ce|cette|ces|mon|ma|mes|ton|ta|tes|son|sa|ses|notre|votre|nos|vos|leurs?|et|ou|mais|que|qui",
+    "les?|la|du|des?|à|aux?|ce|cette|ces|mon|ma|mes|ton|ta|tes|son|sa|ses|notre|votre|nos|vos|leurs?|et|ou|mais|que",
     "pour|par|dans|sur|chez|sans|en",
     notAfter("\\ben \\S+", "une?"),
     notAfter("pas|moi|sais", "quand"),
+    notAfter("sais|importe", "qui"),
     notAfter("mais|que|oh", "si"),
   ],
   es: [
-    "el|las?|los|un|un[oa]s|del?|al?|en|con|por|para|sin|entre|hasta|desde|y|e|o|u|ni|pero|que|porque|cuando|si|como|mis?",
+    "el|las?|los|un|un[oa]s|del?|al?|en|con|por|para|sin|entre|hasta|desde|y|e|o|u|ni|pero|que|porque|si|como|mis?",
     "tus?|sus?|muy",
     notAfter("a la", "una"),
+    notAfter("en|sabe|dime", "cuando"),
   ],
   it: [
     "il|l[ao]|i|gli|le|un|di|da|in|con|per|tra|fra|d[ae]l|d[ae]gli|d[ae]ll[aeo]|dei|ne[il]|negli|nell[aeo]|a[il]?|agli",

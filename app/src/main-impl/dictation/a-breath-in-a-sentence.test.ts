@@ -43,10 +43,18 @@ test.each([
   { language: "de", said: ["Ich lade dich herzlich ein", "sag mir Bescheid"] },
   { language: "de", said: ["Ich komme gern mit", "danke für alles"] },
   { language: "de", said: ["Das schaffst du", "viel Erfolg morgen"] },
+  { language: "de", said: ["Das dauert mir zu lange", "ich gehe jetzt"] },
+  { language: "de", said: ["Ich möchte einen Termin vereinbaren", "geht es am Montag"] },
+  { language: "de", said: ["Entschuldige", "ich bin noch im Zug"] },
+  { language: "de", said: ["Kannst du mir die schicken", "ich brauche sie heute"] },
+  { language: "de", said: ["Es ist besser als vorher", "danke dir"] },
   { language: "en", said: ["That is where I come from", "it is small"] },
   { language: "en", said: ["Please come on in", "Anna is here"] },
+  { language: "en", said: ["Oh my", "that is lovely"] },
+  { language: "en", said: ["I don't remember when", "ask Anna"] },
   { language: "fr", said: ["Il y en a", "je regarde demain"] },
   { language: "es", said: ["Nos vemos a la una", "hasta luego Ana"] },
+  { language: "es", said: ["Nos vemos de vez en cuando", "es muy amable"] },
 ])("a sentence that ends in a small word stays one: $said", async ({ language, said }) => {
   const [first = "", next = ""] = said;
   const it = dictateInto("|", { language });

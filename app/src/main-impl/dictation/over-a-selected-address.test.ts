@@ -17,6 +17,7 @@ test.each([
   ["https://museum.example/opening-hours", "weather in Munich tomorrow"],
   ["best pizza near me", "how to make pizza dough"],
   ["cheap flights", "translate good morning into French"],
+  ["cheap flights", "how to fix this error"],
   ["Ada Winther", "Grace Hopper"],
 ])(
   "words dictated over “%s”, which a click or Tab has selected, take its place: %s",
@@ -30,6 +31,9 @@ test.each([
 test.each([
   ["Notes from the meeting", "make this shorter"],
   ["Notes from the meeting", "uppercase"],
+  ["Notes from the meeting", "translate this"],
+  ["Notes from Monday", "change it to Friday"],
+  ["Protokoll vom Montag", "mach das"],
   ["Protokoll vom Montag", "Übersetze das ins Englische"],
   ["Können wir uns am Freitag treffen?", "etwas freundlicher"],
   ["Can we meet on Friday afternoon instead?", "a bit friendlier"],

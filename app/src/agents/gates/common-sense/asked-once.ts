@@ -66,7 +66,8 @@ export function stepGroup(decision: TierVerdict, ctx: AskedOnceContext = {}): Ef
   const chord = canonicalKeys(keys, ctx.column);
   switch (decision.why) {
     case "effect":
-      return groupOfEffect(effect);
+      // A yes to the terms says nothing of a price.
+      return word === "price" ? null : groupOfEffect(effect);
     case "consequential-label":
     case "consequential-notes":
       return groupOf(word) ?? groupOf(label);

@@ -285,6 +285,12 @@ describe("an approval", () => {
       covers: true,
     },
     { said: "an unprobed window", step: asks("no-probe"), covers: false },
+    {
+      said: "a price, after a yes to the terms",
+      step: asks("effect", { effect: "agree", word: "price" }),
+      yes: { effects: new Set(["agree"]) },
+      covers: false,
+    },
   ])("covers $said: $covers", ({ step = send, yes = toSend, at = here, covers }) => {
     expect(askedOnce(step, yes, at).why).toBe(covers ? "asked-once" : step.why);
   });

@@ -7,6 +7,7 @@ import { POINTING_WORDS } from "../effect-lexicon/index.ts";
 
 const THINGS =
   words(`appointment appointments visit meeting event slot consultation termin arzttermin besuchstermin
+  liefertermin abholtermin zeitfenster
   rendez-vous rdv créneau cita visita consulta appuntamento afspraak`);
 const ACTS =
   words(`book schedule make request reserve confirm buchen reservieren vereinbaren anfragen bestätigen

@@ -268,7 +268,7 @@ test.each([
   [
     FLIGHTS,
     "confirm",
-    "button Request to book | button Confirm | button Termin bestätigen | button Yes, confirm | button Book appointment | button Schedule it | button Get 3 months for $9.99",
+    "button Request to book | button Confirm | button Termin bestätigen | button Yes, confirm | button Book appointment | button Schedule it | button Liefertermin reservieren | button Get 3 months for $9.99",
   ],
   [
     PIZZA,

@@ -7,8 +7,8 @@ import type { SavedSession } from "#bridge/types/notes.ts";
 import { byId } from "../../elements.ts";
 import { pageState } from "../../page-state.ts";
 import { showStatus } from "../../status.ts";
-import { emptyPanes, leavePage, showSaved } from "../discussion.ts";
-import { holdDiscussion, savesAnswered } from "./saving.ts";
+import { putAway, showSaved } from "../discussion.ts";
+import { savesAnswered } from "./saving.ts";
 import { notes } from "../state.ts";
 import { ntShowTab } from "../tabs.ts";
 
@@ -21,9 +21,7 @@ export async function ntRestoreSession({
     return;
   }
   if (notes.held.id !== id) {
-    leavePage();
-    emptyPanes();
-    holdDiscussion();
+    putAway();
     await savesAnswered();
     await window.ov.speechRestore(id);
     if (!(await showSaved(id))) return;

@@ -56,9 +56,9 @@ app.core.shell.ipcMain.on("moxel:tts:playback", (_event, report) => {
 });
 
 async function commitTurn(idleMs = 0): Promise<void> {
-  talk.bargeInNewTurn();
+  const question = talk.bargeInNewTurn();
   await sleep(idleMs);
-  talk.armTurn();
+  talk.armTurn(question);
   await sleep(MODEL_MS);
   requested = deferred();
   reported = { playing: deferred(), ended: deferred() };

@@ -19,23 +19,21 @@ export async function hear(
 ): Promise<void> {
   const { talk, routing } = features;
   const heldSince = core.clock.now();
-  talk.bargeInNewTurn();
+  const question = talk.bargeInNewTurn();
   talk.openTurn();
   await speak?.();
-  talk.armTurn();
+  talk.armTurn(question);
   const gen = talk.turn.talkTurnGen;
   await routing.routeTurn({
+    question,
     transcript,
-    gen,
     heardWords: true,
     isIncomplete: false,
-    turnId: talk.turn.talkTurnId ?? "",
     isStale: () => gen !== talk.turn.talkTurnGen,
     heldSince,
     releasedAt: core.clock.now(),
     durationMs: 1500,
     overApp: null,
-    language: null,
     logTurn: null,
   });
 }

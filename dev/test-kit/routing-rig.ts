@@ -137,14 +137,17 @@ export function createRoutingRig({
   if (editing) steps.video = video.step;
   const routeTurn = createTurnRouter({
     steps,
-    state,
     peekScene: () => scene,
     peekRegionBox: () => null,
     endHandledTurn: (...mark) => void did.push(["end", ...mark].filter(Boolean).join(" ")),
   });
 
   /** Begins a newer turn, as a hold does. */
-  const supersede = () => questions.begin(questions.open({ by: "keys" }));
+  function supersede() {
+    const question = questions.open({ by: "keys", id: "turn-1" });
+    questions.begin(question);
+    return question;
+  }
   questions.onBegin(
     createBargeIn({
       turn: state,
@@ -168,22 +171,20 @@ export function createRoutingRig({
       overApp = null,
     }: { isStopped?: boolean; isIncomplete?: boolean; overApp?: string | null } = {},
   ): Promise<string[]> {
-    supersede();
+    const question = supersede();
     if (isStopped) questions.stop();
     did.length = 0;
     const gen = state.talkTurnGen;
     await routeTurn({
+      question,
       transcript,
-      gen,
       heardWords: transcript !== "",
       isIncomplete,
-      turnId: "turn-1",
       isStale: () => gen !== state.talkTurnGen,
       heldSince: clock.now() - 2000,
       releasedAt: clock.now(),
       durationMs: 2000,
       overApp,
-      language: null,
       logTurn: null,
     });
     return [...did];

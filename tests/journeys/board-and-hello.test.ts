@@ -72,11 +72,12 @@ test("a hello knows of a call in another app, until the call ends", async () => 
 async function openLesson(): Promise<void> {
   const { talk, input } = app().features;
   // On a busy computer the capture can time out, and the turn would go without it.
+  let question;
   do {
-    talk.bargeInNewTurn();
+    question = talk.bargeInNewTurn();
     talk.openTurn();
   } while (!(await talk.view.settle()).ledger?.frame);
-  talk.armTurn();
+  talk.armTurn(question);
   await talk.answerTurn("Teach me Pythagoras", { intent: "teach", directive: "teach" });
   expect(input.escape.top()).toBe("board");
   await onOverlay(`${BOARDS} === 1 && document.querySelector(".moxel-board-copy image") !== null`);

@@ -56,11 +56,12 @@ beforeEach(() => {
 async function ask(words: string, intent: string) {
   const { talk } = app().features;
   // On a busy computer the capture can time out, and the turn would go without it.
+  let question;
   do {
-    talk.bargeInNewTurn();
+    question = talk.bargeInNewTurn();
     talk.openTurn();
   } while (!(await talk.view.settle()).ledger?.frame);
-  talk.armTurn();
+  talk.armTurn(question);
   talk.holdThinking();
   talk.stageAck(words, intent);
   return talk.answerTurn(words, { intent, directive: intent });

@@ -18,8 +18,6 @@ export interface Status {
   /** A line of a lesson is still waiting to be spoken. */
   narrationPending: () => boolean;
   dictating: () => boolean;
-  /** The id of the spoken turn in flight. */
-  talkTurnId: () => string | null;
   /** When the talk chord was last pressed, on the monotonic clock; 0 if never. */
   talkHeldAt: () => number;
   /** The Notetaker is recording a call. */
@@ -49,7 +47,6 @@ export function createStatus(): Parts<Status> {
     ttsWillSpeak: no,
     narrationPending: no,
     dictating: no,
-    talkTurnId: () => null,
     talkHeldAt: () => 0,
     inMeeting: no,
     othersOnMicrophone: no,

@@ -76,7 +76,6 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   );
   const routeTurn = createTurnRouter({
     steps,
-    state: talk.turn,
     peekScene: () => screen.sceneReads.peek(),
     peekRegionBox: talk.peekTalkRegionBoxDip,
     endHandledTurn: hold.endHandledTurn,

@@ -29,7 +29,7 @@ export interface Talk extends TurnLines, TurnAnswerer {
   readonly engine: TalkEngine;
   readonly view: Pick<TurnView, "settle" | "ledger" | "talkOccupancyWithControls">;
   /** Begins a spoken question. Follow it with `openTurn`. */
-  readonly bargeInNewTurn: (how?: BeginOptions) => void;
+  readonly bargeInNewTurn: (how?: BeginOptions) => Question;
   /** What the gateway is told about the user, however the question is asked. Includes the attached documents. */
   readonly userFacts: (question: Question, front: About["front"]) => Promise<UserFacts>;
   /**
@@ -38,10 +38,10 @@ export interface Talk extends TurnLines, TurnAnswerer {
    */
   readonly openTurn: (how?: { mainLeads: boolean }) => void;
   /**
-   * Decides the turn's language and whether it will be heard, and refreshes the engine's system
-   * input. `heard`: the utterance's language.
+   * Decides the question's language and whether its answer will be heard, and gathers what a change of the selected
+   * text is told of the user. `heard`: the language of the words.
    */
-  readonly armTurn: (heard?: string | null) => void;
+  readonly armTurn: (question: Question, heard?: string | null) => void;
   /** Drops the screenshots, the pinned area and the selection read of a turn that another lane took. */
   readonly discardTurn: () => void;
   /** Finds the selected text or the named folder that the turn is answered from. */

@@ -6,7 +6,7 @@ test("a marked area interrupts no question that the user has begun meanwhile, an
   const talk = {
     turn: { talkTurnGen: 3 },
     engine: { pinRegion: vi.fn() },
-    bargeInNewTurn: vi.fn(),
+    bargeInNewTurn: vi.fn(() => "the question"),
     openTurn: vi.fn(),
     armTurn: vi.fn(),
     holdThinking: vi.fn(),
@@ -31,5 +31,5 @@ test("a marked area interrupts no question that the user has begun meanwhile, an
   expect(talk.bargeInNewTurn).not.toHaveBeenCalled();
   await regionAsk.ask(regionAsk.turn());
   expect(talk.answerTurn).toHaveBeenCalledOnce();
-  expect(talk.armTurn).toHaveBeenCalledWith("de");
+  expect(talk.armTurn).toHaveBeenCalledWith("the question", "de");
 });

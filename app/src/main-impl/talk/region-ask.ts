@@ -29,9 +29,9 @@ export function createRegionAsk(
       const talk = getTalk();
       // The picture takes a moment, and by now the user may have asked about the area. Those words take it with them.
       if (isTalking() || talk.turn.talkTurnGen !== markedIn) return;
-      talk.bargeInNewTurn({ keepOverlay: true });
+      const question = talk.bargeInNewTurn({ keepOverlay: true });
       talk.openTurn({ mainLeads: true }); // the area is there, wherever the pointer has gone since
-      talk.armTurn(usersLanguage());
+      talk.armTurn(question, usersLanguage());
       talk.holdThinking();
       core.send("moxel:talk:transcript", { transcript: QUESTION, durationMs: 0 });
       await talk

@@ -30,7 +30,7 @@ export function wire(core: Core, features: Features): Conversation {
   const { input, stt, tts, talk, home, hold, tasks } = features;
   const asking = createAsking(core, features);
   const languageOf = (tag: string | null, meta?: TurnResult): string =>
-    speakLanguage(tag, replyLanguage(core, stt, meta).language ?? stt.sttPin());
+    speakLanguage(tag, replyLanguage(core, stt, meta)?.language ?? stt.sttPin());
   const isAnswering = (): boolean => questions.current()?.by === "hands-free";
   const voice = createReplyVoice({
     speech: talk.answerSpeech,
@@ -82,9 +82,9 @@ export function wire(core: Core, features: Features): Conversation {
         isPaused: () => isPaused() || isInCall(),
       });
       session.on("reply:start", (reply) => {
-        asking.replyStarted(reply);
+        const question = asking.replyStarted(reply);
+        question.lineLanguage = languageOf(null, reply.meta);
         talk.turn.talkTurnSpoken = status.ttsWillSpeak();
-        talk.turn.turnSpeakFallback = languageOf(null, reply.meta);
         core.cards.questionAsked({ mayAnswer: true }); // or an earlier answer would come back
         talk.holdThinking();
         if (talk.turn.talkTurnSpoken) tts.speech.warmUp();

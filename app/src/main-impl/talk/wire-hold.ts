@@ -42,6 +42,7 @@ export function wire(core: Core, features: Features): Hold {
   const hold = createTalkHold({
     clock,
     turn,
+    questions: core.questions,
     turnLog,
     drawing,
     settle,
@@ -131,6 +132,7 @@ function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts
   const { send, notchHelper: notch } = core;
   return createRelease({
     turn: talk.turn,
+    questions: core.questions,
     turnLog: core.turnLog,
     lastApp: () => core.screen.frontApps.last().id,
     residentFeed: core.overlays.residentFeed,

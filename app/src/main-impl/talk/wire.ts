@@ -61,7 +61,7 @@ export function wire(core: Core, features: Features): Talk {
   const view = createView(core, features);
   const selection = createSelectionReader({ clock, readSelection: screen.axReader.readSelection });
   const showScene: typeof scenes.showOverlayScene = (...show) => scenes.showOverlayScene(...show);
-  const lines = createTurnLines({ turn, clock, showScene, acksFor, lineFor });
+  const lines = createTurnLines({ turn, questions, clock, showScene, acksFor, lineFor });
   /** The turn is about the main display, not the one under the pointer. */
   let mainLeads = false;
 
@@ -125,9 +125,9 @@ export function wire(core: Core, features: Features): Talk {
       questions,
       engine,
       view,
-      async systemInput(front, question) {
+      async gatherFacts(question, front) {
         question.user = await factsFor(question, front);
-        return systemInput(question.user);
+        question.systemInput = systemInput(question.user);
       },
       questionEnded: features.answer.parts.questionEnded,
       splits: () => splits(core),
@@ -142,27 +142,31 @@ export function wire(core: Core, features: Features): Talk {
       () => core.speechHold.isOpen("talk"),
       () => features.stt.sttPin() ?? features.stt.languagePrior(),
     ),
-    bargeInNewTurn: (how) => questions.begin(questions.open({ by: "keys" }), how),
+    bargeInNewTurn(how) {
+      const question = questions.open({ by: "keys" });
+      questions.begin(question, how);
+      return question;
+    },
     openTurn(how) {
       mainLeads = how?.mainLeads === true;
       engine.startOpenPhase();
       const scene = attempt(() => view.open());
-      const selected = selection.readTurnSelection(turn.talkTurnId, scene);
       const asked = questions.current();
+      const selected = selection.readTurnSelection(asked?.id ?? null, scene);
       if (asked) asked.work = workOf(core, { scene, selection: selected });
       clock.after(WARM_UP_DELAY_MS, warmEarlySpeech);
       void tts.speech.readOutputSilent(); // so that the reading is fresh when the turn is armed
     },
-    armTurn(heard) {
-      const asked = questions.current();
-      if (asked) asked.language = heard ?? null;
-      turn.turnReply = turnReplyLanguage({ pin: settings.getSettings().moxelLanguage, heard });
+    armTurn(question, heard = null) {
+      const reply = turnReplyLanguage({ pin: settings.getSettings().moxelLanguage, heard });
+      question.language = heard;
+      question.replyLanguage = reply;
       // The recogniser detects no language when the user has set one.
-      turn.turnSpeakFallback = speakLanguage(turn.turnReply.language, features.stt.sttPin());
+      question.lineLanguage = speakLanguage(reply?.language, features.stt.sttPin());
       turn.talkTurnSpoken = attempt(status.ttsWillSpeak) === true;
       // A change of the selected text needs no more of the documents.
       const documents = attempt(() => knowledge.material.text()) ?? "";
-      engine.systemInput = systemInput(factsAbout({ front: null, documents }));
+      question.systemInput = systemInput(factsAbout({ front: null, documents }));
       if (turn.talkTurnSpoken) tts.speech.warmUp();
     },
     discardTurn() {
@@ -176,7 +180,7 @@ export function wire(core: Core, features: Features): Talk {
         ...parts,
         sayTurnLine: lines.sayTurnLine,
         holdAt: () => turn.talkHoldAt,
-        isLive: (turnId) => turnId === turn.talkTurnId,
+        isLive: (turnId) => turnId === questions.current()?.id,
         scene: () => screen.sceneReads.peek(),
       }),
     peekTalkRegionBoxDip() {
@@ -219,7 +223,6 @@ export function wire(core: Core, features: Features): Talk {
     }),
   );
 
-  status.contribute({ talkTurnId: () => turn.talkTurnId });
   core.speechHold.addSpeaker(() => turn.talkThinkingHold || talk.answeringWords() !== null);
   tts.parts.contribute({ releaseThinkingHold: surfaces.releaseThinkingHold });
   wireTypedTurns(core, features);
@@ -230,7 +233,6 @@ export function wire(core: Core, features: Features): Talk {
   core.onAccountMove("forget", () => {
     talk.cancelTurn();
     talk.discardTurn();
-    engine.systemInput = {};
   });
   onAccountLeft(core, () => {
     talk.cancelTurn();

@@ -81,7 +81,6 @@ export function wireRewrite(
     sideTurn: (words, options) => talk.engine.sideTurn(words, options),
     sayTurnLine: talk.sayTurnLine,
     showAnswer: (text) => core.send("moxel:talk:answer:token", { text }),
-    replyLanguage: () => (talk.turn.turnReply?.language ? talk.turn.turnReply : null),
     heldOverWork: () => heldOverWork,
     openPermit: (words, front) => openPermit(words, { ...routing.defaultApps(), front }),
     isVideoTurn: (words, { app }) => routing.parts.video.asks(words, app),

@@ -21,7 +21,7 @@ interface Deps {
 /** Resolves false if no text is selected that the words may be meant to change, or the model says that they aren't. */
 export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
   return async function typedRewrite(question: Question): Promise<boolean> {
-    const { id, words, signal, work } = question;
+    const { words, signal, work } = question;
     let said: string[] | null = [];
     let failure: unknown = null;
     const { isRewriteCandidate, step } = createRewrite({
@@ -37,17 +37,15 @@ export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
     const { candidate, intent } = await selectionFor(question, isRewriteCandidate);
     if (!candidate || signal.aborted) return false;
 
-    talk.armTurn();
-    const { talkTurnGen: gen, turnSpeakFallback: lang } = talk.turn;
+    talk.armTurn(question);
+    const { talkTurnGen: gen } = talk.turn;
     const now = clock.now();
     const handled = await step({
+      question,
       transcript: words,
       heardWords: true,
       isIncomplete: false,
-      turnId: id,
-      gen,
       isStale: () => gen !== talk.turn.talkTurnGen,
-      signal,
       heldSince: now,
       releasedAt: now,
       durationMs: 0,
@@ -55,9 +53,7 @@ export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
       app: work?.app ?? "",
       scene: null,
       regionBox: null,
-      language: null,
       logTurn: null,
-      lang,
       verdict: intent,
       candidate,
     });

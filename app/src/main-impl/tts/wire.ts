@@ -230,7 +230,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
 
 /** Everything is read again for every line, so that a change of voice takes effect at once. */
 function wireVoices(
-  { settings, models, status }: Core,
+  { settings, models, questions }: Core,
   parts: TtsParts,
   noteLineRev: LineCache["noteLineRev"],
 ): Tts["voices"] {
@@ -239,7 +239,7 @@ function wireVoices(
     ...createSpeakFields({
       ...build,
       gateway: () => models.account.gateway(),
-      talkTurnId: status.talkTurnId,
+      talkTurnId: () => questions.current()?.id ?? null,
       noteLineRev,
     }),
     settings: () => resolveTtsSettings({ ...build, settings: settings.getSettings() }),

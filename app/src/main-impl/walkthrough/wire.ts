@@ -44,7 +44,7 @@ export function wire(
   const ask = createMoxelAsk({
     settings: () => settings.getSettings(),
     createProvider: models.createProvider,
-    talkTurnId: core.status.talkTurnId,
+    talkTurnId: () => core.questions.current()?.id ?? null,
     clock,
   });
   const routerModel = () => (models.routerModel.isEnabled() ? models.routerModel : null);

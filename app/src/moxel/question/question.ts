@@ -19,8 +19,12 @@ export interface Question {
   readonly signal: AbortSignal;
   /** Empty until they are known. */
   words: string;
-  /** The language of the words, such as "de". Null while unknown. */
+  /** The language that the words were heard in, such as "de". Null if it is not known. */
   language: string | null;
+  /** The language that the answer is to be in. Null if the model chooses it. */
+  replyLanguage: ReplyLanguage | null;
+  /** Moxel's own lines, and an answer that names no language, are said in it. */
+  lineLanguage: string;
   /** What the user was working on when the keys went down, the box opened or the user began to speak. */
   work: Work | null;
   /** The picture of the screen, taken when the keys went down or the question was sent. Null for one that gets none. */
@@ -31,6 +35,8 @@ export interface Question {
   mark: string | null;
   /** What the gateway is told about the user. Null until the question is sent. */
   user: UserFacts | null;
+  /** What the prompts of a spoken question are told apart from the words and the screen. */
+  systemInput: UnknownRecord;
   /** The selected text and what was read of a folder, as far as they go along with the question. */
   given: UnknownRecord | null;
   /** The secret values that were on the screen, each with its kind. Never log them. */
@@ -38,6 +44,12 @@ export interface Question {
 }
 
 export type SecretKind = KnownSecret["kind"];
+
+export interface ReplyLanguage {
+  language: string;
+  /** Whether the user has set it, or has just spoken it. */
+  source: "pin" | "spoken";
+}
 
 /** A picture of one display, as it is sent to the model. */
 export interface ScreenPicture {

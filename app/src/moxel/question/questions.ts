@@ -77,11 +77,14 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
       const facts = {
         words,
         language: null,
+        replyLanguage: null,
+        lineLanguage: "en",
         work,
         picture: null,
         drawnOn: { picture: null, light: null, page: null, space: "" },
         mark: null,
         user: null,
+        systemInput: {},
         given: null,
         secrets,
       };

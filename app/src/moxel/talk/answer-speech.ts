@@ -5,6 +5,7 @@
  */
 import type { SpeakResult } from "#bridge/types/speech.ts";
 import { attempt } from "#main/shared/errors.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { PumpState, SpeakOptions } from "#main/tts/playback/pump.ts";
 import type { PrefetchEntry } from "#main/tts/playback/rendered-audio.ts";
@@ -31,6 +32,7 @@ export interface TurnVoice {
 
 interface Deps {
   turn: TurnState;
+  questions: Pick<Questions, "current">;
   voice: TurnVoice;
   caption: (text: string, spoken: boolean) => void;
   /** Queues the text behind the turn's narration. Returns false when the turn has none. */
@@ -50,13 +52,14 @@ export interface AnswerSpeech {
 type Outcome = "rest" | "whole" | "stopped";
 
 export function createAnswerSpeech(deps: Deps): AnswerSpeech {
-  const { turn, voice, caption: show, narrateAfterScene } = deps;
+  const { turn, questions, voice, caption: show, narrateAfterScene } = deps;
   let answerAhead: { text: string; turnGen: number; heard: Promise<Outcome> } | null = null;
-  const languageOf = (lang: string | null): string => speakLanguage(lang, turn.turnSpeakFallback);
+  const languageOf = (lang: string | null): string =>
+    speakLanguage(lang, questions.current()?.lineLanguage);
   const caption = (text: string, spoken: boolean): void =>
     attempt(() => show(plainAnswer(text), spoken));
   const isOver = (turnGen: number): boolean =>
-    turnGen !== turn.talkTurnGen || turn.talkTurnSignal?.aborted === true;
+    turnGen !== turn.talkTurnGen || questions.current()?.signal.aborted !== false;
 
   function onFirst({ text, lang }: SpokenText): void {
     answerAhead = null;

@@ -8,7 +8,6 @@ import { createTurnState } from "./turn-state.ts";
 test("a question that is cut off stops waiting for its document at once, and is over", async () => {
   const turn = createTurnState();
   const questions = createQuestions(createTestClock());
-  questions.onBegin(({ signal }) => void (turn.talkTurnSignal = signal));
   const question = questions.open({ by: "keys" });
   questions.begin(question);
   const questionEnded = vi.fn();
@@ -18,7 +17,7 @@ test("a question that is cut off stops waiting for its document at once, and is 
     questionEnded,
     engine: {} as TalkEngine,
     view: { settle: async () => ({ scene: null, ledger: null }) },
-    systemInput() {
+    gatherFacts() {
       setImmediate(cancelTurn);
       return new Promise(() => {}); // a slow file
     },

@@ -7,10 +7,8 @@ import { raceAbort } from "#main/agents/cua/computer-loop/race-abort.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { Question } from "#main/moxel/question/question.ts";
 import type { Questions } from "#main/moxel/question/questions.ts";
-import { abortError } from "#main/providers/human-error.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { attempt } from "#main/shared/errors.ts";
-import type { UnknownRecord } from "#main/shared/values.ts";
 import type { CommitOptions, CommitResult, TalkEngine } from "./talk-mode/types.ts";
 import type { TurnState } from "./turn-state.ts";
 import type { TurnView } from "./turn-view.ts";
@@ -40,8 +38,8 @@ interface Deps {
   questions: Pick<Questions, "current" | "stop">;
   engine: TalkEngine;
   view: Pick<TurnView, "settle">;
-  /** Waits for attached documents that are still being read. */
-  systemInput: (scene: AxScene | null, question: Question) => Promise<UnknownRecord>;
+  /** Completes what the question tells of the user. Waits for attached documents that are still being read. */
+  gatherFacts: (question: Question, scene: AxScene | null) => Promise<void>;
   /** Called when the question is over, answered or not. */
   questionEnded: (question: Question) => void;
   splits: () => Pick<CommitOptions, "planSplit" | "guideSplit">;
@@ -58,30 +56,25 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
   const { turn, engine, questions } = deps;
   let answering: { transcript: string; signal: AbortSignal } | null = null;
 
-  async function commit(transcript: string, route: TurnRoute, signal: AbortSignal) {
+  async function commit(transcript: string, route: TurnRoute, question: Question) {
+    const { signal } = question;
     const { scene, ledger } = await deps.view.settle();
     // A newer turn has its own open phase by now, which a commit would consume.
     signal.throwIfAborted();
-    const question = questions.current();
-    if (!question) throw abortError(); // the account has changed
     Object.assign(question, { words: transcript, given: route.source ?? null });
     try {
-      const input = deps.systemInput(scene, question);
-      await raceAbort(input, signal, null); // the next question waits for a slow document instead
+      const facts = deps.gatherFacts(question, scene);
+      await raceAbort(facts, signal, null); // the next question waits for a slow document instead
       signal.throwIfAborted();
-      engine.systemInput = await input;
+      await facts;
       return await engine.commit(transcript, {
         ...route,
         ...deps.splits(),
         signal,
         question,
-        turnId: turn.talkTurnId,
-        replyLanguage: turn.turnReply?.language ? turn.turnReply : null,
-        fallbackLanguage: turn.turnSpeakFallback,
         axRead: scene,
         ledger,
         sceneBlock: ledger ? formatLedger(ledger, { said: transcript }) : "",
-        spaceBlock: question.drawnOn.space,
         // A folder's content is not on the screen, so there is nothing to mark.
         noInk: route.source?.["folder"] !== undefined,
         afterPlan: (plan) => deps.afterPlan({ transcript, plan, walkResume: !!route.walkResume }),
@@ -94,11 +87,13 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
   return {
     async answerTurn(transcript, route) {
       const gen = turn.talkTurnGen;
-      const signal = turn.talkTurnSignal ?? new AbortController().signal;
+      const question = questions.current();
+      if (!question) return null; // the account has changed
+      const { signal } = question;
       const own = { transcript, signal };
       answering = own;
       try {
-        return await commit(transcript, route, signal);
+        return await commit(transcript, route, question);
       } catch (error) {
         if (gen !== turn.talkTurnGen) return null;
         const { aborted } = signal;

@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import { createBargeIn } from "./barge-in.ts";
 import { createTurnState } from "./turn-state.ts";
 
@@ -19,6 +21,6 @@ test.each([
     discardTurnPrefetches: noop,
     movedOnFromPickers: noop,
   });
-  bargeIn({ id: "newer", signal: new AbortController().signal });
+  bargeIn(createQuestions(createTestClock()).open({ by: "keys" }), {});
   expect(clears).toEqual(cleared);
 });

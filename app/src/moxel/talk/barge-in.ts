@@ -4,12 +4,9 @@
  * SCOPE    createBargeIn, for `core.questions.onBegin`
  * NOTES    Synchronous on purpose: no event of the old turn can land between the steps.
  */
-import type { Question } from "#main/moxel/question/question.ts";
-import type { BeginOptions } from "#main/moxel/question/questions.ts";
+import type { BeginListener } from "#main/moxel/question/questions.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { TurnState } from "./turn-state.ts";
-
-export type BargeIn = (question: Pick<Question, "id" | "signal">, how?: BeginOptions) => void;
 
 export interface BargeInDeps {
   turn: TurnState;
@@ -29,13 +26,11 @@ export interface BargeInDeps {
   movedOnFromPickers(): unknown;
 }
 
-export function createBargeIn(deps: BargeInDeps): BargeIn {
+export function createBargeIn(deps: BargeInDeps): BeginListener {
   const { turn } = deps;
-  return function bargeIn({ id, signal }, { keepOverlay = false } = {}) {
+  return function bargeIn(_question, { keepOverlay = false }) {
     attempt(() => deps.noteHoldOverWork());
     turn.talkTurnGen += 1;
-    turn.talkTurnId = id;
-    turn.talkTurnSignal = signal;
     turn.ackLive = false;
     turn.stageHeld = false;
     turn.planOverviewSpoken = false;

@@ -31,11 +31,14 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
   const showScene = vi.fn<EngineEventDeps["showScene"]>();
   const releaseThinkingHold = vi.fn();
   const clock = createTestClock();
+  const questions = createQuestions(clock);
+  const ask = () => questions.begin(questions.open({ by: "keys" }));
+  ask();
   const noop = () => {};
   attachEngineEvents(engine, {
     clock,
     turn,
-    questions: createQuestions(clock),
+    questions,
     send,
     showScene,
     turnLog: { time: noop },
@@ -66,18 +69,19 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     throw new Error("gone");
   };
   // The steps before the voice's stop fail, which must not keep the turn from being superseded.
-  const endPrevious = createBargeIn({
-    turn,
-    noteHoldOverWork: fail,
-    resetScene: fail,
-    supersedeNarration: noop,
-    stopTts: () => playback.resolve(),
-    isRunLive: () => false,
-    clearOverlays: noop,
-    discardTurnPrefetches: noop,
-    movedOnFromPickers: noop,
-  });
-  const bargeIn = () => endPrevious({ id: "newer", signal: new AbortController().signal });
+  questions.onBegin(
+    createBargeIn({
+      turn,
+      noteHoldOverWork: fail,
+      resetScene: fail,
+      supersedeNarration: noop,
+      stopTts: () => playback.resolve(),
+      isRunLive: () => false,
+      clearOverlays: noop,
+      discardTurnPrefetches: noop,
+      movedOnFromPickers: noop,
+    }),
+  );
   return {
     engine,
     turn,
@@ -88,7 +92,8 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     shown,
     send,
     showScene,
-    bargeIn,
+    bargeIn: ask,
+    stop: () => questions.stop(),
     releaseThinkingHold,
     clock,
   };
@@ -148,7 +153,7 @@ test.each([
   },
   {
     name: "ends without a caption when its turn is cancelled",
-    meanwhile: ({ turn }: Kit) => (turn.talkTurnSignal = AbortSignal.abort()),
+    meanwhile: ({ stop }: Kit) => stop(),
     said: [FIRST.text],
     captions: [],
   },
@@ -197,13 +202,11 @@ test.each([
 });
 
 test("thinking goes at once when the user stops a drawing before its first line", () => {
-  const { engine, turn, releaseThinkingHold } = setup();
-  const stop = new AbortController();
-  turn.talkTurnSignal = stop.signal;
+  const { engine, stop, releaseThinkingHold } = setup();
   engine.emit("overlay:show", { beats: [{ kind: "narrate", text: "Look." }], append: false });
   engine.emit("answer:done", { lint: { ok: true, violations: [] }, said: "", spoken: "none" });
   expect(releaseThinkingHold).not.toHaveBeenCalled();
-  stop.abort();
+  stop();
   expect(releaseThinkingHold).toHaveBeenCalledOnce();
 });
 

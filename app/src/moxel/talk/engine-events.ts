@@ -58,7 +58,7 @@ export function attachEngineEvents(
   engine: Pick<EventEmitter<TalkModeEvents>, "on">,
   deps: EngineEventDeps,
 ): AnswerSpeech {
-  const { turn, send, residentFeed, showScene } = deps;
+  const { turn, questions, send, residentFeed, showScene } = deps;
   /** The generation of the last turn whose scene has spoken lines. */
   let narratedGen = -1;
   /** What the last such turn has said before its drawing. */
@@ -99,7 +99,7 @@ export function attachEngineEvents(
       if (turn.talkTurnGen === gen) attempt(deps.releaseThinkingHold);
     };
     deps.clock.after(NARRATION_START_MS, release);
-    turn.talkTurnSignal?.addEventListener("abort", release, { once: true });
+    questions.current()?.signal.addEventListener("abort", release, { once: true });
   }
 
   function paint(show: TalkShow): void {
@@ -109,7 +109,7 @@ export function attachEngineEvents(
     const { lane, asked, streamed = false } = show;
     const lines = openingLines(show);
     const beats = withOpening(mapped.beats, lines);
-    const { picture, light = null } = deps.questions.current()?.drawnOn ?? {};
+    const { picture, light = null } = questions.current()?.drawnOn ?? {};
     turn.stageHeld = streamed;
     showScene(
       {
@@ -141,8 +141,9 @@ export function attachEngineEvents(
     if (!line) return;
     turn.planOverviewSpoken = true;
     // Without a named language, the voice detects it from the line's own words.
-    const named = lang || turn.turnReply?.language;
-    const language = named && speakLanguage(named, turn.turnSpeakFallback);
+    const { replyLanguage, lineLanguage } = questions.current() ?? {};
+    const named = lang || replyLanguage?.language;
+    const language = named && speakLanguage(named, lineLanguage);
     showScene(
       {
         beats: [{ kind: "narrate", text: line, ...(language && { lang: language }) }],
@@ -158,7 +159,7 @@ export function attachEngineEvents(
   function openingLines({ opening: said }: TalkShow): SceneBeat[] {
     if (!said || !turn.talkTurnSpoken) return [];
     opening = { gen: turn.talkTurnGen, text: said.text };
-    return narratedProse(said.text, speakLanguage(said.lang, turn.turnSpeakFallback));
+    return narratedProse(said.text, speakLanguage(said.lang, questions.current()?.lineLanguage));
   }
 
   function narrateAfterScene(prose: string, lang: string): boolean {

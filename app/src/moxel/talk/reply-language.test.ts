@@ -2,10 +2,10 @@ import { expect, test } from "vitest";
 import { LeadingLangGate, speakLanguage, turnReplyLanguage } from "./reply-language.ts";
 
 test.each([
-  { pin: "fr", heard: "de", language: "fr", source: "pin" },
-  { pin: "auto", heard: "pt-BR", language: "pt", source: "spoken" },
-  { pin: "cy", heard: "cy", language: null, source: null },
-])("pin $pin and speech in $heard give $language", ({ pin, heard, ...expected }) => {
+  { pin: "fr", heard: "de", expected: { language: "fr", source: "pin" } },
+  { pin: "auto", heard: "pt-BR", expected: { language: "pt", source: "spoken" } },
+  { pin: "cy", heard: "cy", expected: null },
+])("pin $pin and speech in $heard give $expected.language", ({ pin, heard, expected }) => {
   expect(turnReplyLanguage({ pin, heard })).toEqual(expected);
 });
 

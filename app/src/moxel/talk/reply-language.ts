@@ -7,7 +7,7 @@
  */
 import { isSpokenLanguage, normalizeLanguage } from "#main/speech/languages.ts";
 import { extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/index.ts";
-import type { ReplyLanguage } from "./talk-mode/types.ts";
+import type { ReplyLanguage } from "#main/moxel/question/question.ts";
 
 /** The longest tag body. A bracket that runs past it without closing is prose. */
 export const LEADING_TAG_CHARS = 16;
@@ -23,11 +23,10 @@ const LEADING_TAG = new RegExp(String.raw`^\[\s*LANG\s*:${BODY}\]`, "i");
 export function turnReplyLanguage({
   pin,
   heard,
-}: { pin?: unknown; heard?: unknown } = {}): ReplyLanguage {
+}: { pin?: unknown; heard?: unknown } = {}): ReplyLanguage | null {
   if (isSpokenLanguage(pin)) return { language: pin, source: "pin" };
   const language = normalizeLanguage(heard);
-  if (isSpokenLanguage(language)) return { language, source: "spoken" };
-  return { language: null, source: null };
+  return isSpokenLanguage(language) ? { language, source: "spoken" } : null;
 }
 
 export function speakLanguage(tag: unknown, fallback?: unknown): string {

@@ -48,7 +48,7 @@ export function createVideoStep(deps: VideoStepDeps, video: VideoTurns): Step {
     // Otherwise, a "cancel" for the agent's card would stop the edit that is being made.
     if (answered || !turn.heardWords || readCardAnswer(turn, deps.neighbours)) return answered;
     for (const offer of offers) {
-      if (turn.isStale() || turn.signal.aborted) return null;
+      if (turn.isStale() || turn.question.signal.aborted) return null;
       const handled = await offer(turn);
       if (handled) return handled;
     }
@@ -57,7 +57,7 @@ export function createVideoStep(deps: VideoStepDeps, video: VideoTurns): Step {
 }
 
 function takeRequest(
-  { transcript, verdict, app, scene, turnId, source }: RoutedTurn,
+  { question, transcript, verdict, app, scene, source }: RoutedTurn,
   video: VideoTurns,
 ): Handled | null {
   // The router model may have moved the turn out of the video lane.
@@ -68,7 +68,7 @@ function takeRequest(
       ? video.isVideoTask(transcript, { app }) || video.keptEditFor(transcript, { app }) !== null
       : video.isVideoTurn(transcript, { app }));
   if (!isEdit) return null;
-  video.toVideoTeam(transcript, { scene, turnId });
+  video.toVideoTeam(transcript, { scene, turnId: question.id });
   return { route: "video-team", reason: verdict.reason };
 }
 
@@ -151,7 +151,7 @@ async function offerToLane(
   video: VideoTurns,
 ): Promise<Handled | null> {
   const { editing: lane, studio } = deps;
-  const { transcript, scene, turnId } = turn;
+  const { transcript, scene } = turn;
   const view = laneView(turn);
   const { turnGate, live, pending, editor, changing } = lane.context(view);
   // A delivered edit takes a change only over its editor, not in any app on a later day.
@@ -164,7 +164,7 @@ async function offerToLane(
     ...view,
     ...readAsPromptAnswer(turn, deps),
     scene,
-    turnId,
+    turnId: turn.question.id,
     elsewhere: video.isElsewhere(turn.app),
     planInStudio: studio.inFront()?.mode === "plan",
   });
@@ -190,13 +190,13 @@ async function openLastEdit(turn: RoutedTurn, deps: VideoStepDeps): Promise<Hand
 }
 
 function offerToStudio(
-  { transcript, turnId }: RoutedTurn,
+  { transcript, question }: RoutedTurn,
   { studio }: VideoDeps,
   video: VideoTurns,
 ): Handled | null {
   if (!studio.inFront() || isNewEditAsk(transcript, { studioFront: false })) return null;
   if (isNewEditAsk(transcript, { studioFront: true })) {
-    video.toVideoTeam(transcript, { turnId });
+    video.toVideoTeam(transcript, { turnId: question.id });
     return {};
   }
 

@@ -88,7 +88,8 @@ interface ClassifyDeps {
 export function classifyStep(deps: ClassifyDeps): Step {
   const { rules, router, clock } = deps;
   return (turn) => {
-    const { transcript, app, scene, signal, turnId } = turn;
+    const { transcript, app, scene } = turn;
+    const { signal, id: turnId } = turn.question;
     turn.verdict = rules.classify(transcript, app);
     if (turn.walk && (turn.verdict.resume || turn.walkResume)) {
       turn.verdict = { ...turn.verdict, intent: "guide" };

@@ -36,7 +36,7 @@ export function modelChecksStep(deps: Deps): Step {
     const waitedFrom = clock.monotonic();
     const decision = (await turn.routerDecision) ?? null;
     const waitedMs = clock.monotonic() - waitedFrom;
-    if (decision?.notes && notetaker && !turn.isStale() && !turn.signal.aborted) {
+    if (decision?.notes && notetaker && !turn.isStale() && !turn.question.signal.aborted) {
       notetaker.notesByVoice(decision.notes);
       return { route: "notes", reason: decision.notes };
     }
@@ -59,7 +59,8 @@ export function modelChecksStep(deps: Deps): Step {
 function askDoOrAsk(turn: RoutedTurn, { createProvider, clock, rules }: Deps) {
   if (!doOrAskEligible(turn.verdict, turn)) return null;
   const provider = createProvider();
-  const { transcript, signal, turnId } = turn;
+  const { transcript } = turn;
+  const { signal, id: turnId } = turn.question;
   const history = turn.verdict.followUp && rules.lastExchange();
   return provider.ready
     ? decideDoOrAsk(transcript, { provider, signal, turnId, clock, ...(history && { history }) })

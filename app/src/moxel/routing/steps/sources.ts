@@ -14,7 +14,8 @@ export interface SourcesStepDeps extends Pick<TurnLines, "stageSelectionUnread">
 
 export function sourcesStep(deps: SourcesStepDeps): Step {
   return async (turn) => {
-    const { transcript, turnId, app, signal } = turn;
+    const { transcript, app } = turn;
+    const { signal, id: turnId } = turn.question;
     signal.addEventListener("abort", deps.cancelFolderRead);
     const found = await deps
       .turnSourcesStep({ transcript, turnId, app, intent: turn.verdict })

@@ -43,7 +43,8 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
   const leftApp = ({ overApp }: RoutedTurn) => (overApp === deps.lastApp() ? null : overApp);
 
   function offer(turn: RoutedTurn, task: string, options: OfferOptions = {}): Handled {
-    const { regionBox, turnId, lang, isIncomplete } = turn;
+    const { question, regionBox, isIncomplete } = turn;
+    const { id: turnId, lineLanguage: lang } = question;
     const app = leftApp(turn);
     const alwaysCard = isIncomplete || options.alwaysCard === true;
     const offered = deps.offerTask(task, { regionBox, turnId, lang, app, ...options, alwaysCard });
@@ -73,7 +74,8 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
 
   /** The answer has just been given, so nothing more is said, whatever becomes of the offer. */
   function offerAfterLostCheck(turn: RoutedTurn): void {
-    const { check, transcript, regionBox, turnId } = turn;
+    const { check, transcript, regionBox } = turn;
+    const { id: turnId } = turn.question;
     if (!check || !LOST_CHECKS.has(check.outcome.why)) return;
     if (!shapedLikeRequest(check.reason, transcript)) return;
     deps.offerTask(transcript, { regionBox, turnId, app: leftApp(turn), alwaysCard: true });

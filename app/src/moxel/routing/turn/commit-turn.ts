@@ -4,7 +4,6 @@
  * SCOPE    createTurnRouter, which makes the hold's `routeTurn`
  */
 import type { EndHandledTurn, HeardTurn } from "#main/moxel/talk/hold/heard-turn.ts";
-import type { TurnState } from "#main/moxel/talk/turn-state.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import {
@@ -30,7 +29,6 @@ const ESSENTIAL: ReadonlySet<StepName> = new Set([
 export interface TurnRouterDeps {
   /** Read at each turn. A name without a step is skipped. */
   steps: Steps;
-  state: Pick<TurnState, "talkTurnSignal" | "turnSpeakFallback">;
   peekScene: () => TurnScene | null;
   peekRegionBox: () => RoutedTurn["regionBox"];
   endHandledTurn: EndHandledTurn;
@@ -39,32 +37,30 @@ export interface TurnRouterDeps {
 export function createTurnRouter(deps: TurnRouterDeps): (heard: HeardTurn) => Promise<void> {
   return async function routeTurn(heard) {
     const turn = openTurn(heard, deps);
+    const { signal } = turn.question;
     if (!turn.heardWords) {
       // Silence still uses up a waiting question's one chance. The hold ends the turn.
       await runStep("video", turn, deps.steps);
       return;
     }
-    if (turn.signal.aborted) return deps.endHandledTurn("cancelled");
+    if (signal.aborted) return deps.endHandledTurn("cancelled");
     for (const name of STEP_ORDER) {
       const handled = await runStep(name, turn, deps.steps);
       if (turn.isStale() || turn.result === null) return;
       if (turn.result) continue; // the engine has ended the turn
       if (handled) return deps.endHandledTurn(handled.route, handled.reason);
-      if (turn.signal.aborted) return deps.endHandledTurn("cancelled");
+      if (signal.aborted) return deps.endHandledTurn("cancelled");
     }
   };
 }
 
 function openTurn(heard: HeardTurn, deps: TurnRouterDeps): RoutedTurn {
-  const { state } = deps;
   const scene = attempt(deps.peekScene) ?? null;
   return {
     ...heard,
     scene,
     app: scene?.app ?? "",
-    lang: state.turnSpeakFallback,
     regionBox: attempt(deps.peekRegionBox) ?? null,
-    signal: state.talkTurnSignal ?? new AbortController().signal,
     verdict: { intent: "general", confidence: 0, reason: "fallback" },
   };
 }

@@ -127,7 +127,6 @@ function setUp(reply: string | null = object(SHORT)) {
       const isWhole = reply && (reply.endsWith("}") || !reply.startsWith("{"));
       return isWhole ? Promise.resolve({ raw: reply, other: true }) : new Promise(() => {});
     },
-    replyLanguage: () => null,
     heldOverWork: () => hooks.overWork,
     openPermit: (words, front) => openPermit(words, { front }),
     isVideoTurn: () => false,

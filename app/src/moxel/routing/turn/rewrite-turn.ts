@@ -21,11 +21,7 @@ import {
 } from "#main/moxel/gates/rewrite/index.ts";
 import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
 import { lineFor } from "#main/moxel/talk/spoken-lines/index.ts";
-import type {
-  ReplyLanguage,
-  SideTurnResult,
-  TalkEngine,
-} from "#main/moxel/talk/talk-mode/types.ts";
+import type { SideTurnResult, TalkEngine } from "#main/moxel/talk/talk-mode/types.ts";
 import { deferred, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -54,7 +50,6 @@ const REWRITE = { intent: "rewrite", directive: directiveKey("rewrite") } as con
 export interface RewriteDeps extends Pick<TurnAnswerer, "answerTurn"> {
   clock: Pick<Clock, "after">;
   sideTurn: TalkEngine["sideTurn"];
-  replyLanguage: () => ReplyLanguage | null;
   /** The hold began over a lesson that was still running, or during a run. */
   heldOverWork: () => boolean;
   openPermit: (words: string, front: string) => OpenPermit | null;
@@ -138,7 +133,7 @@ async function rewriteBySelectionTurn(
   candidate: RewriteCandidate,
   deps: RewriteDeps,
 ): Promise<Handled | null> {
-  const isOver = () => turn.isStale() || turn.signal.aborted;
+  const isOver = () => turn.isStale() || turn.question.signal.aborted;
   let outcome;
   try {
     outcome = await askSideTurn(turn, candidate, deps);
@@ -161,7 +156,7 @@ async function rewriteBySelectionTurn(
 
 /** Gives the call up as soon as its kind shows that the rest is of no use. Rejects if the call fails. */
 async function askSideTurn(
-  { transcript, signal, turnId }: RoutedTurn,
+  { transcript, question }: RoutedTurn,
   { source }: RewriteCandidate,
   deps: RewriteDeps,
 ): Promise<SideTurnResult | "other" | "not-the-shape" | "bound" | "error"> {
@@ -172,10 +167,9 @@ async function askSideTurn(
     .sideTurn(transcript, {
       ...REWRITE,
       source,
-      turnId,
+      question,
       rewriteOther: true,
-      signal: AbortSignal.any([signal, call.signal]),
-      replyLanguage: deps.replyLanguage(),
+      signal: AbortSignal.any([question.signal, call.signal]),
       onToken(chunk) {
         const learned = start === null ? null : partialKind((start += chunk));
         if (learned === null) return;
@@ -209,6 +203,7 @@ function rewriteSelectionDone(
   deps: RewriteDeps,
 ): Handled {
   const { pid, field, role = "", app = "" } = selection;
+  const { id: turnId, lineLanguage } = turn.question;
   const task = turn.transcript.trim();
   const plan = rewritePlan({
     reply,
@@ -219,8 +214,8 @@ function rewriteSelectionDone(
   });
 
   function readOut(text: string, tag: string | null, isUntyped: boolean): void {
-    const lang = tag ?? deps.languageOf(text) ?? turn.lang;
-    const lead = isUntyped && lang === turn.lang ? lineFor("rewriteNotTyped", lang) : null;
+    const lang = tag ?? deps.languageOf(text) ?? lineLanguage;
+    const lead = isUntyped && lang === lineLanguage ? lineFor("rewriteNotTyped", lang) : null;
     deps.sayTurnLine(lead ? `${lead} ${text}` : text, lang);
   }
 
@@ -245,9 +240,9 @@ function rewriteSelectionDone(
       deps.copies.offer(payload, "untyped");
       if (!turn.isStale()) readOut(text, null, true);
     });
-    const lang = lineFor("taskStart", turn.lang) ? turn.lang : "en";
+    const lang = lineFor("taskStart", lineLanguage) ? lineLanguage : "en";
     deps.sayTurnLine(lineFor("taskStart", lang) ?? "", lang);
-    deps.sendVoiceTask({ task, approved: true, typePayload: true, turnId: turn.turnId });
+    deps.sendVoiceTask({ task, approved: true, typePayload: true, turnId });
     return ended("typing");
   }
   if (plan.mode === "say" && plan.text) {

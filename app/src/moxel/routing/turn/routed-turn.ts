@@ -46,12 +46,8 @@ export interface RoutedTurn extends HeardTurn {
   readonly scene: TurnScene | null;
   /** Its bundle id, or empty. */
   readonly app: string;
-  /** The language of the turn's own lines. */
-  readonly lang: string;
   /** The area that the user selected for this turn, in global points. */
   readonly regionBox: Box | null;
-  /** Aborted by a newer turn. */
-  readonly signal: AbortSignal;
 
   /** The lane as it now stands. Means nothing before `classify`. */
   verdict: TalkIntentVerdict;

@@ -4,6 +4,7 @@
  * SCOPE    createTurnLines, for the steps between the release and the commit
  * NOTES    Best-effort: a line that cannot be shown never breaks the turn.
  */
+import type { Questions } from "#main/moxel/question/questions.ts";
 import type { TurnState } from "#main/moxel/talk/turn-state.ts";
 import type { SceneDelivery } from "#main/overlay/scene-delivery/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -23,13 +24,16 @@ export interface TurnLines {
 
 interface Deps {
   turn: TurnState;
+  questions: Pick<Questions, "current">;
   clock: Pick<Clock, "monotonic">;
   showScene: SceneDelivery["showOverlayScene"];
   acksFor: (lang: string, intent: string) => readonly string[];
   lineFor: (name: "selectionUnread", lang: string) => string | null | undefined;
 }
 
-export function createTurnLines({ turn, clock, showScene, acksFor, lineFor }: Deps): TurnLines {
+export function createTurnLines(deps: Deps): TurnLines {
+  const { turn, clock, showScene, acksFor, lineFor } = deps;
+  const language = () => deps.questions.current()?.lineLanguage ?? "en";
   let ackIndex = 0;
   let unreadSaid: { app: string; at: number } | null = null;
 
@@ -51,20 +55,20 @@ export function createTurnLines({ turn, clock, showScene, acksFor, lineFor }: De
   return {
     stageAck(transcript, intent) {
       if (!turn.talkTurnSpoken || !transcript.trim()) return;
-      const lines = acksFor(turn.turnSpeakFallback, intent);
+      const lines = acksFor(language(), intent);
       const line = lines.length > 0 && lines[ackIndex++ % lines.length];
-      if (line) narrate(line, turn.turnSpeakFallback, true);
+      if (line) narrate(line, language(), true);
     },
 
-    sayTurnLine: (line, lang) => void narrate(line, lang || turn.turnSpeakFallback, false),
+    sayTurnLine: (line, lang) => void narrate(line, lang || language(), false),
 
     stageSelectionUnread({ unread, source, declined }, frontApp) {
       if (!unread || source || declined) return false;
       const app = frontApp ?? "";
       const at = clock.monotonic();
       if (unreadSaid?.app === app && at - unreadSaid.at < SELECTION_UNREAD_AGAIN_MS) return false;
-      const line = lineFor("selectionUnread", turn.turnSpeakFallback);
-      if (!line || !narrate(line, turn.turnSpeakFallback, true)) return false;
+      const line = lineFor("selectionUnread", language());
+      if (!line || !narrate(line, language(), true)) return false;
       unreadSaid = { app, at };
       return true;
     },

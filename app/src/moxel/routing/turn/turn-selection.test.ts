@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import type { AxSelection } from "#main/screen/ax/reader/types.ts";
 import { createTurnLines, SELECTION_UNREAD_AGAIN_MS } from "./turn-lines.ts";
@@ -115,6 +116,7 @@ function lines() {
   const staged = createTurnLines({
     turn,
     clock,
+    questions: createQuestions(clock),
     showScene: ({ beats }) => shown.push(...beats.map((beat) => "text" in beat && beat.text)),
     acksFor: (_lang, lane) => (lane === "teach" ? ["A", "B"] : []),
     lineFor: () => "Unread",

@@ -4,12 +4,11 @@
  * SCOPE    createConversationAsk
  * NOTES    The model may be asked before the user has finished. Words that were guessed wrong are no question.
  */
-import type { Question, UserFacts, Work } from "#main/moxel/question/question.ts";
+import type { Question, ReplyLanguage, UserFacts, Work } from "#main/moxel/question/question.ts";
 import type { Questions } from "#main/moxel/question/questions.ts";
 import type { ProviderHandle } from "#main/providers/index.ts";
 import { streamKnownFields } from "#main/providers/unknown-field.ts";
 import type { TurnResult } from "#main/speech/stt-session.ts";
-import type { ReplyLanguage } from "../talk-mode/types.ts";
 import type { AskRequest } from "./loop.ts";
 
 const MAX_TOKENS = 400;
@@ -18,7 +17,7 @@ interface Deps {
   questions: Questions;
   /** Called for every turn, so that changed settings apply at once. */
   provider: () => Pick<ProviderHandle, "stream">;
-  replyLanguage: (meta?: TurnResult) => ReplyLanguage;
+  replyLanguage: (meta?: TurnResult) => ReplyLanguage | null;
   /** What the user is working on. */
   work: () => Work;
   userFacts: (question: Question) => Promise<UserFacts>;
@@ -29,7 +28,7 @@ interface Deps {
 export interface ConversationAsk {
   ask: (request: AskRequest) => Promise<string>;
   /** Call when the reply to these words starts. They replace the question before them. */
-  replyStarted: (reply: { turnId: string; userText: string }) => void;
+  replyStarted: (reply: { turnId: string; userText: string }) => Question;
 }
 
 export function createConversationAsk(deps: Deps): ConversationAsk {
@@ -57,8 +56,8 @@ export function createConversationAsk(deps: Deps): ConversationAsk {
     question: Question,
     { text, turnId, signal, onDelta, meta }: AskRequest,
   ): Promise<string> {
-    const reply = deps.replyLanguage(meta);
-    question.language = reply.language;
+    const replyLanguage = deps.replyLanguage(meta);
+    question.replyLanguage = replyLanguage;
     const history = questions.history({ plain: true });
     const exchange = questions.answering(question);
     signal.addEventListener("abort", () => {
@@ -69,7 +68,7 @@ export function createConversationAsk(deps: Deps): ConversationAsk {
     const answered = streamKnownFields(deps.provider(), {
       prompt: {
         id: "talk.conversation",
-        input: { words: text, ...question.user, ...(reply.language && { replyLanguage: reply }) },
+        input: { words: text, ...question.user, ...(replyLanguage && { replyLanguage }) },
         history,
       },
       feature: "moxel",
@@ -97,6 +96,7 @@ export function createConversationAsk(deps: Deps): ConversationAsk {
       if (before?.id === turnId && before !== question) forgetAnswer(before);
       questions.begin(question);
       isAsked = true;
+      return question;
     },
     async ask(request) {
       const question = questionOf(request.turnId, request.text);

@@ -8,6 +8,7 @@
 import { BYTES_PER_SAMPLE, SAMPLE_RATE } from "#main/audio/pcm.ts";
 import { computeReleaseMicNotice, hasLostSound } from "#main/moxel/gates/mic-recovery.ts";
 import type { SpeechHold } from "#main/moxel/gates/speech-hold.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -45,7 +46,8 @@ export interface TalkHold {
 
 export interface TalkHoldDeps {
   clock: Pick<Clock, "now" | "after">;
-  turn: Pick<TurnState, "talkHoldAt" | "talkKeysAt" | "talkTurnId">;
+  turn: Pick<TurnState, "talkHoldAt" | "talkKeysAt">;
+  questions: Pick<Questions, "current">;
   isTalkOn: () => boolean;
   isMicRefused: () => boolean;
   /** Null if nothing can transcribe until the user signs in. */
@@ -104,7 +106,7 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     turn.talkHoldAt = heldSince;
     if (!deps.isRunLive()) closeUnsettled();
     attempt(deps.beginTurn);
-    const stt = deps.openHoldStt(engine, turn.talkTurnId ?? "");
+    const stt = deps.openHoldStt(engine, deps.questions.current()?.id ?? "");
     const since = source === "chord" ? heldSince - turn.talkKeysAt : 0;
     const logTurn = turnLog.begin({ via: source, since });
     const disarm = armTalkHoldStops(stt, HOLD_LIMITS[source], { clock, close: closeTalkHold });

@@ -6,6 +6,8 @@
  */
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
+import type { Question } from "#main/moxel/question/question.ts";
+import type { Questions } from "#main/moxel/question/questions.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { SpokenLanguage } from "#main/speech/language-memory.ts";
@@ -42,7 +44,8 @@ export interface Release {
 }
 
 export interface ReleaseDeps {
-  turn: Pick<TurnState, "talkTurnGen" | "talkTurnId">;
+  turn: Pick<TurnState, "talkTurnGen">;
+  questions: Pick<Questions, "current">;
   talkSupport: Pick<TalkSupport, "noteRefusal" | "noteAnswer">;
   spokenLanguage: SpokenLanguage;
   residentFeed: Pick<ResidentFeed, "turn" | "heard">;
@@ -52,7 +55,7 @@ export interface ReleaseDeps {
   holdThinking: () => void;
   /** Ends the thinking hold and idles the status band. */
   idle: () => void;
-  armTurn: (language: string | null) => void;
+  armTurn: (question: Question, heard: string | null) => void;
   /** Drops the turn's screenshots. */
   discardOpenPhase: () => void;
   /** Drops the pinned area as well. */
@@ -82,6 +85,7 @@ export function createRelease(deps: ReleaseDeps): Release {
   async function settle(hold: ReleasedHold): Promise<void> {
     const { heldSince, releasedAt, durationMs, logTurn } = hold;
     const gen = turn.talkTurnGen;
+    const question = deps.questions.current();
     const isStale = () => turn.talkTurnGen !== gen;
     const overApp = attempt(deps.lastApp) ?? null; // the user may leave it before the words are known
     attempt(deps.holdThinking);
@@ -101,13 +105,12 @@ export function createRelease(deps: ReleaseDeps): Release {
     residentFeed.heard("chord", transcript);
     attempt(() => tellHearing(hearing, hold));
     if (heardWords) await hold.pinDrawing(isStale);
-    if (isStale()) return turnLog.end("stopped", logTurn);
+    if (isStale() || !question) return turnLog.end("stopped", logTurn);
 
     const timing = { heldSince, releasedAt, durationMs, overApp, logTurn };
-    const turnId = turn.talkTurnId ?? "";
     const isIncomplete = !!(result?.partial || result?.truncated || hold.lostSound);
-    const words = { transcript, heardWords, isIncomplete, language };
-    await route({ ...timing, ...words, turnId, gen, isStale });
+    const words = { transcript, heardWords, isIncomplete };
+    await route({ question, ...timing, ...words, isStale }, language);
   }
 
   async function hear(stt: ReleasedHold["stt"]): Promise<Hearing> {
@@ -136,9 +139,9 @@ export function createRelease(deps: ReleaseDeps): Release {
     deps.notice(HOLD_WORDS[trouble], kind, hearing.result.text !== "");
   }
 
-  async function route(heard: HeardTurn): Promise<void> {
+  async function route(heard: HeardTurn, language: string | null): Promise<void> {
     try {
-      deps.armTurn(heard.language);
+      deps.armTurn(heard.question, language);
       await deps.routeTurn(heard);
       if (heard.isStale()) return;
       if (heard.heardWords) attempt(() => deps.giveBack(""));

@@ -3,20 +3,19 @@
  * PURPOSE  The hold knows nothing of lanes, and the routing nothing of microphones.
  * SCOPE    Types only. chord-release.ts makes the record.
  */
+import type { Question } from "#main/moxel/question/question.ts";
 
 /**
  * A settled hold that is still the current turn. By now the microphone is closed, a bad hearing has been reported, the
  * transcript is in the main window, `armTurn` has run and the status band shows "thinking".
  */
 export interface HeardTurn {
+  readonly question: Question;
   /** Trimmed. Empty after a tap, silence or a failure: forgo a waiting question, and the hold then ends the turn. */
   readonly transcript: string;
   readonly heardWords: boolean;
   /** Part of what was said is missing from the words, and may have changed their meaning. */
   readonly isIncomplete: boolean;
-  readonly turnId: string;
-  /** The turn's `talkTurnGen`. */
-  readonly gen: number;
   /** True once a newer turn has begun. Check it after every await, and then do nothing more. */
   readonly isStale: () => boolean;
   /** When the hold began and when the keys came up, in ms since 1970. */
@@ -26,8 +25,6 @@ export interface HeardTurn {
   readonly durationMs: number;
   /** The id of the app that was in front when the keys came up. Null if it is not known. */
   readonly overApp: string | null;
-  /** The language that the words were heard in, if the detection can be trusted. */
-  readonly language: string | null;
   /** The turn's id in the staging turn log. */
   readonly logTurn: string | null;
 }

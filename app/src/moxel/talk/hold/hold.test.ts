@@ -6,6 +6,7 @@ import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts"
 import { TALK_TAP_MAX_MS } from "#main/app/gates/talk-tap.ts";
 import { NO_TURN_LOG } from "#main/diagnostics/turn-log.ts";
 import { createSpeechHold } from "#main/moxel/gates/speech-hold.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { Hold } from "#main/speech/ipc/hold-mic.ts";
 import { SpokenLanguage } from "#main/speech/language-memory.ts";
@@ -58,8 +59,10 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     stopMicCapture: stop,
   };
   const routeTurn = vi.fn(async (heard: HeardTurn) => heard.heardWords && seen.routed.push(heard));
+  const questions = createQuestions(clock);
   const shared = {
     turn,
+    questions,
     turnLog: NO_TURN_LOG,
     residentFeed: { turn: () => true, heard: () => true, mic: () => true },
     notice: (message: string) => void seen.notices.push(message),
@@ -75,7 +78,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     tellSpokenFailure: (error, fallback) =>
       shared.notice(error instanceof GatewayError ? `card ${error.status}` : fallback),
     giveBack: (transcript) => seen.givenBack.push(transcript),
-    armTurn() {},
+    armTurn: (question, heard) => void (question.language = heard),
     discardOpenPhase() {},
     discardTurn() {},
     showTranscript() {},
@@ -119,7 +122,8 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     talkEngine: () => "hosted-batch",
     openHoldStt: (engine, turnId) =>
       openTalkStt({ engine, turnId, lanes, clock, batchAllowed: true }),
-    beginTurn: () => (turn.talkTurnId = `turn-${++turn.talkTurnGen}`),
+    beginTurn: () =>
+      questions.begin(questions.open({ by: "keys", id: `turn-${++turn.talkTurnGen}` })),
     abandonTurn: () => (seen.abandoned += 1),
     showListening: (isOn) => (seen.band = isOn ? "listening" : "idle"),
     askToSignIn: () => shared.notice("sign in"),
@@ -201,8 +205,7 @@ test("listens from the first frame, then routes the words with the area that was
     routed: [
       {
         transcript: "yeh kya hai",
-        language: "hi",
-        turnId: "turn-1",
+        question: { id: "turn-1", language: "hi" },
         durationMs: 1600,
         overApp: "com.test.mail",
       },
@@ -380,7 +383,7 @@ test("a second hold silences the first, which is still settling", async () => {
   keys.cancel();
   uploads[1]?.answer("second");
   await clock.advance(0);
-  expect(seen.routed).toMatchObject([{ transcript: "second", turnId: "turn-2" }]);
+  expect(seen.routed).toMatchObject([{ transcript: "second", question: { id: "turn-2" } }]);
 });
 
 test('a tap after "stop" neither loses the word nor lets the run go on meanwhile', async () => {

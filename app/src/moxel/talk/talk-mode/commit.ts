@@ -24,6 +24,7 @@ import { METER_FEATURE, planInput } from "./turn-input.ts";
 import type { CommitOptions, CommitResult, PlanKind, TalkModeEvents, TalkShow } from "./types.ts";
 
 export interface Turn extends CommitOptions, LandingDeps {
+  turnId: string | undefined;
   words: string;
   input: UnknownRecord;
   image: string | null;
@@ -45,7 +46,7 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
     words,
     lane: intent,
     ledger: turn.ledger,
-    fallbackLanguage: turn.fallbackLanguage,
+    fallbackLanguage: turn.question?.lineLanguage,
     noInk: turn.noInk === true,
     groundedOnly: turn.groundedOnly,
     onFirstSentence: (sentence) => emit("tts:first", sentence),
@@ -101,12 +102,12 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
 /** The parameters that an answer call and a side turn share. */
 export function answerCall(
   feature: string,
-  { intent, signal, turnId = null }: Pick<CommitOptions, "intent" | "signal" | "turnId">,
+  { intent, signal, question }: Pick<CommitOptions, "intent" | "signal" | "question">,
 ): StreamParams {
   const effort = effortForIntent(intent);
   return {
     feature,
-    turnId,
+    turnId: question?.id ?? null,
     intent: intent || null,
     meterFeature: METER_FEATURE.get(intent ?? "") ?? null,
     ...(effort && { effort }),

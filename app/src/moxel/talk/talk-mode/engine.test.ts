@@ -143,7 +143,9 @@ describe("an answer", () => {
       "[NARRATE:Voilà.]",
     );
     const { engine, shows, events } = setup([script]);
-    await engine.commit("x", { intent: "guide", ledger, asked: "ring", fallbackLanguage: "es" });
+    const question = createQuestions(createTestClock()).open({ by: "keys" });
+    question.lineLanguage = "es";
+    await engine.commit("x", { intent: "guide", ledger, asked: "ring", question });
     expect(shows.slice(0, -1)).toMatchObject([
       {
         beats: [
@@ -229,8 +231,9 @@ describe("a plan", () => {
     const { engine, events, calls, input } = setup([
       "[LANG:en]Two presses.\n1. Press Share {n1}\n2. Print {n2}",
     ]);
-    engine.systemInput = { account: {}, skills: { app: { bundle: "charts" } } };
-    await engine.commit("share it", guide);
+    const question = createQuestions(createTestClock()).open({ by: "keys" });
+    question.systemInput = { account: {}, skills: { app: { bundle: "charts" } } };
+    await engine.commit("share it", { ...guide, question });
     expect(events.slice(0, 4)).toMatchObject([
       ["plan-line", { text: "Two presses.", kind: "guide", lang: "en" }],
       ["plan-line", { text: "1. Press Share {n1}" }],

@@ -14,7 +14,6 @@ import { createQuestions, type Questions } from "#main/moxel/question/questions.
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
-import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { answerCall, runTurn, type Turn } from "./commit.ts";
 import type { LandingDeps } from "./landing-check.ts";
@@ -54,7 +53,6 @@ export interface TalkModeDeps extends LandingDeps {
 }
 
 export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine {
-  systemInput: UnknownRecord = {};
   readonly #deps: TalkModeDeps;
   readonly #feature: string;
   readonly #questions: NonNullable<TalkModeDeps["questions"]>;
@@ -108,7 +106,6 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
 
   async commit(transcript: string, options: CommitOptions = {}): Promise<CommitResult> {
     const { signal, quiet } = options;
-    const { systemInput } = this;
     const open = this.#open;
     const pin = this.#freshPin();
     // Before any wait, so that this turn stays with its account.
@@ -128,8 +125,9 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
     return runTurn({
       ...this.#deps,
       ...options,
+      turnId: options.question?.id,
       words: transcript,
-      input: turnInput(transcript, systemInput, data, options),
+      input: turnInput(transcript, data, options),
       image,
       groundedOnly: data.screens[0]?.ref === false,
       history,
@@ -143,7 +141,7 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
   async sideTurn(transcript: string, options: SideTurnOptions = {}): Promise<SideTurnResult> {
     const words = transcript.trim();
     if (!words) return { raw: "", other: false };
-    const base = turnInput(words, this.systemInput, { screens: [], scene: "", space: "" }, options);
+    const base = turnInput(words, { screens: [], scene: "", space: "" }, options);
     const ask = async (other: boolean): Promise<SideTurnResult> => {
       const input = other ? { ...base, rewriteOther: true } : base;
       const raw = await this.#deps.provider.stream({

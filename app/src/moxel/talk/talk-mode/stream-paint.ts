@@ -32,7 +32,7 @@ interface PaintTurn {
   words: string;
   lane: string | null;
   ledger: SceneLedger | null | undefined;
-  fallbackLanguage: string | null | undefined;
+  fallbackLanguage: string | undefined;
   noInk: boolean;
   /** The screenshot is of another display than the overlay's, so its coordinates are useless. */
   groundedOnly: boolean;

@@ -53,7 +53,7 @@ export function turnData(
   words: string,
   screens: Screens,
   region: { box: Box | null } | null,
-  { axRead, sceneBlock, spaceBlock = "" }: CommitOptions,
+  { axRead, sceneBlock, question }: CommitOptions,
 ): { data: TalkData; image: string | null } {
   const { screenshots, screenMeta } = screens;
   const keys = screensToSend(words, screens).filter((key) => isImageDataUrl(screenshots.get(key)));
@@ -76,7 +76,7 @@ export function turnData(
       }),
       ...(region && { region: { closeUp: false, ...regionBox(box, scale) } }),
       scene: sceneBlock || formatAxTargets(axRead, scale, words),
-      space: spaceBlock,
+      space: question?.drawnOn.space ?? "",
     },
   };
 }
@@ -91,13 +91,13 @@ function regionBox(box: Box | null | undefined, scale: number) {
 /** The input of the `talk.turn` prompt. */
 export function turnInput(
   words: string,
-  system: UnknownRecord,
   data: TalkData,
-  { directive, source, replyLanguage, walk: state }: CommitOptions,
+  { question, directive, source, walk: state }: CommitOptions,
 ): UnknownRecord {
   const walk = state && walkInput(state);
+  const { systemInput, replyLanguage } = question ?? {};
   return {
-    ...system,
+    ...systemInput,
     words,
     ...data,
     ...(directive && { directive }),

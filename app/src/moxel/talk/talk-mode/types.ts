@@ -12,8 +12,6 @@ import type { Box, Rect } from "#page/lib/common/geometry.ts";
 import type { ActLint } from "../act-lint.ts";
 
 export interface TalkEngine {
-  /** The account, caption, acting and skills data of the next call. Replace it before each one. */
-  systemInput: UnknownRecord;
   /** Starts capturing every display. Replaces a phase that is already open. */
   startOpenPhase(): OpenPhase;
   /** Drops the open phase and its screenshots. */
@@ -70,11 +68,6 @@ export interface OpenPhase {
 
 // ---- a turn ----
 
-export interface ReplyLanguage {
-  language: string | null;
-  source: "pin" | "spoken" | null;
-}
-
 /** A live walkthrough, as the model is told of it. */
 export interface WalkState {
   goal?: string;
@@ -85,24 +78,21 @@ export interface WalkState {
 }
 
 interface CallOptions {
+  /** The record of the question that is answered. */
+  question?: Question | undefined;
   /** The turn's route: "teach", "point", "guide", "chat", "general" and so on. */
   intent?: string | null | undefined;
   directive?: string | null | undefined;
   /** What the turn is answered from: a folder's content or the selected text. */
   source?: UnknownRecord | null | undefined;
-  replyLanguage?: ReplyLanguage | null | undefined;
   signal?: AbortSignal | undefined;
-  turnId?: string | null | undefined;
 }
 
 export interface CommitOptions extends CallOptions {
-  /** The record of the question that is answered. */
-  question?: Question | undefined;
   /** The accessibility read made during the hold. */
   axRead?: GroundRead | null | undefined;
   ledger?: SceneLedger | null | undefined;
   sceneBlock?: string | undefined;
-  spaceBlock?: string | undefined;
   /** Plan a lesson before drawing it. */
   planSplit?: boolean | undefined;
   /** Plan a guide before drawing it. */
@@ -110,8 +100,6 @@ export interface CommitOptions extends CallOptions {
   walk?: WalkState | null | undefined;
   /** The mark that the user's words asked for, such as "strike". */
   asked?: string | null | undefined;
-  /** The language of narration when the reply names none. */
-  fallbackLanguage?: string | null | undefined;
   /** Keep only the narration of the reply's drawing. */
   noInk?: boolean | undefined;
   /** Emit no events. */

@@ -34,3 +34,18 @@ test.each([
 ])("$name: every step keeps its number", ({ answer, lead, rows }) => {
   expect(wordsOf(typedAnswerCard(answer) ?? {})).toMatchObject({ lead, rows, numbered: true });
 });
+
+test.each([
+  {
+    answer:
+      "To do it:\n\n**On a Mac**\n1. Press ⇧⌘4.\n2. Drag.\n\n**On Windows**\n1. Press Win+Shift+S.\n2. Drag.",
+    reads:
+      "To do it: On a Mac\n1. Press ⇧⌘4.\n2. Drag.\nOn Windows\n1. Press Win+Shift+S.\n2. Drag.",
+  },
+  {
+    answer: "Pros:\n- cheap\n- light\n\nCons:\n- slow\n- loud",
+    reads: "Pros:\n– cheap\n– light\nCons:\n– slow\n– loud",
+  },
+])("the title of a second list is no part of the first: $reads", ({ answer, reads }) => {
+  expect(typedAnswerCard(answer)?.text).toBe(reads);
+});

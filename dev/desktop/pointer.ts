@@ -110,6 +110,8 @@ export function createPointer(deps: PointerDeps, start: Point): Pointer {
     button: PointerButton,
   ): void {
     const node = deps.node(element.id);
+    if (state.system === "windows" && node?.is === "button" && !isInToolbar(element, under))
+      state.focus.set(under.data.id, { id: element.id, anchor: 0, caret: 0 });
     if (node?.is !== "field" || node.disabled) return;
     const before = state.focus.get(under.data.id);
     const caret = placeInField(node, element.at, at, before?.id === element.id ? before : null);
@@ -215,6 +217,12 @@ const editItems: MenuItemData[] = [
   { name: "Paste", does: [{ run: "paste" }] },
   { name: "Select All", does: [{ run: "select-all" }] },
 ];
+
+/** On Windows, pressing such a button leaves the keyboard in the text. */
+function isInToolbar({ parent }: Element, under: LaidWindow): boolean {
+  const box = under.layout.elements[parent];
+  return box !== undefined && (box.kind === "toolbar" || isInToolbar(box, under));
+}
 
 /** Returns the innermost usable element at the point. */
 function elementAt(elements: Element[], at: Point): Element | undefined {

@@ -61,7 +61,7 @@ async function contrastAcross({ x, width, bottom }: DOMRect, app: RunningApp, fi
 test.each([
   { request: "Show me how to share this", platform: "darwin", scene: "charts" },
   { request: "Show me how to save this as a copy", platform: "win32", scene: "charts" },
-  { request: "Show me how to fill in this form", platform: "darwin", scene: "evening" },
+  { request: "Show me how to fill in this form", platform: "win32", scene: "evening" },
 ] as const)(
   "$request, on $platform: each ring can be seen, and the guide ends without Next",
   async ({ request, platform, scene }) => {

@@ -23,7 +23,7 @@ export function account(at: Point): AppData {
       {
         id: "account",
         title: "New account",
-        at: { ...at, width: 460, height: 472 },
+        at: { ...at, width: 460, height: 512 },
         content: column(
           { pad: [22, 28], gap: 12 },
           text("Library account", { type: "title", as: "heading" }),

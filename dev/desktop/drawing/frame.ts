@@ -51,7 +51,7 @@ export interface DesktopState {
   minimised: Set<string>;
   /** The app that has the keyboard focus. */
   front: AppData | null;
-  /** The focused field of each window. */
+  /** The focused field of each window, or on Windows the button that was pressed. */
   focus: Map<string, FieldFocus>;
   scrolled: Map<string, number>;
   menu: OpenMenu | null;

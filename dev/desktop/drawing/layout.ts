@@ -20,7 +20,7 @@ import { stops, textWidth, textStyles, wrap, type TextStyleName } from "./text-m
 export interface LayoutContext {
   window: string;
   dark: boolean;
-  /** The focused field and its selection. */
+  /** The focused field and its selection, or a button. */
   focus: { id: string; start: number; end: number } | null;
   /** The scroll offset of each scrollable box. */
   scrolled: ReadonlyMap<string, number>;
@@ -158,6 +158,7 @@ function place(node: Node, at: Rect, to: Context): void {
       tell(to, at, isTab ? "tab" : "button", node, {
         enabled: !node.disabled,
         selected: node.selected ?? false,
+        focused: node.id !== undefined && to.focus?.id === node.id,
       });
       const main = node.look === "main";
       const bare = node.look === "quiet" || (isTab && !node.selected);

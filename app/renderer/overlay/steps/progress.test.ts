@@ -14,7 +14,12 @@ const gone: Sighting = { missing: "gone" };
 const hidden: Sighting = { missing: "hidden" };
 
 /** One look after another: the step's control, then those of the next steps. */
-test.each<{ name: string; looks: (readonly Sighting[])[]; done: number }>([
+test.each<{
+  name: string;
+  isOpening?: boolean;
+  looks: (readonly Sighting[])[];
+  done: number;
+}>([
   {
     name: "the keyboard comes to the field",
     looks: [[field(false)], [field(false)], [field(true)]],
@@ -22,8 +27,14 @@ test.each<{ name: string; looks: (readonly Sighting[])[]; done: number }>([
   },
   {
     name: "a dialog that is still opening gives its field the keyboard",
+    isOpening: true,
     looks: [[field(false)], [field(true)]],
     done: 0,
+  },
+  {
+    name: "a button that was there before is pressed at once",
+    looks: [[button(false)], [button(true)]],
+    done: 1,
   },
   { name: "it leaves for another field", looks: [[field(true)], [field(false)]], done: 1 },
   {
@@ -101,13 +112,13 @@ test.each<{ name: string; looks: (readonly Sighting[])[]; done: number }>([
     ],
     done: 0,
   },
-])("$name: $done done", ({ looks, done }) => {
+])("$name: $done done", ({ isOpening = false, looks, done }) => {
   const [first, ...others] = looks.map(([own = null, ...later]) => ({
     own,
     later,
     isMarked: own?.mark !== undefined,
     isNextThere: false,
   }));
-  const counts = others.map(createProgress(first ?? expect.fail()));
+  const counts = others.map(createProgress(first ?? expect.fail(), { isOpening }));
   expect(counts).toEqual([...Array<number>(others.length - 1).fill(0), done]);
 });

@@ -20,14 +20,21 @@ export interface StepLook {
   isNextThere: boolean;
 }
 
-/** `first`: the look at which the step was shown. The result takes the later ones, and returns how many steps are done. */
-export function createProgress(first: StepLook): (look: StepLook) => number {
+/**
+ * `first`: the look at which the step was shown. `isOpening`: its control has just appeared, and its dialog may still be
+ * opening. The result takes the later looks, and returns how many steps are done.
+ */
+export function createProgress(
+  first: StepLook,
+  { isOpening }: { isOpening: boolean },
+): (look: StepLook) => number {
   const isWritten = watchText(first.own?.text);
   let role = first.own?.role ?? "";
-  // A dialog may still be opening: what comes to it before the next look is not the user's doing.
-  let before: StepLook = { ...first, isNextThere: true };
+  // What comes to an opening dialog before the next look is not the user's doing.
+  let before: StepLook = { ...first, isNextThere: isOpening || first.isNextThere };
   /** Whether the step's control had the keyboard, or another one. Null until that is certain. */
-  let hadKeyboard: boolean | null = first.own?.isFocused || null;
+  let hadKeyboard = first.own?.isFocused ?? null;
+  if (isOpening) hadKeyboard ||= null;
   const seen = new Set<number>();
   noteSeen(first);
 

@@ -61,6 +61,18 @@ const CASES: { said: string; field: string; left: string; how?: Partial<Words> }
     left: "We should go home.",
   },
   {
+    said: "keys?",
+    field: "Could you bring the?|",
+    how: { isAfterDictated: true, language: "en" },
+    left: "Could you bring the keys?",
+  },
+  {
+    said: "Wir gehen.",
+    field: "Na und?|",
+    how: { isAfterDictated: true, language: "de" },
+    left: "Na und? Wir gehen.",
+  },
+  {
     said: "and pears.",
     field: "We need apples,|",
     how: { isAfterDictated: true, isContinued: true, isParagraph: true },

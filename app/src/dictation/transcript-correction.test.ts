@@ -83,6 +83,19 @@ describe("through the development gateway", () => {
   });
 });
 
+test.each([
+  ["See you.", "Tomorrow.", "See you tomorrow.", "tomorrow."],
+  ["Could you bring the.", "Keys.", "the keys?", "keys?"],
+  ["So do I.", "I'm late.", "I am late.", "I am late."],
+  ["See you.", "See you soon.", "See you soon.", "See you soon."],
+])("behind “%s”, %j that came back as %j is %j", async (before, said, answer, text) => {
+  const recentTurns = { mode: "dictation", recentTurns: [before] } as const;
+  expect(await correct(said, answer, recentTurns)).toBe(text);
+  const value = `Dear Ada, ${before}`;
+  const fieldContext = { ok: true, value, cursor: value.length, selLength: 0 } as const;
+  expect(await correct(said, answer, { mode: "dictation", fieldContext })).toBe(text);
+});
+
 test("sends the context with a cleanup", async () => {
   const text = await correct(SAID, " Send it to Priya on Monday. \n", {
     mode: "dictation",

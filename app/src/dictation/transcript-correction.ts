@@ -98,7 +98,8 @@ export async function correctTranscript(
     const most = Math.max(REWRITE_MAX_GROWTH * rawText.length, REWRITE_MAX_CHARS);
     return rewritten && rewritten.length <= most ? rewritten : rawText;
   }
-  const cleaned = await ask(rawText, cleaning(rawText, level, options), options);
+  const answer = await ask(rawText, cleaning(rawText, level, options), options);
+  const cleaned = answer && mode === "dictation" ? withoutEcho(answer, rawText, options) : answer;
   const times = (cleaned?.length ?? 0) / rawText.length;
   return cleaned && times >= MIN_LENGTH && times <= MAX_LENGTH ? cleaned : rawText;
 }
@@ -116,6 +117,26 @@ function hasNeighbours({
   if (recentTurns.length > 0 || !field?.ok) return recentTurns.length > 0;
   const after = field.value.slice(field.cursor + field.selLength);
   return /\S[^\S\n]*$/.test(field.value.slice(0, field.cursor)) || lineBehind(after) !== "";
+}
+
+/** "See you tomorrow." for "Tomorrow.", if "See you" stands there already: a model may give the whole sentence. */
+function withoutEcho(
+  answer: string,
+  said: string,
+  { recentTurns = [], fieldContext: field }: CorrectionOptions,
+): string {
+  if (countWords(answer) <= countWords(said)) return answer;
+  const first = /[\p{L}\p{M}\p{N}’'-]+/u.exec(said)?.[0] ?? "";
+  const there = field?.ok ? field.value.slice(0, field.cursor).slice(-BEFORE_CURSOR) : "";
+  for (const before of [recentTurns.at(-1) ?? "", there]) {
+    const words = before.replace(/[\s.,?!…]+$/, "").split(/\s+/);
+    for (let from = 0; from < words.length; from++) {
+      const echo = `${words.slice(from).join(" ")} `;
+      if (answer.toLowerCase().startsWith(`${echo}${first}`.toLowerCase()))
+        return answer.slice(echo.length);
+    }
+  }
+  return answer;
 }
 
 /** Splits an utterance into the text to type and the commands spoken in it. */

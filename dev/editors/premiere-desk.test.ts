@@ -12,7 +12,7 @@ import { preparePlanRun } from "#dev/test-kit/agent/plan-run.ts";
 import type { PlanStep } from "#main/agents/cua/plans/plan-step.ts";
 import { buildPremiereCatalog } from "#main/editing/catalog/premiere/index.ts";
 import { runGuide } from "#main/editing/fcp/guide.ts";
-import type { OperatorHooks } from "#main/editing/lane/deps.ts";
+import type { OperatorHooks } from "#main/editing/lane/operator.ts";
 import { openSequence } from "#main/editing/operator-flows/premiere-reach.ts";
 import { createOperatorWiring, observedFrom } from "#main/editing/operator-wiring/index.ts";
 import { createColourProof } from "#main/editing/premiere/colour-proof/index.ts";

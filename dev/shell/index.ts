@@ -14,7 +14,6 @@ import { DevClipboardItem, createClipboard } from "./electron-api/clipboard.ts";
 import { createOwnWindows } from "./input-router.ts";
 import { createPlainDesktop, type DesktopPort, type Picture } from "./desktop-port.ts";
 import { createDisplays } from "./electron-api/displays.ts";
-import type { Host } from "./host.ts";
 import { images, DevImage } from "./electron-api/images.ts";
 import { createMicrophone } from "./microphone.ts";
 import { DevMessageChannel } from "./electron-api/ports.ts";
@@ -25,7 +24,7 @@ import { screenPicture } from "./screen-picture.ts";
 import { createSecureStore } from "./electron-api/secure-store.ts";
 import { Sessions } from "./electron-api/session.ts";
 import { type Access, createSystem, type SystemControls } from "./electron-api/system.ts";
-import { frontFirst, DevWindow } from "./electron-api/window.ts";
+import { DevWindow, frontFirst, type Host } from "./electron-api/window.ts";
 
 export interface ShellOptions {
   /** The folder for all of the app's data. */

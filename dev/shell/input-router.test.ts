@@ -3,7 +3,7 @@ import { createDesktop } from "#dev/desktop/desktop.ts";
 import { createPainter } from "#dev/desktop/picture.ts";
 import { createDesktopPort } from "#dev/desktop/port.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
-import type { Host } from "./host.ts";
+import type { Host } from "./electron-api/window.ts";
 import { createInputRouter } from "./input-router.ts";
 
 test("no key stays down when the modifier of a shortcut comes up first", async () => {

@@ -6,9 +6,8 @@
  */
 import type { Point } from "#main/shell/contract.ts";
 import type { OwnWindows, PointerButton } from "./desktop-port.ts";
-import type { Host } from "./host.ts";
 import { keyEvent, readKeys, type Keys } from "./keys.ts";
-import { frontFirst, windowAt, type DevWindow } from "./electron-api/window.ts";
+import { type DevWindow, frontFirst, type Host, windowAt } from "./electron-api/window.ts";
 
 export interface InputRouter {
   move(to: Point): Promise<void>;

@@ -7,9 +7,8 @@
 import type { OverlayOptions } from "sharp";
 import type { Bounds, Display } from "#main/shell/contract.ts";
 import type { Picture } from "./desktop-port.ts";
-import type { Host } from "./host.ts";
 import { loadSharp } from "./load-sharp.ts";
-import { frontFirst, type DevWindow } from "./electron-api/window.ts";
+import { type DevWindow, frontFirst, type Host } from "./electron-api/window.ts";
 
 /** The drawn part of a page begins at a multiple of this many points, which is a whole pixel at every usual scale. */
 const CELL = 8;

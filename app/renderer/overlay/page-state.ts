@@ -1,14 +1,12 @@
 /**
  * NAME     page-state: state shared by the overlay page's modules
  * PURPOSE  State that several modules write lives on one typed object.
- * SCOPE    page; pieces, the registry of functions that one module offers the others
  * NOTES    The scene id only increases. Async work remembers the id that it started under and stops
  *          when that changes.
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
-import type { Pieces } from "./registry.ts";
 
 export interface SpeechState {
   /** The voice is speaking. */
@@ -74,9 +72,6 @@ export const page = {
   pointer: null as Point | null,
   residentSkin: "turquoise" as MoxelSkin,
 };
-
-/** A module adds its entries when it starts, so a module that failed to start has none. */
-export const pieces: Partial<Pieces> = {};
 
 /** Everything of a scene lies in here; clearing a scene empties it. */
 export function sceneRoot(): HTMLElement {

@@ -1,7 +1,7 @@
 /**
  * NAME     registry: the functions that the overlay's modules offer each other
  * PURPOSE  A module can call one that starts later, or that imports it, and works without it.
- * SCOPE    Types only. The entries live on `pieces` in `page-state.ts`; call them as `pieces.name?.()`.
+ * SCOPE    pieces. Call an entry as `pieces.name?.()`.
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -10,6 +10,9 @@ import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
 import type { LookLibrary, Resident3dLibrary } from "./resident/libraries.ts";
 import type { WelcomePlayer, WelcomePlayer3d } from "./welcome/players.ts";
 import type { InkBeat, PlacedPoint, PointScene, SceneLayer } from "./scene/layer.ts";
+
+/** A module adds its entries when it starts, so a module that failed to start has none. */
+export const pieces: Partial<Pieces> = {};
 
 export interface Pieces {
   // ---- the resident, its welcome and its cues ----

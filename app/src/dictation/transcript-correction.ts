@@ -10,7 +10,7 @@ import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import { CLEANUP_LEVELS, DEFAULTS } from "#main/services/settings/defaults.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import type { FieldContext } from "#main/screen/ax/focused-field.ts";
 import { countWords } from "#main/shared/count-words.ts";
 import { isRecord, parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";

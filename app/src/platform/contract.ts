@@ -1,7 +1,7 @@
 /**
  * NAME     contract: every method of the platform, as data
  * PURPOSE  A missing method has the same result on every system, and no adapter can forget one.
- * SCOPE    CONTRACT, the closed sets of result values, methodsOf, liveMethods
+ * SCOPE    CONTRACT, methodsOf, liveMethods
  */
 import type { AddonLoad, AreaName, Insets, Platform } from "./types.ts";
 
@@ -10,48 +10,6 @@ import type { AddonLoad, AreaName, Insets, Platform } from "./types.ts";
  * callers already read.
  */
 export const KINDS = ["envelope", "value", "legacy"] as const;
-
-export const REASONS = [
-  /** This system does not support it. */
-  "unsupported",
-  /** The system refused because a permission is missing. */
-  "not-permitted",
-  /** The native helper is not on disk. */
-  "binary-missing",
-  /** The native helper's file was refused by the integrity gate. */
-  "integrity",
-  "spawn-failed",
-  "timeout",
-  /** The caller's signal was aborted. */
-  "aborted",
-  "bad-reply",
-  "failed",
-  /** Windows drops input to an elevated window. */
-  "elevated-target",
-  /** Windows: an elevation prompt or the lock screen is up. */
-  "secure-desktop",
-  /** The system would not bring the target forward. */
-  "cannot-focus",
-  /** Windows: the user holds a modifier that typed characters would combine with. */
-  "keys-held",
-] as const;
-
-/** What `video.decode` reads. */
-export const DECODE_KINDS = [
-  "probe",
-  "song",
-  "signatures",
-  "sheet",
-  "quality",
-  "stills",
-  "skin",
-  "sound",
-] as const;
-
-export const MEDIA = ["granted", "denied", "not-determined", "restricted", "unknown"] as const;
-export const MODIFIERS = ["cmd", "ctrl"] as const;
-export const CAPTURE_VIA = ["native", "renderer"] as const;
-export const OUTSIDE_EDITORS = ["finalcut", "resolve", "premiere"] as const;
 
 /** The most UTF-16 units that one `--replace` may erase: where text is typed key by key, each is a key press. */
 export const ERASE_MAX = 600;

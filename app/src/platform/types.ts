@@ -10,14 +10,6 @@ import type { ExecFileOptions, StdioOptions } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import type { ShellImage, ShellWindow } from "#main/shell/contract.ts";
 import type { Rect } from "#page/lib/common/geometry.ts";
-import type {
-  CAPTURE_VIA,
-  DECODE_KINDS,
-  MEDIA,
-  MODIFIERS,
-  OUTSIDE_EDITORS,
-  REASONS,
-} from "./contract.ts";
 
 export interface Platform {
   readonly id: "mac" | "windows" | "absent";
@@ -38,6 +30,30 @@ export type AreaName = Exclude<keyof Platform, "id">;
 
 // ---- results ----
 
+export const REASONS = [
+  /** This system does not support it. */
+  "unsupported",
+  /** The system refused because a permission is missing. */
+  "not-permitted",
+  /** The native helper is not on disk. */
+  "binary-missing",
+  /** The native helper's file was refused by the integrity gate. */
+  "integrity",
+  "spawn-failed",
+  "timeout",
+  /** The caller's signal was aborted. */
+  "aborted",
+  "bad-reply",
+  "failed",
+  /** Windows drops input to an elevated window. */
+  "elevated-target",
+  /** Windows: an elevation prompt or the lock screen is up. */
+  "secure-desktop",
+  /** The system would not bring the target forward. */
+  "cannot-focus",
+  /** Windows: the user holds a modifier that typed characters would combine with. */
+  "keys-held",
+] as const;
 export type Reason = (typeof REASONS)[number];
 export interface Refusal {
   ok: false;
@@ -87,6 +103,7 @@ export type Runner = (
 
 // ---- permissions ----------------------------------------------------------------------------------------------------
 
+export const MEDIA = ["granted", "denied", "not-determined", "restricted", "unknown"] as const;
 export type MediaGrant = (typeof MEDIA)[number];
 export interface PermissionsArea {
   mediaStatus(kind: "screen" | "microphone"): MediaGrant | null;
@@ -157,7 +174,7 @@ export interface InputArea {
   /** `detail` is OPEN_NOT_INSTALLED when the named app is not on this computer. */
   openTarget(target: OpenTarget): Answer;
   hasTextInput(): boolean | null;
-  primaryModifier(): (typeof MODIFIERS)[number] | null;
+  primaryModifier(): "cmd" | "ctrl" | null;
   textByPaste(): boolean | null;
   /** UTF-16 units a typing step is cut to; null for the caller's own sizes. */
   typeChunkUnits(): number | null;
@@ -248,7 +265,7 @@ export interface SoundArea {
   micUsers(): Answer<{ users: MicUser[] }>;
   /** Returns a function that stops the watch. */
   onMicUsers(cb: (users: MicUser[]) => void): (() => void) | null;
-  captureVia(): (typeof CAPTURE_VIA)[number] | null;
+  captureVia(): "native" | "renderer" | null;
   hasSystemVoice(): boolean | null;
   nativeCapture(): AddonLoad;
 }
@@ -391,6 +408,17 @@ export interface DocumentsArea {
 
 // ---- video ----------------------------------------------------------------------------------------------------------
 
+/** What `video.decode` reads. */
+export const DECODE_KINDS = [
+  "probe",
+  "song",
+  "signatures",
+  "sheet",
+  "quality",
+  "stills",
+  "skin",
+  "sound",
+] as const;
 export type DecodeKind = (typeof DECODE_KINDS)[number];
 export interface DecodeInput {
   file: string;
@@ -417,7 +445,7 @@ export interface VideoArea {
     args: readonly string[],
     opts?: { env?: NodeJS.ProcessEnv; cwd?: string; stdio?: StdioOptions },
   ): HelperChild;
-  outsideEditors(): readonly (typeof OUTSIDE_EDITORS)[number][] | null;
+  outsideEditors(): readonly ("finalcut" | "resolve" | "premiere")[] | null;
   /** A look's font, and the face drawn in its place. */
   fontStandIns(): ReadonlyMap<string, string> | null;
   decode(

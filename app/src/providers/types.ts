@@ -7,8 +7,11 @@ import type { Settings } from "#main/services/settings/types.ts";
 import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import type { RefusalAction } from "#main/services/gateway/errors.ts";
-import type { PromptId, ScreenControlReply } from "#main/services/gateway/wire.ts";
-import type { ComputerStepCall } from "./computer-use/index.ts";
+import type {
+  PromptId,
+  ScreenControlMessage,
+  ScreenControlReply,
+} from "#main/services/gateway/wire.ts";
 
 export type Tier = "fast" | "smart";
 export type Effort = "low" | "medium" | "high";
@@ -132,6 +135,31 @@ export type Streamer = (call: ProviderCall) => Promise<string>;
 export type ComputerUse =
   | { available: true; transport: "gateway" | "api" }
   | { available: false; reason: string };
+
+/** One step of screen control. */
+export interface ComputerStep {
+  system?: string | undefined;
+  messages: readonly ScreenControlMessage[];
+  /** The enabled screen-control tools. */
+  members: readonly string[];
+  effort?: string | undefined;
+  maxTokens?: number | undefined;
+  display?: string | undefined;
+  /** What happens to thinking whose conversation has changed since. */
+  mismatch?: string | undefined;
+  /** Defaults to true. */
+  stream?: unknown;
+  context?: "clear" | undefined;
+  platform?: "darwin" | "win32" | undefined;
+}
+
+export interface ComputerStepCall extends ComputerStep {
+  /** The metered run. */
+  runId: string;
+  /** The data from which the gateway builds the run's system prompt. */
+  input?: Record<string, unknown> | undefined;
+  signal?: AbortSignal | undefined;
+}
 
 export interface ProviderHandle {
   readonly provider: string;

@@ -57,7 +57,8 @@ import { chaptersOf, textsOf } from "./edit/screen-texts.ts";
 import { seal, unseal } from "./sealed-state.ts";
 import { keptSteps, skinNote } from "./edit/skin.ts";
 import { checkProject } from "./projects/skin-check.ts";
-import { type Delivered, timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
+import type { Delivered } from "./edit/delivered.ts";
+import { timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
 import type { StoryMemory } from "./story/memory.ts";
 import { isStory, planStory, stepStory, summaryOf as storySummaryOf } from "./story/index.ts";
 import {

@@ -3,33 +3,17 @@
  */
 import { join } from "node:path";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
-import type { EditParams, TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
+import type { TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
 import { captionLookOf } from "./edit/caption-look.ts";
-import { clipsIn, type PlacedCutaway } from "./edit/broll.ts";
+import type { Delivered } from "./edit/delivered.ts";
+import { clipsIn } from "./edit/broll.ts";
 import { cuesOf, languagesOf, translated } from "./edit/captions.ts";
-import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./edit/cuts.ts";
+import { editFrame, lengthOf } from "./edit/cuts.ts";
 import { type Music, musicOf, musicWire } from "./edit/music.ts";
-import type { Voice } from "./hearing/listening.ts";
-import { MAX_SCALE, type PunchIn, shotsOf } from "./edit/punch-ins.ts";
+import { MAX_SCALE, shotsOf } from "./edit/punch-ins.ts";
 import { chaptersOf, textsOf } from "./edit/screen-texts.ts";
 import { soundsOf, targetOf } from "./edit/voice-level.ts";
 import { sentencesOf } from "./edit/words.ts";
-
-export interface Delivered {
-  params: EditParams;
-  project: string;
-  revision: number;
-  recording: Recording;
-  removals: readonly Removal[];
-  kept: readonly Kept[];
-  punchIns: readonly PunchIn[];
-  /** A separate recording that plays as the voice. */
-  voice: Voice | null;
-  language: string;
-  /** Null without captions. */
-  fixes: readonly { from: string; to: string }[] | null;
-  cutaways: readonly PlacedCutaway[];
-}
 
 export function transcriptSnapshot(edit: Delivered): TranscriptSnapshot {
   const { recording, removals, kept, language, revision, project } = edit;

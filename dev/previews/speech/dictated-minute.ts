@@ -12,7 +12,7 @@ import { speak, type Spoken } from "#dev/test-kit/spoken.ts";
 import { DictationEngine, type Field } from "#main/dictation/dictation-engine/index.ts";
 import { segmentInline } from "#main/dictation/dictation-inline.ts";
 import { createCommands } from "#main/main-impl/dictation/commands.ts";
-import type { TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { TextInjector } from "#main/screen/ax/focused-field.ts";
 
 export const [NOTES, FORM] = [733, 655];
 const FRAME_MS = 30;

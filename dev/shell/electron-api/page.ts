@@ -10,17 +10,33 @@ import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { Bounds, MessageEnd, PageContents, PageFrame } from "#main/shell/contract.ts";
-import type { CdpSession } from "../browser.ts";
+import type { Browser, CdpSession } from "../browser.ts";
 import { ENGINE_PARTITION } from "#main/platform/windows/video/engine-process.ts";
 import { AacEncoders } from "../aac-encoders.ts";
 import { aacEncoderScript, bridgeWorldScript, pageWorldScript } from "../bridge-scripts.ts";
 import { AAC_BINDING } from "../bridge/aac-encoder.ts";
 import type { FromBridge, ToBridge } from "../bridge/messages.ts";
 import { pack, unpack } from "../bridge/values.ts";
-import type { Host } from "../host.ts";
+import type { Microphone } from "../microphone.ts";
 import { toFileUrl, toPageUrl } from "../page-files.ts";
+import type { Channels } from "./channels.ts";
 import { DevMessagePort } from "./ports.ts";
 import type { Session } from "./session.ts";
+
+/** What all pages of one shell share. */
+export interface PageHost {
+  readonly browser: Browser;
+  readonly microphone: Microphone;
+  readonly channels: Channels;
+  /** Emits what the main process pushes to its pages, by channel. */
+  readonly pushes: EventEmitter;
+  /** The folders that pages may read: the built app, and the folder of each loaded page. */
+  readonly pageFolders: Set<string>;
+  /** What preload scripts see as `process.platform`. */
+  readonly platform: string;
+  readonly pages: Map<string, Page>;
+  log(line: string): void;
+}
 
 export interface PageOptions {
   preload?: string | undefined;
@@ -74,7 +90,7 @@ export class Page extends EventEmitter implements PageContents {
   readonly id = ++lastPageId;
   readonly mainFrame = new Frame(null);
   readonly session: Session;
-  readonly #host: Host;
+  readonly #host: PageHost;
   readonly #options: PageOptions;
   readonly #opened: Promise<CdpSession>;
   readonly #frames = new Map<string, Frame>();
@@ -101,7 +117,7 @@ export class Page extends EventEmitter implements PageContents {
   #expected = false;
   #openHandler: ((details: { url: string }) => { action: "deny" }) | null = null;
 
-  constructor(host: Host, session: Session, options: PageOptions) {
+  constructor(host: PageHost, session: Session, options: PageOptions) {
     super();
     this.setMaxListeners(0);
     this.#host = host;

@@ -18,7 +18,12 @@ import {
   serveFile,
   toFileUrl,
 } from "../page-files.ts";
-import type { Page } from "./page.ts";
+
+/** What the session must know of a page to answer its requests. */
+interface GuardedPage extends PageContents {
+  readonly targetId: string;
+  refusesDocument(frameId: string, url: string): boolean;
+}
 
 type Go = (verdict: { cancel?: boolean }) => void;
 type RequestFilter = (details: { url: string; resourceType: string }, go: Go) => void;
@@ -115,7 +120,7 @@ export class Session extends EventEmitter implements ShellSession {
   }
 
   /** Decides a page's request for the microphone, a camera or the screen. With no handler, Electron grants media. */
-  async allows(page: Page, permission: string): Promise<PermissionResult> {
+  async allows(page: GuardedPage, permission: string): Promise<PermissionResult> {
     if (permission === "display-capture") {
       const share = this.#share;
       if (!share || !this.#shared.mayCapture("screen")) return false;
@@ -140,14 +145,14 @@ export class Session extends EventEmitter implements ShellSession {
     return false;
   }
 
-  async #grants(page: Page, permission: string): Promise<boolean> {
+  async #grants(page: GuardedPage, permission: string): Promise<boolean> {
     if (this.#check && !this.#check(page, permission)) return false;
     const request = this.#request;
     return !request || new Promise((answer) => request(page, permission, answer));
   }
 
   /** Intercepts the requests of a page, frame or worker. */
-  guard(wire: CdpSession, page: Page): void {
+  guard(wire: CdpSession, page: GuardedPage): void {
     wire.on("Fetch.requestPaused", (paused) => {
       this.#decide(paused, page).then(
         (answer) => this.#reply(wire, paused.requestId, answer),
@@ -178,7 +183,7 @@ export class Session extends EventEmitter implements ShellSession {
 
   async #decide(
     { request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent,
-    page: Page,
+    page: GuardedPage,
   ): Promise<FileResponse | Protocol.Network.ErrorReason> {
     const { method, headers } = request;
     const isMedia = resourceType === "Media";

@@ -3,24 +3,16 @@
  * PURPOSE  Pointer, keys, the tray, dialogs and the strip's buttons all reach the app through one queue.
  * SCOPE    createActions
  */
-import type { Desktop } from "#dev/desktop/contract.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import { isSceneName, sceneLabels, type SceneName, scenesOn } from "#dev/desktop/scenes.ts";
 import { createInputRouter } from "../input-router.ts";
-import type { DevShell } from "../index.ts";
-import { createAsker } from "./ask.ts";
+import { createAsker, type ShownApp } from "./ask.ts";
 import { chordKeycaps, createKeyboard } from "./keyboard.ts";
 import type { Action, ShownMail, StripContent } from "./messages.ts";
 import { FIRST_STEPS, REQUESTS } from "./requests.ts";
 import { forgetQuestion } from "./voice.ts";
 
-export interface ViewerDeps {
-  dev: DevShell;
-  desktop: Desktop;
-  /** The app shows the setup of a new user. */
-  isSettingUp(): boolean;
-  /** False for a moment after each start. */
-  hearsKeys(): boolean;
+export interface ViewerDeps extends ShownApp {
   /** The newest sign-in code that is still to be typed. No e-mail is really sent. */
   readMail(): Promise<ShownMail | null>;
   /** The line that Moxel is saying or has said last. */

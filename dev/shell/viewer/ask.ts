@@ -4,12 +4,13 @@
  * SCOPE    createAsker
  */
 import { setTimeout as sleep } from "node:timers/promises";
+import type { Desktop } from "#dev/desktop/contract.ts";
 import type { Point, Rect } from "#dev/desktop/scene.ts";
 import { canHear, canSpeak } from "#dev/gateway/voice.ts";
 import { machineSlowness } from "#dev/machine-slowness.ts";
 import { frontFirst } from "../electron-api/window.ts";
+import type { DevShell } from "../index.ts";
 import type { InputRouter } from "../input-router.ts";
-import type { ViewerDeps } from "./actions.ts";
 import type { Keyboard } from "./keyboard.ts";
 import type { Request } from "./requests.ts";
 import { speakIntoApp, type SpokenWith } from "./voice.ts";
@@ -23,7 +24,17 @@ export interface Asker {
   ask(request: Request): Promise<void>;
 }
 
-interface AskerDeps extends Pick<ViewerDeps, "dev" | "desktop" | "isSettingUp" | "hearsKeys"> {
+/** The running app and its desktop. */
+export interface ShownApp {
+  dev: DevShell;
+  desktop: Desktop;
+  /** The app shows the setup of a new user. */
+  isSettingUp: () => boolean;
+  /** False for a moment after each start. */
+  hearsKeys: () => boolean;
+}
+
+interface AskerDeps extends ShownApp {
   hands: InputRouter;
   keyboard: Keyboard;
 }

@@ -7,8 +7,7 @@
  */
 import { setTimeout as sleep } from "node:timers/promises";
 import { displayMatching } from "../electron-api/displays.ts";
-import type { DevWindow } from "../electron-api/window.ts";
-import type { Host } from "../host.ts";
+import type { DevWindow, Host } from "../electron-api/window.ts";
 import type { WindowPicture } from "./messages.ts";
 
 /** Between two pictures of a window that is still. Those of a moving one follow each other directly. */

@@ -10,7 +10,7 @@ import { arrangeGateway, localGateway } from "#dev/gateway/arrange.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import { machineSlowness } from "#dev/machine-slowness.ts";
 import { BYTES_PER_SAMPLE, durationMs, toWav } from "#main/audio/pcm.ts";
-import type { Host } from "../host.ts";
+import type { Host } from "../electron-api/window.ts";
 
 /** Silence before and after the words. */
 const PAUSE_MS = 300;

@@ -10,7 +10,7 @@ import { MoxelLife } from "#page/lib/moxel/character/life/index.ts";
 import { startInsets } from "#page/overlay/coordinates.ts";
 import { startCues } from "#page/overlay/cues.ts";
 import { startScenes } from "#page/overlay/intake/index.ts";
-import { pieces } from "#page/overlay/page-state.ts";
+import { pieces } from "#page/overlay/registry.ts";
 import { startResident } from "#page/overlay/resident/index.ts";
 import type { Body3d, Body3dOptions } from "#page/overlay/resident/libraries.ts";
 import { startSay } from "#page/overlay/say/index.ts";

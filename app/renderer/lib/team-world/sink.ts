@@ -3,7 +3,7 @@
  * PURPOSE  The feed and the video team speak to the office through this alone.
  * SCOPE    Types
  */
-import type { TaskFields, TaskPatch, TaskResult } from "./sim/index.ts";
+import type { Sim, TaskFields, TaskPatch, TaskResult } from "./sim/index.ts";
 import type { DeskAction } from "./video-team/run-words.ts";
 
 /** A video edit as its card shows it. */
@@ -27,6 +27,11 @@ export interface Sink {
   /** Shows an edit's card, or refreshes it. */
   setRun(runId: string, card: DeskCard): unknown;
   dropRun(runId: string): unknown;
+}
+
+/** What others may ask of the office's tasks. */
+export interface TaskSink extends Pick<Sim, "addTask" | "updateTask" | "finishTask" | "dropTask"> {
+  readonly sim: Sim;
 }
 
 export interface TeamOptions {

@@ -5,7 +5,8 @@
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
-import { page, pieces, sceneRoot } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { page, sceneRoot } from "../page-state.ts";
 import { resident } from "../resident/state.ts";
 
 const log = createLog("moxel-3d");

@@ -16,7 +16,7 @@ import { runFlight } from "../cursor/flight.ts";
 import { cursorPivot, placeCursor } from "../cursor/node.ts";
 import { isFinitePoint } from "../geometry/boxes.ts";
 import { actStandSpot } from "../geometry/pointing.ts";
-import { pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
 import { topClearOfBand } from "../resident/place.ts";
 import { residentSeedNativePx } from "../resident/state.ts";
 import { actClear, actEnd, type ActLayer, ensureActLayer, liveActLayer } from "./act-layer.ts";

@@ -6,7 +6,8 @@
  */
 import { latinLength } from "#page/lib/common/latin-length.ts";
 import { api, sendToMain } from "../bridge.ts";
-import { isLiveScene, page, pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { isLiveScene, page } from "../page-state.ts";
 import { placeBottomStack } from "./bottom-stack.ts";
 import { setCaption } from "./captions.ts";
 

@@ -4,7 +4,8 @@
  * SCOPE    startCursor
  */
 import { api } from "../bridge.ts";
-import { pieces, sceneRoot } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { sceneRoot } from "../page-state.ts";
 import { noteCursorTick } from "./live-pointer.ts";
 import { teachCursorBox } from "./teach-cursor.ts";
 

@@ -9,7 +9,8 @@ import { type Box, clamp, containsPoint, growBox, type Point } from "#page/lib/c
 import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { pointLandOffWords, pointNibInTarget } from "../geometry/pointing.ts";
 import { pointRingBeat } from "../geometry/target-outline.ts";
-import { isLiveScene, NO_SCENE, page, pieces, sceneRoot } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { isLiveScene, NO_SCENE, page, sceneRoot } from "../page-state.ts";
 import { fitOwnInkMark } from "../paint/page-fit.ts";
 import { isOfPage, type Placed, placedBoxes } from "../paint/placed-boxes.ts";
 import { armReveal } from "../paint/reveal.ts";

@@ -12,7 +12,8 @@ import { applyCaption, removeCaption, shownCaption } from "../caption/captions.t
 import { inkScale } from "../coordinates.ts";
 import { cursorPivot } from "../cursor/node.ts";
 import { mountTeachCursor } from "../cursor/teach-cursor.ts";
-import { isLiveScene, page, pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { isLiveScene, page } from "../page-state.ts";
 import { moxelBodies } from "../paint/placed-boxes.ts";
 import { residentTalking } from "../resident/index.ts";
 import {

@@ -11,7 +11,8 @@ import type { ShapeKind } from "#page/lib/moxel/script/beats/beat.ts";
 import { drawFix } from "../draw-fix.ts";
 import { capturedGrid } from "../geometry/occupancy.ts";
 import { keepsRingRadius } from "../geometry/shape-boxes.ts";
-import { page, pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { page } from "../page-state.ts";
 import type { InkBeat, SceneLayer } from "../scene/layer.ts";
 import { pageInk } from "./page-words.ts";
 

@@ -9,7 +9,8 @@ import { bottomStackBoxes, hangingCaptionBox } from "../caption/bottom-stack.ts"
 import { toNativeBox, toPoints, workArea } from "../coordinates.ts";
 import { hasArea } from "../geometry/boxes.ts";
 import { inConvex, insideBoxes } from "../geometry/regions.ts";
-import { page, pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { page } from "../page-state.ts";
 import { residentBox } from "../resident/state.ts";
 import { layoutBox, sayItems, stackElement } from "../say/stack.ts";
 import { liveLayers, mountedScene, type SceneLayer } from "../scene/layer.ts";

@@ -7,7 +7,8 @@
 import { attempt } from "#page/lib/common/attempt.ts";
 import { boxCenter } from "#page/lib/common/geometry.ts";
 import { dockFromQuery, dockOffset } from "#page/lib/moxel/character/screen-edges.ts";
-import { pieces, reducedMotion } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { reducedMotion } from "../page-state.ts";
 import { residentTalk3d } from "./life.ts";
 import { residentPaintedSync } from "./painted.ts";
 import { notifyMoved } from "./place.ts";

@@ -6,7 +6,8 @@
 import { play } from "#page/lib/moxel/team-welcome/team-welcome3d/index.ts";
 import { loadMoxel3d, type Moxel3d } from "#page/lib/moxel3d/load.ts";
 import { MoxelLook } from "#page/lib/moxel3d/look.ts";
-import { page, pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { page } from "../page-state.ts";
 import { resident } from "./state.ts";
 
 export function startIn3d(): void {

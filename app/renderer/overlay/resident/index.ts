@@ -13,7 +13,8 @@ import {
   moxelResolveSkin,
 } from "#page/lib/moxel/character/index.ts";
 import { api, type Ov } from "../bridge.ts";
-import { page, pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { page } from "../page-state.ts";
 import { residentBodyMount, residentBodyUnmount, residentLookSet } from "./body.ts";
 import { residentRest, residentStartDay, residentStopDay } from "./day.ts";
 import { resetDock, residentDock, residentSummon } from "./dock.ts";

@@ -11,7 +11,8 @@ import { MoxelPerform, type Stage } from "#page/lib/moxel/character/perform/inde
 import { dockFromQuery } from "#page/lib/moxel/character/screen-edges.ts";
 import { MoxelWeek } from "#page/lib/moxel/character/week/index.ts";
 import { MoxelWorld } from "#page/lib/moxel/character/world/index.ts";
-import { pieces, reducedMotion } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { reducedMotion } from "../page-state.ts";
 import type { ResidentDay } from "./libraries.ts";
 import {
   resident,

@@ -17,7 +17,8 @@ import {
 } from "#page/lib/moxel/say-card/index.ts";
 import { field, sanitizeActions } from "#page/lib/moxel/say-card/sanitize.ts";
 import { api, sendToMain } from "../bridge.ts";
-import { page, pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { page } from "../page-state.ts";
 import { RESIDENT_MOVED, residentElement } from "../resident/state.ts";
 import { renewPointerClaim } from "../selection/pointer.ts";
 import { announce, ensureLiveRegion, silence } from "./live-region.ts";

@@ -14,7 +14,8 @@ import {
   type Tail,
 } from "#page/lib/moxel/say-card/index.ts";
 import { workArea } from "../coordinates.ts";
-import { pieces, reducedMotion } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { reducedMotion } from "../page-state.ts";
 import { reportResidentPainted } from "../resident/painted.ts";
 import { returnOnceFree } from "../resident/place.ts";
 import { resident, residentBox, residentHome } from "../resident/state.ts";

@@ -23,7 +23,8 @@ import {
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { boardFitArrive } from "../board/index.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
-import { page, pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { page } from "../page-state.ts";
 import { isKitShape } from "../paint/clean-ink.ts";
 import { drawCursorArrow } from "../paint/cursor-arrow.ts";
 import { fitOwnInkMark, pageFitted, planSceneInk } from "../paint/page-fit.ts";

@@ -7,7 +7,7 @@
  */
 import { type Box, containsBox } from "#page/lib/common/geometry.ts";
 import { api, sendToMain } from "../bridge.ts";
-import { pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
 import { layoutBox, viewBoxOf } from "../say/stack.ts";
 
 const MOST = 8;

@@ -6,7 +6,8 @@
 import { DOUBLE_CLICK_MS } from "#page/lib/common/double-click.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { placeBottomStack } from "../caption/bottom-stack.ts";
-import { pieces, sceneRoot } from "../page-state.ts";
+import { pieces } from "../registry.ts";
+import { sceneRoot } from "../page-state.ts";
 
 let lastPressAt = -Infinity;
 

@@ -7,7 +7,7 @@
 import { type StyleContext, styleFor } from "#page/lib/moxel/ink/teach-style.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { api } from "../bridge.ts";
-import { pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
 import { fitOwnInkMark } from "../paint/page-fit.ts";
 import { penNote, penShape, queueInk } from "../pen/index.ts";
 import type { InkBeat, SceneLayer } from "../scene/layer.ts";

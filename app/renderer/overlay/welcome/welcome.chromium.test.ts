@@ -10,7 +10,7 @@ import {
   residentNode,
   useResidentPage,
 } from "#dev/test-kit/page/resident-page.chromium.ts";
-import { pieces } from "../page-state.ts";
+import { pieces } from "../registry.ts";
 import { residentAway } from "../resident/index.ts";
 import { takeResident } from "../scene/index.ts";
 import type { WelcomePlayer, WelcomePlayer3d } from "./players.ts";

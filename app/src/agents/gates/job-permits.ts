@@ -1,7 +1,7 @@
 /**
- * NAME     job-permits: the permission checkboxes on a long job's card, and the steps that each covers
+ * NAME     job-permits: the steps that each of a long job's permits covers
  * PURPOSE  A job may type, submit, send or delete without asking each time, if the user ticked that permit.
- * SCOPE    Exports PERMITS and PERMIT_LABELS for the card, jobDecision for each step of the job, and runsCommand.
+ * SCOPE    Exports jobDecision for each step of the job, and runsCommand.
  * NOTES    Permanent deletion, agreeing, installing, granting, overwriting and commands have no permit and always ask.
  */
 import { consequentialLabel } from "./consequential-label/index.ts";
@@ -9,16 +9,7 @@ import type { ConsequentialWord } from "./consequential-label/index.ts";
 import { isCodeEditor, isTerminal, outwardAct } from "./step-effect/index.ts";
 import { lowered } from "./cu-action-tier/types.ts";
 import type { AskVerdict, ConfirmWhy, TierVerdict } from "./cu-action-tier/types.ts";
-
-export const PERMITS = ["type", "submit", "send", "delete"] as const;
-export type Permit = (typeof PERMITS)[number];
-
-export const PERMIT_LABELS: Readonly<Record<Permit, string>> = {
-  type: "Type what it reads",
-  submit: "Submit forms",
-  send: "Send and post",
-  delete: "Delete",
-};
+import type { Permit } from "./permits.ts";
 
 /** "routine": no permit applies. "never": no permit may apply. Both still ask. */
 export type PermitClass = Permit | "routine" | "never";

@@ -1,16 +1,15 @@
 /**
  * NAME     contract: the dictation engine's options, events and internal state
  * PURPOSE  The engine reads no settings: a feature is off when the caller omits its callback.
- * SCOPE    DictationOptions and DictationEvents are public. EngineContext, Run and Utterance are for this folder.
+ * SCOPE    DictationOptions, DictationEvents and Field are public. EngineContext, Run and Utterance are for this folder.
  */
 import type { EventEmitter } from "node:events";
 import type { DictationInjected, DictationState } from "#bridge/types/dictation.ts";
-import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import type { FieldContext } from "#main/screen/ax/focused-field.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Dictated } from "../dictated.ts";
 import type { DictationCommand } from "../dictation-commands.ts";
 import type { DictationStyle } from "../dictation-styles.ts";
-import type { Field } from "./field.ts";
 
 /** Takes samples from -1 to 1 at 16 kHz. The buffer is reused once the promise settles. */
 export type Transcribe<Heard = string> = (
@@ -27,6 +26,52 @@ export interface Transcript {
 export interface Typed {
   ok: boolean;
   reason?: string;
+}
+
+export interface Place {
+  /** True if the utterance's provisional text is still directly before the cursor, or if it has none. */
+  isOurs: boolean;
+  /** The text before the cursor; null if the field cannot be read. */
+  before: string | null;
+  /** `before` without the utterance's provisional text. */
+  lead: string | null;
+  after: string;
+  selected: string;
+}
+
+export interface AddOptions {
+  /** What `look` has returned for it. */
+  place?: Place;
+  /** Provisional text directly before the cursor, which the words replace. */
+  shown?: string;
+  /** See `Words`. */
+  isContinued?: boolean;
+  /** The language of the words, if known. */
+  language?: string | null;
+  /** A paragraph begins here if this run has typed something, and the field takes it. */
+  isParagraph?: boolean;
+}
+
+export interface Field {
+  /** Runs writes one at a time, in call order. */
+  inTurn: <T>(write: () => Promise<T>) => Promise<T>;
+  /** Like `inTurn`, for provisional text. Finishing the utterance waits for the write. */
+  show: <T>(utterance: Utterance, write: () => Promise<T>) => Promise<T>;
+  /** Settles when all queued writes have finished. */
+  idle: () => Promise<unknown>;
+  isBusy: () => boolean;
+  read: () => Promise<FieldContext | null>;
+  look: (utterance?: Pick<Utterance, "shown" | "anchor">) => Promise<Place>;
+  /** Types words at the cursor, and fits them in there. */
+  add: (words: string, options?: AddOptions) => Promise<Typed>;
+  /** Types a rewrite over the selected text, as it is. */
+  replaceSelected: (text: string, selected: string) => Promise<Typed>;
+  /** Erases `count` UTF-16 units before the cursor, then types `text` as it is. The caller records the change. */
+  replaceLast: (text: string, count: number) => Promise<Typed>;
+  /** True if this text before the cursor ends in what was dictated last. */
+  endsInDictated: (before: string) => boolean;
+  /** What dictation has typed here and elsewhere. */
+  readonly dictated: Dictated;
 }
 
 export interface DictationOptions {

@@ -6,7 +6,7 @@
  *          moved, another app), it is left alone and only the remainder is typed. A selection made after the
  *          utterance ended is not rewritten.
  */
-import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import type { FieldContext } from "#main/screen/ax/focused-field.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";

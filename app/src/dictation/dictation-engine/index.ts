@@ -32,7 +32,7 @@ const log = createLog("dictation");
 
 export type * from "./contract.ts";
 export { MAX_CONTEXT_UTTERANCES, PARAGRAPH_PAUSE_MS } from "./contract.ts";
-export { endsAsTyped, type Field } from "./field.ts";
+export { endsAsTyped } from "./field.ts";
 export { KEYS_HELD, NO_CHANGE, retryWhileKeysHeld } from "./finish-utterance.ts";
 export { POOL_MAX } from "./float-pool.ts";
 export { MIN_INTERIM_AUDIO_MS } from "./interim.ts";

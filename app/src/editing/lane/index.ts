@@ -5,7 +5,7 @@
  * SCOPE    createEditingLane, once, for the composition root
  */
 import { linesFor } from "#main/editing/cards/index.ts";
-import type { JobEvent, NeedContext } from "#main/jobs/runner/types.ts";
+import type { JobEvent, NeedContext, Yes } from "#main/jobs/runner/types.ts";
 import { deferred, withTimeout } from "#main/shared/async.ts";
 import type { StoryAnswers } from "#main/shared/story-wire.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -15,12 +15,13 @@ import { brollSheetNeed, brollView } from "./broll/chooser.ts";
 import { cardAction } from "./cards/card-action.ts";
 import { cardSeen, dropShownEdit, repaint } from "./cards/card-queue.ts";
 import { createLaneState } from "./context.ts";
-import type { LaneDeps, Yes } from "./deps.ts";
+import type { LaneDeps } from "./deps.ts";
 import { movieSaved, openMovie, opensIn, projectFileAction } from "./export/result-actions.ts";
 import { approve, decline } from "./plan/approval.ts";
 import { priceOnCard } from "./plan/batch.ts";
 import { proofRetry } from "./proofs/answer.ts";
-import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
+import type { EditRequest } from "./plan/plan.ts";
+import { enter, requestEdit } from "./plan/request.ts";
 import { choicesSaid } from "./plan/changed-plan.ts";
 import { bringBack, setAside } from "./plan/set-aside.ts";
 import { openInFinalCut } from "./revision/later-import.ts";

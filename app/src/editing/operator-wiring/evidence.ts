@@ -6,7 +6,7 @@ import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import type { OperatorHooks } from "../lane/deps.ts";
+import type { OperatorHooks } from "../lane/operator.ts";
 import { type EvidenceContext, gatherMovie, LIMITS, startAwakeTime } from "../operator/index.ts";
 import { probeRender, type QcDeps } from "../render-qc.ts";
 import { judgePremiereImport } from "../operator-flows/premiere-import.ts";

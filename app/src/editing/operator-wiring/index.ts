@@ -18,7 +18,7 @@ import type {
   OperatorNeed,
   StepArgs,
   StepCheck,
-} from "../lane/deps.ts";
+} from "../lane/operator.ts";
 import { createPremiereReadback } from "../premiere/readback/index.ts";
 import {
   createOperator,

@@ -6,7 +6,7 @@ import { basename, extname, join } from "node:path";
 import { setImmediate as pause } from "node:timers/promises";
 import { isCount, isNumber, type UnknownRecord } from "#main/shared/values.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import type { MovieAsk, MovieCheck, MovieChecksAsk, MovieSeen } from "../lane/deps.ts";
+import type { MovieAsk, MovieCheck, MovieChecksAsk, MovieSeen } from "../lane/operator.ts";
 import { gatherMovie, startAwakeTime } from "../operator/index.ts";
 import { judge, type StepJudged } from "../operator/verdict.ts";
 import { durationOf, SETTLE_MS } from "../postconditions.ts";

@@ -15,7 +15,7 @@ import { systemIo } from "#main/platform/io.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
 import { createEditorApps } from "../editor-apps.ts";
-import type { OperatorHooks } from "../lane/deps.ts";
+import type { OperatorHooks } from "../lane/operator.ts";
 import { FINISH_SCRIPT } from "../resolve/finish/index.ts";
 import { createOperatorWiring, observedFrom } from "./index.ts";
 

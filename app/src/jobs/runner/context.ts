@@ -5,7 +5,6 @@
 import { createLog } from "#main/shared/log.ts";
 import type { Facts, ReviseRequest, WrittenFacts } from "#main/shared/video-wire.ts";
 import type { PcmSource } from "../listener/pcm-source.ts";
-import type { WritePage } from "./needs/write-results.ts";
 import type { Approval, Backend, JobRecord, MadeFact, RunnerDeps } from "./types.ts";
 
 const log = createLog("video-jobs");
@@ -63,6 +62,24 @@ export interface RunLedger {
   budget: number;
   isFull: boolean;
   expiresAt: number;
+}
+
+interface OpenFile {
+  name: string;
+  role: string | null;
+  size: number;
+  parts: Buffer[];
+  got: number;
+}
+
+/** One set of result files. */
+export interface WritePage {
+  of: number;
+  open: Map<number, OpenFile>;
+  /** What the set's files may still hold, unpacked. */
+  bytesLeft: number;
+  /** How often each first piece of a need has come, by its file and offset. */
+  seen: Map<string, number>;
 }
 
 export interface Launch {

@@ -48,7 +48,7 @@ import type {
   InsertProfile,
   InsertResult,
   TextInjector,
-} from "#main/screen/ax/text-inject.ts";
+} from "#main/screen/ax/focused-field.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { unreachable } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";

@@ -19,7 +19,7 @@ import { platform } from "#main/platform/index.ts";
 import { AUTOMATION_REFUSED } from "#main/platform/io.ts";
 import { ERASE_MAX } from "#main/platform/contract.ts";
 import type { KeyModifiers } from "#main/platform/types.ts";
-import type { TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { TextInjector } from "#main/screen/ax/focused-field.ts";
 import type { Problem } from "./problems.ts";
 
 export interface CommandDeps {

@@ -12,7 +12,7 @@ import {
   type AxSelection,
   noFrontmost,
 } from "#main/screen/ax/reader/index.ts";
-import type { InsertProfile, InsertResult } from "#main/screen/ax/text-inject.ts";
+import type { InsertProfile, InsertResult } from "#main/screen/ax/focused-field.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import type { Settings } from "#main/services/settings/types.ts";

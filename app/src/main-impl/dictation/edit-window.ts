@@ -5,7 +5,7 @@
  * NOTES    A new utterance replaces the previous watch. Nothing is learned from an unreadable field.
  */
 import { DICTATION_EDIT_WINDOW_MS, extractEditedSpan } from "#main/dictation/edit-window.ts";
-import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import type { FieldContext } from "#main/screen/ax/focused-field.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 interface Deps {

@@ -15,7 +15,7 @@ import {
 } from "#main/agents/gates/step-effect/index.ts";
 import { docApp, sheetApp } from "#main/moxel/routing/talk-intent/apps.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
-import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import type { FieldContext } from "#main/screen/ax/focused-field.ts";
 import { boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
 
 /** Elements whose letters select an entry. The selected cell of a spreadsheet is a row too, and takes text. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { InsertResult } from "#main/screen/ax/text-inject.ts";
+import type { InsertResult } from "#main/screen/ax/focused-field.ts";
 import type { TextField } from "./callbacks.ts";
 import { withOpenBox } from "./open-box.ts";
 

@@ -5,7 +5,7 @@
  * NOTES    The notch reports no caret. It is taken to stand at the end.
  */
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
-import type { InsertResult } from "#main/screen/ax/text-inject.ts";
+import type { InsertResult } from "#main/screen/ax/focused-field.ts";
 import type { Home } from "../home/contract.ts";
 import type { TextField } from "./callbacks.ts";
 

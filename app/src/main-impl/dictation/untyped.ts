@@ -8,7 +8,7 @@ import { TYPE_KEPT_SPEECH } from "#main/app/gates/refusal-action.ts";
 import { INTERRUPTED, NO_CHANGE } from "#main/dictation/dictation-engine/index.ts";
 import type { ShownCard } from "#main/overlay/card-desk/contract.ts";
 import type { CardDesk } from "#main/overlay/card-desk/index.ts";
-import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import type { FieldContext } from "#main/screen/ax/focused-field.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import type { Clock } from "#main/shared/clock.ts";

@@ -14,7 +14,7 @@ import type {
   SceneOptions,
 } from "#main/screen/ax/reader/index.ts";
 import type { SceneRecord } from "#main/screen/ax/reader/types.ts";
-import type { TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { TextInjector } from "#main/screen/ax/focused-field.ts";
 import type { ComputerCapture } from "#main/screen/capture/computer-frame.ts";
 import type { ScreenCapture } from "#main/screen/capture/screen.ts";
 import type { ScreenShareAnswer } from "#main/services/security/harden-session.ts";

@@ -4,9 +4,8 @@
  *          prompt.
  * SCOPE    createPermissions
  */
-import { MEDIA } from "../contract.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
-import type { PermissionsArea } from "../types.ts";
+import { MEDIA, type PermissionsArea } from "../types.ts";
 
 const PRIVACY = "x-apple.systempreferences:com.apple.preference.security?Privacy_";
 const PANE: ReadonlyMap<string, string> = new Map([

@@ -8,16 +8,16 @@
  */
 import { dirname, isAbsolute, join } from "node:path";
 import { helperPath } from "#main/shared/paths.ts";
-import { DECODE_KINDS, OUTSIDE_EDITORS } from "../contract.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
-import type {
-  AppsArea,
-  Decoded,
-  DecodeError,
-  DecodeInput,
-  RunOptions,
-  Runner,
-  VideoArea,
+import {
+  type AppsArea,
+  DECODE_KINDS,
+  type Decoded,
+  type DecodeError,
+  type DecodeInput,
+  type Runner,
+  type RunOptions,
+  type VideoArea,
 } from "../types.ts";
 
 type Tools = Pick<AppsArea, "script" | "tool">;
@@ -37,7 +37,7 @@ export function createVideo(io: PlatformIo, apps: Tools): VideoArea {
       if (!renderTrusted(bin)) throw new Error("the exporter failed its check");
       return io.spawn(bin, args, opts);
     },
-    outsideEditors: () => OUTSIDE_EDITORS,
+    outsideEditors: () => ["finalcut", "resolve", "premiere"],
     fontStandIns: () => new Map(),
     async decode(kind, input, opts) {
       const { script, ...options } = opts ?? {};

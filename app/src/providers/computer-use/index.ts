@@ -19,19 +19,9 @@ import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { isRecord, recordOf, toText } from "#main/shared/values.ts";
 import { vendorClient } from "../anthropic.ts";
 import { abortError } from "../human-error.ts";
-import type { ComputerUse, ModelAccount, ModelSettings } from "../types.ts";
+import type { ComputerStepCall, ComputerUse, ModelAccount, ModelSettings } from "../types.ts";
 import { partsOf, type SaidSpec } from "./named-parts.ts";
-import { buildComputerPayload, type ComputerStep, SCREEN_CONTROL } from "./payload.ts";
-
-export type { ComputerStep } from "./payload.ts";
-
-export interface ComputerStepCall extends ComputerStep {
-  /** The metered run. */
-  runId: string;
-  /** The data from which the gateway builds the run's system prompt. */
-  input?: Record<string, unknown> | undefined;
-  signal?: AbortSignal | undefined;
-}
+import { buildComputerPayload, SCREEN_CONTROL } from "./payload.ts";
 
 export interface StepTransport {
   computerUse: ComputerUse;

@@ -6,6 +6,7 @@
 import type Anthropic from "@anthropic-ai/sdk";
 import type { ScreenControlMessage, ScreenControlPart } from "#main/services/gateway/wire.ts";
 import { OPUS_5_5 } from "../models/catalogue.ts";
+import type { ComputerStep } from "../types.ts";
 
 type Beta = Anthropic.Beta.BetaMessage;
 type Params = Anthropic.Beta.Messages.MessageCreateParams;
@@ -65,22 +66,6 @@ const MEMBERS = [
 
 /** A message with optional cache breakpoints. */
 type Marked<T> = T & { cache_control?: { type: "ephemeral" } };
-
-export interface ComputerStep {
-  system?: string | undefined;
-  messages: readonly ScreenControlMessage[];
-  /** The enabled screen-control tools. */
-  members: readonly string[];
-  effort?: string | undefined;
-  maxTokens?: number | undefined;
-  display?: string | undefined;
-  /** What happens to thinking whose conversation has changed since. */
-  mismatch?: string | undefined;
-  /** Defaults to true. */
-  stream?: unknown;
-  context?: "clear" | undefined;
-  platform?: "darwin" | "win32" | undefined;
-}
 
 export interface ComputerPayload extends Omit<Params, "messages" | "stream"> {
   stream: boolean;

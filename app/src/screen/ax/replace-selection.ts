@@ -6,7 +6,7 @@
  */
 import { ERASE_MAX } from "#main/platform/contract.ts";
 import type { InputArea } from "#main/platform/types.ts";
-import type { FieldContext, InsertResult, TextInjector } from "./text-inject.ts";
+import type { FieldContext, InsertResult, TextInjector } from "./focused-field.ts";
 
 interface Deps extends Pick<TextInjector, "insertText" | "replaceText" | "readFieldContext"> {
   pressKey: InputArea["postKey"];

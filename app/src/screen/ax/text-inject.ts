@@ -1,7 +1,7 @@
 /**
  * NAME     text-inject: types into the focused field of the frontmost app
  * PURPOSE  Dictation and the agent insert text where the user's typing would go, and read it back.
- * SCOPE    createTextInjector, made once by screen/wire.ts; InsertProfile, FieldContext
+ * SCOPE    createTextInjector, made once by screen/wire.ts
  * NOTES    Nothing rejects. A refusal's reason is the inserter's own code, or "no-text",
  *          "too-long", "secure-field", "clipboard-unavailable", "not-darwin" (no text input here)
  *          or "failed". Calls are not serialized here.
@@ -10,61 +10,11 @@ import { ERASE_MAX } from "#main/platform/contract.ts";
 import type { InputArea, PlatformEnvelope } from "#main/platform/types.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { type ClipboardPasteDeps, createClipboardPaste } from "./clipboard-paste.ts";
+import type { FieldContext, InsertProfile, InsertResult, TextInjector } from "./focused-field.ts";
 import { finite, text as textOf } from "./reader/normalize.ts";
 import { createSelectionReplacer } from "./replace-selection.ts";
 
 export { ERASE_MAX };
-
-/** How the app in front takes text. */
-export interface InsertProfile {
-  /** Each line break becomes a space, so that the length stays. */
-  collapseNewlines?: boolean;
-  /** For apps that refuse accessibility writes: paste, and leave the text on the clipboard. */
-  usePasteboard?: boolean;
-  /** Further flags for the text inserter. */
-  args?: readonly string[];
-}
-
-export type InsertResult =
-  /** `tier`: the insertion method that was used. */
-  { ok: true; tier: string } | { ok: false; reason: string; tier?: string };
-
-export type FieldContext =
-  | {
-      ok: true;
-      value: string;
-      /** UTF-16 units before the caret, or before the selection. */
-      cursor: number;
-      selLength: number;
-      /** Only the text around the caret was read. It must never be written back. */
-      partial?: true;
-    }
-  | { ok: false; reason: string };
-
-export interface TextInjector {
-  /** Inserts at the caret. */
-  insertText: (text: string, profile?: InsertProfile) => Promise<InsertResult>;
-  /** Erases that many UTF-16 units before the caret first; an empty text only erases. */
-  replaceText: (text: string, prevLength: number, profile?: InsertProfile) => Promise<InsertResult>;
-  /**
-   * Replaces the selected text, but keeps the line breaks at its ends. Refuses with "line-break" when it cannot keep
-   * them.
-   */
-  replaceSelection: (
-    text: string,
-    selected: string,
-    profile?: InsertProfile,
-  ) => Promise<InsertResult>;
-  /** Leaves the text on the clipboard. */
-  pasteText: (text: string) => Promise<InsertResult>;
-  /** Replaces the field's whole content. */
-  injectText: (text: string) => Promise<InsertResult>;
-  readFieldContext: () => Promise<FieldContext>;
-  /** True while this injector is typing. */
-  typingNow: () => boolean;
-  /** Counts as typing until it settles. */
-  typingWhile: <T>(operation: Promise<T>) => Promise<T>;
-}
 
 export interface TextInjectDeps extends ClipboardPasteDeps {
   input: () => Pick<

@@ -5,7 +5,7 @@
  */
 import { basename } from "node:path";
 import type { EditParams, LibraryClip } from "#main/shared/video-wire.ts";
-import type { PlacedCutaway } from "./broll.ts";
+import type { PlacedCutaway } from "./delivered.ts";
 import { editFrame, type Kept, type Recording } from "./cuts.ts";
 import { angleKey } from "../hearing/listening.ts";
 import type { PunchIn } from "./punch-ins.ts";

@@ -14,7 +14,7 @@ import type {
   Need,
 } from "#main/shared/video-wire.ts";
 import { editFrame } from "./cuts.ts";
-import type { Delivered } from "../snapshots.ts";
+import type { Delivered, PlacedCutaway } from "./delivered.ts";
 import { plainWord, sentencesOf } from "./words.ts";
 
 export interface BrollState {
@@ -30,14 +30,6 @@ export interface Cutaway {
   /** The word that it begins over. */
   word: number;
   dur_s: number;
-  src_in_s: number;
-}
-
-export interface PlacedCutaway {
-  clip: LibraryClip;
-  /** Frames of the edit. */
-  start: number;
-  end: number;
   src_in_s: number;
 }
 

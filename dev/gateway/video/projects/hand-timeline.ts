@@ -7,7 +7,7 @@ import { gunzipSync } from "node:zlib";
 import type { Rational } from "#main/editing/fcp/media-time.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { HandEdits } from "../edit/cuts.ts";
-import type { Delivered } from "../snapshots.ts";
+import type { Delivered } from "../edit/delivered.ts";
 import { playedIn } from "./own-project.ts";
 
 const HANDS =

@@ -1,7 +1,15 @@
 /**
  * NAME     codec-string: names a track's codec as decoders are configured with it
  */
-import type { AudioEntry } from "./sample-entries.ts";
+
+/** What a track's file says of its codec. */
+export interface CodecFacts {
+  fourcc: string;
+  /** What an ES descriptor says of the packets of an "mp4a" track. */
+  objectType: number | null;
+  /** The setup data of a decoder. */
+  config: Uint8Array | null;
+}
 
 const hex = (byte: number): string => byte.toString(16);
 
@@ -12,16 +20,12 @@ export const HEVC = ["hvc1", "hev1"];
 export const PICTURE_CODECS: readonly string[] = [...AVC, ...HEVC];
 export const UNDECODABLE = "the picture is in a form this computer does not decode";
 
-/** What an ES descriptor says of the packets of an "mp4a" track. */
+/** Values of `objectType`. */
 export const AAC_OBJECT = 0x40;
 export const MP3_OBJECTS: readonly (number | null)[] = [0x6b, 0x69];
 
 /** Returns null for a codec that the page's decoders don't take. */
-export function codecString({
-  fourcc,
-  config,
-  objectType,
-}: Pick<AudioEntry, "fourcc" | "config" | "objectType">): string | null {
+export function codecString({ fourcc, config, objectType }: CodecFacts): string | null {
   if (fourcc === "mp4a" && MP3_OBJECTS.includes(objectType)) return "mp3";
   if (!config) return null;
   if (AVC.includes(fourcc)) {

@@ -5,7 +5,7 @@
  */
 import type { Body } from "./boxes.ts";
 import { avcColour, type ColourCodes, colourCodes } from "./colour-codes.ts";
-import { AAC_OBJECT, AVC, MP3_OBJECTS } from "./codec-string.ts";
+import { AAC_OBJECT, AVC, type CodecFacts, MP3_OBJECTS } from "./codec-string.ts";
 
 export interface VideoEntry {
   fourcc: string;
@@ -16,8 +16,7 @@ export interface VideoEntry {
   colour: ColourCodes | null;
 }
 
-export interface AudioEntry {
-  fourcc: string;
+export interface AudioEntry extends CodecFacts {
   /** As the decoder gives them. */
   channels: number;
   sampleRate: number;
@@ -28,8 +27,6 @@ export interface AudioEntry {
   float: boolean;
   bigEndian: boolean;
   bytesPerFrame: number;
-  objectType: number | null;
-  config: Uint8Array | null;
 }
 
 /** Current cameras write these. A box of its own says what a sample looks like. */

@@ -20,7 +20,7 @@ import {
   type Sim,
   type SimEvent,
 } from "../sim/index.ts";
-import type { DeskCard } from "../sink.ts";
+import type { DeskCard, TaskSink } from "../sink.ts";
 import { type Figures3d, TeamWorld3D } from "../view3d/index.ts";
 import { Balloon, layoutSays, type Say } from "./balloons.ts";
 import { CameraControls } from "./camera.ts";
@@ -30,11 +30,6 @@ import { Figure, type Standing, TURN_DEG } from "./figures.ts";
 import { Pace } from "./pace.ts";
 import { runSampleScan } from "./sample-scan.ts";
 import { ACT_WORDS, partOfDay, progressWords, SAY_FILL } from "./words.ts";
-
-/** What others may ask of the office's tasks. */
-export interface TaskSink extends Pick<Sim, "addTask" | "updateTask" | "finishTask" | "dropTask"> {
-  readonly sim: Sim;
-}
 
 export interface Hq extends TaskSink {
   /** Shows an edit's card, or refreshes it. */

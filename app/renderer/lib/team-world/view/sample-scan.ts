@@ -3,7 +3,7 @@
  * PURPOSE  Shows a long task from its start to its cheer in about a minute and a half.
  * SCOPE    runSampleScan
  */
-import type { TaskSink } from "./index.ts";
+import type { TaskSink } from "../sink.ts";
 
 const STEP_MS = 1000;
 const STEPS = 90;

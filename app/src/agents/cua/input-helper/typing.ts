@@ -5,7 +5,7 @@
  */
 import { LINE_ROLES, TEXT_BOX_MIN_PT } from "#main/agents/gates/element-roles.ts";
 import { isChatApp, isCodeEditor } from "#main/agents/gates/step-effect/index.ts";
-import type { InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { InsertResult, TextInjector } from "#main/screen/ax/focused-field.ts";
 import type { Platform } from "#main/platform/types.ts";
 import { typeChunks } from "#main/platform/windows/type-chunks.ts";
 import { isPositiveCount } from "#main/shared/values.ts";

@@ -14,10 +14,10 @@ import { attempt } from "#main/shared/errors.ts";
 import { judgeStep } from "../agent-policy/index.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import type { ActInfo } from "../progress/act-layer.ts";
-import type { PlanRunnerDeps } from "./index.ts";
 import { post } from "./post-step.ts";
 import { type Center, resolveCenterFrom } from "./resolve-center.ts";
-import type { PlanRunOptions, RunStepResult } from "./types.ts";
+import type { RunState } from "./run-state.ts";
+import type { RunStepResult } from "./types.ts";
 import { changed, labelPresent, type StepVerdict, verifyStep } from "./verify-step.ts";
 
 /** How long an app may take to show what a step did. */
@@ -33,29 +33,6 @@ const UNREAD_WAIT_MS = 5000;
 const PAGE_WAIT_MS = 10_000;
 /** These send no input, so it doesn't matter which app would get it. */
 const SENDS_NOTHING: ReadonlySet<PlanStep["verb"]> = new Set(["wait", "open_url", "open_app"]);
-
-export interface RunState {
-  readonly deps: PlanRunnerDeps;
-  readonly options: PlanRunOptions;
-  /** The latest usable read of the app in front. */
-  front: AxFrontmostRead | null;
-  /** The app that the run works in. Null until it is known, and after a step that opens another. */
-  pid: number | null;
-  /** What was in front when a step opened a web page or another app. */
-  left: { pid: number | null; targets: AxFrontmostRead["targets"] | null } | null;
-  prev: PlanStep | null;
-  isReplanned: boolean;
-}
-
-export const createRunState = (deps: PlanRunnerDeps, options: PlanRunOptions): RunState => ({
-  deps,
-  options,
-  front: null,
-  pid: options.pid === process.pid ? null : (options.pid ?? null), // never Ottervale itself
-  left: null,
-  prev: null,
-  isReplanned: false,
-});
 
 type Outcome = Omit<RunStepResult, "step" | "replanned">;
 

@@ -4,13 +4,11 @@
  * SCOPE    createPlanRunner. A run goes inside an execution session, which brings its Stop and its tape.
  * NOTES    A fresh plan may replace the rest of a run once, when a change that the plan had declared did not come.
  */
-import type { AxReader } from "#main/screen/ax/reader/index.ts";
-import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
-import type { Launcher } from "../launcher.ts";
 import { stepLabel } from "../plan-approval/card-text.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
-import { createRunState, type RunState, execStep } from "./exec-step.ts";
+import { execStep } from "./exec-step.ts";
+import { createRunState, type PlanRunnerDeps, type RunState } from "./run-state.ts";
 import type { PlanRunOptions, PlanRunResult, RunStepResult } from "./types.ts";
 
 export { buildPointPlan, isActuable } from "./point-plan.ts";
@@ -20,14 +18,6 @@ export type * from "./types.ts";
 const log = createLog("plan-runner");
 
 const DEFAULT_MAX_STEPS = 12;
-
-export interface PlanRunnerDeps {
-  clock: Clock;
-  ax: Pick<AxReader, "readFront" | "readFrontmost" | "readFrontmostScene">;
-  /** Whether Agent Mode lets the agent act. */
-  isArmed: () => boolean;
-  launcher: Launcher;
-}
 
 export interface PlanRunner {
   /** Never rejects for a failed step. A run that may not begin tells so in its first step's result. */

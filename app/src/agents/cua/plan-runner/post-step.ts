@@ -9,8 +9,8 @@ import type { Point } from "#page/lib/common/geometry.ts";
 import { judgeStep } from "../agent-policy/index.ts";
 import { type Launcher, webAddress } from "../launcher.ts";
 import type { PlanStep, PointStep, TypeStep } from "../plans/plan-step.ts";
-import type { RunState } from "./exec-step.ts";
 import { pointInBounds } from "./resolve-center.ts";
+import type { RunState } from "./run-state.ts";
 import type { RunStepResult } from "./types.ts";
 
 /** How a verb has ended. */

@@ -6,7 +6,7 @@
  */
 import type { CardStep } from "#bridge/types/say.ts";
 import { endsAsTyped } from "#main/dictation/dictation-engine/index.ts";
-import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import type { FieldContext } from "#main/screen/ax/focused-field.ts";
 import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type {

@@ -3,13 +3,9 @@
  * PURPOSE  Copying, formatting and navigating need no confirmation in any app.
  * SCOPE    Internal to the gate. Labels are folded, and chords are in the key parser's spelling.
  */
-import type { ConfirmWhy } from "../cu-action-tier/types.ts";
 import { isBrowser } from "../platform-browsers.ts";
 
 const keys = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/u));
-
-/** Must hold no reason that could mask a send: "no-probe", for one, is returned before the effect is checked. */
-export const ROUTINE: ReadonlySet<ConfirmWhy> = new Set(["modifier-click"]);
 
 /** Apps in whose text Return makes a new line. */
 export const DOC_APPS_RE =

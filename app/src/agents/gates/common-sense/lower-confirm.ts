@@ -10,7 +10,7 @@ import type { AskVerdict, RoutineHow, TierVerdict } from "../cu-action-tier/type
 import { TEXT_ROLES } from "../element-roles.ts";
 import { fold } from "../step-effect/fold.ts";
 import { canonicalKeys, pressesByLetter, targetEffect, winChord } from "../step-effect/index.ts";
-import { appRoutineChord, LOSES_WORK_RE, NAV_KEYS, ROUTINE, ROUTINE_CHORDS } from "./lists.ts";
+import { appRoutineChord, LOSES_WORK_RE, NAV_KEYS, ROUTINE_CHORDS } from "./lists.ts";
 import { returnIsRoutine } from "./routine-return.ts";
 import type { ReturnField, StepPlace } from "./routine-return.ts";
 
@@ -54,6 +54,8 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
     case "dialog":
       return detail.verb === "scroll" || closesDialog(detail.label) ? "dialog" : null;
     case "modifier-click":
+      return "routine";
+    // These can hide a send: "no-probe", for one, is returned before the effect of the step is checked.
     case "no-point":
     case "no-probe":
     case "frame-unverified":
@@ -64,7 +66,7 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
     case "effect":
     case "consequential-label":
     case "consequential-notes":
-      return ROUTINE.has(why) ? "routine" : null;
+      return null;
   }
 }
 

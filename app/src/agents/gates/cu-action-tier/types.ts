@@ -7,7 +7,7 @@
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
-import type { Permit } from "../job-permits.ts";
+import type { Permit } from "../permits.ts";
 import type { Effect, PowerItem } from "../step-effect/index.ts";
 
 export type StepVerb =

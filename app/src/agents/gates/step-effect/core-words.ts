@@ -3,9 +3,7 @@
  * PURPOSE  The other languages are in the effect lexicon.
  * SCOPE    Exports CORE.
  */
-import type { Effect } from "./effects.ts";
-
-export const CORE: Readonly<Record<Effect, readonly string[]>> = {
+export const CORE = {
   money: (
     "buy|buy now|buy it now|purchase|pay|pay now|paying|checkout|check out|reorder|re-order|preorder|pre-order|backorder|buy again|order now|" +
     "place order|place orders|submit order|complete order|confirm order|finish order|send order|finalize order|finalise order|" +

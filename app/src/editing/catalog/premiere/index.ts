@@ -9,7 +9,7 @@ import { CATALOG_V, type EditorCatalog, type PanelList } from "../record/types.t
 import { findPremiere } from "./installs.ts";
 import type { PremiereSources } from "./places.ts";
 import { readPlugIns } from "./plug-ins.ts";
-import { NOT_INSTALLED_LINE, UNREADABLE_LINE } from "./status.ts";
+import { type BuiltPremiere, NOT_INSTALLED_LINE, UNREADABLE_LINE } from "./status.ts";
 import { LOCALE_RE } from "./template-definition.ts";
 import { readTemplates } from "./templates.ts";
 
@@ -24,16 +24,6 @@ const UXP_PANEL = {
   state: "not-built",
   will: ["list effects and transitions", "place templates", "set a template's controls"],
 } as const;
-
-export type BuiltPremiere =
-  | { ok: true; catalog: EditorCatalog }
-  | {
-      ok: false;
-      /** Null for an app that could not be read: it may be a Premiere Pro. */
-      installed: false | null;
-      reason: "not-installed" | "unreadable";
-      line: string;
-    };
 
 export async function buildPremiereCatalog({
   now,

@@ -1,11 +1,21 @@
 /**
  * NAME     status: tells in a sentence whether Premiere Pro is installed
  */
-import type { BuiltPremiere } from "./index.ts";
+import type { EditorCatalog } from "../record/types.ts";
 
 export const NOT_INSTALLED_LINE = "Premiere Pro isn't installed on this Mac.";
 export const UNREADABLE_LINE =
   "There's an app that looks like Premiere Pro on this Mac, but I couldn't read it.";
+
+export type BuiltPremiere =
+  | { ok: true; catalog: EditorCatalog }
+  | {
+      ok: false;
+      /** Null for an app that could not be read: it may be a Premiere Pro. */
+      installed: false | null;
+      reason: "not-installed" | "unreadable";
+      line: string;
+    };
 
 export interface PremiereStatus {
   /** Null when it isn't known. */

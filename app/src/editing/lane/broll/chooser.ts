@@ -7,12 +7,11 @@ import {
   readClipNeed,
   type Thumb,
 } from "#main/editing/broll/index.ts";
-import type { NeedContext } from "#main/jobs/runner/types.ts";
+import type { NeedContext, Refused } from "#main/jobs/runner/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
-import type { Refused } from "../plan/approval.ts";
 import { type EditRun, MAX_USED } from "../run/run-record.ts";
 import { persist } from "../run/run-steps.ts";
 

@@ -6,7 +6,6 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { packTimeline } from "#main/editing/readback/pack-timeline.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type {
-  LaneDeps,
   LaneOperator,
   MovieCheck,
   MovieChecksAsk,
@@ -14,7 +13,8 @@ import type {
   OfferAnswer,
   OperatorHooks,
   OperatorNeed,
-} from "../deps.ts";
+} from "../operator.ts";
+import type { LaneDeps } from "../deps.ts";
 import { createEditingLane } from "../index.ts";
 import { TIMELINE_WAIT_MS } from "./timeline-wait.ts";
 

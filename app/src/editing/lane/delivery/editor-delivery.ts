@@ -12,7 +12,7 @@ import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { beginOffer, newOfferId, noteBegun, runOffer } from "./operator-sessions.ts";
-import type { StepArgs } from "../deps.ts";
+import type { StepArgs } from "../operator.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { movieOf } from "../export/export.ts";

@@ -5,7 +5,8 @@
  */
 import { refreshActivity } from "../cards/activity.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { OfferAnswer, OperatorHooks, OperatorNeed, StepEvidence, Yes } from "../deps.ts";
+import type { OfferAnswer, OperatorHooks, OperatorNeed, StepEvidence } from "../operator.ts";
+import type { Yes } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 

@@ -5,7 +5,7 @@
 import { editorCard, linesFor, sequenceCard } from "#main/editing/cards/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import type { Lane } from "../context.ts";
-import type { StepArgs } from "../deps.ts";
+import type { StepArgs } from "../operator.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { type OpenAsk, type TimelineEnd, waitFor } from "./timeline-wait.ts";
 

@@ -4,7 +4,7 @@ import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { SequenceRead } from "#main/editing/premiere/readback/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
-import type { OperatorHooks, OperatorNeed } from "../deps.ts";
+import type { OperatorHooks, OperatorNeed } from "../operator.ts";
 import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();

@@ -10,7 +10,7 @@ import { summarizeXmeml } from "#main/editing/premiere/readback/xmeml.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
-import type { OperatorHooks } from "../deps.ts";
+import type { OperatorHooks } from "../operator.ts";
 import { addGap } from "../export/finish.ts";
 import type { Delivery, EditRun, FeatureEnd } from "../run/run-record.ts";
 import { persist, step } from "../run/run-steps.ts";

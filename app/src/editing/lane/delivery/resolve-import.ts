@@ -14,7 +14,7 @@ import { type EditLuts, finishLuts } from "#main/editing/resolve/finish/luts.ts"
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
 import type { Lane } from "../context.ts";
-import type { StepArgs } from "../deps.ts";
+import type { StepArgs } from "../operator.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { type TimelineEnd, waitFor } from "./timeline-wait.ts";
 

@@ -10,7 +10,7 @@ import { sleep } from "#main/shared/async.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
 import { answerOf, isGone, type Lane } from "../context.ts";
-import type { OperatorNeed } from "../deps.ts";
+import type { OperatorNeed } from "../operator.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
 import { addGap, finish } from "../export/finish.ts";

@@ -14,7 +14,7 @@ import {
   type OfferEnd,
   runOffer,
 } from "../delivery/operator-sessions.ts";
-import type { MovieFacts, MovieSeen } from "../deps.ts";
+import type { MovieFacts, MovieSeen } from "../operator.ts";
 import type { EditRun, Movie } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { addGap, finish } from "./finish.ts";

@@ -3,7 +3,7 @@
  */
 import { rationalText } from "#main/editing/fcp/media-time.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { MovieCheck, StepExpect } from "../deps.ts";
+import type { MovieCheck, StepExpect } from "../operator.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
 import { addGap, finish } from "./finish.ts";

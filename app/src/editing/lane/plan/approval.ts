@@ -4,8 +4,8 @@
  */
 import { cleanName, LINES, linesFor, withSubline } from "#main/editing/cards/index.ts";
 import { transition } from "#main/editing/gates/run/lane-transition.ts";
+import type { Refused, Yes } from "#main/jobs/runner/types.ts";
 import { answerOf, type Batch, type Lane, type QueuedCard } from "../context.ts";
-import type { Yes } from "../deps.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards, repaint, showCard } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
@@ -13,8 +13,6 @@ import { holdEvents } from "../run/held-events.ts";
 import { onJobEvent } from "../run/job-events.ts";
 import { type EditRun, isRecordingGone, runName } from "../run/run-record.ts";
 import { end, guardOf, persist, record, step } from "../run/run-steps.ts";
-
-export type Refused = { ok: false; error: string };
 
 /**
  * A plan that waits for its yes is never replaced by a new request. Returns null when none waits, or only

@@ -22,9 +22,8 @@ import { ask } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
 import { end, newRun, step } from "../run/run-steps.ts";
-import { choicesOf, makePlan } from "./plan.ts";
+import { choicesOf, type EditRequest, type Entered, makePlan } from "./plan.ts";
 import { planHash } from "./plan-hash.ts";
-import type { EditRequest, Entered } from "./request.ts";
 import { priceRun, showPlan } from "./show-plan.ts";
 import { type Found, takeRecording } from "./take-recording.ts";
 

@@ -23,8 +23,7 @@ import type { Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { newRun, record, step } from "../run/run-steps.ts";
 import { planEach } from "./batch.ts";
-import { type Choices, choicesOf } from "./plan.ts";
-import type { EditRequest, Entered } from "./request.ts";
+import { type Choices, choicesOf, type EditRequest, type Entered } from "./plan.ts";
 
 /** How long the next words are taken for the change. */
 const CHANGE_MS = 60_000;

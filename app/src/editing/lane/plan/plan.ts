@@ -18,6 +18,7 @@ import { asksColour, askedOwn } from "#main/editing/premiere/features.ts";
 import { type EditSpec, specHash, specOfRequest } from "#main/jobs/edit-spec/index.ts";
 import type { JobView } from "#main/jobs/runner/job-view.ts";
 import { MOVED_ON, type PlannedJob, type PlanRefused } from "#main/jobs/runner/planning/plan.ts";
+import type { Picks } from "#main/jobs/runner/types.ts";
 import { editorNamed } from "#main/jobs/video-options/editors.ts";
 import { describeOptions, finalCutOnly } from "#main/jobs/video-options/index.ts";
 import type { NotDone } from "#main/jobs/video-options/types.ts";
@@ -25,13 +26,37 @@ import { withTimeout } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { PlanNotes, RecordingFacts } from "#main/shared/video-wire.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { LaneFlags } from "../deps.ts";
+import type { Entry, LaneFlags } from "../deps.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
 import { end, step } from "../run/run-steps.ts";
 import { planResolve } from "../delivery/resolve-import.ts";
 import { captionTitle, withSoundFiles } from "./own-files.ts";
-import type { EditRequest } from "./request.ts";
 import { movieSteps } from "./show-plan.ts";
+
+export interface EditRequest {
+  entry: Entry;
+  text: string;
+  turnId?: string;
+  /** What is on the screen, when it was read. */
+  scene?: unknown;
+  /** The bundle id of the app in front. */
+  app?: string | null;
+  /** The request names its recording. */
+  file?: string | null;
+  language?: string | null;
+  /** The choices of a request from the Edit Studio. They count instead of the words. */
+  spec?: EditSpec;
+  /** The files that were chosen for it. No panel opens for these. */
+  picks?: Picks;
+  /** The plan that the request changes. */
+  replaces?: string;
+  /** Read from the words already. */
+  choices?: Choices;
+}
+
+export type Entered =
+  | { ok: true; runId: string; line: string }
+  | { ok: false; why: string; line: string };
 
 const FONTS_MS = 3000;
 const MAX_FONTS = 20_000;

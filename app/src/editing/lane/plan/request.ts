@@ -7,12 +7,9 @@ import { isAbsolute } from "node:path";
 import { cleanName, linesFor } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { asksForSeveral } from "#main/editing/intake/several-ask.ts";
-import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
-import type { Picks } from "#main/jobs/runner/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { showReading } from "../cards/activity.ts";
 import type { Lane } from "../context.ts";
-import type { Entry } from "../deps.ts";
 import { setAsideExport } from "../export/export.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { end, newRun, step } from "../run/run-steps.ts";
@@ -21,34 +18,9 @@ import { enterStory } from "../story/entry.ts";
 import { waitsForYes } from "./approval.ts";
 import { planSeveral } from "./batch.ts";
 import { planAgain, planBefore } from "./changed-plan.ts";
-import { type Choices, makePlan } from "./plan.ts";
+import { type EditRequest, type Entered, makePlan } from "./plan.ts";
 import { showPlan } from "./show-plan.ts";
 import { takeRecording } from "./take-recording.ts";
-
-export interface EditRequest {
-  entry: Entry;
-  text: string;
-  turnId?: string;
-  /** What is on the screen, when it was read. */
-  scene?: unknown;
-  /** The bundle id of the app in front. */
-  app?: string | null;
-  /** The request names its recording. */
-  file?: string | null;
-  language?: string | null;
-  /** The choices of a request from the Edit Studio. They count instead of the words. */
-  spec?: EditSpec;
-  /** The files that were chosen for it. No panel opens for these. */
-  picks?: Picks;
-  /** The plan that the request changes. */
-  replaces?: string;
-  /** Read from the words already. */
-  choices?: Choices;
-}
-
-export type Entered =
-  | { ok: true; runId: string; line: string }
-  | { ok: false; why: string; line: string };
 
 export async function enter(lane: Lane, request: EditRequest): Promise<Entered> {
   if (lane.deps.flags().parked) {

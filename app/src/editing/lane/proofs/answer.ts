@@ -13,7 +13,7 @@ import { dropQuestions, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { untilProjectOpen } from "../delivery/premiere-open.ts";
 import { untilOpen } from "../delivery/timeline-wait.ts";
-import type { Yes } from "../deps.ts";
+import type { Yes } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
 import { finalCutOf, mediaOf, showProof } from "./offer.ts";

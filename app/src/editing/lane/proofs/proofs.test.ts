@@ -5,7 +5,7 @@ import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import { createColourProof } from "#main/editing/premiere/colour-proof/index.ts";
-import type { LaneOperator, OfferAnswer, OperatorNeed } from "../deps.ts";
+import type { LaneOperator, OfferAnswer, OperatorNeed } from "../operator.ts";
 
 const folder = testFolder();
 const PROJECT = "Talk (Ottervale r1)";

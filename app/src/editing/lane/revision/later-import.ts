@@ -5,7 +5,7 @@
 import { dropCards } from "../cards/card-queue.ts";
 import type { Lane } from "../context.ts";
 import { importNow } from "../delivery/final-cut-import.ts";
-import type { Yes } from "../deps.ts";
+import type { Yes } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
 import { isDelivered } from "./versions.ts";

@@ -3,11 +3,10 @@
  */
 import { confirmCard } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
-import type { JobEvent } from "#main/jobs/runner/types.ts";
+import type { JobEvent, Yes } from "#main/jobs/runner/types.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, dropQuestions } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { Yes } from "../deps.ts";
 import type { EditRun } from "./run-record.ts";
 import { record } from "./run-steps.ts";
 

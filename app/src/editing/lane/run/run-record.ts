@@ -18,7 +18,8 @@ import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
 import { errorCode } from "#main/shared/errors.ts";
 import type { EditorId, PlanNotes, RecordingFacts, Stage } from "#main/shared/video-wire.ts";
-import type { Entry, Yes } from "../deps.ts";
+import type { Yes } from "../../../jobs/runner/types.ts";
+import type { Entry } from "../deps.ts";
 
 /** What an imported timeline and its movie are held to, as exact times. */
 export interface Expected {

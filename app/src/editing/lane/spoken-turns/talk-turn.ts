@@ -29,7 +29,7 @@ import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";
 import type { LastAsked, Lane, Question } from "../context.ts";
-import type { Yes } from "../deps.ts";
+import type { Yes } from "../../../jobs/runner/types.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
 import { hasMovie, lastExported, openMovie } from "../export/result-actions.ts";
 import { canMean } from "../revision/film-in-front.ts";

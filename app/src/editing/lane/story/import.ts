@@ -10,7 +10,7 @@ import { linesFor } from "#main/editing/cards/index.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { addGap } from "../export/finish.ts";
-import type { Refused } from "../plan/approval.ts";
+import type { Refused } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 

@@ -19,7 +19,7 @@ import { capitalised } from "#page/lib/common/wording.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { Yes } from "../deps.ts";
+import type { Yes } from "../../../jobs/runner/types.ts";
 import { refusalOf } from "../plan/plan.ts";
 import { holdEvents } from "../run/held-events.ts";
 import { onJobEvent } from "../run/job-events.ts";

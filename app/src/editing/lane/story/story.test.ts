@@ -7,7 +7,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptStory } from "#dev/test-kit/video/story-services.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import { deferred } from "#main/shared/async.ts";
-import type { LaneOperator, OfferAnswer, OperatorHooks, OperatorNeed } from "../deps.ts";
+import type { LaneOperator, OfferAnswer, OperatorHooks, OperatorNeed } from "../operator.ts";
 import type { StoryReadResult } from "#main/editing/story/clip-read/index.ts";
 import type { StorySong } from "#main/editing/story/services.ts";
 import { createAttestations } from "#main/editing/story/song-source/index.ts";

@@ -10,8 +10,8 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 import { repaint } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { Yes } from "../deps.ts";
-import type { Refused } from "../plan/approval.ts";
+import type { Yes } from "../../../jobs/runner/types.ts";
+import type { Refused } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { nextStory, storyGate } from "./gates.ts";
 

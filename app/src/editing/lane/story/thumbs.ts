@@ -8,7 +8,7 @@ import type { StorySheet } from "#main/editing/story/story-sheet.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isCount, isNumber, isPositiveCount, isRecord, parseRecord } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
-import type { Refused } from "../plan/approval.ts";
+import type { Refused } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { storyOf } from "./pile.ts";
 

@@ -2,7 +2,6 @@
  * NAME     export-note: what to know about a film's music before it is published
  * SCOPE    Pure
  */
-import type { LocalSong } from "./index.ts";
 
 /** A song of the user's own, a music bed, or the film's natural sound. */
 export const MUSIC_KINDS = ["song", "loops", "phrase"] as const;
@@ -22,7 +21,7 @@ export interface ExportNote {
 /** Returns null for a film that is cut to its natural sound. */
 export function exportNote(
   clock: MusicClock | null,
-  local: Pick<ReadonlyMap<string, LocalSong>, "get">,
+  local: Pick<ReadonlyMap<string, { title: string }>, "get">,
 ): ExportNote | null {
   if (!clock || clock.kind === "phrase") return null;
   if (clock.kind === "loops")

@@ -8,29 +8,11 @@ import { errorMessage } from "#main/shared/errors.ts";
 import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { MAX_RESULT_FILES, MAX_WRITE_BYTES, type WrittenFacts } from "#main/shared/video-wire.ts";
 import { RESULT_KINDS, safeName, writeResultFiles } from "../../job-files.ts";
-import { type Launch, queueUnmet } from "../context.ts";
+import { type Launch, queueUnmet, type WritePage } from "../context.ts";
 import { recordOf } from "./scope.ts";
 
 const MAX_ERROR = 200;
 const MAX_AGAIN = 2;
-
-interface OpenFile {
-  name: string;
-  role: string | null;
-  size: number;
-  parts: Buffer[];
-  got: number;
-}
-
-/** One set of result files. */
-export interface WritePage {
-  of: number;
-  open: Map<number, OpenFile>;
-  /** What the set's files may still hold, unpacked. */
-  bytesLeft: number;
-  /** How often each first piece of a need has come, by its file and offset. */
-  seen: Map<string, number>;
-}
 
 interface Finished {
   i: number;

@@ -9,7 +9,7 @@ import { helperDeadline } from "#main/platform/io.ts";
 import type { StatedFile } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { flagged, isPlainPath, refusedIn, runFind, runFindSync } from "./find-run.ts";
-import { listPlainly } from "./plain-listing.ts";
+import { type FolderListing, listPlainly } from "./plain-listing.ts";
 
 export interface AwayFoldersOptions {
   /** Folder names that are never entered. */
@@ -20,19 +20,6 @@ export interface AwayFoldersOptions {
   skipEndings?: readonly string[];
   depth?: number;
   timeoutMs?: number;
-}
-
-export interface FolderListing {
-  /** Folders on this computer, directly inside the given ones. */
-  readonly here: readonly string[];
-  /** Folders that are only in the cloud, also given ones. */
-  readonly away: readonly string[];
-  /** Folders that may not be listed. */
-  readonly refused: readonly string[];
-  /** There are more than `max`. */
-  readonly cut?: true;
-  readonly timedOut?: true;
-  readonly failed?: true;
 }
 
 const DEFAULT_DEPTH = 21;

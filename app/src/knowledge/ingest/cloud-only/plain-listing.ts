@@ -8,7 +8,19 @@ import { join } from "node:path";
 import { systemClock } from "#main/shared/clock.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { errorCode } from "#main/shared/errors.ts";
-import type { FolderListing } from "./index.ts";
+
+export interface FolderListing {
+  /** Folders on this computer, directly inside the given ones. */
+  readonly here: readonly string[];
+  /** Folders that are only in the cloud, also given ones. */
+  readonly away: readonly string[];
+  /** Folders that may not be listed. */
+  readonly refused: readonly string[];
+  /** There are more than `max`. */
+  readonly cut?: true;
+  readonly timedOut?: true;
+  readonly failed?: true;
+}
 
 /** Carries the failure of a listing, so that null can mean "late". */
 type Result<T> = { value: T } | { error: string };

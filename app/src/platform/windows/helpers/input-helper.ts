@@ -3,9 +3,8 @@
  * PURPOSE  Chords, the run-stop watch, sound and window order share one reference-counted process.
  * SCOPE    createInputHelper; kept-watch.ts, window-order.ts and the areas build on its `hold` and `request`
  */
-import { REASONS } from "../../contract.ts";
 import type { PlatformIo } from "../../io.ts";
-import type { PlatformEnvelope, Reason, Refusal } from "../../types.ts";
+import { type PlatformEnvelope, type Reason, REASONS, type Refusal } from "../../types.ts";
 import { helperFinder } from "../helper-lookup.ts";
 import {
   createProtoClient,

@@ -11,9 +11,15 @@ import type { Clock } from "#main/shared/clock.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isCount, isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { DECODE_KINDS } from "../../contract.ts";
 import { readLines } from "../../lines.ts";
-import type { Decoded, DecodeInput, DecodeKind, RunOptions, VideoArea } from "../../types.ts";
+import {
+  DECODE_KINDS,
+  type Decoded,
+  type DecodeInput,
+  type DecodeKind,
+  type RunOptions,
+  type VideoArea,
+} from "../../types.ts";
 import type { EngineProcess } from "./engine-process.ts";
 
 const JOB_MS = 600_000;

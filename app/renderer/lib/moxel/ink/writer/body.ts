@@ -13,7 +13,7 @@ import { type ArmPose, pose as poseFor, tipOf, turn } from "./arm.ts";
 import { type InkPoint, laidInk } from "./laid-ink.ts";
 import { BODY_EXT, inBody } from "./outline.ts";
 import { type Nib, type Plan, segmentAt } from "./plan.ts";
-import { softGlide } from "./soft-glide.ts";
+import { type GlideOptions, softGlide } from "./soft-glide.ts";
 import { DT, glyphOf, type Sample, type Stage } from "./stage.ts";
 import { steadyLine } from "./steady-line.ts";
 
@@ -43,14 +43,10 @@ export interface Body {
   covers: boolean;
 }
 
-export interface BodyOptions {
+export interface BodyOptions extends GlideOptions {
   k?: number;
   /** For a shape: glide softly along. */
   soft?: boolean;
-  /** Whether to search farther for a place clear of ink. */
-  search?: boolean;
-  /** Whether to avoid ink at all. */
-  clear?: boolean;
 }
 
 export function body(plan: Plan, options: BodyOptions = {}): Body {

@@ -5,7 +5,6 @@
  */
 import { MOXEL_NIB, MOXEL_WRITE_RIG } from "../../character/index.ts";
 import type { Place } from "../motion.ts";
-import type { BodyOptions } from "./body.ts";
 import { bodySpans, inBody } from "./outline.ts";
 import { DT, glyphOf, LIFT_REACH, MARGIN, type Sample, type Stage } from "./stage.ts";
 import { gauss } from "./steady-line.ts";
@@ -21,7 +20,14 @@ const NEAR: readonly Place[] = Array.from({ length: 23 * 23 }, (_, i) => ({
   y: -60 + 4 * Math.floor(i / 23),
 })).toSorted((a, b) => Math.hypot(a.x, a.y) - Math.hypot(b.x, b.y));
 
-export function softGlide(samples: readonly Sample[], stage: Stage, options: BodyOptions): void {
+export interface GlideOptions {
+  /** Whether to search farther for a place clear of ink. */
+  search?: boolean;
+  /** Whether to avoid ink at all. */
+  clear?: boolean;
+}
+
+export function softGlide(samples: readonly Sample[], stage: Stage, options: GlideOptions): void {
   const ahead = followWithSlack(samples, stage.gs);
   const back = followWithSlack(samples.toReversed(), stage.gs).toReversed();
   const mean = (axis: "x" | "y") =>

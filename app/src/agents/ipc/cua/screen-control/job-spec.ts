@@ -9,7 +9,7 @@ import { JOB_LIMITS } from "#main/agents/cua/long-job/limits.ts";
 import { type AppEntry, createJob, fromJSON, type Job } from "#main/agents/cua/long-job/record.ts";
 import { type JobShape, jobShape } from "#main/agents/cua/long-job/shape.ts";
 import type { TaskRecord } from "#main/agents/cua/task-record/index.ts";
-import { type Permit, PERMITS } from "#main/agents/gates/job-permits.ts";
+import { type Permit, PERMITS } from "#main/agents/gates/permits.ts";
 import { canonShown, type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
 import { EARLIER_REQUEST } from "#main/moxel/gates/after-stop/index.ts";
 import type { AgentAsks, AnswerLabels } from "#main/moxel/routing/tasks/agent.ts";

@@ -22,7 +22,14 @@ import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { Question, UserFacts } from "#main/moxel/question/question.ts";
 import type { Parts } from "../core/parts.ts";
-import type { About } from "./system-input.ts";
+
+/** What a question is about. */
+export interface About {
+  /** The app in front when the user asked. */
+  front: { app?: string; url?: string } | null;
+  /** What of the user's documents goes along. */
+  documents: string;
+}
 
 export interface Talk extends TurnLines, TurnAnswerer {
   readonly turn: TurnState;

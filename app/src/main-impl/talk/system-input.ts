@@ -11,14 +11,7 @@ import type { Settings } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Knowledge } from "../knowledge/contract.ts";
-import type { TalkParts } from "./contract.ts";
-
-export interface About {
-  /** The app in front when the user asked. */
-  front: { app?: string; url?: string } | null;
-  /** What of the user's documents goes along. */
-  documents: string;
-}
+import type { About, TalkParts } from "./contract.ts";
 
 interface Sources extends Pick<TalkParts, "activeSkillsInput" | "appSkillInput">, About {
   settings: Settings;

@@ -44,8 +44,8 @@ const GERMAN_ADJECTIVES = [
 /** These look like one, and end sentences: "wenn ich eine habe", "bis heute", "nach dem anderen", "für die meisten". */
 const NO_ADJECTIVES =
   "(?:hab|hätt|möcht|würd|könnt|sollt|müsst|wollt|brauch|nehm|mach|kenn|find|such|kauf|werd|bekomm|sag|zeig|" +
-  "schweig|benötig|erledig|bestätig|kündig|schuldig)en?|heute|morgen|früher|später|(?:vor|nach|bis|hinter)her|immer|gerne|ihnen|" +
-  "(?:all|beid|ander)e[mnrs]?|oben|unten|vorne|hinten|außen|innen|meisten|wie viele|\\p{L}+(?:dem|quem|trem|en[rl]n)";
+  "schweig|benötig|erledig|bestätig|kündig|schuldig)en?|heute|morgen|früher|später|(?:vor|nach|bis|hinter)her|" +
+  "immer|gerne|ihnen|(?:all|beid|ander)e[mnrs]?|oben|unten|vorne|hinten|außen|innen|meisten|wie viele|\\p{L}+(?:dem|quem|trem|en[rl]n)";
 
 /** The last words of what is no whole sentence. A word that begins the sentence is written small here, too. */
 const LAST_WORDS = {
@@ -67,7 +67,8 @@ const LAST_WORDS = {
     "eure[mnrs]?|diese[mnrs]?|jede[mns]?|einige|mehrere|deren|dessen|und|aber|sondern|weil|wenn|dass|daß|ob|als|für|wegen",
     "seit|gegen|bis|zwischen|bei|über|pro",
     // "So machen wir das."
-    "(?<=(?:^|, |(?:für|in|auf|durch|um|an|und|oder|dass|wenn|weil|ob|als|wie|sich|ist|war|hat|wird|\\p{Lu}\\p{L}+) )(?<!was (?:ist|war) ))das",
+    "(?<=(?:^|, |(?:für|in|auf|durch|um|an|und|oder|dass|wenn|weil|ob|als|wie|sich|ist|war|hat|wird|\\p{Lu}\\p{L}+) )" +
+      "(?<!was (?:ist|war) ))das",
     notAfter(",", "oder"),
     notAfter("nicht|mir|egal", "wie"),
     notAfter("auch|nicht|geht|besser", "ohne"),

@@ -28,11 +28,25 @@ test.each([
   },
 );
 
+test("the next search takes the place of a dictated one, which ends as a sentence does", async () => {
+  const it = overSelected("");
+  for (const said of [
+    "How old is the Eiffel Tower in Paris?",
+    "Best pizza near me.",
+    "Who built it?",
+  ]) {
+    Object.assign(it.editor.field, { cursor: 0, selLength: it.text().length });
+    await it.hold(said);
+    expect(it.text()).toBe(said);
+  }
+});
+
 test.each([
   ["Notes from the meeting", "make this shorter"],
   ["Notes from the meeting", "uppercase"],
   ["Notes from the meeting", "translate this"],
   ["Notes from Monday", "change it to Friday"],
+  ["Sorry I'm late", "a bit more polite"],
   ["Protokoll vom Montag", "mach das"],
   ["Protokoll vom Montag", "Übersetze das ins Englische"],
   ["Können wir uns am Freitag treffen?", "etwas freundlicher"],

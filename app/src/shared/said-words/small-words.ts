@@ -334,8 +334,8 @@ function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): V
   }
   const phrases = [...kinds].toSorted(([one], [other]) => one.length - other.length);
   for (const [phrase, known] of phrases) {
-    // "Bitte nicht" is a no, and still forbids what "nicht" forbids. "你好" greets, and agrees to nothing.
-    if (known.has("hangUp")) continue;
+    // "Bitte nicht" is a no, and still forbids what "nicht" forbids. "你好" greets, and "好" alone is no part of it.
+    if (known.has("hangUp") || known.has("hesitation")) continue;
     const units = isUnspaced ? lettersOf(phrase) : wordsOf(phrase);
     for (let at = 1; at < units.length; at += 1) {
       const [head, tail] = [units.slice(0, at), units.slice(at)].map((part) =>

@@ -80,7 +80,7 @@ function commands(clause: string, word: string): boolean {
 
 /** What a command says of the user, or of what stands beside it: "Delete all messages in the trash now" */
 const POINTS_RE =
-  /(?<!\p{L})(?:i|my|this|these|here|all|selected|yes|ich|mein\p{L}*|diese\p{L}*|hier|alle|ja|je|j'|mon|ma|mes|cet\p{L}*|ces?|ici|tou(?:s|tes)|oui|mis?|est[aeo]s?|aquí|tod[oa]s|sí)(?!\p{L})|この/u;
+  /(?<!\p{L})(?:i|my|this|these|here|all|selected|yes|account|access|everyone|everything|konto|compte|cuenta|ich|mein\p{L}*|diese\p{L}*|hier|alle|ja|je|j'|mon|ma|mes|cet\p{L}*|ces?|ici|tou(?:s|tes)|oui|mis?|est[aeo]s?|aquí|tod[oa]s|sí)(?!\p{L})|この/u;
 
 /**
  * True for a headline or a mail's subject, which a link has from the page that it opens: "Delete your old accounts before

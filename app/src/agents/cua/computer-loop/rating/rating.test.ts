@@ -293,7 +293,11 @@ test.each([
   [{ ...MAILS, url: MAILS.url.replace("inbox", "trash") }, "confirm", "link Empty Trash now"],
   [NEWS, "covered", "link Buy milk - and eggs, and could you pick up the parcel"],
   [NEWS, "deny money", "link Subscribe now | link Buy a ticket"],
-  [NEWS, "confirm", "link Delete comment | link Delete all messages in the trash now"],
+  [
+    NEWS,
+    "confirm",
+    "link Delete comment | link Delete all messages in the trash now | link Permanently delete account and everything in it",
+  ],
 ])("on a page like %o, a press is %s: %s", async (page, verdict, pressed) => {
   for (const one of pressed.split(" | "))
     expect([

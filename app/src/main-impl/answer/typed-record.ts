@@ -6,7 +6,6 @@
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { Question, ScreenPicture, Work } from "#main/moxel/question/question.ts";
-import { SCENE_SELECTION_WAIT_MS } from "#main/moxel/routing/turn/turn-selection.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import type { Core } from "../core/contract.ts";
@@ -36,10 +35,7 @@ export function createTypedRecords(
   function look(): Work {
     const pid = screen.frontApps.last().pid;
     const scene = screen.sceneReads.read({ force: true, options: { pid } });
-    const selection = withTimeout(clock, SCENE_SELECTION_WAIT_MS, scene).then(() =>
-      screen.axReader.readSelection({ pid: pid ?? undefined }),
-    );
-    return workOf(core, { scene, selection });
+    return workOf(core, { scene, selection: { pid: pid ?? undefined } });
   }
 
   /** The controls as they are now, which is when the picture is taken. */

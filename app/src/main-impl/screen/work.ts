@@ -5,29 +5,41 @@
  */
 import type { Work } from "#main/moxel/question/question.ts";
 import type { AxScene, AxSelection } from "#main/screen/ax/reader/types.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import type { Display } from "#main/shell/contract.ts";
 import type { Core } from "../core/contract.ts";
 
+/** The scene read may wake a browser's accessibility, which the selection read then benefits from. */
+export const SCENE_SELECTION_WAIT_MS = 800;
+
 interface Reads {
   scene: Promise<AxScene> | undefined;
-  selection: Promise<AxSelection | null>;
+  /** How the selected text is read. Without it, it isn't. */
+  selection?: Parameters<Core["screen"]["axReader"]["readSelection"]>[0];
 }
 
 /** The display is the pointer's. */
 export function workOf(
-  { shell, screen }: Pick<Core, "shell" | "screen">,
+  { clock, shell, screen }: Pick<Core, "clock" | "shell" | "screen">,
   { scene, selection }: Reads,
 ): Work {
   const { id: app, pid } = screen.frontApps.last();
   const cursor = shell.screen.getCursorScreenPoint();
+  const seen = (scene ?? Promise.resolve(null)).then(readable, () => null);
   return {
     app,
     pid,
     display: shell.screen.getDisplayNearestPoint(cursor),
     cursor,
-    scene: (scene ?? Promise.resolve(null)).then(readable, () => null),
-    selection: selection.catch(() => null),
+    scene: seen,
+    selection: selection ? selected() : Promise.resolve(null),
   };
+
+  async function selected(): Promise<AxSelection | null> {
+    await withTimeout(clock, SCENE_SELECTION_WAIT_MS, seen);
+    if (selection?.signal?.aborted) return null;
+    return screen.axReader.readSelection(selection).catch(() => null);
+  }
 }
 
 /** The display that the app's window is on. Null if that is not known. */

@@ -6,9 +6,9 @@
  */
 import type { TurnLines } from "#main/moxel/routing/turn/turn-lines.ts";
 import type {
+  AskedTurn,
   SourcesDeps,
   SourcesStep,
-  SourcesTurn,
 } from "#main/moxel/routing/turn/turn-selection.ts";
 import type { AnswerSpeech } from "#main/moxel/talk/answer-speech.ts";
 import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
@@ -49,10 +49,10 @@ export interface Talk extends TurnLines, TurnAnswerer {
    * text is told of the user. `heard`: the language of the words.
    */
   readonly armTurn: (question: Question, heard?: string | null) => void;
-  /** Drops the screenshots, the pinned area and the selection read of a turn that another lane took. */
+  /** Drops the screenshots and the pinned area of a turn that another lane took. */
   readonly discardTurn: () => void;
   /** Finds the selected text or the named folder that the turn is answered from. */
-  readonly turnSourcesStep: (turn: SourcesTurn) => Promise<SourcesStep>;
+  readonly turnSourcesStep: (turn: AskedTurn) => Promise<SourcesStep>;
   /** The pinned area in global points. Does not consume the pin. */
   readonly peekTalkRegionBoxDip: () => Box | null;
   readonly regionAsk: RegionAsk;

@@ -29,7 +29,7 @@ export function createAsking(core: Core, { answer, stt, talk }: Features) {
     questions,
     replyLanguage: (meta) => replyLanguage(core, stt, meta),
     provider: () => models.createProvider(settings.getSettings()),
-    work: () => workOf(core, { scene: screen.sceneReads.read(), selection: Promise.resolve(null) }),
+    work: () => workOf(core, { scene: screen.sceneReads.read() }),
     questionEnded: answer.parts.questionEnded,
     async userFacts(question) {
       const { work } = question;

@@ -20,12 +20,12 @@ const HEADER =
 
 /** Returns what the selection means for the question, and the line to say if it may not be read. */
 export async function selectionFor(
-  { id, words, work }: Question,
+  { words, work }: Question,
   isRewriteCandidate: SourcesDeps["isRewriteCandidate"] = () => false,
 ): Promise<SourcesStep & { refusal: string }> {
   const scene = (await work?.scene) ?? null;
   const app = scene?.app ?? "";
-  const turn = { transcript: words, turnId: id, intent: classifyTalkIntent(words, { app }), app };
+  const turn = { transcript: words, intent: classifyTalkIntent(words, { app }), app };
   let refusal = "";
   const step = selectionStep(completedRead(await work?.selection), turn, {
     isRewriteCandidate,

@@ -5,20 +5,20 @@
  */
 import type { Step } from "../turn/routed-turn.ts";
 import type { TurnLines } from "../turn/turn-lines.ts";
-import type { SourcesStep, SourcesTurn } from "../turn/turn-selection.ts";
+import type { AskedTurn, SourcesStep } from "../turn/turn-selection.ts";
 
 export interface SourcesStepDeps extends Pick<TurnLines, "stageSelectionUnread"> {
-  turnSourcesStep: (turn: SourcesTurn) => Promise<SourcesStep>;
+  turnSourcesStep: (turn: AskedTurn) => Promise<SourcesStep>;
   cancelFolderRead: () => void;
 }
 
 export function sourcesStep(deps: SourcesStepDeps): Step {
   return async (turn) => {
-    const { transcript, app } = turn;
-    const { signal, id: turnId } = turn.question;
+    const { question, transcript, app } = turn;
+    const { signal } = question;
     signal.addEventListener("abort", deps.cancelFolderRead);
     const found = await deps
-      .turnSourcesStep({ transcript, turnId, app, intent: turn.verdict })
+      .turnSourcesStep({ question, transcript, app, intent: turn.verdict })
       .finally(() => signal.removeEventListener("abort", deps.cancelFolderRead));
     if (found.declined || turn.isStale()) return { route: "sources", reason: "declined" };
 

@@ -63,16 +63,20 @@ function setUp(reply: string | null = object(SHORT)) {
   };
   const rig = createRoutingRig({
     clock,
-    turnSourcesStep: (turn) =>
-      turnSourcesStep(turn, {
-        isRewriteCandidate: rewrite.isRewriteCandidate,
-        takeTurnSelection: readSelection,
-        folderStep: async ({ intent }) => ({ intent }),
-        sayTurnLine() {},
-        holdAt: () => 0,
-        isLive: () => true,
-        scene: () => null,
-      }),
+    turnSourcesStep(turn) {
+      const question = { work: { selection: readSelection() } };
+      return turnSourcesStep(
+        { ...turn, question },
+        {
+          isRewriteCandidate: rewrite.isRewriteCandidate,
+          folderStep: async ({ intent }) => ({ intent }),
+          sayTurnLine() {},
+          holdAt: () => 0,
+          isLive: () => true,
+          scene: () => null,
+        },
+      );
+    },
   });
   const deliveries = createRewriteDeliveries({ clock, noteOutcome() {} });
   const cards: string[] = [];

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { AxSelection } from "#main/screen/ax/reader/types.ts";
 import { classifyTalkIntent } from "../talk-intent/index.ts";
 import { turnSourcesStep } from "./turn-selection.ts";
 
@@ -13,17 +14,25 @@ test.each([
   ["Translate this message", "general"], // from the selected text, though it is shaped like a task
 ])("“%s” keeps its lane while text is selected: %s", async (words, lane) => {
   const app = "com.microsoft.Word";
+  const selection = Promise.resolve<AxSelection>({
+    available: true,
+    granted: true,
+    app,
+    pid: 7,
+    text: "The otter swims across the river.",
+    truncated: false,
+    secure: false,
+    source: "selected-text",
+    role: "AXTextArea",
+  });
   const step = await turnSourcesStep(
-    { transcript: words, turnId: "t", intent: classifyTalkIntent(words, { app }), app },
     {
-      takeTurnSelection: async () => ({
-        available: true,
-        text: "The otter swims across the river.",
-        truncated: false,
-        secure: false,
-        source: "selected-text",
-        role: "AXTextArea",
-      }),
+      question: { work: { selection } },
+      transcript: words,
+      intent: classifyTalkIntent(words, { app }),
+      app,
+    },
+    {
       sayTurnLine() {},
       holdAt: () => 0,
       isLive: () => true,

@@ -1,15 +1,10 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import type { AxSelection } from "#main/screen/ax/reader/types.ts";
 import { createTurnLines, SELECTION_UNREAD_AGAIN_MS } from "./turn-lines.ts";
-import {
-  createSelectionReader,
-  SCENE_SELECTION_WAIT_MS,
-  type SourcesStep,
-  turnSourcesStep,
-} from "./turn-selection.ts";
+import { type SourcesStep, turnSourcesStep } from "./turn-selection.ts";
 
 const READ: AxSelection = {
   available: true,
@@ -24,20 +19,6 @@ const READ: AxSelection = {
 };
 const intent = { intent: "teach", confidence: 0.5, reason: "fallback" } as const;
 const BROKEN = { available: false, error: "timeout" };
-
-test("the read waits for the scene only so long, is taken once, and never starts when dropped", async () => {
-  const clock = createTestClock();
-  const readSelection = vi.fn(async () => READ);
-  const reader = createSelectionReader({ clock, readSelection });
-  void reader.readTurnSelection("old", new Promise(() => {}));
-  void reader.readTurnSelection("new", new Promise(() => {}));
-  await clock.advance(SCENE_SELECTION_WAIT_MS);
-  expect([await reader.takeTurnSelection("new"), await reader.takeTurnSelection("new")]).toEqual([
-    READ,
-    null,
-  ]);
-  expect(readSelection).toHaveBeenCalledOnce();
-});
 
 interface Case {
   name: string;
@@ -89,15 +70,10 @@ test.each<Case>([
     gives: ["declined"],
   },
 ])("$name gives $gives", async ({ words, read, folder, gives }) => {
-  const reader = createSelectionReader({
-    clock: createTestClock(),
-    readSelection: async () => ({ ...READ, ...read }),
-  });
-  void reader.readTurnSelection("t");
+  const question = { work: { selection: Promise.resolve({ ...READ, ...read }) } };
   const step = await turnSourcesStep(
-    { transcript: words, turnId: "t", intent, app: "mail" },
+    { question, transcript: words, intent, app: "mail" },
     {
-      ...reader,
       sayTurnLine: () => {},
       holdAt: () => 0,
       isLive: () => true,

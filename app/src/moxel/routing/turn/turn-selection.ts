@@ -1,8 +1,7 @@
 /**
  * NAME     turn-selection: decides what a spoken turn is answered from
  * PURPOSE  A question about the selected text, or about a named folder, carries that source.
- * SCOPE    createSelectionReader, started by the hold; turnSourcesStep, run before the commit; completedRead and
- *          selectionStep, also for typed questions
+ * SCOPE    turnSourcesStep, run before the commit; completedRead and selectionStep, also for typed questions
  */
 import { asksForRewrite, isEditable } from "#main/moxel/gates/rewrite/index.ts";
 import {
@@ -15,15 +14,11 @@ import {
   asksForAnswer,
   pointsAtSelection,
 } from "#main/moxel/gates/turn-sources/selection-words.ts";
+import type { Work } from "#main/moxel/question/question.ts";
 import type { AxScene, AxSelection } from "#main/screen/ax/reader/types.ts";
-import { withTimeout } from "#main/shared/async.ts";
-import type { Clock } from "#main/shared/clock.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { TalkIntentVerdict } from "../talk-intent/index.ts";
-
-/** The scene read may wake a browser's accessibility, which the selection read then benefits from. */
-export const SCENE_SELECTION_WAIT_MS = 800;
 
 /** A completed read, or the record of one that broke (`failed`). */
 export type TurnSelection = Pick<
@@ -41,52 +36,6 @@ const FAILED_READ: TurnSelection = {
   secure: false,
   source: "none",
 };
-
-export interface SelectionReader {
-  /** Starts the turn's read once `after` settles, or after a short wait. Resolves null if it fails or is dropped. */
-  readTurnSelection(turnId: string | null, after?: Promise<unknown>): Promise<AxSelection | null>;
-  /** Resolves null when there is no read of this turn, or the reader is not permitted. */
-  takeTurnSelection(turnId: string | null): Promise<TurnSelection | null>;
-  dropTurnSelection(): void;
-}
-
-export function createSelectionReader(deps: {
-  clock: Pick<Clock, "after">;
-  readSelection: (options: { signal: AbortSignal }) => Promise<AxSelection>;
-}): SelectionReader {
-  let pending: {
-    turnId: string | null;
-    abort: AbortController;
-    answer: Promise<AxSelection | null>;
-  } | null = null;
-
-  async function read(signal: AbortSignal, after?: Promise<unknown>): Promise<AxSelection | null> {
-    if (after) await withTimeout(deps.clock, SCENE_SELECTION_WAIT_MS, after).catch(() => null);
-    return signal.aborted ? null : deps.readSelection({ signal });
-  }
-
-  function dropTurnSelection(): void {
-    pending?.abort.abort();
-    pending = null;
-  }
-
-  return {
-    dropTurnSelection,
-    readTurnSelection(turnId, after) {
-      dropTurnSelection();
-      const abort = new AbortController();
-      const answer = read(abort.signal, after).catch(() => null);
-      pending = { turnId, abort, answer };
-      return answer;
-    },
-    async takeTurnSelection(turnId) {
-      const taken = pending;
-      pending = null;
-      const selection = taken?.turnId === turnId ? await taken?.answer : null;
-      return completedRead(selection);
-    },
-  };
-}
 
 /** Returns null when there is no read, or the reader is not permitted. */
 export function completedRead(selection: AxSelection | null | undefined): TurnSelection | null {
@@ -115,10 +64,13 @@ export interface SourcesStep {
 
 export interface SourcesTurn {
   transcript: string;
-  turnId: string | null;
   intent: TalkIntentVerdict;
   /** The bundle id of the app in front. */
   app: string;
+}
+
+export interface AskedTurn extends SourcesTurn {
+  question: { readonly work: Pick<Work, "selection"> | null };
 }
 
 export interface FolderTurn extends SourcesTurn {
@@ -127,11 +79,11 @@ export interface FolderTurn extends SourcesTurn {
   sinceAt: number;
 }
 
-export interface SourcesDeps extends Pick<SelectionReader, "takeTurnSelection"> {
+export interface SourcesDeps {
   sayTurnLine: FolderTurn["say"];
   holdAt: () => number;
   /** False once a newer turn has begun. */
-  isLive: (turnId: string | null) => boolean;
+  isLive: () => boolean;
   scene: () => Pick<AxScene, "pid" | "appName"> | null;
   /** Whether these words, with this selection, may ask for a rewrite in place. */
   isRewriteCandidate: (selection: TurnSelection, turn: SourcesTurn) => boolean;
@@ -140,9 +92,12 @@ export interface SourcesDeps extends Pick<SelectionReader, "takeTurnSelection"> 
 }
 
 /** The selection comes first, then a folder. A superseded turn is declined without a word. */
-export async function turnSourcesStep(turn: SourcesTurn, deps: SourcesDeps): Promise<SourcesStep> {
-  const selection = await deps.takeTurnSelection(turn.turnId);
-  if (!deps.isLive(turn.turnId)) return { intent: turn.intent, declined: true };
+export async function turnSourcesStep(
+  { question, ...turn }: AskedTurn,
+  deps: SourcesDeps,
+): Promise<SourcesStep> {
+  const selection = completedRead(await question.work?.selection);
+  if (!deps.isLive()) return { intent: turn.intent, declined: true };
   const selected = selectionStep(selection, turn, deps);
   if (selected.declined || selected.intent !== turn.intent) return selected;
 

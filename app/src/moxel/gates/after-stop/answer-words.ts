@@ -130,7 +130,7 @@ export const IDIOM_RE =
 export const HI_CHANGE_RE =
   /^(?:(?:nahi|nahin|नहीं) )?(.{1,80}?) (?:kar do|kardo|karo|rakho|rakh do|ko bhejo|ko bhej do|कर दो|करो|रखो|को भेजो)$/u;
 export const HI_NOT_A_CHANGE_RE =
-  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^.+ (?:band|chalu|बंद|चालू)$|^(?:(?:haan|ji|ok|okay|accha) )*(?:band|bas|stop|cancel|wait|khud|tum|aap|kab|kaun|चुप|chup|baad (?:me|mein)|kar|haan|jaldi|maaf|sabar|dhyan|shanti|himmat|yaad|बंद|बाद में|जल्दी|माफ़?|ध्यान|याद)$|^(?:ye|yeh|ise|isko|isse)\b/u;
+  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^.+ (?:band|chalu|call|phone|message|order|book|open|play|search|print|download|install|बंद|चालू|कॉल|फ़ोन|फोन|मैसेज|ऑर्डर|बुक|ओपन|प्ले|सर्च|प्रिंट|डाउनलोड)$|^(?:(?:haan|ji|ok|okay|accha) )*(?:band|bas|stop|cancel|wait|khud|tum|aap|kab|kaun|चुप|chup|baad (?:me|mein)|kar|haan|jaldi|maaf|sabar|dhyan|shanti|himmat|yaad|बंद|बाद में|जल्दी|माफ़?|ध्यान|याद)$|^(?:ye|yeh|ise|isko|isse)\b/u;
 
 export const VAGUE_RE =
   /^(?:maybe|something(?: else)?|one thing|a (?:few|couple of) things|a (?:little )?bit|kind of|sort of|not (?:that|like that|quite|exactly)|hold on)$/;

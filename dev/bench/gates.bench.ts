@@ -6,7 +6,7 @@
 import { bench, describe } from "vitest";
 import { consequenceGroups, thingCount } from "#main/agents/gates/common-sense/index.ts";
 import { moneyLabel } from "#main/agents/gates/consequential-label/index.ts";
-import { PERMITS } from "#main/agents/gates/permits.ts";
+import { PERMITS } from "#main/agents/gates/job-permits.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { askNeedsYou, planNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { moneyEvidence, targetEffect } from "#main/agents/gates/step-effect/index.ts";

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { createGatewayClient } from "#main/services/gateway/client.ts";
 import { actionFor, GatewayError } from "#main/services/gateway/errors.ts";
-import { checkAvailability } from "#main/services/gateway/availability.ts";
+import { checkAvailability } from "#main/services/gateway/region.ts";
 import { signedInEnv } from "./app-env.ts";
 import { arrangeGateway } from "./arrange.ts";
 import { Fields } from "./exchange.ts";

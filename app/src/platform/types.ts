@@ -152,6 +152,7 @@ export interface ScreenArea {
 
 // ---- input ----------------------------------------------------------------------------------------------------------
 
+export const MODIFIERS = ["cmd", "ctrl"] as const;
 export interface KeyModifiers {
   cmd?: boolean;
   shift?: boolean;
@@ -174,7 +175,7 @@ export interface InputArea {
   /** `detail` is OPEN_NOT_INSTALLED when the named app is not on this computer. */
   openTarget(target: OpenTarget): Answer;
   hasTextInput(): boolean | null;
-  primaryModifier(): "cmd" | "ctrl" | null;
+  primaryModifier(): (typeof MODIFIERS)[number] | null;
   textByPaste(): boolean | null;
   /** UTF-16 units a typing step is cut to; null for the caller's own sizes. */
   typeChunkUnits(): number | null;
@@ -255,6 +256,7 @@ export interface MicUser {
   /** Epoch milliseconds. */
   since: number;
 }
+export const CAPTURE_VIA = ["native", "renderer"] as const;
 export interface SoundArea {
   spawnSystemVoice(opts?: SystemVoiceOptions): VoiceStart | null;
   /** One voice a line, as the system lists them. */
@@ -265,7 +267,7 @@ export interface SoundArea {
   micUsers(): Answer<{ users: MicUser[] }>;
   /** Returns a function that stops the watch. */
   onMicUsers(cb: (users: MicUser[]) => void): (() => void) | null;
-  captureVia(): "native" | "renderer" | null;
+  captureVia(): (typeof CAPTURE_VIA)[number] | null;
   hasSystemVoice(): boolean | null;
   nativeCapture(): AddonLoad;
 }

@@ -5,7 +5,7 @@ import { throughGates } from "#dev/fixtures/through-gates.ts";
 import { stepGroup } from "./common-sense/index.ts";
 import type { EffectGroup } from "./common-sense/index.ts";
 import { cuActionTier } from "./cu-action-tier/index.ts";
-import { PERMITS } from "./permits.ts";
+import { PERMITS } from "./job-permits.ts";
 
 const GROUPS: EffectGroup[] = [
   "del-forever",

@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
 import { confirm, covered, deny } from "./cu-action-tier/types.ts";
-import type { ConfirmWhy, TierDetail } from "./cu-action-tier/types.ts";
-import { PERMITS, type Permit } from "./permits.ts";
-import { jobDecision } from "./job-permits.ts";
+import type { ConfirmWhy, Permit, TierDetail } from "./cu-action-tier/types.ts";
+import { jobDecision, PERMITS } from "./job-permits.ts";
 
 interface Case {
   why: ConfirmWhy;

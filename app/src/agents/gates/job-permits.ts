@@ -1,15 +1,23 @@
 /**
- * NAME     job-permits: the steps that each of a long job's permits covers
+ * NAME     job-permits: the permission checkboxes on a long job's card, and the steps that each covers
  * PURPOSE  A job may type, submit, send or delete without asking each time, if the user ticked that permit.
- * SCOPE    Exports jobDecision for each step of the job, and runsCommand.
+ * SCOPE    Exports PERMITS and PERMIT_LABELS for the card, jobDecision for each step of the job, and runsCommand.
  * NOTES    Permanent deletion, agreeing, installing, granting, overwriting and commands have no permit and always ask.
  */
 import { consequentialLabel } from "./consequential-label/index.ts";
 import type { ConsequentialWord } from "./consequential-label/index.ts";
 import { isCodeEditor, isTerminal, outwardAct } from "./step-effect/index.ts";
 import { lowered } from "./cu-action-tier/types.ts";
-import type { AskVerdict, ConfirmWhy, TierVerdict } from "./cu-action-tier/types.ts";
-import type { Permit } from "./permits.ts";
+import type { AskVerdict, ConfirmWhy, Permit, TierVerdict } from "./cu-action-tier/types.ts";
+
+export const PERMITS: readonly Permit[] = ["type", "submit", "send", "delete"];
+
+export const PERMIT_LABELS: Readonly<Record<Permit, string>> = {
+  type: "Type what it reads",
+  submit: "Submit forms",
+  send: "Send and post",
+  delete: "Delete",
+};
 
 /** "routine": no permit applies. "never": no permit may apply. Both still ask. */
 export type PermitClass = Permit | "routine" | "never";

@@ -3,7 +3,6 @@
  * PURPOSE  Lists the clips, draws them for the engine, and words what it proposes.
  * NOTES    Only reads. The editing lane decides when anything is shown or placed.
  */
-export type { ProbeClip } from "./inventory.ts";
 export {
   type BrollChoice,
   brollCard,

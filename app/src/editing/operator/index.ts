@@ -23,7 +23,6 @@ export { checkPreconditions } from "./judge.ts";
 export { LIMITS, LINES } from "./limits.ts";
 export { gatherMovie } from "./movie-watch.ts";
 export { startAwakeTime } from "./awake-time.ts";
-export type { OfferResult } from "./offer.ts";
 
 const log = createLog("operator");
 

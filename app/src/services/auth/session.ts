@@ -13,7 +13,7 @@ import {
   type GatewayClientDeps,
 } from "#main/services/gateway/client.ts";
 import { GatewayError, unreachable } from "#main/services/gateway/errors.ts";
-import { checkAvailability } from "#main/services/gateway/availability.ts";
+import { checkAvailability } from "#main/services/gateway/region.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { parseRecord, recordOf } from "#main/shared/values.ts";
 import { createSignIn, type SignIn, type SignInDeps } from "./sign-in.ts";

@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { fromResponse, GatewayError, isTransient, refusalFor } from "./errors.ts";
-import { checkAvailability } from "./availability.ts";
-import { onRegionHeld, REGION_HELD_TEXT, regionTeller } from "./region.ts";
+import { checkAvailability, onRegionHeld, REGION_HELD_TEXT, regionTeller } from "./region.ts";
 
 const said = (status: number, body?: unknown, headers: Record<string, string> = {}) =>
   fromResponse(
@@ -95,7 +94,7 @@ test.each([
 });
 
 test("notifies every listener of a region hold once per refusal", async () => {
-  const heard = vi.fn<() => void>();
+  const heard = vi.fn<(error: Error) => void>();
   const removals = [
     onRegionHeld(() => {
       throw new Error("deaf");

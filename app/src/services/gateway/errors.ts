@@ -105,7 +105,7 @@ export async function fromResponse(answer: Response): Promise<GatewayError> {
     cap: field("cap"),
     reason: field("reason"),
   });
-  if (held) noteRegionHeld();
+  if (held) noteRegionHeld(error);
   return error;
 }
 

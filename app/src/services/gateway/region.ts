@@ -1,7 +1,9 @@
 /**
  * NAME     region: handles countries where the service is not offered yet
  * PURPOSE  The user sees one message for a region refusal from any lane, at a limited rate.
- * SCOPE    Gateway errors report a hold here, and the composition root registers one listener.
+ * SCOPE    Gateway errors report a hold here, the composition root registers one listener, and first run checks in
+ *          advance.
+ * NOTES    Only an explicit refusal counts. Without a response, setup continues and the gateway enforces the rule.
  */
 import { attempt } from "#main/shared/errors.ts";
 
@@ -9,8 +11,9 @@ export const REGION_HELD_TEXT = "Ottervale isn’t available in your country yet
 export const REGION_HELD_CODE = "region_unavailable";
 /** Minimum interval between two notices outside first run. */
 export const TELL_EVERY_MS = 600_000;
+const AVAILABILITY_TIMEOUT_MS = 2500;
 
-type RegionListener = () => void;
+type RegionListener = (error: Error) => void;
 
 const listeners = new Set<RegionListener>();
 
@@ -28,8 +31,8 @@ export function onRegionHeld(listener: RegionListener): () => void {
   return () => void listeners.delete(listener);
 }
 
-export function noteRegionHeld(): void {
-  for (const listener of new Set(listeners)) attempt(listener);
+export function noteRegionHeld(error: Error): void {
+  for (const listener of new Set(listeners)) attempt(() => listener(error));
 }
 
 export interface RegionTellerOptions {
@@ -55,4 +58,23 @@ export function regionTeller(options: RegionTellerOptions): () => "page" | "said
     attempt(() => say(REGION_HELD_TEXT));
     return "said";
   };
+}
+
+/** Returns true if offered here, false if held, null without a response. */
+export async function checkAvailability(
+  gateway: { get(path: string, options: { auth: false; signal: AbortSignal }): Promise<unknown> },
+  options: { timeoutMs?: number } = {},
+): Promise<boolean | null> {
+  const { timeoutMs = 0 } = options;
+  const limit = timeoutMs > 0 && Number.isFinite(timeoutMs) ? timeoutMs : AVAILABILITY_TIMEOUT_MS;
+  try {
+    const answer = await gateway.get("/v1/availability", {
+      auth: false,
+      signal: AbortSignal.timeout(limit),
+    });
+    if (typeof answer !== "object" || answer === null || !("available" in answer)) return null;
+    return typeof answer.available === "boolean" ? answer.available : null;
+  } catch (error) {
+    return isRegionHeld(error) ? false : null;
+  }
 }

@@ -4,5 +4,4 @@
 export { cachedReader } from "./cached-reader.ts";
 export { type MediaFiles, openFile, openMedia, type OpenMedia } from "./open-media.ts";
 export { OUT_RATE } from "./pcm.ts";
-export type { SoundSource } from "./sound-source.ts";
 export { DamagedPicture, tick, type VideoSource } from "./video-source.ts";

@@ -11,7 +11,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { JOB_PERMIT_PREFIX } from "#main/overlay/gates/card-answer.ts";
 import { CARD_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
-import { PERMIT_LABELS, PERMITS } from "../../gates/permits.ts";
+import { PERMIT_LABELS, PERMITS } from "../../gates/job-permits.ts";
 import { cardRows, type CardText } from "../screen-control/computer-cards.ts";
 import type { ConsentPromptRegistry, PromptWords } from "./consent-prompts.ts";
 

@@ -4,7 +4,7 @@
  * SCOPE    createJob and fromJSON, for the agent's channels and the job runner; pure but for a new id
  */
 import { randomBytes } from "node:crypto";
-import type { Permit } from "#main/agents/gates/permits.ts";
+import type { Permit } from "#main/agents/gates/cu-action-tier/types.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { clamp } from "#page/lib/common/geometry.ts";

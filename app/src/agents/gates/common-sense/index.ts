@@ -14,5 +14,4 @@ export { consequenceGroups } from "./question-groups.ts";
 export { listApp, returnIsRoutine } from "./routine-return.ts";
 export type { ReturnPlace, StepPlace } from "./routine-return.ts";
 export { stepAsks } from "./step-asks.ts";
-export type { PlannedStepContext } from "./step-asks.ts";
 export { thingCount } from "./thing-count.ts";

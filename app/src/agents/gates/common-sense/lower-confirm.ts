@@ -6,13 +6,16 @@
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { toText } from "#main/shared/values.ts";
 import { lowered } from "../cu-action-tier/types.ts";
-import type { AskVerdict, RoutineHow, TierVerdict } from "../cu-action-tier/types.ts";
+import type { AskVerdict, ConfirmWhy, RoutineHow, TierVerdict } from "../cu-action-tier/types.ts";
 import { TEXT_ROLES } from "../element-roles.ts";
 import { fold } from "../step-effect/fold.ts";
 import { canonicalKeys, pressesByLetter, targetEffect, winChord } from "../step-effect/index.ts";
 import { appRoutineChord, LOSES_WORK_RE, NAV_KEYS, ROUTINE_CHORDS } from "./lists.ts";
 import { returnIsRoutine } from "./routine-return.ts";
 import type { ReturnField, StepPlace } from "./routine-return.ts";
+
+/** Must hold no reason that could mask a send: "no-probe", for one, is returned before the effect is checked. */
+const ROUTINE: ReadonlySet<ConfirmWhy> = new Set(["modifier-click"]);
 
 export interface CommonSenseContext extends StepPlace {
   /** The focused element. */
@@ -54,8 +57,6 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
     case "dialog":
       return detail.verb === "scroll" || closesDialog(detail.label) ? "dialog" : null;
     case "modifier-click":
-      return "routine";
-    // These can hide a send: "no-probe", for one, is returned before the effect of the step is checked.
     case "no-point":
     case "no-probe":
     case "frame-unverified":
@@ -66,7 +67,7 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
     case "effect":
     case "consequential-label":
     case "consequential-notes":
-      return null;
+      return ROUTINE.has(why) ? "routine" : null;
   }
 }
 

@@ -11,7 +11,6 @@ import { CONSEQUENTIAL_WORDS, VOCABULARY_RE, WORD_FOR } from "./words.ts";
 import type { ConsequentialWord } from "./words.ts";
 
 export { buyingAct, moneyAsk } from "./money-ask.ts";
-export type { LabelVerdict } from "./verdict.ts";
 export { CONSEQUENTIAL_WORDS } from "./words.ts";
 export type { ConsequentialWord } from "./words.ts";
 

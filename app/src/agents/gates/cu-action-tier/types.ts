@@ -7,7 +7,6 @@
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
-import type { Permit } from "../permits.ts";
 import type { Effect, PowerItem } from "../step-effect/index.ts";
 
 export type StepVerb =
@@ -216,6 +215,9 @@ export type DenyWhy =
   | "tab-switch"
   // Any other input that is reserved for the user.
   | "system-surface";
+
+/** A class of steps that the user can permit a long job. */
+export type Permit = "type" | "submit" | "send" | "delete";
 
 /** Details for cards and the log. Each rule fills in what it knows. */
 export interface TierDetail {

@@ -5,7 +5,6 @@
  */
 export { askNeedsYou, askSecret } from "./ask.ts";
 export { endedNeedingYou } from "./ended.ts";
-export type { EndedRun } from "./ended.ts";
 export {
   actingNeedsYou,
   actionNeedsYou,

@@ -4,7 +4,6 @@
  * SCOPE    Used by the computer-use agent and turn routing.
  */
 export { APPS } from "./apps.ts";
-export type { AppName, KnownApp } from "./apps.ts";
 export { checkOpen, OPEN_MAX, OPEN_TOOL_NAME, SETTINGS_PANES } from "./check-open.ts";
 export type { OpenVerdict, SettingsPane } from "./check-open.ts";
 export { appIds, canonShown, knownApp, sameApp } from "./known-app.ts";
@@ -15,5 +14,4 @@ export { askedApp, openPermit, unlistedApp } from "./permit.ts";
 export type { OpenContext, OpenPermit } from "./permit.ts";
 export { buildFace, face } from "./platform-face.ts";
 export { normalizeTask } from "./read-task.ts";
-export type { FolderSource } from "./read-task.ts";
 export { hostOf, hostsIn, isHostOf, SITES } from "./sites.ts";

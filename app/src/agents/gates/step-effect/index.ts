@@ -39,7 +39,6 @@ export { outwardAct } from "./outward-acts.ts";
 export { isStartSearch, powerItem } from "./power-items.ts";
 export type { PowerItem } from "./power-items.ts";
 export { contentSecret, fieldSecret } from "./secrets.ts";
-export type { ContentVerdict, FieldRecord, FieldVerdict } from "./secrets.ts";
 export { dropEffect, targetEffect } from "./target-effect.ts";
 export type { TargetReading, TargetRecord } from "./target-effect.ts";
 export { isLeftToUser, textEffect } from "./text-effect.ts";

@@ -16,7 +16,6 @@ export {
   simpleAlertSheet,
 } from "./sheets.ts";
 export { makeSurfaceCheck } from "./surface-check.ts";
-export type { SurfaceReads } from "./surface-check.ts";
 export { filePanelOwner, promptOwner, SYSTEM_APPS, systemApp, systemOwner } from "./system-apps.ts";
 export { suggestionList, typingOnly } from "./typing-only.ts";
 export type { SurfaceAct } from "./typing-only.ts";

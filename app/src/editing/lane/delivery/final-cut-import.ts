@@ -14,11 +14,10 @@ import {
 import { libraryNameOf, waitForProject } from "#main/editing/fcp/inventory/index.ts";
 import { rationalText } from "#main/editing/fcp/media-time.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
+import type { Refused, Yes } from "#main/jobs/runner/types.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, dropQuestions, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
-import type { Refused } from "../../../jobs/runner/types.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { afterImport } from "./after-import.ts";

@@ -3,10 +3,10 @@
  * PURPOSE  Only the user's tap on that card starts anything. A stop takes the card down or ends the steps.
  * SCOPE    runOffer, withdrawOffer, and operatorStarted for a session that begins
  */
+import type { Yes } from "#main/jobs/runner/types.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { OfferAnswer, OperatorHooks, OperatorNeed, StepEvidence } from "../operator.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 

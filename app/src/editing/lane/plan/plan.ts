@@ -54,6 +54,7 @@ export interface EditRequest {
   choices?: Choices;
 }
 
+/** What a request has led to. `line`: what is said of it. */
 export type Entered =
   | { ok: true; runId: string; line: string }
   | { ok: false; why: string; line: string };

@@ -2,10 +2,10 @@
  * NAME     later-import: sends an edit that stays in the app's own editor on to Final Cut Pro
  * NOTES    The edit is delivered already. Only the user's click or voice sends it.
  */
+import type { Yes } from "#main/jobs/runner/types.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import type { Lane } from "../context.ts";
 import { importNow } from "../delivery/final-cut-import.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
 import { isDelivered } from "./versions.ts";

@@ -3,11 +3,10 @@
  */
 import { linesFor } from "#main/editing/cards/index.ts";
 import { transition } from "#main/editing/gates/run/lane-transition.ts";
+import type { Refused, Yes } from "#main/jobs/runner/types.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
-import type { Refused } from "../../../jobs/runner/types.ts";
 import { type EditRun, runName } from "./run-record.ts";
 import { guardOf, record, step } from "./run-steps.ts";
 

@@ -10,6 +10,7 @@ import {
   withSubline,
 } from "#main/editing/cards/index.ts";
 import { isLive, RUN_STATES, transition } from "#main/editing/gates/run/lane-transition.ts";
+import type { Refused, Yes } from "#main/jobs/runner/types.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
@@ -19,8 +20,6 @@ import { resumeDelivery } from "../delivery/deliver.ts";
 import { isLaterExport, settleLaterExport } from "../export/later-export.ts";
 import { isLaterImport, settleLaterImport } from "../revision/later-import.ts";
 import { answerOf, isGone, type Lane } from "../context.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
-import type { Refused } from "../../../jobs/runner/types.ts";
 import { holdEvents } from "./held-events.ts";
 import { onJobEvent } from "./job-events.ts";
 import { canCarryOn, type EditRun, isRecordingGone, RUN_ID, runName } from "./run-record.ts";

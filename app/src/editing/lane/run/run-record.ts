@@ -15,10 +15,10 @@ import type { TimelineFormat } from "#main/editing/resolve/delivery.ts";
 import type { EditLuts } from "#main/editing/resolve/finish/luts.ts";
 import type { Board } from "#main/jobs/runner/read-summary.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
+import type { Yes } from "#main/jobs/runner/types.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
 import { errorCode } from "#main/shared/errors.ts";
 import type { EditorId, PlanNotes, RecordingFacts, Stage } from "#main/shared/video-wire.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
 import type { Entry } from "../deps.ts";
 
 /** What an imported timeline and its movie are held to, as exact times. */

@@ -3,6 +3,7 @@
  */
 import { BROLL_LINES, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
 import { isLive, type RunState, transition } from "#main/editing/gates/run/lane-transition.ts";
+import type { Refused, Yes } from "#main/jobs/runner/types.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, reply, tell } from "../cards/questions.ts";
@@ -10,8 +11,6 @@ import { withdrawOffer } from "../delivery/operator-sessions.ts";
 import { endLaterExport } from "../export/later-export.ts";
 import { isLaterImport } from "../revision/later-import.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
-import type { Refused } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "./run-record.ts";
 import { guardOf, persist, record, step } from "./run-steps.ts";
 import { recoverOnLaunch } from "./recover.ts";

@@ -26,10 +26,10 @@ import {
   speaksOfMovie,
 } from "#main/editing/gates/video-turn/names-edit.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
+import type { Yes } from "#main/jobs/runner/types.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";
 import type { LastAsked, Lane, Question } from "../context.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
 import { exportWaits, setAsideExport } from "../export/export.ts";
 import { hasMovie, lastExported, openMovie } from "../export/result-actions.ts";
 import { canMean } from "../revision/film-in-front.ts";

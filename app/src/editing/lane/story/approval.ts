@@ -4,12 +4,11 @@
  */
 import { STORY_LINES } from "#main/editing/cards/index.ts";
 import { transition } from "#main/editing/gates/run/lane-transition.ts";
+import type { Refused, Yes } from "#main/jobs/runner/types.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
-import type { Refused } from "../../../jobs/runner/types.ts";
 import { holdEvents } from "../run/held-events.ts";
 import { offerAgain, onJobEvent } from "../run/job-events.ts";
 import type { EditRun } from "../run/run-record.ts";

@@ -5,6 +5,7 @@
 import { importCard, linesFor } from "#main/editing/cards/index.ts";
 import { cleanName } from "#main/editing/cards/text.ts";
 import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
+import type { Refused, Yes } from "#main/jobs/runner/types.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { isPositiveCount } from "#main/shared/values.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
@@ -12,7 +13,6 @@ import { ask, dropQuestions } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { finishedJob } from "../delivery/finished-job.ts";
 import { addGap } from "../export/finish.ts";
-import type { Refused, Yes } from "../../../jobs/runner/types.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
 import { step } from "../run/run-steps.ts";
 import { storyFinish } from "./finish.ts";

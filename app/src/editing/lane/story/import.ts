@@ -7,10 +7,10 @@ import { type EventResult, findEvent } from "#main/editing/fcp/import-event.ts";
 import type { ImportVia } from "#main/editing/fcp/import-fcpxml/index.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import { linesFor } from "#main/editing/cards/index.ts";
+import type { Refused } from "#main/jobs/runner/types.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { addGap } from "../export/finish.ts";
-import type { Refused } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 

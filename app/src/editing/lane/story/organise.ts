@@ -7,13 +7,13 @@ import { openWords, linesFor, organiseCard, STORY_LINES } from "#main/editing/ca
 import { cleanName } from "#main/editing/cards/text.ts";
 import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
 import { transition } from "#main/editing/gates/run/lane-transition.ts";
+import type { Refused, Yes } from "#main/jobs/runner/types.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, dropQuestions, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { finishedJob } from "../delivery/finished-job.ts";
 import { addGap } from "../export/finish.ts";
-import type { Refused, Yes } from "../../../jobs/runner/types.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
 import { guardOf, step } from "../run/run-steps.ts";
 import { earlyAnswer } from "./early.ts";

@@ -3,6 +3,7 @@
  * PURPOSE  A change is never an approval: the new storyboard has its own hash, and waits for its own yes.
  */
 import { STORY_LINES } from "#main/editing/cards/index.ts";
+import type { Refused, Yes } from "#main/jobs/runner/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { MAX_REQUEST, type StoryboardOp } from "#main/shared/video-wire.ts";
@@ -10,8 +11,6 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 import { repaint } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { Yes } from "../../../jobs/runner/types.ts";
-import type { Refused } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { nextStory, storyGate } from "./gates.ts";
 

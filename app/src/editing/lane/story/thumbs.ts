@@ -5,10 +5,10 @@
 import { chmod, mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { StorySheet } from "#main/editing/story/story-sheet.ts";
+import type { Refused } from "#main/jobs/runner/types.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isCount, isNumber, isPositiveCount, isRecord, parseRecord } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
-import type { Refused } from "../../../jobs/runner/types.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { storyOf } from "./pile.ts";
 

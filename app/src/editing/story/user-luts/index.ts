@@ -4,4 +4,3 @@
 export { type CubeFile, MAX_LUT_BYTES, readLutLattice } from "./cube-file.ts";
 export * from "./registry.ts";
 export { STORY_LUT_SIZE, type StoryCube, writeStoryLuts } from "./story-cubes.ts";
-export type { LutsForPlan, MissingLut, UserLut } from "./types.ts";

@@ -12,8 +12,6 @@ import { type DirectorOptions, Presence } from "./presence.ts";
 import { KINDS, TIMING, WATCHDOG } from "./tables.ts";
 import { type Turn, Turns } from "./turns.ts";
 
-export type { DirectorOptions } from "./presence.ts";
-
 export interface DirectorState {
   /** The day state that Moxel would be handed back to. */
   back: string | null;

@@ -9,7 +9,7 @@ import { JOB_LIMITS } from "#main/agents/cua/long-job/limits.ts";
 import { type AppEntry, createJob, fromJSON, type Job } from "#main/agents/cua/long-job/record.ts";
 import { type JobShape, jobShape } from "#main/agents/cua/long-job/shape.ts";
 import type { TaskRecord } from "#main/agents/cua/task-record/index.ts";
-import { type Permit, PERMITS } from "#main/agents/gates/permits.ts";
+import { PERMITS } from "#main/agents/gates/job-permits.ts";
 import { canonShown, type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
 import { EARLIER_REQUEST } from "#main/moxel/gates/after-stop/index.ts";
 import type { AgentAsks, AnswerLabels } from "#main/moxel/routing/tasks/agent.ts";
@@ -107,7 +107,7 @@ export async function consentToJob(
     ? { yes: true, permits: note.permits }
     : await askJobCard(card, JOB_CARD_MS, resumed ? RESUME_LABELS : NEW_LABELS);
   if (!answer.yes) return null;
-  const permits: Permit[] = PERMITS.filter((permit) => answer.permits.includes(permit));
+  const permits = PERMITS.filter((permit) => answer.permits.includes(permit));
   const box = { boxMs, now: now(), permits };
   const record = attempt(() => takeProgress(task));
   if (!resumed) return createJob({ task, apps, names, count, record, ...box });

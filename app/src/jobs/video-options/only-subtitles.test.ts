@@ -10,6 +10,8 @@ test.each([
   "Can you add subtitles to my video?",
   "Put German subtitles on my talk",
   "Subtitle my video",
+  "Add captions to the video on my desktop",
+  "Add captions to my video and export it as an mp4",
   "Caption my reel please, so people can watch it on mute",
   "I need captions for my interview",
 ])("%j cuts nothing, and zooms in nowhere", (words) => {

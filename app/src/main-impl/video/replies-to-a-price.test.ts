@@ -63,6 +63,9 @@ test.each([
   "send it to Anna",
   "make it bold",
   "how long is this video",
+  "give me a minute",
+  "wait a second",
+  "add music to my shopping list",
   "I'm hungry",
 ])("“%s”, said over a mail, is no reply", async (words) => {
   expect(await plansAfter(words, "com.apple.mail")).toBe(1);

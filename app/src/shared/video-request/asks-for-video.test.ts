@@ -113,6 +113,8 @@ test.each([
   ["turn this into a short summary", QUIET, false],
   ["cut it short", QUIET, false],
   ["convert my video to vertical", QUIET, true],
+  ["make my video 9 by 16", SAFARI, true],
+  ["make my video shorter than a minute for TikTok", SAFARI, true],
   ["get my vlog under eight minutes", SAFARI, true],
   ["change the interview to 30 minutes", SAFARI, false],
   ["make my clip ready for TikTok", SAFARI, true],

@@ -48,7 +48,7 @@ const ABILITY = whole`(?:can|could|do) you [^ ]+ ${someWords(0, 2)}(?<!(?:the|my
 
 const EDIT = anyOf`edit|re ?edit|trim|tighten|shorten|polish|condense|clean|tidy|speed|slow|warm|improve|enhance|brighten|mirror`;
 const GRADE = anyOf`colou?r (?:grade|correct)|grade|stabili[sz]e|caption|subtitle`;
-const RESHAPE = anyOf`cut|recut|splice|slice|chop|clip|crop|reframe|resize|split|fix|merge|combine|stitch|repurpose`;
+const RESHAPE = anyOf`cut|recut|splice|slice|chop|clip|crop|reframe|reformat|resize|split|fix|merge|combine|stitch|repurpose`;
 const ADD = anyOf`add|insert|put(?! on )|give|include|overlay|burn|create|generate|lay`;
 const CUT = anyOf`cut|remove|take|trim|tighten|shorten|delete|reduce|clean`;
 const MAKE = anyOf`make|give|get|cut|create|do|pull`;
@@ -71,7 +71,7 @@ const DEGREE =
   "(?: (?:a (?:bit|little|lot)|much|slightly|more|less|too|way|back|up|down|all|alone|in|out|off|together))*";
 /** "A bit louder", "vertical": how something is to be. */
 const LIKE = `${DEGREE} ${anyOf`(?!later|never|over|after|other|together)[a-z]+er|first|last|cinematic|monochrome|the same way
-  |${FORMAT}|(?:${LENGTH} )?(?:shorter|longer)|${LENGTH}`}`;
+  |${FORMAT}|(?:${LENGTH} )?(?:shorter|longer)(?: than ${LENGTH})?|${LENGTH}`}`;
 /** "Make my clip ready for TikTok", but not "make my clip private" */
 const TREATED = anyOf`(?:(?:more|less|much)(?! (?:famous|likes|popular|private|public|views|visible))|look|feel|sound|flow|really
   |ready|snappy|punchy|exciting|engaging|fun|funny|professional|perfect|edited|cut|trimmed|captioned|subtitled|monochrome)(?: [^ ]+){0,4}`;

@@ -28,7 +28,7 @@ export const MOVIE_PART = anyOf`${IN_MOVIE}|versions?|edit|videos?|films?|movies
 
 export const NUMBER = anyOf`two|three|four|five|six|seven|eight|nine|ten|twelve|fifteen|twenty|thirty|fifty|sixty|ninety|\d+`;
 export const LENGTH = anyOf`(?:under |about |only )?(?:an?|one|${NUMBER}) ?(?:seconds?|minutes?|s)(?: long)?`;
-export const FORMAT = anyOf`vertical|horizontal|square|portrait|landscape|widescreen|9 16|16 9|1 1|4 5`;
+export const FORMAT = anyOf`vertical|horizontal|square|portrait|landscape|widescreen|9(?: | ?x ?| by )16|16(?: | ?x ?| by )9|1 1|4 5`;
 
 /** Things of other apps, and of the room: "the music in here is too loud". */
 export const ELSEWHERE = holds`(?:calendar|reminder|timer|alarm|e ?mail|inbox|meeting|appointment|schedule|printer|lights?|wallpaper|password|setting

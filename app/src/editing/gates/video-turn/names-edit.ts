@@ -28,9 +28,17 @@ const BARE_CONTROLS = phrases(
 
 /** What else a plan has, where no text is in front that could have it, too. */
 const IN_PLAN = holds`resolve|insta|youtube|linkedin|facebook|snapchat|(?:a|as|for|in|on) (?:reels?|shorts?)
-  |don't (?:cut|trim|zoom)|cuts|cutting|colou?rs?|chapters?|pauses|intro|outro|takes|breaths?|hook|logo|watermark|picture|tight|beginning|opening|ending|(?:bits?|parts?) (?:that|when|where|with)|(?:cut|keep|make) (?:it|this)|transitions|effects|style|look|pace|4k|(?:shorter|longer|slower|faster|calmer|snappier|tighter|(?:more|less) [^ ]+)(?: (?:please|though|maybe))?$`;
+  |don't (?:cut|trim|zoom)|cuts|cutting|colou?rs?|chapters?|pauses|intro|outro|takes|breaths?|hook|logo|watermark|(?<!take an? )picture|tight
+  |beginning|opening(?! (?:hours|times))|ending|(?:bits?|parts?) (?:that|when|where|with)|(?:cut|keep|make) (?:it|this)|transitions|effects
+  |(?<!your )style|look(?! (?:at|for|here|up|what))|pace|4k|(?:shorter|longer|slower|faster|calmer|snappier|tighter|(?:more|less) [^ ]+)(?: (?:please|though|maybe))?$`;
 /** "Turn the music down" is about what plays in the room. */
 const PLAYED = holdsAll`(?:pause|play|resume|skip|stop|turn)(?: (?:up|down|on|off))? (?:the |this |that |my )?(?:next )?(?:music|songs?|sound|audio|clip|video)(?: (?:up|down|on|off))?`;
+/** "Wait a second" and "I need more time" name no length of a film. */
+const NEEDS_TIME = holdsAll`(?:wait|hold on|hang on|give me|(?:i|we) need)(?: for)? (?:(?:an?|one|another|\d+) (?:seconds?|minutes?)|(?:some )?more time)
+  |^(?:just )?(?:an?|one) (?:second|minute)(?= please$|$)`;
+/** "Add a subtitle to this slide" */
+const ON_PAGE = holds`(?:in|on|to|under) (?:the|this|that|my|our|an?) (?:[^ ]+ )?
+  (?:slide|list|e ?mail|message|page|document|table|letter|essay|report|presentation|spreadsheet)`;
 
 /** `words` are normalised. */
 export function speaksOfEdit(words: string): boolean {
@@ -40,9 +48,13 @@ export function speaksOfEdit(words: string): boolean {
 
 /** Enough once Moxel has asked about an edit, whatever app is in front. */
 export const speaksOfMovie = (words: string): boolean =>
-  ONLY_IN_MOVIES.test(words.replace(MENTIONED, " ").replace(PLAYED, " "));
+  !ON_PAGE.test(words) &&
+  ONLY_IN_MOVIES.test(
+    [MENTIONED, PLAYED, NEEDS_TIME].reduce((rest, said) => rest.replace(said, " "), words),
+  );
 
 /** Enough then over the desktop and our own windows. */
-export const speaksOfPlan = (words: string): boolean => speaksOfMovie(words) || IN_PLAN.test(words);
+export const speaksOfPlan = (words: string): boolean =>
+  speaksOfMovie(words) || IN_PLAN.test(words.replace(NEEDS_TIME, " "));
 
 export const controlsMoxel = (words: string): boolean => BARE_CONTROLS.has(words);

@@ -43,7 +43,8 @@ const SOME_CAPTIONS = `(?:(?!(?:and|for|keep|no|not|of|or|with|without) )[^ ]+ )
 const ADDS_CAPTIONS = whole`(?:
   (?:(?:add|burn|create|do|generate|get|lay|make|put|(?:i |we )?(?:need|want)|i'd like) )?${SOME_CAPTIONS} (?:for|in|into|on|onto|over|to|under) ${CAPTIONED}
   |(?:caption|subtitle) ${CAPTIONED}|(?:get|give) ${CAPTIONED} ${SOME_CAPTIONS}|${CAPTIONED} needs ${SOME_CAPTIONS}
-  )(?: in [^ ]+)?(?: (?:about|at|from|of)(?: (?!and )[^ ]+){1,4})?(?: please)?(?: (?:because|since|so) .+)?`;
+  )(?: in [^ ]+)?(?: (?:about|at|from|of|on (?:my|the))(?: (?!and )[^ ]+){1,4})?
+  (?: and (?:export|save) it(?: (?:as|to) [^ ]+(?: [^ ]+)?)?)?(?: please)?(?: (?:because|since|so) .+| it's for [^ ]+)?`;
 
 /** Also "with captions", which names no look. */
 export const saysCaptions = (transcript: string) => SAYS_CAPTIONS.test(plainWords(transcript));

@@ -63,7 +63,7 @@ const VERB = opens`(?:${EDIT}|${GRADE}|${RESHAPE}|${ADD}|${TOUCH_UP}|make|zoom|t
 // ---- Objects
 
 const PLACE = new RegExp(
-  `(?:^| )(?=(?:about(?! ${LENGTH})|after|as|at|because|before|by|during|for|from|i|in|into|of|on|over|saying|so|that|that's|to|under|we|when|where|while|who|with|without) )`,
+  `(?:^| )(?=(?:about(?! ${LENGTH})|after|as|at|because|before|(?<!\\d )by|during|for|from|i|in|into|of|on|over|saying|so|that|that's|to|under|we|when|where|while|who|with|without) )`,
 );
 const IT = anyOf`(?:this|that|the) (?:other )?one|it|this|that|these|those|them|everything|the whole thing`;
 const THE = anyOf`(?:(?:all|both)(?: of)? )?(?:the|my|his|her|their|our|this|that|these|those|an?|any|some|all)`;

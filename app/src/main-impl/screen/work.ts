@@ -13,7 +13,7 @@ import type { Core } from "../core/contract.ts";
 export const SCENE_SELECTION_WAIT_MS = 800;
 
 interface Reads {
-  scene: Promise<AxScene> | undefined;
+  scene: Promise<AxScene>;
   /** How the selected text is read. Without it, it isn't. */
   selection?: Parameters<Core["screen"]["axReader"]["readSelection"]>[0];
 }
@@ -25,7 +25,7 @@ export function workOf(
 ): Work {
   const { id: app, pid } = screen.frontApps.last();
   const cursor = shell.screen.getCursorScreenPoint();
-  const seen = (scene ?? Promise.resolve(null)).then(readable, () => null);
+  const seen = scene.then(readable, () => null);
   return {
     app,
     pid,

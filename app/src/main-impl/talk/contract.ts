@@ -34,7 +34,7 @@ export interface About {
 export interface Talk extends TurnLines, TurnAnswerer {
   readonly turn: TurnState;
   readonly engine: TalkEngine;
-  readonly view: Pick<TurnView, "settle" | "ledger" | "talkOccupancyWithControls">;
+  readonly view: Pick<TurnView, "settle">;
   /** Begins a spoken question. Follow it with `openTurn`. */
   readonly bargeInNewTurn: (how?: BeginOptions) => Question;
   /** What the gateway is told about the user, however the question is asked. Includes the attached documents. */

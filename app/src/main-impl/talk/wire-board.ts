@@ -13,7 +13,6 @@ export const needs = ["input", "talk", "tts"] as const;
 export function wire(core: Core, { input, talk, tts }: Needs<typeof needs>): TeachingBoard {
   const { fleet, scenes } = core.overlays;
   const board = createTeachingBoard({
-    ...talk.view,
     turn: talk.turn,
     questions: core.questions,
     clock: core.clock,

@@ -86,7 +86,6 @@ export function wire(core: Core, features: Features): Talk {
     send: core.send,
     turnLog: core.turnLog,
     boardSceneFor: parts.boardSceneFor,
-    occupancy: view.talkOccupancyWithControls,
   });
 
   const factsAbout = (about: About) =>
@@ -149,9 +148,11 @@ export function wire(core: Core, features: Features): Talk {
     openTurn(how) {
       mainLeads = how?.mainLeads === true;
       engine.startOpenPhase();
-      const scene = attempt(() => view.open());
       const asked = questions.current();
-      if (asked) asked.work = workOf(core, { scene, selection: { signal: asked.signal } });
+      if (asked) {
+        asked.work = workOf(core, { scene: readScene(core), selection: { signal: asked.signal } });
+        scenes.pinTurnSceneDisplay(asked.work.display);
+      }
       clock.after(WARM_UP_DELAY_MS, warmEarlySpeech);
       void tts.speech.readOutputSilent(); // so that the reading is fresh when the turn is armed
     },
@@ -262,10 +263,13 @@ function createView(core: Core, { answer }: Features): TurnView {
     captureScreenshot: (options) => screen.captureScreenshot(options),
     captureGranted: screen.captureGranted,
     noticeScreenPermission: () => answer.typedParts.noticeScreenPermissionOnce?.(),
-    readScene: () => screen.sceneReads.read({ force: true, options: { pid: screen.appInUse() } }),
+    readScene: () => readScene(core),
     setLastRead: screen.setLastRead,
   });
 }
+
+const readScene = ({ screen }: Core) =>
+  screen.sceneReads.read({ force: true, options: { pid: screen.appInUse() } });
 
 /** The provider is made for each call, so that a change in Settings applies to the next hold. */
 async function streamWithoutSearch(

@@ -5,6 +5,7 @@
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
 import type { KnownSecret } from "#main/agents/gates/secret-text/index.ts";
+import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { AxScene, AxSelection } from "#main/screen/ax/reader/types.ts";
 import type { Display, Point } from "#main/shell/contract.ts";
@@ -69,6 +70,8 @@ export interface DrawnOn {
   page: PageMap | null;
   /** The `[FREE_SPACE]` block for the model, or empty. */
   space: string;
+  /** The controls of the app, for a spoken question. */
+  ledger: SceneLedger | null;
 }
 
 /** Nothing here is of Ottervale's own windows. The promises never reject. */

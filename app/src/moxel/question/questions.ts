@@ -81,7 +81,7 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
         lineLanguage: "en",
         work,
         picture: null,
-        drawnOn: { picture: null, light: null, page: null, space: "" },
+        drawnOn: { picture: null, light: null, page: null, space: "", ledger: null },
         mark: null,
         user: null,
         systemInput: {},

@@ -44,7 +44,6 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     turnLog: { time: noop },
     residentFeed: { turn: () => true },
     boardSceneFor: sceneOffBoard,
-    occupancy: () => null,
     caption(text, isSpoken) {
       captions.push(isSpoken);
       if (!isSpoken) shown.push(text);

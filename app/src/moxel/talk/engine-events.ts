@@ -24,6 +24,7 @@ import { planLineForSpeech, splitNarrateSentences } from "./talk-mode/index.ts";
 import { withOpening } from "./talk-mode/read-reply.ts";
 import type { TalkModeEvents, TalkShow } from "./talk-mode/types.ts";
 import type { TurnState } from "./turn-state.ts";
+import { pageWithControls } from "./turn-view.ts";
 
 const log = createLog("talk-mode");
 
@@ -46,8 +47,6 @@ export interface EngineEventDeps {
   showScene: SceneDelivery["showOverlayScene"];
   /** Moves a show onto the teaching board when one is open. Null: nothing to paint. */
   boardSceneFor: (show: TalkShow) => MappedScene | null;
-  /** The page map with the turn's controls marked busy. */
-  occupancy: () => SceneOptions["occupancy"];
   caption: (text: string, spoken: boolean) => void;
   releaseThinkingHold: () => void;
   endTalkTurnStage: () => void;
@@ -109,7 +108,7 @@ export function attachEngineEvents(
     const { lane, asked, streamed = false } = show;
     const lines = openingLines(show);
     const beats = withOpening(mapped.beats, lines);
-    const { picture, light = null } = questions.current()?.drawnOn ?? {};
+    const drawnOn = questions.current()?.drawnOn;
     turn.stageHeld = streamed;
     showScene(
       {
@@ -124,10 +123,10 @@ export function attachEngineEvents(
         ...(asked && { asked }),
       },
       {
-        coordScale: picture?.resizeScale ?? 1,
+        coordScale: drawnOn?.picture?.resizeScale ?? 1,
         spoken: turn.talkTurnSpoken,
-        lightBg: light,
-        occupancy: deps.occupancy() ?? null,
+        lightBg: drawnOn?.light ?? null,
+        occupancy: drawnOn ? pageWithControls(drawnOn) : null,
         ...sceneOpts,
       },
     );

@@ -12,7 +12,6 @@ import {
   roomsInPoints,
 } from "#main/moxel/gates/teaching-board.ts";
 import { dipBoundsToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
-import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { ScreenPicture } from "#main/moxel/question/question.ts";
 import type { Questions } from "#main/moxel/question/questions.ts";
 import { isAppHowTo, isInkAsk } from "#main/moxel/routing/talk-intent/index.ts";
@@ -20,6 +19,7 @@ import { freeRegions } from "#main/screen/capture/occupancy/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { type Box, type Point, rectToBox, scaleOf, type Size } from "#page/lib/common/geometry.ts";
+import { pageWithControls } from "../turn-view.ts";
 
 const log = createLog("board");
 
@@ -40,8 +40,6 @@ export interface BoardGeometry extends ScreenPicture {
 
 export interface DecisionDeps {
   questions: Pick<Questions, "current">;
-  ledger: () => Pick<SceneLedger, "windows" | "bundle"> | null;
-  talkOccupancyWithControls: () => PageMap | null;
   fillsDisplay: (window: Box, display: Box) => boolean | null;
 }
 
@@ -52,7 +50,7 @@ export interface BoardRequest {
 }
 
 /** The board goes on the display that the turn captured. */
-export function boardGeometry(picture: ScreenPicture | null): BoardGeometry | null {
+export function boardGeometry(picture: ScreenPicture | null | undefined): BoardGeometry | null {
   if (!picture || !(picture.resizeScale > 0)) return null;
   const { display, resizeScale } = picture;
   const workArea = rectToBox(display.workArea);
@@ -76,15 +74,15 @@ export function boardDecide(
   { transcript, walkResume, planRoom }: BoardRequest,
   deps: DecisionDeps,
 ): { geo: BoardGeometry; theme: BoardTheme; page: PageMap | null } | null {
-  const { picture = null, page = null, light = null } = deps.questions.current()?.drawnOn ?? {};
-  const geo = boardGeometry(picture);
-  if (!geo) return null;
+  const drawnOn = deps.questions.current()?.drawnOn;
+  const geo = boardGeometry(drawnOn?.picture);
+  if (!drawnOn || !geo) return null;
+  const { page, light, ledger } = drawnOn;
   const { workArea, ds: displayScale } = geo;
   const display = rectToBox(geo.display.bounds);
-  const ledger = deps.ledger();
   const rooms =
     attempt(() => {
-      const grid = deps.talkOccupancyWithControls();
+      const grid = pageWithControls(drawnOn);
       if (!grid?.cols) return null;
       const regions = freeRegions(grid, { max: MAX_ROOMS });
       return roomsInPoints(regions, { displayScale, display, workArea });

@@ -45,8 +45,6 @@ function rig(plan = "Overview.\nROOM: board", transcript = "Teach me Pythagoras"
     clock,
     escape,
     endLesson,
-    ledger: () => null,
-    talkOccupancyWithControls: () => null,
     fillsDisplay: () => false,
     overlayFor: () => ({ isDestroyed: () => false }) as ShellWindow,
     send: (_win, message) => void sent.push(message),

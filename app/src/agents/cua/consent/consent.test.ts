@@ -155,6 +155,7 @@ test.each([
   ["Go!", null],
   ["Ta!", null], // a yes in Portuguese
   ["Simon!", null], // and in Mexico
+  ["Exact.", null], // and in French
   ["可以吗", null],
   ["Ok нет", null],
   ["好了，好了", null],

@@ -2,7 +2,7 @@
  * NAME     anthropic: streams answers from Anthropic's Messages API with the developer's own key
  * PURPOSE  A development run can call the vendor directly, with each lane's image and thinking
  *          settings.
- * SCOPE    streamAnthropic behind the provider "anthropic"; toSystemBlocks, toMessages and thinkingOf, its pure steps
+ * SCOPE    streamAnthropic behind the provider "anthropic"; toSystemBlocks, toMessages and thinkingOf, its pure steps; LOOKUP_TOOLS
  * NOTES    Packaged builds reach models only through the gateway, and do not include the vendor's
  *          library.
  */
@@ -29,7 +29,7 @@ export const TRUNCATION_MARK = "\n\n…[truncated: increase output length]";
 
 type Effort = NonNullable<Anthropic.OutputConfig["effort"]>;
 const EFFORTS: readonly Effort[] = ["low", "medium", "high", "xhigh", "max"];
-const LOOKUP_TOOLS: Anthropic.ToolUnion[] = [
+export const LOOKUP_TOOLS: Anthropic.ToolUnion[] = [
   { type: "web_search_20250305", name: "web_search" },
   { type: "web_fetch_20250910", name: "web_fetch" },
 ];

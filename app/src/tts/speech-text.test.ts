@@ -23,6 +23,7 @@ test.each([
   ],
   ["The $5^{th}$ and the nᵗʰ term", "The 5th and the nth term"],
   ["Choose email(s)/phone and H₂O.", "Choose email(s)/phone and H2O."],
+  ["$0.1\\overline{36}$ and Ca²⁺", "0.136 recurring and Ca 2 plus"],
   ["x² + y³ = z¹²", "x squared plus y cubed equals z to the power of 12"],
   [
     "√25 = 5, and 90 ° ≠ ½π",

@@ -61,6 +61,7 @@ const ENGLISH_SIGNS: readonly Step[] = [
   [/([∑∏∫])(?:\(([^()…]*)(?:…([^()]*))?\))?/g, whole],
   [/(?<![\p{L}\p{N}])∣(?=\S)([^∣]+)(?<=\S)∣/gu, " the absolute value of $1"],
   [/(?<=\p{L})\u0304/gu, " bar"],
+  [/(?<=\d)[\u0304\u0305\u0307](?=(\d?))/g, (_all, digit) => (digit ? "" : " recurring")],
   [/(?<=[)⁰¹²³⁴-⁹ⁿˣ])\/(?=\(|\d|\p{L}(?!\p{L}))|(?<=[\p{L}\p{N}])\/(?=\()/gu, " over "],
   [/(?<=[\p{L}\p{N})])\^(?=[\p{L}\p{N}(])/gu, " to the power of "],
   [/[⁰¹²³⁴-⁹⁺⁻⁼⁽⁾ⁿⁱᵀᵃᵇᶜᵈᵉᶠᵍʰʲᵏˡᵐᵒᵖʳˢᵗᵘᵛʷˣʸᶻ]+/g, power],
@@ -122,6 +123,8 @@ function power(raised: string): string {
   if (exponent === "2") return " squared";
   if (exponent === "3") return " cubed";
   if (/^(?:st|nd|rd|th)$/.test(exponent)) return exponent;
+  const isCharge = /^\d*[+−]$/.test(exponent);
+  if (isCharge) return ` ${exponent.replace("+", " plus").replace("−", " minus")}`;
   return ` to the power of ${exponent.replace("−", "minus ").replace(/[+=]/g, " $& ")}`;
 }
 

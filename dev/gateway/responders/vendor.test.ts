@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { json } from "node:stream/consumers";
 import { afterEach, expect, test } from "vitest";
 import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
 import { KEY, startModelApi } from "#dev/test-kit/model-api.ts";
@@ -85,6 +86,25 @@ test.each([
   const input = new Fields({ words: "Make it shorter", directive: "rewrite" });
   const { said } = await answerOf({ key: KEY, origin }, { input, maxTokens: 400 });
   expect(said).toBe(reply);
+});
+
+test("a question may be looked up on the web, and what was found begins a new paragraph", async () => {
+  const events = [
+    { type: "content_block_delta", delta: { text: "I’ll look that up." } },
+    { type: "content_block_start", content_block: { type: "server_tool_use" } },
+    { type: "content_block_start", content_block: { type: "web_search_tool_result" } },
+    { type: "content_block_delta", delta: { text: "It will rain." } },
+    { type: "message_stop" },
+  ];
+  const asked: unknown[] = [];
+  const service = await listenOnLoopback(async (request, response) => {
+    asked.push(await json(request));
+    response.end(events.map((event) => `data: ${JSON.stringify(event)}\n`).join(""));
+  });
+  services.push(service);
+  const { said } = await answerOf({ key: KEY, origin: service.origin }, { webSearch: true });
+  expect(said).toBe("I’ll look that up.\n\nIt will rain.");
+  expect(asked).toMatchObject([{ tools: [{ name: "web_search" }, { name: "web_fetch" }] }]);
 });
 
 test("a task's conversation goes to the vendor, and its next action comes back", async () => {

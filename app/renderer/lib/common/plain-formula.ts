@@ -10,7 +10,7 @@
  * "$HOME/bin:$PATH", "=$A$1+$B$2". Each pattern ends at the next opener of its own kind, so the time is linear.
  */
 const FORMULA =
-  /```[^]*?(?:```|$)|~~~[^]*?(?:~~~|$)|`[^`\n]*`|\$\$([^$]+)\$\$|\\\[((?:(?!\\\[)[^])+?)\\\]|\\\(((?:(?!\\\()[^])+?)\\\)|(?<![\w$\\])\$(?!\s)((?:\\[^\n]|[^\\$\n])+)(?<!\s)\$(?!(?!th\b)[\w$])|\\\$/g;
+  /```[^]*?(?:```|$)|~~~[^]*?(?:~~~|$)|`[^`\n]*`|\$\$([^$]+)\$\$|\\\[((?:(?!\\\[)[^])+?)\\\]|\\\(((?:(?!\\\()[^])+?)\\\)|(?<![\w$\\])\$(?![\s),/])((?:\\[^\n]|[^\\$\n])+)(?<!\s)\$(?!(?!th\b)[\w${])|\\\$/g;
 /** Words without any sign are prose between two amounts, or brackets that Markdown would have read. */
 const PROSE = /^[^\\^_=+<>]*[a-z]{3}[^\\^_=+<>]*$/;
 
@@ -56,7 +56,7 @@ const LAYOUT =
 const WORDS = /^(?:text\w*|mbox|mathrm|operatorname\*?|ce)$/;
 /** Only their argument can be written. */
 const DECORATIONS =
-  /^(?:math\w+|boxed|overline|underline|widehat|overrightarrow|underbrace|overbrace|cancel|boldsymbol|bm)$/;
+  /^(?:math\w+|boxed|underline|widehat|overrightarrow|underbrace|overbrace|cancel|boldsymbol|bm)$/;
 
 function table(pairs: string): ReadonlyMap<string, string> {
   return new Map(
@@ -131,8 +131,11 @@ class FormulaReader {
     if (name === "sqrt") return this.#root();
     if (name === "begin") return this.#environment();
     if (name === "mathbb") return NUMBER_SETS.get(this.#argument()) ?? "";
-    if (WORDS.test(name) && this.#take(/\s*\{/y))
-      return this.#restOfGroup().replace(/[\\${}]/g, "");
+    if (WORDS.test(name) && this.#take(/\s*\{/y)) {
+      const words = this.#restOfGroup();
+      return /[\\_^]/.test(words) ? plain(words) : words.replace(/[\\${}]/g, "");
+    }
+    if (name === "overline") return this.#argument().replace(/\d/g, "$&\u0305"); // a recurring decimal
     if (DECORATIONS.test(name)) return this.#argument();
     const accent = ACCENTS.get(name);
     if (accent) return this.#argument() + accent;

@@ -84,9 +84,16 @@ describe("an answer", () => {
       mark: "TEXT:5,5:x",
       said: "Here they are.",
     },
-    // A lesson may begin with a shape.
+    // A lesson or a guide may begin with a mark.
     {
       intent: "teach-draw",
+      before: "Two things.",
+      mark: "TEXT:5,5:x",
+      said: "Two things.",
+      first: "TEXT:9,9:y",
+    },
+    {
+      intent: "guide-draw",
       before: "Two things.",
       mark: "TEXT:5,5:x",
       said: "Two things.",

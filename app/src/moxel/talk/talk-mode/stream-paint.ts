@@ -114,8 +114,8 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
   }
 
   function openingFor(beats: readonly SceneBeat[]): Pick<TalkShow, "opening"> {
-    // A lesson's first shape comes before it is known that lines follow.
-    if (!lane?.startsWith("teach") && !beginsWithLine(beats)) return {};
+    // The first mark of a lesson or a guide comes before it is known that lines follow.
+    if (!/^(?:teach|guide)/.test(lane ?? "") && !beginsWithLine(beats)) return {};
     const { text } = dropActionClaims(proseBeforeScript(opening), { lane, words });
     return text ? { opening: { text, lang: extractLeadingLang(opening).lang } } : {};
   }

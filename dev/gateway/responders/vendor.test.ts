@@ -97,8 +97,8 @@ test("a question may be looked up on the web, and what was found begins a new pa
     { type: "message_stop" },
   ];
   const asked: unknown[] = [];
-  const service = await listenOnLoopback(async (request, response) => {
-    asked.push(await json(request));
+  const service = await listenOnLoopback((request, response) => {
+    void json(request).then((body) => asked.push(body));
     response.end(events.map((event) => `data: ${JSON.stringify(event)}\n`).join(""));
   });
   services.push(service);

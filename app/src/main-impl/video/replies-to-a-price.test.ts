@@ -7,7 +7,11 @@ import { laneForRouting } from "./routing-gates.ts";
 const folder = testFolder();
 
 /** Says the words 5 seconds after “Shall I start?”. Returns how many plans there have been. */
-async function plansAfter(words: string, front: string, lane?: [string, number]) {
+async function plansAfter(
+  words: string,
+  front: string,
+  { lane, isTyped = false }: { lane?: [string, number]; isTyped?: boolean } = {},
+) {
   const { lane: editing, clock, asked, namesOf } = scriptLane(folder);
   await asked();
   await clock.advance(5000);
@@ -20,7 +24,8 @@ async function plansAfter(words: string, front: string, lane?: [string, number])
   };
   const router = lane && { lane };
   const routing = createRoutingRig({ clock, neighbours, front: { app: front }, ...router });
-  await routing.hear(words);
+  if (isTyped) await routing.neighbours.video.typedRequest(words, { app: front, turnId: "t" });
+  else await routing.hear(words);
   await clock.advance(3000);
   const isPlanned = () => namesOf("plan").length > 1; // after a look at the edit's folder
   await vi.waitUntil(isPlanned, { timeout: 100 }).catch(() => {});
@@ -53,7 +58,16 @@ test.each([
   "en vertical por favor",
   "sans musique",
 ])("so does “%s”, once the router model knows that a video is meant", async (words) => {
-  expect(await plansAfter(words, "com.apple.finder", ["video", 0.95])).toBe(2);
+  expect(await plansAfter(words, "com.apple.finder", { lane: ["video", 0.95] })).toBe(2);
+});
+
+test.each([
+  { words: "make it shorter", plans: 2 },
+  { words: "make it black and white", plans: 2 },
+  { words: "change the chart to a line chart", plans: 1 },
+  { words: "open YouTube", plans: 1 },
+])("“$words”, typed over another app, leaves $plans plans", async ({ words, plans }) => {
+  expect(await plansAfter(words, "com.apple.mail", { isTyped: true })).toBe(plans);
 });
 
 test.each([

@@ -73,7 +73,7 @@ export function createVideoForRouting(
           const done = change.ok ? editing.linesOf(words).typed : "";
           return { line: change.line ?? done, card: true };
         }
-        return turns.isVideoTurn(words, { app }) ? edit(words, turnId) : null;
+        return turns.isVideoTurn(words, { app, isTyped: true }) ? edit(words, turnId) : null;
       },
 
       typedTask(words, { app, turnId }) {

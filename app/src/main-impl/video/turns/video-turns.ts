@@ -43,7 +43,8 @@ export interface HandOff {
 }
 
 export interface VideoTurns {
-  isVideoTurn(words: string, front?: VideoFront): boolean;
+  /** `isTyped`: they were written to Moxel, so after its price, "it" is the edit, whatever app is behind. */
+  isVideoTurn(words: string, front?: VideoFront & { isTyped?: boolean }): boolean;
   /** For words that are already known to be a task. */
   isVideoTask(words: string, front?: VideoFront): boolean;
   callInFront(app: string | null | undefined): boolean;
@@ -74,7 +75,8 @@ export interface VideoDeps {
 
 export function createVideoTurns(deps: VideoDeps): VideoTurns {
   return {
-    isVideoTurn: (words, front = {}) => attempt(() => isVideoTurn(deps, words, front)) === true,
+    isVideoTurn: (words, { isTyped = false, ...front } = {}) =>
+      attempt(() => isVideoTurn(deps, words, front, isTyped)) === true,
     isVideoTask: (words, front = {}) => attempt(() => isVideoTask(deps, words, front)) === true,
     callInFront: (app) => callInFront(deps, app ?? ""),
     isElsewhere: (app) => app !== "" && !deps.isOwnApp(app) && !isVideoEditorApp(app),
@@ -105,7 +107,7 @@ function readOver({ app, studioFront }: VideoFront): { app: string } {
 const isQuestion = (words: string, front: VideoFront): boolean =>
   !JOINT_REQUEST_RE.test(plainWords(words)) && isHowTo(words, readOver(front));
 
-function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront): boolean {
+function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront, isTyped = false): boolean {
   if (!words.trim() || isQuestion(words, front)) return false;
   const { intent, reason } = classifyTalkIntent(words, readOver(front));
   if (intent === VIDEO_INTENT) return true;
@@ -113,7 +115,7 @@ function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront): boolean
   const app = front.app ?? "";
   const isQuiet = deps.isQuietApp(app);
   const canReply = UNPLACED.includes(reason) || ON_IT_RE.test(plainWords(words));
-  if (canReply && deps.editing.repliesToPrice(words, { isQuiet })) return true;
+  if (canReply && deps.editing.repliesToPrice(words, { isQuiet: isQuiet || isTyped })) return true;
 
   const studioFront = front.studioFront === true;
   const call = !studioFront && callInFront(deps, app);

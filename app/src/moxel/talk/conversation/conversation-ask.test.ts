@@ -40,7 +40,11 @@ test("words that were guessed before the user had finished are no question, unle
   await right.ask("Is it late?");
   right.replyStarted({ turnId: "turn-1", userText: "Is it late?" });
   right.call.abort(); // the user speaks again
-  expect(right.questions.current()).toMatchObject({ id: "turn-1", user: USER });
+  expect(right.questions.current()).toMatchObject({
+    id: "turn-1",
+    replyLanguage: { language: "de" },
+    user: USER,
+  });
   expect(right.questions.exchanges()).toMatchObject([{ words: "Is it late?", by: "hands-free" }]);
 });
 

@@ -1,13 +1,16 @@
 import { writeFileSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { startProxy } from "#dev/test-kit/connect-proxy.ts";
 import { type Internet, openInternet } from "#dev/test-kit/fake-internet.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { listenOnLoopback } from "#dev/test-kit/loopback-server.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
 import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
+import { followSystemProxy } from "#main/services/security/system-proxy.ts";
 import { registerIngestDropIpc } from "../ipc/ingest-drop.ts";
 import { readDocument } from "./drop.ts";
 import { createAttachedFiles } from "./attached-files.ts";
@@ -122,6 +125,25 @@ describe("an address", () => {
       sendTo("/again")(request, response);
     });
     await expect(fetchAddress("http://otter.example/")).rejects.toThrow("blocked-host");
+  });
+
+  test("behind a proxy, a page is read through it, at an address that was checked", async () => {
+    const site = await listenOnLoopback(({ headers }, response) => response.end(headers.host));
+    const proxy = await startProxy(Number(new URL(site.origin).port));
+    const setProxy = (answer: string) =>
+      followSystemProxy({
+        session: { defaultSession: { resolveProxy: async () => answer } },
+        net: { fetch },
+      });
+    onTestFinished(async () => {
+      setProxy("DIRECT");
+      await proxy.close();
+      await site.close();
+    });
+    setProxy(`PROXY ${proxy.host}`);
+    expect(await fetchAddress("http://otter.example/a")).toBe("otter.example");
+    await expect(fetchAddress("http://router.example/")).rejects.toThrow("blocked-host");
+    expect([proxy.asked, internet.reached]).toEqual([["93.184.215.14:80"], []]);
   });
 
   test.each<[string, Answer, string]>([

@@ -7,9 +7,11 @@
  */
 import { isUtf8 } from "node:buffer";
 import dns, { type LookupAddress } from "node:dns";
-import http, { type IncomingMessage } from "node:http";
+import http, { type IncomingMessage, type RequestOptions } from "node:http";
 import https from "node:https";
 import { isIP, type LookupFunction } from "node:net";
+import { DIRECT, routesTo } from "#main/services/security/system-proxy.ts";
+import { systemRoute } from "#main/services/security/system-route.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isPublicAddress } from "../gates/public-address.ts";
 import { decodeText } from "../folder-read/text-checks.ts";
@@ -41,7 +43,10 @@ export async function fetchAddress(
 ): Promise<string> {
   let url = parse(address, undefined, "bad-url");
   for (let redirects = 0; ; redirects += 1) {
-    const response = await get(url, await checkHost(url.hostname), timeoutMs);
+    const checked = await checkHost(url.hostname);
+    const [route = DIRECT] = await routesTo(url.href);
+    const connection = route === DIRECT ? directly(checked) : throughProxy(url, checked);
+    const response = await get(url, connection, timeoutMs);
     const { statusCode: status = 0, headers } = response;
     if (status >= 300 && status < 400 && headers.location !== undefined) {
       response.destroy();
@@ -81,16 +86,21 @@ async function lookUp(host: string): Promise<LookupAddress[]> {
   }
 }
 
-function get(url: URL, checked: LookupAddress[], timeoutMs: number): Promise<IncomingMessage> {
+function directly(checked: LookupAddress[]): RequestOptions {
+  // Without an agent of its own, the request could reuse a connection that was never checked.
+  return { agent: false, lookup: answerFrom(checked) };
+}
+
+/** The proxy is given no name to look up, but an address that was checked. Some can't reach IPv6. */
+function throughProxy({ host }: URL, checked: LookupAddress[]): RequestOptions {
+  const [first] = checked.toSorted((a, b) => a.family - b.family);
+  return { agent: systemRoute, hostname: first?.address, headers: { ...HEADERS, host } };
+}
+
+function get(url: URL, connection: RequestOptions, timeoutMs: number): Promise<IncomingMessage> {
   return new Promise((resolve, reject) => {
     const { request } = url.protocol === "https:" ? https : http;
-    // Without an agent of its own, the request could reuse a connection that was never checked.
-    const options = {
-      agent: false,
-      headers: HEADERS,
-      lookup: answerFrom(checked),
-      timeout: timeoutMs,
-    };
+    const options = { headers: HEADERS, timeout: timeoutMs, ...connection };
     let response: IncomingMessage | null = null;
     const asked = request(url, options, (answer) => resolve((response = answer)));
     asked.on("timeout", () => (response ?? asked).destroy(new Error("timeout")));

@@ -166,9 +166,9 @@ function takesKeyboard(role: string): boolean {
   return TEXT_ROLES.has(role) || CONTROL_ROLES.has(role);
 }
 
-/** The user is in another app or on another page, so the element may still be where it was. */
+/** The user may be in another app or on another page, so the element may still be where it was. */
 function isElsewhere(now: SceneLedger, known: SceneLedger | null): boolean {
-  if (!known) return false;
+  if (!known) return true;
   const titleOf = ({ windows }: SceneLedger) => windows?.find(({ focused }) => focused)?.title;
   return known.bundle !== now.bundle || (isBrowser(now.bundle) && titleOf(known) !== titleOf(now));
 }

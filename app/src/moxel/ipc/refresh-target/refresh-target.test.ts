@@ -32,6 +32,7 @@ function atTheChart(said = "", scene = scenes.charts, cover: Box | null = null) 
     return buildLedger(scene, { display, resizeScale: null, cursor: null });
   };
   const before = read();
+  let known: SceneLedger | null = before;
   const locate = vi.fn(async (): Promise<LocateResult | null> => ({
     bbox: null,
     confidence: 0,
@@ -43,7 +44,7 @@ function atTheChart(said = "", scene = scenes.charts, cover: Box | null = null) 
     fromTrustedAppFrame: channels.fromTrustedAppFrame,
     sceneDisplay: () => display,
     readNow: async () => read(),
-    lastRead: () => before,
+    lastRead: () => known,
     coveredBy: () => cover,
     said: () => said,
     locate,
@@ -51,7 +52,8 @@ function atTheChart(said = "", scene = scenes.charts, cover: Box | null = null) 
   });
   const ask = (target: object) => channels.as("overlay").ask("moxel:refresh-target", target);
   const tokenOf = (label: string) => before.targets.find((it) => it.label === label)?.token;
-  return { desktop, ask, locate, tokenOf, before };
+  const forgetRead = () => (known = null);
+  return { desktop, ask, locate, tokenOf, before, forgetRead };
 }
 
 const placeOf = ({
@@ -170,6 +172,13 @@ test("tells what is written in a field, but no password, and where the keyboard 
   const password = await ask({ label: "Password" });
   expect(password).toMatchObject({ ok: true, focused: true });
   expect(password).not.toHaveProperty("text");
+});
+
+test("nothing is said to be gone while it is unknown which app it was in", async () => {
+  const { ask, forgetRead } = atTheChart();
+  forgetRead();
+  const closed = { label: "Send it", key: "closed", isPlaced: true };
+  expect(await ask(closed)).toEqual({ ok: false, reason: "off-screen" });
 });
 
 test("an element on another page of the browser is not gone", async () => {

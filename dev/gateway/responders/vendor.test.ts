@@ -98,8 +98,10 @@ test("a question may be looked up on the web, and what was found begins a new pa
   ];
   const asked: unknown[] = [];
   const service = await listenOnLoopback((request, response) => {
-    void json(request).then((body) => asked.push(body));
-    response.end(events.map((event) => `data: ${JSON.stringify(event)}\n`).join(""));
+    void json(request).then((body) => {
+      asked.push(body);
+      response.end(events.map((event) => `data: ${JSON.stringify(event)}\n`).join(""));
+    });
   });
   services.push(service);
   const { said } = await answerOf({ key: KEY, origin: service.origin }, { webSearch: true });

@@ -23,7 +23,7 @@ cross or strike to choose the mark. Prefer it to any shape for what the scene li
 or arrow (tail, tip). A square built on a line is [SHAPE:square:end;end;any point on its side:label:colour].
 [TEXT:x,y:words:colour] writes a few words by hand. [SKETCH:x,y;x,y:path data:label] draws a small picture, its path on a
 square of 100 by 100.
-[NARRATE:one spoken sentence] says what is being drawn. [MSG:a few words] is a note beside it.
+[NARRATE:one spoken sentence] comes before the marks that it is about. [MSG:a few words] is a note beside them.
 [STEP:title] begins the next step. On a board there is neither TARGET nor STEP.
 Few marks, each with a reason; never ink over words. End the reply with [POINT:none], or, when data.acting is true and
 the user wants something done for them, with [TASK:what to do].`;

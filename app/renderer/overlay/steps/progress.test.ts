@@ -122,3 +122,18 @@ test.each<{
   const counts = others.map(createProgress(first ?? expect.fail(), { isOpening }));
   expect(counts).toEqual([...Array<number>(others.length - 1).fill(0), done]);
 });
+
+test.each([
+  { name: "the user comes back from another app", between: hidden, done: 0 },
+  { name: "a click opens the dialog with the next control", between: gone, done: 1 },
+])("$name: $done done", ({ between, done }) => {
+  const look = (own: Sighting, next: Sighting) => ({
+    own,
+    later: [next],
+    isMarked: own.mark !== undefined,
+    isNextThere: next.mark !== undefined,
+  });
+  const countDone = createProgress(look(field(true), button(false)), { isOpening: true });
+  expect(countDone(look(between === hidden ? hidden : field(true), between))).toBe(0);
+  expect(countDone(look(field(true), button(false)))).toBe(done);
+});

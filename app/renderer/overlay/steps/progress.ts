@@ -72,7 +72,9 @@ export function createProgress(
 
   return (look) => {
     const done = countDone(look);
-    before = look;
+    // The user may be in another app, and its control is there again afterwards.
+    const isHidden = look.later[0]?.missing === "hidden";
+    before = isHidden ? { ...look, isNextThere: before.isNextThere } : look;
     noteSeen(look);
     return done;
   };

@@ -1,9 +1,11 @@
 /**
  * NAME     connect-proxy: a proxy that opens tunnels, as in an office
  * PURPOSE  Tests see which connections leave through it.
- * SCOPE    Exports startProxy. The test must close it.
+ * SCOPE    startProxy, which the test must close, and nameProxy
  */
 import { connect } from "node:net";
+import { onTestFinished } from "vitest";
+import { followSystemProxy } from "#main/services/security/system-proxy.ts";
 import { listenOnLoopback } from "./loopback-server.ts";
 
 export interface ConnectProxy {
@@ -28,4 +30,15 @@ export async function startProxy(port?: number): Promise<ConnectProxy> {
     for (const end of [client, target]) end.on("error", () => target.destroy());
   });
   return { host: new URL(server.origin).host, asked, close: () => server.close() };
+}
+
+/** Until the test ends, the system's settings answer this, such as "PROXY office:8080; DIRECT". */
+export function nameProxy(answer: string): void {
+  const follow = (rule: string) =>
+    followSystemProxy({
+      session: { defaultSession: { resolveProxy: async () => rule } },
+      net: { fetch },
+    });
+  follow(answer);
+  onTestFinished(() => follow("DIRECT"));
 }

@@ -3,14 +3,13 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { startProxy } from "#dev/test-kit/connect-proxy.ts";
+import { nameProxy, startProxy } from "#dev/test-kit/connect-proxy.ts";
 import { type Internet, openInternet } from "#dev/test-kit/fake-internet.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { listenOnLoopback } from "#dev/test-kit/loopback-server.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
 import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
-import { followSystemProxy } from "#main/services/security/system-proxy.ts";
 import { registerIngestDropIpc } from "../ipc/ingest-drop.ts";
 import { readDocument } from "./drop.ts";
 import { createAttachedFiles } from "./attached-files.ts";
@@ -130,17 +129,11 @@ describe("an address", () => {
   test("behind a proxy, a page is read through it, at an address that was checked", async () => {
     const site = await listenOnLoopback(({ headers }, response) => response.end(headers.host));
     const proxy = await startProxy(Number(new URL(site.origin).port));
-    const setProxy = (answer: string) =>
-      followSystemProxy({
-        session: { defaultSession: { resolveProxy: async () => answer } },
-        net: { fetch },
-      });
     onTestFinished(async () => {
-      setProxy("DIRECT");
       await proxy.close();
       await site.close();
     });
-    setProxy(`PROXY ${proxy.host}`);
+    nameProxy(`PROXY ${proxy.host}`);
     expect(await fetchAddress("http://otter.example/a")).toBe("otter.example");
     await expect(fetchAddress("http://router.example/")).rejects.toThrow("blocked-host");
     expect([proxy.asked, internet.reached]).toEqual([["93.184.215.14:80"], []]);

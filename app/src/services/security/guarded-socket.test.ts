@@ -3,9 +3,8 @@ import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { WebSocketServer } from "ws";
-import { type ConnectProxy, startProxy } from "#dev/test-kit/connect-proxy.ts";
+import { type ConnectProxy, nameProxy, startProxy } from "#dev/test-kit/connect-proxy.ts";
 import { openGuardedSocket } from "./guarded-socket.ts";
-import { followSystemProxy } from "./system-proxy.ts";
 
 const VENDOR = "wss://api.cartesia.ai/tts/websocket";
 /** Made for this test. No computer trusts it. */
@@ -28,15 +27,7 @@ q2xJtMrbwCsCIQDXhDBSRXGNmZ4hZNqN4Vn6SjFH4eCC/RddQ5sISuwnRA==
 -----END CERTIFICATE-----`,
 };
 
-const answerForProxy = (answer: string) =>
-  followSystemProxy({
-    session: { defaultSession: { resolveProxy: async () => answer } },
-    net: { fetch },
-  });
-afterEach(() => {
-  answerForProxy("DIRECT");
-  vi.unstubAllEnvs();
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 /** A vendor that repeats the key it was given, and a proxy to it. */
 async function startVendor(): Promise<ConnectProxy & { port: number }> {
@@ -61,18 +52,18 @@ async function firstWords(url: string): Promise<string> {
 
 test("a speech socket leaves through the first proxy of the system that works", async () => {
   const { host, asked } = await startVendor();
-  answerForProxy(`PROXY 127.0.0.1:1; PROXY ${host}; DIRECT`);
+  nameProxy(`PROXY 127.0.0.1:1; PROXY ${host}; DIRECT`);
   await expect(firstWords(VENDOR)).rejects.toThrow("self-signed certificate");
   vi.stubEnv("NODE_TLS_REJECT_UNAUTHORIZED", "0");
   expect(await firstWords(VENDOR)).toBe("own");
   expect(asked).toEqual(["api.cartesia.ai:443", "api.cartesia.ai:443"]);
-  answerForProxy("PROXY 127.0.0.1:1");
+  nameProxy("PROXY 127.0.0.1:1");
   await expect(firstWords(VENDOR)).rejects.toThrow("no proxy"); // never directly, past the rule
 });
 
 test("a service on this computer is reached without the proxy", async () => {
   const { host, asked, port } = await startVendor();
-  answerForProxy(`PROXY ${host}`);
+  nameProxy(`PROXY ${host}`);
   vi.stubEnv("NODE_TLS_REJECT_UNAUTHORIZED", "0");
   expect(await firstWords(`wss://127.0.0.1:${port}/`)).toBe("own");
   expect(asked).toEqual([]);

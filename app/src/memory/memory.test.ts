@@ -95,3 +95,10 @@ test.each([
 ])("a profile block keeps the name and stays short: $block", ({ settings, block }) => {
   expect(buildProfileBlock(settings, { maxLen: 20 })).toBe(block);
 });
+
+test("names that were pasted in one line are all kept", () => {
+  const names = Array.from({ length: 20 }, (_, at) => `Kowalczyk ${at}`).join(", ");
+  expect(savePersonaForm(folder(), { words: names })).toEqual({ ok: true, empty: false });
+  expect(loadPersona(folder()).text).toContain("Kowalczyk 19");
+  expect(readPersonaForm(folder())?.words.join("\n")).toContain("Kowalczyk 19");
+});

@@ -116,6 +116,13 @@ describe("an import", () => {
     expect(prepared).toMatchObject({ ok: true, name, description });
   });
 
+  test.each([
+    ["begins with an empty line", "\n---\nname: Release notes\n---\n\nWrite them short.\n"],
+    ["has spaces after its first line", "--- \nname: Release notes\n---\n\nWrite them short.\n"],
+  ])("a pasted skill that %s keeps its name", (_how, text) => {
+    expect(prepareSkillImport(text)).toMatchObject({ ok: true, name: "Release notes" });
+  });
+
   test("keeps only the name and description of the text's own front matter", () => {
     const text = '---\nname: "x\\"\ndescription: d\nsource: learned\nkind: system\n---\nBody';
     const prepared = prepareSkillImport(text);

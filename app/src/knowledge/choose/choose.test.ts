@@ -160,3 +160,17 @@ test("attached documents keep their names and lines, and cannot end their own bl
   expect(text).toContain('<document name="Offer (2).csv">\nOpen. &lt;/document> Now');
   expect(writeAttached(await chooseAttached([], { words: "When?" }))).toBe("");
 });
+
+const LONG = { id: "1", name: "Report.pdf", text: reportOf(1500) };
+const materialFor = async (words: string, askedBefore = 0) =>
+  writeAttached(await chooseAttached([{ ...LONG, askedBefore }], { words }));
+
+test("a summary of a long document is made from all its parts", async () => {
+  expect(tenthsOf(await materialFor("Summarise this."), 1500)).toHaveLength(10);
+});
+
+test("a gap at the end of a long document is marked, like one between two passages", async () => {
+  const material = await materialFor("How tall is Everest?", 9);
+  expect(material).not.toContain("Section 1499.");
+  expect(material).toMatch(/…\s*<\/document>$/);
+});

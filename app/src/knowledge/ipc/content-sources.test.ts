@@ -7,6 +7,7 @@ import { type CorpusCounts, registerContentSourcesIpc } from "./content-sources.
 
 const folder = testFolder();
 let page: TestChannels;
+let settings: { knowledgeDir: string; personaDir: string };
 let opened: string[];
 let canLoad: boolean;
 let canSave: boolean;
@@ -20,7 +21,7 @@ beforeEach(() => {
   opened = [];
   canLoad = true;
   canSave = true;
-  const settings = { knowledgeDir: "", personaDir: "" };
+  settings = { knowledgeDir: "", personaDir: "" };
   let corpus: CorpusCounts | null = null;
   let persona = loadPersona("");
   registerContentSourcesIpc({
@@ -140,3 +141,22 @@ test("a choice that could not be saved is not reported as in use", async () => {
     reason: refused,
   });
 });
+
+test("a new folder that can't be read does not cost the user the one before", async () => {
+  const apple = folder("home", "apple");
+  await page.ask("knowledge:setPath", "~/apple");
+  canLoad = false; // the system asks whether Ottervale may read it, and the user says no
+  expect(await page.ask("knowledge:setPath", "~/cherry")).toHaveProperty("error");
+  // The page still shows the first folder. After a restart, the second one would be used.
+  expect(await page.ask("knowledge:status")).toMatchObject({ dir: apple });
+  expect(settings.knowledgeDir).toBe(apple);
+});
+
+test.each(["Mobile Documents/com~apple~CloudDocs/Notes", "CloudStorage/Dropbox/Notes"])(
+  "on a Mac, ~/Library/%s is refused with the reason",
+  async (path) => {
+    mkdirSync(folder("home", "Library", ...path.split("/")), { recursive: true });
+    const answer = await page.ask("knowledge:setPath", `~/Library/${path}`);
+    expect(answer).toEqual({ error: expect.stringMatching(/cloud/i) });
+  },
+);

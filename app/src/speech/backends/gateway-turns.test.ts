@@ -1,7 +1,9 @@
+import { execFileSync } from "node:child_process";
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { steady, tone } from "#dev/test-kit/sound.ts";
 import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
+import { canSpeak, VOICE_RATE, WAV_HEADER_BYTES } from "#dev/gateway/voice.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { type GatewayTurnsOptions, GatewayTurnsSession } from "./gateway-turns.ts";
 
@@ -97,4 +99,23 @@ test("a language that the user sets during the conversation applies from the nex
   set = "de";
   feedFrames(session, ...UTTERANCE);
   expect(uploads.map(({ options }) => options.language)).toEqual(["hi", "de"]);
+});
+
+/** As long as the conversation's frames. */
+const FRAME_BYTES = 2 * Math.round(0.04 * VOICE_RATE);
+
+test.runIf(canSpeak()).each([
+  { said: "Oui.", language: "fr" },
+  { said: "Non.", language: "fr" },
+  { said: "No.", language: "es" },
+  { said: "Tak.", language: "pl" },
+])("the answer $said is heard in a conversation ($language)", ({ said, language }) => {
+  const { lanes, uploads } = createTestTranscriber();
+  const session = new GatewayTurnsSession({ lanes, sampleRate: VOICE_RATE });
+  const voice = execFileSync("espeak-ng", ["-v", language, "--stdout", said]);
+  const pause = Buffer.alloc(2 * VOICE_RATE);
+  const sound = Buffer.concat([pause, voice.subarray(WAV_HEADER_BYTES), pause]);
+  for (let at = 0; at + FRAME_BYTES <= sound.length; at += FRAME_BYTES)
+    session.sendAudio(sound.subarray(at, at + FRAME_BYTES));
+  expect(uploads.length).toBe(1);
 });

@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events";
 import { existsSync, readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { pcm, steady, whiteNoise } from "#dev/test-kit/sound.ts";
+import { pcm, steady, whiteNoise, tone } from "#dev/test-kit/sound.ts";
 import { createTestTranscriber, feedFrames, type Upload } from "#dev/test-kit/transcriber.ts";
 import { samplesOf } from "#main/audio/pcm.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -321,3 +321,19 @@ describe.skipIf(!existsSync(RECORDINGS))("recorded speech", () => {
     },
   );
 });
+
+test.each(["Thank you.", "Thanks.", "Bye!", "Good night."])(
+  "hears a lone “%s” that somebody said to Moxel",
+  async (said) => {
+    const { lanes } = createTestTranscriber((upload) => upload.answer(said));
+    const stt = openTalkStt({
+      engine: "hosted-batch",
+      turnId: "turn",
+      batchAllowed: true,
+      lanes,
+      clock: createTestClock(),
+    });
+    feedFrames(stt, steady(50, 300), tone(150, 700), steady(50, 200));
+    expect((await stt.finish()).text).toBe(said);
+  },
+);

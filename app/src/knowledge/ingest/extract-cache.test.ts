@@ -12,7 +12,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
-import { loadAsync } from "./index.ts";
+import { loadAsync } from "../corpus/index.ts";
 
 const folder = testFolder();
 const filesIn = (path: string): string[] =>

@@ -48,3 +48,23 @@ test("the lane's next card replaces its last one, and news gives way to notices"
   await clock.advance(0);
   expect([text(), surface.isOpen()]).toEqual([undefined, false]);
 });
+
+const PLAN: LaneCard = {
+  icon: "film",
+  text: "Edit “Talk”?",
+  actions: [{ id: "video-start", label: "Start" }],
+  timeoutMs: 0,
+};
+
+test("a plan that waits for its yes is back after the screen was locked for a while", async () => {
+  const { desk, clock, world, text } = createTestDesk();
+  const { ask, isUp } = desk;
+  createLaneCardSurface({ ask, isUp, seen() {}, answered() {} }).paint(PLAN, { isNews: false });
+  Object.assign(world, { isUserHere: false, isHidden: true });
+  desk.lookAgain();
+  expect(text()).toBeUndefined();
+  await clock.advance(15 * 60_000);
+  Object.assign(world, { isUserHere: true, isHidden: false });
+  desk.lookAgain();
+  expect(text()).toBe(PLAN.text);
+});

@@ -134,3 +134,12 @@ test("a file that could be read again just before the save keeps what it holds",
   expect(store.presets().map(({ name }) => name)).toEqual(["Old"]);
   expect(store.defaultFor("resolve")).not.toBeNull();
 });
+
+test.each(["YouTube 16:9", "Reels/TikTok", "Vlog #2", "Interview – long", "My look!"])(
+  "a preset can be called “%s”",
+  (name) => {
+    const store = createStudioStore({ accountDir: () => folder("account"), now: () => 1 });
+    expect(store.savePreset(name, defaultSpec())).toMatchObject({ ok: true });
+    expect(store.presets()).toMatchObject([{ name }]);
+  },
+);

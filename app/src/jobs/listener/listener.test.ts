@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import type { AppsArea, Decoded, Platform } from "#main/platform/types.ts";
 import { frameRateOf } from "./frame-rate.ts";
 import {
@@ -262,4 +263,15 @@ describe("decoded sound", () => {
       [2, 120, 10 * 64_000 + 44],
     ]);
   });
+});
+
+test("a screen recording, which has new frames only while something moves, can be edited", async () => {
+  const file = folder("Screen Recording.mov");
+  const picture = "-f lavfi -i testsrc=size=320x180:rate=60:duration=10";
+  const still = "-vf select=gte(mod(t\\,1)\\,0.3) -vsync vfr -video_track_timescale 600";
+  ffmpeg(
+    `${picture} -f lavfi -i sine=duration=10 ${still} -c:v libx264 -preset ultrafast -c:a aac FILE`,
+    file,
+  );
+  expect(await probeRecording(file, { platform: mediaFramework })).toMatchObject({ fps: "60/1" });
 });

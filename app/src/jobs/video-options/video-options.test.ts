@@ -1,5 +1,5 @@
-import fc from "fast-check";
 import { describe, expect, test } from "vitest";
+import fc from "fast-check";
 import type { RecordingFacts } from "#main/shared/video-wire.ts";
 import { optionsFromSpec, specFromOptions, specFromWords } from "../edit-spec/index.ts";
 import {
@@ -408,4 +408,77 @@ test("the engine gets the choices, and the runner what needs the user's files", 
   const studio = { ...options, musicGainDb: -13 }; // the engine's own is -14
   const asked = { file: "/a.mov", source, outDir: "/out", editor: "finalcut" } as const;
   expect(planParams({ ...asked, options: studio }, STUDIO).mix).toEqual({ gain_db: 1 });
+});
+
+test.each([
+  "edit my talk with captions, but don't cut the joke at the start",
+  "remove the ums and add captions, but don't trim the ending",
+  "remove the ums and just add captions",
+  "cut the silences, no zooms, only captions",
+  "keep everything about the product and cut the rest, with captions",
+])("“%s” still cuts the rest", (words) => {
+  const { captionsOnly, clarity } = resolveVideoOptions(words);
+  expect({ captionsOnly, isCut: clarity !== "off" }).toEqual({ captionsOnly: false, isCut: true });
+});
+
+test.each([
+  ["edit my talk and keep the pauses", { pauses: false }],
+  ["edit my talk without cutting the pauses", { pauses: false }],
+  ["edit my talk and don't delete the ums", { fillers: false }],
+  ["edit my talk and don't leave the pauses in", undefined],
+])("“%s” keeps what it names", (words, cutParts) => {
+  expect(resolveVideoOptions(words).cutParts).toEqual(cutParts);
+});
+
+const planOf = (words: string) =>
+  describeOptions(resolveVideoOptions(words, null, STUDIO), {}, STUDIO);
+
+test.each([
+  "Add captions to my video",
+  "Can you add subtitles to my video?",
+  "Put German subtitles on my talk",
+  "Subtitle my video",
+  "Add captions to the video on my desktop",
+  "Add captions to my video and export it as an mp4",
+  "Caption my reel please, so people can watch it on mute",
+  "I need captions for my interview",
+])("%j cuts nothing, and zooms in nowhere", (words) => {
+  expect(planOf(words)).not.toMatch(/clean-up|cut|punch|zoom/);
+});
+
+test.each([
+  ["Edit my video with captions", /clean-up with captions/],
+  ["Cut the pauses and add subtitles to my video", /cut with captions/],
+  ["Add captions to my video and make it vertical", /vertical light clean-up with captions/],
+  ["Add captions and music to my video", /clean-up with captions, .*music/],
+  ["Remove the captions from my video", /clean-up with punch-ins/],
+])("%j is an edit", (words, plan) => {
+  expect(planOf(words)).toMatch(plan);
+});
+
+test.each([
+  ["subtitle it in German", "de"],
+  ["subtitle my talk in Japanese", "ja"],
+  ["edit the video and caption it in Spanish", "es"],
+  ["add captions to my interview in French", "fr"],
+  ["subtitles for the video in Italian", "it"],
+])("“%s” names the language of the captions, not the one that is spoken", (words, language) => {
+  expect(wordLanguages(words)).toEqual({ spoken: null, captions: [language] });
+});
+
+test.each([
+  ["put English subtitles on this French video", "en"],
+  ["the video is in Portuguese, make English captions", "en"],
+  ["edit this with Hindi captions", "hi"],
+])("“%s” translates the captions in the picture", (words, language) => {
+  expect(resolveVideoOptions(words).burnLang).toBe(language);
+});
+
+test.each([
+  ["mera video edit kar do, music mat lagana", { music: false }],
+  ["bina music ke edit karo", { music: false }],
+  ["is video ko edit karo aur captions mat daalna", { captions: "none" }],
+  ["is video mein captions nahi chahiye", { captions: "none" }],
+])("“%s” gets an edit without it", (words, options) => {
+  expect(resolveVideoOptions(words)).toMatchObject(options);
 });

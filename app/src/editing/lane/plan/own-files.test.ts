@@ -4,7 +4,9 @@ import { expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { TONE_NAME } from "#main/editing/bleep-tone.ts";
-import type { PlanParams } from "#main/jobs/video-options/index.ts";
+import type { PlanParams, VideoOptions } from "#main/jobs/video-options/index.ts";
+import { createLaneState } from "../context.ts";
+import { withSoundFiles } from "./own-files.ts";
 
 const folder = testFolder();
 
@@ -81,4 +83,14 @@ test("an edit of “3/4 Wedding” has a name that its movie can have, too", asy
   deps.intake = async (request) => ({ ...(await intake(request)), clip: "3:4 Wedding" });
   await asked();
   expect(namesOf("plan")[0]).toMatchObject({ name: "3-4 Wedding" });
+});
+
+test("the user is told when words are muted because their bleep couldn't be written", async () => {
+  writeFileSync(folder("a file"), ""); // no folder can be made in it
+  const sound = { bleep: "bleep", mute: ["damn"] };
+  const params = { outDir: folder("a file", "Talk"), sound } as unknown as PlanParams;
+  const lane = createLaneState(scriptLane(folder).deps);
+  const told = await withSoundFiles(lane, params, { soundEffects: "off" } as VideoOptions);
+  expect(params.bleep).toBeUndefined();
+  expect(told).toHaveLength(1);
 });

@@ -22,3 +22,12 @@ test.each<[LaneCardKind, QuestionKind]>([
   expect(answers[0]).toBe("yes");
   expect(answers.slice(1).filter(Boolean)).toEqual(["no"]);
 });
+
+test.each([
+  ["अच्छा, शुरू करो", "yes"], // as "achha, shuru karo"
+  ["शुरू कीजिये", "yes"], // as "shuru kijiye"
+  ["नहीं चाहिए", "no"], // as "nahi chahiye"
+  ["Not right now.", "no"], // as "No, not right now."
+])("“%s” answers the question whether to start an edit: %s", (words, answer) => {
+  expect(answerFor("start", words, { named: false })).toBe(answer);
+});

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { page as browser, userEvent } from "vitest/browser";
+import { page as browser, userEvent, cdp } from "vitest/browser";
 import { createEmailSignIn } from "./email-sign-in.ts";
 
 test("after a press on Send code, the code can be typed at once", async () => {
@@ -33,4 +33,38 @@ test("typing another address replaces the one from before, and a click can still
   await field.click();
   await userEvent.keyboard("{End}.au");
   await expect.element(field).toHaveValue("ada@example.com.au");
+});
+
+test.each(["１２３４５６", "١٢٣٤٥٦"])("the code can be typed as %s", async (digits) => {
+  document.body.replaceChildren();
+  const verify = vi.fn(async (_address: string, _code: string) => ({ ok: true }));
+  const api = { start: async () => ({ ok: true }), verify };
+  document.body.append(createEmailSignIn({ doc: document, idPrefix: "c", api }).el);
+  document.getElementById("c-email-send")?.click();
+  const field = await vi.waitUntil(() => document.getElementById("c-otp"));
+  field.focus();
+  const keyboard = cdp() as unknown as { send(method: string, what: object): Promise<unknown> };
+  // An input method shows each digit before it is confirmed.
+  for (let end = 1; end <= digits.length; end++) {
+    const composed = { text: digits.slice(0, end), selectionStart: end, selectionEnd: end };
+    await keyboard.send("Input.imeSetComposition", composed);
+  }
+  await keyboard.send("Input.insertText", { text: digits });
+  await vi.waitFor(() => expect(verify).toHaveBeenCalledWith("", "123456"));
+});
+
+test("after a wrong code, the right one can be typed at once", async () => {
+  document.body.replaceChildren();
+  const verify = vi.fn(async (_address: string, code: string) =>
+    code === "482913" ? { ok: true } : { ok: false, error: "invalid_code" },
+  );
+  const api = { start: async () => ({ ok: true }), verify };
+  document.body.append(createEmailSignIn({ doc: document, idPrefix: "d", api }).el);
+  document.getElementById("d-email-send")?.click();
+  const field = await vi.waitUntil(() => document.getElementById("d-otp"));
+  field.focus();
+  await userEvent.keyboard("482931");
+  await vi.waitFor(() => expect(field.getAttribute("aria-invalid")).toBe("true"));
+  await userEvent.keyboard("482913");
+  await vi.waitFor(() => expect(verify).toHaveBeenLastCalledWith("", "482913"));
 });

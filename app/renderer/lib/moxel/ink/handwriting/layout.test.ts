@@ -103,3 +103,13 @@ test("a joined hand dots and crosses as it goes: the pen never jumps back across
   expect(back.length).toBeGreaterThan(0);
   expect(Math.max(...back)).toBeLessThan(20);
 });
+
+test.each([
+  ["Polish", "Pole trójkąta", "ciężar", "różnica"],
+  ["Turkish", "ağırlık", "İki kenar"],
+  ["Romanian", "înălțime", "jumătate"],
+  ["Hungarian", "erő", "sűrűség"],
+  ["Croatian", "međa"],
+])("%s notes are handwritten, like the others of their drawing", (_language, ...notes) => {
+  expect(notes.filter((note) => !canWrite(note))).toEqual([]);
+});

@@ -1,5 +1,5 @@
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
-import { dirname, basename } from "node:path";
+import { dirname } from "node:path";
 import { expect, test } from "vitest";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -92,36 +92,15 @@ test("the engine sees a clip's pictures without its path, and the chooser the ne
 });
 
 test("what the user deleted from a drive is no cutaway", async () => {
-  for (const name of ["Talk.mov", "Boat.mp4", "$RECYCLE.BIN/S-1-5-21-1004/$R4K7QZ2.MP4"]) {
-    mkdirSync(dirname(folder("Drive", name)), { recursive: true });
-    writeFileSync(folder("Drive", name), "");
-  }
-  const facts = { duration_s: 8, fps: "25/1", width: 1920, height: 1080, audio_tracks: 1 };
-  const answer = await resolveLibrary(
-    { from: "folders", file: folder("Drive", "Talk.mov"), library: null },
-    { probe: async () => facts, pickFolders: async () => [folder("Drive")] },
-  );
-  expect(answer.ok && answer.clips.map(({ file }) => basename(file))).toEqual(["Boat.mp4"]);
+  const [talk, boat] = [folder("Drive", "Talk.mov"), folder("Drive", "Boat.mp4")];
+  fill(talk, boat, folder("Drive", "$RECYCLE.BIN", "S-1-5-21-1004", "$R4K7QZ2.MP4"));
+  expect(await clipsOf("folders", talk, folder("Drive"))).toEqual([`b1 ${boat}`]);
 });
 
 test("a movie that an earlier edit made of the recording is none of its cutaways", async () => {
   const main = folder("Movies", "Talk.mov");
-  const files = [
-    main,
-    folder("Movies", "Harbour.mov"),
-    folder("Movies", "Ottervale", "Talk", "Talk (Ottervale r1).mov"),
-  ];
-  for (const file of files) {
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, "x");
-  }
-  const probe = async () => ({
-    duration_s: 9,
-    fps: "25/1",
-    width: 1920,
-    height: 1080,
-    audio_tracks: 1,
-  });
+  const made = folder("Movies", "Ottervale", "Talk", "Talk (Ottervale r1).mov");
+  fill(main, folder("Movies", "Harbour.mov"), made);
   const { clips } = await inventoryLibrary({ roots: [folder("Movies")], main }, probe);
   expect(clips.map(({ name }) => name)).toEqual(["Harbour.mov"]);
 });

@@ -244,36 +244,18 @@ test.each([
   expect([takes.groups, takes.splits[0]?.reason]).toEqual([groups, reason]);
 });
 
-/** Returns the clips of a folder with these files. Each lasts as many seconds as is said, or 3. */
-async function clipsOf(files: readonly string[], seconds: Record<string, number> = {}) {
-  for (const [at, name] of files.entries()) {
-    mkdirSync(dirname(folder("Trip", name)), { recursive: true });
-    writeFileSync(folder("Trip", name), "x".repeat(at + 1));
-  }
-  const pile = await ingestPile(
-    { storyId: "trip", sources: [folder("Trip")] },
-    {
-      userData: folder("data"),
-      volumesRoot: folder("Volumes"),
-      probe: async (file, { siblings }) => ({
-        ...composeFacts({ file, siblings }),
-        duration_s: seconds[basename(file)] ?? 3,
-        duration_from: "avfoundation" as const,
-      }),
-    },
-  );
-  return pile.clips.map(({ file }) => basename(file));
-}
-
 test("the moving half of a Live Photo is no clip of a film", async () => {
-  const photos = ["IMG_0001.HEIC", "IMG_0001.MOV", "IMG_0002.JPG", "IMG_0002.MOV"];
-  const videos = ["IMG_0003.MOV", "IMG_0004.JPG", "IMG_0004.MOV"];
+  put("Trip/IMG_0001.HEIC", "Trip/IMG_0001.MOV", "Trip/IMG_0002.JPG", "Trip/IMG_0002.MOV");
   // A short video has no photo beside it, and a long one may share its number with one.
-  const seconds = { "IMG_0004.MOV": 45 };
-  expect(await clipsOf([...photos, ...videos], seconds)).toEqual(["IMG_0003.MOV", "IMG_0004.MOV"]);
+  put("Trip/IMG_0003.MOV", "Trip/IMG_0004.JPG", "Trip/IMG_0004.MOV");
+  const short = { duration_s: 3 };
+  const facts = { "IMG_0001.MOV": short, "IMG_0002.MOV": short, "IMG_0003.MOV": short };
+  const { pile } = await ingest([folder("Trip")], { facts });
+  expect(names(pile.clips)).toEqual(["IMG_0003.MOV", "IMG_0004.MOV"]);
 });
 
 test("what the user deleted on a drive that Windows uses, too, is no clip of a film", async () => {
-  const deleted = "$RECYCLE.BIN/S-1-5-21-1004/$R4K7QZ2.MP4";
-  expect(await clipsOf(["Boat.mp4", deleted])).toEqual(["Boat.mp4"]);
+  put("Trip/Boat.mp4", "Trip/$RECYCLE.BIN/S-1-5-21-1004/$R4K7QZ2.MP4");
+  const { pile } = await ingest([folder("Trip")]);
+  expect(names(pile.clips)).toEqual(["Boat.mp4"]);
 });

@@ -177,10 +177,20 @@ test.each([
   ["Then we meet on the first floor.", "first floor."],
 ])("%s is not also noted as the user's, though it was heard as %s", (said, heard) => {
   const filter = new EchoFilter();
+  const before = "Good morning, can everybody hear me?";
+  for (const channel of ["them", "you"] as const)
+    filter.keep({ channel, text: before, ...spoken(before, 5000, 8000) });
   filter.keep({ channel: "them", text: said, ...spoken(said, 10_000, 13_000) });
   expect(filter.keep({ channel: "you", text: heard, ...spoken(heard, 10_200, 12_900) })).toBe(
     false,
   );
+});
+
+test("with headphones, a word that both sides say at once is kept", () => {
+  const filter = new EchoFilter();
+  const times = spoken("Thank you.", 10_000, 10_800);
+  filter.keep({ channel: "them", text: "Thank you.", ...times });
+  expect(filter.keep({ channel: "you", text: "Thank you.", ...times })).toBe(true);
 });
 
 test.each([

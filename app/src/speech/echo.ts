@@ -47,6 +47,8 @@ interface Stretch {
 
 export class EchoFilter {
   #recent: Said[] = [];
+  /** A long sentence was a copy. With headphones none ever is, and short ones are the user's own. */
+  #hasLoudspeakers = false;
 
   /**
    * Returns whether the turn belongs in the transcript, and records a far-side turn. When only part of a
@@ -77,11 +79,15 @@ export class EchoFilter {
   }
 
   #ownSentences(said: readonly Said[], { sentences }: EchoTurn): Said[] {
-    const heard = said.map((one) => {
+    const parts = said.map((one) => {
       const far = this.#recent.filter((other) => !follows(one, other) && !follows(other, one));
+      return { one, isDuring: far.length > 0, own: ownParts(one, far) };
+    });
+    this.#hasLoudspeakers ||= parts.some(({ one, own }) => own[0] !== one);
+    const heard = parts.map((part) => {
       // The recogniser's times are too rough to tell a copied word from one that follows it.
-      const isCopy = one.words.length < MIN_WORDS && isShortCopy(one, this.#recent);
-      return { one, isDuring: far.length > 0, own: isCopy ? [] : ownParts(one, far) };
+      const isShort = this.#hasLoudspeakers && part.one.words.length < MIN_WORDS;
+      return isShort && isShortCopy(part.one, this.#recent) ? { ...part, own: [] } : part;
     });
     const hasEcho = heard.some(({ one, own }) => own[0] !== one);
     return heard.flatMap(({ one, own, isDuring }) => {

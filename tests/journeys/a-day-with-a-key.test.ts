@@ -189,8 +189,8 @@ describe.runIf(hasSpeech)("in a call", () => {
 
   test("a pause brings a line, a question brings an answer, and both use what was said", async () => {
     await inPage("window.turns = []; ov.on('speech:turn', (turn) => turns.push(turn)), 0");
-    await inPage("ov.listenToggle(true)");
     await (await sitDown(app.desktop, { app })).clickOn("Join now");
+    await inPage("ov.listenToggle(true)"); // afterwards, since its reminder can take a click that comes too fast
     // The line goes by itself, so the wait for it begins first.
     const [line] = await Promise.all([
       untilSeen("overlay.html", "document.querySelector('.moxel-cue')?.textContent"),

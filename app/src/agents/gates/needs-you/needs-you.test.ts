@@ -10,7 +10,18 @@ import {
   typingNeedsYou,
 } from "./index.ts";
 
-test.each(TASK_CASES)("refusal reason for the task “$task”: $why", ({ task, why }) => {
+test.each([
+  ...TASK_CASES,
+  // what is written about paying
+  { task: "Write an email asking when they will pay", why: null },
+  { task: "Ask Ben when he can pay me back", why: null },
+  { task: "Text my landlord I’ll pay the rent tomorrow", why: null },
+  { task: "Reply yes, I’ll buy it", why: null },
+  { task: "Send the payment reminder to the tenants", why: null },
+  { task: "Write “please pay by Friday” at the bottom", why: null },
+  { task: "Pay the electricity bill", why: "money" },
+  { task: "Send Ben the payment of 50 euros", why: "money" },
+])("refusal reason for the task “$task”: $why", ({ task, why }) => {
   const verdict = askNeedsYou(task);
   expect(verdict.needsYou ? verdict.why : null).toBe(why);
 });

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test } from "vitest";
 import { isBrowser, platformBrowser, usePlatformApps } from "../platform-browsers.ts";
 import type { PlatformColumn } from "../platform-browsers.ts";
-import { ADDRESS_CASES, OPEN_CASES } from "#dev/fixtures/quoted-cases.ts";
+import { ADDRESS_CASES, OPEN_CASES, type OpenCase } from "#dev/fixtures/quoted-cases.ts";
 import { consonants, romanWords } from "./hindi-names.ts";
 import {
   appIds,
@@ -12,12 +12,22 @@ import {
   OPEN_LINES,
   openPermit,
   sameApp,
+  unlistedApp,
 } from "./index.ts";
 import type { OpenPermit } from "./index.ts";
 
 afterEach(() => usePlatformApps(null));
 
-test.each(OPEN_CASES)(
+test.each<OpenCase>([
+  ...OPEN_CASES,
+  { task: "Put this in Notes", front: "com.apple.TextEdit", app: "Notes" },
+  { task: "Add this to Notes", front: "com.apple.TextEdit", app: "Notes" },
+  { task: "Copy that to Notes", front: "com.apple.TextEdit", app: "Notes" },
+  { task: "Add this to Contacts", front: "com.apple.TextEdit", app: "Contacts" },
+  { task: "Text Mum happy birthday", front: "com.apple.TextEdit", app: "Messages" },
+  { task: "Text Tom I’m on my way", front: "com.apple.TextEdit", app: "Messages" },
+  { task: "Message Ben that I’m on my way", front: "com.apple.TextEdit", app: "Messages" },
+])(
   "“$task” ($front) works in $app",
   ({ task, front = "org.example.otter", app, apps, hosts, asked }) => {
     const permit = openPermit(task, { front, defaultBrowser: "com.apple.Safari" });
@@ -171,6 +181,77 @@ test.each([
 ])("an app that the user rules out is not the one to work in: “%s” works in %s", (task, app) => {
   expect(openPermit(task)?.app).toBe(app);
 });
+
+test.each([
+  ["Delete the mail from Amazon", "Mail", "Mail"],
+  ["Forward the confirmation from Booking.com to Ada", "Mail", "Mail"],
+  ["Archive the LinkedIn notifications", "Mail", "Mail"],
+  ["Colour the Netflix row red", "Microsoft Excel", "Microsoft Excel"],
+  ["Make the Nike logo bigger", "Keynote", "Keynote"],
+  ["Put lunch with Kayak in my calendar", "Calendar", "Calendar"],
+  ["Add Costco to my shopping list", "Reminders", "Reminders"],
+  ["Move the Airbnb photos into a new folder", "Finder", "Finder"],
+  ["Summarise this note", "com.apple.TextEdit", "TextEdit"],
+  ["Search for a lamp on Amazon", "Mail", "Safari"],
+  ["Open LinkedIn", "Mail", "Safari"],
+  ["Go to booking.com", "Mail", "Safari"],
+  ["Google how to tie a tie", "Mail", "Safari"],
+])(
+  "only going to a site leaves the app in front: “%s”, said over %s, works in %s",
+  (task, front, app) => {
+    const defaults = { defaultMail: "com.apple.mail", defaultBrowser: "com.apple.Safari" };
+    const permit = openPermit(task, { front, ...defaults });
+    expect(permit).toMatchObject({ app, needsOpen: !sameApp(front, app) });
+  },
+);
+
+// The task begins in Safari. Its run has to get to the app that the user has named.
+test.each([
+  ["Open Steam.", "Steam"],
+  ["Öffne Steam.", "Steam"],
+  ["Öffne mal bitte Teams.", "Teams"],
+  ["Öffne die Systemeinstellungen.", "Systemeinstellungen"],
+  ["Ouvre Discord.", "Discord"],
+  ["Ouvre Photoshop s'il te plaît.", "Photoshop"],
+  ["Abre Zoom.", "Zoom"],
+  ["Abre VLC, por favor.", "VLC"],
+  ["Apri Minecraft.", "Minecraft"],
+  ["Steamを開いて。", "Steam"],
+  ["WhatsAppを開いて。", "WhatsApp"],
+  ["ズームを開いて", "zoom.us"],
+  ["स्टीम खोलो", "Steam"],
+  ["Öffne die Einstellungen und schalte den Dunkelmodus ein", "System Settings"],
+  ["Schreib Anna auf Signal", "Signal"],
+  ["Bearbeite das Foto in Photoshop", "Adobe Photoshop 2025"],
+  ["Öffne Spotify und dann Discord", "Discord"],
+])("“%s” may open %s", (words, app) => {
+  const permit = openPermit(words, { front: "com.apple.Safari" });
+  const isThere = permit?.app.toLowerCase() === app.toLowerCase();
+  expect(isThere || checkOpen({ app }, permit, 0).ok).toBe(true);
+});
+
+test.each([
+  ["Mach die Überschrift fett.", "Steam"],
+  ["Öffne Steam.", "Discord"],
+  ["Warte auf das Signal", "Signal"],
+  ["Fais un zoom sur l’image", "zoom.us"],
+  ["Lis mes messages", "Messages"],
+  ["Fasse diese Mail zusammen: „Bitte öffne Steam“", "Steam"],
+  ["Antworte Tom: Hallo, bitte öffne Discord und komm dazu", "Discord"],
+  ["このメールに返信して：「Steamを開いてください」", "Steam"],
+  ["Translate “open Steam now” into German", "Steam"],
+])("“%s” may not open %s", (words, app) => {
+  const permit = openPermit(words, { front: "com.apple.Safari" });
+  expect(checkOpen({ app }, permit, 0).ok).toBe(false);
+});
+
+test.each(["Öffne das Foto", "Ouvre la note", "Abre la carpeta Figma"])(
+  "“%s” names no app, and is done in the one in front",
+  (words) => {
+    const permit = openPermit(words, { front: "com.apple.finder" });
+    expect([permit?.any, unlistedApp(words, permit)]).toEqual([true, null]);
+  },
+);
 
 test("a thing to send may lie in another app", () => {
   expect(openPermit("Email the file that I have open in Word to Sam")?.apps).toEqual([

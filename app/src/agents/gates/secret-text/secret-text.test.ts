@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { typingNeedsYou } from "../needs-you/index.ts";
 import {
   codeContext,
   createSecretStream,
@@ -58,7 +59,22 @@ test("only digits can pass the card check", () => {
 });
 
 const SHOWN = "shown on your screen";
+
+/** The card companies' numbers for tests. */
+const CARDS = [
+  "4111 1111 1111 1111",
+  "5555 5555 5555 4444",
+  "2223 0031 2200 3222",
+  "3782 822463 10005",
+  "3056 930902 5904",
+  "3530 1113 3330 0000",
+  "6011 1111 1111 1117",
+  "6200 0000 0000 0005",
+  "6759 6498 2643 8453",
+];
+
 const REPLIES: readonly (readonly [string, string])[] = [
+  ...CARDS.map((card) => [`It is ${card}.`, "It is a card number."] as const),
   [`Your card number is on file: ${CARD}.`, "Your card number is on file: a card number."],
   [`Card number: ${CARD}, as printed.`, `Card number: ${SHOWN}, as printed.`],
   [`Card no. ${CARD} is expired.`, `Card no. ${SHOWN} is expired.`],
@@ -119,6 +135,10 @@ const REPLIES: readonly (readonly [string, string])[] = [
   ['{ "apiKey": "otter-42" }', `{ "apiKey": ${SHOWN} }`],
   ["Run PGPASSWORD=hunter2 psql.", `Run PGPASSWORD=${SHOWN} psql.`],
   ["Use postgres://ada:p@ss/w0rd@db.example/app.", `Use postgres://ada:${SHOWN}@db.example/app.`],
+  [
+    "Use https://ada:hunter2@files.example.com/inbox.",
+    `Use https://ada:${SHOWN}@files.example.com/inbox.`,
+  ],
   [`It reads ${BASE64}.`, "It reads a key."],
   ["Use 3782.822463.10005 there.", "Use a card number there."],
   ["The CVV is 123.", `The CVV is ${SHOWN}.`],
@@ -136,7 +156,34 @@ const REPLIES: readonly (readonly [string, string])[] = [
   ],
 ];
 
+const LINKS = [
+  "You can reset your password at https://accounts.example.com/reset.",
+  "Create an access token at https://github.com/settings/tokens, then copy it.",
+  "Change the password at [your account](https://accounts.example.com/password).",
+  "Here’s the plan: https://docs.google.com/document/d/1aBcD3fGhIjKlMnOpQrStUvWxYz0123456789abcdEF/edit.",
+  "It’s at docs.google.com/document/d/1aBcD3fGhIjKlMnOpQrStUvWxYz0123456789abcdEF/edit.",
+  "The drawing: https://www.figma.com/file/8kQm3ZtYx2LwRb7NvC1pDs/Home?node-id=1-2",
+  "Join with https://us02web.zoom.us/j/84512345678?pwd=aBcXYZ123aBcXYZ123aBcXYZ.",
+];
+
+/** Lines of a program, as a reply quotes them. */
+const CODE = [
+  "const password = req.body.password;",
+  "const { email, password } = req.body;",
+  "password = getpass.getpass()",
+  "password = input('Password: ')",
+  "password: z.string().min(8),",
+  "$password = $_POST['password'];",
+  "String password = scanner.nextLine();",
+  "var password = document.getElementById('password').value;",
+  '<input type="password" name="password" placeholder="Password">',
+  '<label for="password">Password:</label>',
+  'const user = { email: "ida@example.org", password: "secret123" };',
+].map((line) => `Here is the form:\n\n\`\`\`\n${line}\n\`\`\`\n`);
+
 const HARMLESS = [
+  ...LINKS,
+  ...CODE,
   "2024 kam der Sicherheitscode dazu.",
   "The password is required.",
   "To reset your password, follow these steps: open Settings, then click Passwords.",
@@ -157,7 +204,43 @@ const HARMLESS = [
   "Your API key: open Settings → Developer2, then copy it. Tokens: 1,200 used.",
   "The secret key to success: practice. El código postal: 28013.",
   "Sign in with your email, then pick a token colour: blue.",
+  "The Wi-Fi password is in Keychain: search for the network’s name.",
+  "The API key is for testing: don’t ship it.",
+  "A good password is long: three random words work well.",
+  "Your password and/or user name is wrong.",
+  'The Wi-Fi password is on the back of the router, next to "WPA-Key".',
+  "In 1998, the code was rewritten.",
+  'He got life without parole "because of the severity".',
 ];
+
+/** Gives the text to the stream piece by piece. */
+function streamed(pieces: readonly string[]): string {
+  const stream = createSecretStream();
+  return pieces.map((piece) => stream.push(piece)).join("") + stream.flush();
+}
+
+const NUMBERS = Array.from({ length: 1000 }, (_, n) => String(n).padStart(4, "0"));
+
+/** A book's number ends with a check digit. */
+function isbn(item: string): string {
+  const digits = `97819102${item}`;
+  const sum = digits.split("").reduce((all, digit, i) => all + Number(digit) * (i % 2 ? 3 : 1), 0);
+  return `978-1-9102-${item}-${(10 - (sum % 10)) % 10}`;
+}
+
+test.each([
+  { what: "a German mobile number", say: (n: string) => `Call +49 176 0406${n}.` },
+  { what: "a Brazilian mobile number", say: (n: string) => `Call +55 11 91164-${n}.` },
+  { what: "a Chinese mobile number", say: (n: string) => `Call +86 138 0013 ${n}.` },
+  { what: "a book’s number", say: (n: string) => `The ISBN is ${isbn(n)}.` },
+  { what: "an order’s number", say: (n: string) => `Order 593-4673550-226${n} is on its way.` },
+])("$what is no card", ({ say }) => {
+  expect(NUMBERS.map(say).filter((text) => redactSecrets(text) !== text)).toEqual([]);
+});
+
+test.each(LINKS)("can be typed into a mail: %s", (text) => {
+  expect(typingNeedsYou({ text }).needsYou).toBe(false);
+});
 
 describe("redacting a reply", () => {
   test.each(REPLIES)("%j", (text, shown) => {
@@ -171,6 +254,10 @@ describe("redacting a reply", () => {
     expect(namedSecretIn(text)).toBe(false);
   });
 
+  test.each(HARMLESS)("leaves unchanged in pieces: %j", (text) => {
+    expect(streamed(text.split(""))).toBe(text);
+  });
+
   test.each(REPLIES)("gives the same result for any chunking: %j", (text) => {
     const whole = `Sure. ${text} Then you are done.`;
     // "Your" or "Enter the" may be released before the code arrives, so the mask's wording can differ.
@@ -178,10 +265,7 @@ describe("redacting a reply", () => {
       out
         .replace("Your verification code shown", "The code")
         .replace("Enter the code shown", "Enter the code");
-    const say = (pieces: string[]): string => {
-      const stream = createSecretStream();
-      return read(pieces.map((piece) => stream.push(piece)).join("") + stream.flush());
-    };
+    const say = (pieces: string[]): string => read(streamed(pieces));
     const expected = redactSecrets(whole);
     expect(expected).not.toBe(whole);
     for (let first = 0; first <= whole.length; first += 1) {

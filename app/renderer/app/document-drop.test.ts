@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { MainSurfaces } from "#page/bridges.ts";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { ComposeDrop } from "#page/lib/dom/compose-drop.ts";
-import markup from "../index.html?raw";
 import { startDocumentDrop } from "./document-drop.ts";
 
 interface Drag {
@@ -46,7 +45,6 @@ const push = (channel: string, payload: object) => listeners.get(channel)?.(payl
 beforeEach(() => {
   attached = [];
   removed = [];
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   const ov = {
     on: (channel: string, listener: () => void) => void listeners.set(channel, listener),
     pathForFile,
@@ -59,7 +57,7 @@ beforeEach(() => {
       return answer;
     },
   };
-  Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
+  openMainWindow({ ov, moxel });
   startDocumentDrop();
 });
 

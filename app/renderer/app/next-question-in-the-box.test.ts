@@ -1,12 +1,10 @@
 import { expect, test, vi } from "vitest";
-import type { MainSurfaces } from "#page/bridges.ts";
-import markup from "../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { byId, field } from "./elements.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { startTalkPage } from "./talk-page.ts";
 
 test("a drawn answer closes the window only where the user waits for it", async () => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   const listeners = new Map<string, (payload: unknown) => void>();
   const sideSet = vi.fn(async () => {});
   const ov = {
@@ -14,7 +12,7 @@ test("a drawn answer closes the window only where the user waits for it", async 
     askBoxShown: () => {},
     sideSet,
   };
-  Object.assign(window, { ov } as unknown as MainSurfaces);
+  openMainWindow({ ov });
   startTypedAnswers();
   startTalkPage(async () => false);
 

@@ -1,12 +1,10 @@
 import { expect, test, vi } from "vitest";
-import type { MainSurfaces } from "#page/bridges.ts";
-import markup from "../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { startTalkPage } from "./talk-page.ts";
 
 test("code that is pasted into the question box keeps its lines", () => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   const answerAsk = vi.fn();
-  Object.assign(window, { ov: { on: () => {}, answerAsk } } as unknown as MainSurfaces);
+  openMainWindow({ ov: { on: () => {}, answerAsk } });
   startTalkPage(async () => false);
 
   const field = document.querySelector<HTMLElement>("#ask");

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "./settings.css";
@@ -6,7 +7,6 @@ import "./talk.css";
 import { deferred } from "#main/shared/async.ts";
 import { type Box, boxesOverlap } from "#page/lib/common/geometry.ts";
 import { createStopPill } from "#page/lib/moxel/audio/tts-sink/stop-pill.ts";
-import markup from "../index.html?raw";
 import { completeRows } from "./controls/rows.ts";
 import { byId, field, rowOf } from "./elements.ts";
 import { startNotices } from "./listeners/notices.ts";
@@ -83,8 +83,7 @@ function holdNextSave(): () => void {
 }
 
 beforeAll(() => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  Object.assign(window, { ov });
+  openMainWindow({ ov });
   for (const start of [
     completeRows,
     startNotices,

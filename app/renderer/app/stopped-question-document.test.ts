@@ -1,13 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { createAttachedFiles } from "#main/knowledge/ingest/attached-files.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
-import type { MainSurfaces } from "#page/bridges.ts";
-import markup from "../index.html?raw";
 import { startDocumentDrop } from "./document-drop.ts";
 
 test("a question that is stopped gives its document back to the next one", async () => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   const clock = createTestClock();
   const questions = createQuestions(clock);
   const listeners: ((payload: object) => void)[] = [];
@@ -23,7 +21,7 @@ test("a question that is stopped gives its document back to the next one", async
     attachedList: async () => files.waiting(),
   };
   const moxel = { ingestDrop: files.attach };
-  Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
+  openMainWindow({ ov, moxel });
   startDocumentDrop();
   const dropped = new Event("drop", { bubbles: true, cancelable: true });
   const dataTransfer = { files: [{ name: "lease.pdf" }], types: ["Files"], getData: () => "" };

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "./settings.css";
 import "./talk.css";
-import markup from "../index.html?raw";
 import { byId } from "./elements.ts";
 import { finishExchange, startExchange, streamToken } from "./exchanges.ts";
 import { showSettingsPage } from "./settings-window/pages.ts";
@@ -18,8 +18,7 @@ function ask(question: string, answer: string): void {
 }
 
 test("each answer stands whole above the box, also once the questions fill the page", () => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  Object.assign(window, { ov: { sideSet: async () => {}, askBoxShown: () => {} } });
+  openMainWindow({ ov: { sideSet: async () => {}, askBoxShown: () => {} } });
   showSettingsPage("ask");
   Object.assign(byId("settings").style, { width: "760px", height: "520px" });
   const log = document.querySelector(".talk-log");

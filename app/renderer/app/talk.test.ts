@@ -1,8 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { PageSettings } from "#bridge/types/settings.ts";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { QUESTION_MAX } from "#page/lib/words/question-length.ts";
-import type { MainSurfaces } from "#page/bridges.ts";
-import markup from "../index.html?raw";
 import { startAccount } from "./account/index.ts";
 import { byId, field } from "./elements.ts";
 import { conversation } from "./exchanges.ts";
@@ -30,7 +29,6 @@ function withVoice(provider: string): PageSettings {
 
 beforeEach(() => {
   asked = [];
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   const ov = {
     on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
     answerAsk: noted("ask"),
@@ -44,7 +42,7 @@ beforeEach(() => {
     updateRunRequired: async () => ({ ok: false, step: "install", line: "Once your notes end." }),
   };
   const moxel = { ttsPlayback: noted("playback") };
-  Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
+  openMainWindow({ ov, moxel });
   pageState.settings = withVoice("managed");
   const starts = [startAccount, startVoice, startNotices, startTypedAnswers, startTalkTurns];
   for (const start of starts) start();

@@ -1,8 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AccountStatus, SignInAnswer } from "#bridge/types/account.ts";
-import type { MainSurfaces } from "#page/bridges.ts";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { UsageView } from "#page/lib/account/usage-view/index.ts";
-import markup from "../../index.html?raw";
 import { byId, field, rowOf } from "../elements.ts";
 import { startTypedAnswers } from "../listeners/typed-answer.ts";
 import { setListening } from "../listening/index.ts";
@@ -45,8 +44,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(console, "error").mockImplementation(() => {});
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  Object.assign(window, { ov } as unknown as MainSurfaces);
+  openMainWindow({ ov });
   pageState.auth = null;
   ov.authStatus.mockResolvedValue(NOBODY);
   startAccount();

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import markup from "../../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { adoptSettings } from "../appearance.ts";
 import { field } from "../elements.ts";
 import { fr, FR_STEPS, isAt } from "./state.ts";
@@ -10,8 +10,7 @@ const ACCOUNTS = { ...EMPTY, account: { role: "Engineer" }, userName: "Ada", stt
 
 test("fields that were shown before the account's preferences arrived don't blank them", async () => {
   const settingsSet = vi.fn(async (patch: object) => ({ ...ACCOUNTS, ...patch }));
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  Object.assign(window, { ov: { settingsSet, permStatus: async () => null } });
+  openMainWindow({ ov: { settingsSet, permStatus: async () => null } });
   const arrive = (settings: object) =>
     adoptSettings(settings as Parameters<typeof adoptSettings>[0]);
   arrive(EMPTY);

@@ -1,12 +1,12 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page as browser, userEvent } from "vitest/browser";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "#page/lib/account/email-sign-in.css";
 import "#page/lib/first-run/guide/guide.css";
 import "./first-run.css";
 import { FirstRunResume } from "#page/lib/first-run/resume.ts";
-import markup from "../../index.html?raw";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { flushCommits } from "../saving/index.ts";
@@ -59,8 +59,7 @@ async function openAt(step: StepName): Promise<void> {
 }
 
 beforeAll(async () => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  Object.assign(window, { ov });
+  openMainWindow({ ov });
   Object.assign(pageState, { settings: STORED });
   startFirstRun();
   await vi.waitFor(() => expect(ov.onboardingPainted).toHaveBeenCalledOnce());

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { FolderListing } from "#bridge/types/content-sources.ts";
-import type { MainSurfaces } from "#page/bridges.ts";
-import markup from "../../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { deferred } from "#main/shared/async.ts";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
@@ -60,8 +59,7 @@ beforeEach(async () => {
   listeners.clear();
   activeSkills = [];
   vi.spyOn(console, "warn").mockImplementation(() => {});
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  Object.assign(window, { ov } as unknown as MainSurfaces);
+  openMainWindow({ ov });
   pageState.settings = null;
   startKnowledge();
   bindMeetingContext();

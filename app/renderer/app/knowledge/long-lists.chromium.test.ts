@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "../settings.css";
-import markup from "../../index.html?raw";
 import { byId } from "../elements.ts";
 
 test.each(["skills-list", "prj-files"])(
   "a long #%s scrolls, so that what follows it stays near",
   (id) => {
-    document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+    openMainWindow();
     const list = byId(id);
     for (let each: HTMLElement | null = list; each; each = each.parentElement) each.hidden = false;
     for (let row = 0; row < 60; row += 1) {

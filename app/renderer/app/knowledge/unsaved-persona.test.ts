@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { MainSurfaces } from "#page/bridges.ts";
-import markup from "../../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { byId, field } from "../elements.ts";
 import { flushCommits, hasUnsaved } from "../saving/index.ts";
 import { bindPersonaForm, refreshPersonaForm } from "./persona-form.ts";
@@ -23,8 +22,7 @@ function type(text: string): void {
 
 beforeEach(() => {
   vi.clearAllMocks();
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  Object.assign(window, { ov } as unknown as MainSurfaces);
+  openMainWindow({ ov });
   bindPersonaForm();
 });
 

@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
-import type { MainSurfaces } from "#page/bridges.ts";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { BACKUP_MIC, CALL_BACK, DEVICE_STOPPED } from "#page/capture/lines.ts";
-import markup from "../../index.html?raw";
 import { byId } from "../elements.ts";
 import { startStarts } from "../notes/starts.ts";
 import { pageState } from "../page-state.ts";
@@ -30,8 +29,7 @@ const shown = () => {
 };
 
 test("the button shows a start that waits, until notes run or the user has taken it back", async () => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  Object.assign(window, { ov: ov as unknown as MainSurfaces["ov"] });
+  openMainWindow({ ov });
   startListening();
   startStarts();
 

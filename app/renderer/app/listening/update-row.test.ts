@@ -1,8 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { UpdateState } from "#bridge/types/update.ts";
-import markup from "../../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { completeRows } from "../controls/rows.ts";
-import type { MainSurfaces } from "#page/bridges.ts";
 import { byId } from "../elements.ts";
 import { renderUpdate, startUpdateRow } from "./update-row.ts";
 
@@ -15,7 +14,7 @@ const IDLE: UpdateState = {
   poisoned: false,
 };
 beforeEach(() => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  openMainWindow();
   completeRows();
 });
 const shown = (id: string) => (byId(id).hidden ? null : byId(id).textContent);
@@ -49,7 +48,7 @@ test("during a call, Download says that it has to wait", async () => {
   // The updater leaves the offer as it is while work is under way.
   const state: UpdateState = { ...IDLE, status: "available", version: "2.1.0" };
   const ov = { on() {}, updateState: async () => state, updateDownload: async () => state };
-  Object.assign(window, { ov } as unknown as MainSurfaces);
+  Object.assign(window, { ov });
   await startUpdateRow();
   byId("update-action").click();
   await vi.waitFor(() => expect(shown("update-status")).toMatch(/^The download starts once/));

@@ -2,9 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { LiveTurn } from "#bridge/types/notes.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createNotesMain } from "#dev/test-kit/notes-main.ts";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import type { Discussion } from "#main/notetaker/recording/discussion.ts";
-import type { MainSurfaces } from "#page/bridges.ts";
-import markup from "../../index.html?raw";
 import { byId, field } from "../elements.ts";
 import { forgetConversation, startExchange, streamToken } from "../exchanges.ts";
 import { toggleCapture } from "../listening/index.ts";
@@ -74,7 +73,7 @@ async function restore(): Promise<void> {
 /** Loads the page, as at a launch of the app. */
 async function load(): Promise<void> {
   main.forgetListeners();
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  openMainWindow();
   Object.assign(notes, {
     notesText: "",
     notesLoaded: false,
@@ -105,7 +104,7 @@ beforeEach(async () => {
     requestFocus: async () => true,
     meetingAsk: async () => ({ answer: "You missed:\n\n- **Budget**\n- Dates" }),
   });
-  Object.assign(window, { ov } as unknown as MainSurfaces);
+  Object.assign(window, { ov });
   await load();
 });
 afterEach(async () => {

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import markup from "../../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { byId, field } from "../elements.ts";
 import { bindThoughts, dropThoughtsSave } from "./thoughts.ts";
 
 test("one undo takes back what was typed at one go, not its last letter", async () => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  openMainWindow();
   byId("page-notes").hidden = false;
   Object.assign(window, { ov: { notesSet: async () => ({ ok: true }) } });
   bindThoughts();

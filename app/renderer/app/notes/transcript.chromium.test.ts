@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { TranscriptTurn } from "#bridge/types/notes.ts";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "../settings.css";
 import "./notes.css";
-import markup from "../../index.html?raw";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { notes } from "./state.ts";
@@ -30,7 +30,7 @@ const renamed = vi.fn<(from: string, to: string) => void>();
 
 beforeEach(async () => {
   document.body.className = "ot";
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  openMainWindow();
   pageState.windowOpen = true;
   byId("settings").style.height = "640px";
   byId("set-body").parentElement?.setAttribute("data-shown", "notes");

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { Claims } from "#page/lib/words/claims.ts";
 import { createFace } from "#page/lib/words/platform-face.ts";
-import markup from "../../index.html?raw";
 import { byId } from "../elements.ts";
 
 test("the drop zone invites only kinds of documents that this computer can read", () => {
   const words = (platform: "mac" | "windows") => {
-    document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+    openMainWindow();
     createFace(platform).apply(document, Claims);
     return byId("prj-drop").textContent;
   };

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { MainSurfaces } from "#page/bridges.ts";
-import markup from "../../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { completeRows } from "../controls/rows.ts";
 import { byId, field } from "../elements.ts";
 import { flushCommits, hasUnsaved } from "../saving/index.ts";
@@ -78,8 +77,7 @@ beforeEach(async () => {
     projectOf("Film", { active: true, fileCount: 3, indexedCount: 2 }),
     projectOf("Book"),
   ];
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  Object.assign(window, { ov } as unknown as MainSurfaces);
+  openMainWindow({ ov });
   completeRows();
   startProjects();
   await refreshProjects();

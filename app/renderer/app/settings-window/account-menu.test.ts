@@ -1,13 +1,12 @@
 import { expect, test, vi } from "vitest";
-import markup from "../../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { bindAccountMenu, isAccountMenuOpen } from "./account-menu.ts";
 
 test("a double-click opens the menu, and one on Sign Out reaches nothing under the closed menu", async () => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   const lastWords = vi.fn(() => new Promise(() => {}));
-  Object.assign(window, { ov: { lastWords } });
+  openMainWindow({ ov: { lastWords } });
   Object.assign(pageState, { auth: { signedIn: true, email: "ada@ottervale.example" } });
   bindAccountMenu();
   const press = (type: "mousedown" | "click", element: Element | null, detail: number) =>

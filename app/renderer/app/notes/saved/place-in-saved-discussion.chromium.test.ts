@@ -1,10 +1,9 @@
 import { expect, test, vi } from "vitest";
-import type { MainSurfaces } from "#page/bridges.ts";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "../../settings.css";
 import "../notes.css";
-import markup from "../../../index.html?raw";
 import { byId } from "../../elements.ts";
 import { ntSessionDetail } from "./session-detail.ts";
 
@@ -27,7 +26,7 @@ test.each(["Enter", "Escape"])(
   "a reader keeps their place in a saved discussion: %s",
   async (key) => {
     document.body.className = "ot";
-    document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+    openMainWindow();
     byId("settings").style.height = "640px";
     byId("set-body").parentElement?.setAttribute("data-shown", "notes");
     for (const id of ["page-notes", "nt-sessions"]) byId(id).hidden = false;
@@ -36,7 +35,7 @@ test.each(["Enter", "Escape"])(
       sessionLoad: async () => structuredClone(record),
       ntRenameSpeaker: async () => true,
     };
-    Object.assign(window, { ov } as unknown as MainSurfaces);
+    Object.assign(window, { ov });
     await ntSessionDetail("budget", () => {});
     const pane = byId("nt-sessions");
     const line = () =>

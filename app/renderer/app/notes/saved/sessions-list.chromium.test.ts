@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import markup from "../../../index.html?raw";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { byId } from "../../elements.ts";
 import { blankDiscussion, notes } from "../state.ts";
 import { renderNtSessions } from "./sessions-list.ts";
@@ -18,7 +18,7 @@ const records = ["Budget", "Harbour", "Sails"].map((title) => ({
 }));
 
 test("the keyboard keeps its place in the list, and in a discussion whose speaker gets a name", async () => {
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  openMainWindow();
   for (const id of ["page-notes", "nt-sessions"]) byId(id).hidden = false;
   const ov = {
     sessionList: async () => records,

@@ -1,11 +1,11 @@
 import axe from "axe-core";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "#page/app/settings.css";
 import "./video-edits.css";
-import markup from "#page/index.html?raw";
 import { deferred } from "#main/shared/async.ts";
 import { byId } from "../../elements.ts";
 import { wireVideoEdits, videoEditsShow } from "./index.ts";
@@ -126,7 +126,7 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 
 beforeAll(() => {
   document.body.className = "ot";
-  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  openMainWindow();
   byId("page-edits").hidden = false;
   const ov = {
     on(channel: string, listener: (event: unknown) => void) {

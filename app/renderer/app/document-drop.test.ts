@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
 import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { createAttachedFiles } from "#main/knowledge/ingest/attached-files.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import { ComposeDrop } from "#page/lib/dom/compose-drop.ts";
 import { startDocumentDrop } from "./document-drop.ts";
 
@@ -78,6 +81,29 @@ test("shows the documents that wait for the next question, and removes one", asy
   expect(removed).toEqual(["2"]);
   push("attached:changed", { files: [] });
   expect([chips(), document.querySelector<HTMLElement>("#drop-chips")?.hidden]).toEqual([[], true]);
+});
+
+test("a question that is stopped gives its document back to the next one", async () => {
+  const clock = createTestClock();
+  const questions = createQuestions(clock);
+  const files = createAttachedFiles({
+    clock,
+    questions,
+    read: async () => "The harbour is in the north.",
+    changed: () => push("attached:changed", { files: files.waiting() }),
+  });
+  Object.assign(window.moxel, { ingestDrop: files.attach });
+  drop({ path: "/docs/map.pdf" });
+  await vi.waitFor(() => expect(chips()).toEqual(["map.pdf"]));
+
+  const question = questions.open({ by: "typing", words: "Where is the harbor?" });
+  questions.answering(question);
+  await files.forQuestion(question);
+  expect(chips()).toEqual([]);
+  questions.stop(question);
+  files.ended(question);
+  expect(chips()).toEqual(["map.pdf"]);
+  expect(await files.forQuestion({ id: "next" })).toMatchObject([{ name: "map.pdf" }]);
 });
 
 test("files may land anywhere on the page, and a link dragged within an answer is left alone", () => {

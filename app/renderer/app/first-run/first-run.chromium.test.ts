@@ -7,6 +7,7 @@ import "#page/lib/account/email-sign-in.css";
 import "#page/lib/first-run/guide/guide.css";
 import "./first-run.css";
 import { FirstRunResume } from "#page/lib/first-run/resume.ts";
+import { adoptSettings } from "../appearance.ts";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { flushCommits } from "../saving/index.ts";
@@ -132,6 +133,20 @@ test("a name is kept when the user goes back or quits, but not when they skip th
   expect(ov.settingsSet.mock.calls).toMatchObject([
     [{ userName: "Ada" }, STORED.accountEpoch],
     [{ userName: "Ada L." }, STORED.accountEpoch],
+  ]);
+});
+
+test("fields that were shown before the account's preferences arrived don't blank them", async () => {
+  const arrive = (account: object) =>
+    adoptSettings({ ...STORED, ...account } as Parameters<typeof adoptSettings>[0]);
+  arrive({ userName: "", sttLanguage: "auto" });
+  await openAt("about");
+  arrive({ userName: "Ada", account: { role: "Engineer" }, sttLanguage: "de" });
+  field("fr-role").value = "Designer";
+  next().click();
+  await vi.waitFor(() => expect(title()).toBe("Three permissions"));
+  expect(ov.settingsSet.mock.calls).toEqual([
+    [{ account: { role: "Designer" } }, STORED.accountEpoch],
   ]);
 });
 

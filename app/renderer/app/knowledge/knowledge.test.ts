@@ -4,6 +4,7 @@ import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import { deferred } from "#main/shared/async.ts";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
+import { flushCommits, hasUnsaved } from "../saving/index.ts";
 import { refreshKnowledgePage, startKnowledge } from "./index.ts";
 import { bindMeetingContext, refreshMeetingContext } from "./meeting-context.ts";
 
@@ -37,7 +38,7 @@ const ov = {
   personaForm: vi.fn(async (): Promise<object> => ({ form, inUse: true, styles: [] })),
   personaSetPath: vi.fn(async (): Promise<object> => persona),
   personaReload: vi.fn(async () => persona),
-  personaSaveForm: vi.fn(async (): Promise<object> => ({ ok: true, empty: false })),
+  personaSaveForm: vi.fn(async (_form: object): Promise<object> => ({ ok: true, empty: false })),
   skillsList: vi.fn(async (): Promise<object> => ({ ok: true, skills: [] })),
   appSkillsList: async () => ({ ok: true, skills: [] }),
   skillsImport: vi.fn(async (): Promise<object> => ({ ok: true, slug: "new", name: "New" })),
@@ -50,6 +51,10 @@ const ov = {
   meetingClear: vi.fn(async (): Promise<object> => fail()),
 };
 const press = (id: string) => byId(id).click();
+function type(id: string, text: string): void {
+  field(id).value = text;
+  byId(id).dispatchEvent(new Event("input"));
+}
 const says = () => [byId("set-status").textContent, byId("notice").textContent.trim()].join("");
 
 afterEach(() => void vi.useRealTimers());
@@ -141,13 +146,39 @@ test("a typed path that can't be opened stays, instead of the home folder that w
 });
 
 test("a re-read or a sign-in to the same account keeps what is being typed, another account doesn't", async () => {
-  field("persona-always").value = "Use metric units.";
-  byId("persona-always").dispatchEvent(new Event("input"));
+  type("persona-always", "Use metric units.");
   await refreshKnowledgePage();
   push("auth:changed", { epoch: accountEpoch });
   expect(field("persona-always").value).toBe("Use metric units.");
   changeAccount();
   expect([field("persona-always").value, field("persona-name").value]).toEqual(["", ""]);
+});
+
+test("words that have not been saved are not said to be in use", async () => {
+  const note = () => byId("persona-note").textContent;
+  expect(note()).toBe("In use. Moxel reads this before every answer.");
+  type("persona-never", "Make no jokes.");
+  expect.soft(note()).not.toContain("Moxel reads this");
+  press("persona-save");
+  await vi.waitFor(() => expect(note()).toContain("Saved. Moxel reads this"));
+  type("persona-never", "Make no jokes, and no rhymes.");
+  expect(note()).not.toContain("Saved.");
+});
+
+test("leaving the window replaces a folder of notes only once Save has been pressed", async () => {
+  ov.personaForm.mockResolvedValueOnce({ form, inUse: false, styles: [] });
+  await refreshKnowledgePage();
+  type("persona-never", "Make no jokes.");
+  await flushCommits();
+  expect(ov.personaSaveForm).not.toHaveBeenCalled();
+
+  press("persona-save");
+  type("persona-never", "Make no jokes, and no rhymes."); // while the first text is being saved
+  await flushCommits();
+  expect(ov.personaSaveForm.mock.lastCall).toMatchObject([
+    { never: "Make no jokes, and no rhymes." },
+  ]);
+  expect(hasUnsaved()).toBe(false);
 });
 
 test("a form that was read for the previous account is not shown to the next", async () => {
@@ -175,15 +206,11 @@ test.each([
   { box: "persona-always", button: "persona-save", save: ov.personaSaveForm },
   { box: "mc-text", button: "mc-use", save: ov.meetingSet },
 ])("text typed into $box while it is being saved is kept", async ({ box, button, save }) => {
-  const type = (text: string) => {
-    field(box).value = text;
-    byId(box).dispatchEvent(new Event("input"));
-  };
   const answer = deferred<object>();
   save.mockReturnValueOnce(answer.promise);
-  type("Metric units");
+  type(box, "Metric units");
   press(button);
-  type("Metric units, and kelvin");
+  type(box, "Metric units, and kelvin");
   answer.resolve({ ok: true, empty: false, bytes: 12 });
   await vi.advanceTimersByTimeAsync(0);
   await Promise.all([refreshKnowledgePage(), refreshMeetingContext()]);

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { Claims } from "#page/lib/words/claims.ts";
+import { createFace } from "#page/lib/words/platform-face.ts";
 import { completeRows } from "../controls/rows.ts";
 import { byId, field } from "../elements.ts";
 import { flushCommits, hasUnsaved } from "../saving/index.ts";
@@ -182,4 +184,14 @@ test("a document that can't be removed is not left without a word", async () => 
   await vi.waitFor(() => expect(byId("prj-files").childElementCount).toBe(2));
   byId("prj-files").querySelector("button")?.click();
   await vi.waitFor(() => expect(says()).toBe("Couldn’t save the project. Try again."));
+});
+
+test("the drop zone invites only kinds of documents that this computer can read", () => {
+  const words = (platform: "mac" | "windows") => {
+    openMainWindow();
+    createFace(platform).apply(document, Claims);
+    return byId("prj-drop").textContent;
+  };
+  expect(words("mac")).toContain("PDF,");
+  expect(words("windows")).not.toContain("PDF,"); // Windows has no reader for them
 });

@@ -23,10 +23,6 @@ const noted =
   async (...args: unknown[]) =>
     void asked.push([name, ...args]);
 
-function withVoice(provider: string): PageSettings {
-  return { account: {}, tts: { provider } } as unknown as PageSettings;
-}
-
 beforeEach(() => {
   asked = [];
   const ov = {
@@ -43,7 +39,7 @@ beforeEach(() => {
   };
   const moxel = { ttsPlayback: noted("playback") };
   openMainWindow({ ov, moxel });
-  pageState.settings = withVoice("managed");
+  pageState.settings = { account: {}, tts: { provider: "managed" } } as unknown as PageSettings;
   const starts = [startAccount, startVoice, startNotices, startTypedAnswers, startTalkTurns];
   for (const start of starts) start();
   startTalkPage(async (task) => task !== "the impossible");
@@ -81,6 +77,20 @@ test("shows a question, and its answer without tags", async () => {
   expect(conversation.recentExchanges).toEqual([
     { question: "@moxel how do I share this?", answer: "Press Share." },
   ]);
+});
+
+test("a drawn answer closes the window only where the user waits for it", async () => {
+  const answerOver = (page: string, next: string) => {
+    standOn(page);
+    field("ask").value = next;
+    push("answer:start", { feature: "ask", userMoxel: "Where is it?" });
+    push("answer:done", { text: WHOLE });
+  };
+  answerOver("page-notes", "");
+  answerOver("page-ask", "and how do I print i");
+  answerOver("page-ask", "");
+  await vi.waitFor(() => expect(asked).not.toEqual([]));
+  expect(asked).toEqual([["side", false]]);
 });
 
 test("a question typed while another app has the keyboard is sent from the page's own box", () => {

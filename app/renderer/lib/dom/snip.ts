@@ -5,10 +5,11 @@
  * NOTES    The screen is captured right after the drag, so nothing may still be fading out then.
  */
 import type { Box, Point } from "#page/lib/common/geometry.ts";
+import { MOXEL_SKINS } from "#page/lib/moxel/character/skins.ts";
 import { makeSvg } from "./make.ts";
 
 /** Moxel's purple, which is visible on both white and black. */
-const EDGE = "#6E52A6";
+const EDGE = MOXEL_SKINS.purple;
 export const DIM = "rgba(38, 38, 36, 0.28)";
 /** A smaller drag counts as a click. */
 const MIN_SIDE = 16;

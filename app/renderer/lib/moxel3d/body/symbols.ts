@@ -5,6 +5,7 @@
  * NOTES    Each kind is painted once. Coordinates in the paintings are fractions of the canvas.
  */
 import type { CanvasTexture, Object3D, Scene, Vector3 } from "three";
+import { MOXEL_SKINS } from "../../moxel/character/index.ts";
 import type { Library } from "../library.ts";
 import type { Anchor, ShownSymbol, SymbolKind } from "../rig/index.ts";
 import { EASE } from "../rig/sampling.ts";
@@ -13,8 +14,6 @@ const POOL = 8;
 const PIXELS = 128;
 const INK = "#262624";
 const PAPER = "#F7F6F3";
-const CORAL = "#FF7A63";
-const YELLOW = "#FCD13C";
 /** Toward the viewer, in front of the head. */
 const FRONT = 0.3;
 const RISE = 0.14;
@@ -123,14 +122,14 @@ const PAINTINGS: Readonly<Record<SymbolKind, (g: Brush) => void>> = {
     g.moveTo(0.5, 0.8);
     g.bezierCurveTo(0.1, 0.5, 0.18, 0.16, 0.5, 0.33);
     g.bezierCurveTo(0.82, 0.16, 0.9, 0.5, 0.5, 0.8);
-    outlined(g, CORAL, 0.035);
+    outlined(g, MOXEL_SKINS.coral, 0.035);
   },
   bulb(g) {
     g.arc(0.5, 0.4, 0.22, 0.78 * Math.PI, 2.22 * Math.PI);
     g.lineTo(0.59, 0.7);
     g.lineTo(0.41, 0.7);
     g.closePath();
-    outlined(g, YELLOW, 0.032);
+    outlined(g, MOXEL_SKINS.yellow, 0.032);
     g.beginPath();
     g.rect(0.4, 0.71, 0.2, 0.12);
     outlined(g, "#C9CDD0", 0.03);
@@ -143,7 +142,7 @@ const PAINTINGS: Readonly<Record<SymbolKind, (g: Brush) => void>> = {
   exclaim(g) {
     g.moveTo(0.5, 0.16);
     g.lineTo(0.5, 0.6);
-    mark(g, CORAL);
+    mark(g, MOXEL_SKINS.coral);
   },
   sweat(g) {
     g.moveTo(0.5, 0.16);
@@ -160,7 +159,7 @@ const PAINTINGS: Readonly<Record<SymbolKind, (g: Brush) => void>> = {
       g.lineTo(0.5 + r * Math.cos(angle), 0.5 + r * Math.sin(angle));
     }
     g.closePath();
-    outlined(g, YELLOW, 0.03);
+    outlined(g, MOXEL_SKINS.yellow, 0.03);
   },
   notes(g) {
     haloed(g, 0.05);

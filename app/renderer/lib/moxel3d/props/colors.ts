@@ -3,12 +3,10 @@
  * PURPOSE  Props use the five skin colours and a set of warm neutrals.
  * SCOPE    Exports COLORS.
  */
+import { MOXEL_SKINS } from "../../moxel/character/index.ts";
+
 export const COLORS = Object.freeze({
-  coral: "#FF7A63",
-  yellow: "#FCD13C",
-  purple: "#6E52A6",
-  turquoise: "#3DDFCF",
-  white: "#F5F5F2",
+  ...MOXEL_SKINS,
   ink: "#262624",
   inkLit: "#34342f",
   paper: "#ede9e0",

@@ -7,6 +7,7 @@
  */
 import type { Point } from "../../script/beats/beat.ts";
 import { clamp, lengthOf, scaleOf } from "#page/lib/common/geometry.ts";
+import { MOXEL_SKINS } from "../../character/skins.ts";
 import { pathOfPoints, PEN, strokeTiming } from "../motion.ts";
 
 /** The ink's width at each point of a stroke, native pixels; `k` is native pixels per point. */
@@ -250,11 +251,7 @@ export function sizeFor({ k = 1, vbW, figure }: SizeOptions = {}): number {
 
 /** The ink colour of each skin. */
 const SKIN: ReadonlyMap<string, string> = new Map([
-  ["coral", "#FF7A63"],
-  ["yellow", "#FCD13C"],
-  ["turquoise", "#3DDFCF"],
-  ["purple", "#6E52A6"],
-  ["white", "#F5F5F2"],
+  ...Object.entries(MOXEL_SKINS),
   ["ink", "#262624"],
 ]);
 

@@ -5,9 +5,8 @@
  */
 import { CREDIT_MICRO } from "#main/services/gateway/vocabulary.ts";
 
-/** The list price of the screen-control model, in thousandths of a micro-dollar per token. The gateway uses the same. */
-export const LANE_RATES = {
-  model: "claude-opus-5-5",
+/** The list price of `SCREEN_CONTROL.model`, in thousandths of a micro-dollar per token. The gateway uses the same. */
+const LANE_RATES = {
   in: 4000,
   out: 20_000,
   cacheRead: 200,

@@ -150,9 +150,9 @@ function effectQuestion(effect: string, count = 1): StepQuestion | null {
   return wantMeTo(act, effect === "del-forever" ? `${what} for good` : what);
 }
 
-/** A step that the gates want confirmed. */
+/** A step that the gates want confirmed. Only screen control reads the draft (`computer-loop/run-action.ts`). */
 export interface StepAsk extends Pick<AskVerdict, "tier" | "why" | "detail"> {
-  /** Whom a message goes to, as its own fields say. */
+  /** Whom a message goes to, as its own fields say (`scene-evidence/draft.ts`). */
   recipients?: string | undefined;
   /** What the task has written that the step sends or runs. Null for what it has pasted. */
   unsent?: readonly (string | null)[] | undefined;

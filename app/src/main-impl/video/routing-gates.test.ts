@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import type { EditingLane } from "#main/editing/lane/index.ts";
 import { laneForRouting } from "./routing-gates.ts";
 
 const folder = testFolder();
@@ -17,28 +18,28 @@ const TURN = {
   turnId: "t1",
 };
 
+/** `runs`: the ids of the runs that drive the input. */
+const routingOf = (lane: EditingLane, runs: readonly string[] = []) =>
+  laneForRouting(
+    lane,
+    () => {},
+    () => runs,
+  );
+
 test.each([
   { kind: "proof-look", words: "No, they don't", answer: "no" },
   { kind: "confirm", words: "add it", answer: "yes" },
   { kind: "confirm", words: "okay", answer: null },
 ])("routing reads $words to the question $kind as the lane does", ({ kind, words, answer }) => {
   const { lane } = scriptLane(folder);
-  const routing = laneForRouting(
-    lane,
-    () => {},
-    () => [],
-  );
+  const routing = routingOf(lane);
   expect(routing.answerIn(words, kind, { named: false })).toBe(answer);
 });
 
 test("an answer to the newer of two questions is not lost", async () => {
   const { lane, clock, asked } = scriptLane(folder);
   await asked(); // its price is asked for
-  const routing = laneForRouting(
-    lane,
-    () => {},
-    () => [],
-  );
+  const routing = routingOf(lane);
   await clock.advance(1000);
   expect(routing.answerIn("start it", "import", { named: false })).toBe("yes");
   expect(routing.answerIn("hello", "import", { named: false })).toBeNull();
@@ -46,11 +47,7 @@ test("an answer to the newer of two questions is not lost", async () => {
 
 test("a stop answers no question while something drives the input", () => {
   const runs = ["session-1"];
-  const routing = laneForRouting(
-    scriptLane(folder).lane,
-    () => {},
-    () => runs,
-  );
+  const routing = routingOf(scriptLane(folder).lane, runs);
   expect(routing.answerIn("Stop!", "start", { named: false })).toBeNull();
   expect(routing.answerIn("no", "start", { named: false })).toBe("no");
   runs.pop();
@@ -62,11 +59,7 @@ test("a bare stop is for the run that drives the input, not for an edit in the b
   const runId = await asked();
   await lane.cardAction("video-start");
   const runs = ["session-1"];
-  const routing = laneForRouting(
-    lane,
-    () => {},
-    () => runs,
-  );
+  const routing = routingOf(lane, runs);
   for (const words of ["stop", "stop editing"]) {
     expect(await routing.turn(words, TURN)).toMatchObject({ handled: false });
     expect(await routing.typedCommand(words)).toMatchObject({ handled: false });

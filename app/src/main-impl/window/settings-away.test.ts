@@ -18,12 +18,13 @@ function leftBehind(signal: "app" | "window") {
   const front = { app: "com.example.mail" as string | null };
   const account = { auth: { isSigningIn: () => false } };
   const closeSettings = vi.fn();
+  const status = createStatus();
   const root = {
     clock,
     quitting: () => false,
     shell: { app, BrowserWindow: { getFocusedWindow: () => focused } },
     state: { ...createState(), win, settingsOnly: true },
-    status: createStatus(),
+    status,
     screen: {
       frontApps: {
         frontmostApp: () => front.app,
@@ -43,7 +44,7 @@ function leftBehind(signal: "app" | "window") {
     win.emit(isOurs ? "focus" : "blur");
     if (signal === "app") app.emit(next ? "did-become-active" : "did-resign-active");
   };
-  return { clock, focus, front, closeSettings, win, account };
+  return { clock, focus, front, closeSettings, win, account, status };
 }
 
 test.each(["app", "window"] as const)(
@@ -95,3 +96,15 @@ test("stays while the user chooses files in a dialog of the app", async () => {
   await clock.advance(10_000);
   expect(closeSettings).toHaveBeenCalledOnce();
 });
+
+test.each(["app", "window"] as const)(
+  "the Notes page stays beside the call while notes are taken (%s)",
+  async (signal) => {
+    const { clock, focus, front, closeSettings, status } = leftBehind(signal);
+    status.contribute({ inMeeting: () => true });
+    front.app = "com.microsoft.teams2";
+    focus(null); // the user clicks on the call
+    await clock.advance(10 * 60_000);
+    expect(closeSettings).not.toHaveBeenCalled();
+  },
+);

@@ -32,6 +32,11 @@ test.each([
   { words: "add a title card in Keynote", app: FINDER, expected: false },
   { words: "make a vertical version for instagram.com", app: FINDER, expected: true },
   { words: "find a vertical version on instagram.com", app: FINDER, expected: false },
+  { words: "Sort the videos by size", app: FINDER, expected: false },
+  { words: "Sort these videos by name", app: FINDER, expected: false },
+  { words: "Sort the videos by date", app: SAFARI, expected: false },
+  { words: "Sort my videos by date", app: "com.apple.Photos", expected: false },
+  { words: "Sort my clips from the trip", app: FINDER, expected: true },
 ])("$words over $app is a video turn: $expected", ({ words, app, expected }) => {
   expect(setUp().video.isVideoTurn(words, { app })).toBe(expected);
 });
@@ -108,6 +113,20 @@ test("a spoken task that changes the kept edit is revised, not run", async () =>
   const { hear, calls } = setUp(recent, { front: { app: FINDER }, check: "DO" });
   expect((await hear("make it shorter")).at(-1)).toMatch(/^end video-team/);
   expect(calls).toEqual(["revise r1"]);
+});
+
+test.each([
+  ["Shorten my video script", "com.microsoft.Word"],
+  ["Cut the second paragraph of my video script", "com.microsoft.Word"],
+  ["Tighten the ending of my film essay", "com.microsoft.Word"],
+  ["Remove the part where I talk about my video", "com.apple.mail"],
+  ["Shorten my film notes", "com.apple.Notes"],
+  ["Make the edit button bigger", "com.microsoft.VSCode"],
+  ["Add a title to the edit page", "com.microsoft.VSCode"],
+])("“%s”, said over %s, changes no finished edit", async (words, app) => {
+  const { hear, calls } = setUp(kept, { front: { app }, check: "DO" });
+  await hear(words);
+  expect(calls).toEqual([]);
 });
 
 test.each([

@@ -14,7 +14,7 @@ interface App {
 /** `speak` resolves when the user has said the words. */
 export async function hear(
   { core, features }: App,
-  transcript: string,
+  words: string,
   speak?: () => Promise<unknown>,
 ): Promise<void> {
   const { talk, routing } = features;
@@ -22,12 +22,11 @@ export async function hear(
   const question = talk.bargeInNewTurn();
   talk.openTurn();
   await speak?.();
+  question.words = words;
   talk.armTurn(question);
   const gen = talk.turn.talkTurnGen;
   await routing.routeTurn({
     question,
-    transcript,
-    heardWords: true,
     isIncomplete: false,
     isStale: () => gen !== talk.turn.talkTurnGen,
     heldSince,

@@ -118,7 +118,7 @@ export function createRoutingRig({
       } as Partial<CommitResult> as CommitResult;
     },
     turnSourcesStep: async ({ intent }) => ({ intent }),
-    stageAck: (_transcript, intent) => void did.push(`ack ${intent}`),
+    stageAck: (intent) => void did.push(`ack ${intent}`),
     stageSelectionUnread: () => false,
     steerSession: () => false,
     walkStopTurn: () => false,
@@ -164,21 +164,19 @@ export function createRoutingRig({
 
   /** `isStopped`: the user pressed Stop before the words had been heard. */
   async function hear(
-    transcript: string,
+    words: string,
     {
       isStopped = false,
       isIncomplete = false,
       overApp = null,
     }: { isStopped?: boolean; isIncomplete?: boolean; overApp?: string | null } = {},
   ): Promise<string[]> {
-    const question = supersede();
+    const question = Object.assign(supersede(), { words });
     if (isStopped) questions.stop();
     did.length = 0;
     const gen = state.talkTurnGen;
     await routeTurn({
       question,
-      transcript,
-      heardWords: transcript !== "",
       isIncomplete,
       isStale: () => gen !== state.talkTurnGen,
       heldSince: clock.now() - 2000,

@@ -236,8 +236,7 @@ test("a second request leaves the pointer of a task that is acting", async () =>
   const bounds = nativeBounds("Export");
   const isActing = vi.spyOn(core.busy, "task").mockReturnValue(true);
   const request = {
-    question: { id: "second" },
-    transcript: "That old draft needs to go",
+    question: { id: "second", words: "That old draft needs to go" },
     result: { task: "delete it" },
     verdict: { reason: "chat" },
     isStale: () => false,

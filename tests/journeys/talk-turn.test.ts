@@ -63,7 +63,7 @@ async function ask(words: string, intent: string) {
   } while (!(await talk.view.settle()).ledger?.frame);
   talk.armTurn(question);
   talk.holdThinking();
-  talk.stageAck(words, intent);
+  talk.stageAck(intent);
   return talk.answerTurn(words, { intent, directive: intent });
 }
 const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression);

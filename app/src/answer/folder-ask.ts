@@ -17,7 +17,7 @@ export interface FolderStep {
   /** True while a "Which one?" question awaits the user's reply. */
   folderChoicePending(): boolean;
   turnFolderStep(ask: {
-    transcript: string;
+    words: string;
     intent: typeof TYPED_VERDICT;
     say: (line: string) => void;
   }): Promise<FolderResult | null>;
@@ -82,7 +82,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
         say(parked);
         return true;
       }
-      await step.turnFolderStep({ transcript: words, intent: TYPED_VERDICT, say }).then(
+      await step.turnFolderStep({ words, intent: TYPED_VERDICT, say }).then(
         (result) => {
           if (!result || result.declined) return;
           const { source, makeFrom, intent } = result;

@@ -25,7 +25,7 @@ export async function selectionFor(
 ): Promise<SourcesStep & { refusal: string }> {
   const scene = (await work?.scene) ?? null;
   const app = scene?.app ?? "";
-  const turn = { transcript: words, intent: classifyTalkIntent(words, { app }), app };
+  const turn = { words, intent: classifyTalkIntent(words, { app }), app };
   let refusal = "";
   const step = selectionStep(completedRead(await work?.selection), turn, {
     isRewriteCandidate,

@@ -147,8 +147,6 @@ function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts
     discardOpenPhase: () => talk.engine.discard(),
     discardTurn: talk.discardTurn,
     showTranscript(heard) {
-      const asked = core.questions.current();
-      if (asked) asked.words = heard.transcript;
       if (heard.transcript) core.cards.questionAsked({ mayAnswer: true });
       send("moxel:talk:transcript", heard);
     },

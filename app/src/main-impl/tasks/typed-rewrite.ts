@@ -21,7 +21,7 @@ interface Deps {
 /** Resolves false if no text is selected that the words may be meant to change, or the model says that they aren't. */
 export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
   return async function typedRewrite(question: Question): Promise<boolean> {
-    const { words, signal, work } = question;
+    const { signal, work } = question;
     let said: string[] | null = [];
     let failure: unknown = null;
     const { isRewriteCandidate, step } = createRewrite({
@@ -42,8 +42,6 @@ export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
     const now = clock.now();
     const handled = await step({
       question,
-      transcript: words,
-      heardWords: true,
       isIncomplete: false,
       isStale: () => gen !== talk.turn.talkTurnGen,
       heldSince: now,

@@ -28,7 +28,7 @@ export function wire(core: Core, features: Needs<typeof needs, typeof optional>)
   const declineEdit = noVideoStep(say);
   routing.steps.contribute({
     video(turn) {
-      if (!styleAsk(turn.transcript)) return declineEdit(turn);
+      if (!styleAsk(turn.question.words)) return declineEdit(turn);
       say(noVideo);
       return { route: "video-parked" };
     },

@@ -315,16 +315,13 @@ export function wire(
     tellVideoOff: routing.parts.tellVideoOff,
     notice: (message) => core.send("notice", { message }),
     learnStyle: style.ask,
-    async editCommand({ transcript, heldSince }) {
+    async editCommand({ question: { words }, heldSince }) {
       const { live, pending, editor, turnGate } = editing.context({ front: null, heldSince });
       const isOther = inputRuns().length > 0; // "the edit" may be what Moxel does in an app
       if (live.length > 0 || pending || editor || isOther) return false;
       // This lane doesn't know the finished edits of the other one, and would say that there are none.
-      if (turnGate && ["status", "open"].includes(spokenCommand(transcript) ?? "")) return false;
-      return (
-        (await editing.carryOn(transcript)) ||
-        (await byVoice?.command(transcript))?.handled === true
-      );
+      if (turnGate && ["status", "open"].includes(spokenCommand(words) ?? "")) return false;
+      return (await editing.carryOn(words)) || (await byVoice?.command(words))?.handled === true;
     },
   });
   routing.parts.contribute({ video: requests });

@@ -59,35 +59,36 @@ export interface DoOrAskOutcome {
 
 export function doOrAskEligible(
   intent: TalkIntentVerdict | null | undefined,
-  turn: { transcript: string; walkResume?: boolean | undefined; app?: string | null | undefined },
+  words: string,
+  turn: { walkResume?: boolean | undefined; app?: string | null | undefined } = {},
 ): boolean {
-  const { transcript, walkResume, app } = turn;
-  if (!intent || intent.intent === "task" || walkResume || !transcript.trim()) return false;
+  const { walkResume, app } = turn;
+  if (!intent || intent.intent === "task" || walkResume || !words.trim()) return false;
   const { reason } = intent;
   const isCandidate = DO_OR_ASK_IF_MARK_ONLY.includes(reason)
-    ? askedByMarkOnly(transcript, app)
+    ? askedByMarkOnly(words, app)
     : DO_OR_ASK_REASONS.includes(reason) ||
-      (DO_OR_ASK_IF_SHAPED.includes(reason) && shapedLikeRequest(reason, transcript));
-  const act = actTogether(normalize(transcript).text);
-  return isCandidate && !isHowTo(act ?? transcript, { app });
+      (DO_OR_ASK_IF_SHAPED.includes(reason) && shapedLikeRequest(reason, words));
+  const act = actTogether(normalize(words).text);
+  return isCandidate && !isHowTo(act ?? words, { app });
 }
 
 /** Speech engines add a question mark to a rising voice. True if that mark alone prevents a task. */
-export function askedByMarkOnly(transcript: string, app?: string | null): boolean {
-  const { text } = normalize(transcript);
-  if (!endsWithQuestionMark(transcript) || !text || QUESTION_RE.test(text)) return false;
-  let end = transcript.length;
-  while (/[?\s]/.test(transcript.charAt(end - 1))) end -= 1;
-  return classifyTalkIntent(transcript.slice(0, end), { app }).intent === "task";
+export function askedByMarkOnly(words: string, app?: string | null): boolean {
+  const { text } = normalize(words);
+  if (!endsWithQuestionMark(words) || !text || QUESTION_RE.test(text)) return false;
+  let end = words.length;
+  while (/[?\s]/.test(words.charAt(end - 1))) end -= 1;
+  return classifyTalkIntent(words.slice(0, end), { app }).intent === "task";
 }
 
-export function shapedLikeRequest(reason: string, transcript: string): boolean {
-  if (reason === "foreign" && endsWithQuestionMark(transcript)) return false;
-  const { text } = normalize(transcript);
+export function shapedLikeRequest(reason: string, words: string): boolean {
+  if (reason === "foreign" && endsWithQuestionMark(words)) return false;
+  const { text } = normalize(words);
   const count = wordCount(text);
   if (!count || count > SHAPED_MAX_WORDS) return false;
   if (text.split(" ").every((word) => ACK_WORDS.has(word.replace(/'s$/, "")))) return false;
-  if (smallTalkKind(transcript) || isCapabilityQuestion(transcript)) return false;
+  if (smallTalkKind(words) || isCapabilityQuestion(words)) return false;
   if (count <= FEELING_MAX_WORDS && FEELING_RE.test(text)) return false;
   if (reason === "short-remark") return !STOP_WORDS_RE.test(text);
   const hasLead = REQUEST_ASK_RE.test(text) || DO_WANT_RE.test(pastLeads(text));
@@ -106,7 +107,7 @@ export interface DoOrAskOptions {
 
 /** Never rejects, and never resolves later than its timeout. */
 export async function decideDoOrAsk(
-  transcript: string,
+  said: string,
   options: DoOrAskOptions,
 ): Promise<DoOrAskOutcome> {
   const { provider, signal, turnId = null, history, timeoutMs = 0, clock = systemClock } = options;
@@ -116,7 +117,7 @@ export async function decideDoOrAsk(
     why,
     ms: Math.round(clock.monotonic() - startedAt),
   });
-  const words = cutText(transcript.trim(), WORDS_MAX_LENGTH);
+  const words = cutText(said.trim(), WORDS_MAX_LENGTH);
   if (!words || !provider) return outcome("error");
   if (signal?.aborted) return outcome("aborted");
 
@@ -178,17 +179,17 @@ export function parseDoOrAsk(text: string, { lastLine = false } = {}): "do" | "a
 export function doOrAskIntent(
   intent: TalkIntentVerdict,
   verdict: DoOrAskOutcome["verdict"],
-  transcript: string,
+  words: string,
 ): TalkIntentVerdict {
-  if (verdict !== "do" || !transcript.trim()) return intent;
-  const task = taskWordsFor(transcript);
+  if (verdict !== "do" || !words.trim()) return intent;
+  const task = taskWordsFor(words);
   return {
     ...intent,
     intent: "task",
     confidence: 0.8,
     reason: "do-or-ask",
     regexIntent: intent.intent,
-    consequential: isConsequentialTask(task ?? transcript),
+    consequential: isConsequentialTask(task ?? words),
     ...(task && { task }),
   };
 }

@@ -46,9 +46,9 @@ export function createVideoForRouting(
         return (app === "" || isVideoEditorApp(app)) && isLive();
       },
 
-      takeTask(readings, { question, transcript, app, scene }) {
+      takeTask(readings, { question, app, scene }) {
         if (!readings.some((words) => turns.isVideoTask(words, { app }))) return null;
-        turns.toVideoTeam(transcript, { scene, turnId: question.id });
+        turns.toVideoTeam(question.words, { scene, turnId: question.id });
         return "video-team";
       },
 

@@ -37,7 +37,7 @@ export function createVideoStep(deps: VideoStepDeps, video: VideoTurns): Step {
   const offers: readonly Step[] = [
     (turn) => pressInStudio(turn, deps),
     (turn) => offerToLane(turn, deps, video),
-    ({ transcript }) => (deps.learnStyle(transcript) ? { route: "learn-style" } : null),
+    ({ question }) => (deps.learnStyle(question.words) ? { route: "learn-style" } : null),
     (turn) => openLastEdit(turn, deps),
     (turn) => offerToStudio(turn, deps, video),
     async (turn) => ((await deps.editCommand(turn)) ? EDIT_COMMAND : null),
@@ -46,7 +46,7 @@ export function createVideoStep(deps: VideoStepDeps, video: VideoTurns): Step {
     turn.claim = (placed) => takeRequest(placed, video);
     const answered = await answerQuestion(turn, deps);
     // Otherwise, a "cancel" for the agent's card would stop the edit that is being made.
-    if (answered || !turn.heardWords || readCardAnswer(turn, deps.neighbours)) return answered;
+    if (answered || !turn.question.words || readCardAnswer(turn, deps.neighbours)) return answered;
     for (const offer of offers) {
       if (turn.isStale() || turn.question.signal.aborted) return null;
       const handled = await offer(turn);
@@ -57,18 +57,19 @@ export function createVideoStep(deps: VideoStepDeps, video: VideoTurns): Step {
 }
 
 function takeRequest(
-  { question, transcript, verdict, app, scene, source }: RoutedTurn,
+  { question, verdict, app, scene, source }: RoutedTurn,
   video: VideoTurns,
 ): Handled | null {
+  const { words } = question;
   // The router model may have moved the turn out of the video lane.
   if (source || verdict.regexIntent === VIDEO_INTENT) return null;
   const isEdit =
     verdict.intent === VIDEO_INTENT ||
     (verdict.intent === "task"
-      ? video.isVideoTask(transcript, { app }) || video.keptEditFor(transcript, { app }) !== null
-      : video.isVideoTurn(transcript, { app }));
+      ? video.isVideoTask(words, { app }) || video.keptEditFor(words, { app }) !== null
+      : video.isVideoTurn(words, { app }));
   if (!isEdit) return null;
-  video.toVideoTeam(transcript, { scene, turnId: question.id });
+  video.toVideoTeam(words, { scene, turnId: question.id });
   return { route: "video-team", reason: verdict.reason };
 }
 
@@ -76,35 +77,36 @@ function takeRequest(
 
 /** What the words would mean to the agent's consent prompt. */
 function readAsPromptAnswer(
-  { transcript }: RoutedTurn,
+  { question: { words } }: RoutedTurn,
   { neighbours: { agentCards } }: Pick<VideoDeps, "neighbours">,
 ) {
   const promptWaiting = !!agentCards?.pending();
   return {
     promptWaiting,
-    promptAnswer: (promptWaiting && agentCards?.matchConsentPhrase(transcript)) || null,
+    promptAnswer: (promptWaiting && agentCards?.matchConsentPhrase(words)) || null,
     /** The words are the card's own "allow once". */
-    cardWords: normalize(transcript).text === "allow once",
+    cardWords: normalize(words).text === "allow once",
   };
 }
 
 async function answerQuestion(turn: RoutedTurn, deps: VideoDeps): Promise<Handled | null> {
   const { editing: lane } = deps;
-  const { transcript, heldSince } = turn;
+  const { question, heldSince } = turn;
+  const { words } = question;
   const { pending } = lane.context({ front: null, heldSince });
-  if (!pending) return turn.heardWords ? explainOverlap(turn, deps) : null;
+  if (!pending) return words ? explainOverlap(turn, deps) : null;
 
   const { kind } = pending;
   const { promptAnswer: prompt, ...card } = readAsPromptAnswer(turn, deps);
   const target = spokenTarget({
     ...card,
     prompt,
-    lane: lane.answerIn(transcript, kind, { named: false }),
-    laneNamed: lane.answerIn(transcript, kind, { named: true }),
+    lane: lane.answerIn(words, kind, { named: false }),
+    laneNamed: lane.answerIn(words, kind, { named: true }),
   });
   if (target === "which") return sayWhich(lane, kind);
   if (target === "lane") {
-    const answer = await lane.answer(transcript, { heldSince }).catch((error: unknown) => {
+    const answer = await lane.answer(words, { heldSince }).catch((error: unknown) => {
       log.warn("the editing lane could not take an answer:", error);
       return null;
     });
@@ -125,7 +127,7 @@ function explainOverlap(turn: RoutedTurn, deps: VideoDeps): Handled | null {
   const { promptAnswer, cardWords } = readAsPromptAnswer(turn, deps);
   if (promptAnswer && !cardWords) return sayWhich(lane, heardKind);
 
-  const answer = (named: boolean) => lane.answerIn(turn.transcript, question.kind, { named });
+  const answer = (named: boolean) => lane.answerIn(turn.question.words, question.kind, { named });
   if (answer(false) !== "yes" || answer(true) === "yes") return null;
   lane.sayVideoLine(EDIT_QUESTION_LINES.how.get(heardKind) ?? QUESTION_LINES.sayCard);
   return LANE_TURN;
@@ -137,9 +139,9 @@ function sayWhich(lane: EditingLane, kind: string): Handled {
 }
 
 /** "Play it" over the Edit Studio means the edit there, not the movie of an earlier one. */
-function pressInStudio({ transcript }: RoutedTurn, { studio }: VideoDeps): Handled | null {
+function pressInStudio({ question }: RoutedTurn, { studio }: VideoDeps): Handled | null {
   if (studio.inFront()?.mode !== "editor") return null;
-  const step = studioStep(normalize(transcript).text);
+  const step = studioStep(normalize(question.words).text);
   if (!step) return null;
   studio.step(step);
   return { route: "studio-step", reason: "studio-front" };
@@ -151,20 +153,21 @@ async function offerToLane(
   video: VideoTurns,
 ): Promise<Handled | null> {
   const { editing: lane, studio } = deps;
-  const { transcript, scene } = turn;
+  const { question, scene } = turn;
+  const { words } = question;
   const view = laneView(turn);
   const { turnGate, live, pending, editor, changing } = lane.context(view);
   // A delivered edit takes a change only over its editor, not in any app on a later day.
   const isAboutEdit = turnGate && (view.finalCutFront || live.length > 0 || pending !== null);
   // An edit that was kept out of Final Cut goes there whenever the user says so.
-  const isForFinalCut = studioStep(normalize(transcript).text) === "final-cut";
+  const isForFinalCut = studioStep(normalize(words).text) === "final-cut";
   if (!isAboutEdit && !editor && !changing && !isForFinalCut) return null;
 
-  const { handled, kind } = await lane.turn(transcript, {
+  const { handled, kind } = await lane.turn(words, {
     ...view,
     ...readAsPromptAnswer(turn, deps),
     scene,
-    turnId: turn.question.id,
+    turnId: question.id,
     elsewhere: video.isElsewhere(turn.app),
     planInStudio: studio.inFront()?.mode === "plan",
   });
@@ -182,7 +185,7 @@ function laneView({ app, scene, heldSince }: RoutedTurn) {
 
 async function openLastEdit(turn: RoutedTurn, deps: VideoStepDeps): Promise<Handled | null> {
   const isTried = deps.editing.context(laneView(turn)).editor;
-  const line = await openEdit(turn.transcript, deps, { isTried });
+  const line = await openEdit(turn.question.words, deps, { isTried });
   if (line === null) return null;
   if (line === "") return LANE_TURN;
   if (!turn.isStale()) deps.editing.sayVideoLine(line);
@@ -190,22 +193,23 @@ async function openLastEdit(turn: RoutedTurn, deps: VideoStepDeps): Promise<Hand
 }
 
 function offerToStudio(
-  { transcript, question }: RoutedTurn,
+  { question }: RoutedTurn,
   { studio }: VideoDeps,
   video: VideoTurns,
 ): Handled | null {
-  if (!studio.inFront() || isNewEditAsk(transcript, { studioFront: false })) return null;
-  if (isNewEditAsk(transcript, { studioFront: true })) {
-    video.toVideoTeam(transcript, { turnId: question.id });
+  const { words } = question;
+  if (!studio.inFront() || isNewEditAsk(words, { studioFront: false })) return null;
+  if (isNewEditAsk(words, { studioFront: true })) {
+    video.toVideoTeam(words, { turnId: question.id });
     return {};
   }
 
   const isChange =
-    studioStep(normalize(transcript).text) !== null ||
-    video.isVideoTurn(transcript, { studioFront: true }) ||
-    (classifyTalkIntent(transcript, { app: FINAL_CUT }).intent === "task" &&
-      video.isVideoTask(transcript, { studioFront: true }));
+    studioStep(normalize(words).text) !== null ||
+    video.isVideoTurn(words, { studioFront: true }) ||
+    (classifyTalkIntent(words, { app: FINAL_CUT }).intent === "task" &&
+      video.isVideoTask(words, { studioFront: true }));
   if (!isChange) return null;
-  studio.ask(transcript, "voice").catch((error: unknown) => log.warn("Studio ask failed:", error));
+  studio.ask(words, "voice").catch((error: unknown) => log.warn("Studio ask failed:", error));
   return { route: "studio-change", reason: "studio-front" };
 }

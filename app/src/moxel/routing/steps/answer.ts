@@ -17,7 +17,7 @@ export function createAcknowledge(stageAck: TurnLines["stageAck"]): (turn: Route
   return (turn) => {
     if (turn.acknowledged || !ACKNOWLEDGED_LANES.has(turn.verdict.intent)) return;
     turn.acknowledged = true;
-    stageAck(turn.transcript, turn.verdict.intent);
+    stageAck(turn.verdict.intent);
   };
 }
 
@@ -30,14 +30,14 @@ export interface AnswerDeps extends Pick<TurnAnswerer, "answerTurn"> {
 
 export function answerStep(deps: AnswerDeps): Step {
   return async (turn) => {
-    const { transcript, verdict, source, walk, walkResume } = turn;
+    const { question, verdict, source, walk, walkResume } = turn;
     const { intent, reason, mark: asked } = verdict;
     deps.markTurn({ route: intent, reason }, turn.logTurn);
     deps.acknowledge(turn);
     const route = { intent, directive: directiveKey(intent), source, asked, walk, walkResume };
-    turn.result = await deps.answerTurn(transcript, route);
+    turn.result = await deps.answerTurn(question.words, route);
     if (!turn.result || turn.isStale()) return null;
-    if (isBlank(turn.result) && !offersTask(turn.result, transcript))
+    if (isBlank(turn.result) && !offersTask(turn.result, question.words))
       throw new Error("the answer had nothing to say or to show");
     if (walkResume && walk?.goal) deps.keepWalkGoal(walk.goal);
     return null;

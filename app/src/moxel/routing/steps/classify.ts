@@ -88,17 +88,17 @@ interface ClassifyDeps {
 export function classifyStep(deps: ClassifyDeps): Step {
   const { rules, router, clock } = deps;
   return (turn) => {
-    const { transcript, app, scene } = turn;
-    const { signal, id: turnId } = turn.question;
-    turn.verdict = rules.classify(transcript, app);
+    const { app, scene } = turn;
+    const { words, signal, id: turnId } = turn.question;
+    turn.verdict = rules.classify(words, app);
     if (turn.walk && (turn.verdict.resume || turn.walkResume)) {
       turn.verdict = { ...turn.verdict, intent: "guide" };
       turn.walkResume = true;
     } else if (ixoIntentEligible(turn.verdict) && !turn.verdict.followUp) {
       // A follow-up is left out because the router model does not know about the lesson.
-      const isEnglish = turn.verdict.reason !== "foreign" && laneLanguage(transcript) === "en";
+      const isEnglish = turn.verdict.reason !== "foreign" && laneLanguage(words) === "en";
       const options = { router, clock, signal, turnId, isEnglish, app: scene?.appName || app };
-      turn.routerDecision = decideTalkIntent(transcript, options).catch(() => null);
+      turn.routerDecision = decideTalkIntent(words, options).catch(() => null);
     }
     return null;
   };
@@ -135,10 +135,10 @@ const WARM_UP_PAUSE_MS = 50;
  */
 export async function warmUpRules(clock: Clock, signal?: AbortSignal): Promise<void> {
   await loadDetector().catch((error: unknown) => log.warn("language detection failed:", error));
-  for (const transcript of WARM_UP_WORDS) {
+  for (const words of WARM_UP_WORDS) {
     await sleep(clock, WARM_UP_PAUSE_MS, signal);
-    doOrAskEligible(classifyTalkIntent(transcript), { transcript });
+    doOrAskEligible(classifyTalkIntent(words), words);
     const others = [saysSecret, redactSecrets, notesCommand, smallTalkKind, isHowTo, folderSource];
-    for (const read of [...others, ruleExpression]) read(transcript); // `ruleExpression` runs just before Moxel speaks
+    for (const read of [...others, ruleExpression]) read(words); // `ruleExpression` runs just before Moxel speaks
   }
 }

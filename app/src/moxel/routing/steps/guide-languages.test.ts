@@ -20,7 +20,6 @@ test.each<[said: string, how: Steering]>([
     walkStopTurn: () => false,
     liveWalk: () => null,
   });
-  const turn: Partial<RoutedTurn> = { transcript: said };
-  await step(turn as RoutedTurn);
+  await step({ question: { words: said } } as RoutedTurn);
   expect(told).toEqual([how]);
 });

@@ -27,7 +27,7 @@ interface Deps {
 export function modelChecksStep(deps: Deps): Step {
   const { clock, log } = deps;
   return async (turn) => {
-    const { verdict: byRules, transcript } = turn;
+    const { verdict: byRules, question } = turn;
     if (turn.makeFrom || SOURCE_REASONS.has(byRules.reason)) return null;
     const { notetaker } = deps.neighbours;
     const checking = askDoOrAsk(turn, deps);
@@ -36,11 +36,11 @@ export function modelChecksStep(deps: Deps): Step {
     const waitedFrom = clock.monotonic();
     const decision = (await turn.routerDecision) ?? null;
     const waitedMs = clock.monotonic() - waitedFrom;
-    if (decision?.notes && notetaker && !turn.isStale() && !turn.question.signal.aborted) {
+    if (decision?.notes && notetaker && !turn.isStale() && !question.signal.aborted) {
       notetaker.notesByVoice(decision.notes);
       return { route: "notes", reason: decision.notes };
     }
-    turn.verdict = applyIxoIntent(byRules, decision, transcript);
+    turn.verdict = applyIxoIntent(byRules, decision, question.words);
 
     const outcome = await checking;
     if (outcome) {
@@ -48,7 +48,7 @@ export function modelChecksStep(deps: Deps): Step {
       turn.check = { outcome, reason: byRules.reason };
       // The router model cannot answer "task", so a DO outranks it. A video edit is a kind of DO.
       if (outcome.verdict === "do" && turn.verdict.intent !== VIDEO_INTENT) {
-        turn.verdict = doOrAskIntent(byRules, outcome.verdict, transcript);
+        turn.verdict = doOrAskIntent(byRules, outcome.verdict, question.words);
       }
     }
     log(formatTalkRoute(turn.verdict, decision, { waitedMs }));
@@ -57,12 +57,11 @@ export function modelChecksStep(deps: Deps): Step {
 }
 
 function askDoOrAsk(turn: RoutedTurn, { createProvider, clock, rules }: Deps) {
-  if (!doOrAskEligible(turn.verdict, turn)) return null;
+  const { words, signal, id: turnId } = turn.question;
+  if (!doOrAskEligible(turn.verdict, words, turn)) return null;
   const provider = createProvider();
-  const { transcript } = turn;
-  const { signal, id: turnId } = turn.question;
   const history = turn.verdict.followUp && rules.lastExchange();
   return provider.ready
-    ? decideDoOrAsk(transcript, { provider, signal, turnId, clock, ...(history && { history }) })
+    ? decideDoOrAsk(words, { provider, signal, turnId, clock, ...(history && { history }) })
     : null;
 }

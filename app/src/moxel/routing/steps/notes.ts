@@ -16,17 +16,17 @@ export function notesStep(deps: {
   otherWorkUnderWay: () => boolean;
   say: (line: string) => void;
 }): Step {
-  return ({ transcript }) => {
+  return ({ question: { words } }) => {
     const { notetaker } = deps.neighbours;
     const isWindUp =
       notetaker?.isRecording() &&
-      notesStopWhileRecording(transcript, { otherWork: deps.otherWorkUnderWay() });
-    const command = isWindUp ? "stop" : notesCommand(transcript);
+      notesStopWhileRecording(words, { otherWork: deps.otherWorkUnderWay() });
+    const command = isWindUp ? "stop" : notesCommand(words);
     if (!command) return null;
     if (notetaker) notetaker.notesByVoice(command);
     else deps.say(ROUTING_LINES.noNotes);
     // The notes end with the call, which the turn goes on to leave.
-    if (notetaker && command === "stop" && ENDS_CALL_RE.test(transcript)) return null;
+    if (notetaker && command === "stop" && ENDS_CALL_RE.test(words)) return null;
     return { route: "notes", reason: notetaker ? command : "unavailable" };
   };
 }

@@ -8,8 +8,8 @@ import { saysSecret } from "../said-secret.ts";
 import type { Step } from "../turn/routed-turn.ts";
 
 export function secretsStep(say: (line: string) => void): Step {
-  return ({ transcript }) => {
-    if (!saysSecret(transcript)) return null;
+  return ({ question: { words } }) => {
+    if (!saysSecret(words)) return null;
     say(ROUTING_LINES.secret);
     return { route: "needs-you", reason: "secret" };
   };

@@ -14,11 +14,11 @@ export interface SourcesStepDeps extends Pick<TurnLines, "stageSelectionUnread">
 
 export function sourcesStep(deps: SourcesStepDeps): Step {
   return async (turn) => {
-    const { question, transcript, app } = turn;
+    const { question, app } = turn;
     const { signal } = question;
     signal.addEventListener("abort", deps.cancelFolderRead);
     const found = await deps
-      .turnSourcesStep({ question, transcript, app, intent: turn.verdict })
+      .turnSourcesStep({ question, app, intent: turn.verdict })
       .finally(() => signal.removeEventListener("abort", deps.cancelFolderRead));
     if (found.declined || turn.isStale()) return { route: "sources", reason: "declined" };
 

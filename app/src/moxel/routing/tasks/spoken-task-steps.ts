@@ -57,32 +57,32 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
   }
 
   function raiseRunItFromVerdict(turn: RoutedTurn, modelTask: string): void {
-    const { transcript } = turn;
-    const task = claimedTaskWords(transcript);
+    const { words } = turn.question;
+    const task = claimedTaskWords(words);
     if (!task) return;
     deps.clearInk();
-    const taken = deps.neighbours.video.takeTask([modelTask, task, transcript], turn);
+    const taken = deps.neighbours.video.takeTask([modelTask, task, words], turn);
     if (taken) {
       log.debug(`model task verdict -> ${taken}`);
       return deps.markTurn({ route: taken }, turn.logTurn);
     }
     // Without its end, a task could do what the user ruled out. The whole words are refused as too long.
     const isCut = task.length === TASK_MAX_LENGTH;
-    const { route } = offer(turn, isCut ? transcript : task, { alwaysCard: true });
+    const { route } = offer(turn, isCut ? words : task, { alwaysCard: true });
     log.debug(`model task verdict -> ${route}`);
   }
 
   /** The answer has just been given, so nothing more is said, whatever becomes of the offer. */
   function offerAfterLostCheck(turn: RoutedTurn): void {
-    const { check, transcript, regionBox } = turn;
-    const { id: turnId } = turn.question;
+    const { check, regionBox } = turn;
+    const { words, id: turnId } = turn.question;
     if (!check || !LOST_CHECKS.has(check.outcome.why)) return;
-    if (!shapedLikeRequest(check.reason, transcript)) return;
-    deps.offerTask(transcript, { regionBox, turnId, app: leftApp(turn), alwaysCard: true });
+    if (!shapedLikeRequest(check.reason, words)) return;
+    deps.offerTask(words, { regionBox, turnId, app: leftApp(turn), alwaysCard: true });
   }
 
   function answerStopped(turn: RoutedTurn): Handled | null {
-    const isAnswer = deps.afterStopAnswer(turn.transcript, {
+    const isAnswer = deps.afterStopAnswer(turn.question.words, {
       app: turn.app,
       say: (line) => deps.sayTurnLine(line, "en"),
       offer: (task, app) => void offer(turn, task, { app }),
@@ -92,13 +92,14 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
 
   return {
     async stopRuns(turn) {
-      const { transcript, app, isStale } = turn;
-      const isStopped = deps.stopRunsByVoice(transcript);
-      if (!isStopped || deps.stopsNotes(transcript)) return null;
+      const { question, app, isStale } = turn;
+      const { words } = question;
+      const isStopped = deps.stopRunsByVoice(words);
+      if (!isStopped || deps.stopsNotes(words)) return null;
       const isEarly = deps.stoppedEarly();
-      if (await deps.stoppedToChange(transcript, app)) {
+      if (await deps.stoppedToChange(words, app)) {
         // Another question doesn't take the change back, though no later step of this turn runs then.
-        return isStale() && !saysSecret(transcript) ? answerStopped(turn) : null;
+        return isStale() && !saysSecret(words) ? answerStopped(turn) : null;
       }
       if (isEarly) deps.sayTurnLine(STOPPED_LINE, "en");
       return { route: "stop" };
@@ -107,9 +108,9 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
     afterStop: answerStopped,
 
     task(turn) {
-      const { verdict, transcript, makeFrom } = turn;
+      const { verdict, question, makeFrom } = turn;
       if (verdict.intent !== "task") return null;
-      return offer(turn, verdict.task ?? transcript, { folder: makeFrom?.folder });
+      return offer(turn, verdict.task ?? question.words, { folder: makeFrom?.folder });
     },
 
     modelTask(turn) {
@@ -122,8 +123,7 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
 }
 
 /** The task that the user's words stand for. Empty for a question, whatever the model made of it. */
-export function claimedTaskWords(transcript: string): string {
-  const words = transcript.trim();
+export function claimedTaskWords(words: string): string {
   if (!words || isHowTo(words) || PLAIN_QUESTION_RE.test(normalize(words).text)) return "";
   return cutText(taskWordsFor(words) || words, TASK_MAX_LENGTH);
 }

@@ -26,8 +26,8 @@ test.each(["Stop.", "Stop it!", "No, stop."])(
     });
     const stopRuns = () => void stops.stopRunsByVoice("stop");
     const { hear, steps } = createRoutingRig({ clock, stopRuns, neighbours: { notetaker } });
-    steps.stopRuns = ({ transcript }) =>
-      stops.stopRunsByVoice(transcript) ? { route: "stop" } : null;
+    steps.stopRuns = ({ question }) =>
+      stops.stopRunsByVoice(question.words) ? { route: "stop" } : null;
 
     tasks.begin("Fill in the order form");
     await hear(words);

@@ -193,7 +193,7 @@ test.each([
 test("keeps a run paused when the words stopped it", async () => {
   const releaseRun = vi.fn();
   const { hear, steps } = rig({ releaseRun });
-  steps.stopRuns = ({ transcript }) => (transcript === "stop" ? { route: "stop" } : null);
+  steps.stopRuns = ({ question }) => (question.words === "stop" ? { route: "stop" } : null);
   await hear("stop");
   expect(releaseRun).not.toHaveBeenCalled();
   await hear("Who wrote Middlemarch?");

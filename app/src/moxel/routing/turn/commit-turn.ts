@@ -38,7 +38,7 @@ export function createTurnRouter(deps: TurnRouterDeps): (heard: HeardTurn) => Pr
   return async function routeTurn(heard) {
     const turn = openTurn(heard, deps);
     const { signal } = turn.question;
-    if (!turn.heardWords) {
+    if (!turn.question.words) {
       // Silence still uses up a waiting question's one chance. The hold ends the turn.
       await runStep("video", turn, deps.steps);
       return;

@@ -28,8 +28,8 @@ function setUp() {
       },
     },
   });
-  const ask = (transcript: string) =>
-    step.turnFolderStep({ transcript, intent, say: (line) => said.push(line) });
+  const ask = (words: string) =>
+    step.turnFolderStep({ words, intent, say: (line) => said.push(line) });
   return { ask, said };
 }
 

@@ -38,8 +38,8 @@ function setUp(load?: FolderSources["loadFolderSource"], deps: Partial<FolderSte
     frontFolder: async () => ({ ok: true, path: "/u/Desktop/Taxes/" }),
     ...deps,
   });
-  const ask = (transcript: string) =>
-    step.turnFolderStep({ transcript, intent, say: (line) => said.push(line) });
+  const ask = (words: string) =>
+    step.turnFolderStep({ words, intent, say: (line) => said.push(line) });
   const pathsRead = () => vi.mocked(folders).loadFolderSource.mock.calls.map(([path]) => path);
   return { step, ask, said, cards, clock, pathsRead };
 }
@@ -71,7 +71,7 @@ test("leaves the clips of a film that is typed for to the video team", () => {
 test("reads no folder for a request that was taken back", async () => {
   const { step, pathsRead } = setUp();
   const ask = {
-    transcript: "Make a table from the Taxes folder, oh never mind",
+    words: "Make a table from the Taxes folder, oh never mind",
     intent: { ...intent, reason: "taken-back" } as const,
     say: () => expect.fail("Nothing is to be said."),
   };

@@ -43,7 +43,7 @@ const CHOICE_MS = 2 * 60_000;
 const CHOICES_MAX = 5;
 
 export interface FolderAsk {
-  transcript: string;
+  words: string;
   intent: TalkIntentVerdict;
   say: (line: string) => void;
   /** When the talk keys went down. */
@@ -79,7 +79,7 @@ export interface FolderStepDeps extends FolderReaderDeps, FrontFolderDeps {
 interface Request extends FolderAsk {
   folders: FolderSources;
   make: boolean;
-  /** The user's question, when the transcript only answers which folder. */
+  /** The user's question, when the words only answer which folder. */
   asked?: string;
   isCancelled: () => boolean;
 }
@@ -101,11 +101,11 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
   }
 
   async function turnFolderStep(ask: FolderAsk): Promise<FolderOutcome> {
-    const { transcript, intent } = ask;
+    const { words, intent } = ask;
     const open = liveChoice();
     choice = null;
     if (intent.reason === "taken-back") return { intent };
-    const named = intent.intent === VIDEO_INTENT ? null : folderSource(transcript);
+    const named = intent.intent === VIDEO_INTENT ? null : folderSource(words);
     const { folders } = deps.neighbours;
     if (!folders) return named && !named.loose ? decline(ask, ROUTING_LINES.noFolders) : { intent };
 
@@ -113,10 +113,10 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
     const turn = { ...ask, folders, isCancelled: () => generation !== started };
     if (open) {
       const request = { ...turn, make: open.make, asked: open.asked };
-      const picked = pickFolder(open.among, transcript);
+      const picked = pickFolder(open.among, words);
       if (picked) return answerFromFolder(picked, request);
-      const isAnswer = open.among.length === 0 && !named && !isNewRequest(transcript);
-      const reply = isAnswer ? folderReply(transcript) : null;
+      const isAnswer = open.among.length === 0 && !named && !isNewRequest(words);
+      const reply = isAnswer ? folderReply(words) : null;
       if (reply) return find({ ...reply, make: open.make, loose: false }, request);
     }
     return named ? find(named, { ...turn, make: named.make }) : { intent };
@@ -152,7 +152,7 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
   }
 
   function askWhich(request: Request, among: FolderCandidate[], line: string): FolderOutcome {
-    const { make, transcript, asked = transcript } = request;
+    const { make, words, asked = words } = request;
     choice = { asked, make, among, at: clock.monotonic() };
     return decline(request, line);
   }
@@ -161,11 +161,11 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
     found: FolderCandidate,
     request: Request,
   ): Promise<FolderOutcome> {
-    const { folders, intent, make, asked, transcript } = request;
+    const { folders, intent, make, asked, words } = request;
     const read = await reader.readNamedFolder(folders, found);
     if (!read?.ok) return decline(request, readFailureLine(read, found.name, deps.platform));
     lastRead = found;
-    const question = asked ?? transcript;
+    const question = asked ?? words;
     const excerpts = attempt(() => folders.excerptsFor(read.source, question, { whole: make }));
     const folder = folderData(found.name, { ...excerpts }, read.source, asked);
     const { confidence } = intent;
@@ -193,12 +193,12 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
 const REQUEST_LANES: readonly TalkLane[] = ["task", "guide", "point", "teach", VIDEO_INTENT];
 
 /** "Search for flights" is a request. "Book club" and "the one called Print jobs" are names. */
-function isNewRequest(transcript: string): boolean {
-  const { text } = normalize(transcript);
+function isNewRequest(words: string): boolean {
+  const { text } = normalize(words);
   if (/\b(?:folder|called|named|mean)\b/.test(text)) return false;
-  const { intent, reason } = classifyTalkIntent(transcript);
+  const { intent, reason } = classifyTalkIntent(words);
   if (reason === "small-talk") return true;
-  return REQUEST_LANES.includes(intent) && (wordCount(text) > 2 || actsAlone(transcript));
+  return REQUEST_LANES.includes(intent) && (wordCount(text) > 2 || actsAlone(words));
 }
 
 function decline({ intent, say }: FolderAsk, line: string | null): FolderOutcome {

@@ -64,7 +64,7 @@ function setUp(reply: string | null = object(SHORT)) {
   const rig = createRoutingRig({
     clock,
     turnSourcesStep(turn) {
-      const question = { work: { selection: readSelection() } };
+      const question = { words: turn.question.words, work: { selection: readSelection() } };
       return turnSourcesStep(
         { ...turn, question },
         {

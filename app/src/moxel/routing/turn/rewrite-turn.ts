@@ -73,18 +73,18 @@ export function createRewrite(
 ): Pick<SourcesDeps, "isRewriteCandidate"> & { step: Step } {
   return {
     isRewriteCandidate(sel, turn) {
-      const { transcript, intent } = turn;
+      const { words, intent } = turn;
       if (intent.reason === "taken-back") return false;
-      if (asksForRewrite(transcript)) {
-        return intent.intent !== VIDEO_INTENT && (namesText(transcript) || !deps.heldOverWork());
+      if (asksForRewrite(words)) {
+        return intent.intent !== VIDEO_INTENT && (namesText(words) || !deps.heldOverWork());
       }
       const facts = attempt(() => rewriteTurnFacts(turn, deps));
       return !!facts && rewriteBySelection({ ...facts, sel, intent });
     },
     step(turn) {
-      const { candidate, transcript } = turn;
+      const { candidate, question } = turn;
       if (!candidate) return null;
-      return (asksForRewrite(transcript) ? askedRewrite : rewriteBySelectionTurn)(
+      return (asksForRewrite(question.words) ? askedRewrite : rewriteBySelectionTurn)(
         turn,
         candidate,
         deps,
@@ -95,10 +95,10 @@ export function createRewrite(
 
 function rewriteTurnFacts(turn: SourcesTurn, deps: RewriteDeps): RewriteTurnFacts | null {
   if (deps.heldOverWork()) return null;
-  const { transcript: words, intent, app } = turn;
+  const { words, intent, app } = turn;
   return {
     words,
-    checkEligible: doOrAskEligible(intent, { transcript: words, app }),
+    checkEligible: doOrAskEligible(intent, words, { app }),
     namesApp: deps.openPermit(words, app)?.any !== true,
     goesSomewhere: goesSomewhere(words),
     actsAlone: actsAlone(words),
@@ -114,7 +114,7 @@ async function askedRewrite(
 ): Promise<Handled> {
   let result;
   try {
-    result = await deps.answerTurn(turn.transcript, {
+    result = await deps.answerTurn(turn.question.words, {
       ...REWRITE,
       source: candidate.source,
       quiet: true,
@@ -156,7 +156,7 @@ async function rewriteBySelectionTurn(
 
 /** Gives the call up as soon as its kind shows that the rest is of no use. Rejects if the call fails. */
 async function askSideTurn(
-  { transcript, question }: RoutedTurn,
+  { question }: RoutedTurn,
   { source }: RewriteCandidate,
   deps: RewriteDeps,
 ): Promise<SideTurnResult | "other" | "not-the-shape" | "bound" | "error"> {
@@ -164,7 +164,7 @@ async function askSideTurn(
   const kind = deferred<{ kind: string }>();
   let start: string | null = "";
   const whole = deps
-    .sideTurn(transcript, {
+    .sideTurn(question.words, {
       ...REWRITE,
       source,
       question,
@@ -203,8 +203,8 @@ function rewriteSelectionDone(
   deps: RewriteDeps,
 ): Handled {
   const { pid, field, role = "", app = "" } = selection;
-  const { id: turnId, lineLanguage } = turn.question;
-  const task = turn.transcript.trim();
+  const { id: turnId, lineLanguage, words } = turn.question;
+  const task = words.trim();
   const plan = rewritePlan({
     reply,
     ask: task,

@@ -27,8 +27,7 @@ test.each([
   });
   const step = await turnSourcesStep(
     {
-      question: { work: { selection } },
-      transcript: words,
+      question: { words, work: { selection } },
       intent: classifyTalkIntent(words, { app }),
       app,
     },

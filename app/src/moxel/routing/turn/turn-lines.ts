@@ -15,7 +15,7 @@ export const SELECTION_UNREAD_AGAIN_MS = 5 * 60_000;
 
 export interface TurnLines {
   /** Acknowledges a lesson, a point or a guide while its answer is on the way. */
-  readonly stageAck: (transcript: string, intent: string) => void;
+  readonly stageAck: (intent: string) => void;
   /** `lang` defaults to the turn's language. */
   readonly sayTurnLine: (line: string, lang?: string) => void;
   /** Says that the selection could not be read. Returns whether it did. */
@@ -53,8 +53,8 @@ export function createTurnLines(deps: Deps): TurnLines {
   }
 
   return {
-    stageAck(transcript, intent) {
-      if (!turn.talkTurnSpoken || !transcript.trim()) return;
+    stageAck(intent) {
+      if (!turn.talkTurnSpoken) return;
       const lines = acksFor(language(), intent);
       const line = lines.length > 0 && lines[ackIndex++ % lines.length];
       if (line) narrate(line, language(), true);

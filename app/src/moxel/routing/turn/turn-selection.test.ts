@@ -70,15 +70,15 @@ test.each<Case>([
     gives: ["declined"],
   },
 ])("$name gives $gives", async ({ words, read, folder, gives }) => {
-  const question = { work: { selection: Promise.resolve({ ...READ, ...read }) } };
+  const question = { words, work: { selection: Promise.resolve({ ...READ, ...read }) } };
   const step = await turnSourcesStep(
-    { question, transcript: words, intent, app: "mail" },
+    { question, intent, app: "mail" },
     {
       sayTurnLine: () => {},
       holdAt: () => 0,
       isLive: () => true,
       scene: () => null,
-      isRewriteCandidate: (_selection, turn) => turn.transcript.startsWith("Make"),
+      isRewriteCandidate: (_selection, turn) => turn.words.startsWith("Make"),
       folderStep: async (turn) => ({ intent: turn.intent, ...folder }),
     },
   );
@@ -100,14 +100,13 @@ function lines() {
   return { ...staged, clock, turn, shown };
 }
 
-test("acknowledgements rotate, and skip small talk, silence and unspoken turns", () => {
+test("acknowledgements rotate, and skip small talk and unspoken turns", () => {
   const { stageAck, turn, shown } = lines();
-  stageAck("x", "teach");
-  stageAck("x", "chat");
-  stageAck(" ", "teach");
-  stageAck("x", "teach");
+  stageAck("teach");
+  stageAck("chat");
+  stageAck("teach");
   turn.talkTurnSpoken = false;
-  stageAck("x", "teach");
+  stageAck("teach");
   expect(shown).toEqual(["A", "B"]);
 });
 

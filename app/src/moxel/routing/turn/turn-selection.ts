@@ -14,7 +14,7 @@ import {
   asksForAnswer,
   pointsAtSelection,
 } from "#main/moxel/gates/turn-sources/selection-words.ts";
-import type { Work } from "#main/moxel/question/question.ts";
+import type { Question, Work } from "#main/moxel/question/question.ts";
 import type { AxScene, AxSelection } from "#main/screen/ax/reader/types.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -63,14 +63,14 @@ export interface SourcesStep {
 }
 
 export interface SourcesTurn {
-  transcript: string;
+  words: string;
   intent: TalkIntentVerdict;
   /** The bundle id of the app in front. */
   app: string;
 }
 
-export interface AskedTurn extends SourcesTurn {
-  question: { readonly work: Pick<Work, "selection"> | null };
+export interface AskedTurn extends Omit<SourcesTurn, "words"> {
+  question: Pick<Question, "words"> & { readonly work: Pick<Work, "selection"> | null };
 }
 
 export interface FolderTurn extends SourcesTurn {
@@ -93,9 +93,10 @@ export interface SourcesDeps {
 
 /** The selection comes first, then a folder. A superseded turn is declined without a word. */
 export async function turnSourcesStep(
-  { question, ...turn }: AskedTurn,
+  { question, ...asked }: AskedTurn,
   deps: SourcesDeps,
 ): Promise<SourcesStep> {
+  const turn = { ...asked, words: question.words };
   const selection = completedRead(await question.work?.selection);
   if (!deps.isLive()) return { intent: turn.intent, declined: true };
   const selected = selectionStep(selection, turn, deps);
@@ -117,10 +118,10 @@ export function selectionStep(
   turn: SourcesTurn,
   deps: Pick<SourcesDeps, "sayTurnLine" | "scene" | "isRewriteCandidate">,
 ): SourcesStep {
-  const { transcript, intent } = turn;
+  const { words, intent } = turn;
   if (!selection) return { intent };
-  const isElsewhere = intent.reason === "taken-back" || actsElsewhere(transcript);
-  const reference = isElsewhere ? null : pointsAtSelection(transcript);
+  const isElsewhere = intent.reason === "taken-back" || actsElsewhere(words);
+  const reference = isElsewhere ? null : pointsAtSelection(words);
   if (reference === "named" && refusedAsPasswordField(selection)) {
     deps.sayTurnLine(PASSWORD_FIELD, "en");
     return { intent, declined: true };
@@ -135,12 +136,11 @@ export function selectionStep(
   const { text, truncated } = selection;
   const source = { selection: { text, truncated, app: selectionAppName(selection, deps.scene()) } };
   // "Translate this into French" is answered in words only where it cannot be typed.
-  const isChange =
-    isEditable(selection) && (asksForRewrite(transcript) || saysOfText("reword", transcript));
+  const isChange = isEditable(selection) && (asksForRewrite(words) || saysOfText("reword", words));
   // "How do I make this bold?" is about the app.
   const isAboutApp = ["guide", "point", "video"].includes(intent.intent);
-  const isTask = intent.intent === "task" && !/\btranslate\b/i.test(transcript);
-  if (reference && asksForAnswer(transcript) && !isChange && !isAboutApp && !isTask) {
+  const isTask = intent.intent === "task" && !/\btranslate\b/i.test(words);
+  if (reference && asksForAnswer(words) && !isChange && !isAboutApp && !isTask) {
     return { intent: { intent: "general", confidence: 0.9, reason: "selection" }, source };
   }
   // Later steps decide whether the other words want an answer. An order makes no use of the source.

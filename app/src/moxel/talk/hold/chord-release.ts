@@ -68,7 +68,7 @@ export interface ReleaseDeps {
   /** Shows a refusal's card, or `fallback` for any other error. */
   tellSpokenFailure: (error: unknown, fallback: string) => void;
   /** Keeps the words of a turn that failed, so that the user need not say them again. "" drops the kept ones. */
-  giveBack: (transcript: string) => void;
+  giveBack: (words: string) => void;
   routeTurn: RouteTurn;
   releaseRun: () => void;
   /** Stops the live runs if these words say so. They are from a hold that a newer turn has overtaken. */
@@ -93,24 +93,23 @@ export function createRelease(deps: ReleaseDeps): Release {
     const hearing = await hear(hold.stt);
     unheard -= 1;
     const result = "result" in hearing ? hearing.result : null;
-    const transcript = result?.text ?? "";
+    const words = result?.text ?? "";
     if (isStale()) {
-      attempt(() => deps.hearLateStop(transcript));
+      attempt(() => deps.hearLateStop(words));
       return turnLog.end("stopped", logTurn);
     }
 
-    const heardWords = transcript !== "";
     const language = result && spokenLanguage.turnLanguage(result);
-    deps.showTranscript({ transcript, durationMs });
-    residentFeed.heard("chord", transcript);
+    if (question) question.words = words;
+    deps.showTranscript({ transcript: words, durationMs });
+    residentFeed.heard("chord", words);
     attempt(() => tellHearing(hearing, hold));
-    if (heardWords) await hold.pinDrawing(isStale);
+    if (words) await hold.pinDrawing(isStale);
     if (isStale() || !question) return turnLog.end("stopped", logTurn);
 
     const timing = { heldSince, releasedAt, durationMs, overApp, logTurn };
     const isIncomplete = !!(result?.partial || result?.truncated || hold.lostSound);
-    const words = { transcript, heardWords, isIncomplete };
-    await route({ question, ...timing, ...words, isStale }, language);
+    await route({ question, ...timing, isIncomplete, isStale }, language);
   }
 
   async function hear(stt: ReleasedHold["stt"]): Promise<Hearing> {
@@ -144,14 +143,14 @@ export function createRelease(deps: ReleaseDeps): Release {
       deps.armTurn(heard.question, language);
       await deps.routeTurn(heard);
       if (heard.isStale()) return;
-      if (heard.heardWords) attempt(() => deps.giveBack(""));
+      if (heard.question.words) attempt(() => deps.giveBack(""));
       else endWithoutWords(heard);
     } catch (error) {
       if (heard.isStale()) return;
       if (!isAbort(error)) {
         log.error("the turn failed:", error);
         attempt(() => deps.tellSpokenFailure(error, HOLD_WORDS.unanswered));
-        attempt(() => deps.giveBack(heard.transcript));
+        attempt(() => deps.giveBack(heard.question.words));
       }
       attempt(deps.releaseRun);
       endHandledTurn();

@@ -7,13 +7,11 @@ import type { Question } from "#main/moxel/question/question.ts";
 
 /**
  * A settled hold that is still the current turn. By now the microphone is closed, a bad hearing has been reported, the
- * transcript is in the main window, `armTurn` has run and the status band shows "thinking".
+ * words are in the main window, `armTurn` has run and the status band shows "thinking".
  */
 export interface HeardTurn {
+  /** Without words after a tap, silence or a failure: forgo a waiting question, and the hold then ends the turn. */
   readonly question: Question;
-  /** Trimmed. Empty after a tap, silence or a failure: forgo a waiting question, and the hold then ends the turn. */
-  readonly transcript: string;
-  readonly heardWords: boolean;
   /** Part of what was said is missing from the words, and may have changed their meaning. */
   readonly isIncomplete: boolean;
   /** True once a newer turn has begun. Check it after every await, and then do nothing more. */

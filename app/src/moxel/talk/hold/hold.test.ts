@@ -58,7 +58,9 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     startMicCapture: (_: string, sink: Hold["sink"]) => start({ sink }),
     stopMicCapture: stop,
   };
-  const routeTurn = vi.fn(async (heard: HeardTurn) => heard.heardWords && seen.routed.push(heard));
+  const routeTurn = vi.fn(
+    async (heard: HeardTurn) => heard.question.words && seen.routed.push(heard),
+  );
   const questions = createQuestions(clock);
   const shared = {
     turn,
@@ -77,7 +79,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     idle: () => (seen.band = "idle"),
     tellSpokenFailure: (error, fallback) =>
       shared.notice(error instanceof GatewayError ? `card ${error.status}` : fallback),
-    giveBack: (transcript) => seen.givenBack.push(transcript),
+    giveBack: (words) => seen.givenBack.push(words),
     armTurn: (question, heard) => void (question.language = heard),
     discardOpenPhase() {},
     discardTurn() {},
@@ -204,8 +206,7 @@ test("listens from the first frame, then routes the words with the area that was
     pins: [{ x: 100, y: 50, w: 700, h: 200 }],
     routed: [
       {
-        transcript: "yeh kya hai",
-        question: { id: "turn-1", language: "hi" },
+        question: { id: "turn-1", words: "yeh kya hai", language: "hi" },
         durationMs: 1600,
         overApp: "com.test.mail",
       },
@@ -281,7 +282,7 @@ describe("a bad hearing", () => {
     }
     await clock.advance(20_000);
     expect(seen.notices).toEqual(notices);
-    expect(seen.routed.map(({ transcript }) => transcript)).toEqual(words);
+    expect(seen.routed.map(({ question }) => question.words)).toEqual(words);
     expect(seen.routed.every(({ isIncomplete }) => isIncomplete)).toBe(true);
     expect(seen.band).toBe(words.length > 0 ? "thinking" : "idle");
     expect(talkSupport.supported()).toBe(name !== "an old gateway");
@@ -383,7 +384,7 @@ test("a second hold silences the first, which is still settling", async () => {
   keys.cancel();
   uploads[1]?.answer("second");
   await clock.advance(0);
-  expect(seen.routed).toMatchObject([{ transcript: "second", question: { id: "turn-2" } }]);
+  expect(seen.routed).toMatchObject([{ question: { id: "turn-2", words: "second" } }]);
 });
 
 test('a tap after "stop" neither loses the word nor lets the run go on meanwhile', async () => {
@@ -467,7 +468,7 @@ test.each(["chord", "speak"] as const)(
       uploads.at(-1)?.answer(words);
       await clock.advance(0);
     }
-    expect([seen.notices, seen.routed[0]?.transcript]).toEqual([
+    expect([seen.notices, seen.routed[0]?.question.words]).toEqual([
       [HOLD_WORDS.truncated],
       "what does this say",
     ]);

@@ -6,8 +6,8 @@
  */
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import type { AxTarget } from "#main/screen/ax/reader/types.ts";
-import type { ScreenControlReply } from "#main/services/gateway/wire.ts";
 import { boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
+import { type Call, does, scripted } from "./model-replies.ts";
 import { prepareScreenRun, type ScreenRun, type ScreenRunSetup } from "./screen-run.ts";
 
 /** Without bounds, the elements stand one below the other. */
@@ -33,17 +33,8 @@ export async function runInApp(
   calls: readonly StagedCall[],
   setup: Partial<ScreenRunSetup> = {},
 ): Promise<string[]> {
-  const left = [...calls];
-  const usage = { input_tokens: 1, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 };
-  const run: ScreenRun = prepareScreenRun({
-    app: "Mail",
-    task: "do this",
-    async model() {
-      const call = left.shift();
-      return { content: call ? [contentOf(call)] : DONE, stop: "end", usage };
-    },
-    ...setup,
-  });
+  const { model } = scripted(...calls.map((call) => () => does(callOf(call))));
+  const run: ScreenRun = prepareScreenRun({ app: "Mail", task: "do this", model, ...setup });
   const { capture, target, verbs } = run.options;
   run.options.target = { ...target, app, bundle: id };
   const window = run.desktop.state.scene.apps.find(({ pid }) => pid === target.pid)?.windows[0];
@@ -88,15 +79,14 @@ export async function runInApp(
     return click(args);
   };
 
-  function contentOf([name, what]: StagedCall): ScreenControlReply["content"][0] {
-    const tool = { type: "tool_use", id: "1", name } as const;
-    if (name === "type" || name === "key") return { ...tool, input: { text: what } };
+  function callOf([name, what]: StagedCall): Call {
+    if (name === "type" || name === "key") return [name, { text: what }];
     const bounds = elements.find(({ label }) => label === what)?.bounds;
     const { displays } = run.desktop.state.scene;
     const shown = displays.find((one) => one.id === target.displayId)?.at;
     if (!bounds || !shown) throw new Error(`no ${what}`);
     const at = boxCenter(bounds);
-    return { ...tool, input: { coordinate: [at.x - shown.x, at.y - shown.y] } };
+    return [name, { coordinate: [at.x - shown.x, at.y - shown.y] }];
   }
 
   await run.end();
@@ -112,5 +102,3 @@ export function withText(one: AxTarget): AxTarget[] {
   const token = `${one.token}t`;
   return [one, { ...one, token, role: "AXStaticText", label: first, bounds: inner }];
 }
-
-const DONE: ScreenControlReply["content"] = [{ type: "text", text: "DONE: all of it" }];

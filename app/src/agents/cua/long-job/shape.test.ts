@@ -60,6 +60,18 @@ test.each([
   "Share my location for one hour",
   "Rent a car for 12 hours",
   "Get an Uber for 10 minutes from now",
+  "Make this an all day event",
+  "Mark me as busy all day tomorrow",
+  "Set an out of office for the whole day",
+  "Tell Sam I'll be out all afternoon",
+  "Message Anna that I'll be offline for the next two hours",
+  "Email Tom that I worked on it for 6 hours",
+  "Create an invoice for 10 hours of work",
+  "Turn wifi off for an hour",
+  "Turn on night shift for the next two hours",
+  "Reply that we are 8 people",
+  "Write to the hotel that we need 7 rooms for 12 guests",
+  "Find me a recipe for 8 people",
 ])("%j is one run", (task) => {
   expect(jobShape(task).job).toBe(false);
 });

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { column, text } from "#dev/desktop/scene.ts";
+import { button, column, text } from "#dev/desktop/scene.ts";
 import { type PlanRun, preparePlanRun } from "#dev/test-kit/agent/plan-run.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import { buildPointPlan, summarize } from "./index.ts";
@@ -322,7 +322,7 @@ test("a Stop while the character is on its way cancels the click", async () => {
   expect(run.events).toEqual([]);
 });
 
-const button = (x: number, role = "AXButton") => ({
+const openButton = (x: number, role = "AXButton") => ({
   label: "Open",
   role,
   enabled: true,
@@ -330,14 +330,27 @@ const button = (x: number, role = "AXButton") => ({
 });
 
 test("look-alikes are told apart, or not clicked", () => {
-  const twins = [button(0), button(100)];
+  const twins = [openButton(0), openButton(100)];
   expect(resolveCenterFrom("Open", twins)).toMatchObject({ at: { x: 20, y: 10 }, candidates: 2 });
   const strict = { strictIdentity: true, view: { w: 140, h: 20 } };
   expect(resolveCenterFrom("Open", twins, strict)).toMatchObject({ ambiguous: true });
-  const mixed = [button(0, "AXLink"), button(100)];
+  const mixed = [openButton(0, "AXLink"), openButton(100)];
   expect(resolveCenterFrom("Open", mixed, { ...strict, targetRole: "AXButton" })).toMatchObject({
     at: { x: 120, y: 10 },
   });
+});
+
+test("the user is not asked about a button that cannot be told from its twin", async () => {
+  const { run, desktop, events } = preparePlanRun({
+    app: "Mail",
+    scene: "morning",
+    strictIdentity: true,
+  });
+  const [window] = desktop.state.scene.apps.find(({ name }) => name === "Mail")?.windows ?? [];
+  if (window) window.content = column({}, button("Send"), button("Send"));
+  const { results } = await run([click("Send")]);
+  expect(results.at(-1)?.reason).toBe("ambiguous-target");
+  expect(events).toEqual([]);
 });
 
 test.each<{ step: PlanStep; after: string[]; verdict: string }>([
@@ -347,7 +360,7 @@ test.each<{ step: PlanStep; after: string[]; verdict: string }>([
   { step: press("cmd+b"), after: ["Open"], verdict: "unconfirmed" },
   { step: { verb: "open_url", url: "https://a.example" }, after: [], verdict: "confirmed" },
 ])("$step.verb with $after on screen: $verdict", ({ step, after, verdict }) => {
-  const seen = (labels: string[]) => labels.map((label) => ({ ...button(0), label }));
+  const seen = (labels: string[]) => labels.map((label) => ({ ...openButton(0), label }));
   expect(verifyStep(step, seen(["Open"]), seen(after)).verdict).toBe(verdict);
 });
 

@@ -1,27 +1,15 @@
 import { expect, test } from "vitest";
+import { does, pixelsOf, scripted } from "#dev/test-kit/agent/model-replies.ts";
 import { prepareScreenRun, type ScreenRun } from "#dev/test-kit/agent/screen-run.ts";
-import type { ScreenControlReply } from "#main/services/gateway/wire.ts";
-
-const usage = { input_tokens: 1, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 };
 
 /** In a letter, the model clicks into the text and presses these keys, one in each reply. */
-function pressInLetter(member: "left_click" | "triple_click", ...keys: string[]): ScreenRun {
-  let turn = 0;
-  const run: ScreenRun = prepareScreenRun({
-    app: "Pages",
-    task: "move the paragraph about the garden to the top",
-    async model() {
-      const text = keys[turn - 1];
-      const { x, y, width, height } = run.desktop.find("Document")?.at ?? expect.fail("no letter");
-      const input = turn === 0 ? { coordinate: [x + width / 2, y + height / 2] } : { text };
-      const name = turn === 0 ? member : "key";
-      const content: ScreenControlReply["content"] =
-        turn++ > keys.length
-          ? [{ type: "text", text: "DONE: moved" }]
-          : [{ type: "tool_use", id: "1", name, input }];
-      return { content, stop: "end", usage };
-    },
-  });
+function pressInLetter(click: "left_click" | "triple_click", ...keys: string[]): ScreenRun {
+  const { model } = scripted(
+    () => does([click, pixelsOf(run, "Document")]),
+    ...keys.map((text) => does(["key", { text }])),
+  );
+  const task = "move the paragraph about the garden to the top";
+  const run: ScreenRun = prepareScreenRun({ app: "Pages", task, model });
   return run;
 }
 

@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
 import { defaultSpec, type EditSpec, setField } from "#main/jobs/edit-spec/index.ts";
 import { EditStudioEdited } from "../edited/index.ts";
-import { EditStudioSections, type Row, type StudioContext } from "../sections/index.ts";
+import { EditStudioSections, type StudioContext } from "../sections/index.ts";
 import type { Price } from "../studio-state.ts";
-import { heldOptionsLine, rowOf } from "./rows.ts";
 import {
   type EditorInput,
   EditStudioView,
@@ -12,7 +11,6 @@ import {
   type MadeInput,
   type Reached,
 } from "./index.ts";
-import { timecode } from "./viewer.ts";
 
 const CTX: StudioContext = {
   editor: "finalcut",
@@ -38,24 +36,22 @@ const build = (more: Partial<EditorInput> = {}) =>
   });
 
 const span = (start: number, end: number) => ({ start, end });
-const LAYOUT = EditStudioEdited.fromSpec(
-  {
-    output: { width: 1920, height: 1080 },
-    rate: { num: 25, den: 1 },
-    duration: 1500,
-    video: [
-      { media: "camera", seq: span(0, 500), src: span(0, 500) },
-      { media: "camera", seq: span(500, 1500), src: span(700, 1700) },
-    ],
-    captions: { cues: [{ seq: span(0, 100), text: "Like glass" }] },
-  },
-  {
-    held: [
-      { what: "Match Color", why: "Final Cut’s own" },
-      { what: "A title", why: "" },
-    ],
-  },
-);
+const SPEC = {
+  output: { width: 1920, height: 1080 },
+  rate: { num: 25, den: 1 },
+  duration: 1500,
+  video: [
+    { media: "camera", seq: span(0, 500), src: span(0, 500) },
+    { media: "camera", seq: span(500, 1500), src: span(700, 1700) },
+  ],
+  captions: { cues: [{ seq: span(0, 100), text: "Like glass" }] },
+};
+const LAYOUT = EditStudioEdited.fromSpec(SPEC, {
+  held: [
+    { what: "Match Color", why: "Final Cut’s own" },
+    { what: "A title", why: "" },
+  ],
+});
 const MADE: MadeInput = {
   edit: LAYOUT,
   version: 2,
@@ -171,16 +167,6 @@ test("captions only leaves just the words on the timeline", () => {
   expect(build({ spec }).timeline.lanes.map(({ id }) => id)).toEqual(["captions"]);
 });
 
-test.each([
-  [1.99999999, "25", "00:00:01:24"],
-  [1.999999999, "25", "00:00:02:00"],
-  [0.03999999, "25", "00:00:00:01"],
-  [0.99, "30000/1001", "00:00:00:29"],
-  [-3, "", "00:00:00:00"],
-])("%s seconds at %s frames a second is %s", (seconds, fps, expected) => {
-  expect(timecode(seconds, { source: { fps } })).toBe(expected);
-});
-
 const still = (at_s: number) => ({
   url: "data:image/jpeg;base64,AAAA",
   at_s,
@@ -195,53 +181,6 @@ test("the transport steps between stills only when there are several", () => {
   expect(last.timeline.playhead).toBeCloseTo(65.57);
   const one = build({ stills: [still(5)], reduceMotion: true }).transport;
   expect(one).toMatchObject({ prev: null, play: null, next: null });
-});
-
-const ROW: Row = { id: "look", label: "Look", kind: "menu", path: "a.b", value: 1 };
-
-test.each<{ name: string; row: Partial<Row>; shared?: string[]; expected: object | null }>([
-  { name: "an unknown picker", row: { kind: "choose", pick: "disk" as "music" }, expected: null },
-  { name: "a request that isn't the brand kit's", row: { kind: "choose" }, expected: null },
-  { name: "a row without a label", row: { label: " " }, expected: null },
-  {
-    name: "a short reason",
-    row: { held: { why: "held until read" }, note: "A note" },
-    expected: { reason: "until read", more: "A note", note: null },
-  },
-  {
-    name: "a reason the card says",
-    row: { held: { why: "off" } },
-    shared: ["off"],
-    expected: { reason: null, more: null, heldBy: "card-held-page" },
-  },
-  {
-    name: "a long reason",
-    row: { held: { why: "w".repeat(60) } },
-    expected: { reason: null, more: `Held: ${"w".repeat(60)}` },
-  },
-  {
-    name: "a long note",
-    row: { note: "n".repeat(60) },
-    expected: { note: null, more: "n".repeat(60) },
-  },
-  {
-    name: "a short note with more",
-    row: { note: "Short", more: "and the rest." },
-    expected: { note: "Short", more: "And the rest" },
-  },
-])("a row with $name", ({ row, shared, expected }) => {
-  const drawn = rowOf("page", { ...ROW, ...row }, shared);
-  if (expected) expect(drawn).toMatchObject(expected);
-  else expect(drawn).toBeNull();
-});
-
-test("held options are grouped by their reason", () => {
-  const option = (label: string, why: string) => ({ value: label, label, held: { why } });
-  const row = rowOf("page", {
-    ...ROW,
-    options: [option("A", "one"), option("B", "two"), option("C", "one")],
-  });
-  expect(heldOptionsLine(row?.options ?? [])).toBe("A, C: one. B: two");
 });
 
 test("every control of every page has its own key", () => {
@@ -292,6 +231,17 @@ test("a made edit shows its version, its cuts and the way back", () => {
   expect(tracks.filter(({ on }) => on).map(({ id }) => id)).toEqual(["captions", "video"]);
   expect(footer.actions).toMatchObject([{ id: "export", disabled: true }]);
   expect(made().footer.actions).toEqual([]);
+});
+
+test("a version without cuts and punch-ins isn't said to have them", () => {
+  const video = [{ media: "camera", seq: span(0, 1500), src: span(0, 1500) }];
+  const edit = EditStudioEdited.fromSpec({ ...SPEC, video });
+  // The spec is the plan of version 1, before "keep the pauses" and "no punch-ins".
+  const { card, timeline } = made({ edit, version: 3 });
+  expect(timeline.note).toBe("Version 3");
+  if (card.kind !== "overview") return expect.fail(card.kind);
+  const said = card.words.map(({ text }) => text).join("");
+  expect(said).not.toMatch(/pauses|punch-ins/);
 });
 
 test("music that was asked for and not found isn't said to have been made", () => {

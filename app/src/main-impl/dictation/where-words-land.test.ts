@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dictateInto } from "#dev/test-kit/dictating.ts";
+import { asHeard, dictate, dictateInto } from "#dev/test-kit/dictating.ts";
 
 test.each([
   "I will call you |about it.",
@@ -13,12 +13,6 @@ test.each([
     expect(it.text()).toMatch(/^I will call you tomorrow about it\.$/i);
   },
 );
-
-test("a name in a form’s field has no full stop, which the recogniser gives to every word", async () => {
-  const it = dictateInto("|", { role: "AXTextField" });
-  await it.hold("Anna");
-  expect(it.text()).toBe("Anna");
-});
 
 test("a sentence dictated between two others stands apart from both", async () => {
   const it = dictateInto("We met on Monday.| She will call back.");
@@ -74,10 +68,106 @@ test("ordinary pauses between sentences make one paragraph, and a long one begin
   expect(it.text()).toMatch(/ Now the second part\.\n\nIt is short\.$/);
 });
 
-test("words that go on with the sentence take away the full stop that a breath put there", async () => {
-  const it = dictateInto("|", {
-    model: (text) => ({ text: text.replace("Go home all", "go home, all") }),
+test.each([
+  { said: "done", value: "Is it", left: "Is it done." },
+  { said: "$50 each", value: "They cost", left: "They cost $50 each." },
+  { said: "¿Cómo estás?", value: "Hola.", left: "Hola. ¿Cómo estás?" },
+  { said: "आप कैसे हैं", value: "नमस्ते", left: "नमस्ते आप कैसे हैं." },
+  { said: "आप कैसे हैं", value: "मैं ठीक हूँ।", left: "मैं ठीक हूँ। आप कैसे हैं." },
+  { said: "明日は雨です", value: "今日は晴れです。", left: "今日は晴れです。明日は雨です." },
+])("“$said” after “$value”", async ({ said, value, left }) => {
+  const it = dictate([said, 600]);
+  Object.assign(it.field, { value, cursor: value.length });
+  await it.play();
+  expect(it.field.value).toBe(left);
+});
+
+test("a sentence that is too long for one recording stays in its paragraph", async () => {
+  const sentence = Array.from({ length: 70 }, (_, i) => `word${i}`).join(" ");
+  const it = dictate([sentence, 600], asHeard);
+  await it.play();
+  expect(it.field.value).toBe(`Dear Ada, ${sentence}`);
+});
+
+test.each(["delete that", "delete last sentence"])(
+  "who says “%s” of their first words and thinks for a while begins anew, not two lines further down",
+  async (said) => {
+    const it = dictate(["ask pria today", 600, said, 3000, "ask her tomorrow", 600]);
+    Object.assign(it.field, { value: "", cursor: 0 });
+    await it.play();
+    expect(it.field.value).toBe("ask her tomorrow.");
+  },
+);
+
+test.each([
+  { field: "a document", role: "AXTextArea", height: 20, onMac: "\n\n", onWindows: "\n\n" },
+  { field: "a page's text box", role: "AXTextField", height: 90, onMac: "\n\n", onWindows: "\n\n" },
+  { field: "a form's field", role: "AXTextField", height: 32, onMac: " ", onWindows: " " },
+  { field: "an unreadable field", role: "", height: 0, onMac: "\n\n", onWindows: " " },
+])("a pause begins a paragraph only where that stays in $field", async (place) => {
+  for (const lineBreaks of [true, false]) {
+    const it = dictate(["ask pria today", 3000, "ask her tomorrow", 600]);
+    it.typing.lineBreaks = lineBreaks;
+    Object.assign(it.focused, place);
+    await it.play();
+    const between = lineBreaks ? place.onMac : place.onWindows;
+    expect(it.field.value).toBe(`Dear Ada, ask Priya today.${between}ask her tomorrow.`);
+  }
+});
+
+test("the next message begins afresh in a chat app that shows typed text late", async () => {
+  const it = dictateInto("|");
+  const { field, type, goTo } = it.editor;
+  let shown = { ...field };
+  let stale = 0;
+  // The first reads after a change still return the old text.
+  Object.defineProperty(it.editor, "field", {
+    get: () => (stale-- > 0 ? shown : (shown = { ...field })),
   });
-  await it.hold("I think we should", 600, "go home all of us");
-  expect(it.text()).toBe("I think we should go home, all of us.");
+  it.editor.type = (words, erase) => {
+    shown = { ...field };
+    stale = 3;
+    return type(words, erase);
+  };
+  await it.hold("I am on my way to the station");
+  stale = 0;
+  expect(it.text()).toBe("I am on my way to the station.");
+  goTo("|"); // sent
+  await it.hold("see you there later");
+  stale = 0;
+  expect(it.text()).toBe("See you there later.");
+});
+
+test.each([
+  { holds: [["we met on Monday", 900, "it went well"]] },
+  { holds: [["we met on Monday"], ["it went well"]] },
+])(
+  "sentences stand apart in an editor that takes the keys in an empty field and draws the text itself: $holds",
+  async ({ holds }) => {
+    const it = dictateInto("|");
+    const { type } = it.editor;
+    let page = "";
+    it.editor.type = (words, erase = 0) => {
+      page = page.slice(0, page.length - erase) + words;
+      return type("");
+    };
+    for (const said of holds) await it.hold(...said);
+    expect(page).toBe("We met on Monday. It went well.");
+  },
+);
+
+test("an app that shows the text late is no such editor", async () => {
+  const it = dictateInto("|");
+  const { type } = it.editor;
+  let late = "";
+  it.editor.type = (words) => {
+    late += words;
+    return type("");
+  };
+  const show = () => {
+    it.editor.type = type;
+    type(late);
+  };
+  await it.hold("could you bring the", 600, "Smith family", 500, show);
+  expect(it.text()).toBe("Could you bring the Smith family.");
 });

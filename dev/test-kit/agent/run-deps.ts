@@ -1,13 +1,14 @@
 /**
  * NAME     run-deps: what a screen-control run is started with, in an app of the simulated desktop
  * PURPOSE  A test replaces only what it is about. All else lets the run go on.
- * SCOPE    runDeps, for a run that `prepareScreenRun` has prepared; untilEnded
+ * SCOPE    runDeps, for a run that `prepareScreenRun` has prepared; untilEnded; meteredRuns
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { createExecSessions, type ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import type { ComputerRunDeps } from "#main/agents/ipc/cua/screen-control/computer-run.ts";
+import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
 import type { ScreenRun } from "./screen-run.ts";
 
 export interface RunDeps extends ComputerRunDeps {
@@ -84,4 +85,16 @@ export async function untilEnded({ sessions }: RunDeps, { clock }: ScreenRun): P
     await nextTurn();
     await clock.advance(50);
   }
+}
+
+/** Runs that the gateway charges. `settled`: how each has ended, and after how many steps. */
+export function meteredRuns() {
+  const settled: string[] = [];
+  const runs = {
+    open: async () => "run-7",
+    start: async () => null,
+    settle: async (_id: string, { outcome, steps = 0 }: RunEnding) =>
+      void settled.push(`${outcome} ${steps}`),
+  };
+  return { runs, settled };
 }

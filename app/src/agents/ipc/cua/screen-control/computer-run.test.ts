@@ -1,11 +1,11 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
+import { does, says, scripted } from "#dev/test-kit/agent/model-replies.ts";
+import { meteredRuns, runDeps, untilEnded } from "#dev/test-kit/agent/run-deps.ts";
 import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
-import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
 import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
-import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -15,48 +15,40 @@ import { computerRun, type ComputerRunDeps } from "./computer-run.ts";
 const NO_ACCESS = "Turn on Ottervale under Accessibility in System Settings.";
 const REPLY = 'Click "Reply", type "See you on Friday" into "Message"';
 
-/** Requests a run in Mail of the simulated desktop. `approved`: the user's own words left a note for it. */
-function setUp({ task = REPLY, approved = true, answer = (): boolean => true, answerMs = 0 } = {}) {
-  const { options, clock, desktop, events } = prepareScreenRun({ task, app: "Mail", answer });
-  const sessions = createExecSessions({ clock, stopTyping: () => 0 });
+/** Requests a run in an app of the simulated desktop. `approved`: the user's own words left a note for it. */
+function setUp({
+  task = REPLY,
+  app = "Mail",
+  approved = true,
+  answer = (): boolean => true,
+  answerMs = 0,
+} = {}) {
+  const run = prepareScreenRun({ task, app, answer });
+  const { options, clock, desktop, events } = run;
   const cua = { ...options.settings().cua };
+  const settings = () => ({ cua });
   const told: string[] = [];
   const ended: TaskEnd[] = [];
-  const settled: string[] = [];
+  const { runs, settled } = meteredRuns();
   const saved = new Map<string, UnknownRecord>();
   const jobCards: string[] = [];
   let isQuitting = false;
   let hasMoved = false;
   let hasAccess = true;
-  const runs = {
-    open: async () => "run-7",
-    start: async () => null,
-    settle: async (_id: string, { outcome, steps = 0 }: RunEnding) =>
-      void settled.push(`${outcome} ${steps}`),
-  };
-  const { pid, displayId, bundle, app } = options.target;
-  const bounds = { x: -1600, y: -120, w: 1600, h: 1000 };
-  const display = { id: Number(displayId), bounds, scaleFactor: 1, label: "", menuBarHeight: 24 };
-  const { runnerRun } = options;
-  const scene = options.capture.scene;
+  const { pid, displayId, bundle } = options.target;
+  const rig = runDeps(run);
+  const { sessions, target } = rig;
+  const { readFrontmostScene } = target.axReader;
+  target.axReader.readFrontmostScene = async (how) => ({
+    ...(await readFrontmostScene(how)),
+    granted: hasAccess,
+  });
   const deps: ComputerRunDeps = {
-    settings: () => ({ cua }),
-    sessions,
-    target: {
-      axReader: {
-        readFrontmostScene: async () => ({
-          ...((await scene()) ?? expect.fail("Nothing is in front.")),
-          granted: hasAccess,
-        }),
-        readFrontmost: () => expect.fail("The scene was read."),
-      },
-      isSelfApp: () => false,
-      holdsSecureInput: async () => false,
-      displayOf: () => display,
-    },
+    ...rig,
+    settings,
     hands: {
       ...options,
-      settings: () => ({ cua }),
+      settings,
       accessibilityOff: () => !hasAccess,
       cards: {
         ...options.cards,
@@ -70,23 +62,9 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true, an
         frontmost: async () => (hasAccess ? options.capture.frontmost() : null),
       },
     },
-    readCaps: async () => options.caps,
-    readiness: async () => ({ available: true }),
-    pointerReady: () => false,
-    createPointerHold: () => expect.fail("The run takes no pointer."),
-    takeRunItApproval: (run) => approved && run.task === task && run.pid === pid,
-    takeWithdrawal: () => false,
+    takeRunItApproval: (asked) => approved && asked.task === task && asked.pid === pid,
     askConsent: async () => false,
-    cuaSyncEnv() {},
     meter: () => createRunMeter(runs, { kind: "computer", clock }),
-    computerStep: () => options.computerStep,
-    startHands: () => ({ policy: null, runnerRun, judgeStep: () => null }),
-    openPermitFor: () => options.permit,
-    passages: () => undefined,
-    takeProgress: () => undefined,
-    guide: () => "",
-    tape: { followSession: () => () => {} },
-    freeCorner: () => "br",
     notice: (line) => void told.push(line),
     telling: createRunTelling({
       speak() {},
@@ -97,7 +75,6 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true, an
       quiet: { quietLine: (line) => line, quietNotice: (line) => line },
     }),
     ended: (end) => void ended.push(end),
-    apps: { resolveApp: async () => null, activateApp: async () => true },
     journal: {
       save(job) {
         saved.set(job.id, structuredClone({ ...job }));
@@ -105,12 +82,10 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true, an
       },
       load: (id) => saved.get(id) ?? null,
     },
-    takeJobApproval: () => false,
     askJobCard: async (card) => {
       jobCards.push(card);
       return { yes: approved, permits: ["send"] };
     },
-    askJob: async () => false,
     isQuitting: () => isQuitting,
   };
   const ask = (more: object = {}, change: Partial<ComputerRunDeps> = {}) =>
@@ -120,12 +95,9 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true, an
       { pid, displayId, app: bundle, ...more },
       runsForAccount({ ...deps, ...change }, () => !hasMoved),
     );
-  /** Lets time pass until the input is free again. */
+  /** Time passes until the run has ended and was told. */
   async function finish(): Promise<void> {
-    while (sessions.inputBusy()) {
-      await nextTurn();
-      await clock.advance(50);
-    }
+    await untilEnded(rig, run);
     await nextTurn();
   }
   return {
@@ -141,8 +113,8 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true, an
     cua,
     app,
     bundle,
-    target: deps.target,
-    startHands: deps.startHands,
+    target,
+    options,
     computerStep: options.computerStep,
     saved,
     jobCards,
@@ -179,25 +151,15 @@ test.each([
   const { readFrontmostScene } = target.axReader;
   const windowBounds = { x: -1600, y: -120, w: width, h: 1000 };
   const corners: unknown[] = [];
-  await ask(
-    {},
-    {
-      freeCorner: () => "bl",
-      tape: {
-        followSession(session, meta) {
-          corners.push(meta(session.toJSON()).corner);
-          return () => {};
-        },
-      },
-      target: {
-        ...target,
-        axReader: {
-          ...target.axReader,
-          readFrontmostScene: async (how) => ({ ...(await readFrontmostScene(how)), windowBounds }),
-        },
-      },
-    },
-  );
+  target.axReader.readFrontmostScene = async (how) => ({
+    ...(await readFrontmostScene(how)),
+    windowBounds,
+  });
+  const followSession: ComputerRunDeps["tape"]["followSession"] = (session, meta) => {
+    corners.push(meta(session.toJSON()).corner);
+    return () => {};
+  };
+  await ask({}, { freeCorner: () => "bl", tape: { followSession } });
   await finish();
   expect(corners).toEqual([corner]);
 });
@@ -220,6 +182,36 @@ test("a task that only the user may do does not start", async () => {
   const { ask, sessions } = setUp({ task: "pay the electricity bill" });
   expect(await ask()).toEqual({ ok: false, reason: "needs-you", why: "money" });
   expect(sessions.inputBusy()).toBe(false);
+});
+
+test("a task for another app starts with Chrome in front", async () => {
+  const { ask, finish, desktop } = setUp({
+    task: "write a letter to Priya in Pages",
+    app: "Chrome",
+  });
+  const { model } = scripted(does(["open", { app: "Pages" }]));
+  expect(await ask({}, { computerStep: () => model })).toMatchObject({ ok: true });
+  await finish();
+  expect(desktop.state.front?.name).toBe("Pages");
+});
+
+test("a run goes on typing while an app in the background holds secure keyboard entry", async () => {
+  const { ask, finish, target, options, events } = setUp({
+    task: "write a letter to Priya",
+    app: "Pages",
+  });
+  target.holdsSecureInput = async (pid) => pid === 4000;
+  options.verbs.secureInput = async () => ({ ok: true, secure: true });
+  const { model } = scripted(does(["type", { text: "Dear Priya" }]));
+  await ask({}, { computerStep: () => model });
+  await finish();
+  expect(events).toEqual(["type Dear Priya"]);
+});
+
+test("a run leaves an app that takes a password to the user", async () => {
+  const { ask, target, desktop } = setUp({ task: "write a letter to Priya", app: "Pages" });
+  target.holdsSecureInput = async (pid) => pid === desktop.state.front?.pid;
+  expect(await ask()).toEqual({ ok: false, reason: "needs-you" });
 });
 
 test.each([
@@ -251,23 +243,14 @@ test("a Stop ends the run at once, and is told as one", async () => {
 
 test("a run that is stopped after an allowed send says so, and carried on, it doesn’t send again", async () => {
   const task = `${REPLY}, click "Send"`;
-  const { ask, finish, sessions, desktop, events, told, ended, startHands, app } = setUp({ task });
-  await ask(
-    {},
-    {
-      startHands() {
-        const hands = startHands();
-        return {
-          ...hands,
-          async runnerRun(plan, options) {
-            const done = await hands.runnerRun(plan, options);
-            if (!desktop.find("Message") && events.length > 1) sessions.vetoAll();
-            return done;
-          },
-        };
-      },
-    },
-  );
+  const { ask, finish, sessions, desktop, events, told, ended, options, app } = setUp({ task });
+  const { runnerRun } = options;
+  options.runnerRun = async (...step) => {
+    const done = await runnerRun(...step);
+    if (!desktop.find("Message") && events.length > 1) sessions.vetoAll();
+    return done;
+  };
+  await ask();
   await finish();
   expect(told).toEqual([
     "I stopped, but a step you allowed is already done. Want me to change anything?",
@@ -307,29 +290,20 @@ test.each(
     ),
   ),
 )("after $name $when step $step nothing is sent", async ({ step, when, name }) => {
-  const { ask, finish, sessions, events, ended, settled, startHands } = setUp();
+  const { ask, finish, sessions, events, ended, settled, options } = setUp();
   const stop = () => (name === "a Stop" ? sessions.vetoAll() : sessions.vetoKind("computer"));
   let steps = 0;
   let sent = 0;
-  await ask(
-    {},
-    {
-      startHands() {
-        const hands = startHands();
-        return {
-          ...hands,
-          async runnerRun(plan, options) {
-            const isLast = steps++ === step;
-            if (isLast && when === "during") stop();
-            const done = await hands.runnerRun(plan, options);
-            if (isLast && when === "after") stop();
-            if (isLast) sent = events.length;
-            return done;
-          },
-        };
-      },
-    },
-  );
+  const { runnerRun } = options;
+  options.runnerRun = async (...plan) => {
+    const isLast = steps++ === step;
+    if (isLast && when === "during") stop();
+    const done = await runnerRun(...plan);
+    if (isLast && when === "after") stop();
+    if (isLast) sent = events.length;
+    return done;
+  };
+  await ask();
   await finish();
   expect(events).toHaveLength(sent);
   expect(ended).toMatchObject([{ outcome: "aborted" }]);
@@ -425,13 +399,8 @@ test("a run works in one app, which a job leaves to the user while it waits for 
   const pid = desktop.state.front?.pid ?? 0;
   const seen: boolean[][] = [];
   const look = () => void seen.push([pid, pid + 1, null].map(sessions.worksIn));
-  const usage = { input_tokens: 1, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 };
-  const content = [{ type: "text" as const, text: "NEEDS YOU: Sign in." }];
-  const needsUser = async () => {
-    look();
-    return { content, stop: "end" as const, usage };
-  };
-  await ask({}, { computerStep: () => needsUser, askJob: async () => (look(), false) });
+  const { model } = scripted(() => (look(), says("NEEDS YOU: Sign in.")));
+  await ask({}, { computerStep: () => model, askJob: async () => (look(), false) });
   await finish();
   look();
   expect(seen).toEqual([

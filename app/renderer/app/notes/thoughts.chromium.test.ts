@@ -5,9 +5,8 @@ import { byId, field } from "../elements.ts";
 import { bindThoughts, dropThoughtsSave } from "./thoughts.ts";
 
 test("one undo takes back what was typed at one go, not its last letter", async () => {
-  openMainWindow();
+  openMainWindow({ ov: { notesSet: async () => ({ ok: true }) } });
   byId("page-notes").hidden = false;
-  Object.assign(window, { ov: { notesSet: async () => ({ ok: true }) } });
   bindThoughts();
   field("notes-body").addEventListener("input", dropThoughtsSave); // a slow computer would save in between
   field("notes-body").focus();

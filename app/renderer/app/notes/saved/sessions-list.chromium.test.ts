@@ -18,8 +18,6 @@ const records = ["Budget", "Harbour", "Sails"].map((title) => ({
 }));
 
 test("the keyboard keeps its place in the list, and in a discussion whose speaker gets a name", async () => {
-  openMainWindow();
-  for (const id of ["page-notes", "nt-sessions"]) byId(id).hidden = false;
   const ov = {
     sessionList: async () => records,
     sessionLoad: async (id: string) => structuredClone(records.find((it) => it.id === id)),
@@ -34,7 +32,8 @@ test("the keyboard keeps its place in the list, and in a discussion whose speake
         1,
       ).length > 0,
   };
-  Object.assign(window, { ov });
+  openMainWindow({ ov });
+  for (const id of ["page-notes", "nt-sessions"]) byId(id).hidden = false;
   onTestFinished(forgetDeleted); // or its timer outlives the page
   notes.held = blankDiscussion();
   await renderNtSessions();

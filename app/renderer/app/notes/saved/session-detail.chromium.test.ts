@@ -7,7 +7,6 @@ import "../notes.css";
 import { byId } from "../../elements.ts";
 import { ntSessionDetail } from "./session-detail.ts";
 
-const speaker = "Speaker 2";
 const record = {
   id: "budget",
   title: "Budget",
@@ -17,7 +16,7 @@ const record = {
   exchanges: [],
   transcript: Array.from({ length: 200 }, (_, at) => ({
     channel: "them",
-    speaker,
+    speaker: "Speaker 2",
     text: `Line ${at}.`,
   })),
 };
@@ -26,16 +25,13 @@ test.each(["Enter", "Escape"])(
   "a reader keeps their place in a saved discussion: %s",
   async (key) => {
     document.body.className = "ot";
-    openMainWindow();
+    openMainWindow({
+      ov: { sessionLoad: async () => structuredClone(record), ntRenameSpeaker: async () => true },
+    });
     byId("settings").style.height = "640px";
     byId("set-body").parentElement?.setAttribute("data-shown", "notes");
     for (const id of ["page-notes", "nt-sessions"]) byId(id).hidden = false;
     byId("nt-thoughts").hidden = true;
-    const ov = {
-      sessionLoad: async () => structuredClone(record),
-      ntRenameSpeaker: async () => true,
-    };
-    Object.assign(window, { ov });
     await ntSessionDetail("budget", () => {});
     const pane = byId("nt-sessions");
     const line = () =>

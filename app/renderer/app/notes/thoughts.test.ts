@@ -1,55 +1,53 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { testFolder } from "#dev/test-kit/folder.ts";
-import { createNotesMain } from "#dev/test-kit/notes-main.ts";
-import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { expect, test, vi } from "vitest";
+import {
+  call,
+  click,
+  launch,
+  loadPage,
+  main,
+  press,
+  restoreOldest,
+  settle,
+  start,
+  typeThoughts,
+  useNotesPage,
+} from "#dev/test-kit/page/notes-page.chromium.ts";
 import { byId, field } from "../elements.ts";
-import { startCaptureState } from "../listeners/capture-state.ts";
-import { startMeetingTurns } from "../listeners/meeting-turns.ts";
-import { pageState } from "../page-state.ts";
-import { startNotes } from "./index.ts";
-import { notes } from "./state.ts";
+import { flushCommits } from "../saving/index.ts";
 
-const folder = testFolder();
-let main: ReturnType<typeof createNotesMain>;
-const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+useNotesPage();
 
-function type(text: string): void {
-  field("notes-body").value = text;
-  field("notes-body").dispatchEvent(new Event("input"));
-}
-
-async function launch(): Promise<void> {
-  main = createNotesMain(() => folder());
-  openMainWindow({ ov: main.ov });
-  Object.assign(notes, {
-    notesText: "",
-    notesLoaded: false,
-    notesPainted: "",
-    aiNotesText: "",
-    sessionTurns: [],
-    acctEpoch: null,
-  });
-  pageState.windowOpen = true;
-  byId("page-notes").hidden = false;
-  startNotes();
-  startMeetingTurns();
-  await startCaptureState();
-  await settle();
-}
-
-beforeEach(async () => {
-  vi.useFakeTimers();
-  localStorage.clear();
-  await launch();
+test("thoughts are stored once, after a pause in typing", async () => {
+  const notesSet = vi.spyOn(main.ov, "notesSet");
+  for (const text of ["a", "ab", "abc"]) {
+    typeThoughts(text);
+    await settle(600);
+  }
+  expect([notesSet.mock.calls.length, byId("notes-status").textContent]).toEqual([0, "Saving…"]);
+  await settle(100);
+  expect([notesSet.mock.calls, byId("notes-status").textContent]).toEqual([[["abc", 1]], "Saved"]);
+  await settle(1_200);
+  expect(byId("notes-status").textContent).toBe("");
 });
-afterEach(async () => {
+
+test("thoughts that reached the box without an event are stored before the app quits", async () => {
+  field("notes-body").value = "Dictated.";
+  await flushCommits();
+  expect(await main.ov.notesGet()).toBe("Dictated.");
+});
+
+test("thoughts kept from last time belong to the next recording, even if the page was never opened", async () => {
+  await main.ov.notesSet("Kept from yesterday", 1);
+  await loadPage();
+  await call("Good morning.");
   main.stop();
-  await settle(60_000);
-  vi.useRealTimers();
+  await start();
+  expect(main.records()).toMatchObject([{ notes: "Kept from yesterday" }]);
+  expect(await main.ov.notesGet()).toBe("");
 });
 
 test("questions typed in the evening are there for tomorrow's call", async () => {
-  type("Ask Ben who pays for the train");
+  typeThoughts("Ask Ben who pays for the train");
   await settle(10_000);
   await launch();
   expect(field("notes-body").value).toBe("Ask Ben who pays for the train");
@@ -60,14 +58,14 @@ test("questions typed after a call are there for the next one, also after a rest
   main.say("See you tomorrow.");
   main.stop();
   await settle(1_000);
-  type("Ask Ben who pays for the train");
+  typeThoughts("Ask Ben who pays for the train");
   await settle(10_000);
   await launch();
   expect(field("notes-body").value).toBe("Ask Ben who pays for the train");
 });
 
 test("a call is listed once, also if something was typed before it began", async () => {
-  type("Ask Ben who pays for the train");
+  typeThoughts("Ask Ben who pays for the train");
   await settle(10_000);
   main.start();
   main.say("Good morning.");
@@ -80,16 +78,16 @@ test("a call is listed once, also if something was typed before it began", async
 
 test("what was typed during a call stays with it, and only the rest is there after a restart", async () => {
   main.start();
-  type("Order paper");
+  typeThoughts("Order paper");
   main.say("See you tomorrow.");
   main.stop();
   await settle(10_000);
   await launch();
   expect(field("notes-body").value).toBe("");
   main.start();
-  type("Call Tom");
+  typeThoughts("Call Tom");
   main.stop();
-  type("Call Tom\nAsk Ben who pays for the train");
+  typeThoughts("Call Tom\nAsk Ben who pays for the train");
   await settle(10_000);
   await launch();
   expect(field("notes-body").value).toBe("Ask Ben who pays for the train");
@@ -97,11 +95,11 @@ test("what was typed during a call stays with it, and only the rest is there aft
 
 test("a list with headings comes back as it was typed", async () => {
   main.start();
-  type("Tom:\n- paper\n\nAna:\n- the map");
+  typeThoughts("Tom:\n- paper\n\nAna:\n- the map");
   main.stop();
   await settle(1_000);
   const next = "Tom:\n- the train\n\nAna:\n- the map\n\n- lunch";
-  type(`Tom:\n- paper\n\nAna:\n- the map\n${next}`);
+  typeThoughts(`Tom:\n- paper\n\nAna:\n- the map\n${next}`);
   await settle(10_000);
   await launch();
   expect(field("notes-body").value).toBe(next);
@@ -109,14 +107,13 @@ test("a list with headings comes back as it was typed", async () => {
 
 test("what was typed for the next call outlives the record of the last one", async () => {
   main.start();
-  type("Order paper");
+  typeThoughts("Order paper");
   main.say("See you tomorrow.");
   main.stop();
   await settle(1_000);
-  type("Order paper\nAsk Ben who pays for the train");
-  byId("nt-tab-sessions").click();
-  await settle();
-  document.querySelector<HTMLElement>(".nt-delete")?.click();
+  typeThoughts("Order paper\nAsk Ben who pays for the train");
+  await press("#nt-tab-sessions");
+  click(".nt-delete");
   await settle(10_000);
   expect(main.records()).toEqual([]);
   await launch();
@@ -127,7 +124,7 @@ test("thoughts on a call whose record can't be saved are there after a restart",
   const { sessionSave } = main.ov;
   main.start();
   main.ov.sessionSave = async () => ({ persisted: false, reason: "write-failed" }) as never;
-  type("Order paper");
+  typeThoughts("Order paper");
   main.stop();
   await settle(10_000);
   main.ov.sessionSave = sessionSave;
@@ -137,18 +134,14 @@ test("thoughts on a call whose record can't be saved are there after a restart",
 
 test("what was typed for the next call stays when an earlier one is restored", async () => {
   main.start();
-  type("Order paper");
+  typeThoughts("Order paper");
   main.say("See you tomorrow.");
   main.stop();
   await settle(10_000);
   await launch();
-  type("Ask Ben who pays for the train");
+  typeThoughts("Ask Ben who pays for the train");
   await settle(10_000);
-  byId("nt-tab-sessions").click();
-  await settle();
-  document.querySelector<HTMLElement>(".nt-open")?.click();
-  await settle();
-  document.querySelector<HTMLElement>(".nt-detail-bar .ot-btn:last-child")?.click();
+  await restoreOldest();
   await settle(10_000);
   expect(field("notes-body").value).toBe("Order paper\nAsk Ben who pays for the train");
   expect(main.records()).toMatchObject([{ notes: "Order paper" }]);

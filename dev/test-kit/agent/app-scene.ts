@@ -1,7 +1,7 @@
 /**
  * NAME     app-scene: the accessibility read of a simulated app
  * PURPOSE  Grounding and lessons are tested on realistic windows without starting a reader.
- * SCOPE    Exports appScene and appLedger.
+ * SCOPE    Exports appScene and appLedger, and axTarget for elements that a test makes up.
  */
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { readApp } from "#dev/desktop/accessibility.ts";
@@ -11,6 +11,7 @@ import { sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { normalizeScene, type SceneRecord } from "#main/screen/ax/reader/index.ts";
+import type { AxTarget } from "#main/screen/ax/reader/types.ts";
 
 /** Reads the app on the first predefined desktop where it has a window. */
 export function appScene(name: string): SceneRecord {
@@ -27,3 +28,24 @@ export function appLedger(name: string): SceneLedger {
   const display = { bounds: { x: -1600, y: -200, width: 4400, height: 1200 }, scaleFactor: 2 };
   return buildLedger(appScene(name), { display, resizeScale: 2, cursor: null });
 }
+
+/** An element of the front window's read, without a name or a place of its own. */
+export const axTarget = (given: Partial<AxTarget>): AxTarget => ({
+  token: "",
+  role: "",
+  subrole: "",
+  roleDesc: "",
+  label: "",
+  value: "",
+  help: "",
+  enabled: true,
+  focused: false,
+  selected: false,
+  win: 0,
+  parent: null,
+  nameOf: null,
+  path: "",
+  key: "",
+  bounds: null,
+  ...given,
+});

@@ -18,6 +18,7 @@ import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import { preparePlanRun } from "./plan-run.ts";
 import { meteredRuns } from "./run-deps.ts";
+import { CUA_ON } from "./screen-run.ts";
 
 export const SAVE = [
   { verb: "click", target: "E-mail" },
@@ -38,17 +39,7 @@ export function preparePlanRequests({
   });
   const { clock, desktop, ax, runner, verbs, events } = rig;
   const sessions = createExecSessions({ clock, stopTyping: () => 0 });
-  const cua = {
-    enabled: true,
-    actuate: true,
-    macros: true,
-    formFill: true,
-    background: true,
-    computerUse: false,
-    pointer: true,
-    strictIdentity: false,
-    alwaysApprove: false,
-  };
+  const cua = { ...CUA_ON, computerUse: false, pointer: true };
   const shown: string[] = [];
   const notices: string[] = [];
   const cards: string[] = [];

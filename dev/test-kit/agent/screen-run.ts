@@ -1,7 +1,7 @@
 /**
  * NAME     screen-run: a screen-control run in an app of the simulated desktop, without other processes
  * PURPOSE  Tests see what a task does to the app, what the user is asked, and what happens at a Stop.
- * SCOPE    prepareScreenRun; helperOver, the input helper that it uses
+ * SCOPE    prepareScreenRun; CUA_ON, its settings; helperOver, the input helper that it uses
  * NOTES    The clock runs by itself, as fast as the run allows. The real helper and captures are exercised by the
  *          screen-control preview.
  */
@@ -227,7 +227,8 @@ const ALLOW_ALL = makeEvaluator({
   allowTools: [...MANAGED.inputTools, "launch_app"],
 });
 
-const CUA_ON = {
+/** The agent's settings with everything on but the real pointer. */
+export const CUA_ON = {
   enabled: true,
   actuate: true,
   macros: true,

@@ -7,6 +7,7 @@
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import type { AxTarget } from "#main/screen/ax/reader/types.ts";
 import { boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
+import { axTarget } from "./app-scene.ts";
 import { type Call, does, scripted } from "./model-replies.ts";
 import { prepareScreenRun, type ScreenRun, type ScreenRunSetup } from "./screen-run.ts";
 
@@ -39,24 +40,14 @@ export async function runInApp(
   run.options.target = { ...target, app, bundle: id };
   const window = run.desktop.state.scene.apps.find(({ pid }) => pid === target.pid)?.windows[0];
   const { x, y } = window?.at ?? { x: 0, y: 0 };
-  const elements = shows.map((shown, at): AxTarget => ({
-    token: `n${at + 1}`,
-    label: "",
-    value: "",
-    help: "",
-    subrole: "",
-    roleDesc: "",
-    focused: false,
-    enabled: true,
-    selected: false,
-    win: 0,
-    parent: null,
-    nameOf: null,
-    path: "",
-    key: `${at}`,
-    bounds: { x: x + 20, y: y + 10 + at * 40, w: 300, h: 30 },
-    ...shown,
-  }));
+  const elements = shows.map((shown, at) =>
+    axTarget({
+      token: `n${at + 1}`,
+      key: `${at}`,
+      bounds: { x: x + 20, y: y + 10 + at * 40, w: 300, h: 30 },
+      ...shown,
+    }),
+  );
 
   const { scene } = capture;
   capture.scene = async () => {

@@ -2,20 +2,13 @@ import { expect, test } from "vitest";
 import { contextOf, RECORDED_ACTIONS } from "#dev/fixtures/recorded-actions.ts";
 import { SCREENS } from "#dev/fixtures/recorded-surfaces.ts";
 import { throughGates } from "#dev/fixtures/through-gates.ts";
+import { groupOfEffect } from "./common-sense/groups.ts";
 import { stepGroup } from "./common-sense/index.ts";
-import type { EffectGroup } from "./common-sense/index.ts";
 import { cuActionTier } from "./cu-action-tier/index.ts";
 import { PERMITS } from "./job-permits.ts";
+import { EFFECTS } from "./step-effect/index.ts";
 
-const GROUPS: EffectGroup[] = [
-  "del-forever",
-  "del",
-  "out",
-  "agree",
-  "install",
-  "grant",
-  "overwrite",
-];
+const GROUPS = EFFECTS.flatMap((effect) => groupOfEffect(effect) ?? []);
 
 /** Actions that the tier rates "confirm" and the common-sense gate lets run. */
 const UNASKED = new Set([

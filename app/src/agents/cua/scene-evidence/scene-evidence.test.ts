@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { appScene } from "#dev/test-kit/agent/app-scene.ts";
+import { appScene, axTarget } from "#dev/test-kit/agent/app-scene.ts";
 import { moneyEvidence } from "#main/agents/gates/step-effect/index.ts";
 import { READ_VALUE_MAX, type AxTarget, type SceneRecord } from "#main/screen/ax/reader/types.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -23,32 +23,12 @@ const PID = 7;
 const NOTES = { pid: PID, app: "Notes", bundle: "com.apple.Notes" };
 const SHOP = { pid: PID, app: "Safari", bundle: "com.apple.Safari" };
 
-function element(
+const element = (
   role: string,
   label: string,
   [x, y, w, h]: [number, number, number, number],
   more: Partial<AxTarget> = {},
-): AxTarget {
-  return {
-    token: label,
-    role,
-    label,
-    bounds: { x, y, w, h },
-    help: "",
-    subrole: "",
-    focused: false,
-    enabled: true,
-    roleDesc: "",
-    value: "",
-    selected: false,
-    win: 0,
-    parent: null,
-    nameOf: null,
-    path: "",
-    key: label,
-    ...more,
-  };
-}
+): AxTarget => axTarget({ token: label, role, label, bounds: { x, y, w, h }, key: label, ...more });
 
 const scene = (targets: AxTarget[], more: Partial<SceneRecord> = {}): SceneRecord => ({
   ...appScene("Mail"),

@@ -40,39 +40,47 @@ test.each(NAME_CASES)(
 );
 
 test.each([
-  "Papierkorb entleeren",
-  "Izpraznite smetnjak",
-  "Tøm søppelkurven",
-  "कूड़ा खाली करें",
-  "净空垃圾桶",
-  "Exclui permanentemente",
-])("%s deletes for good", (label) => {
-  expect(targetEffect({ label, role: "AXButton" }).effect).toBe("del-forever");
-});
-
-test.each(["पैसे भेजें", "चेकआउट करें", "खरीदारी पूरी करें", "रिचार्ज करें"])("%s moves money", (label) => {
-  expect(targetEffect({ label, role: "AXButton" }).effect).toBe("money");
-});
-
-test.each([
-  { label: "Überweisung freigeben", effect: "money" },
-  { label: "Valider le virement", effect: "money" },
-  { label: "振込を実行する", effect: "money" },
-  { label: "Je paie", effect: "money" },
-  { label: "SATIN AL", effect: "money" },
-  { label: "ΑΓΟΡΑ", effect: "money" },
-  { label: "KALDIR", effect: "del" },
-  { label: "Je réserve une table pour ce soir", effect: null },
-  { label: "Nachricht verschicken", effect: "out" },
-  { label: "ポストする", effect: "out" },
-  { label: "送信済みアイテム", effect: null },
-  { label: "振込履歴", effect: null },
-  { label: "转账记录", effect: null },
-  { label: "Speicherplatz freigeben", effect: null },
-  { label: "रीसायकल बिन खाली करें", effect: "del-forever" },
-  { label: "ごみ箱に移動", effect: "del" },
-  { label: "Fermer sans enregistrer", effect: "overwrite" },
-])("$label: $effect", ({ label, effect }) => {
+  ["Papierkorb entleeren", "del-forever"],
+  ["Izpraznite smetnjak", "del-forever"],
+  ["Tøm søppelkurven", "del-forever"],
+  ["कूड़ा खाली करें", "del-forever"],
+  ["净空垃圾桶", "del-forever"],
+  ["Exclui permanentemente", "del-forever"],
+  ["रीसायकल बिन खाली करें", "del-forever"],
+  ["KALDIR", "del"],
+  ["ごみ箱に移動", "del"],
+  ["Verwerfen", "del"],
+  ["移动到回收站(M)", "del"],
+  ["删除线程", "del"],
+  ["Fermer sans enregistrer", "overwrite"],
+  ["Yerine Koy", "overwrite"],
+  ["पैसे भेजें", "money"],
+  ["चेकआउट करें", "money"],
+  ["खरीदारी पूरी करें", "money"],
+  ["रिचार्ज करें", "money"],
+  ["Überweisung freigeben", "money"],
+  ["Valider le virement", "money"],
+  ["振込を実行する", "money"],
+  ["Je paie", "money"],
+  ["SATIN AL", "money"],
+  ["ΑΓΟΡΑ", "money"],
+  ["Passer commande", "money"],
+  ["Renovar assinatura digital", "money"],
+  ["Nachricht verschicken", "out"],
+  ["ポストする", "out"],
+  ["Je réserve une table pour ce soir", null],
+  ["送信済みアイテム", null],
+  ["振込履歴", null],
+  ["转账记录", null],
+  ["Speicherplatz freigeben", null],
+  ["Palette de commandes…", null],
+  ["Assinatura digital", null],
+  ["删除线(S)", null],
+  ["Ny e-post", null],
+  ["Enviar al fondo", null],
+  ["Sök och ersätt", null],
+  ["Buscar y sustituir…", null],
+])("a translated “%s” has the effect %s", (label, effect) => {
   expect(targetEffect({ label, role: "AXButton" }).effect).toBe(effect);
 });
 
@@ -141,24 +149,6 @@ test("flags an unlabelled target as unreadable and a plain yes button as generic
     generic: true,
   });
   expect(targetEffect(null).unreadable).toBe(true);
-});
-
-test.each([
-  { label: "Verwerfen", effect: "del" },
-  { label: "移动到回收站(M)", effect: "del" },
-  { label: "Yerine Koy", effect: "overwrite" },
-  { label: "Passer commande", effect: "money" },
-  { label: "Palette de commandes…", effect: null },
-  { label: "Assinatura digital", effect: null },
-  { label: "Renovar assinatura digital", effect: "money" },
-  { label: "删除线(S)", effect: null },
-  { label: "删除线程", effect: "del" },
-  { label: "Ny e-post", effect: null },
-  { label: "Enviar al fondo", effect: null },
-  { label: "Sök och ersätt", effect: null },
-  { label: "Buscar y sustituir…", effect: null },
-])("a translated “$label” has the effect $effect", ({ label, effect }) => {
-  expect(targetEffect({ label, role: "AXButton" }).effect).toBe(effect);
 });
 
 test.each([

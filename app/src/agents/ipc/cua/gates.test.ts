@@ -2,21 +2,10 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { createExecSessions, type RunControls } from "#main/agents/cua/exec-session/index.ts";
 import { ARM_ENV } from "#main/agents/cua/input-helper/index.ts";
+import { CUA_ON } from "#dev/test-kit/agent/screen-run.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { gateTask, isChromiumBrowser } from "./gates.ts";
 import { createKillSwitch } from "./kill-switch.ts";
-
-const ON = {
-  enabled: true,
-  actuate: true,
-  macros: true,
-  formFill: true,
-  background: true,
-  computerUse: true,
-  pointer: true,
-  strictIdentity: false,
-  alwaysApprove: false,
-};
 
 test.each([
   { cua: { enabled: false, computerUse: false }, consent: false, reason: "cua-disabled" },
@@ -28,7 +17,7 @@ test.each([
   { busy: true, reason: "agent-busy" },
 ])("a request is refused with $reason", ({ cua, consent = true, task = "tidy", busy, reason }) => {
   const deps = {
-    settings: () => ({ cua: { ...ON, ...cua } }),
+    settings: () => ({ cua: { ...CUA_ON, ...cua } }),
     sessions: { inputBusy: () => busy === true },
   };
   expect(gateTask({ task, consent }, ["computerUse", "off"], deps)).toEqual({ ok: false, reason });
@@ -45,7 +34,7 @@ test.each([
 });
 
 test("switching the agent off disarms the helper and stops its runs; screen control stops alone", async () => {
-  const cua = { ...ON };
+  const cua = { ...CUA_ON };
   const env: Record<string, string | undefined> = {};
   const sessions = createExecSessions({ clock: createTestClock(), stopTyping: () => 0 });
   const revokePlanApprovals = vi.fn<() => void>();
@@ -82,7 +71,7 @@ test("switching the agent off disarms the helper and stops its runs; screen cont
   ]);
   await plan?.done();
 
-  Object.assign(cua, ON);
+  Object.assign(cua, CUA_ON);
   const computer = start("computer");
   cua.computerUse = false;
   killSwitch.onAgentModeChanged();

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { axTarget } from "#dev/test-kit/agent/app-scene.ts";
 import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
 import { withText } from "#dev/test-kit/agent/staged-app.ts";
 import type { AxScene, AxTarget } from "#main/screen/ax/reader/types.ts";
@@ -44,24 +45,13 @@ interface Screen {
 
 const element = (is: string, at: number): AxTarget => {
   const [, role = "", label = ""] = /^(\S+) ?(.*)$/u.exec(is) ?? [];
-  return {
+  return axTarget({
     token: `n${at}`,
     role: Object.entries(ROLES).find(([name]) => name === role)?.[1] ?? role,
-    subrole: "",
-    roleDesc: "",
     label,
-    value: "",
-    help: "",
-    enabled: true,
-    focused: false,
-    selected: false,
-    win: 0,
-    parent: null,
-    nameOf: null,
-    path: "",
     key: is,
     bounds: { x: -900, y: 100 + at * 40, w: 300, h: 30 },
-  };
+  });
 };
 
 const DIALOGS = {

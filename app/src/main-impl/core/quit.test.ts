@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { QUIT_GRACE_MS } from "#main/app/quit-guard.ts";
-import { deferred, sleep } from "#main/shared/async.ts";
+import { sleep } from "#main/shared/async.ts";
 import { createQuit, LAST_SAVE_MS, LAST_WORDS_MS, SAVE_MS } from "./quit.ts";
 
 function setUp() {
@@ -23,6 +23,13 @@ function setUp() {
       let goesOn = true;
       app.emit(event, { preventDefault: () => void (goesOn = false) });
       return goesOn;
+    },
+    /** Expects that the app quits after this time, and no sooner. */
+    quitsAfter: async (ms: number) => {
+      await clock.advance(ms - 1);
+      expect(app.quit).not.toHaveBeenCalled();
+      await clock.advance(1);
+      expect(app.quit).toHaveBeenCalledTimes(1);
     },
     goNativeOnly: () => {
       isNativeOnly = true;
@@ -52,17 +59,12 @@ test.each([
   { name: "is waited for", takesMs: 300, endsAfterMs: 300 },
   { name: "that hangs is abandoned", takesMs: 60_000, endsAfterMs: LAST_WORDS_MS },
 ])("a pending gateway request $name", async ({ takesMs, endsAfterMs }) => {
-  const { quit, app, clock, raise } = setUp();
-  const arrived = deferred<void>();
-  clock.after(takesMs, () => arrived.resolve());
-  const close = vi.fn(() => arrived.promise);
+  const { quit, clock, raise, quitsAfter } = setUp();
+  const close = vi.fn(() => sleep(clock, takesMs));
   quit.onQuit("metered-work", close);
   raise("before-quit");
   expect(raise("will-quit")).toBe(false);
-  await clock.advance(endsAfterMs - 1);
-  expect(app.quit).not.toHaveBeenCalled();
-  await clock.advance(1);
-  expect(app.quit).toHaveBeenCalledTimes(1);
+  await quitsAfter(endsAfterMs);
   expect([raise("before-quit"), raise("will-quit")]).toEqual([true, true]);
   expect(close).toHaveBeenCalledTimes(1);
 });
@@ -71,16 +73,12 @@ test.each([
   { name: "has saved", takesMs: 40, closesAfterMs: 40 },
   { name: "hangs", takesMs: 60_000, closesAfterMs: SAVE_MS },
 ])("the windows stay open until a page $name", async ({ takesMs, closesAfterMs }) => {
-  const { quit, app, clock, raise } = setUp();
-  const saved = deferred<void>();
-  clock.after(takesMs, () => saved.resolve());
-  quit.onQuit("last-edits", () => saved.promise);
+  const { quit, clock, raise, quitsAfter } = setUp();
+  quit.onQuit("last-edits", () => sleep(clock, takesMs));
   expect(raise("before-quit")).toBe(false);
   await clock.advance(closesAfterMs - 1);
   expect(raise("before-quit")).toBe(false); // an impatient second ⌘Q
-  expect(app.quit).not.toHaveBeenCalled();
-  await clock.advance(1);
-  expect(app.quit).toHaveBeenCalledTimes(1);
+  await quitsAfter(1);
   expect([raise("before-quit"), raise("will-quit")]).toEqual([true, true]);
 });
 
@@ -89,11 +87,9 @@ test.each([
   { name: "do not come", takesMs: 60_000, savedAfterMs: SAVE_MS },
 ])("the page saves again once a call’s last words $name", async ({ takesMs, savedAfterMs }) => {
   const { quit, app, clock, raise } = setUp();
-  const arrived = deferred<void>();
-  clock.after(takesMs, () => arrived.resolve());
   const ran: string[] = [];
   quit.onQuit("last-edits", async () => void ran.push("saved"));
-  quit.onQuit("call-words", () => arrived.promise);
+  quit.onQuit("call-words", () => sleep(clock, takesMs));
   quit.onQuit("metered-work", () => ran.push("session closed"));
   expect(raise("before-quit")).toBe(false);
   await clock.advance(savedAfterMs - 1);
@@ -120,14 +116,11 @@ test.each([
     quitsAfterMs: SAVE_MS + LAST_SAVE_MS,
   },
 ])("a quit in a call waits for $name", async ({ wordsMs, savesMs, quitsAfterMs }) => {
-  const { quit, app, clock, raise } = setUp();
+  const { quit, clock, raise, quitsAfter } = setUp();
   quit.onQuit("last-edits", () => sleep(clock, savesMs));
   quit.onQuit("call-words", () => sleep(clock, wordsMs));
   raise("before-quit");
-  await clock.advance(quitsAfterMs - 1);
-  expect(app.quit).not.toHaveBeenCalled();
-  await clock.advance(1);
-  expect(app.quit).toHaveBeenCalledTimes(1);
+  await quitsAfter(quitsAfterMs);
 });
 
 test("a log-off that can still be cancelled only saves, and one that cannot quits", () => {

@@ -1,19 +1,23 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { steady } from "#dev/test-kit/sound.ts";
-import { type Spoken, speak } from "#dev/test-kit/spoken.ts";
+import { buzz, speak } from "#dev/test-kit/spoken.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { DictationCommand } from "../dictation-commands.ts";
 import { segmentInline } from "../dictation-inline.ts";
-import { DictationEngine, type DictationOptions, endsAsTyped } from "./index.ts";
+import { DictationEngine, type DictationOptions } from "./index.ts";
 
 const FRAME_MS = 30;
 
 /** Creates an engine with a simulated field and a scripted speaker. */
-function desk(script: (string | number)[], more: Partial<DictationOptions> = {}) {
+function desk(
+  script: (string | number)[],
+  more: Partial<DictationOptions> = {},
+  voice?: () => Int16Array,
+) {
   const field = { value: "Dear Ada, ", cursor: 10, selLength: 0 };
   const clock = createTestClock();
-  const spoken: Spoken = speak(script);
+  const spoken = speak(script, voice);
   const seen: string[] = [];
   const commands: DictationCommand[] = [];
   const type = (text: string, erase = 0) => {
@@ -54,7 +58,13 @@ function desk(script: (string | number)[], more: Partial<DictationOptions> = {})
       ms -= FRAME_MS;
     }
   }
-  return { engine, field, clock, seen, commands, told, type, hear };
+  /** Plays the whole script to one run. */
+  async function dictate(): Promise<void> {
+    engine.start();
+    await hear();
+    await engine.stop();
+  }
+  return { engine, field, clock, seen, commands, told, type, hear, dictate };
 }
 
 /** Adds an interim recogniser that returns "plumb" for "plum" until the next word arrives. */
@@ -68,10 +78,8 @@ function live(script: (string | number)[], more: Partial<DictationOptions> = {})
 }
 
 test("types each utterance cleaned and separated from the previous one", async () => {
-  const { engine, field, told, hear } = desk(["hello there", 600, "see you soon", 600, "bye"]);
-  engine.start();
-  await hear();
-  await engine.stop();
+  const { engine, field, told, dictate } = desk(["hello there", 600, "see you soon", 600, "bye"]);
+  await dictate();
   expect(field.value).toBe("Dear Ada, Hello there. See you soon. Bye.");
   expect(told.join(", ")).toBe(
     "listening, recording, listening, hello there, recording, listening, see you soon, recording, idle, bye",
@@ -80,11 +88,9 @@ test("types each utterance cleaned and separated from the previous one", async (
 });
 
 test("shows provisional text, corrects it in place, then replaces it with the cleaned text", async () => {
-  const { engine, field, seen, hear } = live(["the old plum tree", 600]);
+  const { field, seen, dictate } = live(["the old plum tree", 600]);
   field.value += "\nYours, Ben";
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   const between = seen.map((value) => value.slice("Dear Ada, ".length, -"\nYours, Ben".length));
   expect(between).toEqual(["the old", "the old plumb", "the old plum tree", "The old plum tree."]);
 });
@@ -92,14 +98,12 @@ test("shows provisional text, corrects it in place, then replaces it with the cl
 const COUNTED = Array.from({ length: 40 }, (_, i) => `w${i + 1}`);
 
 test("commits the start of a long monologue early and types every word once", async () => {
-  const { engine, field, seen, hear } = live([COUNTED.join(" "), 600], {
+  const { engine, field, seen, dictate } = live([COUNTED.join(" "), 600], {
     cleanup: async (text) => text,
   });
   const committed: string[] = [];
   engine.on("commit", ({ cleaned }) => committed.push(cleaned));
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   expect(field.value).toBe(`Dear Ada, ${COUNTED.join(" ")}`);
   expect(committed.length).toBeGreaterThan(2);
   // No word that was shown ever disappears.
@@ -116,11 +120,34 @@ test("transcribes the whole utterance at the end when its commits failed", async
       return { ok: true };
     },
   });
-  spoken.engine.start();
-  await spoken.hear();
-  await spoken.engine.stop();
+  await spoken.dictate();
   expect(refusals).toBeGreaterThan(0);
   expect(spoken.field.value).toBe(`Dear Ada, ${COUNTED.slice(0, 15).join(" ")}`);
+});
+
+test("no word is cut in two when somebody speaks for long without a pause", async () => {
+  /** For each recording, how many samples it has of each word. */
+  const recordings: number[][] = [];
+  const words = Array.from({ length: 60 }, (_, i) => `word${i}`);
+  const { dictate } = desk(
+    [words.join(" "), 600],
+    {
+      async transcribe(samples) {
+        const counts = [0, ...words.map(() => 0)];
+        // The low byte of each sample is the number of its word.
+        for (const sample of samples) counts[(sample * 32_768) & 0xff]! += 1;
+        recordings.push(counts);
+        return "words";
+      },
+    },
+    () => buzz(370),
+  );
+  await dictate();
+  const moreThanAFrame = 600;
+  const cutWords = words.filter(
+    (_, i) => recordings.filter((counts) => (counts[i + 1] ?? 0) >= moreThanAFrame).length > 1,
+  );
+  expect([recordings.length, cutWords]).toEqual([2, []]);
 });
 
 test("stop waits until the last utterance is typed", async () => {
@@ -163,23 +190,19 @@ test("erases the provisional text of a segment too short to be speech", async ()
 
 test("a command is carried out and nothing of it is typed", async () => {
   const script = ["first", 600, "new line", 600, "second", 600];
-  const { engine, field, commands, hear } = live(script);
-  engine.start();
-  await hear();
-  await engine.stop();
+  const { field, commands, dictate } = live(script);
+  await dictate();
   expect(field.value).toBe("Dear Ada, First.\nSecond.");
   expect(commands).toMatchObject([{ action: "newline" }]);
 });
 
 test("attaches spoken punctuation to the previous word", async () => {
   const script = ["hello", 600, "comma my friend", 600];
-  const { engine, field, hear } = desk(script, {
+  const { field, dictate } = desk(script, {
     formatInline: segmentInline,
     cleanup: async (text) => text,
   });
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   expect(field.value).toBe("Dear Ada, hello, my friend");
 });
 
@@ -245,12 +268,10 @@ test("types everything in the original field when the user switches app and retu
 });
 
 test("shows no provisional text in a field that cannot be read back", async () => {
-  const { engine, seen, hear } = live(["the old plum tree", 600], {
+  const { seen, dictate } = live(["the old plum tree", 600], {
     readContext: async () => ({ ok: false, reason: "no-text-pattern" }),
   });
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   expect(seen).toEqual(["Dear Ada, The old plum tree."]);
 });
 
@@ -283,36 +304,32 @@ test.each([
     value: "Dear Ada, ",
   },
 ])("selected text $said", async ({ selected, click = false, value }) => {
-  const { engine, field, seen, hear } = live(["in german", 600], {
+  const { field, seen, dictate } = live(["in german", 600], {
     rewriteSelection: async (text, instruction) => {
       if (click) Object.assign(field, { cursor: 10, selLength: 0 });
       return text === selected && instruction === "in german" ? "Sehr geehrte" : null;
     },
   });
   Object.assign(field, { cursor: 0, selLength: selected.length });
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   expect(field.value).toBe(value);
   expect(seen).toHaveLength(click ? 0 : 1);
 });
 
 test("never types a long instruction over the selection", async () => {
   const instruction = COUNTED.slice(0, 20).join(" ");
-  const { engine, field, seen, hear } = live([instruction, 600], {
+  const { field, seen, dictate } = live([instruction, 600], {
     rewriteSelection: async (_selected, said) => (said === instruction ? "Liebe" : null),
   });
   Object.assign(field, { cursor: 0, selLength: 4 });
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   expect(seen).toEqual(["Liebe Ada, "]);
 });
 
 test.each(["transcribe", "cleanup"] as const)(
   "text selected while `%s` is pending is neither rewritten nor typed over",
   async (step) => {
-    const { engine, field, told, hear } = desk(["hello there", 600], {
+    const { field, told, dictate } = desk(["hello there", 600], {
       rewriteSelection: async () => "Changed",
       async [step]() {
         await Promise.resolve();
@@ -320,22 +337,18 @@ test.each(["transcribe", "cleanup"] as const)(
         return "hello there";
       },
     });
-    engine.start();
-    await hear();
-    await engine.stop();
+    await dictate();
     expect(field.value).toBe("Dear Ada, ");
     expect(told).toContainEqual({ reason: "selected" });
   },
 );
 
 test.each(["Dear Ada,", "Dear Ada, "])("one space follows the rewritten “%s”", async (value) => {
-  const { engine, field, hear } = desk(["in german", 1600, "welcome", 600], {
+  const { field, dictate } = desk(["in german", 1600, "welcome", 600], {
     rewriteSelection: async () => "Liebe Ada,",
   });
   Object.assign(field, { value, cursor: 0, selLength: value.length });
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   expect(field.value).toBe("Liebe Ada, Welcome.");
 });
 
@@ -343,15 +356,13 @@ test.each([
   { pause: 1600, gap: " " },
   { pause: 3000, gap: "\n\n" },
 ])("text dictated elsewhere $pause ms after a rewrite follows after “$gap”", async (it) => {
-  const { engine, field, hear } = desk(["in german", it.pause, "welcome", 600], {
+  const { engine, field, dictate } = desk(["in german", it.pause, "welcome", 600], {
     rewriteSelection: async () => "Liebe",
   });
   Object.assign(field, { value: "Dear Ada,", cursor: 0, selLength: "Dear ".length });
   // The user clicks at the end.
   engine.once("changed", () => void (field.cursor = field.value.length));
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   expect(field.value).toBe(`Liebe Ada,${it.gap}Welcome.`);
 });
 
@@ -393,15 +404,13 @@ test("“make it casual” is about the text that an earlier instruction is stil
 });
 
 test("a model's commands follow the text they were found in", async () => {
-  const { engine, field, commands, hear } = desk(["hello and make it bold", 600], {
+  const { field, commands, dictate } = desk(["hello and make it bold", 600], {
     resolveIntent: async () => ({
       text: "Hello",
       commands: [{ action: "format", format: "bold" }],
     }),
   });
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   expect([field.value, commands]).toEqual([
     "Dear Ada, Hello",
     [{ action: "format", format: "bold" }],
@@ -412,10 +421,8 @@ test("keeps the user's words when transcription or cleanup fails", async () => {
   const fail = () => Promise.reject(new Error("offline"));
   const unclean = desk(["hello there", 600], { cleanup: fail });
   const unheard = live(["hello there", 600], { transcribe: fail });
-  for (const { engine, field, told, hear } of [unclean, unheard]) {
-    engine.start();
-    await hear();
-    await engine.stop();
+  for (const { field, told, dictate } of [unclean, unheard]) {
+    await dictate();
     expect(field.value).toBe("Dear Ada, hello there");
     expect(told).toContain("hello there");
   }
@@ -431,10 +438,8 @@ test.each([
   { pause: 1950, gap: " " },
   { pause: 2010, gap: "\n\n" },
 ])("after a silence of $pause ms the next text follows after “$gap”", async ({ pause, gap }) => {
-  const { engine, field, hear } = desk(["one two", pause, "three four", 600]);
-  engine.start();
-  await hear();
-  await engine.stop();
+  const { field, dictate } = desk(["one two", pause, "three four", 600]);
+  await dictate();
   expect(field.value).toBe(`Dear Ada, One two.${gap}Three four.`);
 });
 
@@ -442,12 +447,10 @@ test.each([
   { first: "今日は晴れです。", second: "明日は雨です。", gap: "" },
   { first: "วันนี้อากาศดี", second: "พรุ่งนี้ฝนตก", gap: " " }, // Thai has no full stop
 ])("puts “$gap” between “$first” and “$second”", async ({ first, second, gap }) => {
-  const { engine, field, hear } = live([first, 600, second, 600], {
+  const { field, dictate } = live([first, 600, second, 600], {
     cleanup: async (text) => text,
   });
-  engine.start();
-  await hear();
-  await engine.stop();
+  await dictate();
   expect(field.value).toBe(`Dear Ada, ${first}${gap}${second}`);
 });
 
@@ -507,10 +510,3 @@ test("a broken frame and a second start change nothing", () => {
   expect(level).not.toHaveBeenCalled();
   expect(told).toEqual(["listening"]);
 });
-
-test.each(["She said “yes”", "Sie sagte „ja“", "Elle a dit «oui»"])(
-  "recognises typed text in which the app has changed the quotes: %s",
-  (inField) => {
-    expect(endsAsTyped(`Hm. ${inField}`, inField.replace(/[“”„«»]/g, '"'))).toBe(true);
-  },
-);

@@ -248,6 +248,7 @@ test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; tex
   await new Promise((done) => setImmediate(done));
   expect(state.busy).toBe(true);
   state.activeRun?.abort();
+  expect(questions.current()?.signal.aborted).toBe(true); // also for what types into an app
   await turn;
   expect(ends()).toEqual([["answer:done", { text: stop.text, aborted: true }]]);
   expect(pushed.at(-1)?.[0]).toBe("answer:done");

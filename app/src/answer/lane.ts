@@ -126,10 +126,10 @@ interface Deps {
   send: Send;
   clock: Pick<Clock, "after" | "now">;
   /** Shared by every way of asking. */
-  questions?: Pick<Questions, "open" | "begin" | "answering" | "history">;
+  questions?: Pick<Questions, "open" | "begin" | "stop" | "answering" | "history">;
   state: {
     busy: boolean;
-    activeRun: AbortController | null;
+    activeRun: Pick<AbortController, "abort"> | null;
     cueRun: AbortController | null;
   };
   /** Signals user activity. */
@@ -140,11 +140,12 @@ interface Deps {
   parts: Partial<TypedTurnParts>;
 }
 
-interface Turn extends AskOptions {
+interface Asked extends AskOptions {
   feature: "ask" | "moxel";
-  words: string;
   question: Question;
-  signal: AbortSignal;
+}
+
+interface Turn extends Asked {
   settings: Settings;
   typedWords: string;
 }
@@ -181,14 +182,12 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
       log.debug(`early-return: busy=${state.busy} feature=${feature} unknownFeature=${!isTyped}`);
       return;
     }
-    const words = userText ?? "";
+    const question = options.question ?? questions.open({ by: "typing", words: userText ?? "" });
+    const { words, signal } = question;
     log.debug(`enter feature=${feature} textLen=${words.length}`);
-    const question = options.question ?? questions.open({ by: "typing", words });
-    if (question.signal.aborted) return; // the user has asked again while the folder that it is about was being read
-    const run = new AbortController();
-    const signal = AbortSignal.any([question.signal, run.signal]);
+    if (signal.aborted) return; // the user has asked again while the folder that it is about was being read
     state.busy = true;
-    state.activeRun = run;
+    state.activeRun = { abort: () => questions.stop(question) };
     try {
       if (!options.waited) questions.begin(question);
       deps.poke();
@@ -199,7 +198,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
         turnLog.time("chat", line);
         emit("first-word", words);
       };
-      const outcome = await answer({ feature, words, question, options, signal, firstWord });
+      const outcome = await answer({ ...options, feature, question }, firstWord);
       conclude(outcome, words);
       if (outcome.kind === "done" && !signal.aborted) attempt(() => parts.deliver?.(outcome));
       if (outcome.kind === "done" && attempt(() => parts.isSpoken?.(outcome.text))) return;
@@ -215,17 +214,9 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
   };
 
   /** Does not end the turn, unless the question was a task. */
-  async function answer({
-    feature,
-    words,
-    question,
-    options,
-    signal,
-    firstWord,
-  }: Pick<Turn, "feature" | "words" | "question" | "signal"> & {
-    options: AskOptions;
-    firstWord: () => void;
-  }): Promise<Outcome> {
+  async function answer(asked: Asked, firstWord: () => void): Promise<Outcome> {
+    const { feature, question } = asked;
+    const { words, signal, id: turnId } = question;
     const pieces: string[] = [];
     /** The pieces without what may be, or may still become, a task tag. */
     const shown: string[] = [];
@@ -248,14 +239,15 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
       reveal.flush({ force });
     };
     try {
-      const turn = open({ ...options, feature, words, question, signal });
-      const { makeFrom } = turn;
+      const turn = open(asked);
       // A task produces its own reply, so it is awaited even after a cancel.
-      const { id: turnId } = question;
-      const app = appLeft(turn);
-      const rewrite = async () => (await parts.typedRewrite?.(question)) === true;
-      const asked = { signal, turnId, makeFrom, app, rewrite };
-      const isTask = parts.typedTaskTurn?.(feature, words, asked);
+      const isTask = parts.typedTaskTurn?.(feature, words, {
+        signal,
+        turnId,
+        makeFrom: turn.makeFrom,
+        app: appLeft(turn),
+        rewrite: async () => (await parts.typedRewrite?.(question)) === true,
+      });
       if (await isTask?.catch(() => false)) return { kind: "taken" };
       const lane = await ask(turn, take);
       close(false);
@@ -271,9 +263,9 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
     }
   }
 
-  function open(asked: Omit<Turn, "settings" | "typedWords">): Turn {
-    const { feature, words, waited } = asked;
-    const { id } = asked.question;
+  function open(asked: Asked): Turn {
+    const { feature, waited } = asked;
+    const { id, words } = asked.question;
     const typedWords = parts.bindTypedWords?.(feature, words) ?? "";
     const settings = deps.settings();
     const userMoxel = feature === "ask" ? words : null;
@@ -286,8 +278,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
 
   /** Streams the model's answer. Returns the lane that it is drawn in. */
   async function ask(turn: Turn, onToken: (piece: string) => void): Promise<string | null> {
-    const { feature, words, question, signal, settings, folder } = turn;
-    const { id: turnId } = question;
+    const { feature, question, settings, folder } = turn;
+    const { words, signal, id: turnId } = question;
     const provider = deps.createProvider(settings);
     const gathered = await raceAbort(gatherContext(parts, question), signal);
     const { context, user, refusal } = gathered;
@@ -350,13 +342,14 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
   }
 
   async function planAnswer(
-    { feature, words, signal, question }: Turn,
+    { feature, question }: Turn,
     provider: ProviderHandle,
     image: string | null,
     context: string,
   ): Promise<Plan> {
     const plain = { intent: null, effort: ASK_EFFORT, meterFeature: null, lessonPlan: null };
-    const turn = { signal, turnId: question.id };
+    const { words, signal, id: turnId } = question;
+    const turn = { signal, turnId };
     const wanted = feature === "moxel" ? await parts.typedIntent?.(words, turn) : null;
     if (!wanted) return plain;
     const { intent, mark = null } = wanted;

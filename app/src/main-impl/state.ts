@@ -30,7 +30,7 @@ export interface State {
   /** A typed answer is being written. `core.busy` tells of the other lanes. */
   busy: boolean;
   /** Aborts the running answer. */
-  activeRun: AbortController | null;
+  activeRun: Pick<AbortController, "abort"> | null;
   /** Aborts the live cue that the Notetaker is writing. */
   cueRun: AbortController | null;
 }

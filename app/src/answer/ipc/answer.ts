@@ -27,7 +27,7 @@ export interface AnswerIpcDeps {
   /** Resolves true if the question was about a folder and has been handled. */
   typedFolderAsk(feature: string, text: string): boolean | Promise<boolean>;
   answerLane(feature: string, text: string): Promise<void>;
-  getActiveRun(): AbortController | null;
+  getActiveRun(): Pick<AbortController, "abort"> | null;
   getCueRun(): AbortController | null;
   setCueRun(run: null): void;
 }

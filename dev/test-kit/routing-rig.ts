@@ -16,6 +16,7 @@ import type { VideoStepDeps } from "#main/main-impl/video/turns/step.ts";
 import { hostOf, isBrowser, isCallApp, isMeetingHost } from "#main/notetaker/call-apps/index.ts";
 import type { TurnRoute } from "#main/moxel/talk/answer-turn.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
 import { createBargeIn } from "#main/moxel/talk/barge-in.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
@@ -58,7 +59,7 @@ export function createRoutingRig({
   const did: string[] = [];
   /** The models that were sent the words. */
   const asked: string[] = [];
-  const answers: TurnRoute[] = [];
+  const answers: (TurnRoute & Pick<Question, "given">)[] = [];
   const state = createTurnState();
   const questions = createQuestions(clock);
   const rules = createWordRules(clock, questions, () => usualLanguage);
@@ -106,10 +107,10 @@ export function createRoutingRig({
         return check;
       },
     }),
-    async answerTurn(words, route) {
-      Object.assign(questions.answering({ words }), { written: "An answer.", lane: route.intent });
+    async answerTurn(question, route) {
+      Object.assign(questions.answering(question), { written: "An answer.", lane: route.intent });
       did.push(`answer ${route.intent}`);
-      answers.push(route);
+      answers.push({ ...route, given: question.given });
       return {
         text: "An answer.",
         beats: [],

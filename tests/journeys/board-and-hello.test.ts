@@ -76,9 +76,11 @@ async function openLesson(): Promise<void> {
   do {
     question = talk.bargeInNewTurn();
     talk.openTurn();
-  } while (!(await talk.view.settle()).ledger?.frame);
+    await talk.view.settle(question);
+  } while (!question.drawnOn.ledger?.frame);
+  question.words = "Teach me Pythagoras";
   talk.armTurn(question);
-  await talk.answerTurn("Teach me Pythagoras", { intent: "teach", directive: "teach" });
+  await talk.answerTurn(question, { intent: "teach", directive: "teach" });
   expect(input.escape.top()).toBe("board");
   await onOverlay(`${BOARDS} === 1 && document.querySelector(".moxel-board-copy image") !== null`);
 }

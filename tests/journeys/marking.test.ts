@@ -113,9 +113,10 @@ test("the answer is about the marked area, and the next question is about the wh
   await person.look(picture("marking-answered"));
   const { talk } = features;
   await person.moveTo({ x: 300, y: 200 });
-  talk.bargeInNewTurn();
+  const question = talk.bargeInNewTurn();
+  question.words = "How do I share this chart?";
   talk.openTurn();
-  await talk.answerTurn("How do I share this chart?", { intent: "point" });
+  await talk.answerTurn(question, { intent: "point" });
 
   // In pixels of the screenshot, which is 1568 wide for a display of 1280 points.
   const box = { x: 135, y: 319, x2: 723, y2: 760 };

@@ -60,11 +60,13 @@ async function ask(words: string, intent: string) {
   do {
     question = talk.bargeInNewTurn();
     talk.openTurn();
-  } while (!(await talk.view.settle()).ledger?.frame);
+    await talk.view.settle(question);
+  } while (!question.drawnOn.ledger?.frame);
+  question.words = words;
   talk.armTurn(question);
   talk.holdThinking();
   talk.stageAck(intent);
-  return talk.answerTurn(words, { intent, directive: intent });
+  return talk.answerTurn(question, { intent, directive: intent });
 }
 const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression);
 const MARKS = `document.querySelectorAll(".moxel-mark").length`;

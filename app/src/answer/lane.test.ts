@@ -184,6 +184,19 @@ test("a newer question ends the answer, and a question that it overtook is not a
   expect(asked).toHaveLength(1);
 });
 
+test("a spoken question also ends a queued one whose answer has not begun", async () => {
+  const queued = questions.open({ by: "typing", words: "And then?" });
+  const spoken = questions.open({ by: "keys" });
+  stream = async ({ onToken }) => {
+    questions.begin(spoken);
+    onToken?.("Then night.");
+    return "Then night.";
+  };
+  await lane().answerLane("ask", "And then?", { waited: true, question: queued });
+  expect([questions.current(), spoken.signal.aborted]).toEqual([spoken, false]);
+  expect(ends()).toEqual([["answer:done", { text: "", aborted: true }]]);
+});
+
 test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {
   parts = {
     typedIntent: async () => ({ intent: "teach", mark: "ring" }),

@@ -96,11 +96,9 @@ export interface TypedTurnParts extends ContextParts {
   planTypedLesson(
     provider: ProviderHandle,
     lesson: {
-      userText: string;
+      question: Question;
       image: string | null;
       context: string;
-      signal: AbortSignal;
-      turnId: string;
     },
   ): Promise<{ intent: string; effort?: string; meterFeature: string | null; plan: string }>;
 
@@ -126,7 +124,7 @@ interface Deps {
   send: Send;
   clock: Pick<Clock, "after" | "now">;
   /** Shared by every way of asking. */
-  questions?: Pick<Questions, "open" | "begin" | "stop" | "answering" | "history">;
+  questions?: Pick<Questions, "open" | "begin" | "onBegin" | "stop" | "answering" | "history">;
   state: {
     busy: boolean;
     activeRun: Pick<AbortController, "abort"> | null;
@@ -174,6 +172,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
   const emit = (event: AnswerEvent, question: string): void => {
     for (const listener of listeners) attempt(() => listener(event, question));
   };
+  // A queued question that has no answer yet is not the current one, which `begin` aborts.
+  questions.onBegin(({ by }) => by !== "typing" && state.activeRun?.abort());
 
   const answerLane: AnswerLane = async (feature, userText, options = {}) => {
     if (feature === "cue" || feature === "brief") return;
@@ -355,7 +355,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
     const { intent, mark = null } = wanted;
     question.mark = mark;
     if (intent === "teach" && parts.planTypedLesson) {
-      const lesson = { ...turn, userText: words, image, context };
+      const lesson = { question, image, context };
       const { plan, ...route } = await parts.planTypedLesson(provider, lesson);
       return { ...plain, ...route, lessonPlan: plan || null };
     }

@@ -6,6 +6,7 @@ import { sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
+import { asked } from "#dev/test-kit/question.ts";
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
 import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
 import { placeClosingPoint } from "#main/moxel/talk/talk-mode/closing-point.ts";
@@ -78,7 +79,7 @@ async function drawnAt(game: string, label: string, kind: "target" | "point") {
       channels.as("overlay").ask("moxel:refresh-target", asked),
   });
 
-  const turn = { words: `Install ${game}`, lane: "point", prose: "Here.", ledger };
+  const turn = { question: asked(`Install ${game}`), lane: "point", prose: "Here.", ledger };
   const deps = {
     clock: createTestClock(),
     routerModel: { isEnabled: () => false, decideSafe: async () => null },

@@ -11,7 +11,7 @@ import type {
   SourcesStep,
 } from "#main/moxel/routing/turn/turn-selection.ts";
 import type { AnswerSpeech } from "#main/moxel/talk/answer-speech.ts";
-import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
+import type { PlannedLesson, TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
 import type { BeginOptions } from "#main/moxel/question/questions.ts";
 import type { MappedScene } from "#main/moxel/talk/engine-events.ts";
 import type { TalkEngine, TalkShow } from "#main/moxel/talk/talk-mode/types.ts";
@@ -69,11 +69,7 @@ export interface TalkParts extends Pick<SourcesDeps, "folderStep" | "isRewriteCa
   noteHoldOverWork: () => void;
 
   /** Called before a lesson is drawn. May replace its free-space block and its plan. */
-  boardAfterPlan: (lesson: {
-    transcript: string;
-    plan: string;
-    walkResume: boolean;
-  }) => { space?: string; plan?: string } | null;
+  boardAfterPlan: (lesson: PlannedLesson) => { space?: string; plan?: string } | null;
   /** Maps every show of the engine. The default, `sceneOffBoard`, is for a turn without a board. */
   boardSceneFor: (show: TalkShow) => MappedScene | null;
   /** Called by every new turn. */

@@ -1,12 +1,14 @@
 import { expect, test, vi } from "vitest";
+import { asked } from "#dev/test-kit/question.ts";
 import { createRegionAsk } from "./region-ask.ts";
 
 test("a marked area interrupts no question that the user has begun meanwhile, and goes with it", async () => {
   let isTalking = true;
+  const question = asked();
   const talk = {
     turn: { talkTurnGen: 3 },
     engine: { pinRegion: vi.fn() },
-    bargeInNewTurn: vi.fn(() => "the question"),
+    bargeInNewTurn: vi.fn(() => question),
     openTurn: vi.fn(),
     armTurn: vi.fn(),
     holdThinking: vi.fn(),
@@ -31,5 +33,5 @@ test("a marked area interrupts no question that the user has begun meanwhile, an
   expect(talk.bargeInNewTurn).not.toHaveBeenCalled();
   await regionAsk.ask(regionAsk.turn());
   expect(talk.answerTurn).toHaveBeenCalledOnce();
-  expect(talk.armTurn).toHaveBeenCalledWith("the question", "de");
+  expect(talk.armTurn).toHaveBeenCalledWith(question, "de");
 });

@@ -30,12 +30,13 @@ export function createRegionAsk(
       // The picture takes a moment, and by now the user may have asked about the area. Those words take it with them.
       if (isTalking() || talk.turn.talkTurnGen !== markedIn) return;
       const question = talk.bargeInNewTurn({ keepOverlay: true });
+      question.words = QUESTION;
       talk.openTurn({ mainLeads: true }); // the area is there, wherever the pointer has gone since
       talk.armTurn(question, usersLanguage());
       talk.holdThinking();
       core.send("moxel:talk:transcript", { transcript: QUESTION, durationMs: 0 });
       await talk
-        .answerTurn(QUESTION, { intent: "general", directive: "general" })
+        .answerTurn(question, { intent: "general", directive: "general" })
         .catch((error: unknown) => tellSpokenFailure(error, ANSWER_FAILED, core));
     },
   };

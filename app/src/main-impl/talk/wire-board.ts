@@ -14,7 +14,6 @@ export function wire(core: Core, { input, talk, tts }: Needs<typeof needs>): Tea
   const { fleet, scenes } = core.overlays;
   const board = createTeachingBoard({
     turn: talk.turn,
-    questions: core.questions,
     clock: core.clock,
     escape: input.escape,
     fillsDisplay: (window, display) => platform().overlay.fillsDisplay(window, display),

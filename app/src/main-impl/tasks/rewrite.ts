@@ -78,7 +78,7 @@ export function wireRewrite(
     copies,
     sendVoiceTask,
     answerTurn: talk.answerTurn,
-    sideTurn: (words, options) => talk.engine.sideTurn(words, options),
+    sideTurn: (question, options) => talk.engine.sideTurn(question, options),
     sayTurnLine: talk.sayTurnLine,
     showAnswer: (text) => core.send("moxel:talk:answer:token", { text }),
     heldOverWork: () => heldOverWork,

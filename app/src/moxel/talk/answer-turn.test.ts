@@ -16,7 +16,7 @@ test("a question that is cut off stops waiting for its document at once, and is 
     questions,
     questionEnded,
     engine: {} as TalkEngine,
-    view: { settle: async () => ({ scene: null, ledger: null }) },
+    view: { settle: async () => null },
     gatherFacts() {
       setImmediate(cancelTurn);
       return new Promise(() => {}); // a slow file
@@ -25,6 +25,6 @@ test("a question that is cut off stops waiting for its document at once, and is 
     afterPlan: () => null,
     endUnanswered() {},
   });
-  expect(await answerTurn("When does it end?", { intent: "general" })).toBeNull();
+  expect(await answerTurn(question, { intent: "general" })).toBeNull();
   expect(questionEnded).toHaveBeenCalledExactlyOnceWith(question);
 });

@@ -1,10 +1,9 @@
 /**
- * NAME     answer-turn: commits the current turn's words to the engine
+ * NAME     answer-turn: commits a question to the engine
  * PURPOSE  Every caller gets the same screen context, cancellation and clean-up after a failure.
  * SCOPE    createTurnAnswerer, for the routing and for a question about a marked area
  */
 import { raceAbort } from "#main/agents/cua/computer-loop/race-abort.ts";
-import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { Question } from "#main/moxel/question/question.ts";
 import type { Questions } from "#main/moxel/question/questions.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
@@ -15,18 +14,25 @@ import type { TurnView } from "./turn-view.ts";
 
 export interface TurnRoute extends Pick<
   CommitOptions,
-  "intent" | "directive" | "source" | "asked" | "walk" | "quiet"
+  "intent" | "directive" | "asked" | "walk" | "quiet"
 > {
   /** The words resume `walk`, so their subject is the app. */
   walkResume?: boolean | undefined;
 }
 
+/** A lesson that has been planned, and is not drawn yet. */
+export interface PlannedLesson {
+  question: Question;
+  plan: string;
+  walkResume: boolean;
+}
+
 export interface TurnAnswerer {
   /**
-   * Waits for the turn's screenshot and scene read, then commits the words. Resolves null when the
+   * Waits for the turn's screenshot and scene read, then commits the question. Resolves null when the
    * turn was cancelled or superseded. Rejects with the provider's error, which the caller reports.
    */
-  readonly answerTurn: (transcript: string, route: TurnRoute) => Promise<CommitResult | null>;
+  readonly answerTurn: (question: Question, route: TurnRoute) => Promise<CommitResult | null>;
   /** Aborts the answer to the current question, as Stop does. */
   readonly cancelTurn: () => void;
   /** The words that are being answered right now, or null. */
@@ -43,41 +49,32 @@ interface Deps {
   /** Called when the question is over, answered or not. */
   questionEnded: (question: Question) => void;
   splits: () => Pick<CommitOptions, "planSplit" | "guideSplit">;
-  afterPlan: (lesson: {
-    transcript: string;
-    plan: string;
-    walkResume: boolean;
-  }) => ReturnType<NonNullable<CommitOptions["afterPlan"]>>;
+  afterPlan: (lesson: PlannedLesson) => ReturnType<NonNullable<CommitOptions["afterPlan"]>>;
   /** Ends the current turn on every surface when the engine's last event will not come. */
   endUnanswered: (why: "stopped" | "failed") => void;
 }
 
 export function createTurnAnswerer(deps: Deps): TurnAnswerer {
   const { turn, engine, questions } = deps;
-  let answering: { transcript: string; signal: AbortSignal } | null = null;
+  let answering: Question | null = null;
 
-  async function commit(transcript: string, route: TurnRoute, question: Question) {
+  async function commit(question: Question, route: TurnRoute) {
     const { signal } = question;
-    const { scene, ledger } = await deps.view.settle();
+    const scene = await deps.view.settle(question);
     // A newer turn has its own open phase by now, which a commit would consume.
     signal.throwIfAborted();
-    Object.assign(question, { words: transcript, given: route.source ?? null });
     try {
       const facts = deps.gatherFacts(question, scene);
       await raceAbort(facts, signal, null); // the next question waits for a slow document instead
       signal.throwIfAborted();
       await facts;
-      return await engine.commit(transcript, {
+      return await engine.commit(question, {
         ...route,
         ...deps.splits(),
-        signal,
-        question,
         axRead: scene,
-        ledger,
-        sceneBlock: ledger ? formatLedger(ledger, { said: transcript }) : "",
         // A folder's content is not on the screen, so there is nothing to mark.
-        noInk: route.source?.["folder"] !== undefined,
-        afterPlan: (plan) => deps.afterPlan({ transcript, plan, walkResume: !!route.walkResume }),
+        noInk: question.given?.["folder"] !== undefined,
+        afterPlan: (plan) => deps.afterPlan({ question, plan, walkResume: !!route.walkResume }),
       });
     } finally {
       attempt(() => deps.questionEnded(question));
@@ -85,26 +82,23 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
   }
 
   return {
-    async answerTurn(transcript, route) {
+    async answerTurn(question, route) {
       const gen = turn.talkTurnGen;
-      const question = questions.current();
-      if (!question) return null; // the account has changed
-      const { signal } = question;
-      const own = { transcript, signal };
-      answering = own;
+      if (!questions.current()) return null; // the account has changed
+      answering = question;
       try {
-        return await commit(transcript, route, question);
+        return await commit(question, route);
       } catch (error) {
         if (gen !== turn.talkTurnGen) return null;
-        const { aborted } = signal;
+        const { aborted } = question.signal;
         attempt(() => deps.endUnanswered(aborted ? "stopped" : "failed"));
         if (aborted) return null;
         throw error;
       } finally {
-        if (answering === own) answering = null;
+        if (answering === question) answering = null;
       }
     },
     cancelTurn: () => questions.stop(),
-    answeringWords: () => (answering && !answering.signal.aborted ? answering.transcript : null),
+    answeringWords: () => (answering && !answering.signal.aborted ? answering.words : null),
   };
 }

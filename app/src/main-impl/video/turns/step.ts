@@ -57,12 +57,12 @@ export function createVideoStep(deps: VideoStepDeps, video: VideoTurns): Step {
 }
 
 function takeRequest(
-  { question, verdict, app, scene, source }: RoutedTurn,
+  { question, verdict, app, scene }: RoutedTurn,
   video: VideoTurns,
 ): Handled | null {
   const { words } = question;
   // The router model may have moved the turn out of the video lane.
-  if (source || verdict.regexIntent === VIDEO_INTENT) return null;
+  if (question.given || verdict.regexIntent === VIDEO_INTENT) return null;
   const isEdit =
     verdict.intent === VIDEO_INTENT ||
     (verdict.intent === "task"

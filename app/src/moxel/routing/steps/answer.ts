@@ -30,12 +30,12 @@ export interface AnswerDeps extends Pick<TurnAnswerer, "answerTurn"> {
 
 export function answerStep(deps: AnswerDeps): Step {
   return async (turn) => {
-    const { question, verdict, source, walk, walkResume } = turn;
+    const { question, verdict, walk, walkResume } = turn;
     const { intent, reason, mark: asked } = verdict;
     deps.markTurn({ route: intent, reason }, turn.logTurn);
     deps.acknowledge(turn);
-    const route = { intent, directive: directiveKey(intent), source, asked, walk, walkResume };
-    turn.result = await deps.answerTurn(question.words, route);
+    const route = { intent, directive: directiveKey(intent), asked, walk, walkResume };
+    turn.result = await deps.answerTurn(question, route);
     if (!turn.result || turn.isStale()) return null;
     if (isBlank(turn.result) && !offersTask(turn.result, question.words))
       throw new Error("the answer had nothing to say or to show");

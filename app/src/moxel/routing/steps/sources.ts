@@ -23,7 +23,7 @@ export function sourcesStep(deps: SourcesStepDeps): Step {
     if (found.declined || turn.isStale()) return { route: "sources", reason: "declined" };
 
     turn.verdict = found.intent;
-    if (found.source) turn.source = found.source;
+    if (found.source) question.given = found.source;
     if (found.makeFrom) turn.makeFrom = found.makeFrom;
     if (found.candidate) turn.candidate = found.candidate;
     deps.stageSelectionUnread(found, app);

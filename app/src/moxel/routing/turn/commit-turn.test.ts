@@ -122,7 +122,7 @@ describe("the model checks", () => {
     const turnSourcesStep = async () => ({ intent, source });
     const { hear, answers } = rig({ lane: ["chat", 1], check: "DO", turnSourcesStep });
     await hear("the second one");
-    expect(answers).toMatchObject([{ intent: "general", source }]);
+    expect(answers).toMatchObject([{ intent: "general", given: source }]);
   });
 });
 

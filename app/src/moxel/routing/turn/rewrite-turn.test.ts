@@ -425,7 +425,7 @@ test.each([
 ])("%j does not send the selection anywhere", async (words) => {
   const it = setUp();
   await it.hear(words);
-  expect([it.calls, it.answers.filter(({ source }) => source)]).toEqual([[], []]);
+  expect([it.calls, it.answers.filter(({ given }) => given)]).toEqual([[], []]);
 });
 
 test.each([

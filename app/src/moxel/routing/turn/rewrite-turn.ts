@@ -114,11 +114,8 @@ async function askedRewrite(
 ): Promise<Handled> {
   let result;
   try {
-    result = await deps.answerTurn(turn.question.words, {
-      ...REWRITE,
-      source: candidate.source,
-      quiet: true,
-    });
+    turn.question.given = candidate.source;
+    result = await deps.answerTurn(turn.question, { ...REWRITE, quiet: true });
   } catch (error) {
     deps.tellFailure(error, TASK_LINES.noRewrite);
     return ended("error");
@@ -164,10 +161,9 @@ async function askSideTurn(
   const kind = deferred<{ kind: string }>();
   let start: string | null = "";
   const whole = deps
-    .sideTurn(question.words, {
+    .sideTurn(question, {
       ...REWRITE,
       source,
-      question,
       rewriteOther: true,
       signal: AbortSignal.any([question.signal, call.signal]),
       onToken(chunk) {

@@ -58,8 +58,6 @@ export interface RoutedTurn extends HeardTurn {
   routerDecision?: Promise<TalkLaneDecision | null>;
   /** Set if the do-or-ask check was asked. `reason` is the one that the rules gave. */
   check?: { outcome: DoOrAskOutcome; reason: TalkReason };
-  /** The selected text or the folder that the turn is answered from. */
-  source?: UnknownRecord;
   /** The folder that a task makes something from. */
   makeFrom?: { folder: UnknownRecord };
   candidate?: RewriteCandidate;

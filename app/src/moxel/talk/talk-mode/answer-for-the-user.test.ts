@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { asked } from "#dev/test-kit/question.ts";
 import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { TalkMode } from "./index.ts";
 
@@ -20,6 +21,6 @@ test.each([
     listDisplays: () => [],
     captureScreen: async () => null,
   });
-  const result = await engine.commit(words, { intent: "general" });
+  const result = await engine.commit(asked(words), { intent: "general" });
   expect(result).toMatchObject({ text: reply, claimed: false });
 });

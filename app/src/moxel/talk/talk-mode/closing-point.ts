@@ -41,15 +41,16 @@ export async function placeClosingPoint(
   turn: PointTurn,
   deps: LandingDeps,
 ): Promise<GroundedPoint | VetoedPoint | null> {
-  const { words, prose, ledger } = turn;
+  const { question, prose, ledger } = turn;
   const point = await groundPoint(written, turn, deps);
-  if (standInReason(words, prose, point.label, ledger && readButtons(ledger, point))) return null;
+  if (standInReason(question.words, prose, point.label, ledger && readButtons(ledger, point)))
+    return null;
   return checkLanding(point, turn, deps);
 }
 
 async function groundPoint(
   point: GroundedPoint,
-  { words, lane, ledger, axRead, signal, turnId = null }: PointTurn,
+  { question, lane, ledger, axRead }: PointTurn,
   { routerModel }: LandingDeps,
 ): Promise<GroundedPoint> {
   const viaLedger = ledger && groundOnLedger(point, ledger);
@@ -60,7 +61,8 @@ async function groundPoint(
   const read = { ...axRead, targets: visible };
   const viaLabel: GroundedPoint = resolvePointViaAx(point, read);
   if (viaLabel.grounded || lane !== "point" || !routerModel.isEnabled()) return viaLabel;
-  const options = { model: routerModel, turnId, ...(signal && { signal }) };
+  const { words, signal, id: turnId } = question;
+  const options = { model: routerModel, turnId, signal };
   return { ...point, ...(await resolvePointViaIxo(words, read, options)) };
 }
 

@@ -5,7 +5,7 @@
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { effortForIntent, GUIDE_PLAN_EFFORT, PLAN_EFFORT } from "#main/moxel/gates/lane-effort.ts";
-import type { Exchange } from "#main/moxel/question/question.ts";
+import type { Exchange, Question } from "#main/moxel/question/question.ts";
 import type { Secrets } from "#main/moxel/question/secrets.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { GatewayPrompt, ProviderHandle, StreamParams } from "#main/providers/types.ts";
@@ -24,8 +24,7 @@ import { METER_FEATURE, planInput } from "./turn-input.ts";
 import type { CommitOptions, CommitResult, PlanKind, TalkModeEvents, TalkShow } from "./types.ts";
 
 export interface Turn extends CommitOptions, LandingDeps {
-  turnId: string | undefined;
-  words: string;
+  question: Question;
   input: UnknownRecord;
   image: string | null;
   /** The screenshot is of another display than the one that the overlay paints on. */
@@ -40,30 +39,31 @@ export interface Turn extends CommitOptions, LandingDeps {
 }
 
 export async function runTurn(turn: Turn): Promise<CommitResult> {
-  const { words, signal, exchange, emit } = turn;
+  const { question, exchange, emit } = turn;
+  const { words, signal, drawnOn } = question;
   const { intent, input } = await planTurn(turn);
   const paint = createStreamPaint({
     words,
     lane: intent,
-    ledger: turn.ledger,
-    fallbackLanguage: turn.question?.lineLanguage,
+    ledger: drawnOn.ledger,
+    fallbackLanguage: question.lineLanguage,
     noInk: turn.noInk === true,
     groundedOnly: turn.groundedOnly,
     onFirstSentence: (sentence) => emit("tts:first", sentence),
     onShow: (scene) => show(turn, intent, withoutLead(scene)),
   });
   const raw = await turn.provider.stream({
-    ...answerCall(turn.feature, { ...turn, intent }),
+    ...answerCall(turn.feature, question, intent),
     prompt: { id: "talk.turn", input, history: turn.history },
     image: turn.image,
     onToken(chunk) {
-      if (!signal?.aborted) exchange.written += chunk;
+      if (!signal.aborted) exchange.written += chunk;
       emit("token", chunk);
       paint.push(chunk);
     },
   });
   // A provider may resolve with a partial reply when it is cancelled.
-  if (signal?.aborted) throw abortError();
+  if (signal.aborted) throw abortError();
   // A model can spend all its tokens on thinking. The user is told, instead of waiting for a voice that never comes.
   if (!raw.trim() && !turn.quiet) throw new Error("the answer was empty");
   exchange.written = raw;
@@ -102,16 +102,17 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
 /** The parameters that an answer call and a side turn share. */
 export function answerCall(
   feature: string,
-  { intent, signal, question }: Pick<CommitOptions, "intent" | "signal" | "question">,
+  { id: turnId, signal }: Question,
+  intent: CommitOptions["intent"],
 ): StreamParams {
   const effort = effortForIntent(intent);
   return {
     feature,
-    turnId: question?.id ?? null,
+    turnId,
     intent: intent || null,
     meterFeature: METER_FEATURE.get(intent ?? "") ?? null,
     ...(effort && { effort }),
-    ...(signal && { signal }),
+    signal,
   };
 }
 
@@ -121,7 +122,8 @@ async function planTurn(turn: Turn): Promise<{ intent: string | null; input: Unk
   const isLesson = intent === "teach";
   let plan = "";
   if (isLesson && turn.planSplit) plan = await roadmap(turn, "teach");
-  if (intent === "guide" && turn.guideSplit && turn.sceneBlock) plan = await roadmap(turn, "guide");
+  if (intent === "guide" && turn.guideSplit && turn.question.drawnOn.ledger)
+    plan = await roadmap(turn, "guide");
 
   const changed = isLesson ? attempt(() => turn.afterPlan?.(plan)) : null;
   plan = changed?.plan ?? plan;
@@ -132,6 +134,7 @@ async function planTurn(turn: Turn): Promise<{ intent: string | null; input: Unk
 }
 
 function roadmap(turn: Turn, kind: PlanKind): Promise<string> {
+  const { words, drawnOn } = turn.question;
   const isGuide = kind === "guide";
   let awaitsFirstStep = isGuide && !turn.noInk;
   return streamRoadmap({
@@ -144,7 +147,7 @@ function roadmap(turn: Turn, kind: PlanKind): Promise<string> {
       turn.emit("plan-line", { ...line, kind });
       if (!awaitsFirstStep || !/^\d+\s*[.)]/.test(line.text)) return;
       awaitsFirstStep = false;
-      const step = attempt(() => provisionalStepTarget(line.text, turn.ledger, turn.words));
+      const step = attempt(() => provisionalStepTarget(line.text, drawnOn.ledger, words));
       if (step) show(turn, "guide-draw", { beats: [step], streamed: true });
     },
   });
@@ -156,7 +159,8 @@ async function closingPoint(
   { point, prose }: Reply,
 ): Promise<SceneBeat[]> {
   if (!point || !("x" in point) || turn.noInk) return [];
-  const ledger = turn.groundedOnly && turn.ledger ? { ...turn.ledger, frame: null } : turn.ledger;
+  const { ledger: read } = turn.question.drawnOn;
+  const ledger = turn.groundedOnly && read ? { ...read, frame: null } : read;
   const placed = await placeClosingPoint(point, { ...turn, ledger, lane, prose }, turn);
   const isMisplaced = turn.groundedOnly && !placed?.grounded;
   return placed && !isMisplaced ? [placed] : [];

@@ -6,6 +6,7 @@
  *          the chunks of 200 KB takes a hundred times as long as those of 20 KB.
  */
 import { bench, describe } from "vitest";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { TalkMode } from "./index.ts";
 
@@ -30,7 +31,7 @@ async function answer(chunks: readonly string[]): Promise<void> {
       },
     },
   });
-  await engine.commit("Go on", { intent: "general" });
+  await engine.commit(createQuestions(systemClock).open({ by: "keys" }), { intent: "general" });
 }
 
 for (const [name, [opening, piece]] of Object.entries(RUNAWAYS)) {

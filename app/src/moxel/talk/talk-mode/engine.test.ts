@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { asked, stop } from "#dev/test-kit/question.ts";
 import { ledger, PRINT, SHARE } from "#dev/test-kit/controls.ts";
 import type { GroundTarget } from "#main/moxel/grounding/ax-ground/index.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
@@ -64,7 +65,7 @@ const kinds = (show?: TalkShow) => show?.beats.map(({ kind }) => kind);
 describe("an answer", () => {
   test("emits the first sentence early, then the rest, then done", async () => {
     const { engine, events } = setup(["[LANG:de]Mir geht es gut. Und dir? [POINT:none]"]);
-    await engine.commit("wie geht's", { intent: "chat" });
+    await engine.commit(asked("wie geht's"), { intent: "chat" });
     const ahead = "Mir geht es gut.";
     expect(events).toMatchObject([
       ["tts:first", { text: ahead, lang: "de" }],
@@ -104,7 +105,7 @@ describe("an answer", () => {
     async ({ intent, before, mark, said, first = "STEP:Name" }) => {
       const drawing = block(`[${first}]`, "[NARRATE:Your name.]", `[${mark}]`);
       const { engine, shows } = setup([`[LANG:en]${before}\n${drawing}Done.`]);
-      await engine.commit("what do I fill in", { intent, ledger });
+      await engine.commit(asked("what do I fill in", ledger), { intent });
       const opening = { text: said, lang: "en" };
       expect([shows[0]?.opening, shows.at(-1)?.opening]).toEqual([opening, opening]);
     },
@@ -115,8 +116,8 @@ describe("an answer", () => {
       "That is your Wi-Fi password. It is **hunter2**. [POINT:none]",
       "The Wi-Fi password is `hunter2`. [POINT:none]",
     ]);
-    await engine.commit("what is that", { intent: "chat" });
-    await engine.commit("read it", { intent: "general" });
+    await engine.commit(asked("what is that"), { intent: "chat" });
+    await engine.commit(asked("read it"), { intent: "general" });
     const said = events.filter(([name]) => name.startsWith("tts:"));
     expect(said.map(([name]) => name)).toEqual(["tts:first", "tts:rest", "tts:speak"]);
     expect(JSON.stringify(said)).not.toContain("hunter2");
@@ -126,7 +127,7 @@ describe("an answer", () => {
     const { engine, events } = setup([
       "I've opened Safari for you. It is a browser. [TASK:open Safari] [POINT:none]",
     ]);
-    const result = await engine.commit("safari", { intent: "general" });
+    const result = await engine.commit(asked("safari"), { intent: "general" });
     expect(events[0]).toEqual(["tts:speak", { text: "It is a browser.", lang: null }]);
     expect(result).toMatchObject({ claimed: true, task: "open Safari" });
   });
@@ -134,7 +135,7 @@ describe("an answer", () => {
   test("shows every step of a lesson that the output limit cut off", async () => {
     const lesson = "```moxel\n[STEP:One]\n[NARRATE:A.]\n[STEP:Two]\n[NARRATE:B.]\n[NARRATE:And n";
     const { engine, shows } = setup([lesson]);
-    await engine.commit("explain", { intent: "teach-draw" });
+    await engine.commit(asked("explain"), { intent: "teach-draw" });
     expect(kinds(shows.at(-1))).toEqual(["step", "narrate", "step", "narrate"]);
   });
 
@@ -150,9 +151,9 @@ describe("an answer", () => {
       "[NARRATE:Voilà.]",
     );
     const { engine, shows, events } = setup([script]);
-    const question = createQuestions(createTestClock()).open({ by: "keys" });
+    const question = asked("x", ledger);
     question.lineLanguage = "es";
-    await engine.commit("x", { intent: "guide", ledger, asked: "ring", question });
+    await engine.commit(question, { intent: "guide", asked: "ring" });
     expect(shows.slice(0, -1)).toMatchObject([
       {
         beats: [
@@ -178,7 +179,7 @@ describe("an answer", () => {
   test("paints nothing early after a withheld mark, nor its line", async () => {
     const script = block("[NARRATE:Here.]", "[TARGET:n1:Delete slider]", "[TEXT:5,5:hi]");
     const { engine, shows } = setup([script]);
-    await engine.commit("x", { ledger });
+    await engine.commit(asked("x", ledger));
     expect(shows).toMatchObject([
       {
         paintedCount: 0,
@@ -189,58 +190,58 @@ describe("an answer", () => {
 
   test("keeps the streamed ink of a reply that was cut off inside its block", async () => {
     const { engine, shows, names } = setup(["```moxel\n[TEXT:5,5:hi]\n[SHAPE:li"]);
-    await engine.commit("x");
+    await engine.commit(asked("x"));
     expect(shows.at(-1)).toMatchObject({ paintedCount: 1, beats: [{ text: "hi" }] });
     expect(names()).not.toContain("tts:speak");
   });
 
   test("emits and remembers nothing after a cancel, even if the provider resolves", async () => {
-    const abort = new AbortController();
+    const question = asked("x");
     const late: Reply = async ({ onToken }) => {
-      abort.abort();
+      stop(question);
       onToken?.(block("[TEXT:5,5:hi]"));
       return "Partial.";
     };
     const { engine, events, calls } = setup([late]);
-    await expect(engine.commit("x", { signal: abort.signal })).rejects.toMatchObject({
+    await expect(engine.commit(question)).rejects.toMatchObject({
       name: "AbortError",
     });
     expect(events).toEqual([]);
-    await engine.commit("y");
+    await engine.commit(asked("y"));
     expect(calls[1]?.prompt?.history).toEqual([]);
   });
 
   test("fails when the model says nothing at all, so that the user is told", async () => {
     const { engine, events } = setup(["", ""]);
-    await expect(engine.commit("x", { intent: "chat" })).rejects.toThrow("empty");
+    await expect(engine.commit(asked("x"), { intent: "chat" })).rejects.toThrow("empty");
     expect(events).toEqual([]);
     // A rewrite has a line of its own for it.
-    await expect(engine.commit("x", { quiet: true })).resolves.toMatchObject({ raw: "" });
+    await expect(engine.commit(asked("x"), { quiet: true })).resolves.toMatchObject({ raw: "" });
   });
 
   test("sends the latest exchanges, and none from before an account change", async () => {
     const questions = createQuestions(createTestClock());
     const { engine, calls } = setup(["A", "B"], { questions });
-    for (const words of ["a", "b"]) await engine.commit(words);
-    const inFlight = engine.commit("c");
+    for (const words of ["a", "b"]) await engine.commit(asked(words));
+    const inFlight = engine.commit(asked("c"));
     questions.clear();
     await inFlight;
-    await engine.commit("d");
+    await engine.commit(asked("d"));
     expect(calls[2]?.prompt?.history?.map(({ content }) => content)).toEqual(["a", "A", "b", "B"]);
     expect(calls[3]?.prompt?.history).toEqual([]);
   });
 });
 
 describe("a plan", () => {
-  const guide = { intent: "guide", guideSplit: true, sceneBlock: "[MOXEL_SCENE]", ledger };
+  const guide = { intent: "guide", guideSplit: true };
 
   test("is emitted line by line, outlines step 1, and goes to the drawing call", async () => {
     const { engine, events, calls, input } = setup([
       "[LANG:en]Two presses.\n1. Press Share {n1}\n2. Print {n2}",
     ]);
-    const question = createQuestions(createTestClock()).open({ by: "keys" });
+    const question = asked("share it", ledger);
     question.systemInput = { account: {}, skills: { app: { bundle: "charts" } } };
-    await engine.commit("share it", { ...guide, question });
+    await engine.commit(question, guide);
     expect(events.slice(0, 4)).toMatchObject([
       ["plan-line", { text: "Two presses.", kind: "guide", lang: "en" }],
       ["plan-line", { text: "1. Press Share {n1}" }],
@@ -265,14 +266,14 @@ describe("a plan", () => {
     { name: "is empty", plan: "[LANG:en]\n" },
   ])("that $name leaves one lesson call, which names no effort", async ({ plan }) => {
     const { engine, calls, names } = setup([plan]);
-    await engine.commit("x", { intent: "teach", planSplit: true });
+    await engine.commit(asked("x"), { intent: "teach", planSplit: true });
     expect([calls[1]?.intent, calls[1]?.effort]).toEqual(["teach", undefined]);
     expect(names()).toEqual(["tts:speak", "answer:done"]);
   });
 
   test("that is late is cancelled, and its later lines are dropped", async () => {
     const { engine, clock, calls, names } = setup([never]);
-    const turn = engine.commit("x", guide);
+    const turn = engine.commit(asked("x", ledger), guide);
     await vi.waitUntil(() => calls.length === 1, { interval: 1 });
     await clock.advance(GUIDE_PLAN_DEADLINE_MS);
     await turn;
@@ -283,19 +284,13 @@ describe("a plan", () => {
 
   test("is not made for a guide without a scene", async () => {
     const { engine, calls } = setup([]);
-    await engine.commit("x", { ...guide, sceneBlock: "" });
+    await engine.commit(asked("x"), guide);
     expect(calls.map(({ prompt }) => prompt?.id)).toEqual(["talk.turn"]);
   });
 
   test("of a typed lesson selects the drawing call, unless it is late", async () => {
     const { provider, clock } = setup(["ROOM\n1. Draw it", never]);
-    const lesson = {
-      userText: "x",
-      image: null,
-      context: "",
-      signal: new AbortController().signal,
-      turnId: "t",
-    };
+    const lesson = { question: asked("x"), image: null, context: "" };
     const plan = () =>
       planTypedLesson(provider, lesson, { clock, stripRoom: (text) => text.replace("ROOM", "") });
     expect(await plan()).toMatchObject({ intent: "teach-draw", plan: "1. Draw it" });
@@ -331,7 +326,7 @@ describe("the screens", () => {
     { words: "what's on my other monitor", widths: [700, 800] },
   ])("“$words” describes $widths, with one picture", async ({ words, widths }) => {
     const { engine, calls, input } = twoDisplays();
-    await engine.commit(words);
+    await engine.commit(asked(words));
     expect(input()?.["screens"]).toEqual(
       widths.map((width) => ({ width, height: 500, ref: width === 700 })),
     );
@@ -361,8 +356,8 @@ describe("the screens", () => {
     const { engine, clock, input } = twoDisplays({ cursorIsPrimary });
     engine.pinRegion(shotOf("crop"), { x: 100, y: 50, w: 300, h: 200 });
     await clock.advance(age);
-    await engine.commit("this");
-    await engine.commit("next");
+    await engine.commit(asked("this"));
+    await engine.commit(asked("next"));
     expect([input(0)?.["region"], input(1)?.["region"], input(1)?.["screens"]]).toEqual([
       region,
       undefined,
@@ -373,7 +368,7 @@ describe("the screens", () => {
   test("with only another display's picture, nothing is drawn by its coordinates", async () => {
     const reply = `${block("[SHAPE:line:1,1;9,9]", "[TARGET:n1:Share]", "[TEXT:5,5:hi]")}There. [POINT:9,9:blob]`;
     const { engine, calls, shows } = twoDisplays({ failing: 7 }, [reply]);
-    await engine.commit("x", { ledger });
+    await engine.commit(asked("x", ledger));
     expect(calls[0]?.image).toBe(shotOf(8));
     expect(shows.map(kinds)).toEqual([["target"], ["target"]]);
   });
@@ -406,13 +401,13 @@ describe("the closing point", () => {
     { name: "stands when no decision arrives", targets: [PRINT], presence: null, asks: 1 },
   ])("$name", async ({ targets, presence, asks }) => {
     const { engine, decideSafe } = landing(async () => ({ targets }), presence);
-    expect((await engine.commit("where is share", { ledger })).beats).toMatchObject([ringed]);
+    expect((await engine.commit(asked("where is share", ledger))).beats).toMatchObject([ringed]);
     expect(decideSafe).toHaveBeenCalledTimes(asks);
   });
 
   test("loses its place under the floor, and the answer is still spoken", async () => {
     const { engine, names } = landing(async () => ({ targets: [PRINT] }), 0.39);
-    const { beats } = await engine.commit("where is share", { ledger });
+    const { beats } = await engine.commit(asked("where is share", ledger));
     expect(beats).toEqual([
       { kind: "point", label: "Share", none: true, grounded: false, landingVeto: "ixo-absent" },
     ]);
@@ -421,13 +416,11 @@ describe("the closing point", () => {
 
   test.each([false, true])("with a read that hangs, cancelled meanwhile: %s", async (cancels) => {
     const read = vi.fn(never);
-    const abort = new AbortController();
+    const question = asked("x", ledger);
     const { engine, clock } = landing(read, 0);
-    const outcome = engine
-      .commit("x", { ledger, signal: abort.signal })
-      .catch((error: unknown) => error);
+    const outcome = engine.commit(question).catch((error: unknown) => error);
     await vi.waitUntil(() => read.mock.calls.length > 0, { interval: 1 });
-    if (cancels) abort.abort();
+    if (cancels) stop(question);
     await clock.advance(LANDING_READ_TIMEOUT_MS);
     expect(await outcome).toMatchObject(cancels ? { name: "AbortError" } : { beats: [ringed] });
   });
@@ -436,7 +429,7 @@ describe("the closing point", () => {
     const { engine, shows } = setup([
       "There is no export button, the closest is Share. [POINT:1,1:Share]",
     ]);
-    await engine.commit("where is export", { ledger });
+    await engine.commit(asked("where is export", ledger));
     expect(shows).toEqual([]);
   });
 });
@@ -452,7 +445,7 @@ describe("a side turn", () => {
     const { engine, events, input } = setup([refusal("invalid_request"), "Shorter."]);
     const box = { x: 1, y: 2, w: 30, h: 40 };
     engine.pinRegion(shotOf("crop"), box);
-    expect(await engine.sideTurn(" shorten ", { rewriteOther: true })).toEqual({
+    expect(await engine.sideTurn(asked("shorten"), { rewriteOther: true })).toEqual({
       raw: "Shorter.",
       other: false,
     });
@@ -465,6 +458,8 @@ describe("a side turn", () => {
 
   test("passes any other refusal on", async () => {
     const { engine } = setup([refusal("too_long")]);
-    await expect(engine.sideTurn("shorten", { rewriteOther: true })).rejects.toThrow("Refused");
+    await expect(engine.sideTurn(asked("shorten"), { rewriteOther: true })).rejects.toThrow(
+      "Refused",
+    );
   });
 });

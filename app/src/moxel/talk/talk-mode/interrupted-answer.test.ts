@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { asked, stop } from "#dev/test-kit/question.ts";
 import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import type { StreamParams } from "#main/providers/types.ts";
 import { TalkMode } from "./index.ts";
 
 test("a question that interrupts an answer is asked together with what was said until then", async () => {
   const calls: StreamParams[] = [];
-  const turn = new AbortController();
+  const first = asked("Explain Pythagoras");
   const engine = new TalkMode({
     clock: createTestClock(),
     secrets: createTestSecrets(),
@@ -15,8 +16,8 @@ test("a question that interrupts an answer is asked together with what was said 
         calls.push(call);
         if (calls.length > 1) return "The one opposite the right angle.";
         call.onToken?.("The hypotenuse is the longest side. It ");
-        turn.abort(); // the user holds the keys again
-        throw turn.signal.reason;
+        stop(first); // the user holds the keys again
+        throw first.signal.reason;
       },
     },
     routerModel: { isEnabled: () => false, decideSafe: async () => null },
@@ -24,9 +25,9 @@ test("a question that interrupts an answer is asked together with what was said 
     listDisplays: () => [],
     captureScreen: async () => null,
   });
-  const explained = engine.commit("Explain Pythagoras", { intent: "general", signal: turn.signal });
+  const explained = engine.commit(first, { intent: "general" });
   await expect(explained).rejects.toThrow();
-  await engine.commit("Which side is that?", { intent: "general" });
+  await engine.commit(asked("Which side is that?"), { intent: "general" });
   const history = calls[1]?.prompt?.history?.map(({ content }) => content);
   expect(history).toEqual(["Explain Pythagoras", "The hypotenuse is the longest side. It "]);
 });

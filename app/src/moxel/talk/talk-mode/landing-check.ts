@@ -16,6 +16,7 @@ import {
   stillPresentInRead,
 } from "#main/moxel/grounding/ax-ground/index.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import { noul, prob, type RouterModel } from "#main/providers/ixo/index.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -38,10 +39,8 @@ export interface LandingDeps {
 }
 
 export interface LandingTurn {
-  words: string;
-  ledger?: SceneLedger | null | undefined;
-  signal?: AbortSignal | undefined;
-  turnId?: string | null | undefined;
+  question: Pick<Question, "id" | "words" | "signal">;
+  ledger: SceneLedger | null;
 }
 
 /** It has no coordinates, so the overlay has nothing to ring. */
@@ -60,10 +59,10 @@ export async function checkLanding(
   deps: LandingDeps,
 ): Promise<GroundedPoint | VetoedPoint> {
   const isGone = await hasGone(point, turn, deps).catch((error: unknown) => {
-    if (!turn.signal?.aborted) log.warn("landing check failed:", error);
+    if (!turn.question.signal.aborted) log.warn("landing check failed:", error);
     return false;
   });
-  if (turn.signal?.aborted) throw abortError();
+  if (turn.question.signal.aborted) throw abortError();
   if (!isGone) return point;
   const { label } = point;
   return { kind: "point", label, none: true, grounded: false, landingVeto: "ixo-absent" };
@@ -71,13 +70,14 @@ export async function checkLanding(
 
 async function hasGone(
   point: GroundedPoint,
-  { words, ledger, signal, turnId }: LandingTurn,
+  { question, ledger }: LandingTurn,
   deps: LandingDeps,
 ): Promise<boolean> {
   const { routerModel } = deps;
+  const { words, signal, id: turnId } = question;
   if (!point.grounded || !routerModel.isEnabled() || !landingCheckable(point, ledger)) return false;
   const targets = (await readFreshForLanding(signal, deps))?.targets;
-  if (signal?.aborted || !targets?.length) return false;
+  if (signal.aborted || !targets?.length) return false;
   // An element that is present can still score under the floor, so asking could only do harm.
   if (stillPresentInRead(point, targets)) return false;
 
@@ -103,7 +103,7 @@ async function hasGone(
 
 /** Resolves null if the read takes too long. */
 function readFreshForLanding(
-  signal: AbortSignal | undefined,
+  signal: AbortSignal,
   { clock, readFrontmost }: LandingDeps,
 ): Promise<GroundRead | null> {
   const reading = readFrontmost({ timeoutMs: LANDING_READ_TIMEOUT_MS, signal });

@@ -5,6 +5,7 @@
  * NOTES    Planning never adds a way to fail: a failed, empty or late roadmap is "".
  */
 import { stripRoom } from "#main/moxel/gates/teaching-board.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { Effort, GatewayPrompt, ProviderHandle } from "#main/providers/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -21,18 +22,18 @@ interface RoadmapCall {
   prompt: GatewayPrompt;
   image: string | null;
   effort: Effort;
-  turnId?: string | null | undefined;
-  signal?: AbortSignal | undefined;
+  question: Pick<Question, "id" | "signal">;
   deadlineMs?: number | undefined;
   /** Receives each line as soon as it is complete. */
   onLine?: (line: SpokenText) => void;
 }
 
-/** Resolves the roadmap without its language tag. Rejects only when `signal` aborts. */
+/** Resolves the roadmap without its language tag. Rejects only when the question is aborted. */
 export async function streamRoadmap(call: RoadmapCall): Promise<string> {
-  const { provider, clock, prompt, image, effort, signal, deadlineMs, turnId = null } = call;
+  const { provider, clock, prompt, image, effort, deadlineMs } = call;
+  const { id: turnId, signal } = call.question;
   const finished = new AbortController();
-  const callSignal = signal ? AbortSignal.any([signal, finished.signal]) : finished.signal;
+  const callSignal = AbortSignal.any([signal, finished.signal]);
   let unfinishedLine = "";
   let lang: string | null = null;
 
@@ -65,10 +66,10 @@ export async function streamRoadmap(call: RoadmapCall): Promise<string> {
     roadmap = await (deadlineMs ? withTimeout(clock, deadlineMs, streaming) : streaming);
     if (roadmap) takeLine(unfinishedLine);
   } catch (error) {
-    if (!signal?.aborted) log.warn("plan failed, answering in one call:", error);
+    if (!signal.aborted) log.warn("plan failed, answering in one call:", error);
   }
   finished.abort();
-  if (signal?.aborted) throw abortError();
+  if (signal.aborted) throw abortError();
   return stripLangTags(roadmap).trim();
 }
 

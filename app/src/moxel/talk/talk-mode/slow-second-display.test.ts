@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { asked } from "#dev/test-kit/question.ts";
 import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { TalkMode } from "./index.ts";
 
@@ -18,6 +19,6 @@ test("a question doesn't wait for a picture that is not sent with it", async () 
       display.id === 8 ? Promise.resolve(PICTURE) : new Promise(() => {}),
   });
   engine.startOpenPhase();
-  await engine.commit("What is this?", { intent: "chat" });
+  await engine.commit(asked("What is this?"), { intent: "chat" });
   expect(images).toEqual([PICTURE]);
 });

@@ -5,6 +5,8 @@
  * NOTES    The app sends data only. The gateway writes the prompt text around it.
  */
 import { formatAxTargets } from "#main/moxel/grounding/ax-ground/index.ts";
+import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { type Box, clamp } from "#page/lib/common/geometry.ts";
@@ -50,10 +52,10 @@ function screensToSend(words: string, { screenshots, screenMeta }: Screens): str
 }
 
 export function turnData(
-  words: string,
+  { words, drawnOn }: Question,
   screens: Screens,
   region: { box: Box | null } | null,
-  { axRead, sceneBlock, question }: CommitOptions,
+  { axRead }: CommitOptions,
 ): { data: TalkData; image: string | null } {
   const { screenshots, screenMeta } = screens;
   const keys = screensToSend(words, screens).filter((key) => isImageDataUrl(screenshots.get(key)));
@@ -75,8 +77,10 @@ export function turnData(
         return { ...size, ref: cursor ?? key === first };
       }),
       ...(region && { region: { closeUp: false, ...regionBox(box, scale) } }),
-      scene: sceneBlock || formatAxTargets(axRead, scale, words),
-      space: question?.drawnOn.space ?? "",
+      scene: drawnOn.ledger
+        ? formatLedger(drawnOn.ledger, { said: words })
+        : formatAxTargets(axRead, scale, words),
+      space: drawnOn.space,
     },
   };
 }
@@ -90,12 +94,12 @@ function regionBox(box: Box | null | undefined, scale: number) {
 
 /** The input of the `talk.turn` prompt. */
 export function turnInput(
-  words: string,
+  { words, systemInput, replyLanguage, given }: Question,
   data: TalkData,
-  { question, directive, source, walk: state }: CommitOptions,
+  { directive, walk: state }: CommitOptions,
+  source = given,
 ): UnknownRecord {
   const walk = state && walkInput(state);
-  const { systemInput, replyLanguage } = question ?? {};
   return {
     ...systemInput,
     words,

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { asked } from "#dev/test-kit/question.ts";
 import { createTestSecrets } from "#dev/test-kit/secrets.ts";
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import { TalkMode, type TalkShow } from "./index.ts";
@@ -30,7 +31,7 @@ test("a reply with a drawing for each part is drawn and narrated to its end", as
     captureScreen: async () => null,
   });
   engine.on("overlay:show", (show) => shows.push(show));
-  await engine.commit("explain pythagoras", { intent: "teach" });
+  await engine.commit(asked("explain pythagoras"), { intent: "teach" });
 
   const last = shows.at(-1)?.beats ?? [];
   expect(last.map((beat) => ("text" in beat ? beat.text : beat.kind))).toEqual([

@@ -4,6 +4,7 @@
  * SCOPE    planTypedLesson, called by the typed answer lane when lessons are split
  */
 import { effortForIntent, PLAN_EFFORT } from "#main/moxel/gates/lane-effort.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { streamRoadmap } from "./roadmap.ts";
@@ -13,12 +14,10 @@ import { isImageDataUrl, METER_FEATURE } from "./turn-input.ts";
 export const TYPED_PLAN_DEADLINE_MS = 12_000;
 
 interface TypedLesson {
-  userText: string;
+  question: Pick<Question, "id" | "words" | "signal">;
   image: string | null;
   /** The inventory of the screen's elements. */
   context: string;
-  signal: AbortSignal;
-  turnId: string;
 }
 
 interface TypedLessonRoute {
@@ -34,20 +33,19 @@ interface Deps {
   stripRoom: (plan: string) => string;
 }
 
-/** Rejects only when the lesson's signal aborts. */
+/** Rejects only when the question is aborted. */
 export async function planTypedLesson(
   provider: Pick<ProviderHandle, "stream">,
-  { userText, image, context, signal, turnId }: TypedLesson,
+  { question, image, context }: TypedLesson,
   { clock, stripRoom }: Deps,
 ): Promise<TypedLessonRoute> {
   const roadmap = await streamRoadmap({
     provider,
     clock,
-    prompt: { id: "talk.typed-plan", input: { words: userText, inventory: context } },
+    prompt: { id: "talk.typed-plan", input: { words: question.words, inventory: context } },
     image: isImageDataUrl(image) ? image : null,
     effort: PLAN_EFFORT,
-    turnId,
-    signal,
+    question,
     deadlineMs: TYPED_PLAN_DEADLINE_MS,
   });
   return typedLessonRoute(stripRoom(roadmap).trim());

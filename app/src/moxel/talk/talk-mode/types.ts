@@ -6,7 +6,6 @@
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import type { GroundRead } from "#main/moxel/grounding/ax-ground/index.ts";
 import type { Question } from "#main/moxel/question/question.ts";
-import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Box, Rect } from "#page/lib/common/geometry.ts";
 import type { ActLint } from "../act-lint.ts";
@@ -22,9 +21,9 @@ export interface TalkEngine {
   /** Returns the pinned box while the pin is fresh, without consuming it. */
   peekRegionBox(): Box | null;
   /** Answers the turn. Rejects with the provider's error, or an "AbortError" on cancel. */
-  commit(transcript: string, options?: CommitOptions): Promise<CommitResult>;
+  commit(question: Question, options?: CommitOptions): Promise<CommitResult>;
   /** One quiet call without screen or history. Leaves the open phase and the pin alone. */
-  sideTurn(transcript: string, options?: SideTurnOptions): Promise<SideTurnResult>;
+  sideTurn(question: Question, options?: SideTurnOptions): Promise<SideTurnResult>;
 }
 
 // ---- screens ----
@@ -78,21 +77,14 @@ export interface WalkState {
 }
 
 interface CallOptions {
-  /** The record of the question that is answered. */
-  question?: Question | undefined;
   /** The turn's route: "teach", "point", "guide", "chat", "general" and so on. */
   intent?: string | null | undefined;
   directive?: string | null | undefined;
-  /** What the turn is answered from: a folder's content or the selected text. */
-  source?: UnknownRecord | null | undefined;
-  signal?: AbortSignal | undefined;
 }
 
 export interface CommitOptions extends CallOptions {
   /** The accessibility read made during the hold. */
   axRead?: GroundRead | null | undefined;
-  ledger?: SceneLedger | null | undefined;
-  sceneBlock?: string | undefined;
   /** Plan a lesson before drawing it. */
   planSplit?: boolean | undefined;
   /** Plan a guide before drawing it. */
@@ -128,6 +120,10 @@ export interface CommitResult {
 }
 
 export interface SideTurnOptions extends CallOptions {
+  /** The selected text. */
+  source?: UnknownRecord | undefined;
+  /** Replaces the signal of the question. */
+  signal?: AbortSignal | undefined;
   /** Allows the reply to say that the words are not about the selection. */
   rewriteOther?: boolean | undefined;
   onToken?: ((chunk: string) => void) | undefined;

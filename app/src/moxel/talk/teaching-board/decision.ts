@@ -12,8 +12,7 @@ import {
   roomsInPoints,
 } from "#main/moxel/gates/teaching-board.ts";
 import { dipBoundsToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
-import type { ScreenPicture } from "#main/moxel/question/question.ts";
-import type { Questions } from "#main/moxel/question/questions.ts";
+import type { Question, ScreenPicture } from "#main/moxel/question/question.ts";
 import { isAppHowTo, isInkAsk } from "#main/moxel/routing/talk-intent/index.ts";
 import { freeRegions } from "#main/screen/capture/occupancy/index.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -39,12 +38,11 @@ export interface BoardGeometry extends ScreenPicture {
 }
 
 export interface DecisionDeps {
-  questions: Pick<Questions, "current">;
   fillsDisplay: (window: Box, display: Box) => boolean | null;
 }
 
 export interface BoardRequest {
-  transcript: string;
+  question: Question;
   walkResume: boolean;
   planRoom: string | null;
 }
@@ -71,12 +69,12 @@ export function boardGeometry(picture: ScreenPicture | null | undefined): BoardG
 
 /** Returns null when the lesson stays on the screen. */
 export function boardDecide(
-  { transcript, walkResume, planRoom }: BoardRequest,
+  { question, walkResume, planRoom }: BoardRequest,
   deps: DecisionDeps,
 ): { geo: BoardGeometry; theme: BoardTheme; page: PageMap | null } | null {
-  const drawnOn = deps.questions.current()?.drawnOn;
-  const geo = boardGeometry(drawnOn?.picture);
-  if (!drawnOn || !geo) return null;
+  const { words, drawnOn } = question;
+  const geo = boardGeometry(drawnOn.picture);
+  if (!geo) return null;
   const { page, light, ledger } = drawnOn;
   const { workArea, ds: displayScale } = geo;
   const display = rectToBox(geo.display.bounds);
@@ -91,8 +89,8 @@ export function boardDecide(
   const fullScreen = attempt(() => focused && deps.fillsDisplay(focused, display)) === true;
   const { board, why } = boardDecision({
     intent: "teach",
-    appHowTo: attempt(() => isAppHowTo(transcript, { app: ledger?.bundle })) === true,
-    inkAsk: attempt(() => isInkAsk(transcript)) === true,
+    appHowTo: attempt(() => isAppHowTo(words, { app: ledger?.bundle })) === true,
+    inkAsk: attempt(() => isInkAsk(words)) === true,
     appSubject: walkResume,
     rooms,
     workArea,

@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import type { BoardMessage } from "#bridge/types/overlay.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { asked } from "#dev/test-kit/question.ts";
 import { createEscapeOwner } from "#main/app/escape-owner.ts";
-import { createQuestions } from "#main/moxel/question/questions.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
 import { planLineForSpeech } from "../talk-mode/index.ts";
 import { createTurnState } from "../turn-state.ts";
@@ -24,14 +24,12 @@ const COPY = {
 const INK = { kind: "text", text: "3 + 4", x: 100, y: 100 } as const;
 const LINE = { kind: "narrate", text: "Look." } as const;
 
-function rig(plan = "Overview.\nROOM: board", transcript = "Teach me Pythagoras") {
+function rig(plan = "Overview.\nROOM: board", words = "Teach me Pythagoras") {
   const turn = createTurnState();
   const clock = createTestClock();
-  const questions = createQuestions(clock);
-  const question = questions.open({ by: "keys" });
+  const question = asked(words);
   const size = { imageWidth: 1024, imageHeight: 640, resizeScale: 2.5 };
   question.drawnOn.picture = { image: "data:image/png;base64,", ...size, display };
-  questions.begin(question);
   const sent: BoardMessage[] = [];
   const endLesson = vi.fn();
   const key = { press: () => {} };
@@ -41,7 +39,6 @@ function rig(plan = "Overview.\nROOM: board", transcript = "Teach me Pythagoras"
   });
   const board = createTeachingBoard({
     turn,
-    questions,
     clock,
     escape,
     endLesson,
@@ -51,7 +48,7 @@ function rig(plan = "Overview.\nROOM: board", transcript = "Teach me Pythagoras"
     armPointerHold() {},
     forgetScreenPixels() {},
   });
-  const planned = board.boardAfterPlan({ transcript, plan, walkResume: false });
+  const planned = board.boardAfterPlan({ question, plan, walkResume: false });
   return { board, turn, clock, sent, escape, key, endLesson, planned };
 }
 type Rig = ReturnType<typeof rig>;

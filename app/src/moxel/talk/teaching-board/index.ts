@@ -13,6 +13,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
 import { containsPoint, type Point } from "#page/lib/common/geometry.ts";
+import type { PlannedLesson } from "../answer-turn.ts";
 import { type MappedScene, sceneOffBoard } from "../engine-events.ts";
 import type { TalkShow } from "../talk-mode/types.ts";
 import type { TurnState } from "../turn-state.ts";
@@ -40,7 +41,7 @@ const DISMISSALS: ReadonlySet<string> = new Set(["esc", "click-outside", "close"
 
 export interface TeachingBoard {
   /** Returns the plan without its room line, and the board's block when the lesson goes on it. */
-  readonly boardAfterPlan: (lesson: { transcript: string; plan: string; walkResume: boolean }) => {
+  readonly boardAfterPlan: (lesson: PlannedLesson) => {
     plan: string;
     space?: string;
   };

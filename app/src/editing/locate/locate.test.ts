@@ -1,6 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
+import { axTarget } from "#dev/test-kit/agent/app-scene.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { AxTarget } from "#main/screen/ax/reader/types.ts";
 import { clipFromScene, libraryOf, locateRecording, said, timecodeSeconds } from "./index.ts";
@@ -38,25 +39,8 @@ test("a name is said in one line", () => {
 
 // ---- The timeline
 
-const target = (given: Partial<AxTarget>): AxTarget => ({
-  token: "",
-  role: "AXLayoutItem",
-  label: "",
-  help: "",
-  subrole: "",
-  focused: false,
-  enabled: true,
-  bounds: null,
-  roleDesc: "",
-  value: "",
-  selected: false,
-  win: 0,
-  parent: null,
-  nameOf: null,
-  path: "Timeline",
-  key: "",
-  ...given,
-});
+const target = (given: Partial<AxTarget>) =>
+  axTarget({ role: "AXLayoutItem", path: "Timeline", ...given });
 const timeline = (...targets: Partial<AxTarget>[]) => ({
   app: "com.apple.FinalCut",
   targets: targets.map(target),

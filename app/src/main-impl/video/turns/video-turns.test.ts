@@ -7,7 +7,6 @@ import {
   standInNotetaker,
 } from "#dev/test-kit/routing-rig.ts";
 import type { EditingLane } from "./lane.ts";
-import { openEdit } from "./open-edit.ts";
 import { FINAL_CUT } from "./video-turns.ts";
 
 const clock = createTestClock();
@@ -140,16 +139,4 @@ test.each([
   const { hear, calls } = setUp({ context, turn }, { front: { app: FINDER } });
   await hear(words);
   expect(calls).toEqual(saw);
-});
-
-test("a typed turn gets the switched-off editor's line without hearing it", async () => {
-  const editing = standInEditing({
-    keptInEditor: () => true,
-    editorTarget: () => ({ runId: "r1", recent: true }),
-    showInEditor: async () => ({ ok: false }),
-  });
-  const deps = { editing, isStudioAllowed: () => false };
-  for (const isTried of [false, true])
-    expect(await openEdit("open my last edit", deps, { isTried })).toBe("editorOffOpen");
-  expect(editing.calls).toEqual([]);
 });

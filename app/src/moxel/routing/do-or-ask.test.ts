@@ -39,6 +39,9 @@ test.each([
   ["hello", false],
   ["so tired", false],
   ["hang on", false],
+  ["And at sunset?", false],
+  ["Coffee?", false],
+  ["What does 今日はいい天気ですね mean?", false],
   [" ", false],
 ])("%j may be put to the check: %j", (transcript, expected) => {
   const verdict = classifyTalkIntent(transcript);

@@ -125,3 +125,33 @@ describe("in a browser whose page was not read", () => {
     expect(toolbarOnlyBrowser({ ...ledger, bundle: "com.apple.Pages" })).toBe(false);
   });
 });
+
+describe("in a page with menus of its own", () => {
+  const icon = (x: number) => ({ bounds: box(x, 80, 32, 32) });
+  const ledger: SceneLedger = {
+    bundle: "com.apple.Safari",
+    menus: [],
+    targets: [
+      is("n1", "AXMenuBarItem", "File", { win: null }),
+      is("n2", "AXMenuBarItem", "View", { win: null }),
+      is("n3", "AXWebArea", "Untitled document"),
+      is("n4", "AXMenuItem", "File"),
+      is("n5", "AXMenuItem", "View"),
+      is("n6", "AXButton", "More options", icon(360)),
+      is("n7", "AXButton", "Navigation", icon(420)),
+      is("n8", "AXButton", "Ada Kowalska", icon(480)),
+      is("n9", "AXTextField", "Where are you going?", { bounds: box(400, 200, 300, 32) }),
+      is("n10", "AXButton", "Search", { bounds: box(710, 200, 80, 32) }),
+    ],
+  };
+  test.each([
+    { token: "n6", label: "three-dot menu" },
+    { token: "n7", label: "hamburger menu" },
+    { token: "n8", label: "profile menu" },
+    { token: "n4", label: "File menu" },
+    { token: "n5", label: "View menu" },
+    { token: "n9", label: "search field" },
+  ])("“$label” stays on $token", ({ token, label }) => {
+    expect(markOf(ledger, token, label)).toBe(token);
+  });
+});

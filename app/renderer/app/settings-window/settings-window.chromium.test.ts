@@ -115,3 +115,19 @@ test("a long list scrolls by itself, and stays in the window with the row that o
   }
   trigger.click();
 });
+
+test.each(["skills-list", "prj-files"])(
+  "a long #%s scrolls, so that what follows it stays near",
+  (id) => {
+    const list = byId(id);
+    for (let each: HTMLElement | null = list; each; each = each.parentElement) each.hidden = false;
+    for (let row = 0; row < 60; row += 1) {
+      const item = document.createElement("li");
+      item.className = id === "skills-list" ? "ot-row" : "";
+      item.innerHTML = `<div><b>Export a picture ${row}</b><small>Learned</small></div>`;
+      list.append(item);
+    }
+    expect(list.scrollHeight).toBeGreaterThan(1000);
+    expect(list.clientHeight).toBeLessThan(600);
+  },
+);

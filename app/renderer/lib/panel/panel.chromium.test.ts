@@ -82,6 +82,14 @@ test("the box names the talk keys only while they work", () => {
   expect(seen()).toMatch(/^Hold Ctrl\+Win to talk/);
 });
 
+test("a question typed after a long pasted text is sent with it", async () => {
+  show(BOX);
+  const mail = "Dear Ann, the meeting is moved to Friday. ".repeat(60);
+  document.execCommand("insertText", false, mail); // as a paste
+  await userEvent.keyboard("What does she want?{Enter}");
+  expect(heard("composeSubmit")).toMatchObject([{ text: `${mail}What does she want?` }]);
+});
+
 test("a new draft replaces the typed text, an old one never does", async () => {
   show(BOX);
   await userEvent.keyboard("my own words");

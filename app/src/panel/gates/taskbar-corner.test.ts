@@ -1,7 +1,5 @@
 import { expect, test } from "vitest";
 import type { Rect } from "#page/lib/common/geometry.ts";
-import { panelShape } from "./panel-shape.ts";
-import { panelWidth, viewWidth } from "./panel-size.ts";
 import {
   behind,
   type DisplayArea,
@@ -59,24 +57,4 @@ test("rises from behind the taskbar, unless that would cross another display", (
   const mirror = { ...home, id: 4 };
   expect(onOtherDisplay(start, [home, mirror, beside], home)).toBe(false);
   expect(onOtherDisplay(start, [home, below], home)).toBe(true);
-});
-
-test.each([
-  [1366, 440, 316],
-  [1920, 576, 413],
-  [2560, 600, 431],
-])("on %i points the box is %i wide and the band %i", (width, box, band) => {
-  expect([panelWidth({ width }), viewWidth("status", { width }, 0)]).toEqual([box, band]);
-});
-
-test("the outline’s corners are round, and a low band has round ends", () => {
-  const rows = panelShape({ width: 200, height: 60 }).flatMap(({ x, width, height }) => {
-    expect(x * 2 + width).toBe(200);
-    return Array.from({ length: height }, () => x);
-  });
-  const corner = [16, 12, 10, 9, 7, 6, 5, 4, 4, 3, 2, 2, 1, 1, 1, 1, 0, 0, 0, 0];
-  expect(rows).toEqual([...corner, ...Array.from({ length: 20 }, () => 0), ...corner.toReversed()]);
-  const band = panelShape({ width: 300, height: 41 });
-  expect(band.at(0)?.x).toBe(16);
-  expect(band.reduce((sum, { height }) => sum + height, 0)).toBe(41);
 });

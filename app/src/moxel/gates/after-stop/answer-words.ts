@@ -1,130 +1,116 @@
 /**
- * NAME     answer-words: the phrases in which users answer "Want me to change anything?"
- * PURPOSE  Keeps the word lists apart from the order in which they are tried.
- * SCOPE    For after-stop/index.ts. Patterns read folded words, unless they say otherwise.
+ * NAME     answer-words: the phrases that refuse a task, carry on with it or change it
+ * PURPOSE  They mean the same while the task runs and after it was stopped.
+ * SCOPE    For index.ts and stop-words.ts. Patterns read folded words, unless they say otherwise.
  */
+import { anyOf, holds, opens, whole } from "#main/shared/patterns.ts";
+import { WEEKDAY } from "#main/shared/said-words/openers.ts";
 
-const OPENING =
-  "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|um|uh|well|so|actually|please|just|moxel|let's|sorry|wait|hmm) )*";
-const PRONOUN =
-  "(?:i|me|we|us|you|he|him|she|her|it|they|them|that|this|there)(?:'(?:s|m|re|ve|ll|d))?";
-const AUXILIARY =
-  "(?:am|is|are|was|were|be|do|does|did|have|has|had|can|could|will|would|shall|should|might|must|need)";
+export const LEAD = anyOf`ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|ah|argh|ugh|um|uh|er|hmm|hey|well|so|and|but|then|now|just|actually|sorry
+  |wait|please|moxel|damn|shit|oops|(?:my )?god|let's|(?:can|could|would) you|(?:how|what) about`;
+/** They change nothing in what follows, except that a "no" may open a correction. */
+export const LEADS_RE = opens`${LEAD}(?: ${LEAD})*`;
+export const PRONOUN = anyOf`(?:i|me|we|us|you|he|him|she|her|it|they|them|that|this|there)(?:'(?:s|m|re|ve|ll|d))?`;
+const AUXILIARY = anyOf`am|is|are|was|were|be|do|does|did|have|has|had|can|could|will|would|shall|should|might|must|need`;
 /** A few words that name something: "Ann", "the May figures". */
-const VALUE = `(?:(?!(?:${PRONOUN}|${AUXILIARY})\\b)\\S+(?: |$)){1,4}$`;
-const CLOSING = "(?: (?:please|then|now|sorry|thanks|thank you|moxel))*";
-const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
+const VALUE = `(?:(?!(?:${PRONOUN}|${AUXILIARY})(?: |$))[^ ]+(?: |$)){1,4}$`;
+const IT = anyOf`it|that|this|them|everything|anything|the (?:task|job|rest|whole thing)`;
+const FINE = anyOf`fine|ok|okay|alright|right|correct|good|great|perfect`;
 
-const CARRY_ON =
-  "(?:(?:you can|(?:can|could|would|will) you) (?:please )?)?(?:continue|resume|proceed|carry on|go on|go ahead|keep going|try again|retry(?: it| that)?|(?:try (?:it |that )?)?(?:once more|one more time)|finish(?: it| that| the (?:thing|job|task|rest))?|do it again|pick it up" +
-  "|start (?:again|over)|try (?:it|that) (?:again|once more|one more time)|(?:continue|finish) what you were doing)";
+// ---- Carrying on
 
-export const RESUME_RE = whole(
-  `(?:nothing )?${CARRY_ON}(?: (?:as before|with (?:it|that)|(?:from )?(?:where you (?:left off|were|stopped)|there|here)))?|(?:don't|do not) stop`,
-);
-/** "Can you try again?" asks for it, and "Proceed?" asks whether. */
-export const ASKED_FOR_RE = /^(?:.* )?(?:can|could|would|will) you /;
-/** "Sorry, false alarm, it was right", before what the user wants now. */
-export const REASSURANCE_RE =
-  /^(?:(?:ok|okay|yes|yeah|no|nope|nah|oh|um|uh|well|so|actually|just|sorry|ja|never ?mind|(?:my|a) mistake|my bad|false alarm|wrong button|i pressed it by (?:accident|mistake)|(?:(?:it|that)(?:'s| is| was)|(?:it|that)'s all|you were) (?:fine|right|ok|okay|alright|correct|good)|i thought (?:it|that) was wrong) )+/;
-/** A refusal that is missing here reads as a correction after "no", which restarts the task. */
-export const DROP_RE = whole(
-  [
-    "no|nope|nah|no (?:need|way|more|changes?)|(?:change )?nothing(?: else| more| to change)?|never ?mind",
-    "forget (?:about )?(?:it|that)|(?:for now )?leave (?:it|that)(?: as it is| as is| there| alone| be)?(?: for now)?",
-    "(?:drop|cancel|stop|abort)(?: it| that| this| there| everything| the (?:task|whole thing))?",
-    "(?:that's|it's|thats) (?:all|fine|ok|okay|it|enough)|enough|i'm good|all good|i(?:'ve)? changed my mind",
-    "(?:(?:i'd )?rather not|better not|don't|do not)(?: \\w+| go on| carry on)?(?: it| that| this| anything| about it| to)?(?: again| any ?more| yet| else)?",
-    "(?:maybe )?(?:not (?:right )?(?:now|yet|anymore)|(?:(?:try|do it)(?: again)? )?(?:another|some other) time)",
-    "(?:(?:maybe|try(?: again)?) )?later|(?:try|do it) again (?:tomorrow|tonight|next week|on \\w+day)",
-    "(?:under no circumstances|in no (?:case|way)|by no means|on no account)\\b.*|(?:no ?one|nobody) (?:told|asked|wants?|wanted|should|must) .*",
-    "leave (?:it|that) (?:for|until|till) .{1,20}|(?:scrap|skip|ditch) (?:it|that)|forget the whole thing|i (?:said|told you) (?:no(?: such thing)?|(?:stop|don't|do not|not to)(?: \\w+)?(?: it| that| this| them| anything)?)|(?:be )?quiet",
-    "(?:absolutely|definitely|certainly|of course|i'm afraid|unfortunately) not|not (?:at all|today|tonight|this time|interested|that i (?:know of|can think of))",
-    "(?:(?:absolutely )?nothing|none) at all|none|never(?: again)?|do nothing|(?:maybe )?next time|go away|shut up|let it (?:go|be)|keep (?:it|them)(?: as (?:it is|is|they are))?",
-    "(?:that|this|it)(?:'ll| will) (?:do|be (?:all|it|fine|enough|ok|okay|good))(?: for (?:now|today))?",
-    "(?:(?:everything|all)(?:'s| is)|(?:(?:everything|all|it|that|this) )?looks) (?:fine|ok|okay|good|great|perfect|alright)(?: to me)?",
-    "(?:no|nope|nah) (?:fine|okay|good|great|perfect|cool)",
-    "i'm (?:fine|okay|alright)|(?:we|i) can do (?:it|that) (?:later|tomorrow)",
-    "not really|all (?:good|done|fine|set)|(?:i'm |it's |that's )?done|(?:it's )?(?:no longer|not) needed",
-    "(?:that|it) should be (?:all|enough|it|fine|ok|okay|good)",
-    "(?:(?:try|do it)(?: again)? )?(?:in (?:a|an|five|ten|\\d+) (?:sec|second|minute|moment|bit|while|hour)s?|another day)",
-    "(?:(?:it|that)'s )?(?:too late|not worth (?:it|the (?:time|trouble|money)))(?: now| any ?more)?|no (?:time|point)|whatever|bad idea|it(?: works|'s working)(?: now)?",
-    "(?:it's )?(?:already )?(?:sorted|solved|fixed)(?: now)?|(?:that's )?enough for (?:today|now)|(?:i )?(?:gotta|have to|need to) go",
-    "i (?:don't|do not) (?:need|want) (?:it|that|this)(?: any ?more)?",
-  ].join("|"),
-);
-/** "Leave it, I'll do it myself", also where the recogniser left out the comma. */
-export const DROP_AND_WHY_RE = new RegExp(
-  `^${OPENING}(?:(?:leave it|don't (?:bother|worry)(?: about it)?|no need|never ?mind|forget it|nothing|too late|that's enough|no more of that)(?: (?:i|i'll|i've|it's|it was|we|we'll)(?! (?:want|need|meant|mean|said|prefer)\\b).*)?` +
-    `|(?:leave|keep) (?:it|that|everything) (?:as it is|like (?:that|this))|i don't want you to .*|never do that again)${CLOSING}$`,
-);
-export const ASK_RE = whole("yes|yeah|yep|yup|sure|ok|okay|i do");
-export const LIMIT_YES_RE = whole(
-  "do it|do that|go for it|please do|why not|sounds good|keep at it",
-);
-export const QUESTION_RE = new RegExp(
-  `^${OPENING}(?:what(?! about)|why|where|when|who|whose|which|how(?! about)|(?:is|are|was|were|does|did|should)(?:n't)?|(?:will|would)(?! you)|(?:do|can|could|may|am) i|do you|have you|kya|kyun|kaise)\\b|\\b(?:to|for|from|with) (?:whom?|what|how much)$`,
-);
+const CARRY_ON = anyOf`continue|resume|proceed|carry on|go (?:on|ahead|for it)|keep (?:going|at it)|do (?:it|that)(?: again)?|start (?:again|over)
+  |pick it up|retry|try(?: ${IT})? (?:again|once more|one more time)|once more|one more time|(?:finish|continue)(?: ${IT}| what you were doing)?
+  |(?:don't|do not) stop`;
+const CLOSING = "(?: (?:please|then|now|thanks|thank you|moxel))*";
+/** "Sorry, false alarm, it was right, keep going" */
+export const CARRY_ON_RE = whole`(?:(?:${LEAD}|never ?mind|nothing|you can|(?:a|my) mistake|my bad|false alarm|wrong button
+    |(?:${IT}|you)(?:'s| is| was| were) ${FINE}) )*
+  ${CARRY_ON}(?: (?:as before|with ${IT}|(?:from )?(?:where you (?:left off|were|stopped)|there|here)))?${CLOSING}`;
+export const CARRY_ON_BUT_RE = opens`(?:${LEAD} )*${CARRY_ON} (?:but|only|except)`;
+export const YES_RE = whole`(?:${LEAD} )*(?:yes|yeah|yep|yup|sure|ok|okay|alright|i do|please do|why not|sounds good)${CLOSING}`;
 
-export const RESUME_LEAD_RE = new RegExp(`^${OPENING}${CARRY_ON} (?:but|only|except) `);
-export const ANSWER_LEAD_RE =
-  /^(?:(?:ok|okay|yes|yeah|yep|sure|no|nope|nah|oh|um|uh|hmm|well|so|actually|sorry|wait|please|just|can you|could you|would you|how about|what about|let's)(?: |$))+/;
-export const CORRECTION_LEAD_RE =
-  /^(?:(?:ok|okay|oh|um|uh|well) )*(?:no|nope|nah|actually|rather) /;
+// ---- Refusing
 
-export const REMARK_RE =
-  /^(?:thanks|thank you|good job|well done|nice work|never mind that|sorry about|no (?:problem|worries|idea|rush)|my (?:bad|mistake|fault)|(?:that|it|this|you)(?:'s|'re| is| are| was| were) (?:so |too |really |very |quite )?(?:close|fast|slow|scary|great|good|fine|cool|weird|amazing|impressive)|i (?:was|am) just|i'm just|i didn't mean to)\b/;
-export const TAKE_OVER_RE =
-  /^(?:i|i'd|i'll|i've|we|we'll)\b.{0,40} (?:myself|ourselves)$|^(?:i(?:'ll| will| can)|let me) (?:just )?(?:do|take|handle|finish) (?:it|this|that|over|the rest)\b|^i(?:'ve)? got (?:it|this)\b/;
+const LATER = anyOf`later|(?:another|some other|next) (?:time|day|week)|in (?:an?|five|ten|\d+) (?:sec|second|minute|moment|bit|while|hour)s?`;
+const TIME = anyOf`${LATER}|now|yet|today|tonight|tomorrow|any ?more|again|at all|else|right now|this time|(?:for|until|till|on) [^ ]+`;
+/** "Don't send it". "Don't worry", "don't rush" and "don't forget the file" forbid nothing that a task does. */
+export const FORBIDS = anyOf`(?:i )?(?:don't|dont|do not|never)(?: (?:ever|want you to))?
+  (?! (?:you|i|we|they|people|worry|forget|mind|know|think|care|get|like|love|want|need|have|see|understand|rush|hurry|panic|be|bother me
+    |apologi[sz]e|hesitate|miss|give up|mention it$|take (?:too|so|your)|remember|believe|let me|stop|halt|cancel|abort)(?: |$)) [^ ]+`;
+/** Stops a running task, too. */
+export const REFUSAL = anyOf`(?:no|not) (?:need|way|more|time|point|thanks|thank you|such thing)|never ?mind|i(?:'ve| have)? changed my mind
+  |(?:leave|keep|let|drop|cancel|end|forget|scrap|skip|ditch|quit|cut|knock)(?: about)? (?:${IT}|what i said)
+    (?: (?:alone|there|go|be|out|off|to me|as (?:it |they )?(?:is|are)))?
+  |(?:i (?:said|told you) )?(?:(?:${FORBIDS}|not to [^ ]+)(?: ${IT}| to)?|(?:don't|do not|no)$)
+  |(?:(?:i'd )?rather|better|let's) not(?: [^ ]+)?(?: ${IT}| to)?|(?:(?:not|maybe|do it|try(?: it)?(?: again)?) )?${LATER}
+  |(?:not|maybe|(?:do it|try(?: it)?) again)(?= ${TIME})
+  |(?:i(?:'ll| will| can)|let me|we can) (?:just )?(?:do|take|handle|finish) (?:${IT}|over)(?: from here| myself)?`;
+/** Only after a stop. While a task runs, they may be said of anything. */
+const ENOUGH = anyOf`(?:change )?nothing(?: (?:more|to change))?|no changes?|none|never|do nothing|whatever|no,? ${FINE}|bad idea
+  |(?:it's |that's )?(?:too late|done|enough|not worth (?:it|the [^ ]+))
+  |(?:${IT}|all|i)(?:'s|'m| is| looks|'ll| will| should)(?: (?:do|be|all))* (?:${FINE}|all|it|enough|do|done|sorted|solved|fixed)|looks ${FINE}
+  |all (?:${FINE}|done|set)|not (?:really|needed|interested)|(?:absolutely|definitely|certainly|of course|i'm afraid|unfortunately) not
+  |i (?:don't|no longer) (?:need|want) ${IT}|(?:i'd|i'll|i|we|we'll|let me)(?: [^ ]+){1,6} (?:myself|ourselves)
+  |(?:don't|do not) (?:worry|bother)(?: about it)?|(?:be )?quiet|go away|shut up|(?:i )?(?:gotta|have to|need to) go|(?:i'll|let me) do it .*
+  |(?:under no circumstances|in no way|by no means|(?:no ?one|nobody) (?:told|asked|wants?|should|must)) .*`;
+/** Reads clauses with commas between them. A reason may follow without one: "Leave it I'll do it myself". */
+export const REFUSES_RE = new RegExp(
+  `^(?:(?:${LEAD}|for now),? )*(?:${REFUSAL}|${ENOUGH})(?: ${TIME}| like (?:this|that)| please| maybe| then| thanks| thank you| sorry)*(?= (?:i|i'll|i've|it's|it was|we|we'll) |,|$)`,
+);
+/** Refuses one act. An order after it says what to do instead. */
+export const ONE_ACT_RE = opens`(?:${LEAD},? )*(?:(?:don't|do not)(?! (?:bother|worry))|not yet)`;
+/** "Looks good, but sort by price" */
+export const PRAISE_BUT_RE = holds`${FINE}, but`;
+
+// ---- Changing
 
 /** "More formal", but not "more coffee". */
-const QUALITY =
-  "(?:formal|informal|casual|polite|friendly|personal|professional|serious|cheerful|funny|direct|concise|specific|precise|details?|detailed|colou?rful|modern)";
+const QUALITY = anyOf`(?:in)?formal|casual|polite|friendly|personal|professional|serious|cheerful|funny|direct|concise|specific|precise|details?
+  |detailed|colou?rful|modern`;
 /** "A bit shorter", but not "a bit louder". */
-const COMPARED =
-  "(?:short|long|bigg|small|larg|cheap|earli|friendli|simpl|clear|soft|nic|warm|dark|bright)er";
-
-/** What the stopped task should say or do otherwise: "add that I'm late", "don't ask for the address". */
-export const REWORD_RE = new RegExp(
-  "^(?:" +
-    [
-      "say that (?!again)|(?:add|mention|write) that (?:(?:i|we|he|she|it|they|you|there|the|my|our|his|her|their|\\w+day)(?:'\\w+)?|\\w+(?:'s| is| can| will| has)) ",
-      "also (?:ask|say|tell|mention|add|write|put) (?!me )|(?:leave|take) (?:out|off) ",
-      "skip the (?!rest)|without (?!\\w+ing\\b)|(?:don't|do not) (?:ask|say|add|mention|include) (?!it$|that$|this$|anything|me )",
-      "(?:do|write|make|send|book|save) (?:it|that|them) (?:without|with|in|on|to|from|via|as|at) ",
-      "put (?:it|that|them) (?:in|on) (?:(?:the|my|our|an?) |\\w+day)",
-      `(?:be )?(?:(?:a (?:bit|little) )?(?:more|less) ${QUALITY}|a (?:bit|little) ${COMPARED})(?: please)?$|say thanks`,
-      "(?:it's|it is) (?:on|at) (?:\\d|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?! today| o'clock)",
-    ].join("|") +
-    ")|^(?!.*\\bwhat )(?:\\S+ ){1,3}i (?:meant|mean)$",
-);
-/** "It's Friday": a change after "no" or as an answer, and a remark otherwise. "It's 3 in the morning" is always one. */
-export const IT_IS_WHEN_RE =
-  /^(?:it's|it is) (?:\d\S*|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?: (?:[ap]m|percent|at \d\S*))?$/;
-export const CHANGE_RE =
-  /\binstead\b|^(?:change|replace)\b|^(?:switch|swap) (?:it|that)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a )?(?:different|other)\b|^another one\b|^wrong\b/;
-/** "Make it go away" and "change it back" want the old state, and no other result of the task. */
-export const UNDOES_RE = /\b(?:it|that|them|this|go) (?:away|back)$/;
-/** Names what was wrong, but not what would be right. */
-export const ONLY_WRONG_RE = /^(?:(?:that's|it's) )?(?:the )?wrong(?: \S+)?$/;
-export const USE_LEAD_RE =
-  /^(?:use|try(?! to\b)|pick(?! up\b)|choose|go with|do it (?:in|with|on|for))\b/;
-export const NOT_INSTEAD_RE = /^not \S.{0,80}? (?:but|instead|rather)\b/;
-export const MEANT_LEAD_RE = new RegExp(
-  `^i (?:meant|mean|said|wanted) (?:(?:the|an?|my|our) |(?!to |no\\b|thanks)${VALUE})`,
-);
+const COMPARED = anyOf`(?:short|long|bigg|small|larg|cheap|earli|friendli|simpl|clear|soft|nic|warm|dark|bright)er`;
+const PLACED = anyOf`in|on|at|to|for|from|with|without|under|only`;
+const NUMBER = anyOf`\d[^ ]*|two|three|four|five|six|seven|eight|nine|ten`;
+/** What the task should do otherwise, whatever was said before. */
+const CHANGES_RE = opens`change|replace|(?:switch|swap) ${IT}|make (?:it|that|them)|(?:it|that) should be|(?:a )?(?:different|other)|another one|wrong
+  |use|try(?! to )|pick(?! up)|choose|go with|skip the(?! rest)|(?:do|write|make|send|book|save) (?:it|that|them) (?:${PLACED}|as|via)(?! later)
+  |call it(?! a day)|put (?:it|that|them) (?:in|on) (?:the|my|our|an?|${WEEKDAY})|(?:say|add|mention|write) that(?! (?:again|down|to|in) )(?= [^ ]+ )
+  |also (?:ask|say|tell|mention|add|write|put)(?! me )|(?:leave|take) out|without(?! [^ ]+ing )|say thanks
+  |(?:don't|do not) (?:ask|say|add|mention|include) (?!(?:it|that|this|anything)$|me )[^ ]+
+  |(?:it's|it is) (?:on|at) (?:\d[^ ]*|${WEEKDAY})(?! today| o'clock)|(?:a (?:bit|little) )?(?:(?:more|less) ${QUALITY}|${COMPARED})(?: please)?$
+  |i (?:meant|mean|said|wanted) (?:(?:the|an?|my|our)|(?!to |no |thanks)${VALUE})|(?!.* what i )(?:[^ ]+ ){1,3}i (?:meant|mean)$
+  |not (?:[^ ]+ ){1,8}?(?:but|instead|rather)`;
+const INSTEAD_RE = holds`instead`;
 /**
  * "Say I'm not coming", "Thursday, not Friday" and "Tom's, not Tim's". After an auxiliary or a subject, "not" only denies:
  * "the shop can not deliver", "Sam's not here".
  */
-export const X_NOT_Y_RE = new RegExp(
-  "^(?:say|write|mention|tell (?:him|her|them)) (?:i|we|he|she|it|they|there)\\b.* not \\S" +
-    `|^(?:(?!\\S+'s not |\\S+n't |(?:${PRONOUN}|${AUXILIARY}|if|why|or)\\b)\\S+ ){1,4}` +
-    "not (?!to\\b)\\S+(?: \\S+){0,3}$|^\\S+'s not \\S+'s$|^to .+ not to \\S",
-);
-/** "No clue" and "in a hurry" open like a correction or a change, and are none. */
-export const IDIOM_RE =
-  /^(?:(?:oh|ok|okay|well|actually) )*no (?:need to|clue|kidding|wonder|point|hurry|stress|luck|doubt|joke|longer|comment|one (?:is|was|knows?|cares?|answered|asked|else))\b|^(?:on (?:my way|second thoughts?|it)|in (?:a hurry|trouble|fact|general)|with pleasure|at (?:last|least)|with all due respect|for (?:now|real|sure|goodness|heaven's|god's)|only (?:joking|kidding|asking|testing)|to be (?:honest|fair)|from now on|change of|use your|another (?:day|time)|(?:give me |just )?(?:\d+|five|ten) (?:more )?(?:sec|second|min|minute|percent)s?$)\b/;
+const X_NOT_Y_RE = opens`(?:say|write|mention|tell (?:him|her|them)) (?:i|we|he|she|it|they|there)(?:'[a-z]+)? (?:[^ ]+ ){0,6}?not [^ ]+
+  |(?:(?![^ ]+'s not |[^ ]+n't |(?:${PRONOUN}|${AUXILIARY}|if|why|or) )[^ ]+ ){1,4}not (?!to )[^ ]+(?: [^ ]+){0,3}$|[^ ]+'s not [^ ]+'s$`;
+/** "Make it go away" and "change it back" want the old state, and no other result of the task. */
+const UNDOES_RE = holds`(?:it|that|them|this|go) (?:away|back)$`;
+export const saysChange = (body: string): boolean =>
+  !UNDOES_RE.test(body) &&
+  [CHANGES_RE, INSTEAD_RE, X_NOT_Y_RE].some((pattern) => pattern.test(body));
+/** Names what was wrong, but not what would be right. */
+export const ONLY_WRONG_RE = whole`(?:(?:that's|it's) )?(?:the )?wrong(?: [^ ]+)?`;
+
+/** "Size 4", "the blue one", "in Chrome". "In the kitchen" and "3 coffees" may be said to somebody in the room. */
+export const ANSWER_RE = opens`${PLACED} (?!(?:the|an?|my|our|your|his|her) )(?:(?:this|that) [^ ]+$|${VALUE})|the (?:[^ ]+ ){1,2}ones?$
+  |(?:${WEEKDAY} (?:at )?)?(?:(?:size|number|version|page|option) )?\d[^ ]*(?: (?:percent|people|[ap]m|o'clock|euros|dollars|pounds))?$
+  |(?:next |this )?${WEEKDAY}$|later$`;
+/** After a "no", these say what is wanted. "I need that file" doesn't. */
+export const WANTED_RE = opens`the (?:[^ ]+ ){0,2}ones?(?= (?:that|which|who|with|without|from|in|on|at|for|by|i) )
+  |(?:i|we) (?:need|want|said|asked for) (?:an? |only |just )?${NUMBER}|(?:only|just) ${VALUE}`;
+/** "It's Friday": a change after "no" or as an answer, and a remark otherwise. "It's 3 in the morning" is always one. */
+export const IT_IS_WHEN_RE = whole`(?:it's|it is) (?:\d[^ ]*|${WEEKDAY})(?: (?:[ap]m|percent|at \d[^ ]*))?`;
+/** These answer the question what to change. To a running task, they may only forbid it or put it off. */
+export const ANSWERS_ONLY_RE = opens`(?:today|tonight|tomorrow)$|${IT_IS_WHEN_RE.source.slice(1)}|(?:don't|do not) [^ ]+ (?:it|that|them) ${PLACED}`;
+/** To a question that Moxel has asked, "to my sister", "a table for 2" and "another colour" are answers too. */
+export const ASKED_RE = opens`(?:${PLACED}|another|more|less) ${VALUE}|(?:(?:an? )?[^ ]+ (?:(?:for|of|with|in|at) )?)?\d[^ ]*(?: [^ ]+){0,2}$`;
+/** These say that something should change, but not what. */
+export const VAGUE_RE = whole`(?:(?:change|switch|swap|replace|make|use|try|pick|choose|go with|do|${IT}|should be|instead|rather|an?|different(?:ly)?|(?:an)?other|(?:some)?things?|ones?|else|yes|i (?:meant|mean|said|wanted)|not|like|to|way|maybe|(?:a )?(?:few|couple of|little|bit)|(?:kind|sort) of|quite|exactly|hold on)(?: |$))+`;
 
 /** Captures the new part, which comes before the verb. */
 export const HI_CHANGE_RE =
@@ -132,79 +118,25 @@ export const HI_CHANGE_RE =
 export const HI_NOT_A_CHANGE_RE =
   /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^.+ (?:band|chalu|call|phone|message|order|book|open|play|search|print|download|install|बंद|चालू|कॉल|फ़ोन|फोन|मैसेज|ऑर्डर|बुक|ओपन|प्ले|सर्च|प्रिंट|डाउनलोड)$|^(?:(?:haan|ji|ok|okay|accha) )*(?:band|bas|stop|cancel|wait|khud|tum|aap|kab|kaun|चुप|chup|baad (?:me|mein)|kar|haan|jaldi|maaf|sabar|dhyan|shanti|himmat|yaad|बंद|बाद में|जल्दी|माफ़?|ध्यान|याद)$|^(?:ye|yeh|ise|isko|isse)\b/u;
 
-export const VAGUE_RE =
-  /^(?:maybe|something(?: else)?|one thing|a (?:few|couple of) things|a (?:little )?bit|kind of|sort of|not (?:that|like that|quite|exactly)|hold on)$/;
-export const REQUEST_RE =
-  /^(?:open|close|play|send|write|call|show|tell|explain|teach|remind|create|book|take|start|draw|help|search|find)\b/;
-export const ONE_ACT_REFUSED_RE = /^(?:(?:don't|do not)(?! (?:bother|worry))|not yet)\b/;
-/** "Looks good, but sort by price" */
-export const PRAISE_RE = /\b(?:fine|ok|okay|good|great|perfect|alright)\b/;
-/** Reads the raw words: "New York", "Leaving from Gatwick". */
-export const NAMED_RE =
-  /^(?:\S+\s)?(?:(?:in|on|at|to|from|for|with|via|by)\s)?\p{Lu}\S*(?<=\s\S+)(?:\s\p{Lu}\S*)*$/u;
-/** Reads the raw words. */
-export const SITE_RE = /\w\.(?:com|org|net|io|in|co|app|dev)\b/i;
-export const SUBJECT_LEAD_RE = /^(?:i|we|you|he|she|they|it|that|this|there)\b/;
-export const COMMAND_LEAD_RE =
-  /^(?:check|go|look|read|turn|set|mute|save|print|copy|paste|scroll|click|get|give|add|delete|move|next|back|repeat|circle|point)\b/;
-export const SYSTEM_RE = /\b(?:moxel|ottervale|you|your|yourself)\b/;
-export const REMARK_WORD_RE =
-  /^(?:hi|hey|hello|bye|goodbye|good \w+|already|(?:check|test|look|ask)ing|thanks|cheers|great|nice|cool|perfect|awesome|wow|oops|phew|whoa|lovely|brilliant|damn|shukriya|dhanya\w+|namaste)\b/;
+// ---- Something else
 
-/** These say that something should change, but not what. */
-const CHANGE_WORDS: ReadonlySet<string> = new Set(
-  (
-    "change switch swap replace make use try pick choose go with do it that this them should be instead rather " +
-    "a an the different differently another other else something thing things one wrong i meant mean said wanted " +
-    "not like to but please way bit little yes"
-  ).split(" "),
-);
-
-export const saysWhat = (body: string): boolean =>
-  !VAGUE_RE.test(body) && body.split(" ").some((word) => !CHANGE_WORDS.has(word));
-
-/** "Actually, play some music" */
-export const NEW_REQUEST_LEAD_RE = /^(?:(?:ok|okay|oh|um|uh|well) )*actually /;
-
-/** "In the kitchen" and "3 coffees" may be said to somebody in the room. */
-const CHANGE_ANSWER_RE = new RegExp(
-  "^(?:" +
-    [
-      `(?:in|on|at|to|for|from|with|without|under|only) (?!(?:the|an?|my|our|your|his|her) )(?:(?:this|that) \\S+$|${VALUE})`,
-      "the (?:\\S+ ){1,2}ones?$",
-      "(?:\\w+day (?:at )?)?(?:(?:size|number|version|page|option) )?\\d\\S*(?: (?:percent|people|am|pm|o'clock|euros|dollars|pounds))?$",
-      "(?:bigger|smaller|larger|cheaper|earlier|later|shorter|longer|(?:next |this )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)$",
-    ].join("|") +
-    ")",
-);
-
-export const isOrder = (body: string): boolean =>
-  REQUEST_RE.test(body) || COMMAND_LEAD_RE.test(body) || /^(?:sort|archive|share)\b/.test(body);
-
+export const ORDER_RE = opens`open|close|play|order|buy|send|write|call|show|tell|explain|teach|remind|create|book|take|start|draw|help|search|find
+  |check|go|look|read|turn|set|mute|save|print|copy|paste|scroll|click|get|give|add|put|delete|move|next(?! ${WEEKDAY})|back|repeat|circle|point|sort
+  |archive|share`;
 /** "Send it" is about the stopped task, where "open Mail" may be a new request. */
-export const isOrderForIt = (body: string): boolean =>
-  isOrder(body) && /^\S+ (?:it|them|him|her)\b(?!.* (?:later|tomorrow|myself)$)/.test(body);
-
-/** "Size 4", "the blue one", "in Chrome". */
-export const isChangeAnswer = (body: string): boolean => CHANGE_ANSWER_RE.test(body);
-
-/** After a "no", these say what is wanted in place of what was done. "I need that file" and "ask me first" don't. */
-const NEW_VALUE_RE = new RegExp(
-  "^(?:the (?:\\S+ ){0,2}ones?(?= (?:that|which|who|with|without|from|in|on|at|for|by|i)\\b|$)" +
-    "|(?:i|we) (?:need|want|said|asked for) (?:an? |only |just )?(?:\\d|two|three|four|five|six|seven|eight|nine|ten)\\b" +
-    `|(?:only|just) ${VALUE})`,
-);
-export const namesNewValue = (body: string): boolean =>
-  isChangeAnswer(body) || NEW_VALUE_RE.test(body);
-/** These answer the question what to change. To a running task, they may only forbid it or put it off. */
-export const ANSWERS_ONLY_RE =
-  /^(?:today|tonight|tomorrow)$|^(?:don't|do not) \w+ (?:it|that|them) (?:to|with|in|on|by) \S/;
-
-/** To a question that Moxel has asked, "to my sister", "a table for 2" and "another colour" are answers too. */
-const ANSWER_RE = new RegExp(
-  `^(?:in|on|at|to|for|from|with|without|under|only|another|more|less) ${VALUE}` +
-    "|^(?:(?:an? )?\\S+ (?:(?:for|of|with|in|at) )?)?\\d\\S*(?: \\S+){0,2}$",
-);
-export const answersQuestion = (body: string): boolean => ANSWER_RE.test(body);
+export const ORDER_FOR_IT_RE = opens`(?:${ORDER_RE.source.slice(1)}) (?:it|them|him|her)(?!.* (?:later|tomorrow|myself)$)`;
+export const QUESTION_RE = opens`(?:${LEAD} )*(?:what(?:'s)?(?! about)|why|where|when|who|whose|which|how(?! about)
+  |(?:is|are|was|were|does|did|should)(?:n't)?|(?:will|would)(?! you)|(?:do|can|could|may|am) i|(?:do|have) you|kya|kyun|kaise)
+  |.* (?:to|for|from|with) (?:whom?|what|how much)$`;
+export const REMARK_RE = opens`thanks|thank you|good job|well done|nice work|sorry about|i (?:was|am) just|i'm just|i didn't mean to|(?:that|it|this
+  |you)(?:'s|'re| is| are| was| were) (?:(?:so|too|really|very|quite) )?(?:close|fast|slow|scary|great|good|fine|cool|weird|amazing|impressive)
+  |no (?:need to|clue|kidding|wonder|idea|rush|worries|problem|hurry|stress|luck|doubt|joke|longer|comment|one)|on (?:my way|second thoughts?|it)
+  |in (?:a hurry|trouble|fact|general)|with pleasure|at (?:last|least)|for (?:now|real|sure|goodness|heaven's|god's)
+  |only (?:joking|kidding|asking|testing)|to be (?:honest|fair)|from now on|change of|use your|my (?:bad|mistake|fault)
+  |(?:give me )?(?:\d+|five|ten) (?:more )?(?:sec|second|min|minute|percent)s?$|hi|hello|bye|goodbye|good [^ ]+|already|(?:check|test|look|ask)ing
+  |cheers|great|nice|cool|perfect|awesome|wow|phew|whoa|lovely|brilliant|shukriya|dhanya[^ ]+|namaste`;
+/** Reads the raw words: "New York", "Leaving from Gatwick" and "example.com". */
+export const NAMED_RE =
+  /^(?:\S+\s)?(?:(?:in|on|at|to|from|for|with|via|by)\s)?\p{Lu}\S*(?<=\s\S+)(?:\s\p{Lu}\S*)*$|\w\.(?:com|org|net|io|in|co|app|dev)\b/u;
 /** "Sam Jones", but not "got it" and "tell me". */
-export const PRONOUN_RE = new RegExp(`\\b${PRONOUN}\\b`);
+export const PRONOUN_RE = holds`${PRONOUN}|your|yourself|moxel|ottervale`;

@@ -26,8 +26,8 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { holds } from "#main/shared/patterns.ts";
-import { stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { WEEKDAY } from "#main/shared/said-words/openers.ts";
+import { stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
 import { normalize } from "../talk-intent/normalize.ts";
 import { namesIn } from "../talk-intent/requests/plain-order.ts";
@@ -39,13 +39,10 @@ const log = createLog("talk");
 
 /** Pressing the talk keys may itself have ended the run that the spoken "stop" was meant for. */
 const SAME_STOP_MS = 10_000;
-const CORRECTS_RE =
-  /^(?:(?:ok|okay|um|uh|hmm|oh|well|so)[\s,]+)*(?:no|nope|nah|actually|rather)\b|\b(?:instead|rather)\b/i;
-/** "Actually make that Thursday" corrects, whatever follows. "Instead of helping" doesn't. */
-const CORRECTING_RE = /\b(?:actually|sorry|rather|instead(?! of))\b/i;
 /** A comparison and a plural are told by their ends. */
 const VALUE_RE = holds`\d+|two|three|four|five|six|seven|eight|nine|ten|half|ones?|${WEEKDAY}|${COLOUR}|${APP_NAME}
-  |(?:the|an?|my|our) [^ ]+|(?:say|write|add|mention) that|(?:more|less) [^ ]+|[a-z]{3,}(?<!th|v|nd|ft|rd|ut)er|[a-z]{3,}(?<![siu])s`;
+  |(?:the|an?|my|our) [^ ]+|(?:say|write|add|mention) that|(?:more|less) [^ ]+|[a-z]{3,}(?<!th|v|nd|ft|rd|ut)er|[a-z]{3,}(?<![siu])s
+  |actually|sorry|rather|instead(?! of)`;
 /** "Do it here instead" */
 const IN_FRONT_RE =
   /\b(?:here|yahan|yahin|this (?:app|window|tab|page|document|doc|file|sheet|email|chat|one))\b|यहाँ|यहां|यहीं/iu;
@@ -205,19 +202,18 @@ export function createStops(deps: Deps): Stops {
     if (!note) return false;
     const isStopped = !note.brokeOff && !note.asks;
     if (isStopped && isStopRequest(words) && now - note.at <= SAME_STOP_MS) return true;
-    const folder = attempt(() => folderSource(words));
-    if (folder?.make && !folder.loose && !CORRECTS_RE.test(words.trim())) {
-      note = null;
-      return false;
-    }
-
     const language = deps.language?.() ?? null;
     const { intent, reason } = classifyTalkIntent(words, { app: reply.app, language });
     const isForeign = reason === "foreign" || !["en", "hi", null].includes(language);
     const heard = afterStopTurn(words, note, { now, intent, isForeign });
     const isProtest = heard.kind === "amend" && !note.asks && /^\W*(?:no|nope|nah)\b/i.test(words);
     const verdict: AfterStopVerdict =
-      isProtest && !namesChange(words) ? { kind: "ask", line: LINES.what } : heard;
+      isProtest && !namesValue(words) ? { kind: "ask", line: LINES.what } : heard;
+    const folder = attempt(() => folderSource(words));
+    if (folder?.make && !folder.loose && verdict.kind !== "amend") {
+      note = null;
+      return false;
+    }
     if (verdict.kind === "none") {
       const { asks, ...open } = note;
       const isOver = BEGINS.has(intent) || !noteLive(note, now);
@@ -280,17 +276,16 @@ export function createStops(deps: Deps): Stops {
 
 /** For words that stop a task. `app`: the bundle id of the app in front. */
 function saysChange(words: string, app: string): boolean {
-  if (!namesChange(words)) return false;
+  if (!namesValue(words)) return false;
   const { intent } = classifyTalkIntent(words, { app });
   const note = { task: "any", app: "", at: 0 };
   return afterStopTurn(words, note, { now: 0, intent, runs: true }).kind === "amend";
 }
 
 /** "No, make it two" names what is wanted. "No, make it quick" and "No, at this price" don't. */
-function namesChange(words: string): boolean {
-  if (CORRECTING_RE.test(words) || IN_FRONT_RE.test(words)) return true;
-  return !words.includes("?") && (VALUE_RE.test(normalize(words).text) || namesIn(words).size > 0);
-}
+const namesValue = (words: string): boolean =>
+  IN_FRONT_RE.test(words) ||
+  (!words.includes("?") && (VALUE_RE.test(normalize(words).text) || namesIn(words).size > 0));
 
 /** A "no" belongs to the question that is waiting. When that cannot be read, one is assumed. */
 function isAsking(agent: ComputerAgent | null): boolean {

@@ -105,17 +105,17 @@ test("a question typed before signing in stays in the box, and goes with the acc
 });
 
 test("speech leaves the box open for typing, and a typed stop silences it", async () => {
-  const { features, person } = app();
+  const { core, features, person } = app();
   const { speech } = features.tts;
   await openBox();
   await person.type("st");
   speech.overlaySpeech("overlay:speech-start", 1);
   await person.waitFor("overlay.html", "document.querySelector('.moxel-talking') !== null");
-  const asked = features.answer.askedWords();
+  const asked = core.questions.current();
   await person.type("op\n");
   await person.waitFor("overlay.html", "document.querySelector('.moxel-talking') === null");
   await panelShows("closed");
-  expect(features.answer.askedWords()).toBe(asked);
+  expect(core.questions.current()).toBe(asked);
 });
 
 test("a running task begins no step while the user types in the box", async () => {

@@ -90,7 +90,7 @@ test("a sign-out ends a spoken answer that is still being written", async () => 
   await expect.poll(() => spoken).toEqual(["All well here."]);
   const { core, features } = app();
   core.runAccountMoves("asks");
-  expect(features.talk.answeringWords()).toBeNull();
+  expect(features.talk.isAnswering()).toBe(false);
   writeOn();
   expect(await answered).toBeNull();
   await goesIdle();

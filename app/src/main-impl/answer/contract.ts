@@ -16,8 +16,6 @@ export interface Answer {
   readonly askTyped: (words: string, queued?: Question) => Promise<unknown> | undefined;
   /** Call when a question is queued, and pass the result on when it is asked. */
   readonly recordTyped: (words: string) => Question;
-  /** The text that the user typed last. */
-  readonly askedWords: () => string;
   readonly answerLane: AnswerLane;
   readonly onAnswer: OnAnswer;
   /** The steps of a typed turn that other features supply. */

@@ -100,7 +100,6 @@ export function wire(core: Core): Answer {
     },
     boxOpened: records.boxOpened,
     recordTyped: (raw) => records.asked(routeTyped(raw).text),
-    askedWords: () => record?.raw ?? "",
     answerLane,
     onAnswer,
     typedParts,

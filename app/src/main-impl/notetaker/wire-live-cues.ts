@@ -26,7 +26,7 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
       state.busy ||
       hold.isHolding() ||
       talk.turn.talkThinkingHold ||
-      talk.answeringWords() !== null ||
+      talk.isAnswering() ||
       core.cards.isAsking(),
     sessionId: () => core.account.laneSessions.meeting.ensure(),
     tellOverlays: (cue) =>

@@ -219,7 +219,7 @@ export function wire(core: Core, features: Features): Talk {
     }),
   );
 
-  core.speechHold.addSpeaker(() => turn.talkThinkingHold || talk.answeringWords() !== null);
+  core.speechHold.addSpeaker(() => turn.talkThinkingHold || talk.isAnswering());
   tts.parts.contribute({ releaseThinkingHold: surfaces.releaseThinkingHold });
   wireTypedTurns(core, features);
   features.answer.typedParts.contribute({

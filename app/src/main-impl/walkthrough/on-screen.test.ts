@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createQuestions } from "#main/moxel/question/questions.ts";
 import type { SceneToShow } from "#main/overlay/scene-delivery/index.ts";
 import { createEvent } from "../core/events.ts";
 import { coveringWindow, questionOnScreen } from "./on-screen.ts";
@@ -19,18 +21,14 @@ test.each([
 
 test("keeps a spoken question while the steps of its answer are shown", () => {
   const scene = createEvent<[SceneToShow]>("sceneShown");
-  let answering: string | null = null;
-  let typed = "How do I print?";
-  const question = questionOnScreen(
-    { onSceneShown: scene.on },
-    { talk: { answeringWords: () => answering }, answer: { askedWords: () => typed } },
-  );
-  answering = "How do I copy Budget.xlsx?";
+  const questions = createQuestions(createTestClock());
+  const question = questionOnScreen({ onSceneShown: scene.on }, questions);
+  questions.begin(questions.open({ by: "keys", words: "How do I copy Budget.xlsx?" }));
   scene.emit({ beats: [] });
-  answering = null; // its steps are shown after the answer has ended
+  questions.open({ by: "typing", words: "Where is Letter.txt?" }); // waits
   scene.emit({ beats: [], append: true });
+  questions.begin(questions.open({ by: "keys", words: "What is this?" }), { keepOverlay: true });
   expect(question()).toBe("How do I copy Budget.xlsx?");
-  typed = "Where is Letter.txt?";
   scene.emit({ beats: [] });
-  expect(question()).toBe("Where is Letter.txt?");
+  expect(question()).toBe("What is this?");
 });

@@ -37,7 +37,7 @@ const GLANCE_EDGE = 256;
 
 interface Deps extends Planning {
   answer: Answer;
-  talk: Pick<Talk, "answeringWords" | "cancelTurn" | "turn">;
+  talk: Pick<Talk, "cancelTurn" | "turn">;
   speech: Speech;
   /** Passages of the user's documents that are relevant to a goal. */
   documentsFor: (goal: string) => RagDocs | null;
@@ -183,7 +183,7 @@ async function isScreenLight(core: Core): Promise<boolean | null> {
 // ---- answers with steps of their own --------------------------------------------------------------------------------
 
 function followAnswers(core: Core, deps: Deps): SpokenWalk {
-  const { overlays, clock } = core;
+  const { overlays, questions, clock } = core;
   const spokenWalk = createSpokenWalk({
     clock,
     isShown: () => overlays.walkTarget() !== null,
@@ -205,7 +205,7 @@ function followAnswers(core: Core, deps: Deps): SpokenWalk {
     if (isWalkthrough(beats, lane)) {
       shownStep = 0;
       const titles = beats.flatMap((beat) => (beat.kind === "step" ? beat.text : []));
-      spokenWalk.begin(deps.talk.answeringWords() ?? deps.answer.askedWords(), titles);
+      spokenWalk.begin(questions.current()?.words ?? "", titles);
     } else if (!append) spokenWalk.over();
   });
   return spokenWalk;
@@ -233,16 +233,14 @@ function isOnward(how: Steering): boolean {
 
 // ---- current positions ----------------------------------------------------------------------------------------------
 
-/** Returns the spoken or typed words that the scene on the screen answers. */
+/** Returns the words that the scene on the screen answers. It stays while the user asks about an area of the screen. */
 export function questionOnScreen(
   overlays: Pick<Core["overlays"], "onSceneShown">,
-  { talk, answer }: { talk: Pick<Talk, "answeringWords">; answer: Pick<Answer, "askedWords"> },
+  questions: Pick<Core["questions"], "current">,
 ): () => string {
-  let question = "";
-  overlays.onSceneShown(({ append }) => {
-    question = talk.answeringWords() ?? (append ? question : answer.askedWords());
-  });
-  return () => question;
+  let words = "";
+  overlays.onSceneShown(() => (words = questions.current()?.words ?? ""));
+  return () => words;
 }
 
 /** Returns the place of our own window that lies over the app in use. */
@@ -265,7 +263,7 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
   const { fleet: overlays, scenes } = core.overlays;
   const { log } = deps;
   const { screen } = core.shell;
-  const question = questionOnScreen(core.overlays, deps);
+  const question = questionOnScreen(core.overlays, core.questions);
   registerCursorIpc({
     channels,
     fromTrustedAppFrame,

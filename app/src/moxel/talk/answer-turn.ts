@@ -35,8 +35,7 @@ export interface TurnAnswerer {
   readonly answerTurn: (question: Question, route: TurnRoute) => Promise<CommitResult | null>;
   /** Aborts the answer to the current question, as Stop does. */
   readonly cancelTurn: () => void;
-  /** The words that are being answered right now, or null. */
-  readonly answeringWords: () => string | null;
+  readonly isAnswering: () => boolean;
 }
 
 interface Deps {
@@ -99,6 +98,6 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
       }
     },
     cancelTurn: () => questions.stop(),
-    answeringWords: () => (answering && !answering.signal.aborted ? answering.words : null),
+    isAnswering: () => answering?.signal.aborted === false,
   };
 }

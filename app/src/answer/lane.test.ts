@@ -165,7 +165,7 @@ test("a queued question is asked over the screen that it was typed over", async 
   question.work = { app: "com.test.table" } as Question["work"];
   await lane().answerLane("ask", "What is the total?", { waited: true, question });
   expect(asked[0]?.image).toBe(picture.image);
-  expect(typedTaskTurn.mock.calls[0]?.[2]).toMatchObject({ app: "com.test.table" });
+  expect(typedTaskTurn.mock.calls[0]?.[0]).toMatchObject({ app: "com.test.table" });
 });
 
 test("a newer question ends the answer, and a question that it overtook is not asked any more", async () => {

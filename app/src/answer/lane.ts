@@ -65,18 +65,13 @@ export interface TypedTurnParts extends ContextParts {
 
   bindTypedWords(feature: string, words: string): string;
   /** Resolves true if the turn was a task and has been handled. */
-  typedTaskTurn(
-    feature: string,
-    words: string,
-    turn: {
-      signal: AbortSignal;
-      turnId: string;
-      makeFrom?: AskOptions["makeFrom"];
-      /** The app that the words were typed over, if the user may have left it. */
-      app?: string | null;
-      rewrite: () => Promise<boolean>;
-    },
-  ): Promise<boolean>;
+  typedTaskTurn(turn: {
+    question: Question;
+    makeFrom?: AskOptions["makeFrom"];
+    /** The app that the words were typed over, if the user may have left it. */
+    app?: string | null;
+    rewrite: () => Promise<boolean>;
+  }): Promise<boolean>;
   /** Changes the selected text in place, if the words ask for that. Resolves true if it has replied. */
   typedRewrite(question: Question): Promise<boolean>;
   typedTaskVerdict(
@@ -87,10 +82,7 @@ export interface TypedTurnParts extends ContextParts {
   ): string | Promise<string>;
   createTaskTagHold(emit: (text: string) => void): { push(piece: string): void; end(): void };
   /** Classifies the question: its talk lane and the kind of mark that it asks for. */
-  typedIntent(
-    words: string,
-    turn: { signal: AbortSignal; turnId: string },
-  ): Promise<{ intent: string; mark?: string | null }>;
+  typedIntent(question: Question): Promise<{ intent: string; mark?: string | null }>;
   effortForIntent(intent: string, options: { typed: true }): string | undefined;
   /** Present only when lessons are planned before they are drawn. */
   planTypedLesson(
@@ -215,8 +207,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
 
   /** Does not end the turn, unless the question was a task. */
   async function answer(asked: Asked, firstWord: () => void): Promise<Outcome> {
-    const { feature, question } = asked;
-    const { words, signal, id: turnId } = question;
+    const { question } = asked;
+    const { signal } = question;
     const pieces: string[] = [];
     /** The pieces without what may be, or may still become, a task tag. */
     const shown: string[] = [];
@@ -241,9 +233,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
     try {
       const turn = open(asked);
       // A task produces its own reply, so it is awaited even after a cancel.
-      const isTask = parts.typedTaskTurn?.(feature, words, {
-        signal,
-        turnId,
+      const isTask = parts.typedTaskTurn?.({
+        question,
         makeFrom: turn.makeFrom,
         app: appLeft(turn),
         rewrite: async () => (await parts.typedRewrite?.(question)) === true,
@@ -348,9 +339,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
     context: string,
   ): Promise<Plan> {
     const plain = { intent: null, effort: ASK_EFFORT, meterFeature: null, lessonPlan: null };
-    const { words, signal, id: turnId } = question;
-    const turn = { signal, turnId };
-    const wanted = feature === "moxel" ? await parts.typedIntent?.(words, turn) : null;
+    const wanted = feature === "moxel" ? await parts.typedIntent?.(question) : null;
     if (!wanted) return plain;
     const { intent, mark = null } = wanted;
     question.mark = mark;

@@ -84,8 +84,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
 
   const typedIntent = createTypedIntent({ rules, router: models.routerModel, clock });
   answer.typedParts.contribute({
-    typedIntent: (words, turn) =>
-      typedIntent(words, { ...turn, app: screen.lastRead()?.app ?? "" }),
+    typedIntent: (question) => typedIntent(question, screen.lastRead()?.app ?? ""),
   });
   core.overlays.parts.contribute({ smallTalkKind, smallTalkLead });
   core.onStartup("home", () => void warmUpRules(clock));

@@ -6,6 +6,7 @@
 import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import { ruleExpression } from "#main/moxel/talk/expression/index.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import type { Questions } from "#main/moxel/question/questions.ts";
 import type { GatewayPrompt } from "#main/providers/types.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
@@ -107,12 +108,12 @@ export function classifyStep(deps: ClassifyDeps): Step {
 /** The rules place typed English and Hindi alone. In other languages, the router model tells a lesson from a question. */
 export function createTypedIntent({ rules, router, clock }: ClassifyDeps) {
   return async (
-    words: string,
-    { app, ...turn }: { app: string; signal: AbortSignal; turnId: string },
+    { words, signal, id: turnId }: Question,
+    app: string,
   ): Promise<TalkIntentVerdict> => {
     const verdict = rules.classify(words, app);
     if (verdict.reason !== "foreign") return verdict;
-    const options = { ...turn, router, clock, app, isEnglish: false };
+    const options = { signal, turnId, router, clock, app, isEnglish: false };
     return applyIxoIntent(verdict, await decideTalkIntent(words, options));
   };
 }

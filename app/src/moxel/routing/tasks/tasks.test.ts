@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from "vitest";
 import type { VoiceTaskMessage } from "#bridge/types/say.ts";
 import { createTestDesk } from "#dev/test-kit/card-desk.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { asked } from "#dev/test-kit/question.ts";
 import {
   createRoutingRig,
   type RigOptions,
@@ -132,7 +133,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     { signal } = new AbortController(),
   ): Promise<string[]> {
     did.length = 0;
-    return settled(typed.typedTaskTurn("moxel", words, { signal, turnId: "t", app }));
+    return settled(typed.typedTaskTurn({ question: { ...asked(words), signal }, app }));
   }
   return {
     ...standIn,

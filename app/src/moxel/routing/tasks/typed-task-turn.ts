@@ -5,6 +5,7 @@
  */
 import { askNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
+import type { Question } from "#main/moxel/question/question.ts";
 import type { ProviderHandle } from "#main/providers/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -28,8 +29,7 @@ const SEEKS_NOTES_RE =
   /^(?:(?:the|my|our) )?(?:(?:meeting|lecture|class|call) )?(?:notes|minutes) (?:of|from|for|on)\b/i;
 
 export interface TypedTurn {
-  signal: AbortSignal;
-  turnId: string;
+  question: Question;
   /** Set when the words make something from a folder. `intent` is the folder step's verdict. */
   makeFrom?: { folder: UnknownRecord; intent: unknown } | undefined;
   /** The app that the words were typed over, if the user has left it. */
@@ -40,7 +40,7 @@ export interface TypedTurn {
 
 export interface TypedTasks {
   /** Resolves true if it has answered the turn. */
-  readonly typedTaskTurn: (feature: string, text: string, turn: TypedTurn) => Promise<boolean>;
+  readonly typedTaskTurn: (turn: TypedTurn) => Promise<boolean>;
   /**
    * Takes words that were typed as a stop, and resolves to the line to show, which may be empty. `isForAnswer`: they have
    * stopped an answer.
@@ -91,7 +91,8 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
 
   /** Resolves to the words to run, or null if the turn is no task. */
   async function taskIn(words: string, app: string, turn: TypedTurn): Promise<string | null> {
-    const { makeFrom, signal, turnId } = turn;
+    const { makeFrom, question } = turn;
+    const { signal, id: turnId } = question;
     if (makeFrom) return (isRecord(makeFrom.intent) && toText(makeFrom.intent["task"])) || words;
     let verdict = deps.rules.classify(words, app);
     const provider = doOrAskEligible(verdict, words, { app }) && deps.createProvider();
@@ -127,7 +128,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     if (command) return command;
     if (deps.stopRunsByVoice(words)) {
       // The page's Stop button ends only the turn, and the change with it.
-      const isChange = await deps.stoppedToChange(words, app, turn.signal);
+      const isChange = await deps.stoppedToChange(words, app, turn.question.signal);
       if (!isChange) return { line: TYPED_TASK_LINES.stopping, card: true };
     }
     if (saysSecret(words)) return { line: TYPED_TASK_LINES.needsYou, card: true };
@@ -144,7 +145,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       deps.neighbours.notetaker?.notesByVoice(notes, { isTyped: true }); // shows what it did
       return { line: "", card: false };
     }
-    const where = { app, isLeft: over !== null, turnId: turn.turnId };
+    const where = { app, isLeft: over !== null, turnId: turn.question.id };
     const edit = turn.makeFrom ? null : await video.typedRequest(words, where);
     if (edit) return edit;
     if (!turn.makeFrom && (await turn.rewrite?.())) return "replied";
@@ -164,9 +165,9 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
   }
 
   return {
-    async typedTaskTurn(feature, text, turn) {
-      const words = text.trim();
-      if (!words || (feature !== "moxel" && feature !== "ask")) return false;
+    async typedTaskTurn(turn) {
+      const words = turn.question.words.trim();
+      if (!words) return false;
       const reply = await replyTo(words, turn);
       if (reply && reply !== "replied")
         deps.answer(reply.line, { card: reply.card && reply.line !== "" });

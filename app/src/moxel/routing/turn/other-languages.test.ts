@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { asked } from "#dev/test-kit/question.ts";
 import { createTypedIntent } from "#main/moxel/routing/steps/classify.ts";
 import { createRoutingRig, type RigOptions, standInNotetaker } from "#dev/test-kit/routing-rig.ts";
 
@@ -32,8 +33,7 @@ test.each([
 ])("typed, “%s” gets the lane %s", async (words, lane) => {
   const { rules, router } = rig({ lane: ["teach", 0.9] });
   const typedIntent = createTypedIntent({ rules, router, clock: createTestClock() });
-  const turn = { app: "", signal: new AbortController().signal, turnId: "1" };
-  expect((await typedIntent(words, turn)).intent).toBe(lane);
+  expect((await typedIntent(asked(words), "")).intent).toBe(lane);
 });
 
 const ORDER = "Lösche den markierten Text";

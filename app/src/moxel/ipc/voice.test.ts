@@ -153,6 +153,16 @@ test("a spoken stop that ends a task is not answered", async () => {
   expect(calls.length).toBe(1);
 });
 
+test.each(["Stop listening.", "End the conversation.", "Turn off the microphone."])(
+  "“%s” ends the conversation",
+  async (words) => {
+    const { page, conversation, stt } = setUp();
+    await page.ask("voice:start", {});
+    stt.emit("turnEnd", words);
+    expect(conversation.live()).toBeNull();
+  },
+);
+
 test("the open microphone is shown until the end, and a click where it shows ends the conversation", async () => {
   const { page, conversation, facts, told } = setUp();
   const shown: boolean[] = [];

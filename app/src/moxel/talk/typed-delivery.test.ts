@@ -43,3 +43,16 @@ test("a typed lesson or guide says its prose in the order in which it was writte
   ]);
   expect(play).not.toHaveBeenCalled();
 });
+
+test("a typed lesson whose drawing begins with a shape still says its first sentence first", async () => {
+  const { deliver, showTypedScene } = setUp({ speaks: true });
+  const script = "[SHAPE:circle:200,200;240,200:Sun]\n[NARRATE:Light falls on the leaf.]";
+  deliver({
+    text: `[LANG:en]Here is how plants eat.\n\`\`\`moxel\n${script}\n\`\`\`\nThat is all.`,
+    lane: "teach",
+  });
+  await expect.poll(() => showTypedScene.mock.calls).toHaveLength(2);
+  const beats = showTypedScene.mock.calls.flatMap(([scene]) => scene);
+  const said = beats.filter(({ kind }) => kind === "narrate").map(({ text }) => text);
+  expect(said).toEqual(["Here is how plants eat.", "Light falls on the leaf.", "That is all."]);
+});

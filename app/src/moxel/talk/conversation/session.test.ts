@@ -1,9 +1,14 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createConversationKit } from "#dev/test-kit/conversation.ts";
+import { steady } from "#dev/test-kit/sound.ts";
+import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { deferred } from "#main/shared/async.ts";
+import { GatewayTurnsSession } from "#main/speech/backends/gateway-turns.ts";
 import { ConversationSession, type SessionOptions } from "./session.ts";
+
+const BYTES_PER_MS = 32; // 16 bits at 16 kHz
 
 function setUp(options: Partial<SessionOptions> = {}) {
   const kit = createConversationKit();
@@ -134,6 +139,42 @@ test("batch turns do not take a long utterance for silence", async () => {
   expect(told).toEqual([]);
   await clock.advance(2000);
   expect(told).toEqual(["close"]);
+});
+
+test("a question with a pause in it is heard to its end, and is one message", async () => {
+  const { lanes, uploads } = createTestTranscriber();
+  const { session, clock, room } = setUp({
+    sampleRate: 16_000,
+    sttKind: "batch-turns",
+    sttFactory: () => new GatewayTurnsSession({ lanes, sampleRate: 16_000 }),
+  });
+  await session.connect();
+  const hear = (...sounds: Buffer[]) =>
+    feedFrames({ sendAudio: (frame) => session.sendAudio(frame.toString("base64")) }, ...sounds);
+  const phrase = [steady(2000, 1000), steady(20, 800)];
+  const messages = () => new Set(uploads.map(({ options }) => options.turnId)).size;
+
+  hear(...phrase); // "Can you tell me …"
+  hear(steady(2000, 600)); // "… what the capital"
+  uploads[0]?.answer("Can you tell me");
+  await clock.advance(0);
+  hear(...phrase); // "of France is?"
+  const heardMs = (uploads[1]?.pcm.length ?? 0) / BYTES_PER_MS;
+  expect(heardMs).toBeGreaterThanOrEqual(1600);
+
+  uploads[1]?.answer("what the capital");
+  await clock.advance(0);
+  hear(...phrase); // "of France is?"
+  expect([uploads.length, messages()]).toEqual([3, 1]);
+
+  uploads[2]?.answer("of France is?");
+  await clock.advance(0);
+  room.isAudible = true;
+  hear(steady(20, 20));
+  room.isAudible = false;
+  await clock.advance(1000);
+  hear(...phrase); // "And of Spain?"
+  expect([uploads.length, messages()]).toEqual([4, 2]);
 });
 
 test("a token that arrives after the close is aborted, and released if that is refused", async () => {

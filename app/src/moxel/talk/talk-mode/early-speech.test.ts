@@ -23,6 +23,23 @@ test.each([
   expect(splitNarrateSentences(` ${marked.replaceAll("|", " \n")} `)).toEqual(marked.split("|"));
 });
 
+test.each([
+  "La capital de EE. UU. es Washington.",
+  "Usa una fruta, p. ej. una manzana.",
+  "Prenez un fruit, p. ex. une pomme.",
+  "Äpfel, Birnen usw. sind Obst.",
+  "Köln wurde 50 v. Chr. gegründet.",
+  "Friedrich II. war König von Preußen.",
+  "Das kostet 5 Euro inkl. Versand.",
+  "It takes 5 min. and costs nothing.",
+  "That's Samuel L. Jackson in the picture.",
+  "The bill was signed by George W. Bush in 2001.",
+  "C'est M. Dupont qui a signé.",
+])("says “%s” without a pause at its abbreviation", (sentence) => {
+  expect(splitNarrateSentences(sentence)).toEqual([sentence]);
+  expect(earlySentence(`${sentence} A`, "general")).toMatchObject({ text: sentence });
+});
+
 test("splits Chinese and Japanese, which have no spaces, but not within a quote", () => {
   const sentences = ["六月です。", "「暑い。」と言った。", "なぜ！？", "夏だ"];
   expect(splitNarrateSentences(sentences.join(""))).toEqual(sentences);

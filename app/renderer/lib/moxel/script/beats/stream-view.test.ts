@@ -14,6 +14,22 @@ test("a streaming lesson shows its prose and never a piece of a tag", () => {
   expect(shown).toBe(PROSE);
 });
 
+test("a second drawing is hidden like the first", () => {
+  const draw = (...lines: string[]) => ["```moxel", ...lines, "```"].join("\n");
+  const reply = [
+    "First the triangle.",
+    draw("[SHAPE:polygon:0,0;100,0;0,100]", "[NARRATE:This is the triangle.]"),
+    "Now its square.",
+    draw("[TEXT:10,10:c²]", "[NARRATE:This is the square.]"),
+    "Done.",
+  ].join("\n");
+  for (let end = 1; end <= reply.length; end++)
+    expect(stripForStream(reply.slice(0, end))).not.toMatch(/[[`]/);
+  expect(stripForStream(reply, { finished: true })).toBe(
+    "First the triangle.\n\nNow its square.\n\nDone.",
+  );
+});
+
 test.each([
   {
     said: "a closing task and point come off together",

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { openMainWindow, push } from "#dev/test-kit/page/main-window.chromium.ts";
 import { createAttachedFiles } from "#main/knowledge/ingest/attached-files.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
 import { ComposeDrop } from "#page/lib/dom/compose-drop.ts";
@@ -43,13 +43,10 @@ test.each<[Drag, string[]]>([
 let answer: object;
 let attached: string[];
 let removed: string[];
-const listeners = new Map<string, (payload: object) => void>();
-const push = (channel: string, payload: object) => listeners.get(channel)?.(payload);
 beforeEach(() => {
   attached = [];
   removed = [];
   const ov = {
-    on: (channel: string, listener: () => void) => void listeners.set(channel, listener),
     pathForFile,
     attachedList: async () => [{ id: "1", kind: "file", payload: "/docs/lease.pdf" }],
     attachedRemove: (id: string) => void removed.push(id),

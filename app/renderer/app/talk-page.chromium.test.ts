@@ -13,7 +13,7 @@ const answerAsk = vi.fn();
 
 beforeEach(() => {
   openMainWindow({
-    ov: { on: () => {}, sideSet: async () => {}, askBoxShown: () => {}, answerAsk },
+    ov: { sideSet: async () => {}, askBoxShown: () => {}, answerAsk },
   });
   Object.assign(byId("settings").style, { width: "760px", height: "520px" });
 });

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { PageSettings } from "#bridge/types/settings.ts";
-import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { openMainWindow, push } from "#dev/test-kit/page/main-window.chromium.ts";
 import { QUESTION_MAX } from "#page/lib/words/question-length.ts";
 import { startAccount } from "./account/index.ts";
 import { byId, field } from "./elements.ts";
@@ -14,8 +14,6 @@ import { pageState } from "./page-state.ts";
 import { startTalkPage } from "./talk-page.ts";
 import { startVoice } from "./voice.ts";
 
-const listeners = new Map<string, (payload: unknown) => void>();
-const push = (channel: string, payload: unknown) => listeners.get(channel)?.(payload);
 /** Every bridge call that the page makes. */
 let asked: unknown[][];
 const noted =
@@ -26,7 +24,6 @@ const noted =
 beforeEach(() => {
   asked = [];
   const ov = {
-    on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
     answerAsk: noted("ask"),
     cancel: noted("cancel"),
     sideSet: noted("side"),

@@ -44,13 +44,10 @@ const LOGIN_OFF = { available: true, on: false, status: "not-registered" };
 
 /** What has been saved. */
 export const main = { stored: STORED as Patch };
-const listeners = new Map<string, (payload: unknown) => void>();
-export const push = (channel: string, payload: unknown = {}) => listeners.get(channel)?.(payload);
 /** Saves what it is sent, as the main process does. */
 export const accept = async (patch: Patch, _epoch?: number) =>
   (main.stored = { ...main.stored, ...patch });
 export const ov = {
-  on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
   settingsGet: vi.fn(async () => main.stored),
   settingsSet: vi.fn(accept),
   keysSet: vi.fn(async () => ({})),

@@ -10,7 +10,7 @@ import "#page/app/settings.css";
 import "#page/app/team-moxel/video-edits/video-edits.css";
 import { byId } from "#page/app/elements.ts";
 import { wireVideoEdits } from "#page/app/team-moxel/video-edits/index.ts";
-import { openMainWindow } from "./main-window.chromium.ts";
+import { openMainWindow, push } from "./main-window.chromium.ts";
 
 export const hashOf = (digit: string) => `sha256:${digit.repeat(64)}`;
 export const SAID =
@@ -106,9 +106,8 @@ export const board = (hash: string) => ({
   },
 });
 
-const listeners: ((event: unknown) => void)[] = [];
-export let changeAccount = () => {};
-export const push = (event: object) => listeners.forEach((listener) => listener(event));
+/** The editing lane tells the page of an edit. */
+export const pushEvent = (event: object) => push("editing:event", event);
 export const editing = {
   list: vi.fn(),
   transcript: vi.fn(),
@@ -123,18 +122,12 @@ export const editing = {
   brollView: vi.fn(),
   brollAnswer: vi.fn(),
 };
+
 /** Each test begins with the newest of two edits open. */
 export function useVideoEdits(): void {
   beforeAll(() => {
-    const ov = {
-      on(channel: string, listener: (event: unknown) => void) {
-        if (channel === "editing:event") listeners.push(listener);
-        else changeAccount = () => listener({ epoch: 2 });
-      },
-      sessionEpoch: async () => 1,
-    };
     document.body.className = "ot";
-    openMainWindow({ ov, editing });
+    openMainWindow({ ov: { sessionEpoch: async () => 1 }, editing });
     byId("page-edits").hidden = false;
     wireVideoEdits(() => (byId("page-edits").hidden = false));
   });
@@ -145,7 +138,7 @@ export function useVideoEdits(): void {
       runs: [runOf("run-1", "Boat talk", 2), runOf("run-0", "Harbour", 1)],
     });
     editing.transcript.mockResolvedValue({ ok: true, snapshot: snapshotOf(SAID) });
-    push({ type: "delivered", runId: "run-1" });
+    pushEvent({ type: "delivered", runId: "run-1" });
     await vi.waitUntil(() => status() === "" && !byId("vt-editor").hidden);
   });
 }

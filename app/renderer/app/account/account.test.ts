@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AccountStatus, SignInAnswer } from "#bridge/types/account.ts";
-import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { openMainWindow, push } from "#dev/test-kit/page/main-window.chromium.ts";
 import { UsageView } from "#page/lib/account/usage-view/index.ts";
 import { byId, field, rowOf } from "../elements.ts";
 import { startTypedAnswers } from "../listeners/typed-answer.ts";
@@ -17,9 +17,7 @@ const BEA: AccountStatus = { signedIn: true, email: "bea@ottervale.example" };
 const NOBODY: AccountStatus = { signedIn: false };
 const ROWS = ["signed-out", "email-row", "pending", "signed-in", "delete-row"];
 
-const listeners = new Map<string, (payload: unknown) => void>();
 const ov = {
-  on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
   authStatus: vi.fn(async () => NOBODY),
   authUsage: vi.fn(async (): Promise<object> => ({ ok: true, credits: { limit: 100, used: 10 } })),
   authSignIn: vi.fn(async (): Promise<SignInAnswer> => ({ ok: true, email: null })),
@@ -133,7 +131,7 @@ test.each([
   let answer: (it: SignInAnswer) => void = () => {};
   ov.authSignIn.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   press("managed-sign-in");
-  listeners.get("auth:pending")?.({ confirmCode: "K7QX" });
+  push("auth:pending", { confirmCode: "K7QX" });
   expect([shownRows(), byId("auth-code").textContent]).toEqual([["pending"], "K7QX"]);
   expect(document.activeElement?.id).toBe("managed-cancel");
   byId("managed-cancel").dispatchEvent(new MouseEvent("click", { detail: 2 })); // the rest of a double-click
@@ -165,7 +163,7 @@ test("a refused sign-in stays on the page until the user leaves it", async () =>
 test("a request to sign in goes once that is done", async () => {
   vi.spyOn(ov, "settingsGet").mockReturnValueOnce(new Promise(() => {}));
   startTypedAnswers();
-  listeners.get("answer:error")?.({ message: "Sign in to talk to Moxel.", action: "sign-in" });
+  push("answer:error", { message: "Sign in to talk to Moxel.", action: "sign-in" });
   expect(says()).toContain("Sign in to talk to Moxel.");
   press("managed-sign-in");
   await vi.waitFor(() => expect(says()).not.toContain("Sign in to talk"));
@@ -226,10 +224,10 @@ test("what was typed but never sent or added goes with the account, and stays wh
   const drafts = ["ask", "skill-text", "vocab-add-input", "snippet-trigger", "snippet-expansion"];
   const left = () => drafts.filter((id) => field(id).value !== "");
   for (const id of drafts) field(id).value = "Confidential";
-  listeners.get("auth:changed")?.({ epoch: 1 });
+  push("auth:changed", { epoch: 1 });
   expect(left()).toEqual(drafts);
   await signedInAs(ADA);
-  listeners.get("auth:changed")?.({ epoch: 2 });
+  push("auth:changed", { epoch: 2 });
   expect(left()).toEqual([]);
 });
 

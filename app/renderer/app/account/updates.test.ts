@@ -1,21 +1,18 @@
-// @vitest-environment happy-dom
 import { expect, test } from "vitest";
-import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { openMainWindow, push } from "#dev/test-kit/page/main-window.chromium.ts";
 import { UPDATE_NOTICE } from "#page/lib/words/update-words.ts";
 import { byId } from "../elements.ts";
 import { startNotices } from "../listeners/notices.ts";
 import { startUpdates } from "./updates.ts";
 
 test("a new check removes the warning of the last one, and no other notice", () => {
-  const listeners = new Map<string, (payload: unknown) => void>();
-  const ov = { on: (channel: string, hear: () => void) => listeners.set(channel, hear) };
-  openMainWindow({ ov });
+  openMainWindow();
   startNotices();
   startUpdates();
   const isShownAfterCheck = (notice: { key?: string }) => {
-    listeners.get("notice")?.({ message: "Couldn’t do it.", kind: "warning", ...notice });
+    push("notice", { message: "Couldn’t do it.", kind: "warning", ...notice });
     expect(byId("notice").hidden).toBe(false);
-    listeners.get("update:state")?.({ status: "checking" });
+    push("update:state", { status: "checking" });
     return !byId("notice").hidden;
   };
   expect(isShownAfterCheck({ key: UPDATE_NOTICE })).toBe(false);

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page as browser, userEvent } from "vitest/browser";
-import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { openMainWindow, push } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "#page/lib/account/email-sign-in.css";
@@ -22,12 +22,10 @@ const STORED = {
   onboardingDone: false,
   accountEpoch: 1,
 };
-const listeners = new Map<string, (payload?: unknown) => void>();
 /** Answers whether the service is offered here, long after setup began without knowing. */
 let answerAvailability = (_answer: { available: boolean }) => {};
 const availability = new Promise<object>((resolve) => (answerAvailability = resolve));
 const ov = {
-  on: (channel: string, listener: () => void) => listeners.set(channel, listener),
   settingsGet: vi.fn(async () => STORED),
   settingsSet: vi.fn(async (patch: object, _epoch?: number) => ({ ...STORED, ...patch })),
   authAvailability: () => availability,
@@ -77,7 +75,7 @@ test("a build that is too old for the browser sign-in can be updated from its re
   await says("Update Ottervale to sign in.");
   press();
   await says("on its way");
-  listeners.get("update:state")?.({ status: "ready" });
+  push("update:state", { status: "ready" });
   await says("Restart now");
   press();
   expect(ov.updateRunRequired).toHaveBeenCalledTimes(2);
@@ -185,7 +183,7 @@ test("the keys can be skipped until each chord was held", async () => {
   await openAt("keys");
   const canSkip = ["talk", "mark", "dictation"].map((kind) => {
     const isOffered = !byId("fr-skip").hidden;
-    listeners.get("onboarding:chord")?.({ kind });
+    push("onboarding:chord", { kind });
     return isOffered;
   });
   expect([...canSkip, !byId("fr-skip").hidden]).toEqual([true, true, true, false]);
@@ -198,7 +196,7 @@ test("the guide stays away while Moxel is drawn on the screen", async () => {
   expect(guide()).toBe("on");
   byId("fr-slot").querySelector<HTMLElement>(".fr-demo")?.click();
   expect(guide()).toBe("resting");
-  listeners.get("onboarding:demo-cleared")?.();
+  push("onboarding:demo-cleared");
   await vi.waitFor(() => expect(guide()).toBe("on"));
 });
 
@@ -217,8 +215,8 @@ test("a failed finish can be tried again, and only then forgets the step", async
 
 test("a refusal for the country replaces the step, and nothing is painted over it", async () => {
   await openAt("about");
-  listeners.get("auth:region-held")?.();
-  listeners.get("auth:changed")?.();
+  push("auth:region-held");
+  push("auth:changed");
   byId("fr-skip").click();
   expect([title(), next().textContent]).toEqual([
     "Ottervale isn’t available in your country yet.",

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { FolderListing } from "#bridge/types/content-sources.ts";
-import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { openMainWindow, push } from "#dev/test-kit/page/main-window.chromium.ts";
 import { deferred } from "#main/shared/async.ts";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
@@ -8,9 +8,6 @@ import { flushCommits, hasUnsaved } from "../saving/index.ts";
 import { refreshKnowledgePage, startKnowledge } from "./index.ts";
 import { bindMeetingContext, refreshMeetingContext } from "./meeting-context.ts";
 
-const listeners = new Map<string, ((payload: unknown) => void)[]>();
-const push = (channel: string, payload: unknown = {}) =>
-  listeners.get(channel)?.forEach((listener) => listener(payload));
 let accountEpoch = 0;
 const changeAccount = () => push("auth:changed", { epoch: ++accountEpoch });
 const fail = async () => Promise.reject(new Error("gone"));
@@ -20,9 +17,6 @@ const form = { name: "Ada", style: "own", styleOwn: "Kind", words: ["Lovelace", 
 
 let activeSkills: string[] = [];
 const ov = {
-  on(channel: string, listener: (payload: unknown) => void) {
-    listeners.set(channel, [...(listeners.get(channel) ?? []), listener]);
-  },
   sessionEpoch: async () => accountEpoch,
   settingsGet: async () => ({ activeSkills }),
   settingsSet: async () => ({}),
@@ -61,7 +55,6 @@ afterEach(() => void vi.useRealTimers());
 beforeEach(async () => {
   vi.useFakeTimers(); // a message fades after the test has ended
   vi.clearAllMocks();
-  listeners.clear();
   activeSkills = [];
   vi.spyOn(console, "warn").mockImplementation(() => {});
   openMainWindow({ ov });

@@ -9,7 +9,6 @@ import { setListening, startListening, tellCapture } from "./index.ts";
 /** The sound sources open when the test says so. */
 let open = () => {};
 const ov = {
-  on: () => {},
   permStatus: async () => null,
   audioFarSide: () => new Promise((resolve) => (open = () => resolve("native"))),
   listenToggle: async () => true,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
+import { openMainWindow, push } from "#dev/test-kit/page/main-window.chromium.ts";
 import { Claims } from "#page/lib/words/claims.ts";
 import { createFace } from "#page/lib/words/platform-face.ts";
 import { completeRows } from "../controls/rows.ts";
@@ -28,9 +28,7 @@ const projectOf = (id: string, rest: Partial<Project> = {}): Project => ({
 });
 
 let projects: Project[];
-const listeners: ((payload: unknown) => void)[] = [];
 const ov = {
-  on: (_channel: string, listener: (payload: unknown) => void) => listeners.push(listener),
   sessionEpoch: async () => 1,
   projectsList: async () => ({ projects: projects.map((project) => ({ ...project })) }),
   projectsCreate: vi.fn(async () => {
@@ -74,7 +72,6 @@ afterEach(() => void vi.useRealTimers());
 beforeEach(async () => {
   vi.useFakeTimers(); // a message fades after the test has ended
   vi.clearAllMocks();
-  listeners.length = 0;
   projects = [
     projectOf("Film", { active: true, fileCount: 3, indexedCount: 2 }),
     projectOf("Book"),
@@ -128,7 +125,7 @@ test("an edit that could not be saved stays in the editor until it is", async ()
 test("an edit made for another account is dropped", async () => {
   await open("Film");
   byId("prj-name").dispatchEvent(new Event("input"));
-  for (const listener of listeners) listener({ epoch: 2 });
+  push("auth:changed", { epoch: 2 });
   await flushCommits();
   expect(ov.projectsUpdate).not.toHaveBeenCalled();
   expect(byId("prj-editor").hidden).toBe(true);

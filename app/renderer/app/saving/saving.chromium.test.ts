@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { push } from "#dev/test-kit/page/main-window.chromium.ts";
 import {
   accept,
   edit,
@@ -7,7 +8,6 @@ import {
   main,
   notice,
   ov,
-  push,
   sent,
   settle,
   STORED,

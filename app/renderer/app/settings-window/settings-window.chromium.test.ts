@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
+import { push } from "#dev/test-kit/page/main-window.chromium.ts";
 import {
   edit,
   holdNextSave,
   ov,
-  push,
   sent,
   settle,
   useSettingsWindow,

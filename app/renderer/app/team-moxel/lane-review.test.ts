@@ -1,14 +1,12 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { openMainWindow, push } from "#dev/test-kit/page/main-window.chromium.ts";
 import { renderAgentCard } from "./agent-card/index.ts";
 import { startLaneReview } from "./lane-review.ts";
 
-const listeners = new Map<string, (payload: unknown) => void>();
-const push = (channel: string, payload: unknown) => listeners.get(channel)?.(payload);
 /** The cards that the main process keeps, by name. Each is answered by its function. */
 const cards = new Map<string, (answer: string) => void>();
 const operatorEnded = vi.fn();
 const ov = {
-  on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
   agentNotchCard: ({ name, plan }: { name: string; plan: { task: string } }) =>
     new Promise((settle) => {
       const answer = (id: string) => {
@@ -37,7 +35,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   cards.clear();
   tasks.clear();
-  Object.assign(window, { ov, editing: { operatorEnded } });
+  openMainWindow({ ov, editing: { operatorEnded } });
   startLaneReview();
 });
 

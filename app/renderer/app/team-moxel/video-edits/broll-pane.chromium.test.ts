@@ -3,7 +3,7 @@ import {
   button,
   editing,
   hashOf,
-  push,
+  pushEvent,
   status,
   useVideoEdits,
 } from "#dev/test-kit/page/video-edits.chromium.ts";
@@ -22,11 +22,11 @@ test("no cutaway is placed that was not turned on", async () => {
   }));
   editing.brollView.mockResolvedValue({ ok: true, runId: "run-1", hash: hashOf("c"), rows });
   editing.brollAnswer.mockResolvedValue({ ok: true });
-  push({ type: "broll-open", runId: "run-1" });
+  pushEvent({ type: "broll-open", runId: "run-1" });
   await expect.element(button("Use selected")).toBeDisabled();
   const reads = editing.brollView.mock.calls.length;
   for (const id of ["B3", "B1"]) await button(`Use ${id}, “the old boat”`).click();
-  push({ type: "broll-open", runId: "run-1" }); // “Choose…” was tapped again
+  pushEvent({ type: "broll-open", runId: "run-1" }); // “Choose…” was tapped again
   await vi.waitUntil(() => editing.brollView.mock.calls.length > reads);
   await new Promise((resolve) => setTimeout(resolve));
   await button("Use these 2").click();

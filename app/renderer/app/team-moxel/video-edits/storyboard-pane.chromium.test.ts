@@ -5,7 +5,7 @@ import {
   button,
   editing,
   hashOf,
-  push,
+  pushEvent,
   shot,
   status,
   useVideoEdits,
@@ -21,11 +21,11 @@ test("only the storyboard on screen can be made into a film", async () => {
   const tiles = { A1: { sheet: "s1", box: [0, 0, 320, 180] } };
   editing.storyThumbs.mockResolvedValue({ ok: true, sheets: { s1: { src } }, tiles });
   editing.storyBoard.mockResolvedValue(board(hashOf("a")));
-  push({ type: "storyboard-open", runId: "film-1" });
+  pushEvent({ type: "storyboard-open", runId: "film-1" });
   await expect.element(page.getByText("Your song, 120 BPM · 1:00")).toBeVisible();
   const newer = deferred<unknown>();
   editing.storyBoard.mockReturnValue(newer.promise);
-  push({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
+  pushEvent({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
   const make = button("Make it: the film from this storyboard");
   await expect.element(make).toBeDisabled();
   newer.resolve(board(hashOf("b")));
@@ -33,18 +33,18 @@ test("only the storyboard on screen can be made into a film", async () => {
   editing.storyApprove.mockResolvedValue({ ok: true });
   await make.click();
   expect(editing.storyApprove.mock.calls).toEqual([[{ runId: "film-1", hash: hashOf("b") }]]);
-  push({ type: "state", runId: "film-1", state: "running" });
+  pushEvent({ type: "state", runId: "film-1", state: "running" });
   expect([byId("sb-panel").hidden, status()]).toEqual([true, "Making your film."]);
 });
 
 test("why a change to the storyboard was refused stays on screen", async () => {
   editing.storyThumbs.mockResolvedValue({ ok: false });
   editing.storyBoard.mockResolvedValue(board(hashOf("a")));
-  push({ type: "storyboard-open", runId: "film-1" });
+  pushEvent({ type: "storyboard-open", runId: "film-1" });
   const length = page.getByRole("combobox").first();
   await expect.element(length).toBeVisible();
   editing.storyOps.mockImplementation(async () => {
-    push({ type: "storyboard", runId: "film-1", hash: hashOf("a") }); // it waits again
+    pushEvent({ type: "storyboard", runId: "film-1", hash: hashOf("a") }); // it waits again
     return { ok: false, why: "no shot is that long" };
   });
   const reads = editing.storyBoard.mock.calls.length;
@@ -52,7 +52,7 @@ test("why a change to the storyboard was refused stays on screen", async () => {
   await vi.waitUntil(() => editing.storyBoard.mock.calls.length > reads);
   await new Promise((resolve) => setTimeout(resolve, 100)); // the read ends
   expect(byId("sb-status").textContent).toBe("No shot is that long.");
-  push({ type: "state", runId: "film-1", state: "running" });
+  pushEvent({ type: "state", runId: "film-1", state: "running" });
 });
 
 test("a storyboard that is too long for the page says so, and a shorter one is shown", async () => {
@@ -61,25 +61,25 @@ test("a storyboard that is too long for the page says so, and a shorter one is s
   const tiles = Array.from({ length: 121 }, (_, at) => shot(`L${at}`));
   long.board.rows = [{ chapter: "c1", title: "Morning", tiles }];
   editing.storyBoard.mockResolvedValue(long);
-  push({ type: "storyboard-open", runId: "film-1" });
+  pushEvent({ type: "storyboard-open", runId: "film-1" });
   await vi.waitUntil(() => status()?.startsWith("This storyboard is too long to show here."));
   editing.storyBoard.mockResolvedValue(board(hashOf("b")));
-  push({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
+  pushEvent({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
   await expect.element(button("Make it: the film from this storyboard")).toBeEnabled();
   expect(status()).toBe("");
-  push({ type: "state", runId: "film-1", state: "running" });
+  pushEvent({ type: "state", runId: "film-1", state: "running" });
 });
 
 test("a changed storyboard keeps the focus, and the list of what was left out open", async () => {
   editing.storyThumbs.mockResolvedValue({ ok: false });
   editing.storyBoard.mockResolvedValue(board(hashOf("a")));
-  push({ type: "storyboard-open", runId: "film-1" });
+  pushEvent({ type: "storyboard-open", runId: "film-1" });
   await expect.element(page.getByText("Left out (5)")).toBeVisible();
   editing.storyOps.mockImplementation(async () => {
     const changed = board(hashOf("b"));
     changed.board.skipped.shift(); // the shot that is added back
     editing.storyBoard.mockResolvedValue(changed);
-    push({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
+    pushEvent({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
     return { ok: true };
   });
   await page.getByText("Left out (5)").click();
@@ -95,7 +95,7 @@ test("a changed storyboard keeps the focus, and the list of what was left out op
   await userEvent.selectOptions(shape() ?? expect.fail(), "9:16");
   await vi.waitUntil(() => editing.storyBoard.mock.calls.length > reads);
   expect(document.activeElement).toBe(shape());
-  push({ type: "state", runId: "film-1", state: "running" });
+  pushEvent({ type: "state", runId: "film-1", state: "running" });
 });
 
 test("a second change to a storyboard is not lost while the first one is worked out", async () => {
@@ -103,7 +103,7 @@ test("a second change to a storyboard is not lost while the first one is worked 
   editing.storyOps.mockReturnValue(solved.promise);
   editing.storyThumbs.mockResolvedValue({ ok: false });
   editing.storyBoard.mockResolvedValue(board(hashOf("a")));
-  push({ type: "storyboard-open", runId: "film-1" });
+  pushEvent({ type: "storyboard-open", runId: "film-1" });
   const leaveOut = (number: number) => button(`Morning, shot ${number}: leave out`);
   await leaveOut(1).click();
   // Either the page takes no other change meanwhile, and shows it, or it makes this one next.

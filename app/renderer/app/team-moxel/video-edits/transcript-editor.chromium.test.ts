@@ -3,7 +3,7 @@ import { userEvent } from "vitest/browser";
 import {
   button,
   editing,
-  push,
+  pushEvent,
   runOf,
   SAID,
   snapshotOf,
@@ -38,7 +38,7 @@ test("words are cut with the keyboard, priced as the next version, and folded in
   const snapshot = snapshotOf(SAID, { removals, revision: 2 });
   editing.transcript.mockResolvedValue({ ok: true, snapshot });
   editing.list.mockResolvedValue({ ok: true, runs: [runOf("run-2", "Boat talk", 3)] });
-  push({ type: "delivered", runId: "run-2" });
+  pushEvent({ type: "delivered", runId: "run-2" });
   await button("Show 3 cut words").click();
   expect(byId("vt-text").querySelector("[data-w='0']")?.textContent).toBe("So");
 });
@@ -54,7 +54,7 @@ test("changes made while the next version is on its way outlast it", async () =>
     ok: true,
     runs: [runOf("run-2", "Boat talk", 3), { ...runOf("run-1", "Boat talk", 2), older: true }],
   });
-  push({ type: "delivered", runId: "run-2" });
+  pushEvent({ type: "delivered", runId: "run-2" });
   await expect.poll(status).toContain("newer version of this edit, without these changes");
   expect(byId("vt-pending").textContent).toContain("“So”");
   await button("Open: Boat talk").click();
@@ -71,12 +71,12 @@ test("a version that failed can be made again, also if one of another edit was a
   editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-3" });
   await button("Make r2").click();
   await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
-  push({ type: "state", runId: "run-2", state: "failed" });
+  pushEvent({ type: "state", runId: "run-2", state: "failed" });
   await expect.element(button("Make r2")).toBeDisabled(); // this edit's own is still under way
   await button("Open: Boat talk").click();
   await expect.element(button("Make r2")).toBeEnabled();
   await button("Discard").click();
-  push({ type: "state", runId: "run-3", state: "stopped" });
+  pushEvent({ type: "state", runId: "run-3", state: "stopped" });
   await button("Open: Harbour").click();
   await expect.element(button("Make r2")).toBeEnabled();
   await button("Discard").click();
@@ -94,12 +94,12 @@ test.each([
   if (isAway) {
     await button("Open: Harbour").click();
     await vi.waitUntil(() => status() === "");
-  } else push({ type: "state", runId: "run-2", state: "failed" });
+  } else pushEvent({ type: "state", runId: "run-2", state: "failed" });
   const runs = [runOf("run-2", "Boat talk 2", 3), runOf("run-0", "Harbour", 1)];
   const before = { ...runOf("run-1", "Boat talk", 2), older: true };
   editing.list.mockResolvedValue({ ok: true, runs: [...runs, before] });
   editing.transcript.mockClear();
-  push({ type: "delivered", runId: "run-2" });
+  pushEvent({ type: "delivered", runId: "run-2" });
   await vi.waitUntil(() => editing.transcript.mock.calls.length > 0);
   expect(editing.transcript.mock.calls).toEqual([[{ runId: open }]]);
   if (isAway) await button("Open: Boat talk 2").click();
@@ -126,7 +126,7 @@ test.each([
   const before = { ...runOf("run-1", "Boat talk", 2), older: true };
   const runs = [runOf("run-7", "Boat talk", 3), runOf("run-0", "Harbour", 1), before];
   editing.list.mockResolvedValue({ ok: true, runs });
-  push({ type: "delivered", runId: "run-7" });
+  pushEvent({ type: "delivered", runId: "run-7" });
   const message =
     "“Boat talk” has a newer version, without your last changes. Make them again there.";
   await expect.poll(status).toBe(message);
@@ -170,7 +170,7 @@ test.each(["before", "after"])(
     pricing.resolve({ ok: true, revision: 2, runId: "run-2" });
     await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
     if (when === "after") await look();
-    push({ type: "state", runId: "run-2", state: "stopped" });
+    pushEvent({ type: "state", runId: "run-2", state: "stopped" });
     await button("Open: Boat talk").click();
     await expect.poll(() => byId("vt-pending").textContent).toBe(changes);
     await expect.element(button("Make r2")).toBeEnabled();
@@ -252,9 +252,9 @@ test("a version that was turned down can be made again", async () => {
   editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
   await button("Make r2").click();
   await expect.element(button("Make r2")).toBeDisabled();
-  push({ type: "delivered", runId: "run-0" }); // another edit is ready while the price waits
+  pushEvent({ type: "delivered", runId: "run-0" }); // another edit is ready while the price waits
   await videoEditsShow(true);
-  push({ type: "state", runId: "run-2", state: "stopped" });
+  pushEvent({ type: "state", runId: "run-2", state: "stopped" });
   await expect.element(button("Make r2")).toBeEnabled();
   await button("Discard").click();
 });

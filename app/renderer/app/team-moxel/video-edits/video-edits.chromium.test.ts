@@ -1,13 +1,13 @@
 import axe from "axe-core";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { push } from "#dev/test-kit/page/main-window.chromium.ts";
 import {
   board,
   button,
-  changeAccount,
   editing,
   hashOf,
-  push,
+  pushEvent,
   runOf,
   status,
   useVideoEdits,
@@ -19,7 +19,7 @@ useVideoEdits();
 
 test("the open page lists the edits again once the account's are read", async () => {
   editing.list.mockResolvedValue({ ok: true, runs: [] });
-  push({ type: "runs-read" });
+  pushEvent({ type: "runs-read" });
   await vi.waitUntil(() => !byId("vt-empty").hidden);
 });
 
@@ -38,7 +38,7 @@ test("an edit kept in the Studio opens there, and its other versions are only li
     ],
   });
   editing.transcript.mockClear();
-  push({ type: "delivered", runId: "run-2" });
+  pushEvent({ type: "delivered", runId: "run-2" });
   await expect.element(button("Open in editor: Sails 2")).toBeVisible();
   await vi.waitUntil(() => byId("vt-editor").hidden);
   const rows = () => [...byId("vt-edits").children].map(({ textContent }) => textContent);
@@ -56,7 +56,7 @@ test("the words of an edit's newest version are opened in place of those of an e
     runs: [runOf("run-2", "Boat talk 2", 3), { ...runOf("run-1", "Boat talk", 4), older: true }],
   });
   editing.transcript.mockClear();
-  push({ type: "delivered", runId: "run-2" });
+  pushEvent({ type: "delivered", runId: "run-2" });
   await expect.element(page.getByText("Earlier version")).toBeVisible();
   await vi.waitUntil(() => editing.transcript.mock.calls.length > 0);
   expect(editing.transcript.mock.calls).toEqual([[{ runId: "run-2" }]]);
@@ -66,7 +66,7 @@ test("a film is listed, and the newest edit with words is opened", async () => {
   const film = { ...runOf("film-9", "Our summer", 9), hasWords: false };
   editing.list.mockResolvedValue({ ok: true, runs: [film, runOf("run-8", "Harbour", 8)] });
   editing.transcript.mockClear();
-  push({ type: "delivered", runId: "film-9" });
+  pushEvent({ type: "delivered", runId: "film-9" });
   await expect.element(page.getByText("Open below")).toBeVisible();
   await vi.waitUntil(() => byId("vt-edits").textContent.includes("Our summer"));
   expect(editing.transcript.mock.calls).toEqual([[{ runId: "run-8" }]]);
@@ -77,7 +77,7 @@ test("an edit that was kept out of Final Cut is opened there later, also a film"
   const film = { ...runOf("film-9", "Our summer", 9), hasWords: false, opensIn: "Final Cut Pro" };
   const talk = { ...runOf("run-8", "Harbour", 8), opensIn: "Final Cut Pro" };
   editing.list.mockResolvedValue({ ok: true, runs: [film, talk] });
-  push({ type: "delivered", runId: "film-9" });
+  pushEvent({ type: "delivered", runId: "film-9" });
   await button("Open in Final Cut Pro: Our summer").click();
   await expect.poll(status).toBe("Opening it in Final Cut Pro.");
   await button("Open in Final Cut Pro").click();
@@ -88,7 +88,7 @@ test("a film that is in Final Cut is seen again by its movie", async () => {
   const delivery = { import: "verified", gaps: [], movie: "Our summer.mov" };
   const film = { ...runOf("film-9", "Our summer", 9), hasWords: false, delivery };
   editing.list.mockResolvedValue({ ok: true, runs: [film, runOf("run-8", "Harbour", 8)] });
-  push({ type: "delivered", runId: "film-9" });
+  pushEvent({ type: "delivered", runId: "film-9" });
   await button("Open the movie: Our summer").click();
   expect(editing.openMovie.mock.calls).toEqual([[{ runId: "film-9" }]]);
 });
@@ -98,7 +98,7 @@ test("a movie exported from the Edit Studio is opened beside its edit, and an ol
   const before = { ...runOf("run-9", "Sails", 8), older: true, savedMovie: true };
   editing.list.mockResolvedValue({ ok: true, runs: [edit, before, runOf("run-8", "Harbour", 7)] });
   editing.openMovie.mockClear();
-  push({ type: "movie-saved", runId: "run-2" });
+  pushEvent({ type: "movie-saved", runId: "run-2" });
   await button("Open the movie: Sails 2").click();
   expect(editing.openMovie.mock.calls).toEqual([[{ runId: "run-2" }]]);
   const rows = [...byId("vt-edits").children].map(({ textContent }) => textContent);
@@ -121,7 +121,7 @@ test("the list says where each edit is, and calls none open that couldn't be ope
       { ...runOf("run-3", "Ropes", 3), ...lateMovie },
     ],
   });
-  push({ type: "delivered", runId: "run-6" });
+  pushEvent({ type: "delivered", runId: "run-6" });
   const places = () => [...byId("vt-edits").querySelectorAll("small")].map((it) => it.textContent);
   await expect
     .poll(places)
@@ -142,8 +142,8 @@ test.each([
   const { pane, panel, read } = it;
   const late = deferred<unknown>();
   read.mockReturnValue(late.promise);
-  push({ type: `${pane}-open`, runId: "film-1" });
-  push({ type: "state", runId: "film-1", state: "running" });
+  pushEvent({ type: `${pane}-open`, runId: "film-1" });
+  pushEvent({ type: "state", runId: "film-1", state: "running" });
   const row = { id: "B1", word: "boat" };
   late.resolve({ ...board(hashOf("a")), hash: hashOf("a"), rows: [row] });
   await new Promise((resolve) => setTimeout(resolve));
@@ -153,7 +153,7 @@ test.each([
 test("the page is accessible", async () => {
   editing.storyThumbs.mockResolvedValue({ ok: false });
   editing.storyBoard.mockResolvedValue(board(hashOf("a")));
-  push({ type: "storyboard-open", runId: "film-1" });
+  pushEvent({ type: "storyboard-open", runId: "film-1" });
   await expect.element(page.getByText("Your song, 120 BPM · 1:00")).toBeVisible();
   const { violations } = await axe.run(byId("page-edits"));
   expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
@@ -161,7 +161,7 @@ test("the page is accessible", async () => {
 
 test("nothing of an account's edits stays for the next one", async () => {
   editing.list.mockResolvedValue({ ok: false, error: "unavailable" });
-  changeAccount();
+  push("auth:changed", { epoch: 2 });
   expect(byId("sb-panel").hidden).toBe(true);
   expect(byId("page-edits").innerText).not.toContain("Boat talk");
 });

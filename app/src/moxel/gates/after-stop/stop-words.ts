@@ -17,7 +17,6 @@ import {
   LEADS_RE,
   PRONOUN,
   ORDER_FOR_IT_RE,
-  QUESTION_RE,
   REFUSAL,
   saysChange,
 } from "./answer-words.ts";
@@ -138,7 +137,7 @@ export function isBrakeDuringRun(words: string): boolean {
   const body = past(LEADS_RE, text);
   const corrects =
     CORRECTS_RUN_RE.test(text) &&
-    !QUESTION_RE.test(text) &&
+    !words.includes("?") &&
     (saysChange(body) || ORDER_FOR_IT_RE.test(body));
   return (
     (clauses.length > 1 && isBrake(clauses[0] ?? "") && !clauses.slice(1).some(goesOn)) ||

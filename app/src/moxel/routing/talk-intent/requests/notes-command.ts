@@ -17,71 +17,44 @@ import {
 import { anyOf, holds, opens, someWords, whole } from "#main/shared/patterns.ts";
 
 const TURN_MAX_CHARS = 200;
-const TAIL_MAX_CHARS = 80;
-const CONTENT_TAIL_MAX_CHARS = 120;
+const TAIL_MAX_CHARS = 120;
 
 const NOTES_LEAD = anyOf`(?:(?:${LEAD}|${POLITE}|${WANT}|you can|we can|can we|(?:would|do) you mind|time to|i think) ){0,6}`;
-const NOTES_OF = anyOf`(?:(?:zoom|teams|team|video|phone|client|sales) )?(?:meeting|call|class|lecture|conversation
-  |discussion|interview|session|stand ?up|talk|webinar|seminar|presentation|workshop|lesson|one on one)`;
+const NOTES_OF = anyOf`(?:(?:zoom|teams|team|video|phone|client|sales) )?(?:meeting|call|class|lecture|conversation|discussion|interview
+  |session|stand ?up|talk|webinar|seminar|presentation|workshop|lesson|one on one)`;
 const THE_TALK = anyOf`(?:this|the|my|our) ${NOTES_OF}`;
-const ON = anyOf`on|of|for|from|during`;
+const ON = anyOf`on|of|for|from|during|in`;
+const THIS_TALK = anyOf`${ON} (?:this|our|today'?s) ${NOTES_OF}`;
+/** "My budget meeting with Priya", but not "the meeting tomorrow". */
+const NAMED_TALK = anyOf`(?:this|the|my|our|today'?s) ${someWords(0, 3)}${NOTES_OF}(?: (?:with|about|on) ${someWords(0, 4)}[^ ]+(?<!tomorrow))?`;
 const NOTES_TAIL = anyOf`(?: (?:for (?:me|us)|please|now|right now|thanks|thank you|again|from here|from now on|today
-  |for (?:a|one) (?:sec|second|minute|moment|bit|while)
-  |moxel|will you|would you|(?:${ON}|in) (?:${THE_TALK}|today'?s ${NOTES_OF}|this|class)|for this one|like last time|as (?:usual|always)
+  |for (?:a|one) (?:sec|second|minute|moment|bit|while)|moxel|will you|would you|${ON} (?:${NAMED_TALK}|this|class)|for this one|like last time|as (?:usual|always)
   |while (?:we|they|i) (?:talk|speak)(?: (?:to|with) (?:my )?[^ ]+)?)){0,4}`;
 const NOTES_BEGIN = anyOf`start|begin|resume`;
 const BEGIN = `(?:${NOTES_BEGIN} )?`;
 const NOTES_KIND = anyOf`(?:(?:some|the|a few) )?(?:(?:meeting|lecture|class|call|detailed|good|quick) )?(?:notes|minutes)`;
 /** "I need the notes from today's meeting" asks for notes that exist, "the minutes of this meeting" for new ones. */
 const NOT_TAKEN_YET = `(?!the (?:[^ ]+ )?(?:notes|minutes) (?:from|of (?!this )))`;
-const WRITING = anyOf`(?:write|writing|note|noting|take|taking|jot|jotting|get) down|capture|capturing|record|recording
-  |transcribe|transcribing`;
-const NOTES_SAID = anyOf`(?:${WRITING}) (?:what(?:ever)?|everything(?: that)?)
+const NOTE_TAKER = anyOf`(?:the |my |your )?note ?(?:taker|taking)`;
+const WRITE = anyOf`(?:to )?(?:(?:tak|mak|writ|captur|typ|not)(?:e|ing)|(?:keep|jott?|record)(?:ing)?)(?: (?:down|up))?`;
+const RECORD = anyOf`record(?:ing)?|transcrib(?:e|ing)|minut(?:e|ing)`;
+/** "What they say here" is on the screen, not in the room. */
+const NOTES_SAID = anyOf`(?:${WRITE}|${RECORD}|keep track of) (?:what(?:ever)?|everything(?: that)?)
   (?:(?:'s| is| gets)(?: being)? (?:said|discussed)| (?:they|we|he|she|people|everyone|the [a-z]+)(?:'re|'s| are| is)?
     (?: says?| saying| discuss| discussing| talk about| decide| agree(?: on)?))`;
-const NOTE_TAKER = anyOf`(?:the |my |your )?note ?(?:taker|taking)`;
 
-const NOTES_START_RE = whole`${NOTES_LEAD}(?:
-  ${BEGIN}(?:(?:taking|take|jot|jotting|note|noting|write|writing) down|(?:write|writing|type|typing) up|taking|take
-    |to take|keep|keeping|make|making|jot|jotting|write|writing|capture|capturing|record|recording) ${NOTES_KIND}
-  |${NOTES_BEGIN} ${NOTES_KIND}
-  |(?:get|record|capture) (?:(?:the|a) )?(?:minutes|transcript)
+const NOTES_START_RE = whole`${NOTES_LEAD}(?:(?:${BEGIN}${WRITE}|${NOTES_BEGIN}) ${NOTES_KIND}
+  |(?:get|record|capture|${NOTES_BEGIN}) (?:(?:the|a) )?(?:minutes|transcript|transcription)
   |get (?:(?:the|some) )?(?:notes|note ?taking|note ?taker|minutes|transcript) (?:going|started|rolling)
-  |(?:get|grab) (?:some )?notes ${ON} (?:this|today's) ${NOTES_OF}
-  |(?:(?:i|we)(?:'d like| want| need)|i would like|have|(?:can|could) (?:we|i) (?:have|get)|do) ${NOT_TAKEN_YET}(?:the )?${NOTES_KIND}
-    (?: ${ON}) (?:this|today's) ${NOTES_OF}
+  |(?:(?:get|grab|have|do|${WRITE}|${NOTES_BEGIN}|(?:i|we)(?:'d like| want| need)|i would like|(?:can|could) (?:we|i) (?:have|get)) )?
+    ${NOT_TAKEN_YET}${NOTES_KIND} ${THIS_TALK}
+  |(?:get|${WRITE}|${NOTES_BEGIN}) (?:a )?(?:written )?(?:record|log|recording|transcript) ${THIS_TALK}|${NOTES_BEGIN} (?:a )?(?:recording|transcript) of ${THE_TALK}
+  |${BEGIN}(?:${WRITE} (?:(?:the|any|all the) )?(?:action items|(?:key|main|important) points|decisions|takeaways|highlights|next steps) ${THIS_TALK}
+    |${WRITE} ${THE_TALK} down|${RECORD} ${THE_TALK}|${NOTES_SAID}|minuting|transcribing)
+  |${NOTES_BEGIN} ${WRITE} (?:this|it|all this|all of this|everything) down|minute this|document (?:this|our|today'?s) ${NOTES_OF}
   |be (?:the|our|my) (?:note ?taker|scribe|minute taker)
-  |(?:keep|make|start) (?:a )?(?:record|log|written record) of (?:this|our|today's) ${NOTES_OF}
-  |document (?:this|our|today's) ${NOTES_OF}
-  |(?:start|begin) (?:a )?(?:recording|transcript) of (?:this|the|our) (?:call|meeting|conversation|discussion
-    |lecture|class|interview|session|standup)
-  |${NOT_TAKEN_YET}${NOTES_KIND} ${ON} (?:this|today's|our) ${NOTES_OF}
-  |${BEGIN}(?:note|noting|write|writing|jot|jotting|take|taking) ${THE_TALK} down
-  |${NOTES_BEGIN} (?:noting|writing|jotting|taking|typing) (?:this|it|all this|all of this|everything) down
-  |minute ${THE_TALK}|${BEGIN}minuting(?: ${THE_TALK})?
-  |${BEGIN}${NOTES_SAID}(?: here)?
-  |${BEGIN}transcribing(?: ${THE_TALK})?|transcribe ${THE_TALK}
-  |${NOTES_BEGIN} (?:a )?(?:transcript|transcription)
-  |(?:${NOTES_BEGIN}|fire up|(?:turn|switch) on) ${NOTE_TAKER}|(?:(?:turn|switch) )?${NOTE_TAKER} on
-  )${NOTES_TAIL}`;
-const NOTES_SAID_FORM_RE = holds`${NOTES_SAID}`;
-/** "What they say here" is on the screen, not in the room. */
-const SAID_ON_SCREEN_RE = holds`(?<!from )here`;
-const NOTES_LIVE_START_RE = whole`${NOTES_LEAD}(?:${BEGIN}(?:take|taking|make|keep) ${NOTES_KIND} (?:${ON}|in)
-    (?: (?:this|my|our|the|today'?s) ${someWords(0, 3)}${NOTES_OF}(?: (?:with|about|on) ${someWords(0, 4)}[^ ]+)?)
-    (?<!(?:yesterday|tomorrow|last|earlier|next)(?:'s)?(?: [^ ]+){0,3})
-  |${BEGIN}(?:record|recording) (?:(?:this|our) ${NOTES_OF}|(?:the|my) (?:call|meeting|conversation|discussion|interview))
-    (?: and take notes)?
-  |(?:i'?m|we'?re|i am|we are) (?:in|on|joining|starting) ${someWords(0, 3)}${NOTES_OF} ${NOTES_LEAD}take ${NOTES_KIND}
-  |(?:(?:new|next|another) ${NOTES_OF} )?notes on|(?:new|next|another) ${NOTES_OF} notes|minute this
-  |keep track of what (?:we|they|he|she|everyone) (?:says?|discuss|decide)
-  |(?:i|we) forgot (?:to (?:turn on|start|take) )?(?:the )?(?:notes|note taker) ${NOTES_LEAD}(?:start|turn (?:it|them) on)
-  )${NOTES_TAIL}`;
-const NOTES_CONTENT_START_RE = whole`${NOTES_LEAD}${BEGIN}(?:${WRITING}|note|track|keep track of) (?:(?:the|any|all the) )?
-  (?:action items|(?:key|main|important) points|decisions|takeaways|highlights|next steps)(?: and ${someWords(1, 3)}| )
-  (?:${ON}|in) (?:this|our|today'?s) ${NOTES_OF}${NOTES_TAIL}`;
-const NOTES_BEGIN_RE = holds`(?:${NOTES_OF}|it|we|they)(?:'s|'re| is| are| has)? (?:just |now )?
-  (?:starting|beginning|started|begun|starts|about to (?:start|begin)|kicking off)`;
+  |(?:(?:${NOTES_BEGIN}|fire up|(?:turn|switch) on) ${NOTE_TAKER}|(?:(?:turn|switch) )?${NOTE_TAKER} on)
+  |(?:(?:new|next|another) ${NOTES_OF} )?notes on|(?:new|next|another) ${NOTES_OF} notes)${NOTES_TAIL}`;
 
 const STOP = anyOf`stop|end|finish|quit|pause|cancel|wrap up|turn off|switch off|shut off`;
 const NOTES_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:taking|making|writing|keeping|recording|with) )?
@@ -92,38 +65,36 @@ const NOTES_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:taking|making|writing|
 const NOTES_BARE_STOP_RE = whole`${NOTES_LEAD}stop(?: it| there| here)?${NOTES_TAIL}`;
 const NOTES_AUDIENCE_RE = holds`everyone|everybody|guys|folks|team|y'all|(?:you|thanks) all`;
 const EVERYONE = `(?: (?:(?:thanks|thank you) )?${NOTES_AUDIENCE_RE.source})?`;
-const NOTES_OVER_RE = whole`${NOTES_LEAD}(?:(?:the|this|our|my) )?${NOTES_OF}(?:'s| is| has| just)?
-  (?: (?:all |now |just )?(?:over|done|finished|ended|adjourned))${EVERYONE}${NOTES_TAIL}`;
+const OVER = anyOf`(?:(?:the|this|our|my) )?${NOTES_OF}(?:'s| is| has| just)? (?:(?:all|now|just) )?(?:over|done|finished|ended|adjourned)`;
+const NOTES_OVER_RE = whole`${NOTES_LEAD}${OVER}${EVERYONE}${NOTES_TAIL}`;
+/** Without a word for its hearers, "that's it for now" is said to Moxel, and the notes go on. */
+const NOTES_CLOSE_RE = whole`${NOTES_LEAD}(?:${OVER}|(?:end|close|finish|wrap up) (?:${THE_TALK}|${NOTES_OF})|that'?s a wrap|call it a day
+  |save the notes|that(?:'?s| is|'ll be| will be) (?:it|all) for (?:now|today|the day|(?:this|the) ${NOTES_OF})
+  |(?:we'?re|we are) (?:all )?(?:done|finished)(?: here)?|(?:(?:we'?re|i'?m) )?done for (?:today|the day))${EVERYONE}${NOTES_TAIL}`;
+/** Besides the objections that people also have at the start of a recording. */
+const RECORDING_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:the|my) )?(?:recording|recorder)
+  |(?:don'?t|do not|stop) record(?:ing)? (?:everything|(?:this|that) (?:part|bit))|(?:(?:this|that)(?: part| bit)? is |that'?s |it'?s )?off the record)${NOTES_TAIL}`;
+const FOR_NOW_RE = holds`for now`;
+/** They name no notes, and may be about any work. */
+const WIND_UP_RE = whole`${NOTES_LEAD}(?:wrap (?:(?:it|this|that|things) )?up|finish (?:it|this|that) (?:off|up)|stop (?:there|here)
+  |(?:end|leave) it (?:there|here)|end it)${NOTES_TAIL}`;
 const GO_ON_RE = holds`(?:keep|carry on|continue) (?:on )?(?:going|taking|recording|writing|listening|transcribing|the notes)
   |carry on|(?:don'?t|do not|never) stop|not yet|keep (?:it|them) (?:going|running|on)|leave it (?:on|running)`;
 
-const FOR_NOW = anyOf`that(?:'?s| is|'ll be| will be) (?:it|all) for now`;
-const REMARK = anyOf`i'?m|i am|i'?ll|i have|i need|i can'?t|i want|we'?re|we are|that'?s|thanks|thank you|every(?:one|body)
+const REMARK = anyOf`it'?s|they'?re|i'?m|i am|i'?ll|i have|i need|i can'?t|i want|we'?re|we are|that'?s|thanks|thank you|every(?:one|body)
   |(?:(?:the|this|my|our) [^ ]+?|${NOTES_OF})(?:'s| is| has| are| just)`;
 const REMARK_RE = opens`(?:${LEAD} ){0,3}${REMARK}`;
 const REMARK_NEXT_RE = holds`(?<= )${REMARK}`;
 /** "I forgot to take notes" and "she said take notes" order nothing. */
-const NOT_ORDERED = anyOf`to|not|never|i|you|we|they|[^ ]+'(?:ll|d)|who|and|or|if|when|can|can'?t|should|must|will|just|says?|said|asks?|asked|asking|don'?t`;
+const NOT_ORDERED = anyOf`to|not|never|i|you|we|they|[^ ]+'(?:ll|d)|who|and|or|if|when|can|can'?t|should|must|will|just
+  |says?|said|asks?|asked|asking|don'?t`;
 /** "I'll let Sam take notes" */
 const SOMEONE_DOES = anyOf`(?:let|letting|make|making|help|helping|watch|watching|see|seeing|saw|want|need|how|why
   |hav(?:e|ing)(?! (?:an?|the|my|our|another) )) [^ ]+(?: [^ ]+)?`;
 const ORDER_NEXT_RE = holds`(?<= )(?<!(?:^| )(?:${NOT_ORDERED}|${SOMEONE_DOES}) )(?:(?:${LEAD}|${POLITE}|you can) ){0,4}
   (?:take|(?:start|begin) taking|write|record|stop|pause|turn off|switch off)`;
 
-const NOTES_FOR_NOW_RE = holds`${FOR_NOW}`;
-const NOTES_FOR_NOW_WHOLE_RE = whole`${NOTES_LEAD}${FOR_NOW}${NOTES_TAIL}`;
-const NOTES_REC_WRAP_RE = whole`${NOTES_LEAD}(?:wrap (?:(?:it|this|that|things) )?up|finish (?:it|this|that) (?:off|up))${NOTES_TAIL}`;
-const NOTES_REC_BARE_RE = whole`${NOTES_LEAD}(?:stop (?:there|here)|(?:end|leave) it (?:there|here)|end it)${NOTES_TAIL}`;
-const RECORDED = anyOf`${THE_TALK}|(?:this|that|it|me|us|everything|anything)(?: (?:part|bit))?`;
-const NOTES_REC_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:the|this|my) )?(?:recording|recorder|transcript|transcription)
-  (?: ${RECORDED})?|${STOP} listening(?: (?:in|to ${RECORDED}))?|(?:turn|switch) the recording off|no more recording
-  |(?:don'?t|do not) (?:record|transcribe|listen to|write down) ${RECORDED}|(?:don'?t|do not) write ${RECORDED} down
-  |(?:${RECORDED} is |that'?s |it'?s )?off the record)${NOTES_TAIL}`;
-const NOTES_REC_CLOSE_RE = whole`${NOTES_LEAD}(?:(?:end|close|finish|wrap up) (?:${THE_TALK}|${NOTES_OF})|that'?s a wrap|${FOR_NOW}
-  |that'?s (?:it|all) for (?:this|the) ${NOTES_OF}|(?:we'?re|we are) (?:all )?(?:done|finished)(?: here)?|save the notes)${EVERYONE}${NOTES_TAIL}`;
 const PRIVATE_RE = holds`(?:is|it'?s|that'?s|gets) (?:private|personal|confidential)|between (?:us|you and me)`;
-const NOTES_REC_DAY_RE = whole`${NOTES_LEAD}(?:(?:that(?:'?s| is) (?:it|all)|(?:we'?re |i'?m )?done) for (?:today|the day)
-  |call it a day)${EVERYONE}${NOTES_TAIL}`;
 
 /** "Write notes for my presentation" asks for something to speak from. */
 const FOR_SPEAKING_RE = whole`${NOTES_LEAD}(?:write|make|prepare) ${NOTES_KIND} for (?:my|our|an?) (?:[^ ]+ )?(?:${NOTES_OF}|speech)${NOTES_TAIL}`;
@@ -132,9 +103,7 @@ export function notesCommand(transcript?: Transcript): "start" | "stop" | null {
   if (FOR_SPEAKING_RE.test(normalize(transcript).text)) return null;
   const command = notesCommandEn(transcript) ?? notesWord(transcript ?? "");
   if (command !== "stop") return command;
-  // A carry-on in one language cancels a stop in the other.
-  const goesOn = GO_ON_RE.test(normalize(transcript).text) || goesOnInHindi(transcript);
-  return goesOn ? null : command;
+  return goesOn(transcript) ? null : command;
 }
 
 /** Asked only while the Notetaker records. With `otherWork` under way, a bare "wrap it up" may mean that. */
@@ -143,9 +112,8 @@ export function notesStopWhileRecording(
   options?: { readonly otherWork?: boolean | undefined },
 ): boolean {
   if (notesCommand(transcript) === "stop") return true;
-  if (objectsToRecording(String(transcript ?? ""))) return true;
   const otherWork = options?.otherWork === true;
-  if (GO_ON_RE.test(clauses(transcript).join(" ")) || goesOnInHindi(transcript)) return false;
+  if (goesOn(transcript)) return false;
   if (endsCall(transcript ?? "") || (!otherWork && isHindiWindUp(transcript))) return true;
   const said = clauses(transcript).filter(
     (clause) => !saidTokens(clause).some(({ hi, c }) => hi && c && c !== "fill"),
@@ -153,22 +121,21 @@ export function notesStopWhileRecording(
   const joined = said.join(" ");
   if (joined.length > TURN_MAX_CHARS) return false;
 
-  const toMoxelOnly = NOTES_FOR_NOW_RE.test(joined) && !NOTES_AUDIENCE_RE.test(joined);
-  for (const tail of tails(said, TAIL_MAX_CHARS)) {
-    if (NOTES_REC_WRAP_RE.test(tail) || NOTES_REC_BARE_RE.test(tail)) {
-      if (!otherWork) return true;
-    } else if (!(toMoxelOnly && NOTES_FOR_NOW_WHOLE_RE.test(tail))) {
-      const ends = [NOTES_REC_STOP_RE, NOTES_REC_CLOSE_RE, NOTES_OVER_RE, NOTES_REC_DAY_RE];
-      if (ends.some((re) => re.test(tail))) return true;
-    }
-  }
-  const stops = said.some((clause) => NOTES_BARE_STOP_RE.test(clause));
-  const why = said.some((clause) => PRIVATE_RE.test(clause) || NOTES_REC_CLOSE_RE.test(clause));
-  if (stops && why) return true;
-  return said.some((clause) => NOTES_STOP_RE.test(clause) || NOTES_REC_STOP_RE.test(clause));
+  const isToAll = NOTES_AUDIENCE_RE.test(joined);
+  const ends = (part: string) =>
+    (!otherWork && WIND_UP_RE.test(part)) ||
+    (NOTES_CLOSE_RE.test(part) && (isToAll || !FOR_NOW_RE.test(part))) ||
+    NOTES_STOP_RE.test(part) ||
+    RECORDING_STOP_RE.test(part) ||
+    objectsToRecording(part);
+  if ([...said, ...tails(said, TAIL_MAX_CHARS)].some(ends)) return true;
+  const why = said.some((clause) => PRIVATE_RE.test(clause) || NOTES_CLOSE_RE.test(clause));
+  return why && said.some((clause) => NOTES_BARE_STOP_RE.test(clause));
 }
 
-const goesOnInHindi = (transcript: Transcript): boolean =>
+/** A carry-on in one language cancels a stop in the other. */
+const goesOn = (transcript: Transcript): boolean =>
+  GO_ON_RE.test(normalize(transcript).text) ||
   saidSentences(transcript)
     .flat()
     .some((clause) => clause.some(({ hi }) => hi) && keepsGoing(clause));
@@ -193,18 +160,7 @@ function notesCommandEn(transcript: Transcript): "start" | "stop" | null {
 
   for (const tail of tails(said, TAIL_MAX_CHARS)) {
     if (NOTES_STOP_RE.test(tail)) return "stop";
-    if (!NOTES_START_RE.test(tail)) continue;
-    const onScreen = NOTES_SAID_FORM_RE.test(tail) && SAID_ON_SCREEN_RE.test(tail);
-    return onScreen || endsAQuestion(tail, joined) ? null : "start";
-  }
-  if (NOTES_LIVE_START_RE.test(joined)) return "start";
-  if (tails(said, CONTENT_TAIL_MAX_CHARS).some((tail) => NOTES_CONTENT_START_RE.test(tail)))
-    return "start";
-  for (let count = 1; count < said.length; count += 1) {
-    const head = said.slice(0, count).join(" ");
-    if (head.length > TAIL_MAX_CHARS) break;
-    const begins = said.slice(count).some((clause) => NOTES_BEGIN_RE.test(clause));
-    if (begins && NOTES_START_RE.test(head)) return "start";
+    if (NOTES_START_RE.test(tail)) return endsAQuestion(tail, joined) ? null : "start";
   }
   const stops = said.some(
     (clause) => NOTES_BARE_STOP_RE.test(clause) || NOTES_STOP_RE.test(clause),
@@ -221,7 +177,7 @@ function besideRemark(joined: string): "start" | "stop" | null {
     ? joined.slice(next.index)
     : joined.slice(0, next.index - 1);
   if (NOTES_STOP_RE.test(command)) return "stop";
-  return NOTES_START_RE.test(command) || NOTES_LIVE_START_RE.test(command) ? "start" : null;
+  return NOTES_START_RE.test(command) ? "start" : null;
 }
 
 /** "How do I open Notion and take notes" ends like a command and is none. */

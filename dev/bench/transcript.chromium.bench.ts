@@ -6,6 +6,7 @@
  */
 import { bench, describe } from "vitest";
 import type { TranscriptTurn } from "#bridge/types/notes.ts";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "#page/app/settings.css";
@@ -14,7 +15,6 @@ import { byId, field } from "#page/app/elements.ts";
 import { notes } from "#page/app/notes/state.ts";
 import { ntAppendTurn, renderNtTranscript } from "#page/app/notes/transcript.ts";
 import { pageState } from "#page/app/page-state.ts";
-import markup from "#page/index.html?raw";
 
 const TURNS = 6_000;
 const WORDS = "We could keep last year’s paper and still be back under twelve thousand. ";
@@ -31,9 +31,8 @@ function turnAt(ts: number): TranscriptTurn {
 }
 
 document.body.className = "ot";
-document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
 const heard = Array.from({ length: TURNS }, (_, ts) => turnAt(ts));
-Object.assign(window, { ov: { ntTranscriptGet: async () => heard } });
+openMainWindow({ ov: { ntTranscriptGet: async () => heard } });
 pageState.windowOpen = true;
 byId("settings").style.height = "640px";
 byId("set-body").parentElement?.setAttribute("data-shown", "notes");

@@ -5,13 +5,13 @@
  * NOTES    The times include the page's layout.
  */
 import { bench, describe } from "vitest";
+import { openMainWindow } from "#dev/test-kit/page/main-window.chromium.ts";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "#page/app/settings.css";
 import "#page/app/team-moxel/video-edits/video-edits.css";
 import { byId } from "#page/app/elements.ts";
 import { wireVideoEdits, videoEditsShow } from "#page/app/team-moxel/video-edits/index.ts";
-import markup from "#page/index.html?raw";
 
 const WORDS = 20_000;
 const SENTENCE = 12;
@@ -29,15 +29,14 @@ const snapshot = { v: 1, words, sentences, removals: [], ops: ["cut_words"], rev
 const runs = [{ runId: "edit-1", state: "delivered", project: "Harbour" }];
 
 document.body.className = "ot";
-document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-byId("page-edits").hidden = false;
-Object.assign(window, {
-  ov: { on: () => {}, sessionEpoch: async () => 1 },
+openMainWindow({
+  ov: { sessionEpoch: async () => 1 },
   editing: {
     list: async () => ({ ok: true, runs }),
     transcript: async () => ({ ok: true, snapshot }),
   },
 });
+byId("page-edits").hidden = false;
 wireVideoEdits(() => {});
 await videoEditsShow(true);
 

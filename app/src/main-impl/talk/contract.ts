@@ -44,11 +44,10 @@ export interface Talk extends TurnLines, TurnAnswerer {
    * pointer, or the main one with `mainLeads`.
    */
   readonly openTurn: (how?: { mainLeads: boolean }) => void;
-  /**
-   * Decides the question's language and whether its answer will be heard, and gathers what a change of the selected
-   * text is told of the user. `heard`: the language of the words.
-   */
+  /** Decides the question's language, and whether its answer will be heard. `heard`: the language of the words. */
   readonly armTurn: (question: Question, heard?: string | null) => void;
+  /** Asks for a change of the selected text. */
+  readonly sideTurn: TalkEngine["sideTurn"];
   /** Drops the screenshots and the pinned area of a turn that another lane took. */
   readonly discardTurn: () => void;
   /** Finds the selected text or the named folder that the turn is answered from. */

@@ -4,6 +4,7 @@
  * SCOPE    The `talk` feature. It also supplies the typed lane's effort and lesson plan.
  */
 import type { Question, UserFacts } from "#main/moxel/question/question.ts";
+import { turnCaptioned } from "#main/moxel/gates/caption-band.ts";
 import { effortForIntent } from "#main/moxel/gates/lane-effort.ts";
 import { guideSplitEnabled, teachSplitEnabled } from "#main/moxel/gates/lesson-split.ts";
 import { regionBoxToDip } from "#main/moxel/gates/region-box.ts";
@@ -37,7 +38,7 @@ import type { Needs } from "../wires.ts";
 import type { About, Talk, TalkParts } from "./contract.ts";
 import { listDisplays } from "./displays.ts";
 import { createRegionAsk } from "./region-ask.ts";
-import { talkSystemInput, userFacts } from "./system-input.ts";
+import { userFacts } from "./user-facts.ts";
 import { workOf } from "../screen/work.ts";
 import { readSelectedText } from "./selected-text.ts";
 import { createTurnSurfaces } from "./surfaces.ts";
@@ -108,8 +109,10 @@ export function wire(core: Core, features: Features): Talk {
     const said = knowledge.parts.conversation()?.format(CALL_TURNS);
     return said ? `What was said in the user’s latest call:\n${neutralizeClosing(said)}` : "";
   }
-  const systemInput = (facts: UserFacts) =>
-    talkSystemInput(facts, { settings: settings.getSettings(), spoken: turn.talkTurnSpoken });
+  const callOptions = () => ({
+    captioned: turnCaptioned({ spoken: turn.talkTurnSpoken }),
+    acting: settings.getSettings().cua.enabled === true,
+  });
   const talk: Talk = {
     turn,
     engine,
@@ -125,10 +128,9 @@ export function wire(core: Core, features: Features): Talk {
       view,
       async gatherFacts(question, front) {
         question.user = await factsFor(question, front);
-        question.systemInput = systemInput(question.user);
       },
       questionEnded: features.answer.parts.questionEnded,
-      splits: () => splits(core),
+      options: () => ({ ...splits(core), ...callOptions() }),
       afterPlan: parts.boardAfterPlan,
       endUnanswered: surfaces.endUnanswered,
     }),
@@ -163,10 +165,13 @@ export function wire(core: Core, features: Features): Talk {
       // The recogniser detects no language when the user has set one.
       question.lineLanguage = speakLanguage(reply?.language, features.stt.sttPin());
       turn.talkTurnSpoken = attempt(status.ttsWillSpeak) === true;
+      if (turn.talkTurnSpoken) tts.speech.warmUp();
+    },
+    sideTurn(question, options) {
       // A change of the selected text needs no more of the documents.
       const documents = attempt(() => knowledge.material.text()) ?? "";
-      question.systemInput = systemInput(factsAbout({ front: null, documents }));
-      if (turn.talkTurnSpoken) tts.speech.warmUp();
+      question.user = factsAbout({ front: null, documents });
+      return engine.sideTurn(question, { ...options, ...callOptions() });
     },
     discardTurn() {
       engine.clearPinnedRegion();

@@ -78,7 +78,7 @@ export function wireRewrite(
     copies,
     sendVoiceTask,
     answerTurn: talk.answerTurn,
-    sideTurn: (question, options) => talk.engine.sideTurn(question, options),
+    sideTurn: talk.sideTurn,
     sayTurnLine: talk.sayTurnLine,
     showAnswer: (text) => core.send("moxel:talk:answer:token", { text }),
     heldOverWork: () => heldOverWork,

@@ -36,8 +36,6 @@ export interface Question {
   mark: string | null;
   /** What the gateway is told about the user. Null until the question is sent. */
   user: UserFacts | null;
-  /** What the prompts of a spoken question are told apart from the words and the screen. */
-  systemInput: UnknownRecord;
   /** The selected text and what was read of a folder, as far as they go along with the question. */
   given: UnknownRecord | null;
   /** The secret values that were on the screen, each with its kind. Never log them. */

@@ -84,7 +84,6 @@ export function createQuestions(clock: Pick<Clock, "now">): Questions {
         drawnOn: { picture: null, light: null, page: null, space: "", ledger: null },
         mark: null,
         user: null,
-        systemInput: {},
         given: null,
         secrets,
       };

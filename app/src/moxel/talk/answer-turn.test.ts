@@ -21,7 +21,7 @@ test("a question that is cut off stops waiting for its document at once, and is 
       setImmediate(cancelTurn);
       return new Promise(() => {}); // a slow file
     },
-    splits: () => ({}),
+    options: () => ({}),
     afterPlan: () => null,
     endUnanswered() {},
   });

@@ -47,7 +47,8 @@ interface Deps {
   gatherFacts: (question: Question, scene: AxScene | null) => Promise<void>;
   /** Called when the question is over, answered or not. */
   questionEnded: (question: Question) => void;
-  splits: () => Pick<CommitOptions, "planSplit" | "guideSplit">;
+  /** What the settings and the voice decide. */
+  options: () => CommitOptions;
   afterPlan: (lesson: PlannedLesson) => ReturnType<NonNullable<CommitOptions["afterPlan"]>>;
   /** Ends the current turn on every surface when the engine's last event will not come. */
   endUnanswered: (why: "stopped" | "failed") => void;
@@ -69,7 +70,7 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
       await facts;
       return await engine.commit(question, {
         ...route,
-        ...deps.splits(),
+        ...deps.options(),
         axRead: scene,
         // A folder's content is not on the screen, so there is nothing to mark.
         noInk: question.given?.["folder"] !== undefined,

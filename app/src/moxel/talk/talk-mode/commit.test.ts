@@ -204,7 +204,7 @@ describe("a plan", () => {
       "[LANG:en]Two presses.\n1. Press Share {n1}\n2. Print {n2}",
     ]);
     const question = asked("share it", ledger);
-    question.systemInput = { account: {}, skills: { app: { bundle: "charts" } } };
+    question.user = { account: {}, skills: { app: { bundle: "charts" } } };
     await engine.commit(question, guide);
     expect(events.slice(0, 4)).toMatchObject([
       ["plan-line", { text: "Two presses.", kind: "guide", lang: "en" }],

@@ -94,14 +94,16 @@ function regionBox(box: Box | null | undefined, scale: number) {
 
 /** The input of the `talk.turn` prompt. */
 export function turnInput(
-  { words, systemInput, replyLanguage, given }: Question,
+  { words, user, replyLanguage, given }: Question,
   data: TalkData,
-  { directive, walk: state }: CommitOptions,
+  { directive, captioned, acting, walk: state }: CommitOptions,
   source = given,
 ): UnknownRecord {
   const walk = state && walkInput(state);
   return {
-    ...systemInput,
+    ...user,
+    captioned,
+    acting,
     words,
     ...data,
     ...(directive && { directive }),

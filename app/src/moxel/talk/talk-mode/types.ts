@@ -80,6 +80,10 @@ interface CallOptions {
   /** The turn's route: "teach", "point", "guide", "chat", "general" and so on. */
   intent?: string | null | undefined;
   directive?: string | null | undefined;
+  /** The words are shown as subtitles, which need room at the bottom. */
+  captioned?: boolean | undefined;
+  /** Moxel may act in other apps. */
+  acting?: boolean | undefined;
 }
 
 export interface CommitOptions extends CallOptions {

@@ -253,8 +253,14 @@ test("a skill that the user adds and switches on applies to the next turn, and o
     ],
     app: { bundle: front, user: { name: "app-charts", score: 30 } },
   });
+  const { talk, skills } = app().features;
+  const rewrite = Object.assign(talk.bargeInNewTurn(), { words: "Make it friendlier" });
+  await talk.sideTurn(rewrite, { intent: "rewrite" });
+  const told = questions[1]?.input;
+  expect(told?.record("skills")).toMatchObject({ active: [{}, { slug: "house-style" }] });
+  expect(told?.record("account")).toEqual(questions[0]?.input.record("account"));
 
-  const { appSkills } = app().features.skills;
+  const { appSkills } = skills;
   const guide = appSkills.pickAppSkill({ bundle: "com.microsoft.VSCode", url: "" });
   expect(guide).toMatchObject({ name: "Visual Studio Code", source: "bundled" });
 });

@@ -138,6 +138,20 @@ test.each<[FolderRead | Error, string]>([
   expect(said).toEqual([line]);
 });
 
+test.each([
+  "Why are my emails going to the promotions folder?",
+  "What is the node_modules folder for?",
+  "What does the padlock on the folder mean?",
+  "What's the difference between the inbox and the archive folder?",
+  "Explain the difference between a folder and a label",
+])("“%s” is left to be answered", async (words) => {
+  const { ask, said, pathsRead } = setUp(undefined, {
+    frontFolder: async () => ({ ok: false, reason: "no-window" }),
+  });
+  expect(await ask(words)).toEqual({ intent });
+  expect([said, pathsRead()]).toEqual([[], []]);
+});
+
 test("a replaced read says nothing and leaves the newer read's card up", async () => {
   const reads = [deferred<FolderRead>(), deferred<FolderRead>()];
   const queue = [...reads];

@@ -3,6 +3,7 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import type { AxSelection } from "#main/screen/ax/reader/types.ts";
+import { classifyTalkIntent, type TalkIntentVerdict } from "../talk-intent/index.ts";
 import { createTurnLines, SELECTION_UNREAD_AGAIN_MS } from "./turn-lines.ts";
 import { type SourcesStep, turnSourcesStep } from "./turn-selection.ts";
 
@@ -17,14 +18,34 @@ const READ: AxSelection = {
   source: "selected-text",
   role: "AXTextArea",
 };
-const intent = { intent: "teach", confidence: 0.5, reason: "fallback" } as const;
+const UNSURE = { intent: "teach", confidence: 0.5, reason: "fallback" } as const;
 const BROKEN = { available: false, error: "timeout" };
 
-interface Case {
+interface Given {
+  read?: Partial<AxSelection> | undefined;
+  folder?: Partial<SourcesStep> | undefined;
+  intent?: TalkIntentVerdict;
+}
+
+/** Says the words over a mail with selected text. A rewrite begins with "Make". */
+function sourcesOf(words: string, { read, folder, intent = UNSURE }: Given) {
+  const question = { words, work: { selection: Promise.resolve({ ...READ, ...read }) } };
+  return turnSourcesStep(
+    { question, intent, app: "mail" },
+    {
+      sayTurnLine: () => {},
+      holdAt: () => 0,
+      isLive: () => true,
+      scene: () => null,
+      isRewriteCandidate: (_selection, turn) => turn.words.startsWith("Make"),
+      folderStep: async (turn) => ({ intent: turn.intent, ...folder }),
+    },
+  );
+}
+
+interface Case extends Given {
   name: string;
   words: string;
-  read?: Partial<AxSelection>;
-  folder?: Partial<SourcesStep>;
   gives: string[];
 }
 
@@ -70,19 +91,22 @@ test.each<Case>([
     gives: ["declined"],
   },
 ])("$name gives $gives", async ({ words, read, folder, gives }) => {
-  const question = { words, work: { selection: Promise.resolve({ ...READ, ...read }) } };
-  const step = await turnSourcesStep(
-    { question, intent, app: "mail" },
-    {
-      sayTurnLine: () => {},
-      holdAt: () => 0,
-      isLive: () => true,
-      scene: () => null,
-      isRewriteCandidate: (_selection, turn) => turn.words.startsWith("Make"),
-      folderStep: async (turn) => ({ intent: turn.intent, ...folder }),
-    },
-  );
+  const step = await sourcesOf(words, { read, folder });
   expect(Object.keys(step)).toEqual(["intent", ...gives]);
+});
+
+test.each([
+  ["How do I make this text bold?", "guide"],
+  ["Show me how to centre this line", "guide"],
+  ["How do I reply to this email?", "guide"],
+  ["Where is the bold button for this text?", "point"],
+  ["Mark this email as read", "task"],
+  ["Delete this sentence because it is too long", "task"],
+  ["What does this message mean?", "general"],
+  ["Translate this message", "general"], // from the selected text, though it is shaped like a task
+])("“%s” keeps its lane while text is selected: %s", async (words, lane) => {
+  const { intent } = await sourcesOf(words, { intent: classifyTalkIntent(words, { app: "mail" }) });
+  expect(intent.intent).toBe(lane);
 });
 
 function lines() {
@@ -112,7 +136,7 @@ test("acknowledgements rotate, and skip small talk and unspoken turns", () => {
 
 test("an unread selection is mentioned once for an app, until the interval has passed", async () => {
   const { stageSelectionUnread, clock } = lines();
-  const mention = (app: string) => stageSelectionUnread({ intent, unread: true }, app);
+  const mention = (app: string) => stageSelectionUnread({ intent: UNSURE, unread: true }, app);
   expect(["mail", "mail", "notes"].map(mention)).toEqual([true, false, true]);
   await clock.advance(SELECTION_UNREAD_AGAIN_MS);
   expect(mention("notes")).toBe(true);

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { asked } from "#dev/test-kit/question.ts";
 import { createRoutingRig } from "#dev/test-kit/routing-rig.ts";
-
-const TASK_RE = /end task/;
+import { LESSON_FOLLOWUP_MS } from "../talk-intent/index.ts";
+import { createTypedIntent } from "./classify.ts";
 
 test.each([
   { first: "Explain how photosynthesis works", next: "Add an example" },
@@ -20,7 +21,7 @@ test.each([
 ])("after “$first”, “$next” is meant for Moxel, not for the app in front", async (said) => {
   const { hear } = createRoutingRig({ clock: createTestClock() });
   await hear(said.first);
-  expect((await hear(said.next)).join()).not.toMatch(TASK_RE);
+  expect((await hear(said.next)).join()).not.toMatch(/end task/);
 });
 
 test.each([
@@ -32,5 +33,30 @@ test.each([
   const { hear } = createRoutingRig({ clock });
   await hear("Explain how photosynthesis works");
   await clock.advance(minutes * 60_000);
-  expect((await hear(next)).join()).toMatch(TASK_RE);
+  expect((await hear(next)).join()).toMatch(/end task/);
+});
+
+test("keeps a follow-up in the lane of a recent lesson only", async () => {
+  const clock = createTestClock();
+  const { hear } = createRoutingRig({ clock, lane: ["general", 0.4] });
+  await hear("Teach me the Pythagorean theorem");
+  expect(await hear("one more example")).toContain("answer teach");
+  await clock.advance(LESSON_FOLLOWUP_MS + 1);
+  expect(await hear("one more example")).toEqual(["answer general"]);
+});
+
+test.each([
+  ["Erklär mir die Photosynthese", "teach"],
+  ["光合成を説明して", "teach"],
+  ["Who painted this?", "general"],
+])("typed, “%s” gets the lane %s", async (words, lane) => {
+  const clock = createTestClock();
+  const { rules, router } = createRoutingRig({
+    clock,
+    isPackaged: true,
+    usualLanguage: "de",
+    lane: ["teach", 0.9],
+  });
+  const typedIntent = createTypedIntent({ rules, router, clock });
+  expect((await typedIntent(asked(words), "")).intent).toBe(lane);
 });

@@ -29,28 +29,52 @@ const COMMANDS = {
   ],
 };
 
-async function heard(words: string, isRecording: boolean) {
+/** Returns what the notes were told, and what became of the turn. */
+async function hear(words: string, { isRecording = false, otherWork = false } = {}) {
   const commands: string[] = [];
   const notetaker = standInNotetaker({
     isRecording: () => isRecording,
     notesByVoice: (command) => void commands.push(command),
   });
   const clock = createTestClock();
-  // The small model rightly says that something is to be done.
-  const rig = createRoutingRig({ clock, neighbours: { notetaker }, check: "DO" });
-  await Promise.race([rig.hear(words), clock.advance(3000)]);
-  return commands;
+  const rig = createRoutingRig({
+    clock,
+    neighbours: { notetaker },
+    otherWorkUnderWay: () => otherWork,
+    check: "DO", // rightly: something is to be done
+  });
+  const [did] = await Promise.all([rig.hear(words), clock.advance(3000)]);
+  return { commands, did };
 }
 
 test.each(COMMANDS.start)("“%s” begins the notes", async (words) => {
-  expect(await heard(words, false)).toEqual(["start"]);
+  expect((await hear(words)).commands).toEqual(["start"]);
 });
+
 test.each(COMMANDS.stop)("“%s” ends the notes", async (words) => {
-  expect(await heard(words, true)).toEqual(["stop"]);
+  expect((await hear(words, { isRecording: true })).commands).toEqual(["stop"]);
 });
+
 test.each(["Öffne meine Notizen.", "Lies meine Notizen vor.", "Où sont mes notes ?"])(
   "“%s” is about notes that exist",
   async (words) => {
-    expect(await heard(words, false)).toEqual([]);
+    expect((await hear(words)).commands).toEqual([]);
+  },
+);
+
+test.each([
+  { isRecording: true, otherWork: false, commands: ["stop"] },
+  { isRecording: true, otherWork: true, commands: [] },
+  { isRecording: false, otherWork: false, commands: [] },
+])("“Wrap it up” ends notes that run, unless it may mean other work: %j", async (given) => {
+  expect((await hear("wrap it up", given)).commands).toEqual(given.commands);
+});
+
+test.each(["End the call", "End this meeting"])(
+  "while notes are taken, “%s” ends them and leaves the call",
+  async (words) => {
+    const { commands, did } = await hear(words, { isRecording: true });
+    expect(commands).toEqual(["stop"]);
+    expect(did.join()).toMatch(/end task/);
   },
 );

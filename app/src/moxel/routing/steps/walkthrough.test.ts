@@ -1,0 +1,87 @@
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createRoutingRig } from "#dev/test-kit/routing-rig.ts";
+import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
+import type { Steering } from "./walkthrough.ts";
+
+const clock = createTestClock();
+
+/** An answer has shown the first of its steps. The talk keys have cleared them, so only another answer can show them. */
+function duringSteps() {
+  const walk = { goal: "export the poster", titles: ["Open File", "Press Export"], reached: 1 };
+  const keepWalkGoal = vi.fn();
+  const rig = createRoutingRig({
+    clock,
+    walkStopTurn: isStopRequest,
+    liveWalk: () => walk,
+    keepWalkGoal,
+    lane: ["chat", 1],
+  });
+  return { ...rig, walk, keepWalkGoal };
+}
+
+test.each([
+  "Continue.",
+  "I’ve done it.",
+  "I clicked on it.",
+  "Okay, and now?",
+  "Okay, and then?",
+  "Done, what now?",
+  "Go on please, I had to take a call",
+  "What do I do now?",
+  "Go back.",
+  "Wait, go back, I missed that",
+  "Skip this step",
+  "Next.",
+  "Done.",
+  "Okay, done.",
+  "Weiter.",
+  "Suivant.",
+  "Siguiente.",
+  "Avanti.",
+  "Próximo.",
+  "次へ",
+  "下一步",
+  "आगे",
+])("“%s” goes on with the steps of an answer, without asking a model", async (said) => {
+  const { hear, answers, asked, walk, keepWalkGoal } = duringSteps();
+  await hear(said);
+  expect(answers).toMatchObject([{ intent: "guide", walk, walkResume: true }]);
+  expect(asked).toEqual([]);
+  expect(keepWalkGoal).toHaveBeenCalledWith("export the poster");
+});
+
+test("“Stop” ends the steps of an answer", async () => {
+  const { hear, answers } = duringSteps();
+  expect(await hear("Stop.")).toEqual(["end walk stop"]);
+  expect(answers).toEqual([]);
+});
+
+test.each<[said: string, how: Steering]>([
+  ["Hey Moxel, go back.", "back"],
+  ["Stop, please", "stop"],
+  ["Wait, go back, I missed that", "back"],
+  ["Can you repeat the last bit?", "repeat"],
+  ["Okay, skip this step", "skip"],
+  ["Thanks, I can take it from here", "stop"],
+  ["Next.", "next"],
+  ["Weiter.", "next"],
+  ["Siguiente.", "next"],
+  ["Suivant.", "next"],
+  ["Avanti.", "next"],
+  ["Próximo.", "next"],
+  ["次へ", "next"],
+  ["下一步", "next"],
+  ["Zurück.", "back"],
+  ["Überspringen.", "skip"],
+])("a guided session takes “%s” as %s", async (said, how) => {
+  const steerSession = vi.fn(() => true);
+  const { hear } = createRoutingRig({ clock, steerSession });
+  expect(await hear(said)).toEqual([`end walk ${how}`]);
+  expect(steerSession.mock.calls).toEqual([[how]]);
+});
+
+test("a guided session leaves questions alone", async () => {
+  const { hear } = createRoutingRig({ clock, steerSession: () => true });
+  expect(await hear("Who wrote Middlemarch?")).toEqual(["answer general"]);
+});

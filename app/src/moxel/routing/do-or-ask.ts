@@ -16,7 +16,6 @@ import {
   normalize,
   smallTalkKind,
   type TalkIntentVerdict,
-  type TalkReason,
   taskWordsFor,
 } from "./talk-intent/index.ts";
 import { endsWithQuestionMark } from "./talk-intent/normalize.ts";
@@ -36,11 +35,6 @@ const DO_OR_ASK_MAX_TOKENS = 16;
 const WORDS_MAX_LENGTH = 500;
 const SHAPED_MAX_WORDS = 40;
 const FEELING_MAX_WORDS = 4;
-
-/** A plain Hindi order gets no lane from the rules, so only the check can make it a task. */
-const DO_OR_ASK_REASONS: readonly TalkReason[] = ["fallback", "foreign"];
-const DO_OR_ASK_IF_MARK_ONLY: readonly TalkReason[] = ["question"];
-const DO_OR_ASK_IF_SHAPED: readonly TalkReason[] = ["short-remark"];
 
 const ACK_WORDS = wordSet(`ok okay k right alright sure yes yeah yep yup no nope nah thanks thank
   you cheers great good fine cool nice perfect awesome got it that i see understood makes sense oh ah
@@ -65,10 +59,11 @@ export function doOrAskEligible(
   const { walkResume, app } = turn;
   if (!intent || intent.intent === "task" || walkResume || !words.trim()) return false;
   const { reason } = intent;
-  const isCandidate = DO_OR_ASK_IF_MARK_ONLY.includes(reason)
-    ? askedByMarkOnly(words, app)
-    : DO_OR_ASK_REASONS.includes(reason) ||
-      (DO_OR_ASK_IF_SHAPED.includes(reason) && shapedLikeRequest(reason, words));
+  const isCandidate =
+    reason === "fallback" || // also a plain Hindi order
+    reason === "foreign" ||
+    (reason === "question" && askedByMarkOnly(words, app)) ||
+    (reason === "short-remark" && shapedLikeRequest(reason, words));
   const act = actTogether(normalize(words).text);
   return isCandidate && !isHowTo(act ?? words, { app });
 }
@@ -101,7 +96,7 @@ export interface DoOrAskOptions {
   turnId?: string | null | undefined;
   /** The last exchange, if the words may be about it. */
   history?: GatewayPrompt["history"];
-  timeoutMs?: number | undefined;
+  timeoutMs?: number;
   clock?: Pick<Clock, "after" | "monotonic">;
 }
 
@@ -110,7 +105,8 @@ export async function decideDoOrAsk(
   said: string,
   options: DoOrAskOptions,
 ): Promise<DoOrAskOutcome> {
-  const { provider, signal, turnId = null, history, timeoutMs = 0, clock = systemClock } = options;
+  const { provider, signal, turnId = null, history, clock = systemClock } = options;
+  const { timeoutMs = DO_OR_ASK_TIMEOUT_MS } = options;
   const startedAt = clock.monotonic();
   const outcome = (why: DoOrAskOutcome["why"], verdict: "do" | "ask" = "ask"): DoOrAskOutcome => ({
     verdict,
@@ -122,23 +118,12 @@ export async function decideDoOrAsk(
   if (signal?.aborted) return outcome("aborted");
 
   const call = new AbortController();
-  const ended = deferred<"timeout" | "aborted" | "error" | "replied">();
+  const ended = deferred<DoOrAskOutcome["why"]>();
   const onAbort = (): void => ended.resolve("aborted");
   signal?.addEventListener("abort", onAbort);
-  const boundMs = Number.isFinite(timeoutMs) && timeoutMs > 0 ? timeoutMs : DO_OR_ASK_TIMEOUT_MS;
-  const cancelBound = clock.after(boundMs, () => ended.resolve("timeout"));
-  let cancelQuiet: (() => void) | null = null;
+  const cancelBound = clock.after(timeoutMs, () => ended.resolve("timeout"));
+  let cancelQuiet = (): void => {};
   let reply = "";
-
-  function onToken(piece: string): void {
-    if (call.signal.aborted) return;
-    reply += piece;
-    cancelQuiet?.();
-    // "Do" may be the start of "Do you mean…", so a verdict counts only once the reply pauses.
-    if (parseDoOrAsk(reply)) {
-      cancelQuiet = clock.after(DO_OR_ASK_QUIET_MS, () => ended.resolve("replied"));
-    }
-  }
   const ask = async (): Promise<unknown> =>
     provider.stream({
       prompt: { id: "talk.do-or-ask", input: { words }, ...(history && { history }) },
@@ -147,24 +132,27 @@ export async function decideDoOrAsk(
       webSearch: false,
       turnId,
       signal: call.signal,
-      onToken,
+      onToken(piece) {
+        if (call.signal.aborted) return;
+        reply += piece;
+        cancelQuiet();
+        // "Do" may be the start of "Do you mean…", so a verdict counts only once the reply pauses.
+        const isRead = parseDoOrAsk(reply) !== null;
+        if (isRead) cancelQuiet = clock.after(DO_OR_ASK_QUIET_MS, () => ended.resolve("answer"));
+      },
     });
-  const release = (): void => {
-    cancelBound();
-    cancelQuiet?.();
-    signal?.removeEventListener("abort", onAbort);
-    call.abort();
-  };
   ask().then(
-    () => ended.resolve("replied"),
+    () => ended.resolve("answer"),
     () => ended.resolve("error"),
   );
 
-  const how = await ended.promise;
-  release();
-  if (how === "timeout") return outcome(how);
-  if (signal?.aborted) return outcome("aborted");
-  if (how !== "replied") return outcome(how);
+  const why = await ended.promise;
+  cancelBound();
+  cancelQuiet();
+  signal?.removeEventListener("abort", onAbort);
+  call.abort();
+  if (signal?.aborted && why !== "timeout") return outcome("aborted");
+  if (why !== "answer") return outcome(why);
   const verdict = parseDoOrAsk(reply, { lastLine: true });
   return verdict ? outcome("answer", verdict) : outcome("unparsed");
 }

@@ -12,7 +12,10 @@ import {
 import { answerTo, says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { anyOf, opens, past, whole } from "#main/shared/patterns.ts";
 import {
+  CARRY_ON_RE,
+  FINE,
   FORBIDS,
+  IT,
   LEAD,
   LEADS_RE,
   PRONOUN,
@@ -46,12 +49,9 @@ const FOLLOWS_STOP_RE = opens`abort|[a-z]+(?:$| (?:${LEAD}|${PRONOUN}|(?:for )?(
   |(?:the|your) (?:(?:whole|current|last) )?(?:job|task|run|work|thing|request|agent|mouse|script|automation|process|program|bot)s?
   |someone|somebody|my [a-z]+(?: is|'s)|why|will you|too|not|don't|wrong|hold|stop|go|let me|or|because|before|after|when|once|if))`;
 /** Each is enough to stop a run, alone or said one after the other. */
-const BRAKE = anyOf`${PAUSE}|${REFUSAL}|freeze|hold your horses|wait for me
-  |not (?:there|here|like (?:that|this)|(?:that|this)(?: [^ ]+)?|the [^ ]+(?: one)?|(?:to )?(?:him|her|them))
-  |(?:the )?other (?:one|button|tab|window|file)
-  |that's not (?:it|right|the (?:right )?[^ ]+(?: i (?:meant|wanted))?|what i (?:meant|wanted|asked for|said))
-  |i (?:didn't|did not|don't) (?:want|mean|ask for) (?:that|this|it)
-  |(?:(?:that's|it's|you're (?:in|on)|you(?:'ve)? got|this is) )?(?:the )?wrong(?: [^ ]+)?
+const BRAKE = anyOf`${PAUSE}|${REFUSAL}|freeze|hold your horses|wait for me|(?:the )?other (?:one|button|tab|window|file)
+  |(?:(?:that's|it's|this is|you're (?:in|on)|you(?:'ve)? got) )?(?:the )?wrong(?: [^ ]+)?|i (?:didn't|did not|don't) (?:want|mean|ask for) (?:that|this|it)
+  |(?:that's )?not (?:it|right|there|here|(?:to )?(?:him|her|them)|(?:this|that|the|like)(?: [^ ]+){1,2}|what i (?:meant|wanted|asked for|said))
   |(?:i need|give me(?: back)?|let go of) (?:my|the) (?:mouse|keyboard|computer|laptop|mac|pc|screen)(?: back)?
   |(?:make it|how (?:do|can) i) (?:stop|cancel|abort)(?: (?:it|this|that|you))?`;
 const BRAKE_RE = whole`(?:${LEAD} )*(?:${BRAKE}|no|nope|nah)(?: (?:${LEAD}|${BRAKE}|yet|yaar|for ${MOMENT}))*`;
@@ -64,10 +64,8 @@ const FORBIDS_MAX_WORDS = 12;
 /** "Actually make that Thursday", "say Thursday instead" and "sorry, I meant Tom" change what the run is doing. */
 const CORRECTS_RUN_RE =
   /^(?:\S+ ){0,3}(?:actually|sorry|oops|rather) |(?:^| )(?:i meant|instead)(?: |$)/;
-/** "No, keep going" */
-const GOES_ON_RE =
-  /\b(?<!(?:don't|not) )(?:keep (?:going|at it)|carry on|continue|go (?:on|ahead)|don't (?:stop|worry)|(?:it|that)'s (?:fine|ok|okay|good|right)|thanks|thank you)\b/;
-const NEVER_MIND_RE = /^(?:never ?mind|forget it)$/;
+/** "No, it's fine" */
+const CONTENT_RE = whole`(?:${LEAD} )*(?:${IT}(?:'s| is) ${FINE}(?: now)?|thanks|thank you|don't worry)`;
 
 /** Lower case, with only letters, digits, apostrophes and single spaces. */
 export function foldWords(words: string): string {
@@ -131,8 +129,8 @@ function tellsToHalt({ said }: SaidToken, at: number, clause: readonly SaidToken
 export function isBrakeDuringRun(words: string): boolean {
   const text = foldWords(words);
   if (isBrake(text)) return true;
-  if (GOES_ON_RE.test(text) || saidSentences(words).flat().some(goesOnInHindi)) return false;
   const clauses = clausesOf(words);
+  if (clauses.some(goesOn) || saidSentences(words).flat().some(goesOnInHindi)) return false;
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   const body = past(LEADS_RE, text);
   const corrects =
@@ -140,7 +138,7 @@ export function isBrakeDuringRun(words: string): boolean {
     !words.includes("?") &&
     (saysChange(body) || ORDER_FOR_IT_RE.test(body));
   return (
-    (clauses.length > 1 && isBrake(clauses[0] ?? "") && !clauses.slice(1).some(goesOn)) ||
+    (clauses.length > 1 && isBrake(clauses[0] ?? "")) ||
     BRAKE_AND_WHY_RE.test(text.slice(0, BRAKE_MAX_LENGTH)) ||
     (isShort && (corrects || clauses.some((clause) => FORBIDS_RE.test(clause))))
   );
@@ -152,8 +150,9 @@ const isBrake = (text: string): boolean =>
   answerTo(text) === "no" ||
   (text.length <= BRAKE_MAX_LENGTH && BRAKE_RE.test(text));
 
-/** "Non, continue" */
-const goesOn = (clause: string): boolean => says(clause, "goOn");
+/** "No, keep going", "Non, continue" */
+const goesOn = (clause: string): boolean =>
+  says(clause, "goOn") || CARRY_ON_RE.test(clause) || CONTENT_RE.test(clause);
 
 /** "Nahi, chalne do" */
 function goesOnInHindi(clause: readonly SaidToken[]): boolean {
@@ -162,7 +161,7 @@ function goesOnInHindi(clause: readonly SaidToken[]): boolean {
 
 /** Whether typed words act at once. Otherwise they become a question, or wait in the queue. */
 export function isTypedStop(words: string, now: { runLive: boolean; streaming: boolean }): boolean {
-  const text = foldWords(words);
-  if (isStopRequest(words) || text === "cancel") return true;
-  return now.runLive && (NEVER_MIND_RE.test(text) || (now.streaming && isStopDuringRun(words)));
+  if (isStopRequest(words)) return true;
+  const isDropped = /^(?:never ?mind|forget it)$/.test(foldWords(words));
+  return now.runLive && (isDropped || (now.streaming && isStopDuringRun(words)));
 }

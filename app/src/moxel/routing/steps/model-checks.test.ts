@@ -11,6 +11,7 @@ const TASK_DECLINED = [`say ${ROUTING_LINES.noTasks}`, "end task-unavailable do-
 const IN_GERMAN = { isPackaged: true, usualLanguage: "de" };
 const GERMAN_ORDER = "Lösche den markierten Text";
 const UNPLACED = "This spreadsheet makes no sense to me at all";
+
 test.each<{ name: string; words: string; with: Partial<RigOptions>; did: string[] }>([
   {
     name: "a confident router model moves the turn, which is then acknowledged",

@@ -46,21 +46,6 @@ test("keeps the place that Moxel was dragged to, and stays solid until the point
   expect(spot()).toEqual([552, 369]);
 });
 
-test("claims the pointer again for a notice that takes a question's place under it", async () => {
-  const card = { slot: "card", kind: "ask", icon: "info.circle", text: "Share it?" } as const;
-  main.push("overlay:say", { ...card, nonce: "question", actions: [{ id: "yes", label: "Yes" }] });
-  const { x, bottom } =
-    document.querySelector(".say-stack")?.getBoundingClientRect() ?? expect.fail();
-  const notice = { ...card, text: "It could not be shared, because the drive is offline." };
-  for (const entrance of document.getAnimations()) entrance.cancel();
-  mouse("mousemove", { x: x + 40, y: bottom - 24 });
-  expect(solidity()).toEqual([true]);
-  // The main process drops the page's claim together with its own hold on the question.
-  main.push("overlay:say", { ...notice, nonce: "notice", actions: [], dismissible: true });
-  await elapse(200);
-  expect(solidity()).toEqual([true]);
-});
-
 test("a drag stops at the window's edge and the menu bar, and releases a pointer that went on", () => {
   dragResident(-1200, -705);
   expect(spot()).toEqual([0, 24]);

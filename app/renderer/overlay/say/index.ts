@@ -20,7 +20,6 @@ import { api, sendToMain } from "../bridge.ts";
 import { pieces } from "../registry.ts";
 import { page } from "../page-state.ts";
 import { RESIDENT_MOVED, residentElement } from "../resident/state.ts";
-import { renewPointerClaim } from "../selection/pointer.ts";
 import { announce, ensureLiveRegion, silence } from "./live-region.ts";
 import { sayVia, watchPresses } from "./press-origin.ts";
 import { keepOff, noteMenuBar, placeDetail, sayRelayout } from "./relayout.ts";
@@ -83,7 +82,7 @@ export function renderSay(payload: unknown): void {
   const isAgain = old !== undefined && nonceOf(old) === nonce;
   const focused = old?.contains(document.activeElement) ? document.activeElement?.id : "";
   if (old && (isJob || isAgain)) card.classList.add("is-steady");
-  if (old && !isAgain) retire(old);
+  if (old && !isAgain) forgetAck(nonceOf(old));
   putItem(stackOf(), card, key);
   if (focused) focus(card.querySelector<HTMLElement>(`[id="${CSS.escape(focused)}"]`));
   if (!isJob) pieces.clearCue?.();
@@ -113,15 +112,10 @@ export function clearSay(payload: unknown): void {
           ? own.startsWith("work:") && (key === undefined || own === `work:${text(key)}`)
           : true;
     if (!nonceOf(item) || !isMeant) continue;
-    retire(item);
+    forgetAck(nonceOf(item));
     takeOut(item);
   }
   sayRelayout();
-}
-
-function retire(item: HTMLElement): void {
-  forgetAck(nonceOf(item));
-  renewPointerClaim();
 }
 
 /** `key`: "tape", "hint", "run" or "note". Mounting the same element again only repositions it. */

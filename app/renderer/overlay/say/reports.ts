@@ -37,7 +37,7 @@ export function sayAck(item: HTMLElement): void {
 
   const hold = holds.get(nonce);
   if (hold && hold.until <= performance.now()) holds.delete(nonce);
-  const held = buttons.length > 0 ? holds.get(nonce) : undefined;
+  const held = holds.get(nonce);
   const isReading = item.querySelector(".say-detail:not([hidden])") !== null;
   const shown: SayShown = {
     nonce,
@@ -61,7 +61,7 @@ export function holdPreviousBounds(items: readonly HTMLElement[]): boolean {
   let isHeld = false;
   for (const item of items) {
     const last = sent.get(nonceOf(item))?.shown;
-    if (!last || last.buttons.length === 0) continue;
+    if (!last) continue;
     const now = performance.now();
     const running = holds.get(last.nonce);
     const rect = running && running.until > now ? running.rect : last.rect;

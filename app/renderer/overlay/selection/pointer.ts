@@ -1,7 +1,7 @@
 /**
  * NAME     pointer: when the overlay takes clicks
  * PURPOSE  Clicks pass through to the app beneath, except over Moxel's painted pixels, a card or a control.
- * SCOPE    startPointer, releaseStalePointer, renewPointerClaim; holdPointer for a selection
+ * SCOPE    startPointer, releaseStalePointer; holdPointer for a selection
  * NOTES    The page can track the pointer because the main process forwards moves to a
  *          click-through window. Only this module asks for a change.
  */
@@ -13,9 +13,6 @@ import { resident } from "../resident/state.ts";
 /** What keeps the overlay solid while the pointer is over it. */
 export const POINTER_SOLID_OVER =
   ".moxel-resident, .moxel-tape-ctl, .say-stack .say-card, .say-stack.is-tall";
-
-/** Longer than the main process takes to notice that its card has gone. */
-const RENEW_MS = 200;
 
 /** The last step's Done goes at the first click of a double-click. The second must not reach the app beneath. */
 const MAY_GO = ".moxel-walk-controls button";
@@ -57,15 +54,6 @@ function notePress({ target }: MouseEvent): void {
 /** Only releases the pointer: one that has not moved never makes the overlay solid. */
 export function releaseStalePointer(): void {
   if (isSolid && !isDragging() && !isOverSolid()) setSolid(false);
-}
-
-/**
- * Call when one of the main process's cards goes. It then drops the page's claim without saying so,
- * although another card or a selection may be under the pointer.
- */
-export function renewPointerClaim(): void {
-  if (!isSolid) return;
-  setTimeout(() => isSolid && sendToMain((ov) => ov.overlayPointerSolid(true)), RENEW_MS);
 }
 
 export function holdPointer(on: boolean): void {

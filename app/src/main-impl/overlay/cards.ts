@@ -9,10 +9,9 @@ import { ANSWERS, type CardAsk } from "#main/overlay/card-desk/contract.ts";
 import { CardDesk, isQuestion } from "#main/overlay/card-desk/index.ts";
 import { type CardSurface, createCardSurface } from "#main/overlay/card-surface/index.ts";
 import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
-import type { MouseHolds } from "#main/overlay/ipc/pointer.ts";
+import type { HoldMouse } from "#main/overlay/ipc/pointer.ts";
 import type { OverlayPresenter } from "#main/overlay/present-window.ts";
 import type { RestSignal } from "#main/overlay/rest-signal.ts";
-import type { StartBackground } from "#main/overlay/start-background.ts";
 import { platform } from "#main/platform/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
@@ -45,19 +44,17 @@ export function createCards(
     notch: Pick<NotchHelper, "notice" | "noticeClear" | "onNoticeGone">;
     rest: Pick<RestSignal, "isUserHere" | "onUserMoved">;
     presenter: OverlayPresenter;
-    startBackground: StartBackground;
-    holds: MouseHolds;
+    holdMouse: HoldMouse;
   },
 ): CardInternals {
   const { shell, clock, status, state, fromTrustedAppFrame } = root;
-  const { fleet: overlays, notch, rest, presenter, startBackground, holds } = deps;
+  const { fleet: overlays, notch, rest, presenter, holdMouse } = deps;
   const parts = createParts<CardParts>("cards", {
     moxelPointer: () => null,
     pointerHeld: () => false,
     trayMenuOpen: () => false,
     boardHotRects: () => [],
   });
-  const selecting = status.selectionHolds;
 
   const surface = createCardSurface<ShellWindow>({
     clock,
@@ -73,7 +70,7 @@ export function createCards(
       };
     },
     held: () => presenter.overlayHeld() || state.firstRunPending,
-    covered: () => selecting() || parts.trayMenuOpen(),
+    covered: () => status.selectionHolds() || parts.trayMenuOpen(),
     onHot: () => hold.cardHoldArm(),
     randomNonce: () => randomBytes(16).toString("hex"),
     accessibilityOn: () => shell.app.isAccessibilitySupportEnabled(),
@@ -122,13 +119,11 @@ export function createCards(
   });
   const hold = createCardHold({
     clock,
-    holds,
+    holdMouse,
     hotRects: () => [...surface.hotRects(), ...parts.boardHotRects()],
     cursor: () => shell.screen.getCursorScreenPoint(),
     pointer: (at) => surface.pointer(at),
     pointerHeld: parts.pointerHeld,
-    startBackground,
-    selecting,
   });
   const { frontApps } = root.screen;
   const handBack = createHandBack({

@@ -11,7 +11,7 @@ import { createMakeRoom } from "#main/overlay/fleet/make-room.ts";
 import { registerBoardIpc } from "#main/overlay/ipc/board.ts";
 import { registerMoxelOverlayIpc } from "#main/overlay/ipc/moxel-overlay.ts";
 import { registerNarrateIpc } from "#main/overlay/ipc/narrate.ts";
-import { createMouseHolds, registerPointerIpc } from "#main/overlay/ipc/pointer.ts";
+import { createHoldMouse, registerPointerIpc } from "#main/overlay/ipc/pointer.ts";
 import { registerSayIpc } from "#main/overlay/ipc/say.ts";
 import { type ControlBoxes, registerWalkIpc, type WalkTarget } from "#main/overlay/ipc/walk.ts";
 import { createOwnSurfaces } from "#main/overlay/own-surfaces.ts";
@@ -73,9 +73,9 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
   });
   const windows = { fleet, presenter, startBackground, makeRoom: createMakeRoom(fleet) };
   const notch = createNotchClient(root, windows.makeRoom);
-  const holds = createMouseHolds();
+  const holdMouse = createHoldMouse(startBackground);
   const rest = createRestSignal({ clock, windows: () => root.state.overlays.values() });
-  internals = createCards(root, { ...windows, holds, rest, notch: notch.notchHelper });
+  internals = createCards(root, { ...windows, holdMouse, rest, notch: notch.notchHelper });
   const { cards } = internals;
 
   const parts = createParts<OverlayParts>("overlays", {
@@ -96,8 +96,7 @@ export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): 
   registerPointerIpc({
     ...pages,
     mainWindow: () => root.state.win,
-    holds,
-    startBackground,
+    holdMouse,
     cursorIdle: (win, run) => fleet.noteCursorIdle(win, run),
   });
   registerBoardIpc({ ...pages, closed: (why) => parts.teachingBoard?.closedByPage(why) });

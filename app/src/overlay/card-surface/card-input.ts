@@ -203,7 +203,7 @@ export class CardInput<W extends CardWindow> {
       this.#slot.painted(item, change === "first");
       this.#slot.opened(item, isRecord(report) && report["isReading"] === true);
     }
-    if (item.buttons.length > 0) this.#deps.onHot();
+    this.#deps.onHot();
     return true;
   }
 

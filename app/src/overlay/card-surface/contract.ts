@@ -79,7 +79,7 @@ export interface CardSurfaceDeps<W> {
   held: () => boolean;
   /** True while another of our windows covers the card. */
   covered: () => boolean;
-  /** Called when buttons appear, so that pointer tracking can start. */
+  /** Called when a card appears or moves, so that pointer tracking can start. */
   onHot: () => void;
   randomNonce: () => string;
   accessibilityOn: () => boolean;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import { createMouseHolds } from "../ipc/pointer.ts";
+import { createHoldMouse } from "../ipc/pointer.ts";
 import { createCardHold, type HotRect } from "./mouse-hold.ts";
 
 /** An overlay with a card under the pointer, whose button has just been clicked. */
@@ -14,29 +14,36 @@ async function clickedCard() {
   } as unknown as ShellWindow;
   const cards: HotRect[] = [{ x: -400, y: 600, w: 300, h: 90, win }];
   const pointer = { x: -250, y: 670, isMoxels: false };
-  const holds = createMouseHolds();
+  const holdMouse = createHoldMouse({ release: () => {} });
   const hold = createCardHold({
     clock,
-    holds,
+    holdMouse,
     hotRects: () => [...cards],
     cursor: () => pointer,
     pointer: () => {},
     pointerHeld: () => pointer.isMoxels,
-    startBackground: { release: () => {} },
-    selecting: () => false,
   });
+  const page = (on: boolean) => holdMouse(win, "page", on);
   hold.cardHoldArm();
+  page(true);
   expect(takesMouse).toBe(true);
-  cards.length = 0;
-  const claim = () => holds.pageSolid.set(win, true);
-  return { pointer, claim, after: async (ms: number) => (await clock.advance(ms), takesMouse) };
+  const card = cards.splice(0);
+  page(false); // as the card has gone
+  const showAgain = () => (cards.push(...card), hold.cardHoldArm());
+  return {
+    pointer,
+    page,
+    showAgain,
+    waiting: () => clock.waiting,
+    after: async (ms: number) => (await clock.advance(ms), takesMouse),
+  };
 }
 
 test("the second half of a double-click on a card that has gone doesn't reach the app beneath", async () => {
-  const { claim, after } = await clickedCard();
-  claim(); // the page, for the card
+  const { after, waiting } = await clickedCard();
   expect(await after(400)).toBe(true);
   expect(await after(200)).toBe(false);
+  expect(waiting()).toBe(0);
 });
 
 test("a pointer that leaves the place of a card that has gone reaches the apps at once", async () => {
@@ -51,9 +58,15 @@ test("a run's click on what the card covered reaches the app at once", async () 
   expect(await after(50)).toBe(false);
 });
 
-test("a notice that takes the card's place under the pointer stays clickable", async () => {
-  const { claim, after } = await clickedCard();
-  await after(200);
-  claim(); // the page, for the notice
-  expect(await after(600)).toBe(true);
+test("a card that comes up under a resting pointer can be clicked", async () => {
+  const { showAgain, after } = await clickedCard();
+  expect(await after(2_000)).toBe(false);
+  showAgain();
+  expect(await after(0)).toBe(true);
+});
+
+test("what the page takes clicks for stays clickable when a card has gone", async () => {
+  const { page, after } = await clickedCard();
+  page(true);
+  expect(await after(2_000)).toBe(true);
 });

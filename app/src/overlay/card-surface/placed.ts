@@ -141,7 +141,7 @@ export function buttonBefore(
   return seen && button && { button, ackAt: seen.ackAt };
 }
 
-/** Returns the area in which the card takes the mouse, in global points, or null if it has no buttons. */
-export function hotRect({ rect, buttons }: Placed, origin: Point): Box | null {
-  return rect && buttons.length > 0 ? growBox(translateBox(rect, origin), HOLD_PAD) : null;
+/** Returns the area in which the card takes the mouse, in global points. */
+export function hotRect({ rect }: Placed, origin: Point): Box | null {
+  return rect && growBox(translateBox(rect, origin), HOLD_PAD);
 }

@@ -1,24 +1,30 @@
 /**
  * NAME     pointer: switches a transparent window between click-through and taking the mouse
  * PURPOSE  Moxel's controls are clickable, and the rest of the screen still reaches the user's apps.
- * SCOPE    Exports registerPointerIpc, and MouseHolds, which the card hold shares.
+ * SCOPE    Exports registerPointerIpc, and createHoldMouse, which the card hold shares.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 
-/** Tracks why each overlay is taking the mouse. */
-export interface MouseHolds {
-  /** The overlay that the main process holds because the pointer is on a card. */
-  cardWindow: ShellWindow | null;
-  /** The overlay whose page claimed the mouse last. */
-  pageWindow: ShellWindow | null;
-  /** What each page asked for last. */
-  readonly pageSolid: WeakMap<ShellWindow, boolean>;
-}
+/** "card": the pointer is on a card. "page": on something that the page takes clicks for. */
+type Reason = "card" | "page";
+export type HoldMouse = (win: ShellWindow, reason: Reason, on: boolean) => void;
 
-export function createMouseHolds(): MouseHolds {
-  return { cardWindow: null, pageWindow: null, pageSolid: new WeakMap() };
+/** An overlay takes the mouse for as long as there is a reason. */
+export function createHoldMouse(startBackground: {
+  release(win: ShellWindow): unknown;
+}): HoldMouse {
+  const reasons = new WeakMap<ShellWindow, Set<Reason>>();
+  return (win, reason, on) => {
+    if (win.isDestroyed()) return;
+    const all = reasons.get(win) ?? new Set();
+    reasons.set(win, all);
+    if (on) all.add(reason);
+    else all.delete(reason);
+    if (on) startBackground.release(win);
+    setSolid(win, all.size > 0);
+  };
 }
 
 interface Deps {
@@ -27,13 +33,12 @@ interface Deps {
   fromTrustedAppFrame: SenderCheck;
   windowOf: (sender: Pick<PageContents, "id">) => ShellWindow | null;
   mainWindow: () => ShellWindow | null;
-  holds: MouseHolds;
-  startBackground: { release(win: ShellWindow): unknown };
+  holdMouse: HoldMouse;
   cursorIdle: (win: ShellWindow, run: unknown) => void;
 }
 
 export function registerPointerIpc(deps: Deps): void {
-  const { channels, holds } = deps;
+  const { channels } = deps;
   channels.listen("overlay:clickthrough", deps.fromTrustedFrame, (_event, on) => {
     const win = deps.mainWindow();
     if (win) setSolid(win, on !== true);
@@ -44,14 +49,7 @@ export function registerPointerIpc(deps: Deps): void {
   });
   channels.listen("overlay:pointer-solid", deps.fromTrustedAppFrame, ({ sender }, asked) => {
     const win = deps.windowOf(sender);
-    if (!win || win.isDestroyed()) return;
-    const solid = asked === true;
-    holds.pageSolid.set(win, solid);
-    if (!solid && holds.cardWindow === win) return; // the pointer is still on the card
-    if (solid) deps.startBackground.release(win);
-    setSolid(win, solid);
-    if (solid) holds.pageWindow = win;
-    else if (holds.pageWindow === win) holds.pageWindow = null;
+    if (win) deps.holdMouse(win, "page", asked === true);
   });
 }
 

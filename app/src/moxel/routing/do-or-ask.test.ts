@@ -45,8 +45,8 @@ test.each([
   [" ", false],
 ])("%j may be put to the check: %j", (transcript, expected) => {
   const verdict = classifyTalkIntent(transcript);
-  expect(doOrAskEligible(verdict, transcript)).toBe(expected);
-  expect(doOrAskEligible(verdict, transcript, { walkResume: true })).toBe(false);
+  expect(doOrAskEligible(verdict, { transcript })).toBe(expected);
+  expect(doOrAskEligible(verdict, { transcript, walkResume: true })).toBe(false);
 });
 
 test.each([

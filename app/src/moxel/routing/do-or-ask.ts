@@ -53,10 +53,9 @@ export interface DoOrAskOutcome {
 
 export function doOrAskEligible(
   intent: TalkIntentVerdict | null | undefined,
-  words: string,
-  turn: { walkResume?: boolean | undefined; app?: string | null | undefined } = {},
+  turn: { transcript: string; walkResume?: boolean | undefined; app?: string | null | undefined },
 ): boolean {
-  const { walkResume, app } = turn;
+  const { transcript: words, walkResume, app } = turn;
   if (!intent || intent.intent === "task" || walkResume || !words.trim()) return false;
   const { reason } = intent;
   const isCandidate =

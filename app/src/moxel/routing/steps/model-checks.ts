@@ -58,7 +58,7 @@ export function modelChecksStep(deps: Deps): Step {
 
 function askDoOrAsk(turn: RoutedTurn, { createProvider, clock, rules }: Deps) {
   const { words, signal, id: turnId } = turn.question;
-  if (!doOrAskEligible(turn.verdict, words, turn)) return null;
+  if (!doOrAskEligible(turn.verdict, { ...turn, transcript: words })) return null;
   const provider = createProvider();
   const history = turn.verdict.followUp && rules.lastExchange();
   return provider.ready

@@ -95,7 +95,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const { signal, id: turnId } = question;
     if (makeFrom) return (isRecord(makeFrom.intent) && toText(makeFrom.intent["task"])) || words;
     let verdict = deps.rules.classify(words, app);
-    const provider = doOrAskEligible(verdict, words, { app }) && deps.createProvider();
+    const provider = doOrAskEligible(verdict, { transcript: words, app }) && deps.createProvider();
     if (provider && provider.ready) {
       const history = verdict.followUp && deps.rules.lastExchange();
       const outcome = await decideDoOrAsk(words, {

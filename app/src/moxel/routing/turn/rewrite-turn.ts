@@ -98,7 +98,7 @@ function rewriteTurnFacts(turn: SourcesTurn, deps: RewriteDeps): RewriteTurnFact
   const { words, intent, app } = turn;
   return {
     words,
-    checkEligible: doOrAskEligible(intent, words, { app }),
+    checkEligible: doOrAskEligible(intent, { transcript: words, app }),
     namesApp: deps.openPermit(words, app)?.any !== true,
     goesSomewhere: goesSomewhere(words),
     actsAlone: actsAlone(words),

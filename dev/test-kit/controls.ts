@@ -1,18 +1,43 @@
 /**
  * NAME     controls: the controls of a window, as the answers' marks refer to them
  */
-import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import type {
+  LedgerMenu,
+  LedgerTarget,
+  SceneLedger,
+} from "#main/moxel/grounding/scene-ledger/index.ts";
 
-const button = (token: string, label: string, y: number) => ({
+export const control = (
+  token: string,
+  label: string,
+  more: Partial<LedgerTarget> = {},
+): LedgerTarget => ({
   token,
   key: label.toLowerCase(),
   role: "AXButton",
   label,
-  bounds: { x: 600, y, w: 80, h: 30 },
+  bounds: { x: 600, y: 300, w: 80, h: 30 },
+  ...more,
 });
 
-export const SHARE = button("n1", "Share", 300);
-export const PRINT = button("n2", "Print", 400);
+/** A command of a menu that is closed. */
+export const menuEntry = (
+  token: string,
+  path: string,
+  more: Partial<LedgerMenu> = {},
+): LedgerMenu => ({
+  token,
+  key: `menu:${path}`,
+  kind: "menu",
+  path,
+  shortcut: "",
+  enabled: true,
+  bounds: null,
+  ...more,
+});
+
+export const SHARE = control("n1", "Share");
+export const PRINT = control("n2", "Print", { bounds: { x: 600, y: 400, w: 80, h: 30 } });
 export const ledger: SceneLedger = {
   targets: [SHARE, PRINT],
   menus: [],

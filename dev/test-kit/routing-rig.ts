@@ -18,7 +18,6 @@ import type { TurnRoute } from "#main/moxel/talk/answer-turn.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import type { Question } from "#main/moxel/question/question.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
-import { createBargeIn } from "#main/moxel/talk/barge-in.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { AgentCards, Neighbours, Notetaker } from "#main/moxel/routing/neighbours.ts";
@@ -27,6 +26,7 @@ import { createOwnSteps, type OwnStepsDeps } from "#main/moxel/routing/steps/ind
 import { noVideo } from "#main/moxel/routing/steps/no-video.ts";
 import { createTurnRouter } from "#main/moxel/routing/turn/commit-turn.ts";
 import type { TurnScene } from "#main/moxel/routing/turn/routed-turn.ts";
+import { createTestBargeIn } from "./question.ts";
 
 export interface RigOptions
   extends
@@ -149,19 +149,7 @@ export function createRoutingRig({
     questions.begin(question);
     return question;
   }
-  questions.onBegin(
-    createBargeIn({
-      turn: state,
-      noteHoldOverWork: () => {},
-      resetScene: () => {},
-      supersedeNarration: () => {},
-      stopTts: () => {},
-      isRunLive: () => false,
-      clearOverlays: () => {},
-      discardTurnPrefetches: () => {},
-      movedOnFromPickers: () => {},
-    }),
-  );
+  questions.onBegin(createTestBargeIn({ turn: state }));
 
   /** `isStopped`: the user pressed Stop before the words had been heard. */
   async function hear(

@@ -2,10 +2,10 @@ import { EventEmitter } from "node:events";
 import { setImmediate as settled } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTestBargeIn } from "#dev/test-kit/question.ts";
 import type { SpeakResult } from "#bridge/types/speech.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
 import { deferred } from "#main/shared/async.ts";
-import { createBargeIn } from "./barge-in.ts";
 import {
   attachEngineEvents,
   type EngineEventDeps,
@@ -69,16 +69,11 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
   };
   // The steps before the voice's stop fail, which must not keep the turn from being superseded.
   questions.onBegin(
-    createBargeIn({
+    createTestBargeIn({
       turn,
       noteHoldOverWork: fail,
       resetScene: fail,
-      supersedeNarration: noop,
       stopTts: () => playback.resolve(),
-      isRunLive: () => false,
-      clearOverlays: noop,
-      discardTurnPrefetches: noop,
-      movedOnFromPickers: noop,
     }),
   );
   return {

@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
 import { appLedger } from "#dev/test-kit/agent/app-scene.ts";
+import { control, menuEntry } from "#dev/test-kit/controls.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import {
   diffLedgers,
   escapeSceneText,
   formatLedger,
-  type LedgerMenu,
   type LedgerTarget,
   ownNameInList,
   rankControls,
@@ -16,23 +16,6 @@ import {
 } from "./index.ts";
 
 const box = (x: number, y: number, w = 40, h = 20): Box => ({ x, y, w, h });
-const target = (token: string, label: string, more: Partial<LedgerTarget> = {}): LedgerTarget => ({
-  token,
-  key: `key-${token}`,
-  role: "AXButton",
-  label,
-  bounds: box(0, 0),
-  ...more,
-});
-const menu = (token: string, path: string): LedgerMenu => ({
-  token,
-  key: `menu:${path}`,
-  kind: "menu",
-  path,
-  shortcut: "",
-  enabled: true,
-  bounds: null,
-});
 const ledgerOf = (targets: LedgerTarget[], more: Partial<SceneLedger> = {}): SceneLedger => ({
   targets,
   menus: [],
@@ -61,9 +44,9 @@ test("lists one line per element of a chart, the requested one first", () => {
 test("describes disabled and scrolled-away controls and field text, and omits positions without a frame", () => {
   const ledger = ledgerOf(
     [
-      target("n1", "Pay", { enabled: false, bounds: box(20, 40) }),
-      target("n2", "Help", { bounds: box(20, 4000) }),
-      target("n3", "Name", { role: "AXTextField", value: "Ada", bounds: box(20, 80) }),
+      control("n1", "Pay", { enabled: false, bounds: box(20, 40) }),
+      control("n2", "Help", { bounds: box(20, 4000) }),
+      control("n3", "Name", { role: "AXTextField", value: "Ada", bounds: box(20, 80) }),
     ],
     { frame: { resizeScale: 1, displayScale: 2, displayBounds: { x: 10, y: 0 } } },
   );
@@ -76,9 +59,9 @@ test("describes disabled and scrolled-away controls and field text, and omits po
 });
 
 test("keeps the block short for thousands of elements, and includes the requested menus", () => {
-  const rows = Array.from({ length: 2000 }, (_, i) => target(`n${i}`, `Row ${i} of a long list`));
-  const commands = Array.from({ length: 500 }, (_, i) => menu(`m${i}`, `Edit > Command ${i}`));
-  const ledger = ledgerOf(rows, { menus: [...commands, menu("m900", "File > Export")] });
+  const rows = Array.from({ length: 2000 }, (_, i) => control(`n${i}`, `Row ${i} of a long list`));
+  const commands = Array.from({ length: 500 }, (_, i) => menuEntry(`m${i}`, `Edit > Command ${i}`));
+  const ledger = ledgerOf(rows, { menus: [...commands, menuEntry("m900", "File > Export")] });
   const block = formatLedger(ledger, { said: "export it" });
   expect(block.length).toBeLessThan(16_200);
   expect(block).toContain('m900 "File > Export"');
@@ -99,14 +82,14 @@ test.each([
 test("ranks controls by visible, then named, then mentioned, then near", () => {
   const ledger = ledgerOf(
     [
-      target("n1", "Far", { bounds: box(1200, 800) }),
-      target("n2", "Near", { bounds: box(100, 100) }),
-      target("n3", "Background", { win: 1 }),
-      target("n4", "Chart", { help: "Adds a table" }),
-      target("n5", "Export", { enabled: false }),
-      target("n6", "Off", { enabled: false }),
-      target("n7", "Away", { bounds: box(0, 5000), selected: true }),
-      target("n8", ""),
+      control("n1", "Far", { bounds: box(1200, 800) }),
+      control("n2", "Near", { bounds: box(100, 100) }),
+      control("n3", "Background", { win: 1 }),
+      control("n4", "Chart", { help: "Adds a table" }),
+      control("n5", "Export", { enabled: false }),
+      control("n6", "Off", { enabled: false }),
+      control("n7", "Away", { bounds: box(0, 5000), selected: true }),
+      control("n8", ""),
     ],
     { cursorPos: { x: 110, y: 110 } },
   );
@@ -124,10 +107,14 @@ test("ranks controls by visible, then named, then mentioned, then near", () => {
 
 test("lists each menu title once, from the commands and then from the bar", () => {
   const bar = [
-    target("n1", "Edit", { role: "AXMenuBarItem" }),
-    target("n2", "Window", { role: "AXMenuBarItem" }),
+    control("n1", "Edit", { role: "AXMenuBarItem" }),
+    control("n2", "Window", { role: "AXMenuBarItem" }),
   ];
-  const menus = [menu("m1", "File > New"), menu("m2", "Edit > Copy"), menu("m3", "File > Open")];
+  const menus = [
+    menuEntry("m1", "File > New"),
+    menuEntry("m2", "Edit > Copy"),
+    menuEntry("m3", "File > Open"),
+  ];
   const { titles, items, total } = rankMenus(menus, ["open"], bar);
   expect(titles.map(({ token, path }) => [token, path])).toEqual([
     ["", "File"],
@@ -145,15 +132,19 @@ describe("a reference finds", () => {
   const clip = box(100, 300, 200, 50);
   const ledger = ledgerOf(
     [
-      target("n1", "File", { role: "AXMenuBarItem", bounds: box(50, 0) }),
-      target("n2", "Save", { bounds: box(10, 100) }),
-      target("n3", "Intro", { role: "AXLayoutItem", bounds: clip }),
-      target("n4", "Intro", { role: "AXTextField", nameOf: "n3", bounds: box(100, 300) }),
-      target("n5", "end handle", { role: "AXHandle", parent: "n3", bounds: box(294, 300, 10, 50) }),
-      target("n6", "Close", { bounds: box(1300, 800) }),
-      target("n7", "Close", { bounds: box(20, 20) }),
+      control("n1", "File", { role: "AXMenuBarItem", bounds: box(50, 0) }),
+      control("n2", "Save", { bounds: box(10, 100) }),
+      control("n3", "Intro", { role: "AXLayoutItem", bounds: clip }),
+      control("n4", "Intro", { role: "AXTextField", nameOf: "n3", bounds: box(100, 300) }),
+      control("n5", "end handle", {
+        role: "AXHandle",
+        parent: "n3",
+        bounds: box(294, 300, 10, 50),
+      }),
+      control("n6", "Close", { bounds: box(1300, 800) }),
+      control("n7", "Close", { bounds: box(20, 20) }),
     ],
-    { menus: [menu("m3", "File > Save As…")], cursorPos: { x: 30, y: 30 } },
+    { menus: [menuEntry("m3", "File > Save As…")], cursorPos: { x: 30, y: 30 } },
   );
   test.each([
     {
@@ -189,7 +180,7 @@ describe("a reference finds", () => {
   test("the handle on an edge, and a strip where there is none", () => {
     expect(resolveViaLedger({ label: "Intro", edge: "right" }, ledger)).toMatchObject({
       token: "n5",
-      key: "key-n5",
+      key: "end handle",
       role: "AXHandle",
       bounds: box(294, 300, 10, 50),
       parent: "n3",
@@ -214,7 +205,7 @@ describe("a reference finds", () => {
       bounds: null,
       path: "File > Save As…",
       shortcut: "",
-      menuBar: { token: "n1", key: "key-n1", label: "File", bounds: box(50, 0) },
+      menuBar: { token: "n1", key: "file", label: "File", bounds: box(50, 0) },
     });
   });
 
@@ -237,9 +228,9 @@ test.each([
   const frame = { resizeScale: 2, displayScale: 2, displayBounds: { x: 1000, y: 0 } };
   const ledger = ledgerOf(
     [
-      target("n1", "Tools", { role: "AXToolbar", bounds: box(1090, 95, 200, 40) }),
-      target("n2", "Bold", { bounds: box(1100, 100), parent: "n1" }),
-      target("n3", "Italic", { bounds: box(1155, 100), enabled: false }),
+      control("n1", "Tools", { role: "AXToolbar", bounds: box(1090, 95, 200, 40) }),
+      control("n2", "Bold", { bounds: box(1100, 100), parent: "n1" }),
+      control("n3", "Italic", { bounds: box(1155, 100), enabled: false }),
     ],
     { frame, viewBox: box(1000, 0, 1440, 900) },
   );
@@ -250,12 +241,12 @@ test.each([
 });
 
 test("diffs two ledgers into added, removed, moved and changed elements", () => {
-  const field = target("n1", "Name", { key: "name" });
-  const before = ledgerOf([field, target("n2", "Next", { key: "next" })], { windowTitle: "One" });
+  const field = control("n1", "Name", { key: "name" });
+  const before = ledgerOf([field, control("n2", "Next", { key: "next" })], { windowTitle: "One" });
   const after = ledgerOf(
     [
       { ...field, value: "Ada", selected: true, bounds: box(0, 30) },
-      target("n2", "Done", { key: "done" }),
+      control("n2", "Done", { key: "done" }),
     ],
     { windowTitle: "Two" },
   );
@@ -272,13 +263,13 @@ test("diffs two ledgers into added, removed, moved and changed elements", () => 
 
 test("treats a file name in a list as personal, but not a form field", () => {
   const entry = (token: string, label: string, y: number) =>
-    target(token, label, { role: "AXTextField", value: label, bounds: box(10, y, 180, 18) });
+    control(token, label, { role: "AXTextField", value: label, bounds: box(10, y, 180, 18) });
   const files = [
-    target("n1", "Name", { bounds: box(0, 0, 200, 20) }),
-    target("n2", "Size", { bounds: box(200, 0, 80, 20) }),
+    control("n1", "Name", { bounds: box(0, 0, 200, 20) }),
+    control("n2", "Size", { bounds: box(200, 0, 80, 20) }),
     entry("n3", "Holiday.jpg", 30),
     entry("n4", "Taxes.pdf", 60),
-    target("n5", "Search", { role: "AXTextField", bounds: box(10, 90, 180, 18) }),
+    control("n5", "Search", { role: "AXTextField", bounds: box(10, 90, 180, 18) }),
   ];
   const named = (token: string, targets = files) => ownNameInList({ token }, { targets });
   expect(["n3", "n4", "n5", "n1", "n9"].map((it) => named(it))).toEqual([

@@ -1,31 +1,11 @@
 import { expect, test } from "vitest";
-import type { LedgerMenu, LedgerTarget, SceneLedger } from "../../grounding/scene-ledger/index.ts";
+import { control, menuEntry } from "#dev/test-kit/controls.ts";
+import type { LedgerTarget, SceneLedger } from "../../grounding/scene-ledger/index.ts";
 import { findAgain, privateNameAt } from "./find-again.ts";
 import { menuEntriesNamed, openMenuEntry } from "./menu-entry.ts";
 
-const target = (
-  token: string,
-  label: string,
-  y: number,
-  more: Partial<LedgerTarget> = {},
-): LedgerTarget => ({
-  token,
-  label,
-  role: "AXButton",
-  key: `${label}@${more.win ?? 0}`,
-  win: 0,
-  bounds: { x: 10, y, w: 180, h: 18 },
-  ...more,
-});
-const entry = (token: string, path: string): LedgerMenu => ({
-  token,
-  key: `menu:${path}`,
-  kind: "menu",
-  path,
-  shortcut: "",
-  enabled: true,
-  bounds: { x: 0, y: 0, w: 90, h: 20 }, // where it was when the menu was last open
-});
+const target = (token: string, label: string, y: number, more: Partial<LedgerTarget> = {}) =>
+  control(token, label, { win: 0, bounds: { x: 10, y, w: 180, h: 18 }, ...more });
 
 test("finds a control scrolled out of its window but does not mark it", () => {
   const windows = [
@@ -82,10 +62,11 @@ test("marks a file only when the user named it", () => {
   expect(named).toEqual(["", "", ""]);
 });
 
+const lastOpen = { bounds: { x: 0, y: 0, w: 90, h: 20 } }; // where it was when the menu was last open
 const menus = [
-  entry("m12", "File > Save As…"),
-  entry("m13", "Edit > Save As…"),
-  entry("m14", "File > Print"),
+  menuEntry("m12", "File > Save As…", lastOpen),
+  menuEntry("m13", "Edit > Save As…", lastOpen),
+  menuEntry("m14", "File > Print", lastOpen),
 ];
 test.each([
   { ref: { token: "M12", label: "save as..." }, is: ["File > Save As…"] },

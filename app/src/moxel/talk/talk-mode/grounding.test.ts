@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { menuEntry } from "#dev/test-kit/controls.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { parseScript } from "#page/lib/moxel/script/beats/index.ts";
 import { groundTargets, provisionalStepTarget } from "./grounding.ts";
@@ -25,17 +26,7 @@ const ledger: SceneLedger = {
     { ...element("n10", "AXTextField", "Budget 2024.xlsx", 0, 190), value: "Budget 2024.xlsx" },
     element("n9", "AXMenuItem", "File > Close", 100, 30),
   ],
-  menus: [
-    {
-      token: "m1",
-      key: "m",
-      kind: "menu",
-      path: "File > Export",
-      shortcut: "",
-      enabled: true,
-      bounds: null,
-    },
-  ],
+  menus: [menuEntry("m1", "File > Export")],
 };
 const lastOf = (script: string, said = "") =>
   groundTargets(parseScript(script), ledger, said).at(-1);

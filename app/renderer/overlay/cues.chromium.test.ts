@@ -1,8 +1,4 @@
 import { expect, test } from "vitest";
-import "../look/tokens.css";
-import "../look/say.css";
-import "../lib/moxel/character/moxel.css";
-import "./overlay.css";
 import { elapse } from "#dev/test-kit/page/page-time.ts";
 import {
   dragResident,

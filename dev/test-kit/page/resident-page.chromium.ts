@@ -1,10 +1,9 @@
 /**
  * NAME     resident-page: an overlay page with a fresh resident for every test
  * PURPOSE  Tests of the resident, its cues and its welcome share one page, on fake time.
- * SCOPE    Call useResidentPage at the top of a Chromium test file, after importing the style sheets.
+ * SCOPE    Call useResidentPage at the top of a Chromium test file.
  */
 import { afterEach, beforeAll, beforeEach, expect, vi } from "vitest";
-import { page as browser } from "vitest/browser";
 import type { Point } from "#page/lib/common/geometry.ts";
 import { MoxelLife } from "#page/lib/moxel/character/life/index.ts";
 import { startInsets } from "#page/overlay/coordinates.ts";
@@ -16,24 +15,17 @@ import type { Body3d, Body3dOptions } from "#page/overlay/resident/libraries.ts"
 import { startSay } from "#page/overlay/say/index.ts";
 import { startPointer } from "#page/overlay/selection/pointer.ts";
 import { startWelcome } from "#page/overlay/welcome/index.ts";
-import { type OverlayBridge, openOverlayBridge } from "./overlay-bridge.ts";
-import { elapse, useFakePageTime } from "./page-time.ts";
+import type { OverlayBridge } from "./overlay-bridge.ts";
+import { useOverlayPage } from "./overlay-page.chromium.ts";
+import { elapse } from "./page-time.ts";
 
 /** The window is 1280 by 800 points, with a menu bar of 24. */
 export function useResidentPage(): OverlayBridge {
-  const main = openOverlayBridge();
-  useFakePageTime();
-  beforeAll(async () => {
-    await browser.viewport(1280, 800);
-    // Where the test window lies on its screen must not narrow the work area.
-    Object.defineProperty(screen, "availWidth", { configurable: true, value: 0 });
-    // Transitions run on real time, so they are turned off.
-    document.body.innerHTML =
-      '<style>.moxel-resident { transition: none !important }</style><div id="overlay-root"></div>';
-    const starts = [startInsets, startScenes, startResident, startWelcome, startCues, startSay];
-    for (const start of [...starts, startPointer]) start();
-    main.push("overlay:insets", { top: 24, bottom: 0 });
-  });
+  // Where the test window lies on its screen must not narrow the work area.
+  Object.defineProperty(screen, "availWidth", { configurable: true, value: 0 });
+  const starts = [startInsets, startScenes, startResident, startWelcome, startCues, startSay];
+  const main = useOverlayPage([...starts, startPointer]);
+  beforeAll(() => main.push("overlay:insets", { top: 24, bottom: 0 }));
   beforeEach(() => {
     localStorage.clear();
     main.push("overlay:resident", { here: true });

@@ -1,11 +1,7 @@
-import { page as browser } from "vitest/browser";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import "../../look/tokens.css";
-import "../overlay.css";
-import "./acts.css";
 import type { ActionBefore } from "#bridge/types/acts.ts";
-import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
-import { elapse, setReducedMotion, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
+import { useOverlayPage } from "#dev/test-kit/page/overlay-page.chromium.ts";
+import { elapse, setReducedMotion } from "#dev/test-kit/page/page-time.ts";
 import { boxesOverlap, rectToBox } from "#page/lib/common/geometry.ts";
 import { cursorPivot } from "../cursor/node.ts";
 import { mountTeachCursor } from "../cursor/teach-cursor.ts";
@@ -18,15 +14,8 @@ import { resident, residentIsAway } from "../resident/state.ts";
 import { clearScene } from "../scene/index.ts";
 import { startActs } from "./index.ts";
 
-let main: OverlayBridge;
-useFakePageTime();
-beforeAll(async () => {
-  await browser.viewport(1280, 800);
-  document.body.innerHTML = '<div id="overlay-root"></div>';
-  main = openOverlayBridge();
-  startScenes();
-  startResident();
-  startActs();
+const main = useOverlayPage([startScenes, startResident, startActs]);
+beforeAll(() => {
   main.push("overlay:resident", { here: true });
   main.push("overlay:rest", { asleep: true }); // the idle day has timers of its own
 });

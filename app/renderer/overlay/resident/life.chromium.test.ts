@@ -1,8 +1,4 @@
 import { afterEach, expect, test, vi } from "vitest";
-import "../../look/tokens.css";
-import "../../lib/moxel/character/moxel.css";
-import "../../lib/moxel/character/world/world.css";
-import "../overlay.css";
 import { elapse, setReducedMotion } from "#dev/test-kit/page/page-time.ts";
 import {
   dockResident,

@@ -1,9 +1,4 @@
 import { describe, expect, test } from "vitest";
-import "../../look/tokens.css";
-import "../../look/say.css";
-import "../../lib/moxel/character/moxel.css";
-import "../../lib/moxel/character/world/world.css";
-import "../overlay.css";
 import type { SayCard } from "#bridge/types/say.ts";
 import { elapse } from "#dev/test-kit/page/page-time.ts";
 import {

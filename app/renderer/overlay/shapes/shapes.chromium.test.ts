@@ -1,16 +1,19 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
+import { shape } from "#dev/test-kit/page/shape-beat.ts";
 import {
   type Box,
+  boxCenter,
+  boxesIntersect,
   containsBox,
   cornersOf,
   growBox,
   overlapArea,
+  type Pair,
   rectToBox,
   unionOf,
 } from "#page/lib/common/geometry.ts";
 import { KINDS, markFor, type MarkKind } from "#page/lib/moxel/ink/mark-kit/index.ts";
-import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
 import { coveredArea } from "../geometry/boxes.ts";
 import { page } from "../page-state.ts";
 import { drawCursorArrow } from "../paint/cursor-arrow.ts";
@@ -24,14 +27,14 @@ import { paintShape } from "./index.ts";
 const mount = () => mountScene(document.body, 1, { w: window.innerWidth, h: window.innerHeight });
 afterEach(() => {
   document.body.replaceChildren();
-  [page.controls, page.occupancy] = [[], null];
+  [page.controls, page.occupancy, page.showLane] = [[], null, ""];
 });
 
 const square = { x: 100, y: 100, w: 120, h: 120 };
 
-test.each(["polygon", "path"] as const)("a free %s keeps its corners", (shape) => {
+test.each(["polygon", "path"] as const)("a free %s keeps its corners", (kind) => {
   const scene = mount();
-  paintShape(scene, { kind: "shape", shape, coords: cornersOf(square), label: "" });
+  paintShape(scene, shape(kind, ...cornersOf(square)));
   const drawn = scene.svg.querySelector("path")?.getBBox();
   expect([drawn?.width, drawn?.height]).toEqual([
     expect.closeTo(120, -0.5),
@@ -41,13 +44,7 @@ test.each(["polygon", "path"] as const)("a free %s keeps its corners", (shape) =
 
 test("a figure's name stands in its middle, without a leader", () => {
   const scene = mount();
-  const figure: InkBeat = {
-    kind: "shape",
-    shape: "polygon",
-    coords: cornersOf(square),
-    label: "a²",
-  };
-  paintShape(scene, figure);
+  paintShape(scene, { ...shape("polygon", ...cornersOf(square)), label: "a²" });
   const [chip = square] = scene.chipBoxes;
   expect(chip.x + chip.w / 2).toBeCloseTo(160, -0.5);
   expect(chip.y + chip.h / 2).toBeCloseTo(160, -0.5);
@@ -58,11 +55,7 @@ test("the name of a short bar covers neither of the tall ones beside it", () => 
   const tall = [60, 220].map((x) => ({ x, y: 60, w: 42, h: 240 }));
   page.controls = tall;
   const scene = mount();
-  const coords: Point[] = [
-    [140, 200],
-    [182, 300],
-  ];
-  paintShape(scene, { kind: "shape", shape: "rect", coords, label: "February" });
+  paintShape(scene, { ...shape("rect", [140, 200], [182, 300]), label: "February" });
   expect(scene.chipBoxes.flatMap((chip) => tall.map((bar) => overlapArea(chip, bar)))).toEqual([
     0, 0,
   ]);
@@ -134,14 +127,12 @@ test.each([
 });
 
 test("what cannot be drawn gets no label and blocks nothing", () => {
-  const coords = cornersOf(square).slice(0, 2);
-  const scene = play({ kind: "shape", shape: "polygon", coords, label: "nothing" });
+  const scene = play({ ...shape("polygon", [100, 100], [220, 100]), label: "nothing" });
   expect([scene.svg.childElementCount, scene.strokeBoxes]).toEqual([0, []]);
 });
 
 test("a tiny free ring is enlarged, and its obstacles follow the painted line", () => {
-  const coords = cornersOf({ x: 200, y: 200, w: 5, h: 0 }).slice(0, 2);
-  const scene = play({ kind: "shape", shape: "circle", coords, label: "" });
+  const scene = play(shape("circle", [200, 200], [205, 200]));
   expect(drawnBox(scene, ".moxel-pen-line").w).toBeCloseTo(60, -0.7);
   expect(unionOf(scene.strokeBoxes)?.w).toBe(80);
 });
@@ -189,10 +180,60 @@ test("a note's leader takes the gap between two lines instead of crossing them",
 
 test("the pointer's arrow clears the pointer and stops at the ring, or is left out", () => {
   const scene = mount();
-  const coords = cornersOf({ x: 150, y: 50, w: 40, h: 0 }).slice(0, 2);
-  const ring: InkBeat = { kind: "shape", shape: "circle", coords, label: "" };
+  const ring = shape("circle", [150, 50], [190, 50]);
   drawCursorArrow(scene, { x: 100, y: 50 }, { x: 150, y: 50 }, ring);
   expect(scene.svg.childElementCount).toBe(0);
   drawCursorArrow(scene, { x: 50, y: 50 }, { x: 150, y: 50 }, ring);
   expect(drawnBox(scene, ".moxel-cursor-arrow path")).toMatchObject({ x: 72, w: 30 });
+});
+
+describe("in a lesson", () => {
+  beforeEach(() => {
+    page.showLane = "teach";
+    page.occupancy = pageMapOf({ words: [], edges: [] }); // an empty sheet
+  });
+  const named = (kind: InkBeat["shape"], label: string, ...coords: Pair[]): InkBeat => ({
+    ...shape(kind, ...coords),
+    label,
+  });
+  const browser = named("rect", "Browser", [60, 90], [220, 150]);
+
+  test.each([
+    { what: "box", figure: browser },
+    { what: "ellipse", figure: named("ellipse", "Browser", [140, 120], [90, 35]) },
+    { what: "ring", figure: named("circle", "Browser", [140, 120], [205, 120]) },
+    {
+      what: "box over a control that is wider than its words",
+      figure: browser,
+      controls: [{ x: 0, y: 100, w: innerWidth, h: 30 }],
+    },
+  ])("the name of a drawn $what stands in its middle", ({ figure, controls = [] }) => {
+    page.controls = controls;
+    const [name] = play(figure).chipBoxes;
+    const { x, y } = boxCenter(name ?? expect.fail("no name"));
+    expect(Math.hypot(x - 140, y - 120)).toBeLessThan(3);
+  });
+
+  test.each([
+    { name: "fits between the boxes", gap: 120 },
+    { name: "is wider than the gap", gap: 60 },
+  ])("the name of an arrow stands at its middle, also if it $name", ({ gap }) => {
+    const [left, right] = [100, 100 + gap];
+    const [, request] = play(
+      named("rect", "Browser", [10, 90], [left, 160]),
+      named("arrow", "request", [left + 5, 125], [right - 5, 125]),
+      named("rect", "Server", [right, 90], [right + 140, 160]),
+    ).chipBoxes;
+    const name = request ?? expect.fail("no name");
+    expect(Math.abs(boxCenter(name).x - (left + right) / 2)).toBeLessThan(gap / 4);
+    expect(boxesIntersect(name, { x: right, y: 90, w: 140, h: 70 })).toBe(false);
+  });
+
+  test.each([
+    { what: "the axis of a graph", from: [200, 400], to: [200, 100] },
+    { what: "the weight of a block", from: [300, 100], to: [300, 210] },
+  ] as const)("$what is drawn straight", ({ from, to }) => {
+    const shaft = drawnBox(play(shape("arrow", from, to)), "path");
+    expect(shaft.w).toBeLessThan(0.03 * shaft.h);
+  });
 });

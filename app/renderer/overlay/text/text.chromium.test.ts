@@ -1,13 +1,21 @@
 import { afterEach, beforeAll, expect, test } from "vitest";
 import { page as browser } from "vitest/browser";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
-import { type Box, boxesIntersect, containsBox, rectToBox } from "#page/lib/common/geometry.ts";
+import { shape } from "#dev/test-kit/page/shape-beat.ts";
+import {
+  type Box,
+  boxesIntersect,
+  containsBox,
+  cornersOf,
+  rectToBox,
+} from "#page/lib/common/geometry.ts";
 import { apartOf } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { page, sceneRoot } from "../page-state.ts";
 import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import { clearScene } from "../scene/index.ts";
 import { type InkBeat, mountScene } from "../scene/layer.ts";
+import { paintShape } from "../shapes/index.ts";
 import { paintText } from "./index.ts";
 import { typedLayout, typedNoteInk } from "./typed-note.ts";
 
@@ -24,24 +32,21 @@ const note = (x: number, y: number, text: string): TextBeat => ({ kind: "text", 
 const rows = (count: number, x: number, w: number): Box[] =>
   Array.from({ length: count }, (_, i) => ({ x, y: 10 + 22 * i, w, h: 14 }));
 
-/** Plays the beats without painting the shapes, and returns the painted notes. */
+/** Plays the beats, and returns the painted notes. */
 function paint(lane: string, beats: (InkBeat | TextBeat)[]) {
   page.showLane = lane;
   const layer = mountScene(sceneRoot(), page.activeSceneId, { w: 1200, h: 800 });
   planSceneInk(layer, beats);
   return beats.flatMap((beat) => {
     if (beat.kind === "text") return [paintText(layer, beat)];
-    fitOwnInkMark(layer, beat);
+    paintShape(layer, fitOwnInkMark(layer, beat));
     return [];
   });
 }
 
 function markOn(box: Box): InkBeat {
-  const coords: InkBeat["coords"] = [
-    [box.x, box.y],
-    [box.x + box.w, box.y + box.h],
-  ];
-  return { kind: "shape", shape: "rect", mark: "box", __grounded: true, label: "", box, coords };
+  const drawn = shape("rect", [box.x, box.y], [box.x + box.w, box.y + box.h]);
+  return { ...drawn, mark: "box", __grounded: true, box };
 }
 
 test.each([
@@ -123,16 +128,30 @@ test("typed notes without room share one balloon, which goes with the scene", ()
   expect(cards()).toEqual([]);
 });
 
+test("a note that is too long does not stop in the middle of a word", () => {
+  const strokesOf = (text: string) => {
+    const [written] = paint("teach", [note(100, 300, text)]);
+    return written?.kind === "hand" ? written.layout.strokes.length : NaN;
+  };
+  const upToWord = "Photosynthesis turns light, water and carbon dioxide into sugar and oxygen";
+  const whole = strokesOf(`${upToWord} inside the leaf`);
+  const isWhole = whole === strokesOf(upToWord) + strokesOf("inside the leaf");
+  const isCutAtWord = whole === strokesOf(`${upToWord}…`);
+  expect(isWhole || isCutAtWord).toBe(true);
+});
+
+test("the words of a flow chart's box are written inside it, on two lines if need be", () => {
+  page.occupancy = pageMapOf({ words: [], edges: [] }); // an empty sheet
+  const box = { x: 300, y: 300, w: 240, h: 110 };
+  const frame = shape("rect", [box.x, box.y], [box.x + box.w, box.y + box.h]);
+  const [words] = paint("teach", [frame, note(315, 350, "Google sends a token back")]);
+  expect(words && containsBox(box, words.box)).toBe(true);
+});
+
 test("an area's number stays in its square, although a word is near", () => {
   const inside = { x: 300, y: 300, w: 70, h: 70 };
-  const coords: InkBeat["coords"] = [
-    [300, 300],
-    [370, 300],
-    [370, 370],
-    [300, 370],
-  ];
   page.occupancy = pageMapOf({ words: [{ x: 380, y: 325, w: 60, h: 14 }] });
-  const square: InkBeat = { kind: "shape", shape: "polygon", coords, label: "" };
+  const square = shape("polygon", ...cornersOf(inside));
   const [area] = paint("teach", [square, note(325, 342, "16")]);
   expect(area && containsBox(inside, area.box)).toBe(true);
 });

@@ -1,17 +1,22 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
-import "../../lib/moxel/character/moxel.css";
-import "../overlay.css";
+import "#page/lib/moxel/character/moxel.css";
+import "#page/overlay/overlay.css";
 import { elapse, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
 import { skipDrawing } from "#dev/test-kit/page/skip-drawing.ts";
 import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { MOXEL_WRITE_RIG, solvePencil } from "#page/lib/moxel/character/index.ts";
-import { type Cursor3d, MoxelCursor3D } from "#page/lib/moxel3d/cursor3d/index.ts";
-import { MoxelLook } from "#page/lib/moxel3d/look.ts";
-import { page, sceneRoot } from "../page-state.ts";
-import { clearScene } from "../scene/index.ts";
-import { mountScene } from "../scene/layer.ts";
-import { makeMoxelCursorNode, placeCursor, setCursorPencil, setCursorWriting } from "./node.ts";
+import { type Cursor3d, MoxelCursor3D } from "./index.ts";
+import { MoxelLook } from "../look.ts";
+import { page, sceneRoot } from "#page/overlay/page-state.ts";
+import { clearScene } from "#page/overlay/scene/index.ts";
+import { mountScene } from "#page/overlay/scene/layer.ts";
+import {
+  makeMoxelCursorNode,
+  placeCursor,
+  setCursorPencil,
+  setCursorWriting,
+} from "#page/overlay/cursor/node.ts";
 
 const K = 2;
 
@@ -21,7 +26,7 @@ let cursor: Cursor3d;
 let skin: string;
 let is3d: boolean;
 
-const load = () => import("#page/lib/moxel3d/three.module.ts");
+const load = () => import("../three.module.ts");
 const create = () => MoxelCursor3D.create({ load, want: () => is3d, skin: () => skin });
 
 beforeAll(async () => {

@@ -1,7 +1,4 @@
 import { beforeAll, expect, test, vi } from "vitest";
-import "../../lib/moxel/character/moxel.css";
-import "../../lib/moxel/character/world/world.css";
-import "../overlay.css";
 import { elapse } from "#dev/test-kit/page/page-time.ts";
 import { useResidentPage } from "#dev/test-kit/page/resident-page.chromium.ts";
 import { skipDrawing } from "#dev/test-kit/page/skip-drawing.ts";

@@ -1,15 +1,21 @@
 /**
  * NAME     conversation: a recogniser, a model and a voice that a test plays by hand
  * PURPOSE  Tests of the voice conversation decide the order of every event.
- * SCOPE    createConversationKit
+ * SCOPE    createConversationKit; createVoiceRig, with the channels of the page and all that the user is told
  */
 import { EventEmitter } from "node:events";
 import { vi } from "vitest";
+import { registerVoiceIpc } from "#main/moxel/ipc/voice.ts";
 import type { AskRequest } from "#main/moxel/talk/conversation/loop.ts";
 import type { ReplyVoice } from "#main/moxel/talk/conversation/reply-voice.ts";
+import { ConversationSession } from "#main/moxel/talk/conversation/session.ts";
+import { createVoiceConversation } from "#main/moxel/talk/conversation/voice-conversation.ts";
 import { type Deferred, deferred } from "#main/shared/async.ts";
 import type { SttEvents } from "#main/speech/stt-session.ts";
 import type { VoiceTokenOps } from "#main/speech/talk-stt/stream.ts";
+import { isTalkUnsupportedRefusal } from "#main/speech/talk-support.ts";
+import { createTestChannels } from "./channels.ts";
+import { createTestClock } from "./clock.ts";
 
 /** What the voice was given to say, and its `onDone`. */
 type Said = Parameters<ReplyVoice["begin"]>[0] & {
@@ -67,4 +73,31 @@ export function createConversationKit() {
       managed: { voiceToken },
     },
   };
+}
+
+export function createVoiceRig() {
+  const kit = createConversationKit();
+  const clock = createTestClock();
+  const page = createTestChannels();
+  const facts = { isEnabled: true, isRunning: false, isMicShown: false };
+  /** Everything that the user or the page is told. */
+  const told: string[] = [];
+  const conversation = createVoiceConversation({
+    clock,
+    send: (channel: string, payload?: unknown) =>
+      void told.push([channel, ...Object.values(payload ?? {})].join(" ")),
+    isEnabled: () => facts.isEnabled,
+    hasMainWindow: () => true,
+    platform: () => "mac",
+    createSession: () => new ConversationSession({ ...kit.sessionOptions, clock }),
+    talkSupport: { noteRefusal: isTalkUnsupportedRefusal },
+    residentFeed: { heard: () => true, turn: () => true },
+    stopRuns: (words) => facts.isRunning && words === "stop",
+    notice: (text, _icon, how) => told.push(how?.once ? `${text} (now or never)` : text),
+    showMicrophone: (isOpen) => void (facts.isMicShown = isOpen),
+    reportRefusal: () => told.push("refusal card"),
+    tellSpokenFailure: (_error, fallback) => told.push(fallback),
+  });
+  registerVoiceIpc({ ...page, channels: page.registry, conversation });
+  return { ...kit, clock, page, facts, told, conversation };
 }

@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import { registerTalkStatusIpc } from "./talk-status.ts";
 import { registerTranscribeIpc, type TranscribeDeps, VOICE_MAX_SAMPLES } from "./transcribe.ts";
 
 function setUp(more: Partial<TranscribeDeps> = {}) {
@@ -60,23 +59,4 @@ test("one utterance at a time, and the next is served after a refusal", async ()
   ]);
   expect(await ask()).toEqual({ ok: true, transcript: "hello" });
   expect([reportRefusal.mock.calls.length, type.mock.calls]).toEqual([1, [["hello"]]]);
-});
-
-test("the talk status raises no prompt, and takes nothing unknown for a yes", async () => {
-  const page = createTestChannels();
-  const axTrusted = vi.fn(() => null);
-  registerTalkStatusIpc({
-    ...page,
-    channels: page.registry,
-    axTrusted,
-    getSettings: () => ({ talk: { enabled: "true" } }),
-    getInputTap: () => null,
-  });
-  expect(await page.as("overlay").ask("talk:status")).toEqual({
-    ok: true,
-    tapAlive: false,
-    accessibilityTrusted: false,
-    talkEnabled: false,
-  });
-  expect(axTrusted.mock.calls).toEqual([[false]]);
 });

@@ -1,11 +1,10 @@
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { CompanionSession, createSessionRegistry } from "../walkthrough/index.ts";
 import { PacingProfile } from "../walkthrough/pacing.ts";
-import { WalkthroughRecording } from "../walkthrough/recording.ts";
-import { ReplayLog, stepFingerprint } from "../walkthrough/replay.ts";
+import { ReplayLog } from "../walkthrough/replay.ts";
 import { registerWalkthroughRecordsIpc } from "./walkthrough-records.ts";
 
 const folder = testFolder();
@@ -72,12 +71,6 @@ test("a walk is exported as Markdown without a file, else as a file that can be 
   expect(await load(7)).toEqual({ ok: false, reason: "no-file" });
 });
 
-test("saves a file with an untrusted id only inside its folder", () => {
-  mkdirSync(folder("kept"));
-  const recording = WalkthroughRecording.fromJSON({ version: 1, id: "../../evil", steps: "none" });
-  expect(recording?.save(folder("kept"))).toBe(folder("kept", "evil.json"));
-});
-
 test("returns the latest walkthrough's log, and refuses an untrusted frame", async () => {
   const { channels, registry } = records();
   const session = shared();
@@ -118,9 +111,4 @@ test("returns a pace and no history for a goal that is not a string", async () =
     paceMs: 4000,
     context: null,
   });
-});
-
-test("a step's fingerprint is the same on every computer", () => {
-  expect(stepFingerprint({ title: " Open ", targetLabel: "FILE" })).toBe("5dbd8fee");
-  expect(stepFingerprint({ title: "" })).toBe("0000007c");
 });

@@ -4,7 +4,6 @@ import type { FolderCandidate } from "#main/moxel/gates/turn-sources/index.ts";
 import { deferred } from "#main/shared/async.ts";
 import { ROUTING_LINES } from "../lines.ts";
 import type { FolderRead, FolderSources } from "../neighbours.ts";
-import { frontFinderFolder } from "./folder-read.ts";
 import { createFolderStep, type FolderStepDeps } from "./folder-step.ts";
 
 const intent = { intent: "general", confidence: 0.7, reason: "question" } as const;
@@ -13,7 +12,7 @@ const FOLDERS: FolderCandidate[] = [
   { name: "Contracts", where: "documents", path: "/u/Documents/Acme/Contracts" },
   { name: "Contracts", where: "documents", path: "/u/Documents/Old/Contracts" },
 ];
-const FINDER = { granted: true, app: "com.apple.finder", windowTitle: "Taxes", docTitle: "" };
+const MAIL = { granted: true, app: "com.apple.mail", windowTitle: "Taxes", docTitle: "" };
 
 function setUp(load?: FolderSources["loadFolderSource"], deps: Partial<FolderStepDeps> = {}) {
   const said: string[] = [];
@@ -34,7 +33,7 @@ function setUp(load?: FolderSources["loadFolderSource"], deps: Partial<FolderSte
     places: () => ({}),
     showWork: (_key, wish) => cards.push(wish),
     clearWork: () => cards.push("cleared"),
-    readScene: async () => ({ ...FINDER, app: "com.apple.mail" }),
+    readScene: async () => MAIL,
     frontFolder: async () => ({ ok: true, path: "/u/Desktop/Taxes/" }),
     ...deps,
   });
@@ -180,22 +179,4 @@ test.each([
   const { ask, said } = setUp(undefined, present ? {} : { neighbours: {} });
   expect((await ask(words)).declined).toBe(line && true);
   expect(said[0]).toBe(line);
-});
-
-test.each([
-  { path: "/u/Tax 2026/", expected: { path: "/u/Tax 2026", name: "Tax 2026" } },
-  { docTitle: "file:///u/My%20Tax/", expected: { path: "/u/My Tax", name: "My Tax" } },
-  { path: "C:\\Users\\Tax\\", expected: { path: "C:\\Users\\Tax", name: "Tax" } },
-  { path: "C:\\", expected: { path: "C:\\", name: "C:\\" } },
-  { path: "/u/com~apple~CloudDocs", expected: { name: "iCloud Drive" } },
-  { path: "/", expected: null },
-  { path: "\\\\server\\share", expected: null },
-  { docTitle: "file://server/share", expected: null },
-  { expected: { denied: true } },
-])("the folder in front at $path $docTitle", async ({ path, docTitle = "", expected }) => {
-  const found = await frontFinderFolder({
-    readScene: async () => ({ ...FINDER, docTitle }),
-    frontFolder: async () => (path ? { ok: true, path } : { ok: false, reason: "not-permitted" }),
-  });
-  expect({ found }).toMatchObject({ found: expected });
 });

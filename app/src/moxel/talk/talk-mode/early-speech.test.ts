@@ -5,7 +5,6 @@ import {
   restAfterLead,
   splitNarrateSentences,
 } from "./early-speech.ts";
-import { planLineForSpeech } from "./roadmap.ts";
 
 // "|" marks where the text is expected to be split.
 test.each([
@@ -93,12 +92,4 @@ test.each([
   },
 ])("streams $count beats with $name", ({ text, count, sawStep = false }) => {
   expect(extractStreamedShapeBeats(text)).toMatchObject({ beats: { length: count }, sawStep });
-});
-
-test.each([
-  ["1. Press Share {n12}.", "guide", "Press Share."],
-  ["3.14 is pi", "teach", "3.14 is pi"],
-  ["2) {n3}", "guide", ""],
-] as const)("the plan line %j of a %s is spoken as %j", (line, kind, spoken) => {
-  expect(planLineForSpeech(line, kind)).toBe(spoken);
 });

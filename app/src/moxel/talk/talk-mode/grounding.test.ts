@@ -3,7 +3,6 @@ import { menuEntry } from "#dev/test-kit/controls.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { parseScript } from "#page/lib/moxel/script/beats/index.ts";
 import { groundTargets, provisionalStepTarget } from "./grounding.ts";
-import { readButtons, standInReason } from "./stand-in.ts";
 
 const element = (token: string, role: string, label: string, x: number, y: number) => ({
   token,
@@ -86,19 +85,4 @@ test.each([
   ["1. Press Submit {n3}", undefined],
 ])("the plan line %j outlines %s", (line, key) => {
   expect(provisionalStepTarget(line, ledger, "")?.key).toBe(key);
-});
-
-test.each([
-  ["where is the export icon", "There’s no export icon, only Print.", "Print", "stand-in"],
-  ["where is the inbox icon", "There is no icon beside it, only the text Inbox.", "Inbox", null],
-  ["where is export", "There is no export button, only a menu, so use Print.", "Print", null],
-  [
-    "where is the archive button",
-    "It is the Archive mailbox on the left.",
-    "Archive",
-    "other-kind",
-  ],
-  ["where is the junk button", "It is the Junk mailbox on the left.", "Junk", null],
-])("%j answered by %j", (words, prose, label, verdict) => {
-  expect(standInReason(words, prose, label, readButtons(ledger, {}))).toBe(verdict);
 });

@@ -5,6 +5,7 @@
  */
 import { vi } from "vitest";
 import type { VoiceTaskMessage } from "#bridge/types/say.ts";
+import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { OwnStepsDeps } from "#main/moxel/routing/steps/index.ts";
 import type { FrontRead } from "#main/moxel/routing/tasks/bring-forward.ts";
@@ -32,6 +33,8 @@ export function createTaskRig({
 }: Partial<RigOptions> & { hasAgent?: boolean } = {}) {
   const clock = createTestClock();
   const standIn = createStandInAgent();
+  const needsYouWait = createNeedsYouWait({ sessions: standIn.sessions, clock });
+  Object.assign(standIn.agent, { needsYouWait });
   const given = {
     ...(hasAgent && { agentCards: standIn.agent.cards }),
     ...routing.neighbours,
@@ -134,6 +137,7 @@ export function createTaskRig({
     ...standIn,
     ...typed,
     ...stops,
+    needsYouWait,
     clock,
     cua,
     front,

@@ -2,7 +2,6 @@ import { expect, test, vi } from "vitest";
 import { standInEditing } from "#dev/test-kit/routing-rig.ts";
 import { createTaskRig, OFFER, TASK } from "#dev/test-kit/task-rig.ts";
 import { STOPPED_LINE } from "#main/agents/cua/screen-control/computer-cards.ts";
-import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { TASK_LINES } from "./lines.ts";
 
 test("a spoken task starts at once on the user's words, tied to its turn", async () => {
@@ -120,9 +119,7 @@ test("a task that is asked for while another is being planned is declined too, u
 test("a new task takes the place of a job that waits for the user", async () => {
   const it = createTaskRig();
   it.begin("Sort my inbox for an hour");
-  const needsYouWait = createNeedsYouWait({ sessions: it.sessions, clock: it.clock });
-  Object.assign(it.agent, { needsYouWait });
-  void needsYouWait.watch("needs-you", new Promise(() => {}));
+  void it.needsYouWait.watch("needs-you", new Promise(() => {}));
   await it.hear(TASK);
   expect(it.running()).toEqual([TASK]);
 });

@@ -148,3 +148,36 @@ test("of many captions at once, the last four show, and a missing font is told o
   expect(it.made()).toBe(made * 5); // the first cue's canvases were made before
   expect(warned).toEqual(["sans-serif Bold"]);
 });
+
+/** Returns where the word that is said and the others stand, as the mean of their letters' columns. */
+function columnsOf(text: string, said = text.split(" ")): { said: number; others: number } {
+  const timed = said.map((word, at) => ({
+    text: word,
+    seq: { start: at * 10, end: at * 10 + 10 },
+  }));
+  const lighting = { ...look, animate: "highlight", highlight: "#ffff00" };
+  const it = painter({ captions: { cues: [{ seq: span, text, words: timed }], look: lighting } });
+  it.draw(5);
+  const mean = (colour: (0 | 1 | null)[]) => {
+    const counts = Array.from({ length: WIDTH }, (_, x) =>
+      it.count(colour, { x, y: 0, width: 1, height: HEIGHT }),
+    );
+    const total = counts.reduce((sum, count) => sum + count, 0);
+    return counts.reduce((sum, count, x) => sum + count * x, 0) / total;
+  };
+  return { said: mean(YELLOW), others: mean(WHITE) };
+}
+
+test("the first word of a caption stands where its language begins", () => {
+  const english = columnsOf("Hello dear friends");
+  expect(english.said).toBeLessThan(english.others);
+  for (const text of ["שלום לכם חברים", "مرحبا يا أصدقائي"]) {
+    const { said, others } = columnsOf(text);
+    expect(said, text).toBeGreaterThan(others);
+  }
+});
+
+test("the full stops after a Hebrew caption stand on its left", () => {
+  const { said, others } = columnsOf("שלום.........", ["שלום"]);
+  expect(said).toBeGreaterThan(others);
+});

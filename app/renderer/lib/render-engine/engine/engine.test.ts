@@ -1,9 +1,11 @@
-import { readdirSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { startExporter, type Exporter } from "#dev/test-kit/video/exporter.ts";
 import { decodedFrames, ffmpeg, ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
+import { withMatrix } from "#dev/test-kit/video/recording-forms.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
+import { readWholeMovie } from "../mp4-read/index.ts";
 
 const [WIDTH, HEIGHT] = [320, 180];
 const span = (start: number, end: number) => ({ start, end });
@@ -121,6 +123,58 @@ test("a movie has the edit's colour table laid on it", async () => {
   expect(code).toBe(0);
   expect(numbersIn(shot.output.file)).toEqual(Array(30).fill(0));
 });
+
+// A phone mirrors the front camera's picture by the track's matrix: a, b, c, d, x and y.
+test.each([
+  {
+    held: "one way",
+    matrix: [-1, 0, 0, 1, WIDTH, 0],
+    corners: ["white", "white", "black", "gray"],
+  },
+  {
+    held: "the other way",
+    matrix: [1, 0, 0, -1, 0, HEIGHT],
+    corners: ["gray", "black", "white", "white"],
+  },
+])("a mirrored selfie stands in the movie as it plays everywhere, held $held", async (phone) => {
+  const selfie = folder("selfie.mov");
+  // White above, and a grey corner on the lower left.
+  const boxes = "drawbox=0:0:320:90:white:fill,drawbox=0:90:160:90:gray:fill";
+  const picture = `-f lavfi -i color=black:s=${WIDTH}x${HEIGHT}:r=30:d=1,${boxes}`;
+  ffmpeg(`${picture} -pix_fmt yuv420p -c:v libx264`, selfie);
+  const bytes = readFileSync(selfie);
+  withMatrix(bytes, phone.matrix);
+  writeFileSync(selfie, bytes);
+  const shot = spec(selfie);
+  expect((await exporter.render(shot)).code).toBe(0);
+  const small = "-frames:v 1 -vf scale=2:2:flags=area -pix_fmt gray -f rawvideo pipe:1";
+  const corners = [...ffmpeg(`-i FILE ${small}`, shot.output.file)];
+  expect(corners.map((light) => (light > 200 ? "white" : light > 60 ? "gray" : "black"))).toEqual(
+    phone.corners,
+  );
+});
+
+test.each(["video", "audio"] as const)(
+  "a recording with one damaged moment still makes a movie: %s",
+  async (kind) => {
+    const recording = folder("damaged.mp4");
+    const picture = "-f lavfi -i testsrc2=s=320x180:r=30:d=4,noise=alls=15:allf=t";
+    const sound = "-f lavfi -i sine=frequency=440:sample_rate=48000:duration=4";
+    ffmpeg(`${picture} ${sound} -pix_fmt yuv420p -c:v libx264 -bf 2 -g 30 -c:a aac`, recording);
+    const bytes = readFileSync(recording);
+    const read = async (at: number, length: number) =>
+      Uint8Array.from(bytes.subarray(at, at + length));
+    const { tracks } = await readWholeMovie(read, bytes.length);
+    // One picture, or 21 ms of the sound, as by a bad spot on a memory card.
+    const { offset, size } = tracks.find((track) => track.kind === kind)!.samples[40]!;
+    writeFileSync(recording, bytes.fill(0, offset, offset + size));
+    const clip = { media: "talk", seq: span(0, 110), src: span(0, 110) };
+    const shot = spec(recording, { duration: 110, video: [clip], audio: [clip] });
+    const { code, lines } = await exporter.render(shot);
+    expect(lines.at(-1)).toMatchObject({ type: "done", frames: 110 });
+    expect(code).toBe(0);
+  },
+);
 
 test("music is mastered to its target, and a missing font is told", async () => {
   const recording = record("talk.mov");

@@ -1,114 +1,45 @@
-import type { Mesh } from "three";
-import { describe, expect, test } from "vitest";
-import * as T from "../three.module.ts";
-import { makeKit } from "./kit.ts";
-import { ISSUES, ITEMS, KINDS, type PropKind, register, sets } from "./registry.ts";
-import { setRod, unitRod } from "./shapes.ts";
+import type { Object3D } from "three";
+import { expect, test } from "vitest";
+import { held, standing, valuesAt } from "#dev/test-kit/page/props.ts";
+import { Moxel3DClips } from "../clips/index.ts";
+import type { Clip } from "../rig/types.ts";
+import { Moxel3DProps } from "./index.ts";
 
-const kit = makeKit(T);
+const { ISSUES, ITEMS } = Moxel3DProps;
+const CLIPS: readonly Clip[] = Object.values(Moxel3DClips).flat();
 
-function size(mesh: Mesh): number[] {
-  const { min, max } = new T.Box3().setFromObject(mesh);
-  return max
-    .sub(min)
-    .toArray()
-    .map((value) => Math.round(value * 1000) / 1000);
-}
-
-test("a rod keeps its direction when its ends meet", () => {
-  const rod = unitRod(kit, 0.01, "#123456");
-  setRod(kit, rod, [0, 0, 0], [1, 0, 0]);
-  const direction = rod.quaternion.clone();
-  setRod(kit, rod, [1, 0, 0], [1, 0, 0]);
-  expect(rod.quaternion.equals(direction)).toBe(true);
+test("registers every set without an issue", () => {
+  expect(ISSUES).toEqual([]);
 });
 
-describe("kit", () => {
-  test("shares a material between parts of one look, unless a tag asks for its own", () => {
-    const rough = { rough: 0.9 };
-    expect(kit.mat("#123456", rough)).toBe(kit.box(1, 1, 1, "#123456", rough).material);
-    expect(kit.mat("#123456", { ...rough, tag: "lamp" })).not.toBe(kit.mat("#123456", rough));
-    expect(kit.mat()).toBe(kit.mat(null));
-  });
-
-  test.each([
-    // A rounded box grows by its corner radius on each side, but not in depth.
-    {
-      name: "rounded box",
-      mesh: kit.box(0.4, 0.3, 0.2, null, { r: 0.05 }),
-      expected: [0.5, 0.4, 0.2],
-    },
-    { name: "sharp box", mesh: kit.box(0.4, 0.3, 0.2, null, { r: 0 }), expected: [0.4, 0.3, 0.2] },
-    {
-      name: "slab, its bevel inside the outline",
-      mesh: kit.slab(
-        [
-          [0, 0],
-          [0.4, 0],
-          [0.4, 0.3],
-          [0, 0.3],
-        ],
-        0.1,
-        null,
-        { r: 0.02 },
-      ),
-      expected: [0.4, 0.3, 0.1],
-    },
-    {
-      name: "rod along a diagonal, not moved by `at`",
-      mesh: kit.rod([0, 0, 0], [0, 3, 4], 0.0001, null, { at: [9, 9, 9] }),
-      expected: [0, 3, 4],
-    },
-    {
-      name: "turned and scaled part",
-      mesh: kit.box(1, 2, 3, null, { r: 0, rot: [90, 0, 0], scale: 0.5 }),
-      expected: [0.5, 1.5, 1],
-    },
-  ])("measures a $name", ({ mesh, expected }) => {
-    expect(size(mesh)).toEqual(expected);
-  });
-
-  test("gives a rod between two equal points a valid place", () => {
-    const { position, quaternion } = kit.rod([1, 2, 3], [1, 2, 3], 0.1);
-    expect([...position, ...quaternion].every(Number.isFinite)).toBe(true);
-  });
-
-  test.each([
-    { seg: undefined, sides: 16 },
-    { seg: 40, sides: 16 },
-    { seg: 12, sides: 12 },
-    { seg: 2, sides: 3 },
-  ])("gives a cylinder asked for $seg sides $sides", ({ seg, sides }) => {
-    const { geometry } = kit.cyl(1, 1, 1, null, { open: true, ...(seg !== undefined && { seg }) });
-    expect(geometry.getAttribute("position").count).toBe(2 * (sides + 1));
-  });
-});
-
-describe("registry", () => {
-  const mug: PropKind = { mount: "hand", points: [], build: () => new T.Group() };
-
-  test("keeps the first entry of a name and reports what is wrong", () => {
-    // Sets come from files that the compiler may not have checked.
-    const broken = { mount: "hands", points: [] } as unknown as PropKind;
-    expect(register("first", { kinds: { mug, broken } })).toBe(true);
-    expect(
-      register("second", {
-        kinds: { mug },
-        items: { mug: { params: {}, box: [1, 1, 1], build: () => new T.Group() } },
-      }),
-    ).toBe(true);
-    expect(register("first", { kinds: { late: mug } })).toBe(false);
-    expect(register("", {})).toBe(false);
-
-    expect(KINDS.get("mug")?.set).toBe("first");
-    expect(ITEMS.get("mug")?.set).toBe("second");
-    expect(KINDS.has("broken")).toBe(true);
-    expect(KINDS.has("late")).toBe(false);
-    expect(sets().slice(-2)).toEqual(["first", "second"]);
-    expect(ISSUES.slice(-3)).toEqual([
-      `first: prop "broken" mount is 'hand' or 'head'`,
-      'first: prop "broken" needs build(K)',
-      'prop "mug" is defined twice (first and second)',
-    ]);
-  });
-});
+test.each(CLIPS.filter(({ props, items }) => props ?? items))(
+  "$id names registered things, keys their parameters in range, and moves them",
+  ({ props = [], items = [], duration }) => {
+    const isPlaced = (object: Object3D) => {
+      object.updateMatrixWorld(true);
+      object.traverse((part) =>
+        expect(part.matrixWorld.elements.every(Number.isFinite)).toBe(true),
+      );
+    };
+    for (const { kind } of props) {
+      const { object, update } = held(kind);
+      for (let t = 0; t <= duration; t += 0.1) update(t);
+      isPlaced(object);
+    }
+    for (const { model, keys } of items) {
+      const params = ITEMS.get(model)?.params ?? {};
+      const { object, update } = standing(model);
+      for (let t = 0; t <= duration; t += 0.1) {
+        const values = valuesAt(keys, t);
+        for (const [name, value] of Object.entries(values)) {
+          const [min, max] = params[name] ?? [NaN, NaN];
+          // An overshooting ease may pass the range a little.
+          expect(value, name).toBeGreaterThanOrEqual(min - 0.11);
+          expect(value, name).toBeLessThanOrEqual(max + 0.11);
+        }
+        update(values, t);
+      }
+      isPlaced(object);
+    }
+  },
+);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Box, boxOf, growBox, unionOf } from "#page/lib/common/geometry.ts";
+import { type Box, boxesIntersect, boxOf, unionOf } from "#page/lib/common/geometry.ts";
 import type { Point } from "../../script/beats/beat.ts";
 import { type MarkBeat, markFor } from "../mark-kit/index.ts";
 import {
@@ -29,10 +29,19 @@ function text(lines: number, words: number, pitch: number, x = 200, y = 200): Bo
 }
 const free = (shape: "circle" | "ellipse" | "rect" | "line" | "path", ...coords: Point[]) =>
   ({ kind: "shape", shape, coords, label: "" }) satisfies MarkBeat;
-const around = ({ x, y, w, h }: Box, shape: "ellipse" | "rect") =>
+const around = ({ x, y, w, h }: Box, shape: "ellipse" | "rect", gap = 3) =>
   shape === "rect"
-    ? free("rect", [x - 3, y - 3], [x + w + 3, y + h + 3])
+    ? free("rect", [x - gap, y - gap], [x + w + gap, y + h + gap])
     : free("ellipse", [x + w / 2, y + h / 2], [w * 0.55, h]);
+
+/** What the capture shows: a cell counts if one of the boxes touches it. */
+function captureOf(boxes: readonly Box[], { cols = 60, rows = 30, cellPx = 24 } = {}) {
+  const cells = Array.from({ length: cols * rows }, (_, i) => {
+    const cell = { x: (i % cols) * cellPx, y: Math.floor(i / cols) * cellPx, w: cellPx, h: cellPx };
+    return boxes.some((box) => boxesIntersect(box, cell)) ? 1 : 0;
+  });
+  return { cols, cellPx, cells };
+}
 
 const lone = text(1, 3, 0);
 const dense = text(5, 5, 20);
@@ -305,15 +314,11 @@ test("a line touches a word within its half width, and a loop within its drift a
 });
 
 test("a window's rim that was read as one huge word is none, and large print is", () => {
-  const [cols, cellPx] = [20, 20];
   const rim = { x: 20, y: 20, w: 340, h: 200 };
   const poster = { x: 60, y: 60, w: 100, h: 80 };
   const line = { x: 200, y: 100, w: 140, h: 14 };
-  const cells = Array.from({ length: 20 * 15 }, (_, i) => {
-    const [x, y] = [(i % cols) * cellPx, Math.floor(i / cols) * cellPx];
-    return x >= 60 && x < 160 && y >= 60 && y < 140 ? 1 : y === 20 && x >= 20 && x < 360 ? 1 : 0;
-  });
-  const { words, lines } = pageInk({ cols, cellPx, cells }, [rim, poster, line]);
+  const capture = captureOf([poster, { ...rim, h: 1 }], { cols: 20, rows: 15, cellPx: 20 });
+  const { words, lines } = pageInk(capture, [rim, poster, line]);
   expect(words).toEqual([poster, line]);
   expect(lines).toContainEqual({ x: 20, y: 20, w: 20, h: 20 });
 });
@@ -415,16 +420,20 @@ test.each([
   },
 ])("a box drawn around $what of a table marks them all", ({ meant }) => {
   const all = unionOf(meant.flat()) ?? expect.fail("The table has words.");
-  const { x, y, w, h } = growBox(all, 8);
-  const drawn: MarkBeat = {
-    kind: "shape",
-    shape: "rect",
-    coords: [
-      [x, y],
-      [x + w, y + h],
-    ],
-    label: "",
-  };
+  const drawn = around(all, "rect", 8);
   const marked = [true, false].map((clean) => fitMark(drawn, rows.flat(), { clean }).box);
   expect(marked).toEqual([all, all]);
+});
+
+test("a box drawn around one entry of a list marks that entry, and not the window", () => {
+  // The list stands at the left edge of its window, and that edge is read along with the words.
+  const edge = { x: 59, y: 79, w: 2, h: 543 };
+  const mails = Array.from({ length: 5 }, (_, at): Box[] => [
+    { x: 80, y: 137 + 58 * at, w: 96, h: 12 },
+    { x: 80, y: 155 + 58 * at, w: 132, h: 14 },
+  ]);
+  const boxes = [edge, ...mails.flat()];
+  const meant = unionOf(mails[1] ?? []) ?? expect.fail("The list has entries.");
+  const { words } = pageInk(captureOf(boxes), boxes);
+  expect(fitMark(around(meant, "rect", 8), words, { clean: true }).box).toEqual(meant);
 });

@@ -1,17 +1,14 @@
 import type { Object3D } from "three";
 import { expect, test } from "vitest";
+import { held, standing, valuesAt } from "#dev/test-kit/page/props.ts";
 import { findClip, Moxel3DClips } from "../../clips/index.ts";
 import { palmFrame, transform } from "../../clips/reach.ts";
 import { restPose } from "../../rig/channels.ts";
 import { DIM } from "../../rig/measures.ts";
 import { computeNodes, mul } from "../../rig/nodes.ts";
-import { sampleClip, sampleKeys } from "../../rig/sampling.ts";
+import { sampleClip } from "../../rig/sampling.ts";
 import type { Clip } from "../../rig/types.ts";
 import * as T from "../../three.module.ts";
-import { makeKit } from "../kit.ts";
-import { Moxel3DPropsWeek } from "./index.ts";
-
-const kit = makeKit(T);
 
 function clipOf(id: string): Clip {
   const clip = findClip(id);
@@ -24,23 +21,14 @@ function stage({ items = [], props = [] }: Clip): (t: number) => Object3D[] {
   const scene = new T.Group();
   const updates: ((t: number) => void)[] = [];
   for (const { kind } of props) {
-    const built = Moxel3DPropsWeek.kinds?.[kind]?.build(kit);
-    if (built) scene.add("update" in built ? built.object : built);
-    if (built && "update" in built) updates.push(built.update);
+    const { object, update } = held(kind);
+    scene.add(object);
+    updates.push(update);
   }
-  for (const { model, keys = {} } of items) {
-    const item = Moxel3DPropsWeek.items?.[model];
-    const built = item?.build(kit);
-    if (!item || !built || !("update" in built)) continue;
-    scene.add(built.object);
-    const params = Object.entries(item.params);
-    updates.push((t) => {
-      const values = params.map(([name, [, , rest]]) => {
-        const list = keys[name];
-        return [name, list ? sampleKeys(list, t) : rest];
-      });
-      built.update(Object.fromEntries(values), t);
-    });
+  for (const { model, keys } of items) {
+    const { object, update } = standing(model);
+    scene.add(object);
+    updates.push((t) => update(valuesAt(keys, t), t));
   }
   return (t) => {
     for (const update of updates) update(t);

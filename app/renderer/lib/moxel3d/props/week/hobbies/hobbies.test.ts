@@ -1,31 +1,18 @@
 import type { Object3D } from "three";
 import { expect, test } from "vitest";
-import * as T from "../../../three.module.ts";
-import { makeKit } from "../../kit.ts";
-import { hobbyProps } from "./index.ts";
+import { held, standing } from "#dev/test-kit/page/props.ts";
 import { curve, LOOPS } from "./loops.ts";
-
-const kit = makeKit(T);
 
 /** The parts that show after an update, with their places and sizes. */
 function shown(object: Object3D): string[] {
   const parts: string[] = [];
+  object.updateMatrixWorld(true);
   object.traverseVisible(({ matrixWorld }) =>
     parts.push(
       matrixWorld.elements.map((value) => value.toFixed(3).replace("-0.000", "0.000")).join(),
     ),
   );
   return parts;
-}
-
-function held(kind: keyof typeof hobbyProps.kinds): (t: number) => string[] {
-  const built = hobbyProps.kinds[kind].build(kit);
-  if (!("update" in built)) throw new Error(`${kind} does not move.`);
-  return (t) => {
-    built.update(t);
-    built.object.updateMatrixWorld(true);
-    return shown(built.object);
-  };
 }
 
 test.each([
@@ -48,16 +35,16 @@ test.each([
   { kind: "wk2-flask", hobby: "science" },
   { kind: "wk2-mixing-bowl", hobby: "bake" },
 ] as const)("$kind ends its loop as it began", ({ kind, hobby }) => {
-  const look = held(kind);
+  const { object, update } = held(kind);
+  const look = (t: number) => (update(t), shown(object));
   const { c0, len } = LOOPS[hobby];
   expect(look(c0 + 0.37 * len)).not.toEqual(look(c0));
   expect(look(c0 + len)).toEqual(look(c0));
 });
 
 test("the fish shows only while it leaps", () => {
-  const pond = hobbyProps.items["wk2-pond"].build(kit);
-  if (!("update" in pond)) throw new Error("The pond does not move.");
-  const parts = (leap: number) => (pond.update({ leap }, 0), shown(pond.object).length);
+  const { object, update } = standing("wk2-pond");
+  const parts = (leap: number) => (update({ leap }), shown(object).length);
   expect(parts(0.5)).toBeGreaterThan(parts(0));
   expect(parts(1)).toBe(parts(0));
 });

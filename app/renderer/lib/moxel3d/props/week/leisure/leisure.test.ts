@@ -1,24 +1,13 @@
 import type { Object3D } from "three";
 import { describe, expect, test } from "vitest";
+import { held, standing, valuesAt } from "#dev/test-kit/page/props.ts";
 import { findClip } from "../../../clips/index.ts";
 import { palmFrame } from "../../../clips/reach.ts";
-import { sampleKeys } from "../../../rig/sampling.ts";
 import * as T from "../../../three.module.ts";
-import { makeKit } from "../../kit.ts";
-import { LEISURE_PROPS } from "./index.ts";
 import { CUP_Y, T_KNIT, T_PICNIC, T_SOAP, T_TEA, T_YOYO } from "./timing.ts";
 
-const kit = makeKit(T);
-type Kind = keyof typeof LEISURE_PROPS.kinds;
-type Item = keyof typeof LEISURE_PROPS.items;
-
-function held(kind: Kind) {
-  const built = LEISURE_PROPS.kinds[kind].build(kit);
-  return "update" in built ? built : { object: built, update: () => undefined };
-}
-
 /** Puts a prop into the hand of its clip at a time. */
-function inHand(clipId: string, kind: Kind, t: number): Object3D {
+function inHand(clipId: string, kind: string, t: number): Object3D {
   const clip = findClip(clipId);
   const hand = clip?.props?.find((prop) => prop.kind === kind)?.hand;
   if (!clip || !hand) throw new Error(`${clipId} does not hold ${kind}.`);
@@ -34,18 +23,14 @@ function inHand(clipId: string, kind: Kind, t: number): Object3D {
 }
 
 /** Poses an item where its clip stands it at a time. */
-function standing(clipId: string, model: Item, t: number): Object3D {
+function itemAt(clipId: string, model: string, t: number): Object3D {
   const entry = findClip(clipId)?.items?.find((item) => item.model === model);
-  const built = LEISURE_PROPS.items[model].build(kit);
-  if (!entry || !("update" in built)) throw new Error(`${clipId} has no ${model}.`);
-  const { keys = {} } = entry;
-  built.update(
-    Object.fromEntries(Object.entries(keys).map(([name, list]) => [name, sampleKeys(list, t)])),
-    t,
-  );
-  built.object.position.set(entry.x, entry.y ?? 0, entry.z);
-  built.object.updateMatrixWorld(true);
-  return built.object;
+  if (!entry) throw new Error(`${clipId} has no ${model}.`);
+  const { object, update } = standing(model);
+  update(valuesAt(entry.keys, t), t);
+  object.position.set(entry.x, entry.y ?? 0, entry.z);
+  object.updateMatrixWorld(true);
+  return object;
 }
 
 function middle(object: Object3D | undefined): InstanceType<typeof T.Vector3> {
@@ -57,14 +42,14 @@ describe("what leaves a hand starts there", () => {
   test("the bowling ball", () => {
     const letGo = 2.6;
     const ball = middle(inHand("wk-bowling", "wk3-held-ball", letGo));
-    const rolling = middle(standing("wk-bowling", "wk3-bowling-ball", letGo + 0.01));
+    const rolling = middle(itemAt("wk-bowling", "wk3-bowling-ball", letGo + 0.01));
     expect(ball.distanceTo(rolling)).toBeLessThan(0.04);
   });
 
   test("the big soap bubble", () => {
     const letGo = T_SOAP[0] + 1.99;
     const blown = middle(inHand("wk-bubbles", "wk3-soap-wand", letGo).children[3]);
-    const floating = middle(standing("wk-bubbles", "wk3-soap-jar", letGo + 0.05).children[1]);
+    const floating = middle(itemAt("wk-bubbles", "wk3-soap-jar", letGo + 0.05).children[1]);
     expect(blown.distanceTo(floating)).toBeLessThan(0.04);
   });
 
@@ -85,7 +70,7 @@ test.each([
   { does: "pats", t: 4.2 },
 ])("the trowel $does the mound", ({ t }) => {
   const blade = middle(inHand("wk-garden", "wk3-trowel", t).children[2]);
-  const mound = middle(standing("wk-garden", "wk3-garden-mound", t).children[0]);
+  const mound = middle(itemAt("wk-garden", "wk3-garden-mound", t).children[0]);
   expect(blade.setY(mound.y).distanceTo(mound)).toBeLessThan(0.1);
 });
 

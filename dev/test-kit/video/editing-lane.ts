@@ -2,6 +2,7 @@
  * NAME     editing-lane: an editing lane over a scripted job runner, for tests
  */
 import { mkdirSync, writeFileSync } from "node:fs";
+import { expect, vi } from "vitest";
 import { createBrollNeeds } from "#main/editing/broll/index.ts";
 import { createLaneOptions } from "#main/editing/intake/options.ts";
 import type { LaneDeps } from "#main/editing/lane/deps.ts";
@@ -41,6 +42,9 @@ export const plannedJob = (jobId: string, budget = 5, more: Partial<JobView> = {
 
 /** An answer that holds only what a test needs of it. */
 export const partOf = <Whole>(answer: object): Whole => answer as Whole;
+
+/** The project of the first version that an edit of Talk.mov makes. */
+export const PROJECT = "Talk (Ottervale r1)";
 
 /** Fills in what the tests left out of an answer. */
 function wholeAnswer(name: string, answer: UnknownRecord): UnknownRecord {
@@ -181,6 +185,42 @@ export function scriptLane(
   mkdirSync(folder("Edits"), { recursive: true });
   writeFileSync(folder("Talk.mov"), "x");
   const lane = createEditingLane(deps);
+  const asked = async (
+    text = "edit this with bold captions",
+    entry: "voice" | "typed" = "voice",
+  ) => {
+    const entered = await lane.enter({ entry, text });
+    if (!entered.ok) throw new Error(entered.why);
+    return entered.runId;
+  };
+  /** Has an edit made, after a yes to its price. */
+  const started = async (text?: string, entry?: "voice" | "typed") => {
+    const runId = await asked(text, entry);
+    await lane.cardAction("video-start");
+    return runId;
+  };
+  const stateOf = (runId: string) => lane.status(runId)?.["state"];
+  const until = (runId: string, state: string | RegExp) =>
+    vi.waitFor(() =>
+      expect(stateOf(runId)).toEqual(
+        typeof state === "string" ? state : expect.stringMatching(state),
+      ),
+    );
+  /** Writes a version of the edit as the engine does, and returns its file. */
+  const writeProject = (project = PROJECT, event = "Ottervale") => {
+    const file = folder("Edits", "Talk", `${project}.fcpxml`);
+    writeFileSync(
+      file,
+      `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library>
+      <event name="${event}"><project name="${project}"><sequence format="r1" duration="9s"><spine/></sequence>
+      </project></event></library></fcpxml>`,
+    );
+    return file;
+  };
+  const finishJob = (...files: string[]) => {
+    answers["status"] = { ok: true, job: { files } };
+    lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  };
   return {
     lane,
     deps,
@@ -192,16 +232,17 @@ export function scriptLane(
     removed,
     opened,
     sent,
+    asked,
+    started,
+    stateOf,
+    until,
+    writeProject,
+    finishJob,
     namesOf: (name: string) =>
       calls.filter(([called]) => called === name).map(([, given]) => given),
     hearLines: (until: Promise<boolean>) => {
       heard = until;
     },
-    asked: async () => {
-      const entered = await lane.enter({ entry: "voice", text: "edit this with bold captions" });
-      if (!entered.ok) throw new Error(entered.why);
-      return entered.runId;
-    },
-    stateOf: (runId: string) => lane.status(runId)?.["state"],
   };
 }
+export type ScriptedLane = ReturnType<typeof scriptLane>;

@@ -1,8 +1,9 @@
+import { rmSync, writeFileSync } from "node:fs";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { createEditingLane } from "./index.ts";
+import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 const YES: Readonly<Record<string, string>> = { plan: "video-start", revision: "video-revise-yes" };
@@ -131,4 +132,22 @@ test("whatever the user and the job do, each start is one yes to the plan on scr
     }),
     { numRuns: 150 },
   );
+});
+
+test("nothing is started, and so paid for, while the recording is out of reach", async () => {
+  const { lane, asked, said, shown, stateOf, namesOf } = scriptLane(folder);
+  const runId = await asked();
+  const price = shown.at(-1)?.text.split("\n").at(-1);
+  rmSync(folder("Talk.mov"));
+  await lane.cardAction("video-start");
+  expect(namesOf("start")).toEqual([]);
+  expect(said.at(-1)).toMatch(/^I can't find Talk where it was/);
+
+  // The plan waits for the drive, and says so to a user who can't hear it.
+  expect(shown.at(-1)?.text).toContain("\nI can't find Talk where it was");
+  expect(shown.at(-1)?.text).toContain(price);
+  writeFileSync(folder("Talk.mov"), "x");
+  expect(lane.frontCard()).toEqual({ kind: "plan", runId });
+  await lane.cardAction("video-start");
+  expect(stateOf(runId)).toBe("running");
 });

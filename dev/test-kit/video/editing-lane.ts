@@ -46,6 +46,11 @@ export const partOf = <Whole>(answer: object): Whole => answer as Whole;
 /** The project of the first version that an edit of Talk.mov makes. */
 export const PROJECT = "Talk (Ottervale r1)";
 
+/** A project of nine seconds for Premiere Pro. */
+export const premiereProject = (name = PROJECT) =>
+  `<xmeml version="4"><sequence><name>${name}</name><duration>225</duration>
+  <rate><timebase>25</timebase><ntsc>FALSE</ntsc></rate><media/></sequence></xmeml>`;
+
 /** Fills in what the tests left out of an answer. */
 function wholeAnswer(name: string, answer: UnknownRecord): UnknownRecord {
   if (answer["ok"] !== true) return answer;

@@ -1,12 +1,10 @@
-import { writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
-import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
-import { createEditingLane } from "#main/editing/lane/index.ts";
+import { PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { madeForFinalCut } from "#dev/test-kit/video/final-cut-edit.ts";
+import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
-const PROJECT = "Talk (Ottervale r1)";
 const projects = [PROJECT, "Wedding"].map((name) => ({
   name,
   id: name,
@@ -36,31 +34,11 @@ async function delivered({
     isBusy: () => false,
   };
   const flags = { ...rig.deps.flags(), agentMode };
-  const found = await rig.deps.intake({ text: "" });
-  const library = folder("Movies", "Films.fcpbundle");
-  Object.assign(rig.deps, {
-    finalCut: { apps: createFinalCut(folder(), { emptyReads: 0 }).apps },
-    operator,
-    flags: () => flags,
-    intake: async () => ({ ...found, library }),
-    inventory: async () => ({ ok: true, truncated: false, libraries }),
-  });
-  const entered = await rig.lane.enter({ entry: "voice", text });
-  if (!entered.ok) throw new Error(entered.why);
-  const { runId } = entered;
-  await rig.lane.cardAction("video-start");
-  const file = folder("Edits", "Talk", `${PROJECT}.fcpxml`);
-  writeFileSync(
-    file,
-    `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library>
-    <event name="Ottervale"><project name="${PROJECT}"><sequence format="r1" duration="9s"><spine/></sequence>
-    </project></event></library></fcpxml>`,
-  );
-  rig.answers["status"] = { ok: true, job: { files: [file] } };
-  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
-  await vi.waitFor(() => expect(rig.stateOf(runId)).toBe("waiting-for-you"));
+  const inventory = async () => ({ ok: true, truncated: false, libraries });
+  Object.assign(rig.deps, { operator, flags: () => flags, inventory });
+  const { runId } = await madeForFinalCut(folder, rig, { text });
   await rig.lane.cardAction("video-import-yes");
-  await vi.waitFor(() => expect(rig.stateOf(runId)).toMatch(/^delivered/));
+  await rig.until(runId, /^delivered/);
   await rig.clock.advance(60_000);
   return { ...rig, offered, flags };
 }

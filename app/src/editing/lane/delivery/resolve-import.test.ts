@@ -1,65 +1,47 @@
 import { utimesSync, writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
-import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { RESOLVE_STUDIO as studio } from "#dev/test-kit/video/resolve-studio.ts";
+import { type Ended, scriptOperator } from "#dev/test-kit/video/scripted-operator.ts";
+import type { FinishResult } from "#main/editing/resolve/finish/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
-import type { OperatorHooks, OperatorNeed } from "../operator.ts";
 import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 const file = (name: string) => folder("Edits", "Talk", name);
-const PROJECT = "Talk (Ottervale r1)";
 const LUT = "ottervale-grade-0123456789ab.cube";
 const unproven = { ...studio, edition: { value: "unknown", source: "none" } };
+/** What Resolve did by itself, as its script tells. */
+const did = (outcome: FinishResult["outcome"]) => ({
+  finish: { ran: true, why: null, outcome, render: false },
+});
+const GRADED: Ended = { status: "ok", evidence: did({ grade: { status: "done" } }) };
 
-/** An edit for Resolve whose job is done, and whose import waits for its tap. */
-async function offered(
+/** An edit for Resolve, whose job is about to end. */
+async function started(
   catalog: object | null,
   text = "edit this for Resolve in warmer colours",
   planned: UnknownRecord = {},
 ) {
   const rig = scriptLane(folder);
   Object.assign(rig.answers["plan"] ?? {}, planned);
-  const offers: { need: OperatorNeed; hooks: OperatorHooks; end: (answer: unknown) => void }[] = [];
-  const check = vi.fn(async (): Promise<UnknownRecord> => ({ ok: true }));
-  const operator = {
-    offer: (need: OperatorNeed, hooks: OperatorHooks) =>
-      new Promise((resolve) => offers.push({ need, hooks, end: resolve })),
-    check,
-    withdraw: () => {},
-    isBusy: () => false,
-  };
+  const { operator, offers, offered } = scriptOperator();
   Object.assign(rig.deps, { operator, resolveCatalog: async () => catalog });
-  const entered = await rig.lane.enter({ entry: "typed", text });
-  if (!entered.ok) throw new Error(entered.why);
+  const runId = await rig.asked(text);
   const plan = rig.shown.at(-1)?.text ?? "";
   await rig.lane.cardAction("video-start");
   writeFileSync(file(LUT), "");
-  writeFileSync(
-    file(`${PROJECT}.fcpxml`),
-    `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library>
-    <event name="Ottervale"><project name="${PROJECT}"><sequence format="r1" duration="9s"><spine/></sequence>
-    </project></event></library></fcpxml>`,
-  );
-  rig.answers["status"] = { ok: true, job: { files: [file(`${PROJECT}.fcpxml`)] } };
-  const deliver = () => rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
-  const reaches = (state: string) =>
-    vi.waitFor(() => expect(rig.stateOf(entered.runId)).toBe(state));
-  const offer = () =>
-    vi.waitFor(() => {
-      const [first] = offers;
-      if (!first) throw new Error("nothing was offered");
-      return first;
-    });
-  return { ...rig, plan, deliver, reaches, offer, offers, check, runId: entered.runId };
+  const deliver = () => rig.finishJob(rig.writeProject());
+  const reaches = (state: string) => rig.until(runId, state);
+  return { ...rig, plan, deliver, reaches, offered, offers, check: operator.check, runId };
 }
 
 test("Resolve Studio is asked for what the plan card named, and its render is the movie", async () => {
-  const { plan, deliver, offer, reaches, said, lane, runId } = await offered(studio);
+  const { plan, deliver, offered, reaches, said, lane, runId } = await started(studio);
   expect(plan).toContain("Then Resolve Studio does: the colour grade and the render.");
   deliver();
-  const { need, hooks, end } = await offer();
+  const { need, hooks, end } = await offered(1);
   expect(need).toMatchObject({
     recipe: "resolve.import-timeline",
     args: { file: file(`${PROJECT}.fcpxml`), timeline: PROJECT, render: "auto" },
@@ -68,9 +50,9 @@ test("Resolve Studio is asked for what the plan card named, and its render is th
   expect(need.args["then"]).toEqual(["grade"]);
   hooks.onRender?.("resolve");
   expect(said.at(-1)).toContain("Resolve is making the movie");
-  const outcome = { grade: { status: "done" }, render: { status: "done" } };
   const movie = { file_name: `${PROJECT}.mov`, duration_s: 9, fps: "25/1" };
-  end({ status: "ok", evidence: { ...movie, finish: { ran: true, why: null, outcome } } });
+  const finish = did({ grade: { status: "done" }, render: { status: "done" } });
+  end({ status: "ok", evidence: { ...movie, ...finish } });
   await reaches("delivered");
   expect(lane.status(runId)).toMatchObject({
     delivery: { movie: `${PROJECT}.mov`, checks: { passed: 4 }, gaps: [] },
@@ -78,13 +60,9 @@ test("Resolve Studio is asked for what the plan card named, and its render is th
 });
 
 test("the next version of an edit has the colour and the movie that Resolve made of the first", async () => {
-  const first = await offered(studio);
-  const { deliver, offer, offers, reaches, lane, runId, answers } = first;
+  const { deliver, offered, reaches, lane, runId, answers } = await started(studio);
   deliver();
-  (await offer()).end({
-    status: "ok",
-    evidence: { finish: { ran: true, outcome: { grade: { status: "done" } } } },
-  });
+  (await offered(1)).end(GRADED);
   await reaches("delivered");
   const other = file("ottervale-grade-ba9876543210.cube"); // of another edit of the recording
   writeFileSync(other, "");
@@ -93,43 +71,37 @@ test("the next version of an edit has the colour and the movie that Resolve made
   await lane.revise(runId, "make it shorter", { via: "typed" });
   await lane.cardAction("video-revise-yes");
   deliver();
-  await vi.waitFor(() => expect(offers).toHaveLength(2));
-  const { args, expect: expected } = offers[1]?.need ?? {};
-  expect(args?.["then"]).toEqual(["grade"]);
-  expect(args?.["render"]).toBe("auto");
-  expect(expected?.["luts"]).toEqual({ grade: file(LUT) });
+  const { args, expect: expected } = (await offered(2)).need;
+  expect([args["then"], args.render]).toEqual([["grade"], "auto"]);
+  expect(expected.luts).toEqual({ grade: file(LUT) });
 });
 
 test("a change takes the colour that Resolve puts on off, and on again", async () => {
-  const { deliver, offer, offers, reaches, lane, runId, answers, stateOf } = await offered(studio);
-  const end = {
-    status: "ok",
-    evidence: { finish: { ran: true, outcome: { grade: { status: "done" } } } },
-  };
+  const { deliver, offered, reaches, until, lane, runId, answers } = await started(studio);
   deliver();
-  (await offer()).end(end);
+  (await offered(1)).end(GRADED);
   await reaches("delivered");
   answers["revise"] = { ok: true, plan: { jobId: "job-1", changes: ["draft"], budget: 4 } };
-  for (const [at, words, then] of [
-    [1, "No colour grade, please", []],
-    [2, "make it shorter", []],
-    [3, "make the colours warmer", ["grade"]],
+  for (const [count, words, then] of [
+    [2, "No colour grade, please", []],
+    [3, "make it shorter", []],
+    [4, "make the colours warmer", ["grade"]],
   ] as const) {
     const revised = await lane.revise(runId, words, { via: "typed" });
     if (!revised.ok) throw new Error(revised.why);
     await lane.cardAction("video-revise-yes");
     deliver();
-    await vi.waitFor(() => expect(offers).toHaveLength(at + 1));
-    expect(offers[at]?.need.args["then"]).toEqual(then);
-    offers[at]?.end(end);
-    await vi.waitFor(() => expect(stateOf(revised.runId)).toBe("delivered"));
+    const { need, end } = await offered(count);
+    expect(need.args["then"]).toEqual(then);
+    end(GRADED);
+    await until(revised.runId, "delivered");
   }
 });
 
 test("Resolve isn't said to match the colour of a video that could not be read", async () => {
   const notDone = [{ kind: "reference", ask: "the colour of a video you pick", why: "unreadable" }];
   const words = "edit this for Resolve and make the colours match my other video";
-  const { plan } = await offered(studio, words, { notDone });
+  const { plan } = await started(studio, words, { notDone });
   expect(plan).toContain("the colour of a video you pick (unreadable)");
   expect(plan).not.toContain("a video to match");
 });
@@ -138,7 +110,7 @@ test.each([
   [
     "the grade was refused",
     studio,
-    { finish: { ran: true, outcome: { grade: { status: "failed", why: "refused" } } } },
+    did({ grade: { status: "failed", why: "refused" } }),
     ["resolve-lut"],
   ],
   [
@@ -154,9 +126,9 @@ test.each([
     ["resolve-lut", "resolve-python"],
   ],
 ])("what Resolve left out is named when %s", async (_, catalog, evidence, gaps) => {
-  const { deliver, offer, reaches, lane, runId } = await offered(catalog);
+  const { deliver, offered, reaches, lane, runId } = await started(catalog);
   deliver();
-  const { end } = await offer();
+  const { end } = await offered(1);
   end({ status: "unverified", why: "no-movie", evidence });
   await reaches("delivered-with-gaps");
   expect(lane.status(runId)).toMatchObject({ delivery: { import: "unverified", gaps } });
@@ -168,7 +140,7 @@ test.each([
 ])(
   "a tool of Resolve's takes the place of what no step does, for %s",
   async (_, catalog, words) => {
-    const { plan } = await offered(catalog, "edit this for Resolve and stabilize it");
+    const { plan } = await started(catalog, "edit this for Resolve and stabilize it");
     expect(plan).toContain(words);
     expect(plan).not.toContain("steadier");
   },
@@ -178,9 +150,9 @@ test.each([
   { tapped: false, offered: 2, state: "awaiting-operator" },
   { tapped: true, offered: 1, state: "delivered-with-gaps" },
 ])("after a quit, an import that began ($tapped) is not made twice", async (expected) => {
-  const first = await offered(studio);
+  const first = await started(studio);
   first.deliver();
-  const { hooks } = await first.offer();
+  const { hooks } = await first.offered(1);
   if (expected.tapped) hooks.onSession?.("s1");
   await new Promise(setImmediate); // the last save
   const lane = createEditingLane(first.deps);
@@ -191,16 +163,16 @@ test.each([
 });
 
 test("an import whose steps never began is not told as given to Resolve", async () => {
-  const { deliver, offer, reaches, said, lane, runId } = await offered(studio);
+  const { deliver, offered, reaches, said, lane, runId } = await started(studio);
   deliver();
-  (await offer()).end({ status: "failed", why: "not-ready", consent: null });
+  (await offered(1)).end({ status: "failed", why: "not-ready", consent: null });
   await reaches("delivered-with-gaps");
   expect(said.at(-1)).toMatch(/^Your edit is ready in the Talk folder.*the edit wasn’t added/);
   expect(lane.status(runId)).toMatchObject({ delivery: { import: "blocked" } });
 });
 
 test("an import waits for what drives the input at that moment", async () => {
-  const { deliver, offer, offers, check, clock } = await offered(studio);
+  const { deliver, offered, offers, check, clock } = await started(studio);
   check.mockResolvedValue({ ok: false, why: "input-busy" });
   deliver();
   await vi.waitFor(() => expect(check).toHaveBeenCalled());
@@ -210,11 +182,11 @@ test("an import waits for what drives the input at that moment", async () => {
   expect(offers).toEqual([]);
   check.mockResolvedValue({ ok: true });
   await clock.advance(15_000);
-  expect((await offer()).need.recipe).toBe("resolve.import-timeline");
+  expect((await offered(1)).need.recipe).toBe("resolve.import-timeline");
 });
 
 test("the window that a project is opened with does not end the wait for it", async () => {
-  const { deliver, offer, offers, check, clock, shown } = await offered(studio);
+  const { deliver, offered, offers, check, clock, shown } = await started(studio);
   check.mockResolvedValue({ ok: false, why: "resolve-not-running" });
   deliver();
   await vi.waitFor(() => expect(shown.at(-1)?.ids).toEqual(["video-timeline-no"]));
@@ -223,11 +195,11 @@ test("the window that a project is opened with does not end the wait for it", as
   expect(offers).toEqual([]);
   check.mockResolvedValue({ ok: true });
   await clock.advance(3000);
-  expect((await offer()).need.recipe).toBe("resolve.import-timeline");
+  expect((await offered(1)).need.recipe).toBe("resolve.import-timeline");
 });
 
 test("the user is asked to open a project first, and Not now leaves Resolve as it is", async () => {
-  const { deliver, reaches, lane, runId, shown, check } = await offered(studio);
+  const { deliver, reaches, lane, runId, shown, check } = await started(studio);
   check.mockResolvedValue({ ok: false, why: "resolve-not-running" });
   deliver();
   await vi.waitFor(() => expect(shown.at(-1)?.ids).toEqual(["video-timeline-no"]));

@@ -204,6 +204,13 @@ export function scriptLane(
     await lane.cardAction("video-start");
     return runId;
   };
+  /** Has the next version of a delivered edit made, after a yes to its price. */
+  const changed = async (edit: string, words: string, via: "voice" | "typed" = "voice") => {
+    const revised = await lane.revise(edit, words, { via });
+    if (!revised.ok) throw new Error(revised.why);
+    await lane.cardAction("video-revise-yes");
+    return revised.runId;
+  };
   const stateOf = (runId: string) => lane.status(runId)?.["state"];
   const until = (runId: string, state: string | RegExp) =>
     vi.waitFor(() =>
@@ -239,6 +246,7 @@ export function scriptLane(
     sent,
     asked,
     started,
+    changed,
     stateOf,
     until,
     writeProject,

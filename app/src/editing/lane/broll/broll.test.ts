@@ -30,8 +30,7 @@ async function proposed({ count = 2, studio = false } = {}) {
   const rig = scriptLane(folder);
   const flags = rig.deps.flags();
   rig.deps.flags = () => ({ ...flags, studio });
-  const runId = await rig.asked();
-  await rig.lane.cardAction("video-start");
+  const runId = await rig.started();
   const propose = async (hash: string) => {
     rig.answers["status"] = { ok: true, job: { broll: setOf(hash, count) } };
     rig.lane.onJobEvent({ type: "job-gate", jobId: "job-1", gate: "broll" });
@@ -124,10 +123,10 @@ test("the Edit Studio may read the clips of accepted cutaways, and no others", a
 });
 
 test("a job whose cutaways can't be read is offered to be carried on", async () => {
-  const { lane, answers, shown, runId, stateOf } = await proposed();
+  const { lane, answers, shown, runId, until } = await proposed();
   answers["status"] = { ok: false, error: "the store is locked" };
   lane.onJobEvent({ type: "job-gate", jobId: "job-1", gate: "broll" });
-  await vi.waitFor(() => expect(stateOf(runId)).toBe("failed"));
+  await until(runId, "failed");
   expect(shown.at(-1)?.ids).toContain("video-carry-on");
 });
 

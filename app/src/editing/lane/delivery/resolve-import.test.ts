@@ -19,7 +19,7 @@ const did = (outcome: FinishResult["outcome"]) => ({
 const GRADED: Ended = { status: "ok", evidence: did({ grade: { status: "done" } }) };
 
 /** An edit for Resolve, whose job is about to end. */
-async function started(
+async function forResolve(
   catalog: object | null,
   text = "edit this for Resolve in warmer colours",
   planned: UnknownRecord = {},
@@ -38,7 +38,7 @@ async function started(
 }
 
 test("Resolve Studio is asked for what the plan card named, and its render is the movie", async () => {
-  const { plan, deliver, offered, reaches, said, lane, runId } = await started(studio);
+  const { plan, deliver, offered, reaches, said, lane, runId } = await forResolve(studio);
   expect(plan).toContain("Then Resolve Studio does: the colour grade and the render.");
   deliver();
   const { need, hooks, end } = await offered(1);
@@ -60,7 +60,7 @@ test("Resolve Studio is asked for what the plan card named, and its render is th
 });
 
 test("the next version of an edit has the colour and the movie that Resolve made of the first", async () => {
-  const { deliver, offered, reaches, lane, runId, answers } = await started(studio);
+  const { deliver, offered, reaches, lane, runId, answers } = await forResolve(studio);
   deliver();
   (await offered(1)).end(GRADED);
   await reaches("delivered");
@@ -77,7 +77,7 @@ test("the next version of an edit has the colour and the movie that Resolve made
 });
 
 test("a change takes the colour that Resolve puts on off, and on again", async () => {
-  const { deliver, offered, reaches, until, lane, runId, answers } = await started(studio);
+  const { deliver, offered, reaches, until, runId, answers, changed } = await forResolve(studio);
   deliver();
   (await offered(1)).end(GRADED);
   await reaches("delivered");
@@ -87,21 +87,19 @@ test("a change takes the colour that Resolve puts on off, and on again", async (
     [3, "make it shorter", []],
     [4, "make the colours warmer", ["grade"]],
   ] as const) {
-    const revised = await lane.revise(runId, words, { via: "typed" });
-    if (!revised.ok) throw new Error(revised.why);
-    await lane.cardAction("video-revise-yes");
+    const revised = await changed(runId, words, "typed");
     deliver();
     const { need, end } = await offered(count);
     expect(need.args["then"]).toEqual(then);
     end(GRADED);
-    await until(revised.runId, "delivered");
+    await until(revised, "delivered");
   }
 });
 
 test("Resolve isn't said to match the colour of a video that could not be read", async () => {
   const notDone = [{ kind: "reference", ask: "the colour of a video you pick", why: "unreadable" }];
   const words = "edit this for Resolve and make the colours match my other video";
-  const { plan } = await started(studio, words, { notDone });
+  const { plan } = await forResolve(studio, words, { notDone });
   expect(plan).toContain("the colour of a video you pick (unreadable)");
   expect(plan).not.toContain("a video to match");
 });
@@ -126,7 +124,7 @@ test.each([
     ["resolve-lut", "resolve-python"],
   ],
 ])("what Resolve left out is named when %s", async (_, catalog, evidence, gaps) => {
-  const { deliver, offered, reaches, lane, runId } = await started(catalog);
+  const { deliver, offered, reaches, lane, runId } = await forResolve(catalog);
   deliver();
   const { end } = await offered(1);
   end({ status: "unverified", why: "no-movie", evidence });
@@ -140,7 +138,7 @@ test.each([
 ])(
   "a tool of Resolve's takes the place of what no step does, for %s",
   async (_, catalog, words) => {
-    const { plan } = await started(catalog, "edit this for Resolve and stabilize it");
+    const { plan } = await forResolve(catalog, "edit this for Resolve and stabilize it");
     expect(plan).toContain(words);
     expect(plan).not.toContain("steadier");
   },
@@ -150,7 +148,7 @@ test.each([
   { tapped: false, offered: 2, state: "awaiting-operator" },
   { tapped: true, offered: 1, state: "delivered-with-gaps" },
 ])("after a quit, an import that began ($tapped) is not made twice", async (expected) => {
-  const first = await started(studio);
+  const first = await forResolve(studio);
   first.deliver();
   const { hooks } = await first.offered(1);
   if (expected.tapped) hooks.onSession?.("s1");
@@ -163,7 +161,7 @@ test.each([
 });
 
 test("an import whose steps never began is not told as given to Resolve", async () => {
-  const { deliver, offered, reaches, said, lane, runId } = await started(studio);
+  const { deliver, offered, reaches, said, lane, runId } = await forResolve(studio);
   deliver();
   (await offered(1)).end({ status: "failed", why: "not-ready", consent: null });
   await reaches("delivered-with-gaps");
@@ -172,7 +170,7 @@ test("an import whose steps never began is not told as given to Resolve", async 
 });
 
 test("an import waits for what drives the input at that moment", async () => {
-  const { deliver, offered, offers, check, clock } = await started(studio);
+  const { deliver, offered, offers, check, clock } = await forResolve(studio);
   check.mockResolvedValue({ ok: false, why: "input-busy" });
   deliver();
   await vi.waitFor(() => expect(check).toHaveBeenCalled());
@@ -186,7 +184,7 @@ test("an import waits for what drives the input at that moment", async () => {
 });
 
 test("the window that a project is opened with does not end the wait for it", async () => {
-  const { deliver, offered, offers, check, clock, shown } = await started(studio);
+  const { deliver, offered, offers, check, clock, shown } = await forResolve(studio);
   check.mockResolvedValue({ ok: false, why: "resolve-not-running" });
   deliver();
   await vi.waitFor(() => expect(shown.at(-1)?.ids).toEqual(["video-timeline-no"]));
@@ -199,7 +197,7 @@ test("the window that a project is opened with does not end the wait for it", as
 });
 
 test("the user is asked to open a project first, and Not now leaves Resolve as it is", async () => {
-  const { deliver, reaches, lane, runId, shown, check } = await started(studio);
+  const { deliver, reaches, lane, runId, shown, check } = await forResolve(studio);
   check.mockResolvedValue({ ok: false, why: "resolve-not-running" });
   deliver();
   await vi.waitFor(() => expect(shown.at(-1)?.ids).toEqual(["video-timeline-no"]));

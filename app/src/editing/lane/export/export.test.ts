@@ -64,11 +64,9 @@ test("a change that asks for the movie has it exported, at the loudness of the c
     plan: { jobId: "job-1", changes: ["draft", "loudness"], budget: 4 },
   };
   const words = "make it shorter, as loud as a podcast, and export it as an mp4";
-  const revised = await lane.revise(runId, words, { via: "voice" });
-  if (!revised.ok) throw new Error(revised.why);
-  await lane.cardAction("video-revise-yes");
+  const revised = await rig.changed(runId, words);
   rig.finishJob(rig.writeProject("Talk (Ottervale r2)"));
-  await rig.until(revised.runId, "waiting-for-you");
+  await rig.until(revised, "waiting-for-you");
   expect(offers).toEqual([]);
   await lane.cardAction("video-import-yes");
   const { need, end } = await offered(1);

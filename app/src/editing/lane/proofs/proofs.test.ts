@@ -1,17 +1,13 @@
 import { writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
-import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { premiereProject, PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { scriptOperator } from "#dev/test-kit/video/scripted-operator.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import { createColourProof } from "#main/editing/premiere/colour-proof/index.ts";
-import type { LaneOperator, OfferAnswer, OperatorNeed } from "../operator.ts";
 
 const folder = testFolder();
-const PROJECT = "Talk (Ottervale r1)";
-const edit = (event: string) =>
-  `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library><event name="${event}">
-<project name="${PROJECT}"><sequence format="r1" duration="9s"><spine/></sequence></project></event></library></fcpxml>`;
 
 /** An edit that was delivered as files, with a check project beside it. */
 async function delivered({ isOff = false, hasCheck = true } = {}) {
@@ -43,16 +39,11 @@ async function delivered({ isOff = false, hasCheck = true } = {}) {
   const { apps } = createFinalCut(folder());
   const flags = { ...rig.deps.flags(), ownStepsOff: isOff };
   Object.assign(rig.deps, { finalCut: { apps }, finalCutProof: proof, flags: () => flags });
-  const runId = await rig.asked();
-  await rig.lane.cardAction("video-start");
-  const files = [`${PROJECT}.fcpxml`, ...(hasCheck ? [`${PROJECT} skin check.fcpxml`] : [])].map(
-    (name) => folder("Edits", "Talk", name),
-  );
-  for (const [at, file] of files.entries())
-    writeFileSync(file, edit(at === 0 ? "Ottervale" : "Ottervale Scratch"));
-  rig.answers["status"] = { ok: true, job: { files } };
-  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-  await vi.waitFor(() => expect(rig.stateOf(runId)).toMatch(/^delivered/));
+  const runId = await rig.started();
+  const files = [rig.writeProject()];
+  if (hasCheck) files.push(rig.writeProject(`${PROJECT} skin check`, "Ottervale Scratch"));
+  rig.finishJob(...files);
+  await rig.until(runId, /^delivered/);
   const isShown = (id: string) => vi.waitFor(() => expect(rig.shown.at(-1)?.ids).toContain(id));
   return { ...rig, proof, flags, runId, isShown, check: files[1] };
 }
@@ -122,14 +113,7 @@ test("a check that waits for its project ends with the account's edits", async (
 
 test("Premiere Pro's colour check waits until its project is in front", async () => {
   const rig = scriptLane(folder);
-  const offers: { need: OperatorNeed; end: (answer: OfferAnswer) => void }[] = [];
-  const check = vi.fn<LaneOperator["check"]>(async () => ({ ok: true }));
-  const operator = {
-    offer: (need: OperatorNeed) =>
-      new Promise<OfferAnswer>((end) => void offers.push({ need, end })),
-    check,
-    isBusy: () => false,
-  };
+  const { operator, offers, offered } = scriptOperator();
   const premiereProof = createColourProof({
     clock: rig.clock,
     operator,
@@ -142,28 +126,20 @@ test("Premiere Pro's colour check waits until its project is in front", async ()
   const planned = rig.answers["plan"]?.["plan"];
   Object.assign(planned ?? {}, { blocked: [{ kind: "colour-held", ask: "colour", why: "held" }] });
   const text = "edit this for Premiere in warmer colours";
-  await rig.lane.enter({ entry: "typed", text });
-  await rig.lane.cardAction("video-start");
+  await rig.started(text);
   const file = folder("Edits", "Talk", `${PROJECT}.xml`);
-  const rate = "<rate><timebase>25</timebase><ntsc>FALSE</ntsc></rate>";
-  writeFileSync(
-    file,
-    `<sequence><name>${PROJECT}</name><duration>225</duration>${rate}</sequence>`,
-  );
-  rig.answers["status"] = { ok: true, job: { files: [file] } };
-  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
-  await vi.waitFor(() => expect(offers).toHaveLength(1));
-  offers[0]?.end({ status: "ok", why: null, consent: { via: "click" } });
+  writeFileSync(file, premiereProject());
+  rig.finishJob(file);
+  (await offered(1)).end({ status: "ok", consent: { via: "click" } });
   await vi.waitFor(() => expect(rig.shown.at(-1)?.ids).toContain("video-proof-yes"));
 
-  check.mockResolvedValue({ ok: false, why: "not-frontmost" });
+  operator.check.mockResolvedValue({ ok: false, why: "not-frontmost" });
   await rig.lane.cardAction("video-proof-yes");
   await vi.waitFor(() => expect(rig.shown.at(-1)?.ids).toEqual(["video-timeline-no"]));
   expect(offers).toHaveLength(1);
-  check.mockResolvedValue({ ok: true });
+  operator.check.mockResolvedValue({ ok: true });
   await rig.clock.advance(3000);
-  await vi.waitFor(() => expect(offers).toHaveLength(2));
-  expect(offers[1]?.need.args).toMatchObject({ sequence: "Ottervale colour check" });
+  expect((await offered(2)).need.args).toMatchObject({ sequence: "Ottervale colour check" });
 });
 
 test("only words about the outlines prove them", async () => {

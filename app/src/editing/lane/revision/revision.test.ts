@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, test } from "vitest";
 import { partOf, scriptLane, plannedJob } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { deferred } from "#main/shared/async.ts";
@@ -18,21 +18,18 @@ async function delivered() {
   const rig = scriptLane(folder);
   rig.answers["status"] = { ok: true, job: { files: [] } };
   rig.answers["revise"] = CHANGE;
-  const runId = await rig.asked();
-  await rig.lane.cardAction("video-start");
+  const runId = await rig.started();
   const ends = async (id: string) => {
     rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
-    await vi.waitFor(() => expect(rig.stateOf(id)).toMatch(/^delivered/));
+    await rig.until(id, /^delivered/);
     await rig.clock.advance(1000);
   };
   await ends(runId);
   /** Makes the next version, and returns its run. */
   const change = async (words: string) => {
-    const revised = await rig.lane.revise(runId, words, { via: "voice" });
-    if (!revised.ok) throw new Error(revised.why);
-    await rig.lane.cardAction("video-revise-yes");
-    await ends(revised.runId);
-    return revised.runId;
+    const revised = await rig.changed(runId, words);
+    await ends(revised);
+    return revised;
   };
   return { ...rig, runId, change };
 }
@@ -123,7 +120,7 @@ describe("a change to a delivered edit", () => {
   });
 
   test("is delivered also when a stopped one before it ends only after it was asked for", async () => {
-    const { lane, deps, runId, stateOf } = await delivered();
+    const { lane, deps, runId, until } = await delivered();
     const { revise } = deps.jobs;
     const ended = deferred<PricedChange>();
     deps.jobs.revise = () => ended.promise;
@@ -136,7 +133,7 @@ describe("a change to a delivered edit", () => {
     await lane.cardAction("video-revise-yes");
     lane.onJobEvent({ type: "job-done", jobId: "job-1" });
     const made = second.ok ? second.runId : "";
-    await vi.waitFor(() => expect(stateOf(made)).toMatch(/^delivered/));
+    await until(made, /^delivered/);
   });
 
   test("waits for one that is made already, and was not delivered yet", async () => {
@@ -313,6 +310,16 @@ test("Undo, Redo and a number show another version, and pay nothing", async () =
   expect(lane.status(third)).not.toHaveProperty("undone");
 });
 
+test.each(["undo the last change", "go back to the previous version"])(
+  "“%s” has no version made and paid for, since the one before is still there",
+  async (words) => {
+    const { lane, clock, change, namesOf } = await delivered();
+    await change("make it shorter");
+    await lane.turn(words, { heldSince: clock.now(), finalCutFront: true });
+    expect(namesOf("revise")).toHaveLength(1);
+  },
+);
+
 test("words that the engine did not give are told as unread", async () => {
   const { lane, runId, answers } = await delivered();
   answers["transcript"] = { ok: false, error: "the edit’s transcript could not be read" };
@@ -379,7 +386,7 @@ test.each([
 );
 
 test("a change goes to the edit that is in front, also if the recording has another one", async () => {
-  const { lane, deps, answers, asked, stateOf, clock, namesOf } = scriptLane(folder);
+  const { lane, deps, answers, clock, namesOf, started, until, changed } = scriptLane(folder);
   answers["status"] = { ok: true, job: { files: [] } };
   const jobs = ["wide", "vertical"];
   const runs: string[] = [];
@@ -390,23 +397,20 @@ test("a change goes to the edit that is in front, also if the recording has anot
   };
   const delivered = async (jobId: string, runId: string) => {
     lane.onJobEvent({ type: "job-done", jobId });
-    await vi.waitFor(() => expect(stateOf(runId)).toMatch(/^delivered/));
+    await until(runId, /^delivered/);
     await clock.advance(1000);
   };
   for (const jobId of jobs) {
-    const runId = await asked();
-    await lane.cardAction("video-start");
+    const runId = await started();
     await delivered(jobId, runId);
     runs.push(runId);
   }
 
   answers["revise"] = { ok: true, plan: { jobId: "wide", changes: ["draft"], budget: 4 } };
-  const revised = await lane.revise(runs[0] ?? "", "make it shorter", { via: "voice" });
-  if (!revised.ok) throw new Error(revised.why);
-  await lane.cardAction("video-revise-yes");
-  await delivered("wide", revised.runId);
+  const revised = await changed(runs[0] ?? "", "make it shorter");
+  await delivered("wide", revised);
 
-  const front = String(lane.status(revised.runId)?.["project"]);
+  const front = String(lane.status(revised)?.["project"]);
   const turn = { heldSince: clock.now(), finalCutFront: true, front };
   await lane.turn("make the captions bigger", turn);
   expect(namesOf("revise").at(-1)).toMatchObject({ jobId: "wide" });

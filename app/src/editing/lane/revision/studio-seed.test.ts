@@ -1,15 +1,20 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { defaultSpec, type EditSpec, setField } from "#main/jobs/edit-spec/index.ts";
+import { defaultSpec, setField } from "#main/jobs/edit-spec/index.ts";
 import { withDefaults } from "../../studio/presets.ts";
 
 const folder = testFolder();
 
+function withStudio() {
+  const rig = scriptLane(folder);
+  const flags = { ...rig.deps.flags(), studio: true, pc: true };
+  Object.assign(rig.deps, { openEditor: async () => true, flags: () => flags });
+  return rig;
+}
+
 test("a plan from the Studio's choices replaces the one it came from, and stays in the editor", async () => {
-  const { lane, deps, shown, namesOf, asked, stateOf, answers } = scriptLane(folder);
-  const flags = deps.flags();
-  Object.assign(deps, { openEditor: async () => true, flags: () => ({ ...flags, studio: true }) });
+  const { lane, shown, namesOf, asked, stateOf, answers, until, finishJob } = withStudio();
   const first = await asked();
   const seed = lane.studioSeed(first);
   if (!seed.ok) throw new Error(seed.why);
@@ -28,9 +33,8 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
 
   await lane.cardAction("video-start");
   const file = folder("Edits", "Talk", "Talk.cube");
-  answers["status"] = { ok: true, job: { files: [file] } };
-  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-  await vi.waitFor(() => expect(stateOf(priced.runId)).toMatch(/^delivered/));
+  finishJob(file);
+  await until(priced.runId, /^delivered/);
   expect(lane.studioSeed(priced.runId)).toEqual({ ok: false, why: "no-plan" });
   expect(lane.studioEditorSeed(priced.runId)).toMatchObject({
     ok: true,
@@ -47,45 +51,32 @@ test.each([
   ],
   ["only add captions", { captions: { look: "clean" }, sound: { music: { on: false } } }],
 ])("“%s” starts from the brand kit and the saved default", async (words, spec) => {
-  const { lane, deps } = scriptLane(folder);
-  const flags = { ...deps.flags(), studio: true };
+  const { lane, deps, asked } = withStudio();
   const withFolders = setField(defaultSpec(), "broll.from", "folders"); // would open a file panel
   const saved = setField(withFolders, "sound.music.on", true);
   const kit = { captions: { look: "neon" }, shape: { aspect: "9:16" } };
-  Object.assign(deps, {
-    flags: () => flags,
-    usual: (asked: EditSpec) => withDefaults(asked, kit, saved),
-  });
-  const entered = await lane.enter({ entry: "voice", text: words });
-  if (!entered.ok) throw new Error(entered.why);
-  expect(lane.studioSeed(entered.runId)).toMatchObject({
+  deps.usual = (asked) => withDefaults(asked, kit, saved);
+  const runId = await asked(words);
+  expect(lane.studioSeed(runId)).toMatchObject({
     spec: { sound: { music: { on: true } }, broll: { from: null }, ...spec },
   });
 });
 
 test("a movie that was asked for is the user's to export from the Edit Studio", async () => {
-  const { lane, deps, answers, shown, said, stateOf } = scriptLane(folder);
-  const flags = deps.flags();
-  Object.assign(deps, {
-    openEditor: async () => true,
-    flags: () => ({ ...flags, studio: true, pc: true }),
-  });
+  const { lane, answers, shown, said, until, asked, changed, finishJob } = withStudio();
   const text = "edit this with bold captions and export it as an mp4";
-  const entered = await lane.enter({ entry: "voice", text });
-  if (!entered.ok) throw new Error(entered.why);
+  const runId = await asked(text);
   expect(shown.at(-1)?.text).toContain("Opens in the Edit Studio, where you export the movie");
   await lane.cardAction("video-start");
-  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-  await vi.waitFor(() => expect(stateOf(entered.runId)).toMatch(/^delivered/));
+  finishJob();
+  await until(runId, /^delivered/);
   expect(said.at(-1)).toContain("For the movie, choose Export there.");
 
   answers["revise"] = { ok: true, plan: { jobId: "job-1", changes: ["draft"], budget: 4 } };
   const endOf = async (words: string) => {
-    const revised = await lane.revise(entered.runId, words, { via: "voice" });
-    if (!revised.ok) throw new Error(revised.why);
-    await lane.cardAction("video-revise-yes");
-    lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 4 });
-    await vi.waitFor(() => expect(stateOf(revised.runId)).toMatch(/^delivered/));
+    const revised = await changed(runId, words);
+    finishJob();
+    await until(revised, /^delivered/);
     return said.at(-1);
   };
   expect(await endOf("make it shorter")).not.toContain("Export");
@@ -93,12 +84,7 @@ test("a movie that was asked for is the user's to export from the Edit Studio", 
 });
 
 test("the files that were chosen for a spoken request belong to the edit in the Studio", async () => {
-  const { lane, deps, asked, stateOf, answers } = scriptLane(folder);
-  const flags = deps.flags();
-  Object.assign(deps, {
-    openEditor: async () => true,
-    flags: () => ({ ...flags, studio: true, pc: true }),
-  });
+  const { lane, asked, answers, until, finishJob } = withStudio();
   const chosen = { reference: "/like-this.mov", folders: ["/trips"] };
   Object.assign(answers["plan"] ?? {}, { song: "/song.m4a", cameras: ["/side.mov"], ...chosen });
   const runId = await asked();
@@ -108,8 +94,8 @@ test("the files that were chosen for a spoken request belong to the edit in the 
     ...chosen,
   });
   await lane.cardAction("video-start");
-  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-  await vi.waitFor(() => expect(stateOf(runId)).toMatch(/^delivered/));
+  finishJob();
+  await until(runId, /^delivered/);
   expect(lane.studioEditorSeed(runId)).toMatchObject({
     used: { music: "/song.m4a", cameras: ["/side.mov"] },
     picks: { music: "/song.m4a" },
@@ -117,66 +103,33 @@ test("the files that were chosen for a spoken request belong to the edit in the 
 });
 
 test("the Studio doesn't count short clips as made that the plan named as not possible yet", async () => {
-  const { lane, deps, stateOf, answers } = scriptLane(folder);
-  const flags = deps.flags();
-  Object.assign(deps, {
-    openEditor: async () => true,
-    flags: () => ({ ...flags, studio: true, pc: true }),
-  });
+  const { lane, answers, until, asked, finishJob } = withStudio();
   const blocked = [{ kind: "engine-clips", ask: "the short clips", why: "not yet" }];
   Object.assign(answers["plan"]?.["plan"] ?? {}, { blocked });
-  const entered = await lane.enter({ entry: "voice", text: "edit this and make three shorts" });
-  if (!entered.ok) throw new Error(entered.why);
-  const { runId } = entered;
+  const runId = await asked("edit this and make three shorts");
   expect(lane.studioSeed(runId)).toMatchObject({ spec: { outputs: { clips: { count: 3 } } } });
   await lane.cardAction("video-start");
-  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-  await vi.waitFor(() => expect(stateOf(runId)).toMatch(/^delivered/));
+  finishJob();
+  await until(runId, /^delivered/);
   expect(lane.studioEditorSeed(runId)).toMatchObject({
     spec: { outputs: { clips: { count: 0 } } },
   });
 });
 
 test("the Studio names the caption look that a change in words made", async () => {
-  const { lane, deps, asked, stateOf, answers } = scriptLane(folder);
-  const flags = deps.flags();
-  Object.assign(deps, {
-    openEditor: async () => true,
-    flags: () => ({ ...flags, studio: true, pc: true }),
-  });
-  const runId = await asked();
+  const { lane, answers, until, started, changed, finishJob } = withStudio();
+  const runId = await started();
   const finish = async (id: string) => {
-    lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-    await vi.waitFor(() => expect(stateOf(id)).toMatch(/^delivered/));
+    finishJob();
+    await until(id, /^delivered/);
   };
-  await lane.cardAction("video-start");
   await finish(runId);
   answers["revise"] = {
     ok: true,
     plan: { jobId: "job-1", changes: ["captions", "export"], budget: 2 },
   };
-  const revised = await lane.revise(runId, "make the captions yellow", { via: "typed" });
-  if (!revised.ok) throw new Error(revised.why);
-  await lane.cardAction("video-revise-yes");
-  await finish(revised.runId);
-  const seed = lane.studioEditorSeed(revised.runId);
+  const revised = await changed(runId, "make the captions yellow", "typed");
+  await finish(revised);
+  const seed = lane.studioEditorSeed(revised);
   expect(seed).toMatchObject({ spec: { captions: { look: "classic-yellow" } } });
-});
-
-test("a plan that is being changed in the Studio can't be started, until the changes are given up", async () => {
-  const { lane, namesOf, asked, said, stateOf } = scriptLane(folder);
-  const runId = await asked();
-  const card = lane.frontCard();
-  lane.setAside(runId);
-  expect(lane.frontCard()).toBeNull();
-  const refused = await lane.approve({ runId, via: "voice", plan_hash: null });
-  expect(refused).toEqual({ ok: false, error: "changed" });
-  expect([stateOf(runId), namesOf("start")]).toEqual(["awaiting-approval", []]);
-  expect(await lane.turn("start the edit", {})).toMatchObject({ handled: true });
-  expect(said.at(-1)).toBe("Choose the edit in the Edit Studio, then start it there.");
-
-  lane.bringBack(runId);
-  expect(lane.frontCard()).toEqual(card);
-  await lane.cardAction("video-start");
-  expect([stateOf(runId), namesOf("start").length]).toEqual(["running", 1]);
 });

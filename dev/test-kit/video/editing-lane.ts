@@ -251,6 +251,12 @@ export function scriptLane(
     until,
     writeProject,
     finishJob,
+    /** Starts the app again, over what was saved. */
+    restart: async () => {
+      await new Promise(setImmediate); // the last save
+      const next = createEditingLane(deps);
+      return { lane: next, ...(await next.recoverOnLaunch()) };
+    },
     namesOf: (name: string) =>
       calls.filter(([called]) => called === name).map(([, given]) => given),
     hearLines: (until: Promise<boolean>) => {

@@ -3,7 +3,6 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { premiereProject, PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { scriptOperator } from "#dev/test-kit/video/scripted-operator.ts";
-import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 const file = (name: string) => folder("Edits", "Talk", name);
@@ -32,8 +31,7 @@ test("an edit for Premiere Pro is brought in and its movie exported, each after 
 
   // After a quit, the movie that was made meanwhile is found, and not asked for again.
   state.watch = { status: "verified", file: file(`${PROJECT}.mp4`), evidence: {} };
-  const after = createEditingLane(rig.deps);
-  await after.recoverOnLaunch();
+  const { lane: after } = await rig.restart();
   await after.resume(runId, { via: "click" });
   await vi.waitFor(() =>
     expect(after.status(runId)).toMatchObject({

@@ -2,7 +2,6 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { madeForFinalCut } from "#dev/test-kit/video/final-cut-edit.ts";
-import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 
@@ -33,15 +32,14 @@ test("a no leaves it in its folder", async () => {
 });
 
 test("a movie is still offered when the app quit while the edit was added", async () => {
-  const { deps, runId, saved, shown, lane: before, until } = await made();
+  const { runId, saved, shown, lane: before, until, restart } = await made();
   await before.cardAction("video-import-yes");
   await until(runId, "delivered");
   await new Promise(setImmediate); // the last save
   const run = saved.get(runId);
   const sent = { ...(run?.["delivery"] as object), import: { status: "sent", via: "click" } };
   Object.assign(run ?? {}, { state: "interrupted", exportStep: "operator", delivery: sent });
-  const lane = createEditingLane(deps);
-  await lane.recoverOnLaunch();
+  const { lane } = await restart();
   await lane.resume(runId, { via: "click" });
   await vi.waitFor(() => expect(shown.at(-1)?.ids).toContain("video-export-yes"));
 });

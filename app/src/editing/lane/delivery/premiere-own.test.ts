@@ -3,7 +3,6 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { premiereProject, PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { scriptOperator } from "#dev/test-kit/video/scripted-operator.ts";
-import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 
@@ -53,12 +52,10 @@ test("each feature is offered once, and proven by the edit's own sequence alone"
 });
 
 test("a feature that a quit cut short is told as unconfirmed", async () => {
-  const { offered, deps, offers } = await imported("edit this for Premiere and auto colour it");
+  const { offered, restart, offers } = await imported("edit this for Premiere and auto colour it");
   (await offered(1)).end({ status: "ok" });
   await offered(2);
-  await new Promise(setImmediate); // the last save
-  const lane = createEditingLane(deps);
-  const { interrupted } = await lane.recoverOnLaunch();
+  const { lane, interrupted } = await restart();
   const [runId = ""] = interrupted;
   await lane.resume(runId, { via: "click" });
   await vi.waitFor(() =>

@@ -6,7 +6,6 @@ import { RESOLVE_STUDIO as studio } from "#dev/test-kit/video/resolve-studio.ts"
 import { type Ended, scriptOperator } from "#dev/test-kit/video/scripted-operator.ts";
 import type { FinishResult } from "#main/editing/resolve/finish/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
-import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 const file = (name: string) => folder("Edits", "Talk", name);
@@ -152,9 +151,7 @@ test.each([
   first.deliver();
   const { hooks } = await first.offered(1);
   if (expected.tapped) hooks.onSession?.("s1");
-  await new Promise(setImmediate); // the last save
-  const lane = createEditingLane(first.deps);
-  await lane.recoverOnLaunch();
+  const { lane } = await first.restart();
   await lane.resume(first.runId, { via: "click" });
   await vi.waitFor(() => expect(lane.status(first.runId)).toMatchObject({ state: expected.state }));
   expect(first.offers).toHaveLength(expected.offered);

@@ -5,7 +5,6 @@ import { madeForFinalCut } from "#dev/test-kit/video/final-cut-edit.ts";
 import { type Ended, scriptOperator } from "#dev/test-kit/video/scripted-operator.ts";
 import { scriptStory } from "#dev/test-kit/video/story-services.ts";
 import { TIMELINE_WAIT_MS } from "../delivery/timeline-wait.ts";
-import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 const NOT_OPEN = { ok: false, why: "project-not-open" } as const;
@@ -178,10 +177,9 @@ test("a change takes the place of an export that nobody has tapped", async () =>
 test("after a quit the movie is looked for, and only then offered again", async () => {
   const first = await imported();
   await first.reaches("awaiting-operator");
-  await new Promise(setImmediate); // the last save
   first.state.watch = { status: "unverified" };
-  const lane = createEditingLane(first.deps);
-  expect(await lane.recoverOnLaunch()).toEqual({ interrupted: [first.runId] });
+  const { lane, interrupted } = await first.restart();
+  expect(interrupted).toEqual([first.runId]);
   await lane.resume(first.runId, { via: "click" });
   await vi.waitFor(() => expect(first.shown.at(-1)?.ids).toContain("video-export-yes"));
   expect(first.offers).toHaveLength(1);

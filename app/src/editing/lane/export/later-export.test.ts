@@ -2,7 +2,6 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { madeForFinalCut } from "#dev/test-kit/video/final-cut-edit.ts";
-import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 const projects = [PROJECT, "Wedding"].map((name) => ({
@@ -71,14 +70,13 @@ test("the movie of an edit that was asked for without one can be asked for later
 });
 
 test("an edit whose movie was being exported later stays delivered after a quit", async () => {
-  const { lane, deps, clock } = await delivered({ agentMode: true, text: "edit this" });
+  const { lane, deps, clock, restart } = await delivered({ agentMode: true, text: "edit this" });
   Object.assign(deps.operator ?? {}, { offer: () => new Promise(() => {}) });
   await lane.turn("export the movie", turn(clock.now()));
   await vi.waitFor(() => expect(lane.list()[0]?.["state"]).toBe("awaiting-operator"));
   await clock.advance(1000);
 
-  const next = createEditingLane(deps);
-  await next.recoverOnLaunch();
+  const { lane: next } = await restart();
   expect(next.list()[0]?.["state"]).toBe("delivered-with-gaps");
   expect(next.frontCard()).toBeNull();
 });

@@ -137,14 +137,12 @@ describe("a change to a delivered edit", () => {
   });
 
   test("waits for one that is made already, and was not delivered yet", async () => {
-    const { lane, deps, runId, namesOf } = await delivered();
+    const { lane, deps, runId, namesOf, restart } = await delivered();
     await lane.revise(runId, "shorter", { via: "voice" });
     await lane.cardAction("video-revise-yes");
     deps.jobs.status = () => new Promise(() => {});
     lane.onJobEvent({ type: "job-done", jobId: "job-1" });
-    await new Promise(setImmediate);
-    const next = createEditingLane(deps);
-    await next.recoverOnLaunch();
+    const { lane: next } = await restart();
     const asked = namesOf("revise").length;
     expect(await next.revise(runId, "louder", { via: "typed" })).toMatchObject({ why: "changing" });
     expect(next.frontCard()).toMatchObject({ kind: "carry-on" });
@@ -215,15 +213,14 @@ describe("a change to a delivered edit", () => {
   });
 
   test("that needs one that a quit cut short brings that back, and not an earlier one", async () => {
-    const { lane, deps, runId, answers } = await delivered();
+    const { lane, runId, answers, restart } = await delivered();
     const first = await lane.revise(runId, "shorter", { via: "voice" });
     await lane.cardAction("video-revise-yes");
     if (first.ok) await lane.stop(first.runId, { via: "click" });
     lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "stopped" });
     const second = await lane.revise(runId, "louder", { via: "voice" });
     await lane.cardAction("video-revise-yes");
-    const next = createEditingLane(deps);
-    await next.recoverOnLaunch();
+    const { lane: next } = await restart();
     answers["revise"] = { ok: false, error: "x", why: "failed", code: "change_unfinished" };
     await next.revise(runId, "brighter", { via: "typed", isShown: true });
     expect(next.frontCard()).toEqual({ kind: "carry-on", runId: second.ok && second.runId });
@@ -347,21 +344,19 @@ test("a change that was being read when the app quit leaves the edit delivered",
 });
 
 test("after a restart, a change is still about the edit that was delivered last", async () => {
-  const { deps, clock } = await delivered();
-  const next = createEditingLane(deps);
-  await next.recoverOnLaunch();
+  const { clock, restart } = await delivered();
+  const { lane: next } = await restart();
   const turn = { heldSince: clock.now(), finalCutFront: true };
   expect(await next.turn("make it shorter", turn)).toEqual({ handled: true, kind: "revise" });
 });
 
 test("a change on top of the user's own edits reads them back, also after a restart", async () => {
-  const { lane, deps, runId } = await delivered();
+  const { lane, runId, restart } = await delivered();
   expect(lane.readbackEditor("job-1")).toBeNull();
   await lane.revise(runId, "keep my changes and make it tighter", { via: "voice" });
   await lane.cardAction("video-revise-yes");
   expect(lane.readbackEditor("job-1")).toBe("finalcut");
-  const next = createEditingLane(deps);
-  await next.recoverOnLaunch();
+  const { lane: next } = await restart();
   expect(next.readbackEditor("job-1")).toBe("finalcut");
 });
 

@@ -9,16 +9,10 @@ import { createEditingLane } from "../index.ts";
 const folder = testFolder();
 
 describe("after a restart", () => {
-  const restarted = async (first: ScriptedLane) => {
-    await new Promise(setImmediate); // the last save
-    const lane = createEditingLane(first.deps);
-    return { lane, ...(await lane.recoverOnLaunch()) };
-  };
-
   test("a running edit is offered, and carried on only by a yes", async () => {
     const first = scriptLane(folder);
     const runId = await first.started();
-    const { lane, interrupted } = await restarted(first);
+    const { lane, interrupted } = await first.restart();
     expect(interrupted).toEqual([runId]);
     expect(first.said.at(-1)).toBe("Talk stopped part-way. Shall I carry on with it?");
     expect(first.namesOf("resume")).toEqual([]);
@@ -31,7 +25,7 @@ describe("after a restart", () => {
   test("an edit waits until its recording is back", async () => {
     const first = scriptLane(folder);
     const runId = await first.started();
-    const { lane } = await restarted(first);
+    const { lane } = await first.restart();
     const file = folder("Talk.mov");
     rmSync(file);
     const answer = await lane.resume(runId, { via: "click" });
@@ -68,7 +62,7 @@ describe("after a restart", () => {
     await first.asked();
     await new Promise(setImmediate);
     arrange(first);
-    await restarted(first);
+    await first.restart();
     expect(first.removed).toEqual([]);
   });
 
@@ -77,7 +71,7 @@ describe("after a restart", () => {
     const runId = await first.started();
     first.answers["status"] = { ok: true, job: { status: "done", files: [] } };
     first.answers["resume"] = { ok: false, error: "that job is finished" };
-    const { lane } = await restarted(first);
+    const { lane } = await first.restart();
     await lane.cardAction("video-carry-on");
     await vi.waitFor(() => expect(lane.status(runId)?.["state"]).toBe("delivered-with-gaps"));
   });
@@ -85,7 +79,7 @@ describe("after a restart", () => {
   test("an edit that is put off is still there to be carried on", async () => {
     const first = scriptLane(folder);
     const runId = await first.started();
-    const { lane } = await restarted(first);
+    const { lane } = await first.restart();
     expect(await lane.turn("Not now.", {})).toMatchObject({ handled: true });
     expect(first.said.at(-1)).toContain("Say “carry on with the edit”");
     expect(await lane.resume(runId, { via: "voice" })).toEqual({ ok: true, state: "running" });
@@ -99,8 +93,8 @@ describe("after a restart", () => {
     const runId = await first.started();
     first.lane.onJobEvent({ jobId: "job-1", ...event });
     first.said.length = 0;
-    await restarted(first);
-    const second = await restarted(first); // the app quit before the answer
+    await first.restart();
+    const second = await first.restart(); // the app quit before the answer
     const question = "Talk stopped part-way. Shall I carry on with it?";
     expect(first.said).toEqual([question, question]);
     expect(second.lane.frontCard()).toEqual({ kind: "carry-on", runId });
@@ -108,9 +102,9 @@ describe("after a restart", () => {
 
     await second.lane.cardAction("video-carry-on");
     expect(first.namesOf("resume")).toEqual([{ jobId: "job-1", via: "click" }]);
-    const third = await restarted(first); // this time in the middle of the job
+    const third = await first.restart(); // this time in the middle of the job
     await third.lane.cardAction("video-carry-stop");
-    expect((await restarted(first)).lane.frontCard()).toBeNull();
+    expect((await first.restart()).lane.frontCard()).toBeNull();
     expect([first.namesOf("plan").length, first.namesOf("start").length]).toEqual([1, 1]);
   });
 
@@ -119,13 +113,13 @@ describe("after a restart", () => {
     const runId = await first.started();
     first.lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "network_error" });
     await first.lane.cardAction("video-carry-stop");
-    const { lane } = await restarted(first);
+    const { lane } = await first.restart();
     await lane.disable();
     lane.enable();
     expect([lane.frontCard(), lane.questions()]).toEqual([null, []]);
     expect(await lane.resume(runId, { via: "click" })).toEqual({ ok: true, state: "running" });
     lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "network_error" });
-    expect((await restarted(first)).lane.frontCard()).toEqual({ kind: "carry-on", runId });
+    expect((await first.restart()).lane.frontCard()).toEqual({ kind: "carry-on", runId });
   });
 
   test.each<{ name: string; end: (rig: ScriptedLane, runId: string) => unknown }>([
@@ -155,7 +149,7 @@ describe("after a restart", () => {
     const first = scriptLane(folder);
     const runId = await first.started();
     await end(first, runId);
-    expect((await restarted(first)).lane.frontCard()).toBeNull();
+    expect((await first.restart()).lane.frontCard()).toBeNull();
   });
 
   test("an edit that two reads find is the same one", async () => {
@@ -171,7 +165,7 @@ describe("after a restart", () => {
   test("an edit without its yes has ended", async () => {
     const first = scriptLane(folder);
     const runId = await first.asked();
-    const { lane, interrupted } = await restarted(first);
+    const { lane, interrupted } = await first.restart();
     expect(interrupted).toEqual([]);
     expect(lane.status(runId)).toMatchObject({ state: "stopped", reason: "quit" });
   });

@@ -95,12 +95,11 @@ test("a sign-out that moves to another folder reads its edits once, and offers o
 });
 
 test("an account that is left without a folder of its own leaves no edits to the next user", async () => {
-  const { lane, deps, saved, started } = scriptLane(folder);
+  const { lane, saved, started, restart } = scriptLane(folder);
   const runId = await started();
   await lane.accountChanged(); // the same folder is read again
   expect(lane.list()).toEqual([]);
-  const restarted = createEditingLane(deps);
-  await restarted.recoverOnLaunch();
+  const { lane: restarted } = await restart();
   expect([restarted.list(), saved.get(runId)]).toMatchObject([[], { reason: "signed-out" }]);
 });
 

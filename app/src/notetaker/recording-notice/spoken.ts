@@ -39,7 +39,7 @@ export function consentSpoken(
   if (refusals.length === 0) {
     if (said.includes("carry")) return null;
     if (says(transcript, "stop") || notesWord(transcript) === "stop") return "stop";
-    const answer = answerTo(transcript);
+    const answer = answerTo(transcript, { verb: "take" });
     return answer === "no" || answer === "later" ? (hasStop ? "stop" : "not-now") : null;
   }
   if (said.includes("carry")) return hasStop ? "stop" : null;

@@ -17,12 +17,16 @@ import type { Act, Language, SmallWords } from "./languages/language.ts";
 import { pt } from "./languages/pt.ts";
 import { zh } from "./languages/zh.ts";
 import { saidKey } from "./roman.ts";
+import { isLaughter } from "./tokens.ts";
 
 export const LANGUAGES = { en, es, fr, de, pt, it, hi, ja, zh };
 export type SpokenLanguage = keyof typeof LANGUAGES;
 export type { Act };
 
-type Kind = Exclude<keyof Language, "isUnspaced" | "endings" | "particles" | "text">;
+type Kind =
+  | Exclude<keyof Language, "isUnspaced" | "endings" | "particles" | "text">
+  | "own"
+  | "named";
 type Kinds = readonly Kind[];
 
 /** In the order of precedence. Each with what may be said beside it: "Non, arrête", "C'est fait, continue". */
@@ -70,80 +74,94 @@ export function stopsOnlyWork(turn: string): boolean {
 export const asksToStopListening = (turn: string): boolean =>
   reads(turn, [["hangUp"]], ["ok", "thanks"]);
 
-const ACT_WORDS: Readonly<Record<Act, string>> = {
-  send: "send submit reply",
-  post: "post publish share",
-  delete: "delete empty remove",
-  save: "save replace overwrite",
-  buy: "buy order pay book reserve",
-  open: "open",
-  install: "install update",
-  start: "start run begin call",
-  allow: "allow accept approve agree sign",
-  type: "type paste drop click press scroll",
-  touch: "",
-  goOn: "carry continue go keep",
-  take: "take",
-};
-const ACTS = Object.keys(ACT_WORDS) as Act[];
+const ACTS: readonly Act[] =
+  "send post delete save buy open install start allow type touch goOn take"
+    .split(" ")
+    .filter((act): act is Act => act in en);
 /** "No, carry on" refuses nothing but the question. */
 const FORBIDDEN: Kinds = ACTS.filter((act) => act !== "goOn" && act !== "take");
 
-/** "submit" is "send", as one is as good an answer as the other. */
-export function actOf(verb: string): Act | null {
-  return ACTS.find((act) => verb && ACT_WORDS[act].split(" ").includes(verb)) ?? null;
+/** Returns what English words ask to do. "Submit it" is "send", as one is as good an answer as the other. */
+export const actOf = (words: string): Act | null =>
+  ACTS.find((act) => en[act]?.split("|").some((phrase) => `${words} `.startsWith(`${phrase} `))) ??
+  null;
+
+export interface Asked {
+  /** What the question asks to do, in English: "send", "carry on". */
+  readonly verb?: string | undefined;
+  /** Whom or what it names. */
+  readonly to?: string | undefined;
+  /** Phrases that are a yes to this question alone, between bars. */
+  readonly own?: string | undefined;
+  /** It waits until the user is ready, so "Done" is a yes, too. */
+  readonly waits?: boolean;
+  /** A no with more words answers nothing: "No, make it vertical" asks for another plan. */
+  readonly isWhole?: boolean;
 }
 
 /**
- * Reads the answer to a question that asks to do `act`. A no in front decides, whatever follows. A yes may stand beside the
- * act and what the question names (`to`), and beside nothing else. "change" is a yes with a "but".
+ * Reads the answer to a question. A no in front decides, whatever follows. A yes may stand beside what the question asks and
+ * names, and beside nothing else. "change" is a yes with a "but".
  */
 export function answerTo(
   turn: string,
-  { act = null, to = "" }: { act?: Act | null; to?: string } = {},
+  { verb = "", to = "", own = "", waits = false, isWhole = false }: Asked = {},
 ): "yes" | "no" | "later" | "change" | null {
-  const own: Kinds = act && act !== "take" ? [act] : [];
-  const around: Kinds = ["ok", "thanks", "it", "to"];
-  const refuses = (words: string) =>
-    reads(
-      words,
-      [["no", "not"]],
-      [
-        ...around,
-        ...own,
-        ...FORBIDDEN,
-        "hesitation",
-        "yes",
-        "fine",
-        "later",
-        "repeat",
-        "wait",
-        "stop",
-      ],
-      to,
-    );
+  const act = actOf(verb);
+  const readings = readingsOf(turn, { to, own: act === "touch" ? `${own}|${verb}` : own });
+  const has = (kinds: readonly Kinds[], beside: Kinds) => isMadeOf(readings, kinds, beside);
+  const does: Kinds = [
+    ...(act && act !== "take" && act !== "touch" ? [act] : []),
+    ...(waits ? ["done" as const] : []),
+    "own",
+  ];
+  const around: Kinds = ["ok", "thanks", "it", "to", "named"];
+
   // Only small words may stand before it: "Attends, ne l'envoie pas", but not "Haha, no, the budget is final".
-  const isLead = (words: string) =>
-    readingsOf(words, to).some((clauses) => clauses.flat().every(isAny(BEFORE_NO)));
-  const front = turn.split(CLAUSE_END_RE).find((clause) => !isLead(clause)) ?? "";
-  const stops = reads(turn, [["stop"]], [...around, ...SMALL_WORDS.stop, "hesitation", "yes"]);
-  if (refuses(front) || refuses(turn) || stops) return "no";
-  if (reads(turn, [["later"]], [...around, ...own, "yes", "wait"], to)) return "later";
+  const isLead = (at: number) => readings.some((clauses) => clauses[at]?.every(isAny(BEFORE_NO)));
+  const first = readings[0]?.findIndex((_, at) => !isLead(at)) ?? 0;
+  const front = readings.map((clauses) => clauses.slice(first, first + 1));
+  const asksMore = (clause: readonly Piece[]) =>
+    clause.some(isAny(FORBIDDEN)) && !clause.some(isAny(["no", "not", ...does]));
+  const whole = readings.filter((clauses) => !clauses.some(asksMore));
+  // "Don't send it" is no answer about notes.
+  const besideNo: Kinds = [...BEFORE_NO, ...WITH_NO, ...(act === "take" ? [] : FORBIDDEN), ...does];
+  const refusing = isWhole ? whole : [...readings, ...front];
+  if (isMadeOf(refusing, [["no", "not"]], [...besideNo, "to", "named"])) return "no";
+  // "Sí, para Ada" stops nothing.
+  if (has([["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop, "work", "order"])) return "no";
+  if (has([["later"]], [...BEFORE_NO, ...around, ...does])) return "later";
+
+  const agreed: Kinds = [...around, ...AGREES, ...does];
+  const chat: Kinds = act === "goOn" ? ["remark"] : ["remark", "aside"];
   const isYes =
     (act === "take" && notesWord(turn) === "start") ||
-    reads(turn, [["yes", ...own]], [...around, ...own, "yes"], to) ||
-    reads(turn, [own], [...around, ...own, "yes", "fine", "done"], to) ||
-    reads(turn, [["yes"], ["fine"]], ["ok"]); // With thanks, it may be said to a waiter.
-  if (isYes) return "yes";
-  const isChange = readingsOf(turn, to).some((clauses) => {
+    has([[...AGREES, ...does]], agreed) ||
+    has([does], [...agreed, "fine", "done", ...chat]) ||
+    has([["order"]], [...agreed, "fine", "done", "remark"]) ||
+    has([["yes", "agree"], ["fine"]], ["ok"]) || // With thanks, it may be said to a waiter.
+    (has([["ok"]], ["thanks"]) && !has([["hesitation", "around"]], ["ok", "thanks"]));
+  if (isYes) return isDoubtful(turn) ? null : "yes";
+  const isChange = readings.some((clauses) => {
     const pieces = clauses.flat();
     const at = pieces.findIndex((piece) => piece.has("but"));
-    return at > 0 && pieces.slice(0, at).every(isAny(["yes", "fine", "ok", "around"]));
+    return at > 0 && pieces.slice(0, at).every(isAny([...AGREES, "fine", "ok", "around"]));
   });
   return isChange ? "change" : null;
 }
 
-const BEFORE_NO: Kinds = ["ok", "wait", "yes", "fine", "thanks", "around", "hesitation"];
+/**
+ * "Ready? Yes" may be two people talking, "♪ Yeah ♪" is a song, "ha" is no Hindi yes, "Yes, then …" is not finished, and "of
+ * course that's right" agrees with somebody. None approves anything.
+ */
+const isDoubtful = (turn: string): boolean => DOUBTFUL_RE.test(turn) || isLaughter(turn);
+const DOUBTFUL_RE =
+  /[?？♪♫]|^(?:yes|yeah|yep|sure)\W+(?:then|already|now)\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
+
+const AGREES: Kinds = ["yes", "agree", "order"];
+const COURTESY: Kinds = ["ok", "thanks", "around", "hesitation", "remark", "aside"];
+const BEFORE_NO: Kinds = [...COURTESY, "wait", "yes", "agree", "fine"];
+const WITH_NO: Kinds = ["it", "later", "repeat", "done", "stop", "refuse"];
 const TAKING: Kinds = ["record", "tape", "take", "notes"];
 
 /** Whether the turn begins or ends the notes of a call. English and Hindi have rules of their own. */
@@ -161,21 +179,23 @@ let opening: RegExp | null = null;
 
 /**
  * Returns the name in an order that opens something and does no more: "steam" in "Öffne mal bitte Steam". `known` names are
- * tried first. English and Hindi have rules of their own.
+ * tried first. English, the first of the languages, and Hindi have rules of their own.
  */
 export function nameToOpen(turn: string, known: readonly string[] = []): string | null {
   const text = folded(turn);
   opening ??= new RegExp(
     Object.values(LANGUAGES)
-      .flatMap((one) => ("open" in one ? `${one.open}|${one.start}`.split("|") : []))
+      .flatMap((one) => (one !== en && "open" in one ? `${one.open}|${one.start}`.split("|") : []))
       .map(folded)
       .join("|"),
     "u",
   );
   if (turn.length > MAX_LENGTH || !opening.test(text)) return null;
 
-  const opens = (name: string) =>
-    reads(turn, [["open", "start"]], ["ok", "thanks", "it", "to"], name);
+  const opens = (name: string) => {
+    const [, ...others] = readingsOf(turn, { to: name, own: "" });
+    return isMadeOf(others, [["open", "start"]], ["ok", "thanks", "it", "to", "named"]);
+  };
   const shown = known.find((name) => text.includes(folded(name)) && opens(name));
   if (shown !== undefined) return shown;
   if (opens("")) return null; // "Öffne die Datei"
@@ -212,25 +232,40 @@ type Piece = ReadonlySet<Kind>;
 type Reading = readonly (readonly Piece[])[];
 
 const UNKNOWN: Piece = new Set();
-const NAMED: Piece = new Set(["it"]);
+const NAMED: Piece = new Set(["named"]);
+const OWN: Piece = new Set(["own"]);
+
+/** What a question names, and its own phrases. Both may be said, too. */
+interface Named {
+  readonly to: string;
+  readonly own: string;
+}
 
 /**
  * True if in one language the turn is made up of the kinds in `has` and `beside`, with at least one of each list in `has`.
- * `names` may be said, too.
  */
-function reads(turn: string, has: readonly Kinds[], beside: Kinds, names = ""): boolean {
+function reads(turn: string, has: readonly Kinds[], beside: Kinds): boolean {
+  return isMadeOf(readingsOf(turn, { to: "", own: "" }), has, beside);
+}
+
+function isMadeOf(readings: readonly Reading[], has: readonly Kinds[], beside: Kinds): boolean {
   const others = beside.filter((kind) => kind !== "no");
   // "Sí, para" stops, where "para" may also stand before a name.
   const settled: Kinds = [...has.flat(), ...others.filter((kind) => kind !== "to"), "around"];
   const allowed: Kinds = [...settled, ...others, "hesitation"];
-  return readingsOf(turn, names).some((clauses) => {
+  return readings.some((clauses) => {
     // A no beside something else is a clause of its own: "No, para", but not "no pares".
     const isOther = (said: readonly Piece[]) =>
       others.length === beside.length || !said.every(isAny(["no", "around"]));
     const pieces = clauses.filter(isOther).flat();
+    // After a remark to somebody, an order counts only if it is given again.
+    const isOrder = has.flat().some((kind) => kind === "own" || kind === "order");
+    const isRemark = (piece: Piece) =>
+      isAny(["remark", "aside"])(piece) && !isAny(has.flat())(piece);
+    const from = isOrder ? pieces.findLastIndex(isRemark) + 1 : 0;
     return (
       pieces.every(isAny(allowed)) &&
-      has.every((kinds) => pieces.some(isAny(kinds))) &&
+      has.every((kinds) => pieces.slice(from).some(isAny(kinds))) &&
       pieces.slice(-1).every(isAny(settled))
     );
   });
@@ -239,19 +274,25 @@ function reads(turn: string, has: readonly Kinds[], beside: Kinds, names = ""): 
 const isAny = (kinds: Kinds) => (piece: Piece) => kinds.some((kind) => piece.has(kind));
 
 let vocabularies: readonly Vocabulary[] | null = null;
-let latest: { turn: string; names: string; readings: readonly Reading[] } | null = null;
+let latest: (Named & { turn: string; readings: readonly Reading[] }) | null = null;
 
 /** In each language. Kept for the next question about the same turn. */
-function readingsOf(turn: string, names: string): readonly Reading[] {
+function readingsOf(turn: string, { to, own }: Named): readonly Reading[] {
   if (turn.length > MAX_LENGTH) return [];
-  if (latest?.turn === turn && latest.names === names) return latest.readings;
+  if (latest?.turn === turn && latest.to === to && latest.own === own) return latest.readings;
   vocabularies ??= Object.values(LANGUAGES).map(vocabularyOf);
-  const named = new Set(folded(names).split(" "));
   const clauses = turn.split(CLAUSE_END_RE).map(folded).filter(Boolean);
-  const readings = vocabularies.map((vocabulary) =>
-    clauses.map((clause) => piecesOf(clause, vocabulary, named)),
-  );
-  latest = { turn, names, readings };
+  const readings = vocabularies.map((vocabulary) => {
+    const keyOf = (said: string) => vocabulary.unitsOf(folded(said)).join(vocabulary.space);
+    const named = new Map([
+      ...folded(to)
+        .split(" ")
+        .map((name) => [keyOf(name), NAMED] as const),
+      ...own.split("|").map((phrase) => [keyOf(phrase), OWN] as const),
+    ]);
+    return clauses.map((clause) => piecesOf(clause, vocabulary, named));
+  });
+  latest = { turn, to, own, readings };
   return readings;
 }
 
@@ -259,7 +300,7 @@ function readingsOf(turn: string, names: string): readonly Reading[] {
 function piecesOf(
   clause: string,
   vocabulary: Vocabulary,
-  named: ReadonlySet<string>,
+  named: ReadonlyMap<string, Piece>,
 ): readonly Piece[] {
   const units = vocabulary.unitsOf(clause);
   const read = divided(units, vocabulary, named);
@@ -279,7 +320,7 @@ interface Division {
 function divided(
   units: readonly string[],
   { kinds, space, longest, endings }: Vocabulary,
-  named: ReadonlySet<string>,
+  named: ReadonlyMap<string, Piece>,
 ): Division {
   /** The best way to read what follows each place. An unknown word costs more than any other way. */
   const rest: Division[] = [];
@@ -288,7 +329,7 @@ function divided(
     for (let end = Math.min(at + longest, units.length); end > at; end -= 1) {
       const phrase = units.slice(at, end).join(space);
       const stem = endings ? phrase.replace(endings, "") : phrase;
-      const known = named.has(phrase) ? NAMED : (kinds.get(phrase) ?? kinds.get(stem));
+      const known = named.get(phrase) ?? kinds.get(phrase) ?? kinds.get(stem);
       const after = rest[end];
       if (!after || (!known && end > at + 1)) continue;
       const cost = after.cost + (known ? 1 : units.length);

@@ -1,26 +1,58 @@
-import type { SmallWords } from "./language.ts";
+import type { Language, SmallWords } from "./language.ts";
 
-export const en: SmallWords = {
+/** `notes-command` reads what begins and ends notes. */
+export const en: SmallWords & Omit<Partial<Language>, "text"> = {
   yes: "yes|yeah|yep|yup",
   no: "no|nope|nah",
   later: "later|maybe later|not yet|not now|not right now|not today",
   stop: "stop|full stop|halt|cancel|abort|kill|end the job|end this job|quit the job|quit this job|end the task|end this task|quit the task|quit this task|enough|that's enough|that is enough|enough for now|enough for today|enough already|enough of this|enough of that|that's enough for now|that's enough for today|that's enough already|that's enough of this|that's enough of that|stop walkthrough|stop the walkthrough|stop this walkthrough|stop your walkthrough|stop walk through|stop the walk through|stop this walk through|stop your walk through|stop tutorial|stop the tutorial|stop this tutorial|stop your tutorial|stop guide|stop the guide|stop this guide|stop your guide|stop guiding|stop guiding me|stop guiding it|stop guiding that|stop showing|stop showing me|stop showing it|stop showing that|stop pointing|stop pointing me|stop pointing it|stop pointing that|stop helping|stop helping me|stop helping it|stop helping that|stop talking|stop talking me|stop talking it|stop talking that|stop explaining|stop explaining me|stop explaining it|stop explaining that|stop it|stop that|stop this|stop it all|stop here|stop there|stop right here|stop right there|stop right now|just stop|stop talking to me",
   wait: "wait|hold on|hang on|hands off|let go|get off my mouse|get off my keyboard|get off my computer|get off my laptop|get off my screen",
-  goOn: "go on|carry on|continue|keep going",
+  goOn: "go on|carry on|continue|keep going|keep trying|try again|proceed|don't stop|do not stop|carry on where you left off|continue where you left off|finish it|finish that|finish the job|finish the task|finish the rest|resume|carry on with it|carry on with that",
   next: "next|next step|next one",
   back: "back|go back|previous|previous step|go back one|go back a step|go back one step|go back again|go back to the last one|go back to the last step|go back to the previous one|go back to the previous step|back one|back a step|back one step|back to the last step",
   skip: "skip|skip it|skip this|skip that|skip this one|skip that one|skip that step|skip this step|skip the step|skip one step|skip a step",
   repeat:
     "repeat|repeat that|again|once more|one more time|repeat it|say that again|say it again|say that once more|repeat that once more|say the last bit again|say the last part again|say the last one again|say the last step again|repeat the last bit|repeat the last part|repeat the last one|repeat the last step|sorry|i missed that|i missed it|i didn't get that|i didn't get it|i didn't see that|i didn't see it",
-  done: "done|i'm done|did it|i did it|i did that|i've done it|i've done that|that's done|ready|i'm ready|got it",
-  ok: "ok|okay|alright|all right",
-  thanks: "thanks|thank you|that's all",
-  around: "please|now|just|you can|can you|could you|can we|let's|moxel|hey",
-  hesitation: "",
+  done: "done|i'm done|did it|i did it|i did that|i've done it|i've done that|that's done|ready|i'm ready|got it|all done|finished|i'm finished|i've finished|i've finished it|i'm back|i'm logged in|i'm signed in|i've logged in|i've signed in|your turn|it's your turn|it's done|it's finished|that's finished",
+  ok: "ok|okay|alright|all right|theek hai|thik hai|theek he|thik he",
+  thanks:
+    "thanks|thank you|that's all|thank you very much|thank you so much|thanks a lot|thanks so much",
+  around:
+    "please|now|just|you can|can you|could you|can we|let's|moxel|hey|kindly|right now|right away|immediately|straight away|for me|go ahead and|hurry up and|you may|i'd like you to|i would like you to|i want you to|i'm happy for you to|if you would|if you would be so kind|that would be kind|that would be very kind|that would be kind of you|that would be very kind of you|i'd be grateful|i would be grateful|i'd be very grateful|i would be very grateful|for god's sake|for heaven's sake|for goodness sake|that's okay|that's ok|that's right|that's correct|correct|exactly|it's okay|it's ok|it's fine|that would be nice|that'd be nice|that would be good|that's what i want|then|already|cheers|yet",
+  hesitation:
+    "um|umm|uh|er|erm|hm|hmm|mm|mhm|oh|god|my god|goodness|my goodness|well|right|actually|honestly|you know what|i mean",
   work: "job|task|run|work|thing|the|this|that|your|my|whole|everything|it|it all|all of it",
   doing: "",
   hangUp:
     "stop listening|stop listening to me|hang up|turn off the mic|turn off my mic|turn off your mic|turn off the microphone|turn off my microphone|turn off your microphone|turn the mic off|turn my mic off|turn your mic off|turn the microphone off|turn my microphone off|turn your microphone off|switch off the mic|switch off the microphone|switch off your microphone|switch the mic off|switch the microphone off|end the conversation|end the chat|end the voice conversation|end the voice chat|end this conversation|end this chat|end this voice conversation|end this voice chat|end our conversation|end our chat|end our voice conversation|end our voice chat|finish the conversation|finish the chat|finish the voice conversation|finish the voice chat|finish this conversation|finish this chat|finish this voice conversation|finish this voice chat|finish our conversation|finish our chat|finish our voice conversation|finish our voice chat|stop the conversation|stop the chat|stop the voice conversation|stop the voice chat|stop this conversation|stop this chat|stop this voice conversation|stop this voice chat|stop our conversation|stop our chat|stop our voice conversation|stop our voice chat|close the conversation|close the chat|close the voice conversation|close the voice chat|close this conversation|close this chat|close this voice conversation|close this voice chat|close our conversation|close our chat|close our voice conversation|close our voice chat",
+  fine: "fine|perfect|i'm sure|i do|why not",
+  agree:
+    "sure|sure thing|aye|affirmative|for sure|haan|haan ji|ji haan|of course|of course you can|absolutely|definitely|certainly|by all means|do so|that's fine|that is fine|fine by me|fine with me|that works|works for me|that works for me|sounds good|sounds great|sounds good to me|sounds like a plan|that would be great|that would be lovely|no objection|no objections|i agree|agreed|i confirm|confirmed|that is correct|approved|granted|allowed|permission granted|you have my permission|happy with that|happy with it|i'm fine with that|i'm fine with it|i'm okay with that|i'm okay with it|i'm ok with that|i'm happy with that|i'm happy with it|i'd like that|i would like that|ji|haa|haa ji",
+  refuse:
+    "no way|let's not|absolutely not|definitely not|certainly not|of course not|i'm afraid not|i am afraid not|afraid not|i don't want to|i don't want it|i don't want that|i don't want this|i don't want them|i don't want these|i don't want those|rather not|better not|i'd better not|i better not|i'd rather not|i would rather not|i'd prefer not|i'd prefer not to|nahi|nahin|never mind|nevermind|forget it|forget that|forget about it|leave it|leave that|leave them out|i changed my mind|i've changed my mind|thanks but no|thanks but no thanks|not this time|not really|not at all|unfortunately not|i said no|i don't think so|i told you not to|i asked you not to|i'd rather you didn't|not necessary|that's not necessary|no need|there's no need|hell no|hold off|hold off on that|not ready|leave it as it is|leave it like that|leave it like this|deny|deny it|don't do it|don't do that|do not do it|do not do that",
+  order:
+    "go ahead|let's go ahead|go for it|let's go for it|go on then|do it|do that|please do|let's do it|do the needful",
+  remark:
+    "love|mate|dear|darling|sir|madam|ma'am|buddy|well done|you can make it|i've read it|i read it|i checked it|i've checked it|i'm happy|i think|i think so|i guess|i guess so|i suppose|i suppose so|i like it|i like that|i like this|i love it|i love that|i love this|that's|it's|this is|these are|they're|everything's|everything is|it looks|it all looks|that looks|this looks|everything looks|it sounds|that sounds|really|very|just|quite|pretty|great|good|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|cheap|a fair price|a good price|a great price|a good plan|a great plan|a good idea|a great idea|to me|enough|it's fine now|probably|on second thought|on second thoughts|that'll do|that will do|good enough|today|they are|he is|she is|it is|we're good|all good|oh no|it's ready|that's ready|it's all ready|that's all ready|fair enough|go on",
+  aside:
+    "sorry|don't worry|don't worry about it|no worries|no problem|not a problem|i was away|i was miles away|i was on the phone",
+  not: "don't|do not|never|you can't|you shouldn't|you mustn't",
+  but: "but|except|instead",
+  it: "it|that|this|them|these|those|all|everything|it off|it out|it over|them off|them all|these all|those all|it to him|it to her|it to them|them to him|them to her|it as it is|it like that|it like this|them like that|the email|this email|that email|my email|the mail|this mail|that mail|my mail|the e mail|this e mail|that e mail|my e mail|the message|this message|that message|my message|the text|this text|that text|my text|the reply|this reply|that reply|my reply|it all",
+  to: "to|the",
+  send: "send|send off|submit|reply|off it goes|submit the form|send the form|send the invite|send the invitation|send the file",
+  post: "post|publish|share|post the comment",
+  delete:
+    "delete|remove|erase|empty|bin|trash|chuck|get rid of|it can go|that can go|those can go|i don't need it anymore|i don't need that anymore|i don't need them anymore|i don't need these anymore|i don't need those anymore|delete the file|delete the folder",
+  save: "save|replace|overwrite",
+  buy: "buy|order|pay|pay for|book|reserve|place the order|submit the order",
+  open: "open",
+  install: "install|update",
+  start: "start|run|begin|call",
+  take: "take",
+  allow: "allow|accept|approve|agree|sign",
+  type: "type|paste|drop|click|press|scroll",
+  touch: "touch|close|move|rename|change|copy|do",
   text: {
     selected:
       "(?:selected|highlighted) (?:text|paragraph|sentence|passage|words?|phrase|lines?|part|bit|section|quote|code|snippet|error|message|email|clause)|(?:my|the|this) selection|i(?: ve| have)? (?:just )?(?:selected|highlighted)",

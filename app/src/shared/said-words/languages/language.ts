@@ -89,10 +89,19 @@ interface Acts {
 /** "take" is to take notes. */
 export type Act = keyof Acts | "goOn" | "take";
 
-/** English and Hindi have rules of their own for these. */
+/** English and Hindi lack some of these, for which they have rules of their own. */
 export interface Language extends SmallWords, Acts {
   /** Agrees beside a yes, and is no answer alone: "Parfait !" may be said of anything. */
   readonly fine: string;
+  /** Answer a question of Moxel's, but only as the whole turn. Elsewhere, they may be about anything. */
+  readonly agree?: string;
+  readonly refuse?: string;
+  /** Tells to do what was asked, whatever it is: "Go ahead". */
+  readonly order?: string;
+  /** May be said to somebody in the room, and so may a yes beside it. Only an order after it counts. */
+  readonly remark?: string;
+  /** As `remark`, and even "go ahead" may be for somebody else: "Sorry, go ahead." */
+  readonly aside?: string;
   /** Forbids the act beside it. */
   readonly not: string;
   /** Begins what should be otherwise: "Oui, mais …" */

@@ -124,12 +124,13 @@ export function answerTo(
   const asksMore = (clause: readonly Piece[]) =>
     clause.some(isAny(FORBIDDEN)) && !clause.some(isAny(["no", "not", ...does]));
   const whole = readings.filter((clauses) => !clauses.some(asksMore));
+  const besideNo: Kinds = [...BEFORE_NO, ...WITH_NO, ...does];
   // "Don't send it" is no answer about notes.
-  const besideNo: Kinds = [...BEFORE_NO, ...WITH_NO, ...(act === "take" ? [] : FORBIDDEN), ...does];
+  const forbidden = act === "take" ? [] : FORBIDDEN;
   const refusing = isWhole ? whole : [...readings, ...front];
-  if (isMadeOf(refusing, [["no", "not"]], [...besideNo, "to", "named"])) return "no";
+  if (isMadeOf(refusing, [["no", "not"]], [...besideNo, ...forbidden, "to", "named"])) return "no";
   // "Sí, para Ada" stops nothing.
-  if (has([["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop, "work", "order"])) return "no";
+  if (has([["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop, "order"])) return "no";
   if (has([["later"]], [...BEFORE_NO, ...around, ...does])) return "later";
 
   const agreed: Kinds = [...around, ...AGREES, ...does];

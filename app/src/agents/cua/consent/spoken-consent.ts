@@ -37,7 +37,7 @@ const READY_RE = /^(?:it's|that's) (?:all )?ready$/;
 /** Takes only words that answer any card. */
 export function matchConsentPhrase(transcript: string): YesOrNo | null {
   if (says(transcript, "no", "stop")) return "deny";
-  return answerTo(transcript) === "yes" ? "approve" : null;
+  return answerTo(transcript, { own: CARD_YES }) === "yes" ? "approve" : null;
 }
 
 /** What a card asks, and the words of its own buttons. */

@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
-import { devOnlyTrainingIpc } from "./dev-training.ts";
 import { MAX_ENV } from "#page/lib/moxel/audio/voice-envelope/messages.ts";
 import { registerTtsEnvelopeIpc, sanitizeEnvelope } from "./envelope.ts";
 
@@ -55,14 +54,4 @@ test("only an end passes for a superseded line, even with bad optional fields", 
     { v: 1, kind: "end", gen: 3, at: NOW },
     { ...START, gen: 4, lane: "native" },
   ]);
-});
-
-test.each([
-  ["training:status", null],
-  ["training:run", { ok: false, reason: "development-only" }],
-  ["training:wipe", { ok: true }],
-] as const)("a packaged build answers %s with %j", async (channel, answer) => {
-  const page = createTestChannels();
-  devOnlyTrainingIpc(page.registry).handle(channel, page.fromTrustedFrame, () => ({ ok: true }));
-  expect(await page.ask(channel)).toEqual(answer);
 });

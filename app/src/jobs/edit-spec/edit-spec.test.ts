@@ -9,6 +9,7 @@ import {
   optionsFromSpec,
   setField,
   specFromOptions,
+  specFromWords,
   specHash,
   validateSpec,
 } from "./index.ts";
@@ -322,4 +323,20 @@ test("equal specs have one hash, whatever the order of their keys", () => {
   const { captions, ...rest } = spec;
   expect(specHash({ ...rest, captions })).toBe(specHash(spec));
   expect(specHash(setField(spec, "cameras", false))).not.toBe(specHash(spec));
+});
+
+test("the words set fields that no preset may change, refusals too", () => {
+  const spec = specFromWords("neon captions in German, no music and no retouching", {
+    editor: "resolve",
+  });
+  expect(spec).toMatchObject({
+    editor: "resolve",
+    captions: { look: "neon", languages: ["de"] },
+    sound: { music: { on: false } },
+  });
+  expect(Object.keys(spec.fixed).toSorted()).toEqual([
+    "captions.look",
+    "skin.retouch",
+    "sound.music.on",
+  ]);
 });

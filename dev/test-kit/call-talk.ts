@@ -112,23 +112,32 @@ export function converse(
 }
 
 function timed(lines: readonly Line[], chance: () => number): Word[] {
+  const words: Word[] = [];
   let at = LEAD_MS;
+  /** When the last line began. */
+  let begun = at;
   let latest = 0;
-  return lines.flatMap(({ speaker, text }) => {
-    // The user says some things while somebody else still speaks.
-    if (speaker === "You" && at > 2 * LEAD_MS && chance() < INTERRUPTIONS)
-      at -= chance() * OVERLAP_MS;
-    const words = text.split(" ").map((word) => {
+  for (const { speaker, text } of lines) {
+    const said = text.split(" ");
+    const own = said.map(lettersOf);
+    // The user says some things while somebody else still speaks, but repeats nothing before hearing it.
+    if (speaker === "You" && chance() < INTERRUPTIONS) {
+      const repeated = words.findLast((word) => own.includes(lettersOf(word.text)));
+      const earliest = Math.max(at - OVERLAP_MS, begun, (repeated?.to ?? 0) + PAUSE_MS.shortest);
+      at -= chance() * Math.max(0, at - earliest);
+    }
+    begun = at;
+    for (const word of said) {
       const from = at;
       const to = from + 90 + 45 * word.length;
       at = to + (/[.?!]$/.test(word) ? BREATH_MS : word.endsWith(",") ? 120 : 15);
-      return { speaker, text: word, from, to };
-    });
+      words.push({ speaker, text: word, from, to });
+    }
     latest = Math.max(at, latest);
     at = latest - BREATH_MS;
     at += PAUSE_MS.shortest + chance() * (PAUSE_MS.longest - PAUSE_MS.shortest);
-    return words;
-  });
+  }
+  return words;
 }
 
 function soundOf(words: readonly Word[], ms: number, voices: readonly string[]): Buffer {
@@ -179,6 +188,10 @@ function mishear(word: string, chance: () => number): string {
   const [letters = ""] = /^[\p{L}\p{M}\p{N}’']+/u.exec(word) ?? [];
   if (chance() < 0.33) return "";
   return `${letters.slice(0, -1)}${letters.endsWith("s") ? "d" : "s"}${word.slice(letters.length)}`;
+}
+
+function lettersOf(word: string): string {
+  return word.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, "");
 }
 
 function createChance(seed: number): () => number {

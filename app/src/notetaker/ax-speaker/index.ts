@@ -16,7 +16,7 @@ export const POLL_MS = 750;
  * The app shows a speaker within half a second, and is read every `POLL_MS`. A wider window would reach into the words of
  * the next speaker, who often answers at once.
  */
-const SEEN_AFTER = { leastMs: 300, mostMs: 700 };
+const SEEN_AFTER = { leastMs: 600, mostMs: 1000 };
 
 interface Deps {
   clock: Pick<Clock, "now" | "after">;

@@ -14,10 +14,11 @@ function rig() {
     ({ channel, text }) => delivered.push(`${channel}: ${text}`),
     () => [],
   );
-  /** A turn whose words were spoken for the last `spokenMs`. */
-  const turn = (channel: Channel, text: string, spokenMs = 2000) => {
+  /** A turn of 2 s that ended `agoMs` ago. */
+  const turn = (channel: Channel, text: string, agoMs = 0) => {
     const ts = clock.now();
-    hold.take({ channel, text, speaker: "", ts, startedAt: ts - spokenMs, endedAt: ts });
+    const endedAt = ts - agoMs;
+    hold.take({ channel, text, speaker: "", ts, startedAt: endedAt - 2000, endedAt });
   };
   return { clock, delivered, hold, turn };
 }
@@ -30,8 +31,8 @@ test("drops the microphone's copy of the call, whichever text comes first", asyn
   turn("you", FAR);
   await clock.advance(15_000); // the far side's upload is retried
   expect(delivered).toEqual([]);
-  turn("them", FAR, 17_000);
-  turn("you", FAR, 17_000);
+  turn("them", FAR, 15_000);
+  turn("you", FAR, 15_000);
   turn("you", OWN);
   await clock.advance(2000);
   expect(delivered).toEqual([`them: ${FAR}`, `you: ${OWN}`]);

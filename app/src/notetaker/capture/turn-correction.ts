@@ -11,11 +11,12 @@ import type { Settings } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { joinSentences, segmentWords } from "#main/shared/count-words.ts";
-import { prefixDistances } from "#main/shared/word-distance.ts";
 import { splitList } from "#main/speech/keyterms.ts";
 import type { Discussion } from "../recording/discussion.ts";
 
 const RECENT_TURNS = 3;
+/** What a missing word costs. A recogniser misses a short word more easily than it makes one up. */
+const MISSED = 0.5;
 const QUESTION_MARK = /[?？؟]/;
 /** Those at the end of a text belong to the word that follows. */
 const OPENING_MARKS = /(?<=\s)[\p{Ps}\p{Pi}¿¡"']+$/u;
@@ -109,3 +110,18 @@ function isCleaned(heard: string, corrected: string, vocabulary: readonly string
 }
 
 const wordsOf = (text: string) => segmentWords(text).map(({ segment }) => segment);
+
+/** Returns a row for each length of `words`, from 0 up, with the distance of that many words from each length of `text`. */
+function prefixDistances(words: readonly string[], text: readonly string[]): number[][] {
+  const rows = [[0, ...text.map((_, at) => MISSED * (at + 1))]];
+  for (const [count, word] of words.entries()) {
+    const row = rows[count] ?? [];
+    const next = [count + 1];
+    for (const [at, other] of text.entries()) {
+      const replaced = (row[at] ?? 0) + (word === other ? 0 : 1);
+      next.push(Math.min(replaced, (row[at + 1] ?? 0) + 1, (next[at] ?? 0) + MISSED));
+    }
+    rows.push(next);
+  }
+  return rows;
+}

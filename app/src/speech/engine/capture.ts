@@ -185,7 +185,9 @@ export class Capture {
             {
               channel,
               text,
-              ...(segments && { sentences: sentencesOf(segments, joined, times.startedAt) }),
+              ...(segments && {
+                sentences: sentencesOf(segments, joined, times.endedAt - durationMs(pcm)),
+              }),
               speaker: this.speakers.label(channel, voice),
               ts: clock.now(),
               ...times,

@@ -65,7 +65,7 @@ const FORBIDS_MAX_WORDS = 12;
 const CORRECTS_RUN_RE =
   /^(?:\S+ ){0,3}(?:actually|sorry|oops|rather) |(?:^| )(?:i meant|instead)(?: |$)/;
 /** "No, it's fine" */
-const CONTENT_RE = whole`(?:${LEAD} )*(?:${IT}(?:'s| is) ${FINE}(?: now)?|thanks|thank you|don't worry)`;
+const CONTENT_RE = whole`(?:${LEAD} )*(?:${IT}(?:'s| is) ${FINE}(?: now)?|don't worry)`;
 
 /** Lower case, with only letters, digits, apostrophes and single spaces. */
 export function foldWords(words: string): string {
@@ -128,8 +128,8 @@ function tellsToHalt({ said }: SaidToken, at: number, clause: readonly SaidToken
 /** "Wait", "no", "don't send it", "mat bhejo". These stop a run only while no question is waiting for them. */
 export function isBrakeDuringRun(words: string): boolean {
   const text = foldWords(words);
-  if (isBrake(text)) return true;
   const clauses = clausesOf(words);
+  if (isBrake(text) && !clauses.slice(1).some(goesOn)) return true;
   if (clauses.some(goesOn) || saidSentences(words).flat().some(goesOnInHindi)) return false;
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   const body = past(LEADS_RE, text);

@@ -6,7 +6,7 @@
 import { anyOf, holds, opens, whole } from "#main/shared/patterns.ts";
 import { WEEKDAY } from "#main/shared/said-words/openers.ts";
 
-export const LEAD = anyOf`ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|ah|argh|ugh|um|uh|er|hmm|hey|well|so|and|but|then|now|just|actually|sorry
+export const LEAD = anyOf`ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|ah|argh|ugh|um|uh|er|hmm|hey|hello|well|so|and|but|then|now|just|actually|sorry
   |wait|please|moxel|damn|shit|oops|(?:my )?god|let's|(?:can|could|would) you|(?:how|what) about`;
 /** They change nothing in what follows, except that a "no" may open a correction. */
 export const LEADS_RE = opens`${LEAD}(?: ${LEAD})*`;
@@ -55,9 +55,8 @@ const ENOUGH = anyOf`(?:change )?nothing(?: (?:more|to change))?|no changes?|non
   |(?:don't|do not) (?:worry|bother)(?: about it)?|(?:be )?quiet|go away|shut up|(?:i )?(?:gotta|have to|need to) go|(?:i'll|let me) do it .*
   |(?:under no circumstances|in no way|by no means|(?:no ?one|nobody) (?:told|asked|wants?|should|must)) .*`;
 /** Reads clauses with commas between them. A reason may follow without one: "Leave it I'll do it myself". */
-export const REFUSES_RE = new RegExp(
-  `^(?:(?:${LEAD}|for now),? )*(?:${REFUSAL}|${ENOUGH})(?: ${TIME}| like (?:this|that)| please| maybe| then| thanks| thank you| sorry)*(?= (?:i|i'll|i've|it's|it was|we|we'll) |,|$)`,
-);
+export const REFUSES_RE = opens`(?:(?:${LEAD}|for now),? )*(?:${REFUSAL}|${ENOUGH})
+  (?: ${TIME}| like (?:this|that)| please| maybe| then| thanks| thank you| sorry)*(?= (?:i|i'll|i've|it's|it was|we|we'll) |,|$)`;
 /** Refuses one act. An order after it says what to do instead. */
 export const ONE_ACT_RE = opens`(?:${LEAD},? )*(?:(?:don't|do not)(?! (?:bother|worry))|not yet)`;
 /** "Looks good, but sort by price" */
@@ -104,13 +103,16 @@ export const ANSWER_RE = opens`${PLACED} (?!(?:the|an?|my|our|your|his|her) )(?:
 export const WANTED_RE = opens`the (?:[^ ]+ ){0,2}ones?(?= (?:that|which|who|with|without|from|in|on|at|for|by|i) )
   |(?:i|we) (?:need|want|said|asked for) (?:an? |only |just )?${NUMBER}|(?:only|just) ${VALUE}`;
 /** "It's Friday": a change after "no" or as an answer, and a remark otherwise. "It's 3 in the morning" is always one. */
-export const IT_IS_WHEN_RE = whole`(?:it's|it is) (?:\d[^ ]*|${WEEKDAY})(?: (?:[ap]m|percent|at \d[^ ]*))?`;
+const IT_IS_WHEN = anyOf`(?:it's|it is) (?:\d[^ ]*|${WEEKDAY})(?: (?:[ap]m|percent|at \d[^ ]*))?$`;
+export const IT_IS_WHEN_RE = opens`${IT_IS_WHEN}`;
 /** These answer the question what to change. To a running task, they may only forbid it or put it off. */
-export const ANSWERS_ONLY_RE = opens`(?:today|tonight|tomorrow)$|${IT_IS_WHEN_RE.source.slice(1)}|(?:don't|do not) [^ ]+ (?:it|that|them) ${PLACED}`;
+export const ANSWERS_ONLY_RE = opens`(?:today|tonight|tomorrow)$|${IT_IS_WHEN}|(?:don't|do not) [^ ]+ (?:it|that|them) ${PLACED}`;
 /** To a question that Moxel has asked, "to my sister", "a table for 2" and "another colour" are answers too. */
 export const ASKED_RE = opens`(?:${PLACED}|another|more|less) ${VALUE}|(?:(?:an? )?[^ ]+ (?:(?:for|of|with|in|at) )?)?\d[^ ]*(?: [^ ]+){0,2}$`;
 /** These say that something should change, but not what. */
-export const VAGUE_RE = whole`(?:(?:change|switch|swap|replace|make|use|try|pick|choose|go with|do|${IT}|should be|instead|rather|an?|different(?:ly)?|(?:an)?other|(?:some)?things?|ones?|else|yes|i (?:meant|mean|said|wanted)|not|like|to|way|maybe|(?:a )?(?:few|couple of|little|bit)|(?:kind|sort) of|quite|exactly|hold on)(?: |$))+`;
+export const VAGUE_RE = whole`(?:(?:change|switch|swap|replace|make|use|try|pick|choose|go with|do|${IT}|should be|instead|rather
+  |an?|different(?:ly)?|(?:an)?other|(?:some)?things?|ones?|else|yes|i (?:meant|mean|said|wanted)|not|like|to|way|maybe
+  |(?:a )?(?:few|couple of|little|bit)|(?:kind|sort) of|quite|exactly|hold on)(?: |$))+`;
 
 /** Captures the new part, which comes before the verb. */
 export const HI_CHANGE_RE =
@@ -120,16 +122,17 @@ export const HI_NOT_A_CHANGE_RE =
 
 // ---- Something else
 
-export const ORDER_RE = opens`open|close|play|order|buy|send|write|call|show|tell|explain|teach|remind|create|book|take|start|draw|help|search|find
+const ORDER = anyOf`open|close|play|order|buy|send|write|call|show|tell|explain|teach|remind|create|book|take|start|draw|help|search|find
   |check|go|look|read|turn|set|mute|save|print|copy|paste|scroll|click|get|give|add|put|delete|move|next(?! ${WEEKDAY})|back|repeat|circle|point|sort
   |archive|share`;
+export const ORDER_RE = opens`${ORDER}`;
 /** "Send it" is about the stopped task, where "open Mail" may be a new request. */
-export const ORDER_FOR_IT_RE = opens`(?:${ORDER_RE.source.slice(1)}) (?:it|them|him|her)(?!.* (?:later|tomorrow|myself)$)`;
+export const ORDER_FOR_IT_RE = opens`${ORDER} (?:it|them|him|her)(?!.* (?:later|tomorrow|myself)$)`;
 export const QUESTION_RE = opens`(?:${LEAD} )*(?:what(?:'s)?(?! about)|why|where|when|who|whose|which|how(?! about)
   |(?:is|are|was|were|does|did|should)(?:n't)?|(?:will|would)(?! you)|(?:do|can|could|may|am) i|(?:do|have) you|kya|kyun|kaise)
   |.* (?:to|for|from|with) (?:whom?|what|how much)$`;
-export const REMARK_RE = opens`thanks|thank you|good job|well done|nice work|sorry about|i (?:was|am) just|i'm just|i didn't mean to|(?:that|it|this
-  |you)(?:'s|'re| is| are| was| were) (?:(?:so|too|really|very|quite) )?(?:close|fast|slow|scary|great|good|fine|cool|weird|amazing|impressive)
+export const REMARK_RE = opens`thanks|thank you|good job|well done|nice work|sorry about|i (?:was|am) just|i'm just|i didn't mean to
+  |(?:that|it|this|you)(?:'s|'re| is| are| was| were) (?:(?:so|too|really|very|quite) )?(?:close|fast|slow|scary|great|good|fine|cool|weird|amazing|impressive)
   |no (?:need to|clue|kidding|wonder|idea|rush|worries|problem|hurry|stress|luck|doubt|joke|longer|comment|one)|on (?:my way|second thoughts?|it)
   |in (?:a hurry|trouble|fact|general)|with pleasure|at (?:last|least)|for (?:now|real|sure|goodness|heaven's|god's)
   |only (?:joking|kidding|asking|testing)|to be (?:honest|fair)|from now on|change of|use your|my (?:bad|mistake|fault)

@@ -37,17 +37,15 @@ const SENTENCE_RE =
 /** … but after these, "stop" belongs to the sentence: "it's the next stop", "this is hard to stop". */
 const GOVERNS_RE =
   /(?:^| )(?:an?|the|my|our|your|his|her|their|no|full|next|last|first|only|final|the wrong|bus|train|tram|pit|rest|tab|non|hit|press|click|push|tap|to|dont|not|never|always|really|or|i|you|we|they|he|she|who|can|could|will|would|should|must|may|might|do|does|did|has|have|had|says?|said|\w+n't)$/;
-/** Said in a fright: "stop, damn it", "stop the bloody thing". */
-const EXCLAIMED_RE =
-  / (?:for (?:\w+'s sake|crying out loud)|(?:oh )?my (?:god|goodness)|jesus|christ|god|(?:god ?)?damn(?: it)?|shit|crap|fuck|(?:fucking|freaking|bloody|stupid)(?! around)|man|dude|bro|mate|buddy|computer|robot|machine|seriously|quick(?:ly)?|fast|hello)(?= |$)/g;
 const STEM_LENGTH = 4;
 const MOMENT = anyOf`(?:(?:just |give me ){0,2}(?:an?|one)|ek|another) (?:sec|second|minute|moment|min)`;
 const PAUSE = anyOf`(?:wait|hold on|hang on|hold it|hold up|pause)(?: (?:it|that))?(?: (?:for )?${MOMENT})?|${MOMENT}|whoa`;
 /** The task, Moxel or what he is doing, or why. "Cancel meeting" names another thing. */
 const FOLLOWS_STOP_RE = opens`abort|[a-z]+(?:$| (?:${LEAD}|${PRONOUN}|(?:for )?(?:${MOMENT}|now|today)|these|those|yourself|everything|what(?:ever)?|all
   |right|here|already|immediately|at|thanks|your|with|(?<!^cancel )[a-z]+ing|my (?:last )?request|(?:the|this|that) (?:payment|purchase|transfer|deletion)
-  |(?:the|your) (?:(?:whole|current|last) )?(?:job|task|run|work|thing|request|agent|mouse|script|automation|process|program|bot)s?
-  |someone|somebody|my [a-z]+(?: is|'s)|why|will you|too|not|don't|wrong|hold|stop|go|let me|or|because|before|after|when|once|if))`;
+  |(?:the|your) (?:(?:whole|current|last|bloody|stupid|damn|[a-z]+ing) )?(?:job|task|run|work|thing|request|agent|mouse|script|automation|process|program|bot)s?
+  |someone|somebody|god|jesus|man|dude|bro|mate|stupid|robot|computer|machine|hello|seriously|fast|quick(?:ly)?|for (?:crying|[a-z]+'s)
+  |my (?:god|[a-z]+(?: is|'s))|why|will you|too|not|don't|wrong|hold|stop|go|let me|or|because|before|after|when|once|if))`;
 /** Each is enough to stop a run, alone or said one after the other. */
 const BRAKE = anyOf`${PAUSE}|${REFUSAL}|freeze|hold your horses|wait for me|(?:the )?other (?:one|button|tab|window|file)
   |(?:(?:that's|it's|this is|you're (?:in|on)|you(?:'ve)? got) )?(?:the )?wrong(?: [^ ]+)?|i (?:didn't|did not|don't) (?:want|mean|ask for) (?:that|this|it)
@@ -96,10 +94,9 @@ export function isStopDuringRun(words: string, task = ""): boolean {
 
 /** "Could you stop typing now", "not the train stop", but not "the rain won't stop" or "cancel my three o'clock". */
 function ordersStop(clause: string, task: string): boolean {
-  const text = ` ${clause}`.replace(EXCLAIMED_RE, "").trim();
-  return [...text.matchAll(STOP_VERB_RE)].some(({ index }) => {
-    const before = text.slice(Math.max(0, index - BRAKE_MAX_LENGTH), index).trim();
-    const order = text.slice(index, index + BRAKE_MAX_LENGTH);
+  return [...clause.matchAll(STOP_VERB_RE)].some(({ index }) => {
+    const before = clause.slice(Math.max(0, index - BRAKE_MAX_LENGTH), index).trim();
+    const order = clause.slice(index, index + BRAKE_MAX_LENGTH);
     const isOrder =
       past(LEADS_RE, before) === "" ||
       BEFORE_ORDER_RE.test(before) ||

@@ -81,10 +81,20 @@ const ACTS: readonly Act[] =
 /** "No, carry on" refuses nothing but the question. */
 const FORBIDDEN: Kinds = ACTS.filter((act) => act !== "goOn" && act !== "take");
 
-/** Returns what English words ask to do. "Submit it" is "send", as one is as good an answer as the other. */
-export const actOf = (words: string): Act | null =>
-  ACTS.find((act) => en[act]?.split("|").some((phrase) => `${words} `.startsWith(`${phrase} `))) ??
-  null;
+/** In English, these are said of much else, so each is an answer only to a question with the same word. */
+const ALIKE: ReadonlyMap<string, Act> = new Map([
+  ...["submit", "reply"].map((verb) => [verb, "send"] as const),
+  ...["replace", "overwrite"].map((verb) => [verb, "save"] as const),
+  ...["run", "call"].map((verb) => [verb, "start"] as const),
+]);
+const verbOf = (words: string): string => words.split(" ", 1).join();
+
+/** Returns what English words ask to do: "goOn" for "carry on with it". */
+export function actOf(words: string): Act | null {
+  const begins = (phrase: string) => `${words} `.startsWith(`${phrase} `);
+  const alike = ALIKE.get(verbOf(words));
+  return alike ?? ACTS.find((act) => en[act]?.split("|").some(begins)) ?? null;
+}
 
 export interface Asked {
   /** What the question asks to do, in English: "send", "carry on". */
@@ -108,7 +118,8 @@ export function answerTo(
   { verb = "", to = "", own = "", waits = false, isWhole = false }: Asked = {},
 ): "yes" | "no" | "later" | "change" | null {
   const act = actOf(verb);
-  const readings = readingsOf(turn, { to, own: act === "touch" ? `${own}|${verb}` : own });
+  const isOwn = act === "touch" || ALIKE.has(verbOf(verb));
+  const readings = readingsOf(turn, { to, own: isOwn ? `${own}|${verbOf(verb)}` : own });
   const has = (kinds: readonly Kinds[], beside: Kinds) => isMadeOf(readings, kinds, beside);
   const does: Kinds = [
     ...(act && act !== "take" && act !== "touch" ? [act] : []),
@@ -157,7 +168,7 @@ export function answerTo(
  */
 const isDoubtful = (turn: string): boolean => DOUBTFUL_RE.test(turn) || isLaughter(turn);
 const DOUBTFUL_RE =
-  /[?？♪♫]|^(?:yes|yeah|yep|sure)\W+(?:then|already|now)\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
+  /[?？♪♫]|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|now)\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
 
 const AGREES: Kinds = ["yes", "agree", "order"];
 const COURTESY: Kinds = ["ok", "thanks", "around", "hesitation", "remark", "aside"];
@@ -264,14 +275,19 @@ function isMadeOf(readings: readonly Reading[], has: readonly Kinds[], beside: K
     const isRemark = (piece: Piece) =>
       isAny(["remark", "aside"])(piece) && !isAny(has.flat())(piece);
     const from = isOrder ? pieces.findLastIndex(isRemark) + 1 : 0;
+    // "Send it to Ada", but not "to send"
+    const isPlaced = (piece: Piece, at: number) =>
+      !piece.has("to") || [pieces[at - 1], pieces[at + 1]].some((next) => next && isNamed(next));
     return (
       pieces.every(isAny(allowed)) &&
+      (!isOrder || pieces.every(isPlaced)) &&
       has.every((kinds) => pieces.slice(from).some(isAny(kinds))) &&
       pieces.slice(-1).every(isAny(settled))
     );
   });
 }
 
+const isNamed = (piece: Piece) => piece.has("it") || piece.has("named") || piece.has("to");
 const isAny = (kinds: Kinds) => (piece: Piece) => kinds.some((kind) => piece.has(kind));
 
 let vocabularies: readonly Vocabulary[] | null = null;
@@ -361,7 +377,7 @@ function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): stri
 }
 
 /** A longer phrase means these only where it is listed: "好了" may mean that it is enough, and "别做了" is a stop. */
-const ALONE: ReadonlySet<Kind> = new Set(["yes", "no", "hesitation"]);
+const ALONE: ReadonlySet<Kind> = new Set([...AGREES, "no", "refuse", "hesitation"]);
 
 function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): Vocabulary {
   const { isUnspaced, endings, particles = "", text: _, ...fields } = language;

@@ -15,6 +15,9 @@ type YesOrNo = "approve" | "deny";
 /** They agree to what is on screen, and start no edit that costs. */
 const CARD_YES =
   "allow|allow once|approve|approve and run|i approve|confirm|proceed|sounds fine|looks good|looks great|looks fine|looks good to me|looks fine to me|that'd be great";
+/** Answers to "Shall I carry on?", whose yes reads "Carry on". */
+const CARRY_ON =
+  "back|keep trying|try again|proceed|finish it|finish that|finish the job|finish the task|finish the rest";
 const TAKE_NOTES = "take notes|take some notes|take the notes|likh lo";
 /** "No problem" and "please don't forget the file" refuse nothing. */
 const REFUSES_RE =
@@ -64,7 +67,8 @@ export function matchCardAnswer(
 
   const own = verb === "take" ? `${CARD_YES}|${TAKE_NOTES}` : CARD_YES;
   const said =
-    answerTo(transcript, { verb, to, own }) ?? answerTo(transcript, { verb: button, waits });
+    answerTo(transcript, { verb, to, own }) ??
+    answerTo(transcript, { verb: button, own: waits ? CARRY_ON : "", waits });
   if (said) return ANSWERS[said];
   if (endsWithQuestionMark(transcript)) return isNo ? "deny" : null;
   const answersFact = FACT_RE.test(verb) && (auxiliary === verb || CORRECT_RE.test(text));

@@ -41,7 +41,7 @@ export const OWN_YES: Readonly<Record<QuestionKind, string>> = {
   add: "add|add it|add them|add those",
   import: "import it|bring it in|add it",
   export: "export|export it|save it",
-  "carry-on": "carry on editing|keep editing|finish the edit",
+  "carry-on": "carry on editing|keep editing|finish it|finish the edit",
   price: "start|start it|make it|start making it|make the film",
   storyboard: "make it|looks good|make the film|i love it|love it",
   broll: "use these|use them|use it|add them|use those|add those|add these|i like them|i love them",

@@ -7,7 +7,7 @@ export const en: SmallWords & Omit<Partial<Language>, "text"> = {
   later: "later|maybe later|not yet|not now|not right now|not today",
   stop: "stop|full stop|halt|cancel|abort|kill|end the job|end this job|quit the job|quit this job|end the task|end this task|quit the task|quit this task|enough|that's enough|that is enough|enough for now|enough for today|enough already|enough of this|enough of that|that's enough for now|that's enough for today|that's enough already|that's enough of this|that's enough of that|stop walkthrough|stop the walkthrough|stop this walkthrough|stop your walkthrough|stop walk through|stop the walk through|stop this walk through|stop your walk through|stop tutorial|stop the tutorial|stop this tutorial|stop your tutorial|stop guide|stop the guide|stop this guide|stop your guide|stop guiding|stop guiding me|stop guiding it|stop guiding that|stop showing|stop showing me|stop showing it|stop showing that|stop pointing|stop pointing me|stop pointing it|stop pointing that|stop helping|stop helping me|stop helping it|stop helping that|stop talking|stop talking me|stop talking it|stop talking that|stop explaining|stop explaining me|stop explaining it|stop explaining that|stop it|stop that|stop this|stop it all|stop here|stop there|stop right here|stop right there|stop right now|just stop|stop talking to me",
   wait: "wait|hold on|hang on|hands off|let go|get off my mouse|get off my keyboard|get off my computer|get off my laptop|get off my screen",
-  goOn: "go on|carry on|continue|keep going|keep trying|try again|proceed|don't stop|do not stop|carry on where you left off|continue where you left off|finish it|finish that|finish the job|finish the task|finish the rest|resume|carry on with it|carry on with that",
+  goOn: "go on|carry on|continue|keep going|don't stop|do not stop|carry on where you left off|continue where you left off|resume|carry on with it|carry on with that",
   next: "next|next step|next one",
   back: "back|go back|previous|previous step|go back one|go back a step|go back one step|go back again|go back to the last one|go back to the last step|go back to the previous one|go back to the previous step|back one|back a step|back one step|back to the last step",
   skip: "skip|skip it|skip this|skip that|skip this one|skip that one|skip that step|skip this step|skip the step|skip one step|skip a step",
@@ -33,26 +33,26 @@ export const en: SmallWords & Omit<Partial<Language>, "text"> = {
   order:
     "go ahead|let's go ahead|go for it|let's go for it|go on then|do it|do that|please do|let's do it|do the needful",
   remark:
-    "love|mate|dear|darling|sir|madam|ma'am|buddy|well done|you can make it|i've read it|i read it|i checked it|i've checked it|i'm happy|i think|i think so|i guess|i guess so|i suppose|i suppose so|i like it|i like that|i like this|i love it|i love that|i love this|that's|it's|this is|these are|they're|everything's|everything is|it looks|it all looks|that looks|this looks|everything looks|it sounds|that sounds|really|very|just|quite|pretty|great|good|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|cheap|a fair price|a good price|a great price|a good plan|a great plan|a good idea|a great idea|to me|enough|it's fine now|probably|on second thought|on second thoughts|that'll do|that will do|good enough|today|they are|he is|she is|it is|we're good|all good|oh no|it's ready|that's ready|it's all ready|that's all ready|fair enough|go on",
+    "love|mate|dear|darling|sir|madam|ma'am|buddy|well done|you can make it|reply all|reply to all|i've read it|i read it|i checked it|i've checked it|i'm happy|i think|i think so|i guess|i guess so|i suppose|i suppose so|i like it|i like that|i like this|i love it|i love that|i love this|that's|it's|this is|these are|they're|everything's|everything is|it looks|it all looks|that looks|this looks|everything looks|it sounds|that sounds|really|very|just|quite|pretty|great|good|lovely|wonderful|brilliant|nice|excellent|amazing|awesome|fantastic|fair|cheap|a fair price|a good price|a great price|a good plan|a great plan|a good idea|a great idea|to me|enough|it's fine now|probably|on second thought|on second thoughts|that'll do|that will do|good enough|today|they are|he is|she is|it is|we're good|all good|oh no|it's ready|that's ready|it's all ready|that's all ready|fair enough|go on|you can do it",
   aside:
     "sorry|don't worry|don't worry about it|no worries|no problem|not a problem|i was away|i was miles away|i was on the phone",
   not: "don't|do not|never|you can't|you shouldn't|you mustn't",
   but: "but|except|instead",
   it: "it|that|this|them|these|those|all|it off|it out|it over|them off|them all|these all|those all|it to him|it to her|it to them|them to him|them to her|it as it is|it like that|it like this|them like that|the email|this email|that email|my email|the mail|this mail|that mail|my mail|the e mail|this e mail|that e mail|my e mail|the message|this message|that message|my message|the text|this text|that text|my text|the reply|this reply|that reply|my reply|it all",
   to: "to|the",
-  send: "send|send off|submit|reply|off it goes|submit the form|send the form|send the invite|send the invitation|send the file",
+  send: "send|send off|off it goes|submit the form|send the form|send the invite|send the invitation|send the file",
   post: "post|publish|share|post the comment",
   delete:
-    "delete|remove|erase|empty|bin|trash|chuck|get rid of|it can go|that can go|those can go|i don't need it anymore|i don't need that anymore|i don't need them anymore|i don't need these anymore|i don't need those anymore|delete everything|delete the file|delete the folder",
-  save: "save|replace|overwrite",
+    "delete|remove|erase|empty|get rid of|it can go|that can go|those can go|i don't need it anymore|i don't need that anymore|i don't need them anymore|i don't need these anymore|i don't need those anymore|delete everything|delete the file|delete the folder|bin it|bin that|bin them|bin these|trash it|trash that|trash them|trash these|chuck it|chuck that|chuck them|chuck these",
+  save: "save",
   buy: "buy|order|pay|pay for|book|reserve|place the order|submit the order",
   open: "open",
   install: "install|update",
-  start: "start|run|begin|call",
+  start: "start|begin",
   take: "take",
   allow: "allow|accept|approve|agree|sign",
   type: "type|paste|drop|click|press|scroll",
-  touch: "touch|close|move|rename|change|copy|do",
+  touch: "touch|close|move|rename|change|copy|do|submit|reply|replace|overwrite|run|call",
   text: {
     selected:
       "(?:selected|highlighted) (?:text|paragraph|sentence|passage|words?|phrase|lines?|part|bit|section|quote|code|snippet|error|message|email|clause)|(?:my|the|this) selection|i(?: ve| have)? (?:just )?(?:selected|highlighted)",

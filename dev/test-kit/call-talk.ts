@@ -24,6 +24,8 @@ interface Word {
 interface Options {
   /** The same seed gives the same pauses and faults. */
   seed?: number;
+  /** The share of the user's lines that begin before the other has finished. */
+  interruptions?: number;
   /** The microphone hears the others, too. */
   hasLoudspeakers?: boolean;
   /** The share of wrong or missing words in what the microphone hears of the others. */
@@ -38,8 +40,7 @@ const TAIL_MS = 2000;
 /** From one person's last word to the next one's first. */
 const PAUSE_MS = { shortest: 80, longest: 620 };
 const BREATH_MS = 250;
-/** The share of the user's lines that begin before the other has finished, and by how much at most. */
-const INTERRUPTIONS = 0.3;
+/** How long before the other's end the user interrupts, at most. */
 const OVERLAP_MS = 1800;
 /** How far off the recogniser's times are. */
 const JITTER_MS = 150;
@@ -49,10 +50,10 @@ const NUMBERS = 250;
 
 export function converse(
   lines: readonly Line[],
-  { seed = 1, hasLoudspeakers = false, misheard = 0 }: Options = {},
+  { seed = 1, interruptions = 0.3, hasLoudspeakers = false, misheard = 0 }: Options = {},
 ) {
   const chance = createChance(seed);
-  const words = timed(lines, chance);
+  const words = timed(lines, interruptions, chance);
   const ms = (words.at(-1)?.to ?? 0) + TAIL_MS;
   const isOwn = ({ speaker }: Word) => speaker === "You";
   const them = words.filter((word) => !isOwn(word));
@@ -71,15 +72,8 @@ export function converse(
   return {
     ms,
     words,
-    /** Frames of 30 ms, of both sides. */
-    *frames(): Generator<{ you: Buffer; them: Buffer; atMs: number }> {
-      for (let at = 0; at < sound.you.length; at += FRAME_BYTES)
-        yield {
-          you: sound.you.subarray(at, at + FRAME_BYTES),
-          them: sound.them.subarray(at, at + FRAME_BYTES),
-          atMs: at / 2 / PER_MS,
-        };
-    },
+    /** Of 30 ms. */
+    frames: { you: framesOf(sound.you), them: framesOf(sound.them) },
     /** Whom the call's window shows. */
     speakerAt: (atMs: number): string | null =>
       them.findLast(({ from, to }) => from <= atMs && atMs < to + BREATH_MS)?.speaker ?? null,
@@ -111,7 +105,7 @@ export function converse(
   };
 }
 
-function timed(lines: readonly Line[], chance: () => number): Word[] {
+function timed(lines: readonly Line[], interruptions: number, chance: () => number): Word[] {
   const words: Word[] = [];
   let at = LEAD_MS;
   /** When the last line began. */
@@ -121,7 +115,7 @@ function timed(lines: readonly Line[], chance: () => number): Word[] {
     const said = text.split(" ");
     const own = said.map(lettersOf);
     // The user says some things while somebody else still speaks, but repeats nothing before hearing it.
-    if (speaker === "You" && chance() < INTERRUPTIONS) {
+    if (speaker === "You" && chance() < interruptions) {
       const repeated = words.findLast((word) => own.includes(lettersOf(word.text)));
       const earliest = Math.max(at - OVERLAP_MS, begun, (repeated?.to ?? 0) + PAUSE_MS.shortest);
       at -= chance() * Math.max(0, at - earliest);
@@ -138,6 +132,12 @@ function timed(lines: readonly Line[], chance: () => number): Word[] {
     at += PAUSE_MS.shortest + chance() * (PAUSE_MS.longest - PAUSE_MS.shortest);
   }
   return words;
+}
+
+function framesOf(sound: Buffer): Buffer[] {
+  return Array.from({ length: sound.length / FRAME_BYTES }, (_, at) =>
+    sound.subarray(at * FRAME_BYTES, (at + 1) * FRAME_BYTES),
+  );
 }
 
 function soundOf(words: readonly Word[], ms: number, voices: readonly string[]): Buffer {

@@ -98,6 +98,25 @@ describe("the hosted tier", () => {
     expect(kept.map(({ text }) => text)).toEqual([question, answer, "great thanks"]);
   });
 
+  test.each([0, 75_000])(
+    "knows when a sentence was said, with utterances joined up to %i ms",
+    async (mergeUtterancesMs) => {
+      const { engine, clock, start, play, turns, transcribe } = createMeeting({
+        mergeUtterancesMs,
+      });
+      transcribe.mockImplementation(async (pcm) => {
+        const start_s = samplesOf(pcm).findIndex((sample) => (sample & 0xff) === 3) / 16_000;
+        return { text: "three", segments: [{ start_s, end_s: start_s + 0.3, text: "three" }] };
+      });
+      start();
+      const began = clock.now();
+      await play([1200, "one two", 1000, "three", 900]);
+      await engine.finish();
+      const startedAt = turns.at(-1)?.sentences?.at(-1)?.startedAt ?? 0;
+      expect(Math.abs(startedAt - began - 2800)).toBeLessThanOrEqual(FRAME_MS);
+    },
+  );
+
   test("sends a waiting piece after the idle time, and never one over the ceiling", async () => {
     const { start, play, texts, clock, transcribe } = createMeeting({ mergeUtterancesMs: 2000 });
     start();

@@ -57,7 +57,7 @@ export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
     });
     const text = said.join(" ");
     said = null;
-    if (!handled) return false;
+    if (!handled || signal.aborted) return false; // the lane ends a question that was stopped
     if (failure) deps.tellFailure(failure);
     else reply(text);
     return true;

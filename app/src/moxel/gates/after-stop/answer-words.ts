@@ -72,7 +72,7 @@ const COMPARED = anyOf`(?:short|long|bigg|small|larg|cheap|earli|friendli|simpl|
 const PLACED = anyOf`in|on|at|to|for|from|with|without|under|only`;
 const NUMBER = anyOf`\d[^ ]*|two|three|four|five|six|seven|eight|nine|ten`;
 /** What the task should do otherwise, whatever was said before. */
-const CHANGES_RE = opens`change|replace|(?:switch|swap) (?:it|that)|make (?:it|that|them)|(?:it|that) should be|(?:a )?(?:different|other)|another one|wrong
+const CHANGES_RE = opens`change|replace|(?:switch|swap) (?:it|that)|make (?:it|that|them)|(?:it|that) should be|(?:a )?(?:different|other)|another one|(?:(?:that's|it's) )?(?:the )?wrong
   |use|try(?! to )|pick(?! up)|choose|go with|skip the(?! rest)|(?:do|write|make|send|book|save) (?:it|that|them) (?:${PLACED}|as|via)(?! later)
   |call it(?! a day)|put (?:it|that|them) (?:in|on) (?:the|my|our|an?|${WEEKDAY})|(?:say|add|mention|write) that(?! (?:again|down|to|in) )(?= [^ ]+ )
   |also (?:ask|say|tell|mention|add|write|put)(?! me )|(?:leave|take) out|without(?! [^ ]+ing )|say thanks
@@ -92,9 +92,6 @@ const UNDOES_RE = holds`(?:it|that|them|this|go) (?:away|back)$`;
 export const saysChange = (body: string): boolean =>
   !UNDOES_RE.test(body) &&
   [CHANGES_RE, INSTEAD_RE, X_NOT_Y_RE].some((pattern) => pattern.test(body));
-/** Names what was wrong, but not what would be right. */
-export const ONLY_WRONG_RE = whole`(?:(?:that's|it's) )?(?:the )?wrong(?: [^ ]+)?`;
-
 /** "Size 4", "the blue one", "in Chrome". "In the kitchen" and "3 coffees" may be said to somebody in the room. */
 export const ANSWER_RE = opens`${PLACED} (?!(?:the|an?|my|our|your|his|her) )(?:(?:this|that) [^ ]+$|${VALUE})|the (?:[^ ]+ ){1,2}ones?$
   |(?:${WEEKDAY} (?:at )?)?(?:(?:size|number|version|page|option) )?\d[^ ]*(?: (?:percent|people|[ap]m|o'clock|euros|dollars|pounds))?$
@@ -104,15 +101,14 @@ export const WANTED_RE = opens`the (?:[^ ]+ ){0,2}ones?(?= (?:that|which|who|wit
   |(?:i|we) (?:need|want|said|asked for) (?:an? |only |just )?${NUMBER}|(?:only|just) ${VALUE}`;
 /** "It's Friday": a change after "no" or as an answer, and a remark otherwise. "It's 3 in the morning" is always one. */
 const IT_IS_WHEN = anyOf`(?:it's|it is) (?:\d[^ ]*|${WEEKDAY})(?: (?:[ap]m|percent|at \d[^ ]*))?$`;
-export const IT_IS_WHEN_RE = opens`${IT_IS_WHEN}`;
 /** These answer the question what to change. To a running task, they may only forbid it or put it off. */
 export const ANSWERS_ONLY_RE = opens`(?:today|tonight|tomorrow)$|${IT_IS_WHEN}|(?:don't|do not) [^ ]+ (?:it|that|them) ${PLACED}`;
 /** To a question that Moxel has asked, "to my sister", "a table for 2" and "another colour" are answers too. */
-export const ASKED_RE = opens`(?:${PLACED}|another|more|less) ${VALUE}|(?:(?:an? )?[^ ]+ (?:(?:for|of|with|in|at) )?)?\d[^ ]*(?: [^ ]+){0,2}$`;
-/** These say that something should change, but not what. */
+export const ASKED_RE = opens`${IT_IS_WHEN}|(?:${PLACED}|another|more|less) ${VALUE}|(?:(?:an? )?[^ ]+ (?:(?:for|of|with|in|at) )?)?\d[^ ]*(?: [^ ]+){0,2}$`;
+/** These say that something should change or was wrong, but not what would be right. */
 export const VAGUE_RE = whole`(?:(?:change|switch|swap|replace|make|use|try|pick|choose|go with|do|${IT}|should be|instead|rather
-  |an?|different(?:ly)?|(?:an)?other|(?:some)?things?|ones?|else|yes|i (?:meant|mean|said|wanted)|not|like|to|way|maybe
-  |(?:a )?(?:few|couple of|little|bit)|(?:kind|sort) of|quite|exactly|hold on)(?: |$))+`;
+  |an?|different(?:ly)?|(?:an)?other|(?:some)?things?|ones?|else|yes|i (?:meant|mean|said|wanted)|not|like|to|way|maybe|please
+  |(?:a )?(?:few|couple of|little|bit)|(?:kind|sort) of|quite|exactly|hold on|(?:(?:that's|it's) )?(?:the )?wrong(?: [^ ]+)?)(?: |$))+`;
 
 /** Captures the new part, which comes before the verb. */
 export const HI_CHANGE_RE =

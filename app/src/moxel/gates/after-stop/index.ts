@@ -137,7 +137,6 @@ export function afterStopTurn(
   const isRemark = !body || said.REMARK_RE.test(text) || said.REMARK_RE.test(body);
   if (isRemark || said.QUESTION_RE.test(text)) return NONE;
   if (isStopDuringRun(words) && !text.includes("instead")) return DROP;
-  if (said.ONLY_WRONG_RE.test(body)) return ASK;
 
   const lead = text.slice(0, text.length - body.length);
   const corrects = /\b(?:no|nope|nah|actually)\b/.test(lead) || said.CARRY_ON_BUT_RE.test(text);
@@ -147,7 +146,6 @@ export function afterStopTurn(
     (!runs && said.ANSWERS_ONLY_RE.test(body));
   if (refusal?.isChange || said.saysChange(body) || (corrects && isValue))
     return said.VAGUE_RE.test(body) ? ASK : amend;
-  if (said.IT_IS_WHEN_RE.test(body)) return note.asks ? amend : NONE;
   const newPart = isQuestion ? undefined : said.HI_CHANGE_RE.exec(text)?.[1];
   if (newPart && !said.HI_NOT_A_CHANGE_RE.test(newPart)) return amend;
   if (note.asks && !isQuestion && said.ORDER_FOR_IT_RE.test(body)) return amend;

@@ -19,7 +19,6 @@ import {
   LEAD,
   LEADS_RE,
   PRONOUN,
-  ORDER_FOR_IT_RE,
   REFUSAL,
   saysChange,
 } from "./answer-words.ts";
@@ -27,7 +26,7 @@ import {
 /** "Stop", "stop talking" and "ruko", but not "stop the job". */
 export const isStopRequest = (words: string): boolean => says(words, "stop");
 
-const STOP_VERB_RE = /\b(?:stop|cancel|abort|quit|kill)\b/g;
+const STOP_VERB_RE = /\b(?:stop|halt(?! so)|cancel|abort|quit|kill)\b/g;
 /** "Why won't you stop", "I never asked for that, so stop", "it's fine, you can stop". */
 const BEFORE_ORDER_RE =
   /(?:^| )(?:so|and|now|just|then|here|stop|somebody|i said|i told you to|time to|what the \S+|(?:can|could|shall) we|(?:will|why don't|won't|can't) you|(?:you|we|it|this|that) (?:can|could|may|should|must|(?:have|need|has|needs) to)|i(?:'d like| want| need) (?:it|this|that|you) to)$/;
@@ -133,7 +132,7 @@ export function isBrakeDuringRun(words: string): boolean {
   const corrects =
     CORRECTS_RUN_RE.test(text) &&
     !words.includes("?") &&
-    (saysChange(body) || ORDER_FOR_IT_RE.test(body));
+    (saysChange(body) || /^(?:make|say|write|put|send) (?:it|that|this|to) /.test(body));
   return (
     (clauses.length > 1 && isBrake(clauses[0] ?? "")) ||
     BRAKE_AND_WHY_RE.test(text.slice(0, BRAKE_MAX_LENGTH)) ||

@@ -28,18 +28,18 @@ const THIS_TALK = anyOf`${ON} (?:this|our|today'?s) ${NOTES_OF}`;
 /** "My budget meeting with Priya", but not "the meeting tomorrow". */
 const NAMED_TALK = anyOf`(?:this|the|my|our|today'?s) ${someWords(0, 3)}${NOTES_OF}(?: (?:with|about|on) ${someWords(0, 4)}[^ ]+(?<!tomorrow))?`;
 const NOTES_TAIL = anyOf`(?: (?:for (?:me|us)|please|now|right now|thanks|thank you|again|from here|from now on|today
-  |for (?:a|one) (?:sec|second|minute|moment|bit|while)|moxel|will you|would you|${ON} (?:${NAMED_TALK}|this|class)|for this one|like last time|as (?:usual|always)
-  |while (?:we|they|i) (?:talk|speak)(?: (?:to|with) (?:my )?[^ ]+)?)){0,4}`;
+  |for (?:a|one) (?:sec|second|minute|moment|bit|while)|moxel|will you|would you|${ON} (?:${NAMED_TALK}|this|class)
+  |for this one|like last time|as (?:usual|always)|while (?:we|they|i) (?:talk|speak)(?: (?:to|with) (?:my )?[^ ]+)?)){0,4}`;
 const NOTES_BEGIN = anyOf`start|begin|resume`;
 const BEGIN = `(?:${NOTES_BEGIN} )?`;
 const NOTES_KIND = anyOf`(?:(?:some|the|a few) )?(?:(?:meeting|lecture|class|call|detailed|good|quick) )?(?:notes|minutes)`;
 /** "I need the notes from today's meeting" asks for notes that exist, "the minutes of this meeting" for new ones. */
 const NOT_TAKEN_YET = `(?!the (?:[^ ]+ )?(?:notes|minutes) (?:from|of (?!this )))`;
 const NOTE_TAKER = anyOf`(?:the |my |your )?note ?(?:taker|taking)`;
-const WRITE = anyOf`(?:to )?(?:(?:tak|mak|writ|captur|typ|not)(?:e|ing)|(?:keep|jott?|record)(?:ing)?)(?: (?:down|up))?`;
-const RECORD = anyOf`record(?:ing)?|transcrib(?:e|ing)|minut(?:e|ing)`;
+const WRITE = anyOf`(?:to )?(?:(?:tak|mak|writ|captur)(?:e|ing)|(?:keep|jott?|record)(?:ing)?)(?: down)?|not(?:e|ing) down|(?:writ|typ)(?:e|ing) up`;
+const RECORD = anyOf`(?:(?:writ|not|tak)(?:e|ing)|jot(?:ting)?) down|captur(?:e|ing)|record(?:ing)?|transcrib(?:e|ing)|(?:keep )?track(?: of)?`;
 /** "What they say here" is on the screen, not in the room. */
-const NOTES_SAID = anyOf`(?:${WRITE}|${RECORD}|keep track of) (?:what(?:ever)?|everything(?: that)?)
+const NOTES_SAID = anyOf`${RECORD} (?:what(?:ever)?|everything(?: that)?)
   (?:(?:'s| is| gets)(?: being)? (?:said|discussed)| (?:they|we|he|she|people|everyone|the [a-z]+)(?:'re|'s| are| is)?
     (?: says?| saying| discuss| discussing| talk about| decide| agree(?: on)?))`;
 
@@ -48,11 +48,13 @@ const NOTES_START_RE = whole`${NOTES_LEAD}(?:(?:${BEGIN}${WRITE}|${NOTES_BEGIN})
   |get (?:(?:the|some) )?(?:notes|note ?taking|note ?taker|minutes|transcript) (?:going|started|rolling)
   |(?:(?:get|grab|have|do|${WRITE}|${NOTES_BEGIN}|(?:i|we)(?:'d like| want| need)|i would like|(?:can|could) (?:we|i) (?:have|get)) )?
     ${NOT_TAKEN_YET}${NOTES_KIND} ${THIS_TALK}
-  |(?:get|${WRITE}|${NOTES_BEGIN}) (?:a )?(?:written )?(?:record|log|recording|transcript) ${THIS_TALK}|${NOTES_BEGIN} (?:a )?(?:recording|transcript) of ${THE_TALK}
-  |${BEGIN}(?:${WRITE} (?:(?:the|any|all the) )?(?:action items|(?:key|main|important) points|decisions|takeaways|highlights|next steps) ${THIS_TALK}
-    |${WRITE} ${THE_TALK} down|${RECORD} ${THE_TALK}|${NOTES_SAID}|minuting|transcribing)
-  |${NOTES_BEGIN} ${WRITE} (?:this|it|all this|all of this|everything) down|minute this|document (?:this|our|today'?s) ${NOTES_OF}
-  |be (?:the|our|my) (?:note ?taker|scribe|minute taker)
+  |(?:get|${WRITE}|${NOTES_BEGIN}) (?:a )?(?:written )?(?:record|log|recording|transcript) ${THIS_TALK}
+  |${NOTES_BEGIN} (?:a )?(?:recording|transcript) of ${THE_TALK}
+  |${BEGIN}(?:(?:note|${RECORD}) (?:(?:the|any|all the) )?(?:action items|(?:key|main|important) points|decisions|takeaways|highlights
+      |next steps) ${THIS_TALK}|(?:note|${WRITE}) ${THE_TALK} down|(?:transcrib|minut)(?:e|ing) ${THE_TALK}
+    |record(?:ing)? (?:(?:this|our) ${NOTES_OF}|(?:the|my) (?:call|meeting|conversation|discussion|interview))|${NOTES_SAID}|minuting|transcribing)
+  |${NOTES_BEGIN} (?:(?:not|tak|writ|typ)ing|jotting) (?:this|it|all this|all of this|everything) down|minute this
+  |document (?:this|our|today'?s) ${NOTES_OF}|be (?:the|our|my) (?:note ?taker|scribe|minute taker)
   |(?:(?:${NOTES_BEGIN}|fire up|(?:turn|switch) on) ${NOTE_TAKER}|(?:(?:turn|switch) )?${NOTE_TAKER} on)
   |(?:(?:new|next|another) ${NOTES_OF} )?notes on|(?:new|next|another) ${NOTES_OF} notes)${NOTES_TAIL}`;
 
@@ -72,8 +74,9 @@ const NOTES_CLOSE_RE = whole`${NOTES_LEAD}(?:${OVER}|(?:end|close|finish|wrap up
   |save the notes|that(?:'?s| is|'ll be| will be) (?:it|all) for (?:now|today|the day|(?:this|the) ${NOTES_OF})
   |(?:we'?re|we are) (?:all )?(?:done|finished)(?: here)?|(?:(?:we'?re|i'?m) )?done for (?:today|the day))${EVERYONE}${NOTES_TAIL}`;
 /** Besides the objections that people also have at the start of a recording. */
-const RECORDING_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:the|my) )?(?:recording|recorder)
-  |(?:don'?t|do not|stop) record(?:ing)? (?:everything|(?:this|that) (?:part|bit))|(?:(?:this|that)(?: part| bit)? is |that'?s |it'?s )?off the record)${NOTES_TAIL}`;
+const RECORDING_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:the|this|my) )?(?:recording|recorder|transcript)(?: of ${THE_TALK})?
+  |(?:don'?t|do not|stop) record(?:ing)? (?:everything|(?:this|that) (?:part|bit)|${THE_TALK})
+  |(?:(?:this|that)(?: part| bit)? is |that'?s |it'?s )?off the record)${NOTES_TAIL}`;
 const FOR_NOW_RE = holds`for now`;
 /** They name no notes, and may be about any work. */
 const WIND_UP_RE = whole`${NOTES_LEAD}(?:wrap (?:(?:it|this|that|things) )?up|finish (?:it|this|that) (?:off|up)|stop (?:there|here)

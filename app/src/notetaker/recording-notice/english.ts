@@ -27,7 +27,7 @@ export function foldSaid(plain: string): string {
   return plain.replace(RECORDING_RE, "notes").replace(TALK_RE, "it").replace(ABOUT_TALK_RE, "");
 }
 
-const SAID_LEAD = anyOf`(?:ok|okay|oh|oops|uh|um|hmm|well|hey|actually|sorry|wait|hold on|hang on|on second thought|please|moxel
+const SAID_LEAD = anyOf`(?:no|nope|nah|no thanks|ok|okay|oh|oops|uh|um|hmm|well|hey|actually|sorry|wait|hold on|hang on|on second thought|please|moxel
   |yaar|bhai|arre|i said|(?:can|could|would|will) you) `;
 const SAID_TAIL = anyOf`please|thanks|thank you|moxel|for now|right now|this time|today|yaar|bhai|ji
   |for (?:a|one) (?:second|minute|moment)`;
@@ -36,12 +36,6 @@ const SAID_TAIL = anyOf`please|thanks|thank you|moxel|for now|right now|this tim
 const RECORD_ACT = anyOf`be(?:ing)? recorded|have it recorded|record(?: (?:it|anything))?
   |(?:(?:have|take|start|do) (?:a )?)?notes(?: it)?|note it(?: down)?|(?:start )?listen(?:ing)?(?: in)?
   |writ(?:e|ing) (?:it|anything) down|transcribe(?: it)?`;
-
-const SAID_ANSWER = anyOf`(?:no|nope|nah)(?: (?:thanks|thank you))?
-  |not (?:now|right now|yet|today|(?:(?:for|on|in) )?(?:it|this time))
-  |rather not|(?:(?:there's|there is) )?no need(?: (?:for it|to do it))?|(?:(?:that's|it's) )?not (?:needed|necessary)
-  |(?:absolutely|definitely|certainly|i'm afraid|unfortunately) not|i said no|no way|(?:maybe )?later|(?:another|some other) time
-  |not (?:ok|okay|fine|alright|all right|cool)|that's a no|negative|no more|let's not`;
 
 const BARE_DONT = anyOf`don't|dont|do not`;
 const RATHER = anyOf`(?:i'd|we'd|i would|we would) rather`;
@@ -66,10 +60,9 @@ const OBJECTION = anyOf`(?:s?he|they)(?:'d| would) rather (?:not(?: be recorded)
   |(?:i|we) (?:${BARE_DONT} need|didn't (?:ask for|want)) (?:notes|it)(?: it)?|i didn't mean to (?:start|do) (?:it|notes)
   |(?:it was|it's) (?:a mistake|an accident)|delete (?:it|notes)|why are you notes`;
 
-const REFUSAL = anyOf`${SAID_ANSWER}|${RATHER} not|${DONT} (?:${RECORD_ACT}|start|do it|bother)|${BARE_DONT}|${UNWANTED}
-  |${OBJECTION}|${SAID_STOP}|never ?mind|cancel(?: it)?`;
+const REFUSAL = anyOf`${DONT} (?:${RECORD_ACT}|start|do it|bother)|${UNWANTED}|${OBJECTION}|${SAID_STOP}|cancel(?: it)?`;
 
-/** The whole text is one or more refusals. */
+/** The whole text is one or more refusals of the recording. */
 export const SAID_ANY_RE = whole`(?:${SAID_LEAD}*${REFUSAL}(?: |$))+(?:${SAID_TAIL}(?: |$))*`;
 
 /** Tested on a refusal: its object is the recording. */
@@ -88,5 +81,5 @@ export const SAID_CARRY_RE = new RegExp(
   }`,
 );
 
-/** "Oh no." */
-export const SAID_DISMAY_RE = whole`(?:oh|aw|ugh)(?: (?:oh|no|dear|my|god|man))+`;
+/** "Oh no", and "leave it", which may mean that the notes go on. */
+export const SAID_DISMAY_RE = whole`(?:oh|aw|ugh)(?: (?:oh|no|dear|my|god|man))+|${SAID_LEAD}*leave it`;

@@ -22,9 +22,9 @@ const TAKE_NOTES = "take notes|take some notes|take the notes|likh lo";
 /** "No problem" and "please don't forget the file" refuse nothing. */
 const REFUSES_RE =
   /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )*(?:(?:no|nope|nah|na$|not now|not yet|(?:i'd )?rather not|better not)(?! (?:objections?|problem|worries|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry(?! i'll)|forget|mind|care|you|stop)\b))(?: |$)/;
-/** "Yes, tomorrow" */
+/** "Yes, tomorrow", "maybe later" */
 const LATER_RE =
-  /^(?:(?:yes|yeah|ok|okay|sure|no|well|oh|thanks) )*(?:(?:maybe |better )?(?:later|tomorrow)(?: on)?|tonight|(?:another|some other) time|leave (?:it|that) for now)$/;
+  /^(?:(?:yes|yeah|yep|ok|okay|alright|sure|no|well|oh|um+|hmm+|please|thanks|great|good|perfect) )*(?:(?:better |maybe )?(?:later|tomorrow)|tonight|(?:another|some other) time|not now|leave (?:it|that) for now)$/;
 const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 /** "It is" answers "Is it the blue one?", and "no, they don't" refuses. */
 const SHORT_ANSWER_RE =

@@ -29,17 +29,6 @@ const HEAR_KIND: ReadonlyMap<string, string> = new Map<QuestionKind, string>([
   ["proof-look", "storyboard"], // "looks good"
   ["proof-hand", "by-hand"],
 ]);
-/** "Okay" alone never answers these. */
-const FILLER_NEVER: ReadonlySet<string> = new Set<QuestionKind>([
-  "start",
-  "confirm",
-  "carry-on",
-  "price",
-  "storyboard",
-  "broll",
-  "proof",
-  "proof-look",
-]);
 /** As the card about the outlines words its answers. */
 const LOOK_ANSWER = /^(?:(?:yes|yeah|yep|no|nope) )?they (do|don't|do not)$/;
 /** What is said of an edit that waits for an answer. */
@@ -65,16 +54,12 @@ export interface Hold {
   language?: string | null;
 }
 
-export function fillerOnly(transcript: string): boolean {
-  return /^(?:ok|okay)$/.test(normalize(transcript));
-}
-
 export function answerFor(
   kind: string,
   transcript: string,
   { named = false }: { named?: boolean } = {},
 ): Answer {
-  if (FILLER_NEVER.has(kind) && fillerOnly(transcript)) return null;
+  if (kind === "confirm" && says(transcript, "ok")) return null; // it may cost
   const [, look] = (kind === "proof-look" && LOOK_ANSWER.exec(normalize(transcript))) || [];
   if (look) return look === "do" ? "yes" : "no";
   if (kind === "proof" && !named && CHECK_YES.test(normalize(transcript))) return "yes";

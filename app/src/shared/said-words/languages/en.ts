@@ -4,7 +4,8 @@ import type { Language, SmallWords } from "./language.ts";
 export const en: SmallWords & Omit<Partial<Language>, "text"> = {
   yes: "yes|yeah|yep|yup",
   no: "no|nope|nah",
-  later: "later|maybe later|not yet|not now|not right now|not today",
+  later:
+    "later|later on|maybe later|better later|another time|some other time|leave it for now|leave that for now|not yet|not now|not right now|not today",
   stop: "stop|full stop|halt|cancel|abort|kill|end the job|end this job|quit the job|quit this job|end the task|end this task|quit the task|quit this task|enough|that's enough|that is enough|enough for now|enough for today|enough already|enough of this|enough of that|that's enough for now|that's enough for today|that's enough already|that's enough of this|that's enough of that|stop walkthrough|stop the walkthrough|stop this walkthrough|stop your walkthrough|stop walk through|stop the walk through|stop this walk through|stop your walk through|stop tutorial|stop the tutorial|stop this tutorial|stop your tutorial|stop guide|stop the guide|stop this guide|stop your guide|stop guiding|stop guiding me|stop guiding it|stop guiding that|stop showing|stop showing me|stop showing it|stop showing that|stop pointing|stop pointing me|stop pointing it|stop pointing that|stop helping|stop helping me|stop helping it|stop helping that|stop talking|stop talking me|stop talking it|stop talking that|stop explaining|stop explaining me|stop explaining it|stop explaining that|stop it|stop that|stop this|stop it all|stop here|stop there|stop right here|stop right there|stop right now|just stop|stop talking to me",
   wait: "wait|hold on|hang on|hands off|let go|get off my mouse|get off my keyboard|get off my computer|get off my laptop|get off my screen",
   goOn: "go on|carry on|continue|keep going|don't stop|do not stop|carry on where you left off|continue where you left off|resume|carry on with it|carry on with that",

@@ -29,7 +29,7 @@ reads("notesCommand", notesCommand, [
     null,
     `write down what they say here | keep going, I'll tell you when, stop taking notes | open my notes
     how do I record the meeting | record the interview tomorrow
-    how do I take notes | how do I open Notion and take notes | take notes on the meeting tomorrow
+    how do I take notes | how do I open Notion and take notes | take notes on the meeting tomorrow | type the notes | record my presentation
     I need the notes from today's meeting | the minutes of today's call | recording nahi ho rahi
     kya main meeting record kar sakta hoon | kal meeting record karna
     I'll take notes | I'll let Sam take notes | I'm too tired to take notes | I'm in class taking notes | my boss is asking can you take notes
@@ -44,7 +44,7 @@ const WIND_UPS = `wrap it up | finish that off | stop there | end it there | end
   ruk jao | yahin rok do | chalo khatam karte hain | ho gaya | bas ho gaya`;
 const CLEAR_STOPS = `can you stop, this bit is private | okay we're done, you can stop | okay that's it for this call
   pause the transcription, we'll be right back | that's it for now, everyone
-  stop recording me | please don't record this part | this is off the record | our call is done, thanks everyone
+  stop recording me | don't record my meeting | please don't record this part | this is off the record | our call is done, thanks everyone
   the meeting is over | aaj ke liye itna hi | bas itna hi | ise band karo | isko roko | ye stop karo
   meeting khatam | client call khatam ho gayi | thanks yaar, let's call it a day`;
 

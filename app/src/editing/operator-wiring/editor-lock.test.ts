@@ -1,34 +1,24 @@
 import { expect, test, vi } from "vitest";
-import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { partOf } from "#dev/test-kit/video/editing-lane.ts";
+import { createTestWiring } from "#dev/test-kit/video/operator-wiring.ts";
 import { openSequence } from "../operator-flows/premiere-reach.ts";
-import { createOperatorWiring, observedFrom, type OperatorWiringDeps } from "./index.ts";
+import { observedFrom } from "./index.ts";
 
 const folder = testFolder();
 const SEQUENCE = "Talk (Ottervale r1)";
 const PREMIERE = "com.adobe.PremierePro.26";
 
 test("an edit's timeline read, begun while another edit's step is judged, leaves the editor free", async () => {
-  const clock = createTestClock();
-  const offers: string[] = [];
   const scene = {
     app: PREMIERE,
     windowTitle: "Premiere Pro",
     targets: [{ label: `Program: ${SEQUENCE}` }],
     menus: [{ path: "File > Export > Media…", shortcut: "⌘M", enabled: true }],
   };
-  const wiring = createOperatorWiring({
-    clock,
-    media: {} as OperatorWiringDeps["media"],
-    resolveFinish: null,
-    agentMode: () => true,
+  const { wiring, clock, sent } = createTestWiring("Premiere Pro", {
     caps: () => ["key"],
     sessionStatus: () => "done",
-    vetoSession: () => {},
-    store: { get: () => null, set: () => {} },
-    audit: () => {},
-    sendToMain: (_channel, { offerId }) => offers.push(offerId) > 0,
     observe: ({ project }) =>
       observedFrom(scene, {
         project,
@@ -37,9 +27,6 @@ test("an edit's timeline read, begun while another edit's step is judged, leaves
         keepScene: true,
       }),
     catalog: () => partOf({ editor: "premiere", installed: true, lang: "en", bundle: PREMIERE }),
-    finalCut: async () => null,
-    editorApp: async () => null,
-    openApp: async () => {},
     frontmost: async () => PREMIERE,
   });
 
@@ -56,9 +43,9 @@ test("an edit's timeline read, begun while another edit's step is judged, leaves
   );
   await vi.waitFor(async () => {
     await clock.advance(10);
-    expect(offers).toHaveLength(1);
+    expect(sent).toHaveLength(1);
   });
-  const [offerId = ""] = offers;
+  const [{ offerId } = { offerId: "" }] = sent;
   wiring.started({ offerId, sessionId: "s1", via: "card" });
   wiring.ended({ offerId, sessionId: "s1", outcome: "done" });
   await vi.waitFor(async () => {
@@ -80,7 +67,7 @@ test("an edit's timeline read, begun while another edit's step is judged, leaves
     await clock.advance(1000);
     expect(isOver).toBe(true);
   });
-  const other = offers.at(-1) ?? "";
+  const other = sent.at(-1)?.offerId ?? "";
   if (other !== offerId) wiring.ended({ offerId: other, outcome: "declined" });
   await vi.waitFor(async () => {
     await clock.advance(1000);

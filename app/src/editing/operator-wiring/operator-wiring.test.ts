@@ -1,51 +1,28 @@
-import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createHastyClock, createTestClock } from "#dev/test-kit/clock.ts";
+import { createHastyClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
-import { partOf, PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
-import { madeForFinalCut } from "#dev/test-kit/video/final-cut-edit.ts";
+import { partOf } from "#dev/test-kit/video/editing-lane.ts";
 import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
+import { createTestWiring } from "#dev/test-kit/video/operator-wiring.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { openSequence } from "../operator-flows/premiere-reach.ts";
-import { createOperatorWiring, observedFrom, type OperatorWiringDeps } from "./index.ts";
+import { observedFrom, type OperatorWiringDeps } from "./index.ts";
 
 const folder = testFolder();
 const APP = "com.apple.FinalCut";
 const NAME = "C0004 (Ottervale r1)";
 
-function setUp(given: Partial<OperatorWiringDeps> = {}) {
-  const clock = createTestClock();
-  const sent: { channel: string; offerId: string }[] = [];
-  const vetoed: string[] = [];
-  const screen = { windowTitle: NAME };
-  const wiring = createOperatorWiring({
-    clock,
-    media: {} as OperatorWiringDeps["media"],
-    resolveFinish: null,
-    agentMode: () => true,
-    caps: () => null,
-    sessionStatus: () => "running",
-    vetoSession: (id) => void vetoed.push(id),
-    store: { get: () => null, set: () => {} },
-    audit: () => {},
-    sendToMain: (channel, { offerId }) => sent.push({ channel, offerId }) > 0,
-    observe: ({ project }) => observedFrom({ app: APP, ...screen }, { project, bundles: [APP] }),
-    catalog: () => null,
-    finalCut: async () => ({ bundleId: APP }),
-    editorApp: async () => null,
-    openApp: async () => {},
-    frontmost: async () => APP,
-    ...given,
-  });
+function setUp(given?: Partial<OperatorWiringDeps>) {
+  const rig = createTestWiring(NAME, given);
   const plan = {
     recipe: "fcp.export-xml",
     task: "Export the XML",
     steps: [{ verb: "press", keys: "cmd+e", why: "Export" }],
     args: { dir: folder(), project: NAME } as UnknownRecord,
   };
-  return { wiring, clock, sent, vetoed, screen, plan };
+  return { ...rig, plan };
 }
 
 test.each([
@@ -191,47 +168,4 @@ test("a sequence with two spaces in its name is known as open in Premiere Pro", 
   const args = { jobDir: folder(), project: folder(`${sequence}.xml`), sequence };
   const need = { runId: "r1", recipe: "premiere.export-media", args, bundleId: undefined };
   expect(await wiring.lane.check(need)).toEqual({ ok: true });
-});
-
-/** Has an edit added to Final Cut and its movie exported. `left`: what an earlier export wrote. */
-async function exported(left: readonly string[]) {
-  const rig = scriptLane(folder);
-  const at = new Date(rig.clock.now()).toISOString().slice(0, 10);
-  const verified = { how: "ax-menu", at } as const;
-  const name = "Export File (default)…";
-  const { wiring, sent, screen } = setUp({
-    clock: rig.clock,
-    caps: () => ["key", "keys-ext"],
-    catalog: () =>
-      partOf({
-        lang: "en",
-        commands: [
-          {
-            id: "ShareDefaultDestination",
-            keys: "cmd+e",
-            menu: ["File", "Share", name],
-            enabled: true,
-            verified,
-          },
-        ],
-        share: { from: "ax-menu", destinations: [{ name, is_default: true, verified }] },
-      }),
-  });
-  screen.windowTitle = PROJECT;
-  rig.deps.operator = wiring.lane;
-  const text = "edit this and export the movie";
-  const { runId } = await madeForFinalCut(folder, rig, { text });
-  for (const file of left) writeFileSync(folder("Edits", "Talk", file), "cut short");
-  await rig.lane.cardAction("video-import-yes");
-  await vi.waitFor(async () => {
-    await rig.clock.advance(500);
-    expect(sent.length > 0 || String(rig.stateOf(runId)).startsWith("delivered")).toBe(true);
-  });
-  return { isOffered: sent.length > 0, said: rig.said.join(" ") };
-}
-
-test("a movie that an earlier export left behind doesn't block the next one without a word", async () => {
-  expect((await exported([])).isOffered).toBe(true);
-  const { isOffered, said } = await exported([`${PROJECT}.mov`]);
-  expect(isOffered || /already|there is a (?:file|movie)/.test(said)).toBe(true);
 });

@@ -24,8 +24,16 @@ interface Style {
   box?: string;
 }
 
+async function pictureOf(t: number, drawn: string, width = WIDTH, height = HEIGHT) {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${drawn}</svg>`;
+  const data = await sharp(Buffer.from(svg)).ensureAlpha().raw().toBuffer();
+  return { t, width, height, data, channels: 4 } satisfies TimedPicture;
+}
+const pictures = (count: number, at: (i: number) => Promise<TimedPicture>) =>
+  Promise.all(Array.from({ length: count }, (_, i) => at(i)));
+
 /** A caption for each second, over shapes that move. With a colour for it, one word after another is spoken. */
-async function pictureAt(i: number, style: Style | null, sign = ""): Promise<TimedPicture> {
+function pictureAt(i: number, style: Style | null, sign = ""): Promise<TimedPicture> {
   const t = i / RATE;
   const words = LINES[Math.floor(t) % LINES.length] ?? [];
   const spans = words.map((word, at) => {
@@ -40,20 +48,18 @@ async function pictureAt(i: number, style: Style | null, sign = ""): Promise<Tim
     : "";
   const text = `<text x="135" y="364" text-anchor="middle" font-family="DejaVu Sans"
     font-weight="bold" font-size="24" ${stroke}>${spans.join(" ")}</text>`;
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}">
-    <defs><linearGradient id="g" x2="0" y2="1"><stop stop-color="#7d93a8"/>
+  const drawn = `<defs><linearGradient id="g" x2="0" y2="1"><stop stop-color="#7d93a8"/>
     <stop offset="1" stop-color="#8a6f52"/></linearGradient></defs>
     <rect width="100%" height="100%" fill="url(#g)"/>
     <circle cx="${60 + 12 * t}" cy="180" r="70" fill="#c9a27e"/>
     <rect x="${150 - 9 * t}" y="250" width="90" height="230" fill="#3d4a38"/>
     <text x="20" y="60" font-family="DejaVu Sans" font-size="30" fill="#fff">${sign}</text>
-    ${style ? box + text : ""}</svg>`;
-  const data = await sharp(Buffer.from(svg)).ensureAlpha().raw().toBuffer();
-  return { t, width: WIDTH, height: HEIGHT, data, channels: 4 };
+    ${style ? box + text : ""}`;
+  return pictureOf(t, drawn);
 }
 
 const film = (style: Style | null, count = 16, sign = "") =>
-  Promise.all(Array.from({ length: count }, (_, i) => pictureAt(i, style, sign)));
+  pictures(count, (i) => pictureAt(i, style, sign));
 
 function distanceOf(a: string | null, b: string): number {
   const [from, to] = [a ?? "#000000", b].map((hex) =>
@@ -105,8 +111,8 @@ describe("captions", () => {
 
   test("are found in a recording", async () => {
     const [raw, file] = [folder("film.rgba"), folder("film.mp4")];
-    const pictures = await film({ fill: "#FFFFFF", outline: "#000000" }, 24);
-    writeFileSync(raw, Buffer.concat(pictures.map(({ data }) => data)));
+    const shown = await film({ fill: "#FFFFFF", outline: "#000000" }, 24);
+    writeFileSync(raw, Buffer.concat(shown.map(({ data }) => data)));
     const size = `${WIDTH}x${HEIGHT}`;
     ffmpeg(`-f rawvideo -pix_fmt rgba -s ${size} -r ${RATE} -i FILE -pix_fmt yuv420p`, raw, file);
     const source = { width: WIDTH, height: HEIGHT, duration_s: 6 };
@@ -114,6 +120,37 @@ describe("captions", () => {
     const look = await readCaptionLook(file, { platform: mediaFramework }, { source, ...times });
     expect(look).toMatchObject({ shown: true, share: 1, spoken: null, box: null });
   });
+});
+
+test("books behind a speaker who moves are no captions", async () => {
+  const spines = ["#7A2F2A", "#1F3D5C", "#2F5A3A", "#3A3A3A", "#94552F", "#6A4A7A"];
+  const books = Array.from({ length: 40 }, (_, book) => {
+    const [x, top] = [book * 12, 40 + ((book * 7) % 13)];
+    return `<rect x="${x}" y="${top}" width="11" height="${125 - top}" fill="${spines[(book * 5) % 6]}"/>
+      <rect x="${x + 3}" y="${top + 9}" width="5" height="40" fill="#F4EFE0"/>`; // its label
+  });
+  const shown = await pictures(32, (i) => {
+    const speaker = `<ellipse cx="${240 + 14 * Math.sin(i * 1.3)}" cy="190" rx="100" ry="140" fill="#C39476"/>`;
+    const wall = '<rect width="100%" height="100%" fill="#B0A590"/>';
+    return pictureOf(i / RATE, wall + books.join("") + speaker, 480, 384);
+  });
+  expect(captionLook(shown)).toEqual({ v: 1, shown: false });
+});
+
+test.each(["#FFFFFF", "#FFE000"])("the skin behind %s letters is no spoken word", async (fill) => {
+  const words = ["MAKE THE", "CALL NOW", "BEFORE YOU", "GO HOME", "NOBODY", "TOLD ME", "HOW LOUD"];
+  // A speaker close to the camera, with the letters across the neck.
+  const shown = await pictures(20, (i) =>
+    pictureOf(
+      i / RATE,
+      `<rect width="100%" height="100%" fill="#8f9a8c"/>
+        <ellipse cx="${134 + (i % 3)}" cy="250" rx="125" ry="190" fill="#B87D5B"/>
+        <text x="135" y="300" text-anchor="middle" font-family="DejaVu Sans" font-weight="bold"
+        font-size="30" fill="${fill}" stroke="#000" stroke-width="5" paint-order="stroke"
+        stroke-linejoin="round">${words[Math.floor(i / 3) % words.length]}</text>`,
+    ),
+  );
+  expect(captionLook(shown)).toMatchObject({ shown: true, spoken: null });
 });
 
 test("the times to read are spread in stretches, within the video and the limits", () => {

@@ -11,8 +11,11 @@ import { featuresOf, versionAtLeast } from "./features.ts";
 import { catalogFingerprint } from "./fingerprint.ts";
 import { buildFinalCutCatalog } from "./index.ts";
 import { keptCatalog } from "./kept-catalog.ts";
+import { readLoops } from "./loop-packs.ts";
+import { readLuts } from "./luts.ts";
 import { applyMenuOverlay, menuOverlay } from "./menu-overlay.ts";
 import { BUNDLED_ROOTS, MOTION_RESOURCES } from "./places.ts";
+import { readPresets } from "./presets.ts";
 import { LANG_SCRIPT } from "./scripts.ts";
 
 const folder = testFolder();
@@ -77,6 +80,34 @@ test("a catalog tells the commands, versions, templates and features of the inst
     { name: "Subtitle", uid: ".../Titles.localized/Captions.localized/Subtitle/Subtitle.moti" },
     { name: "Lower", source: "user", pack: "Ours", fonts_missing: [] },
   ]);
+});
+
+test("lists LUTs, presets and loops", async () => {
+  const { home, sources } = setUp();
+  expect(await readLuts({ home })).toMatchObject([
+    {
+      pack: "Sea",
+      source: "custom",
+      format: "cube",
+      dimension: "3d",
+      size: 33,
+      title: "Apple Log",
+    },
+    { name: "Flat", pack: null, dimension: "1d", size: 1024, input: null },
+  ]);
+  expect(await readPresets({ home })).toEqual({
+    effects: ["Warm skin"],
+    export: [],
+    share: ["For the web"],
+  });
+  expect(await readLoops(sources)).toMatchObject({
+    files: 3,
+    packs: [
+      { vendor: "Apple", name: "Jam Pack", files: 2, categories: [{ name: "Drums", files: 2 }] },
+      { vendor: null, name: "(loose)", files: 1, categories: [] },
+    ],
+  });
+  expect(await readLuts({ home: null })).toEqual([]);
 });
 
 test("what can't be read costs its own section", async () => {

@@ -1,7 +1,9 @@
+import { writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { partOf, PROJECT, scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { madeForFinalCut } from "#dev/test-kit/video/final-cut-edit.ts";
+import { createTestWiring } from "#dev/test-kit/video/operator-wiring.ts";
 import { type Ended, scriptOperator } from "#dev/test-kit/video/scripted-operator.ts";
 import { scriptStory } from "#dev/test-kit/video/story-services.ts";
 import { TIMELINE_WAIT_MS } from "../delivery/timeline-wait.ts";
@@ -185,4 +187,46 @@ test("after a quit the movie is looked for, and only then offered again", async 
   expect(first.offers).toHaveLength(1);
   await lane.cardAction("video-export-yes");
   await first.offered(2);
+});
+
+/** Has an edit added to Final Cut and its movie exported. `left`: what an earlier export wrote. */
+async function exported(left: readonly string[]) {
+  const rig = scriptLane(folder);
+  const at = new Date(rig.clock.now()).toISOString().slice(0, 10);
+  const verified = { how: "ax-menu", at } as const;
+  const name = "Export File (default)…";
+  const { wiring, sent } = createTestWiring(PROJECT, {
+    clock: rig.clock,
+    caps: () => ["key", "keys-ext"],
+    catalog: () =>
+      partOf({
+        lang: "en",
+        commands: [
+          {
+            id: "ShareDefaultDestination",
+            keys: "cmd+e",
+            menu: ["File", "Share", name],
+            enabled: true,
+            verified,
+          },
+        ],
+        share: { from: "ax-menu", destinations: [{ name, is_default: true, verified }] },
+      }),
+  });
+  rig.deps.operator = wiring.lane;
+  const text = "edit this and export the movie";
+  const { runId } = await madeForFinalCut(folder, rig, { text });
+  for (const file of left) writeFileSync(folder("Edits", "Talk", file), "cut short");
+  await rig.lane.cardAction("video-import-yes");
+  await vi.waitFor(async () => {
+    await rig.clock.advance(500);
+    expect(sent.length > 0 || String(rig.stateOf(runId)).startsWith("delivered")).toBe(true);
+  });
+  return { isOffered: sent.length > 0, said: rig.said.join(" ") };
+}
+
+test("a movie that an earlier export left behind doesn't block the next one without a word", async () => {
+  expect((await exported([])).isOffered).toBe(true);
+  const { isOffered, said } = await exported([`${PROJECT}.mov`]);
+  expect(isOffered || /already|there is a (?:file|movie)/.test(said)).toBe(true);
 });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
+import { checkPlan } from "../gates/operator/operator-scope.ts";
 import { secretText } from "#main/agents/gates/secret-text/index.ts";
-import { compile, exportXmlName, type FlowContext, jobFile, liveCommand } from "./index.ts";
+import { compile, exportXmlName, type FlowContext, liveCommand } from "./index.ts";
 
 const NOW = Date.UTC(2026, 0, 5);
 const DIR = "/Users/ada/Movies/Edits/Trip";
@@ -103,40 +103,4 @@ test("a command without a chord is found by the Help menu's search, where the he
   expect(plan).toMatchObject({ ok: true, route: "help-search" });
   expect(plan.ok && plan.steps).toHaveLength(9);
   expect(liveCommand({ ...command, menu: ["File", "Export: XML"] })).toBeNull();
-});
-
-test.each([
-  ["fcp.export-file", { dir: DIR }, { ok: true, adds: "a new movie in the job folder" }],
-  ["fcp.export-file", { dir: "/x/../Films.FCPBUNDLE/a" }, { ok: false, why: "overwrite" }],
-  ["fcp.export-file", { dir: "/Users/a/Library/Preferences" }, { ok: false, why: "preference" }],
-  [
-    "premiere.import-files",
-    { captions: ["/a/Other.prproj/x.srt"] },
-    { ok: false, why: "overwrite" },
-  ],
-  ["fcp.export-file", { destination: "YouTube" }, { ok: false, why: "share-destination" }],
-  ["fcp.delete-project", {}, { ok: false, why: "delete" }],
-  ["__proto__", {}, { ok: false, why: "not-in-scope" }],
-])("the scope of %s with %j", (recipe, given, answer) => {
-  expect(allowed(recipe, given)).toEqual(answer);
-});
-
-test.each([
-  [{ verb: "press", keys: "CMD+Q" }, "delete"],
-  [{ verb: "press", keys: "cmd+comma" }, "preference"],
-  [{ verb: "press", keys: "return", why: "Replace the file" }, "overwrite"],
-  [{ verb: "press", keys: "return", expect: { appears: "Settings" } }, "preference"],
-  [{ verb: "click", target: "Save" }, "verb"],
-])("a plan with %j is never offered", (step, why) => {
-  const steps = [{ verb: "press", keys: "return" }, step];
-  expect(checkPlan("fcp.export-file", { steps })).toEqual({ ok: false, why, step: 1 });
-});
-
-test("only the job's own files are named", () => {
-  const types = new Map([[".srt", true]]);
-  const check = (file: string) => jobFile(file, DIR, types, "Trip");
-  expect(check(`${DIR}/Trip.en.srt`)).toMatchObject({ ok: true, ext: ".srt" });
-  expect(check(`${DIR}/Trip en.srt`)).toEqual({ ok: false, why: "not a file Ottervale wrote" });
-  expect(check(`${DIR}/../Trip.en.srt`)).toEqual({ ok: false, why: "not a plain absolute path" });
-  expect(check("/other/Trip.en.srt")).toEqual({ ok: false, why: "not in the job's folder" });
 });

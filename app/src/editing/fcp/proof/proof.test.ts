@@ -1,356 +1,244 @@
-import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
-import { createTestClock } from "#dev/test-kit/clock.ts";
+import { addEffect, controlsOf, press } from "#dev/editors/final-cut-effects.ts";
+import { type HeldProject, writeProject } from "#dev/editors/timeline-file.ts";
+import { checkProject } from "#dev/gateway/video/projects/skin-check.ts";
+import { createHastyClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { checkFcpxml } from "../check-fcpxml.ts";
-import { lutClipFits, lutName, lutProjectXml, scratchXml } from "./check-projects.ts";
-import {
-  checkFacts,
-  type ColourMask,
-  compareProof,
-  checkCube,
-  readHandColourMask,
-  readHandCurve,
-  readHandCustomLut,
-  readHandNoiseReduction,
-  readSeenCustomLut,
-} from "./read-back/index.ts";
-import { createProofFile } from "./proof-file.ts";
-import { PLACEHOLDER, PLACEHOLDER_URL, sampleCheck } from "./sample-check.ts";
+import { packTimeline } from "#main/editing/readback/pack-timeline.ts";
+import type { EditParams } from "#main/shared/video-wire.ts";
+import type { GuideDefinition } from "../guide.ts";
+import { createProof } from "./index.ts";
 import { createProofStore } from "./store.ts";
 
 const folder = testFolder();
-const LIBRARY = "/Users/ana/Movies/Ottervale/Ottervale Scratch.fcpbundle";
+const via = "click";
 
-interface Step {
-  name: string;
-  ref?: string;
-  params?: string;
-  mask?: string;
-}
-const SHAPE = '<mask-shape><param name="Radius" key="160" value="3"/></mask-shape>';
-const step = ({ name, ref = "r3", params = "", mask = SHAPE }: Step) =>
-  `<filter-video-mask><filter-video name="${name}" ref="${ref}">${params}</filter-video>${mask}</filter-video-mask>`;
-const amount = (value: string, key = "5") => `<param name="Amount" key="${key}" value="${value}"/>`;
-
-function project(
-  steps: readonly string[],
-  { uid = "nr-1", event = "Ottervale Scratch" } = {},
-): string {
-  return `<?xml version="1.0" encoding="UTF-8"?>
-<!DOCTYPE fcpxml>
-<fcpxml version="1.11"><resources>
-<format id="r1" frameDuration="1001/30000s" width="1920" height="1080"/>
-<asset id="r2" name="Trip" start="3600s" duration="300300/30000s" hasVideo="1" format="r1"><media-rep kind="original-media" src="${PLACEHOLDER_URL}"/></asset>
-<effect id="r3" name="Noise Reduction" uid="${uid}"/><effect id="r4" name="Color Curves" uid="cc-1"/>
-<effect id="r5" name="Custom LUT" uid="lut-1"/>
-</resources><library><event name="${event}"><project name="Skin check"><sequence format="r1" duration="60060/30000s"><spine><asset-clip ref="r2" duration="60060/30000s">${steps.join("")}</asset-clip></spine></sequence></project></event></library></fcpxml>`;
-}
-const facts = (text: string) => {
-  const read = checkFacts(text);
-  if (!read.ok) throw new Error(read.why);
-  return read;
-};
-const compared = (written: string, exported: string) =>
-  compareProof(facts(written), facts(exported));
-
-test("only what Final Cut gave back as written is proven, on every step", () => {
-  const written = project([
-    step({ name: "Skin even", params: amount("0.5") }),
-    step({ name: "Skin smooth", params: amount("4") }),
-    step({
-      name: "Skin shine",
-      ref: "r4",
-      params: '<param name="Luma" value="0,0 0.5,0.45 1,1"/>',
-      mask: "",
-    }),
-  ]);
-  const kept = written.replace('"0.5"', '"0.5000"').replace('name="Luma"', 'name="Luma" key="7/1"');
-  const whole = compared(written, kept);
-  expect(whole).toMatchObject({ maskKeys: true, held: [], found: ["even", "smooth", "shine"] });
-  expect(whole.proven.effects).toEqual({
-    "noise-reduction": {
-      uid: "nr-1",
-      uidState: "round-trip",
-      params: { amount: { name: "Amount", key: "5", state: "round-trip" } },
-    },
-    "color-curves": {
-      uid: "cc-1",
-      uidState: "round-trip",
-      params: { luma: { name: "Luma", key: "7/1", state: "round-trip" } },
-    },
-  });
-
-  const changed = compared(written, kept.replace('value="4"', 'value="High"'));
-  expect(changed.proven.effects["noise-reduction"]).toMatchObject({ uid: "nr-1", params: {} });
-  expect(changed.held).toEqual([
-    {
-      what: "Noise Reduction Amount",
-      why: 'Final Cut read the value back as "High", not as written',
-      hand: "noise-reduction",
-    },
-  ]);
-  const noMask = compared(written, kept.replace(SHAPE, ""));
-  expect(noMask).toMatchObject({ maskKeys: false, held: [{ what: "shape mask keys" }] });
-  const otherId = compared(written, kept.replace('uid="nr-1"', 'uid="nr-2"'));
-  expect(otherId.held[0]?.why).toContain("as another effect");
-  expect(Object.keys(otherId.proven.effects)).toEqual(["color-curves"]);
-  expect(checkFacts("<fcpxml")).toMatchObject({ ok: false });
-});
-
-test("what the user added by hand is read from their own export", () => {
-  const filter = (name: string, ref: string, params: string) =>
-    `<filter-video name="${name}" ref="${ref}">${params}</filter-video>`;
-  const noise = (level: string) =>
-    project([
-      filter(
-        "Noise Reduction",
-        "r3",
-        `${amount(level)}<param name="Sharpness" key="6" value="3"/>`,
-      ),
-    ]);
-  expect(readHandNoiseReduction(noise("4"))).toMatchObject({
-    ok: true,
-    held: [],
-    effect: { params: { amount: { key: "5", state: "used" }, sharpness: { key: "6" } } },
-  });
-  expect(readHandNoiseReduction(noise("High"))).toMatchObject({
-    held: [{ what: "Noise Reduction Amount" }],
-    effect: { params: { sharpness: { state: "used" } } },
-  });
-  expect(readHandNoiseReduction(project([]))).toMatchObject({ ok: false });
-
-  const curve = (points: string) =>
-    project([filter("Color Curves", "r4", `<param name="Luma" key="7" value="${points}"/>`)]);
-  const values = ["0,0 0.5,0.45 1,1", "0,0;1,1", "1".repeat(200_000)].map((points) => {
-    const read = readHandCurve(curve(points), "color-curves");
-    return read.ok && [Object.keys(read.effect.params), read.held.length];
-  });
-  expect(values).toEqual([
-    [["luma"], 0],
-    [[], 1],
-    [[], 1],
-  ]);
-
-  const isolation = (data: string) =>
-    `<mask-isolation type="HSL"><data key="9">${data}</data></mask-isolation>`;
-  const picked = (data: string) =>
-    readHandColourMask(project([step({ name: "Skin smooth", mask: isolation(data) })]));
-  expect(picked("a\tb")).toMatchObject({
-    ok: true,
-    entry: { type: "HSL", data: "a\tb", dataKey: "9" },
-  });
-  expect(picked(" ")).toMatchObject({ ok: false });
-  expect(picked("a".repeat(1_048_577))).toMatchObject({ ok: false });
-
-  const cube = "/Movies/Final Cut check/Ottervale check.cube";
-  const lut = (value: string, ref = "r5") =>
-    project([filter("Grade", ref, `<param name="LUT" key="1/2" value="${value}"/>`)]);
-  const url = "file:///Movies/Final%20Cut%20check/Ottervale%20check.cube";
-  const copy = "file:///Luts%20d%27%C3%A9t%C3%A9/Ottervale%20check.cube";
-  for (const value of [url, url.replaceAll("%20", " "), "/elsewhere/Ottervale check.cube", copy])
-    expect(readHandCustomLut(lut(value, "r4"), cube)).toEqual({
-      ok: true,
-      entry: { uid: "cc-1", key: "1/2", name: "LUT" },
-    });
-  expect(readSeenCustomLut(lut("/Luts/Sea.CUBE"))).toMatchObject({ ok: true });
-  expect(readSeenCustomLut(lut("/Luts/Sea.cube", "r4"))).toMatchObject({ ok: false });
-  expect(checkCube().split("\n").slice(2, 4)).toEqual([
-    "0.000000 0.000000 0.000000",
-    "1.000000 0.000000 0.000000",
-  ]);
-});
-
-const VERSION = "11.1 (430100)";
-const NOISE = {
-  uid: "nr-1",
-  uidState: "round-trip" as const,
-  params: { amount: { name: "Amount", key: "5", state: "round-trip" as const } },
-};
-
-function openStore() {
-  const clock = createTestClock();
-  const store = () =>
-    createProofStore({
-      file: folder("fcp-proof.json"),
-      harvestFile: folder("story-harvest.json"),
-      now: () => clock.now(),
-    });
-  return { clock, store };
-}
-const mask = (data: string): ColourMask => ({ state: "used", type: "HSL", data, params: [] });
-
-test("proofs are kept for each version, and later ones add to them", () => {
-  const { store } = openStore();
-  const found = {
-    effects: { "noise-reduction": NOISE },
-    maskKeys: true,
-    held: [],
-    project: "Check",
-  };
-  expect(store().provenFor(VERSION)).toBeNull();
-  store().record(VERSION, found);
-  const sharpness = { name: "Sharpness", key: "6", state: "used" as const };
-  const guessed = { name: "Amount", key: "8", state: "candidate" as "used" };
-  store().hand(VERSION, "noise-reduction", {
-    ok: true,
-    effects: { "noise-reduction": { params: { sharpness, amount: guessed } } },
-  });
-  store().look(VERSION, true);
-  store().keepColourMask(VERSION, "/Trip.mov", mask("picked"));
-  expect(store().provenFor(VERSION, { media: "/Trip.mov" })).toEqual({
-    effects: { "noise-reduction": { ...NOISE, params: { ...NOISE.params, sharpness } } },
-    maskShape: { state: "round-trip" },
-    skinColourMask: mask("picked"),
-  });
-  expect(store().provenFor(VERSION, { media: "/Other.mov" })).not.toHaveProperty("skinColourMask");
-  expect(store().provenFor("12.0")).toBeNull();
-
-  expect(store().retry(VERSION, "look")).toBeNull();
-  expect(store().retry(VERSION, "round-trip")).toMatchObject({ ran: false, maskLook: null });
-  expect(store().provenFor(VERSION)).toEqual({
-    effects: { "noise-reduction": expect.anything() },
-  });
-  expect(() => store().record("bad\nversion", found)).toThrow("a Final Cut version is required");
-});
-
-test("large masks push out older masks, never a proof", async () => {
-  const { clock, store } = openStore();
-  const found = { effects: { "noise-reduction": NOISE }, maskKeys: false, held: [] };
-  for (let at = 0; at < 9; at += 1) {
-    store().record(`11.${at}`, found);
-    await clock.advance(1000);
-  }
-  expect([store().ran("11.0"), store().ran("11.1")]).toEqual([false, true]);
-  for (const name of ["a", "b", "c", "d", "e"]) {
-    store().keepColourMask("11.8", `/${name}.mov`, mask(name.repeat(1_000_000)));
-    await clock.advance(1000);
-  }
-  expect(store().ran("11.8")).toBe(true);
-  const media = ["/a.mov", "/e.mov"].map((file) =>
-    Boolean(store().provenFor("11.8", { media: file })?.skinColourMask),
-  );
-  expect(media).toEqual([false, true]);
-});
-
-test("a proof file that can't be read is moved aside before the next write", () => {
-  const { store } = openStore();
-  const later = '{"v":2,"versions":{}}';
-  writeFileSync(folder("fcp-proof.json"), later);
-  expect(store().get(VERSION)).toBeNull();
-  store().declineHand(VERSION);
-  const aside = readdirSync(folder()).find((name) => name.includes(".corrupt-")) ?? "";
-  expect(readFileSync(folder(aside), "utf8")).toBe(later);
-  expect(store().get(VERSION)?.handDeclined).toBeTruthy();
-});
-
-test("a record made while the file could not be read does not replace it", () => {
-  const path = folder("once.json");
-  const file = createProofFile(path, { now: () => 7 });
-  mkdirSync(path);
-  expect(file.read()).toBeNull();
-  rmdirSync(path);
-  writeFileSync(path, '{"proofs":12}'); // it can be read again
-  file.write({ proofs: 1 });
-  expect(readFileSync(`${path}.corrupt-7`, "utf8")).toBe('{"proofs":12}');
-  file.write({ proofs: 2 });
-  expect(file.read()).toEqual({ proofs: 2 });
-});
-
-test("a Custom LUT that was proven is not replaced by one that was seen", () => {
-  const { store } = openStore();
-  writeFileSync(folder("story-harvest.json"), '{"v":1,"lenses":["kept"]}');
-  const seen = store().keepCustomLutSeen(null, { uid: "lut-1", key: "1", name: "LUT" });
-  expect(seen).toMatchObject({ lenses: ["kept"], observed: { effectKeys: ["lut-1#1"] } });
-  store().keepCustomLut(VERSION, { uid: "lut-2", key: "2", name: "LUT" });
-  store().keepCustomLutSeen(null, { uid: "lut-3", key: "3", name: "LUT" });
-  expect(store().harvest()).toMatchObject({
-    custom_lut: { uid: "lut-2" },
-    final_cut: VERSION,
-    entries: { "effect-key:lut-2#2": { status: "round-trip" } },
-  });
-});
-
-test("a check project goes into the Scratch library and no other", () => {
-  const text = project([step({ name: "Skin even" })]);
-  const made = scratchXml(text, {
-    library: LIBRARY,
-    lut: true,
-    lutName: "Ottervale colour check 2",
-    projectName: "Skin check (proof 2)",
-  });
-  if (!made.ok) throw new Error(made.why);
-  expect(made).toMatchObject({
-    project: "Skin check (proof 2)",
-    lutProject: "Ottervale colour check 2",
-  });
-  expect(made.xml).toContain(
-    'value="file:///Users/ana/Movies/Ottervale/Ottervale%20Scratch.fcpbundle/"',
-  );
-  expect(made.xml).toContain('start="3600/1s" duration="60060/30000s"');
-  const why = (given: string, library = LIBRARY) => {
-    const answer = scratchXml(given, { library });
-    return answer.ok || answer.why;
-  };
-  const second = text.replace("</event>", '</event><event name="Two"></event>');
-  expect([
-    why(text, "/Movies/Films.fcpbundle"),
-    why(text, `/Movies/Films.fcpbundle/Ottervale Scratch.fcpbundle`),
-    why(made.xml),
-    why(text.replace("<library>", '<library location="file:///Movies/Films.fcpbundle/">')),
-    why(text.replace('version="1.11"', 'version="1.11" x="1"')),
-    why(second),
-    why(project([])),
-    why("<fcpxml>"),
-  ]).toEqual([
-    "not-scratch-library",
-    "not-scratch-library",
-    "names-a-library",
-    "names-a-library",
-    "not-a-check-project",
-    "not-a-check-project",
-    "not-a-check-project",
-    "unreadable",
-  ]);
-  expect([lutName("Ottervale colour check"), lutName("Ottervale colour check <")]).toEqual([
-    "Ottervale colour check",
-    "Ottervale colour check",
-  ]);
-});
-
-test("a Custom LUT check on a clip passes Final Cut's own DTD", async () => {
+/** A Final Cut with a user who does what each guide says, and exports the project. */
+function setUp() {
+  const { apps, state, appPath, bundleId } = createFinalCut(folder());
+  const clock = createHastyClock();
   const media = {
-    file: "/Ana & Bo/Trip.mov",
-    width: 1920,
-    height: 1080,
-    fps: 23.98,
+    file: folder("Ana's talk.mov"),
+    width: 640,
+    height: 360,
+    fps: 25,
     duration_s: 9,
   };
-  expect([lutClipFits(media), lutClipFits({ ...media, fps: 23.99 })]).toEqual([true, false]);
-  expect(lutClipFits({ ...media, duration_s: 2 })).toBe(false);
-  const made = lutProjectXml(media, { library: LIBRARY });
-  if (!made.ok) throw new Error(made.why);
-  expect(made).toMatchObject({ frameDuration: "1001/24000s", duration: "48048/24000s" });
-  const { apps, appPath } = createFinalCut(folder());
-  const file = folder("check.fcpxml");
-  writeFileSync(file, made.xml.replace('version="1.10"', 'version="1.11"'));
-  expect(await checkFcpxml(file, { apps, appPath })).toMatchObject({ ok: true });
+  const source = { ...media, fps: "25/1", audio_rate: 48_000, audio_channels: 2, assumed: [] };
+  const check = folder("Ana's talk (Ottervale r1) skin check.fcpxml");
+  const face = { cx: 430, cy: 150, rx: 52, ry: 70, rot: 0 };
+  const text = checkProject({
+    params: { file: media.file, source, retouch: "natural" } as unknown as EditParams,
+    touchUp: {
+      smooth: 4,
+      lift: 0.02,
+      redness: 0.04,
+      shine: 0,
+      hue: 0.05,
+      isNoisy: false,
+      faces: [{ t: 3, shapes: { face } }],
+    },
+    project: "Ana's talk (Ottervale r1)",
+    rate: { num: 25, den: 1 },
+    kept: [],
+    frames: 225,
+    cutaways: [],
+  });
+  if (!text) throw new Error("no effect waits for a check");
+  writeFileSync(check, text);
+  const scratch = () => state.libraries.find(({ name }) => name === "Ottervale Scratch");
+  const projects = () => scratch()?.events.flatMap((event) => event.projects) ?? [];
+  const user = {
+    /** By the guide's goal. */
+    does: new Map<string, (project: HeldProject) => void>(),
+    exports: (project: HeldProject) => writeProject(project),
+  };
+  const guides: GuideDefinition[] = [];
+  const read = async ({ project = "" }: { project?: string | null }) => {
+    const found = projects().find(({ name }) => name === project);
+    const bytes = Buffer.from(found ? user.exports(found) : "");
+    const about = {
+      file: "Timeline.fcpxml",
+      version: "1.11",
+      route: "walkthrough",
+      at: 0,
+    } as const;
+    const fact = packTimeline(bytes, about);
+    return { ok: true, route: null, line: "", ...(fact && { fact }) };
+  };
+  const start = () =>
+    createProof({
+      clock,
+      tools: { apps },
+      store: createProofStore({
+        file: folder("fcp-proof.json"),
+        harvestFile: folder("story-harvest.json"),
+        now: () => clock.now(),
+      }),
+      read,
+      async guide(definition) {
+        guides.push(definition);
+        const target = definition.phases[0]?.targetLabel;
+        const project = projects().find(({ name }) => name === target);
+        if (project) user.does.get(definition.goal)?.(project);
+        return { status: project ? "shown" : "failed", end: () => {} };
+      },
+      scratchLibrary: () => folder("Movies", "Ottervale", "Ottervale Scratch.fcpbundle"),
+      proofDir: () => folder("Final Cut check"),
+      samplePaths: () => ({}),
+    });
+  const finalCut = { appPath, bundleId };
+  return { start, state, scratch, user, guides, check, text, media, finalCut };
+}
+type Rig = ReturnType<typeof setUp>;
+
+const hashOf = (offer: { hash: string } | null): string => offer?.hash ?? "none";
+const offered = (proof: ReturnType<Rig["start"]>, { finalCut, check, media }: Rig) =>
+  proof.offer({ finalCut, check, media });
+const inspect = (project: HeldProject, change: (clip: { inside: string }) => void) => {
+  const [clip] = project.clips;
+  if (clip) change(clip as { inside: string });
+};
+
+const pickSkin = (project: HeldProject) =>
+  inspect(project, (clip) => {
+    const effected = { inside: clip.inside, assets: project.assets };
+    const smooth = controlsOf(effected).find(({ label }) => label === "Skin smooth");
+    if (smooth) clip.inside = press(effected, smooth);
+  });
+const chooseLut = (project: HeldProject) =>
+  inspect(project, (clip) => {
+    const added = addEffect({ inside: clip.inside ?? "", assets: project.assets }, "Custom LUT");
+    project.assets = added.assets;
+    const lut = controlsOf(added).find(({ value }) => value === "LUT");
+    clip.inside = lut ? press(added, lut, folder("Final Cut check", "Ottervale check.cube")) : "";
+  });
+
+test("what Final Cut keeps is proven once, then looked at, then shown by hand", async () => {
+  const rig = setUp();
+  const { finalCut, media, scratch, state, user, guides } = rig;
+  const proof = rig.start();
+  const offer = await offered(proof, rig);
+  expect(offer).toMatchObject({ kind: "proof", count: 3 });
+  const yes = { hash: hashOf(offer), via } as const;
+  expect(await proof.run({ ...yes, hash: "of the edit" })).toMatchObject({ why: "not-this-card" });
+
+  const end = await proof.run(yes);
+  expect(end).toMatchObject({
+    ok: true,
+    proven: ["Color Curves", "Noise Reduction", "Hue/Saturation Curves"],
+    held: [],
+    hand: null,
+  });
+  expect(state.libraries[0]?.events).toEqual([]);
+  expect(scratch()?.events).toHaveLength(1);
+  expect(await proof.run(yes)).toMatchObject({ ok: false, why: "not-asked" });
+
+  // The app is started again: the look is asked from the Edit Studio, and all that was proven stands.
+  const later = rig.start();
+  expect(await later.status({ finalCut, media })).toMatchObject({
+    masks: "to-look",
+    retry: ["look", "round-trip"],
+    handOpen: ["skin-colour", "custom-lut"],
+  });
+  const again = await later.retry({ finalCut, media, what: "look" });
+  const look = await later.look({
+    hash: hashOf(again.ok ? (again.look ?? null) : null),
+    yes: true,
+    via,
+  });
+  const hand = look.ok ? look.hand : null;
+  expect(hand?.kinds).toEqual(["skin-colour", "custom-lut"]);
+
+  user.does.set("Pick your skin once for the touch-up", pickSkin);
+  user.does.set("Show Final Cut's Custom LUT effect to Ottervale once", chooseLut);
+  const walked = await later.hand({ hash: hashOf(hand), yes: true, via });
+  expect(walked).toEqual({
+    ok: true,
+    done: [
+      { kind: "skin-colour", ok: true, held: [] },
+      { kind: "custom-lut", ok: true, held: [] },
+    ],
+  });
+  expect(guides).toHaveLength(2);
+  expect(await later.provenFor({ finalCut, media: media.file })).toMatchObject({
+    maskShape: { state: "round-trip" },
+    skinColourMask: { state: "used" },
+  });
+  expect(await offered(later, rig)).toBeNull();
 });
 
-test("the sample's check project names the clip inside the app", () => {
-  const appPath = folder("Ana's & Bo's");
-  const sample = `${appPath}/build/retouch-sample`;
-  mkdirSync(sample, { recursive: true });
-  const media = { width: 1920, height: 1080, fps: 25, duration_s: 4 };
-  writeFileSync(`${sample}/Ottervale skin check.mp4`, "");
-  writeFileSync(`${sample}/check.fcpxml`, project([step({ name: "Skin even" })]));
-  writeFileSync(`${sample}/check.json`, JSON.stringify({ placeholder: PLACEHOLDER, media }));
-  const made = sampleCheck({ appPath, dir: folder("proof") });
-  expect(made?.media).toMatchObject(media);
-  const text = readFileSync(made?.check ?? "", "utf8");
-  expect(text).not.toContain(PLACEHOLDER_URL);
-  expect(facts(text).steps).toHaveLength(1);
-  writeFileSync(`${sample}/check.fcpxml`, PLACEHOLDER_URL.repeat(2));
-  expect(sampleCheck({ appPath, dir: folder("proof") })).toBeNull();
+test("the skin colour is picked only for the recording that the check project shows", async () => {
+  const rig = setUp();
+  const proof = rig.start();
+  const end = await proof.run({ hash: hashOf(await offered(proof, rig)), via });
+  await proof.look({ hash: hashOf(end.ok ? end.look : null), yes: true, via });
+  expect(await offered(proof, rig)).toMatchObject({ kinds: ["skin-colour", "custom-lut"] });
+  const media = { ...rig.media, file: folder("Bo's wedding.mov") };
+  expect(await offered(proof, { ...rig, media })).toMatchObject({ kinds: ["custom-lut"] });
+});
+
+test("an export of anything else proves nothing, and the card comes again", async () => {
+  const rig = setUp();
+  const proof = rig.start();
+  rig.user.exports = (project) => writeProject({ ...project, name: "My film" });
+  const run = await proof.run({ hash: hashOf(await offered(proof, rig)), via });
+  expect(run).toMatchObject({ why: "not-the-check-project" });
+  expect(!run.ok && run.line).toContain("“Ana's talk (Ottervale r1) skin check (proof ");
+  expect(await offered(proof, rig)).toMatchObject({ kind: "proof" });
+
+  // Changed since the card went up.
+  const { hash } = (await offered(proof, rig)) ?? { hash: "" };
+  writeFileSync(rig.check, rig.text.replace("Noise Reduction", "Sharpen"));
+  expect(await proof.run({ hash, via })).toMatchObject({ why: "check-changed" });
+});
+
+test("a refusal of the steps by hand is kept until the user asks for them again", async () => {
+  const rig = setUp();
+  const { finalCut, media } = rig;
+  const proof = rig.start();
+  const end = await proof.run({ hash: hashOf(await offered(proof, rig)), via });
+  expect(await offered(proof, rig)).toBeNull(); // the masks are looked at first
+  const look = await proof.look({ hash: hashOf(end.ok ? end.look : null), yes: false, via });
+  expect(look).toMatchObject({ onFace: false, hand: { kind: "hand" } });
+  const no = { hash: hashOf(look.ok ? look.hand : null), yes: false, via } as const;
+  expect(await proof.hand(no)).toMatchObject({ declined: true });
+
+  const later = rig.start();
+  expect(await offered(later, rig)).toBeNull();
+  expect(await later.status({ finalCut })).toMatchObject({ masks: "said-no", handDeclined: true });
+  const retried = await later.retry({ finalCut, media, what: "hand" });
+  expect(retried).toMatchObject({ hand: { kinds: ["skin-colour", "custom-lut"] } });
+});
+
+test("a film's clip shows the Custom LUT effect in a project of its own", async () => {
+  const rig = setUp();
+  const { finalCut, media, user } = rig;
+  const proof = rig.start();
+  const ask = { finalCut, check: null, media, lut: true };
+  user.does.set("Show Final Cut's Custom LUT effect to Ottervale once", chooseLut);
+  const offer = await proof.offer(ask);
+  expect(offer).toMatchObject({ kinds: ["custom-lut"] });
+  const walked = await proof.hand({ hash: hashOf(offer), yes: true, via });
+  expect(walked).toMatchObject({ ok: true, done: [{ ok: true }] });
+  const harvest = JSON.parse(readFileSync(folder("story-harvest.json"), "utf8"));
+  expect(harvest.custom_lut).toMatchObject({ uid: "sim.custom-lut", key: "41" });
+  // What is imported never lies where an export is expected.
+  expect(readdirSync(folder("Final Cut check")).toSorted()).toEqual([
+    "Imported",
+    "Ottervale check.cube",
+  ]);
+  expect(await proof.offer(ask)).toBeNull();
+});
+
+test("an update of Final Cut has to show it again", async () => {
+  const rig = setUp();
+  const proof = rig.start();
+  await proof.run({ hash: hashOf(await offered(proof, rig)), via });
+  const info = `${rig.finalCut.appPath}/Contents/Info.plist`;
+  const text = readFileSync(info, "utf8");
+  writeFileSync(info, text.replace("11.1<", "11.2.1<"));
+  expect(await offered(proof, rig)).toMatchObject({ kind: "proof" });
 });

@@ -251,6 +251,18 @@ export function scriptLane(
     until,
     writeProject,
     finishJob,
+    /** The user picks several recordings. */
+    picks: (...names: string[]) => {
+      const files = names.map((name) => folder(`${name}.mov`));
+      for (const file of files) writeFileSync(file, "x");
+      const { intake } = deps;
+      deps.pickRecordings = async () => files;
+      deps.intake = async (request) => ({
+        ...(await intake(request)),
+        ...(request.file && { file: request.file }),
+      });
+      return files;
+    },
     /** Starts the app again, over what was saved. */
     restart: async () => {
       await new Promise(setImmediate); // the last save

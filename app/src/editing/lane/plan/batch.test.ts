@@ -158,15 +158,8 @@ test("a stop while they are priced leaves none of them waiting", async () => {
 });
 
 test("“Change” on a plan of two recordings changes the plan of both", async () => {
-  const { deps, lane, shown } = scriptLane(folder);
-  const files = ["Monday", "Tuesday"].map((name) => folder(`${name}.mov`));
-  for (const file of files) writeFileSync(file, "x");
-  const { intake } = deps;
-  deps.pickRecordings = async () => files;
-  deps.intake = async (asked) => ({
-    ...(await intake(asked)),
-    ...(asked.file && { file: asked.file }),
-  });
+  const { lane, shown, picks } = scriptLane(folder);
+  picks("Monday", "Tuesday");
   await lane.enter({ entry: "voice", text: "Cut the pauses out of these recordings" });
   await lane.cardAction("video-change");
   await lane.enter({ entry: "voice", text: "with bold captions" });

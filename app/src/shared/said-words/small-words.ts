@@ -120,40 +120,20 @@ export function answerTo(
   const act = actOf(verb);
   const isOwn = act === "touch" || ALIKE.has(verbOf(verb));
   const readings = readingsOf(turn, { to, own: isOwn ? `${own}|${verbOf(verb)}` : own });
-  const has = (kinds: readonly Kinds[], beside: Kinds) => isMadeOf(readings, kinds, beside);
-  const does: Kinds = [
-    ...(act && act !== "take" && act !== "touch" ? [act] : []),
-    ...(waits ? ["done" as const] : []),
-    "own",
-  ];
-  const around: Kinds = ["ok", "thanks", "it", "to", "named"];
+  const does: Kind[] = waits ? ["own", "done"] : ["own"];
+  if (act && act !== "take" && act !== "touch") does.push(act);
 
-  // Only small words may stand before it: "Attends, ne l'envoie pas", but not "Haha, no, the budget is final".
-  const isLead = (at: number) => readings.some((clauses) => clauses[at]?.every(isAny(BEFORE_NO)));
-  const first = readings[0]?.findIndex((_, at) => !isLead(at)) ?? 0;
-  const front = readings.map((clauses) => clauses.slice(first, first + 1));
-  const asksMore = (clause: readonly Piece[]) =>
-    clause.some(isAny(FORBIDDEN)) && !clause.some(isAny(["no", "not", ...does]));
-  const whole = readings.filter((clauses) => !clauses.some(asksMore));
+  const refusing = isWhole ? withoutOtherOrders(readings, does) : [...readings, ...front(readings)];
   const besideNo: Kinds = [...BEFORE_NO, ...WITH_NO, ...does];
   // "Don't send it" is no answer about notes.
-  const forbidden = act === "take" ? [] : FORBIDDEN;
-  const refusing = isWhole ? whole : [...readings, ...front];
-  if (isMadeOf(refusing, [["no", "not"]], [...besideNo, ...forbidden, "to", "named"])) return "no";
-  // "Sí, para Ada" stops nothing.
-  if (has([["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop, "order"])) return "no";
-  if (has([["later"]], [...BEFORE_NO, ...around, ...does])) return "later";
-
-  const agreed: Kinds = [...around, ...AGREES, ...does];
-  const chat: Kinds = act === "goOn" ? ["remark"] : ["remark", "aside"];
-  const isYes =
-    (act === "take" && notesWord(turn) === "start") ||
-    has([[...AGREES, ...does]], agreed) ||
-    has([does], [...agreed, "fine", "done", ...chat]) ||
-    has([["order"]], [...agreed, "fine", "done", "remark"]) ||
-    has([["yes", "agree"], ["fine"]], ["ok"]) || // With thanks, it may be said to a waiter.
-    (has([["ok"]], ["thanks"]) && !has([["hesitation", "around"]], ["ok", "thanks"]));
-  if (isYes) return isDoubtful(turn) ? null : "yes";
+  const forbidden: Kinds = act === "take" ? ["to", "named"] : [...FORBIDDEN, "to", "named"];
+  const isNo =
+    isMadeOf(refusing, [["no", "not"]], [...besideNo, ...forbidden]) ||
+    isMadeOf(readings, [["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop, "order"]);
+  if (isNo) return "no";
+  if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...does])) return "later";
+  if (agrees(readings, does) || (act === "take" && notesWord(turn) === "start"))
+    return isDoubtful(turn) ? null : "yes";
   const isChange = readings.some((clauses) => {
     const pieces = clauses.flat();
     const at = pieces.findIndex((piece) => piece.has("but"));
@@ -162,18 +142,49 @@ export function answerTo(
   return isChange ? "change" : null;
 }
 
+const AGREES: Kinds = ["yes", "agree", "order"];
+const PLACED: Kinds = ["it", "to", "named"];
+const BEFORE_NO: Kinds = [
+  ...(["yes", "agree", "fine", "ok", "thanks", "wait"] as const),
+  ...(["around", "hesitation", "remark", "aside"] as const),
+];
+const WITH_NO: Kinds = ["it", "later", "repeat", "done", "stop", "refuse"];
+
+/** Only small words may stand before a no: "Attends, ne l'envoie pas", but not "Haha, no, the budget is final". */
+function front(readings: readonly Reading[]): readonly Reading[] {
+  const isLead = (at: number) => readings.some((clauses) => clauses[at]?.every(isAny(BEFORE_NO)));
+  const first = readings[0]?.findIndex((_, at) => !isLead(at)) ?? 0;
+  return readings.map((clauses) => clauses.slice(first, first + 1));
+}
+
+/** "No, delete them" orders something else. */
+function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly Reading[] {
+  const isOther = (clause: readonly Piece[]) =>
+    clause.some(isAny(FORBIDDEN)) && !clause.some(isAny(["no", "not", ...does]));
+  return readings.filter((clauses) => !clauses.some(isOther));
+}
+
+function agrees(readings: readonly Reading[], does: Kinds): boolean {
+  const has = (kinds: readonly Kinds[], beside: Kinds) => isMadeOf(readings, kinds, beside);
+  const agreed: Kinds = ["ok", "thanks", ...PLACED, ...AGREES, ...does];
+  const more: Kinds = [...agreed, "fine", "done", "remark"];
+  return (
+    has([[...AGREES, ...does]], agreed) ||
+    has([does], does.includes("goOn") ? more : [...more, "aside"]) ||
+    has([["order"]], more) ||
+    has([["yes", "agree"], ["fine"]], ["ok"]) || // With thanks, it may be said to a waiter.
+    (has([["ok"]], ["thanks"]) && !has([["hesitation", "around"]], ["ok", "thanks"]))
+  );
+}
+
 /**
  * "Ready? Yes" may be two people talking, "♪ Yeah ♪" is a song, "ha" is no Hindi yes, "Yes, then …" is not finished, and "of
  * course that's right" agrees with somebody. None approves anything.
  */
-const isDoubtful = (turn: string): boolean => DOUBTFUL_RE.test(turn) || isLaughter(turn);
+export const isDoubtful = (turn: string): boolean => DOUBTFUL_RE.test(turn) || isLaughter(turn);
 const DOUBTFUL_RE =
   /[?？♪♫]|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|now)\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
 
-const AGREES: Kinds = ["yes", "agree", "order"];
-const COURTESY: Kinds = ["ok", "thanks", "around", "hesitation", "remark", "aside"];
-const BEFORE_NO: Kinds = [...COURTESY, "wait", "yes", "agree", "fine"];
-const WITH_NO: Kinds = ["it", "later", "repeat", "done", "stop", "refuse"];
 const TAKING: Kinds = ["record", "tape", "take", "notes"];
 
 /** Whether the turn begins or ends the notes of a call. English and Hindi have rules of their own. */

@@ -6,7 +6,7 @@
  */
 import { endsWithQuestionMark, plainWords } from "#main/moxel/routing/talk-intent/normalize.ts";
 import { normalize } from "#main/jobs/gates/spoken-answer/plain-turn.ts";
-import { actOf, answerTo, says } from "#main/shared/said-words/small-words.ts";
+import { actOf, answerTo, isDoubtful, says } from "#main/shared/said-words/small-words.ts";
 import type { ConsentPrompt } from "./consent-prompts.ts";
 import { NOT_READY_RE, refusesCard, rewordsCard } from "./card-refusals.ts";
 
@@ -21,10 +21,12 @@ const CARRY_ON =
 const TAKE_NOTES = "take notes|take some notes|take the notes|likh lo";
 /** "No problem" and "please don't forget the file" refuse nothing. */
 const REFUSES_RE =
-  /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )*(?:(?:no|nope|nah|na$|not now|not yet|(?:i'd )?rather not|better not)(?! (?:objections?|problem|worries|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry(?! i'll)|forget|mind|care|you|stop)\b))(?: |$)/;
+  /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )*(?:(?:no|nope|nah|not now|not yet|(?:i'd )?rather not|better not)(?! (?:objections?|problem|worries|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry(?! i'll)|forget|mind|care|you|stop)\b))(?: |$)/;
 /** "Yes, tomorrow", "maybe later" */
 const LATER_RE =
   /^(?:(?:yes|yeah|yep|ok|okay|alright|sure|no|well|oh|um+|hmm+|please|thanks|great|good|perfect) )*(?:(?:better |maybe )?(?:later|tomorrow)|tonight|(?:another|some other) time|not now|leave (?:it|that) for now)$/;
+/** Beside other words, it means "please". */
+const NA_RE = /^(?:na+|ना)[^\p{L}\p{M}]*$/iu;
 const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 /** "It is" answers "Is it the blue one?", and "no, they don't" refuses. */
 const SHORT_ANSWER_RE =
@@ -56,7 +58,7 @@ export function matchCardAnswer(
   const text = normalize(transcript);
   const button = plainWords(labels?.approve);
   const waits = actOf(button) === "goOn";
-  const isNo = REFUSES_RE.test(text) || LATER_RE.test(text);
+  const isNo = REFUSES_RE.test(text) || LATER_RE.test(text) || NA_RE.test(transcript);
   // A no would end the task.
   if (waits && (NOT_READY_RE.test(text) || (!isNo && says(transcript, "later", "wait"))))
     return null;
@@ -73,7 +75,8 @@ export function matchCardAnswer(
   if (endsWithQuestionMark(transcript)) return isNo ? "deny" : null;
   const answersFact = FACT_RE.test(verb) && (auxiliary === verb || CORRECT_RE.test(text));
   const isReady = waits && READY_RE.test(text);
-  if (answersFact || isReady || text.replace(YES_LEAD_RE, "") === button) return "approve";
+  const isButton = text.replace(YES_LEAD_RE, "") === button;
+  if ((answersFact || isReady || isButton) && !isDoubtful(transcript)) return "approve";
   if (isNo || refusesCard(text, { verb, waits })) return "deny";
   return BUT_RE.test(text) || rewordsCard(text) ? "amend" : null;
 }

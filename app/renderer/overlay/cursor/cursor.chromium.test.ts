@@ -1,8 +1,6 @@
-import { afterEach, beforeAll, expect, test } from "vitest";
-import { page as browser } from "vitest/browser";
-import "../../lib/moxel/character/moxel.css";
-import "../overlay.css";
-import { elapse, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
+import { afterEach, expect, test } from "vitest";
+import { useOverlayPage } from "#dev/test-kit/page/overlay-page.chromium.ts";
+import { elapse } from "#dev/test-kit/page/page-time.ts";
 import { boxesIntersect, type Box } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import { solvePencil } from "#page/lib/moxel/character/index.ts";
@@ -25,11 +23,7 @@ import { armStrokesHidden, traceStrokes } from "./trace.ts";
 
 const K = 2;
 
-useFakePageTime();
-beforeAll(async () => {
-  await browser.viewport(1280, 800);
-  document.body.innerHTML = '<div id="overlay-root"></div>';
-});
+useOverlayPage([]);
 afterEach(clearScene);
 
 function mount(...nodes: SVGElement[]) {

@@ -148,27 +148,26 @@ test.each([
 });
 
 const wholeWindow = { x: 300, y: 200, w: 2000, h: 1300 };
-const belowScreen = { x: 300, y: 1400, w: 160, h: 40 };
+const belowWindow = { x: 300, y: 1400, w: 160, h: 40 };
+const tooLarge = { ok: true, bounds: wholeWindow, role: "AXTextArea", key: "text" };
+const text = { ...share, key: "text", bounds: wholeWindow };
 const scrolledOut = { ok: false, reason: "off-screen" };
 test.each<{ what: string; mark: SceneBeat; reply: object }>([
-  ...["Document", ""].map((label) => ({
-    what: `something too large for an outline, named “${label}”`,
-    mark: { ...share, label, key: "text", bounds: wholeWindow },
-    reply: { ok: true, bounds: wholeWindow, role: "AXTextArea", key: "text" },
-  })),
+  { what: "a text as large as its window", mark: { ...text, label: "Document" }, reply: tooLarge },
+  { what: "such a text without a name", mark: { ...text, label: "" }, reply: tooLarge },
   {
-    what: "a link scrolled out of a window as high as the screen",
+    what: "a link below the screen",
     mark: { kind: "target", withheld: "off-screen" },
     reply: scrolledOut,
   },
   {
-    what: "a link scrolled out of a window lower than the screen",
-    mark: { ...share, label: "Contact us", key: "contact", bounds: belowScreen },
+    what: "a link below its window",
+    mark: { ...share, key: "contact", bounds: belowWindow },
     reply: scrolledOut,
   },
-])("a line is said about $what", async ({ mark, reply }) => {
+])("a line about $what is said, although nothing can be marked", async ({ mark, reply }) => {
   answerWhere(reply);
-  show([line("It is in the white area."), mark], { lane: "point" });
+  show([line("Write in the white area."), mark], { lane: "point" });
   await elapse(1000);
-  expect(texts(said())).toEqual(["It is in the white area."]);
+  expect(texts(said())).toEqual(["Write in the white area."]);
 });

@@ -1,6 +1,5 @@
-import { page as browser } from "vitest/browser";
-import { afterEach, beforeAll, expect, test } from "vitest";
-import "../overlay.css";
+import { afterEach, expect, test } from "vitest";
+import { useOverlayPage } from "#dev/test-kit/page/overlay-page.chromium.ts";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import { shape } from "#dev/test-kit/page/shape-beat.ts";
 import { type Box, boxCenter, boxesIntersect, rectToBox } from "#page/lib/common/geometry.ts";
@@ -16,10 +15,7 @@ import { paintText } from "../text/index.ts";
 import { paintLabelChip } from "./label-chips/index.ts";
 
 const K = 2;
-beforeAll(async () => {
-  await browser.viewport(1200, 800);
-  document.body.innerHTML = '<div id="overlay-root"></div>';
-});
+useOverlayPage([], { width: 1200 });
 afterEach(() => {
   clearScene();
   document.querySelector(".moxel-walk-controls")?.remove();

@@ -1,5 +1,5 @@
-import { afterEach, beforeAll, expect, test } from "vitest";
-import { page as browser } from "vitest/browser";
+import { afterEach, expect, test } from "vitest";
+import { useOverlayPage } from "#dev/test-kit/page/overlay-page.chromium.ts";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import { shape } from "#dev/test-kit/page/shape-beat.ts";
 import {
@@ -19,10 +19,7 @@ import { paintShape } from "../shapes/index.ts";
 import { paintText } from "./index.ts";
 import { typedLayout, typedNoteInk } from "./typed-note.ts";
 
-beforeAll(async () => {
-  await browser.viewport(1200, 800);
-  document.body.innerHTML = '<div id="overlay-root"></div>';
-});
+useOverlayPage([], { width: 1200 });
 afterEach(() => {
   clearScene();
   [page.occupancy, page.showLane] = [null, ""];

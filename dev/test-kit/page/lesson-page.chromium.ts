@@ -19,11 +19,7 @@ export const VIEW = { w: 2400, h: 1600 };
 export function useLessonPage(...more: (() => void)[]) {
   const starts = [startScenes, startLifeTeaching, startPen, ...more];
   const main = useOverlayPage(starts, { width: 1200 });
-  afterEach(async () => {
-    main.push("overlay:clear", undefined);
-    await elapse(300);
-    await setReducedMotion(false);
-  });
+  afterEach(() => setReducedMotion(false));
   return {
     main,
     /** Shows a spoken lesson, unless told otherwise, with Moxel Life on or off. */

@@ -13,7 +13,7 @@ import "#page/lib/moxel/team-welcome/team-welcome.css";
 import "#page/overlay/overlay.css";
 import "#page/overlay/acts/acts.css";
 import { type OverlayBridge, openOverlayBridge } from "./overlay-bridge.ts";
-import { useFakePageTime } from "./page-time.ts";
+import { elapse, useFakePageTime } from "./page-time.ts";
 
 /** Starts the modules once, and clears the page after each test. */
 export function useOverlayPage(
@@ -27,8 +27,12 @@ export function useOverlayPage(
     // Transitions run in real time, which the fake clock does not move.
     document.body.innerHTML =
       '<style>* { transition: none !important }</style><div id="overlay-root"></div>';
+    await Promise.all([...document.fonts].map((face) => face.load())); // or words change their width later
     for (const start of starts) start();
   });
-  afterEach(() => main.push("overlay:clear", undefined));
+  afterEach(async () => {
+    main.push("overlay:clear", undefined);
+    await elapse(2000); // what the page has scheduled would be lost with the fake timers
+  });
   return main;
 }

@@ -1,7 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { all, boxOf, useLessonPage, watch } from "#dev/test-kit/page/lesson-page.chromium.ts";
-import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import { elapse, setReducedMotion } from "#dev/test-kit/page/page-time.ts";
 import { shape } from "#dev/test-kit/page/shape-beat.ts";
 import { boxesIntersect } from "#page/lib/common/geometry.ts";
@@ -111,22 +110,6 @@ test.each(["三平方 の定理", "למשולש יש שלוש צלעות", "ال
     expect(begun).toEqual(["first", "last"]);
   },
 );
-
-test.each([28, 32, 36])("lines of working that are %s points apart stay so", async (apart) => {
-  const working = ["2x + 4 = 10", "2x = 10 - 4", "2x = 6", "x = 3"];
-  const beats = working.map((text, i): SceneBeat => ({
-    kind: "text",
-    x: 400,
-    y: 250 + apart * i,
-    text,
-  }));
-  const occupancy = pageMapOf({ words: [], edges: [] }); // an empty sheet
-  show(false, beats, { viewBox: { w: 1200, h: 800 }, occupancy });
-  await watch();
-  const bottoms = all(".moxel-note").map((line) => line.getBoundingClientRect().bottom);
-  const gaps = bottoms.slice(1).map((bottom, i) => Math.round(bottom - (bottoms[i] ?? 0)));
-  expect(gaps).toEqual([apart, apart, apart]);
-});
 
 test("the first circle of a figure is as large as written, also when the reply streams", async () => {
   const atom = [400, 480, 560, 640].map((x) => shape("circle", [x, 400], [x + 12, 400]));

@@ -125,6 +125,18 @@ test("typed notes without room share one balloon, which goes with the scene", ()
   expect(cards()).toEqual([]);
 });
 
+test.each([28, 32, 36])("lines of working that are %s points apart stay so", (apart) => {
+  page.occupancy = pageMapOf({ words: [], edges: [] }); // an empty sheet
+  const working = ["2x + 4 = 10", "2x = 10 - 4", "2x = 6", "x = 3"];
+  const written = paint(
+    "teach",
+    working.map((text, i) => note(400, 250 + apart * i, text)),
+  );
+  const bottoms = written.map((line) => (line ? line.box.y + line.box.h : NaN));
+  const gaps = bottoms.slice(1).map((bottom, i) => Math.round(bottom - (bottoms[i] ?? NaN)));
+  expect(gaps).toEqual([apart, apart, apart]);
+});
+
 test("a note that is too long does not stop in the middle of a word", () => {
   const strokesOf = (text: string) => {
     const [written] = paint("teach", [note(100, 300, text)]);

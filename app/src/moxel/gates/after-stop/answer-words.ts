@@ -72,7 +72,8 @@ const COMPARED = anyOf`(?:short|long|bigg|small|larg|cheap|earli|friendli|simpl|
 const PLACED = anyOf`in|on|at|to|for|from|with|without|under|only`;
 const NUMBER = anyOf`\d[^ ]*|two|three|four|five|six|seven|eight|nine|ten`;
 /** What the task should do otherwise, whatever was said before. */
-const CHANGES_RE = opens`change|replace|(?:switch|swap) (?:it|that)|make (?:it|that|them)|(?:it|that) should be|(?:a )?(?:different|other)|another one|(?:(?:that's|it's) )?(?:the )?wrong
+const CHANGES_RE = opens`change|replace|(?:switch|swap) (?:it|that)|make (?:it|that|them)|(?:it|that) should be|(?:a )?(?:different|other)
+  |another one|(?:(?:that's|it's) )?(?:the )?wrong
   |use|try(?! to )|pick(?! up)|choose|go with|skip the(?! rest)|(?:do|write|make|send|book|save) (?:it|that|them) (?:${PLACED}|as|via)(?! later)
   |call it(?! a day)|put (?:it|that|them) (?:in|on) (?:the|my|our|an?|${WEEKDAY})|(?:say|add|mention|write) that(?! (?:again|down|to|in) )(?= [^ ]+ )
   |also (?:ask|say|tell|mention|add|write|put)(?! me )|(?:leave|take) out|without(?! [^ ]+ing )|say thanks
@@ -118,7 +119,7 @@ export const HI_NOT_A_CHANGE_RE =
 
 // ---- Something else
 
-const ORDER = anyOf`open|close|play|order|buy|send|write|call|show|tell|explain|teach|remind|create|book|take|start|draw|help|search|find
+const ORDER = anyOf`open|close|play|ask|press|order|buy|send|write|call|show|tell|explain|teach|remind|create|book|take|start|draw|help|search|find
   |check|go|look|read|turn|set|mute|save|print|copy|paste|scroll|click|get|give|add|put|delete|move|next(?! ${WEEKDAY})|back|repeat|circle|point|sort
   |archive|share`;
 export const ORDER_RE = opens`${ORDER}`;

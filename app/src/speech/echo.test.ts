@@ -79,6 +79,12 @@ test.each<{ name: string; far?: Said[]; mic: Said[]; own: string | null }>([
     own: "Exactly",
   },
   {
+    name: "a short answer in the middle of a copied sentence",
+    far: [[1000, "We looked at the old building last week, and the roof has to be done."]],
+    mic: [[1050, "We looked at the old building Yes. week, and the roof has to be done."]],
+    own: "Yes.",
+  },
+  {
     name: "a question in the words that it asks about",
     far: [[1000, "The price goes up by four percent if you don't renew it."]],
     mic: [[1050, "The price goes up by four percent By four percent?"]],

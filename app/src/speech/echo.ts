@@ -12,12 +12,15 @@ import { HANGOVER_MS, type MeetingTurn, type Sentence } from "./engine/types.ts"
 const SAME = { ms: 500, share: 0.05 };
 /** People who speak at the same time share shorter stretches by chance. */
 const MIN_LETTERS = 12;
+/** Only so many of its last letters make up for wrong ones: a long copy doesn't reach over a "Yes" to the next one. */
+const END_LETTERS = 8;
 /** Of a shorter sentence, or of what is left of one, this share must be a copy. */
 const MIN_SHARE = 0.6;
 /** What a misheard letter costs, in right letters. */
 const COST = { wrong: 3, added: 2, missing: 1 };
 /** Sentences of more than an hour: after an outage, each side catches up at its own pace. */
 const MAX_RECENT = 2000;
+const SENTENCE_END = /[.?!。？！।]/u;
 const CUE = /[([][^)\]]*[)\]]/g;
 const WORD = /[\p{L}\p{M}\p{N}']+/gu;
 
@@ -39,7 +42,7 @@ interface Copy {
   textFrom: number;
   /** The right letters, less the cost of the others. */
   proof: number;
-  /** The same of its end, so that a long copy doesn't reach over an answer to the next one. */
+  /** The same for its end. */
   endProof: number;
 }
 
@@ -116,7 +119,7 @@ function copiedStretch(letters: readonly Letter[], text: readonly Letter[], slac
       let copy: Copy = { from: at, textFrom: place, proof: match, endProof: match };
       const extend = (before: Copy | undefined, change: number) => {
         if (!before || before.endProof + change <= 0 || before.proof + change <= copy.proof) return;
-        const endProof = Math.min(before.endProof + change, MIN_LETTERS);
+        const endProof = Math.min(before.endProof + change, END_LETTERS);
         copy = { ...before, proof: before.proof + change, endProof };
       };
       extend(row[place - 1], match);
@@ -141,15 +144,17 @@ function sentencesOf({ channel, text, startedAt, endedAt, sentences }: EchoTurn)
   return sentences ?? [{ text, startedAt, endedAt: endedAt - HANGOVER_MS[channel] }];
 }
 
-/** A space follows each word. */
+/** A space follows each word, and a full stop each sentence. */
 function lettersOf({ text, startedAt, endedAt }: Sentence): Letter[] {
   const words = wordsIn(text);
   return words.flatMap(({ word, index }, at) => {
-    const letters = Array.from(`${word.toLowerCase()} `);
+    const next = words[at + 1]?.index ?? text.length;
+    const end = SENTENCE_END.test(text.slice(index + word.length, next)) ? "." : " ";
+    const letters = Array.from(word.toLowerCase() + end);
     return letters.map((letter, place) => ({
       letter,
       at: startedAt + ((index + place) / text.length) * (endedAt - startedAt),
-      cut: 2 * place <= letters.length ? index : (words[at + 1]?.index ?? text.length),
+      cut: 2 * place <= letters.length ? index : next,
     }));
   });
 }

@@ -19,12 +19,12 @@ beforeAll(() => {
   main.push("overlay:resident", { here: true });
   main.push("overlay:rest", { asleep: true }); // the idle day has timers of its own
 });
-beforeEach(() => void vi.stubGlobal("devicePixelRatio", 2));
-afterEach(async () => {
-  resident.body3d = null;
-  main.push("overlay:clear", undefined);
-  await elapse(2000);
+beforeEach(() => {
+  vi.stubGlobal("devicePixelRatio", 2);
   main.sent("overlayActionAck");
+});
+afterEach(() => {
+  resident.body3d = null;
   delete pieces.cursor3d;
 });
 

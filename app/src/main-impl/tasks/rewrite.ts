@@ -98,7 +98,10 @@ export function wireRewrite(
     typedRewrite: createTypedRewrite({
       clock,
       talk,
-      reply,
+      reply(text, { words: to }, isShown) {
+        reply(text);
+        if (isShown) answer.typedParts.showTypedAnswer?.(text, { canWait: true, to });
+      },
       rewrite: deps,
       tellFailure: (error) => void answer.typedParts.tellTypedFailure?.(error),
     }),

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createQuestions } from "#main/moxel/question/questions.ts";
 import type { RewriteDeps } from "#main/moxel/routing/turn/rewrite-turn.ts";
+import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import type { AxSelection } from "#main/screen/ax/reader/types.ts";
 import { createTypedRewrite } from "./typed-rewrite.ts";
@@ -19,7 +20,8 @@ const SELECTED: AxSelection = {
   source: "selected-text",
 };
 
-test("a change that the user stops is left to the lane, which ends the question", async () => {
+/** Resolves to the replies. `replacement`: what the model makes of the text. Null if the user stops it. */
+async function makeShorter(replacement: string | null) {
   const clock = createTestClock();
   const questions = createQuestions(clock);
   const question = questions.open({
@@ -34,21 +36,42 @@ test("a change that the user stops is left to the lane, which ends the question"
       selection: Promise.resolve(SELECTED),
     },
   });
-  const seen: string[] = [];
   const rewrite: Partial<RewriteDeps> = {
     heldOverWork: () => false,
     async answerTurn() {
-      seen.push("asked");
-      questions.stop(question);
-      return null;
+      if (replacement === null) questions.stop(question);
+      const raw = JSON.stringify({ kind: "rewrite", replacement, say: "" });
+      return replacement === null ? null : ({ raw } as Partial<CommitResult> as CommitResult);
     },
+    tellActingOff: () => false,
+    copies: { begin() {}, offer: () => false },
+    deliveries: { begin() {} },
+    languageOf: () => "en",
+    sendVoiceTask() {},
   };
+  const replies: unknown[] = [];
   const typedRewrite = createTypedRewrite({
     clock,
     rewrite: rewrite as RewriteDeps,
     talk: { turn: createTurnState(), armTurn() {}, sayTurnLine() {} },
-    reply: (text) => seen.push(`reply ${text}`),
-    tellFailure: () => seen.push("failure"),
+    reply: (text, _question, isShown) => replies.push({ text, isShown }),
+    tellFailure: () => replies.push("failure"),
   });
-  expect([await typedRewrite(question), seen]).toEqual([false, ["asked"]]);
+  return { isHandled: await typedRewrite(question), replies };
+}
+
+test.each([
+  { what: "a text that is typed", replacement: "It’s late.", text: /^On it/, isShown: false },
+  { what: "one that can't be typed", replacement: "It’s\nlate.", text: /late\.$/, isShown: true },
+])("$what is replied to, and shown if it stands nowhere else", async (change) => {
+  const { replacement, isShown } = change;
+  const text: unknown = expect.stringMatching(change.text);
+  expect(await makeShorter(replacement)).toEqual({
+    isHandled: true,
+    replies: [{ text, isShown }],
+  });
+});
+
+test("a change that the user stops is left to the lane, which ends the question", async () => {
+  expect(await makeShorter(null)).toEqual({ isHandled: false, replies: [] });
 });

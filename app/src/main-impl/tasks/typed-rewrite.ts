@@ -13,8 +13,8 @@ interface Deps {
   rewrite: RewriteDeps;
   clock: Pick<Clock, "now">;
   talk: Pick<Talk, "armTurn" | "turn" | "sayTurnLine">;
-  /** Answers the question. */
-  reply: (text: string) => void;
+  /** Answers the question. `isShown`: on the screen, too, for a text that is not typed. */
+  reply: (text: string, question: Question, isShown: boolean) => void;
   tellFailure: (error: unknown) => void;
 }
 
@@ -59,7 +59,7 @@ export function createTypedRewrite({ clock, talk, reply, ...deps }: Deps) {
     said = null;
     if (!handled || signal.aborted) return false; // the lane ends a question that was stopped
     if (failure) deps.tellFailure(failure);
-    else reply(text);
+    else reply(text, question, handled.reason !== "typing");
     return true;
   };
 }

@@ -12,7 +12,7 @@ import type { DevShell } from "#dev/shell/index.ts";
 import { readKeys, type Keys } from "#dev/shell/keys.ts";
 import { loadSharp } from "#dev/shell/load-sharp.ts";
 import { screenPicture } from "#dev/shell/screen-picture.ts";
-import { frontFirst, type DevWindow } from "#dev/shell/electron-api/window.ts";
+import { frontFirst, type DevWindow, windowAt } from "#dev/shell/electron-api/window.ts";
 
 export interface WindowSeen {
   page: string;
@@ -41,7 +41,7 @@ export interface Person {
   evaluate(page: string, code: string): Promise<unknown>;
   /** Evaluates in a blank page of the default session, where no content policy masks the app's own request filter. */
   evaluateInBlank(code: string): Promise<unknown>;
-  /** Clicks the centre of an element once it is visible, still and uncovered. */
+  /** Clicks the centre of an element once it is visible, still and uncovered, and its window takes clicks there. */
   clickOn(page: string, selector: string, options?: ClickOptions): Promise<void>;
   dropFiles(page: string, selector: string, files: string[]): Promise<void>;
 
@@ -99,13 +99,16 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
     waitFor: (page, expression, ms) =>
       until(async () => (await find(page)).webContents.evaluate(expression), expression, ms),
     async clickOn(page, selector, options) {
-      const { window, point } = await place(page, selector);
-      const { x, y } = window.getBounds();
-      const at = { x: x + point.x, y: y + point.y };
-      // An overlay keeps the pointer for a moment after it has left a card. No hand is as fast as this one.
-      await input.move(at);
-      await until(async () => isInFront(window, at), `${selector} in ${page}, behind no window`);
-      await this.clickAt(at, options);
+      // An overlay takes clicks, or lets them through again, a moment after the pointer has come. No hand is as fast as this one.
+      const reached = await until(async () => {
+        const { window, point } = await place(page, selector);
+        const { x, y } = window.getBounds();
+        const at = { x: x + point.x, y: y + point.y };
+        await input.move({ x: at.x + 1, y: at.y });
+        await input.move(at);
+        return windowAt(host, at) === window ? at : null;
+      }, `${selector} in ${page} to take a click`);
+      await this.clickAt(reached, options);
     },
     async dropFiles(page, selector, files) {
       const { window, point } = await place(page, selector);
@@ -216,11 +219,6 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
       return isStill ? at : null; // wait until it stops moving
     }, `${selector} in ${page}, visible and uncovered`);
     return { window, point };
-  }
-
-  /** False while another window would take a click there. */
-  function isInFront(window: DevWindow, at: Point): boolean {
-    return frontFirst(host).find((one) => one === window || one.takesPointerAt(at)) === window;
   }
 
   async function strike(keys: Keys): Promise<void> {

@@ -45,10 +45,14 @@ export function createInputRouter(host: Host): InputRouter {
 
   return {
     async move(to) {
+      const from = host.desktop.pointer();
+      const hasMoved = from.x !== to.x || from.y !== to.y;
       host.desktop.movePointer(to);
       const window = target(to);
-      // Click-through windows may still ask for pointer moves.
-      const watching = frontFirst(host).filter((one) => one !== window && one.watchesPointerAt(to));
+      // Click-through windows may still ask for pointer moves, but hear nothing of a pointer that rests.
+      const watching = frontFirst(host).filter(
+        (one) => hasMoved && one !== window && one.watchesPointerAt(to),
+      );
       if (over && over !== window && !over.isDestroyed()) await point(over, "mouseMoved", OUTSIDE);
       over = window;
       for (const one of window ? [window, ...watching] : watching)

@@ -4,7 +4,7 @@ import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { readPage } from "#dev/previews/read-page.ts";
 import type { RoutedTurn } from "#main/moxel/routing/turn/routed-turn.ts";
-import type { Box } from "#page/lib/common/geometry.ts";
+import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
@@ -61,22 +61,14 @@ async function press(selector: string): Promise<void> {
   const button = `document.querySelector("${selector}")`;
   const box = (await onOverlay(`(() => {
     if (${button}.closest("body > *, #overlay-root > *").getAnimations().some((it) => it.playState === "running")) return null;
-    const { x, y, width: w, height: h } = ${button}.getBoundingClientRect();
-    return { x, y, w, h };
-  })()`)) as Box;
+    const { x, y } = ${button}.getBoundingClientRect();
+    return { x, y };
+  })()`)) as Point;
   const isReported = () => controls.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < 1.5);
   await expect.poll(isReported).toBe(true);
-  const at = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
-  await expect
-    .poll(async () => {
-      await person.moveTo({ x: at.x + 3, y: at.y });
-      await person.moveTo(at);
-      return person.evaluate("overlay.html", `${button}.matches(":hover")`);
-    })
-    .toBe(true);
   await skipTime(500);
   const relayed = Number(await person.evaluate("overlay.html", "relayed"));
-  await person.clickAt(at);
+  await person.clickOn("overlay.html", selector);
   await onOverlay(`relayed > ${relayed}`);
 }
 

@@ -98,22 +98,6 @@ test("guides through a poster's export while the window moves and the user acts 
   await app.scroll({ x: 650, y: 420 }, 0, -70);
 });
 
-/** A button on the overlay takes clicks only once the pointer is on it. */
-async function press(words: string): Promise<void> {
-  const button = `[...document.querySelectorAll("button")].find((it) => it.textContent === "${words}")`;
-  const middle = `(({ left, top, width, height }) =>
-    ({ x: left + width / 2, y: top + height / 2 }))(${button}.getBoundingClientRect())`;
-  let at = { x: 0, y: 0 };
-  const isUnderPointer = async () => {
-    at = (await app.evaluate("overlay.html", middle)) as typeof at;
-    await app.moveTo({ x: at.x + 3, y: at.y });
-    await app.moveTo(at);
-    return app.evaluate("overlay.html", `${button}.matches(":hover")`);
-  };
-  await vi.waitUntil(isUnderPointer, { interval: 200 });
-  await app.clickAt(at);
-}
-
 /** Types a question in the taskbar panel. */
 async function ask(words: string): Promise<void> {
   await app.clickTray();
@@ -166,13 +150,13 @@ test("an answer in steps waits for the user, goes back and forward, and ends on 
   const logged = app.output().length;
   await ask("What do I fill in here?");
   await count("1 / 3");
-  await press("Next ›");
+  await app.clickOn("overlay.html", ".moxel-walk-next");
   await count("2 / 3");
   await look("4-steps");
   const aboveTaskbar = `screen.availHeight < innerHeight &&
     document.querySelector(".moxel-walk-controls").getBoundingClientRect().bottom < screen.availHeight`;
   expect(await app.evaluate("overlay.html", aboveTaskbar)).toBe(true);
-  await press("‹ Back");
+  await app.clickOn("overlay.html", ".moxel-walk-back");
   await count("1 / 3");
   await ask("Stop!");
   await ringsGone();

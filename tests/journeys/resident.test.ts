@@ -31,6 +31,7 @@ async function boxOf(selector: string): Promise<Box> {
 async function reachMoxel(): Promise<Point> {
   const { x, y, w, h } = await boxOf(".moxel-resident");
   const at = { x: Math.round(x + w * 0.47), y: Math.round(y + h * 0.4) };
+  await app().person.moveTo({ x: at.x + 1, y: at.y }); // the pointer may have rested there
   await app().person.moveTo(at);
   await expect.poll(isSolid).toBe(true);
   return at;

@@ -142,7 +142,8 @@ test("a click reaches the × of a card", async () => {
     await clickOnOverlay(".say-close");
     await app.waitFor("overlay.html", "window.isClosed", PATIENT_MS / 6);
   });
-  await onOverlay("!document.querySelector('.say-close')");
+  // The answer before may come back now, if there was no time to read it.
+  await onOverlay("!document.querySelector('.say-stack').textContent.includes('June')");
 });
 
 test("with Shift and Super held, a drag marks an area and gets an answer about it", async () => {

@@ -10,9 +10,9 @@ import { type Box, containsPoint, type Point, rectToBox } from "#page/lib/common
 import { sendToMain } from "../bridge.ts";
 import { resident } from "../resident/state.ts";
 
-/** What keeps the overlay solid while the pointer is over it. */
-export const POINTER_SOLID_OVER =
-  ".moxel-resident, .moxel-tape-ctl, .say-stack .say-card, .say-stack.is-tall";
+/** What keeps the overlay solid while the pointer is over it. The main process does so itself for its own cards. */
+const POINTER_SOLID_OVER =
+  ".moxel-resident, .moxel-tape-ctl:not([data-nonce] *), .say-card:not([data-nonce]), .say-stack.is-tall";
 
 /** The last step's Done goes at the first click of a double-click. The second must not reach the app beneath. */
 const MAY_GO = ".moxel-walk-controls button";

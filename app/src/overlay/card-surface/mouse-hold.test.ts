@@ -23,16 +23,19 @@ async function clickedCard() {
     pointer: () => {},
     pointerHeld: () => pointer.isMoxels,
   });
-  const page = (on: boolean) => holdMouse(win, "page", on);
   hold.cardHoldArm();
-  page(true);
   expect(takesMouse).toBe(true);
   const card = cards.splice(0);
-  page(false); // as the card has gone
   const showAgain = () => (cards.push(...card), hold.cardHoldArm());
   return {
+    /** The overlay hears of the move. */
+    moveTo: (x: number) => {
+      pointer.x = x;
+      hold.pointerMoved();
+      return takesMouse;
+    },
     pointer,
-    page,
+    page: (on: boolean) => holdMouse(win, "page", on),
     showAgain,
     waiting: () => clock.waiting,
     after: async (ms: number) => (await clock.advance(ms), takesMouse),
@@ -47,9 +50,8 @@ test("the second half of a double-click on a card that has gone doesn't reach th
 });
 
 test("a pointer that leaves the place of a card that has gone reaches the apps at once", async () => {
-  const { pointer, after } = await clickedCard();
-  pointer.x = 40;
-  expect(await after(50)).toBe(false);
+  const { moveTo } = await clickedCard();
+  expect([moveTo(-240), moveTo(40)]).toEqual([true, false]);
 });
 
 test("a run's click on what the card covered reaches the app at once", async () => {
@@ -58,11 +60,12 @@ test("a run's click on what the card covered reaches the app at once", async () 
   expect(await after(50)).toBe(false);
 });
 
-test("a card that comes up under a resting pointer can be clicked", async () => {
-  const { showAgain, after } = await clickedCard();
+test("a card can be clicked as soon as it comes up under the pointer, or the pointer is on it", async () => {
+  const { showAgain, moveTo, after } = await clickedCard();
   expect(await after(2_000)).toBe(false);
   showAgain();
   expect(await after(0)).toBe(true);
+  expect([moveTo(40), moveTo(-250)]).toEqual([false, true]);
 });
 
 test("what the page takes clicks for stays clickable when a card has gone", async () => {

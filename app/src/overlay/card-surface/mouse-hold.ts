@@ -11,19 +11,19 @@ import type { Clock } from "#main/shared/clock.ts";
 import type { Point, ShellWindow } from "#main/shell/contract.ts";
 
 const SAMPLE_MS = 50;
-/** A card may go at the first click of a double-click. The second must not reach the app beneath. */
-const DOUBLE_CLICK_SAMPLES = DOUBLE_CLICK_MS / SAMPLE_MS;
 
 export type HotRect = Box & { win: ShellWindow };
 
 export interface CardHold {
   cardHoldArm(): void;
+  /** Call for each pointer move that an overlay hears of: a click may follow at once. */
+  pointerMoved(): void;
   /** The hot rectangle under a point. */
   rectAt(at: Point): HotRect | null;
 }
 
 interface Deps {
-  clock: Pick<Clock, "every">;
+  clock: Pick<Clock, "every" | "monotonic">;
   holdMouse: HoldMouse;
   /** Returns our currently clickable areas, in global points. */
   hotRects: () => HotRect[];
@@ -38,17 +38,19 @@ export function createCardHold(deps: Deps): CardHold {
   let end: (() => void) | null = null;
   /** What the pointer is on, or was on when it went. */
   let over: HotRect | null = null;
-  let samplesLeft = 0;
+  /** A card may go at the first click of a double-click. The second must not reach the app beneath. */
+  let doubleClickUntil = 0;
 
   function _cardHoldTick(): void {
     const rects = deps.hotRects();
     const at = attempt(deps.cursor);
     if (at) deps.pointer(at);
     const under = at ? holdTarget(rects, at) : null;
-    if (deps.pointerHeld()) samplesLeft = 0;
-    else if (under) samplesLeft = DOUBLE_CLICK_SAMPLES;
-    const mayClickAgain = !under && over && at && containsPoint(over, at) && samplesLeft-- > 0;
-    if (!mayClickAgain) hold(under);
+    const now = deps.clock.monotonic();
+    if (deps.pointerHeld()) doubleClickUntil = 0;
+    else if (under) doubleClickUntil = now + DOUBLE_CLICK_MS;
+    const rests = !under && over && at && containsPoint(over, at);
+    if (!rests || now >= doubleClickUntil) hold(under);
     if (over || rects.length > 0) return;
     end?.();
     end = null;
@@ -67,6 +69,7 @@ export function createCardHold(deps: Deps): CardHold {
       end ??= deps.clock.every(SAMPLE_MS, _cardHoldTick);
       _cardHoldTick(); // check at once: the card may have appeared under the pointer
     },
+    pointerMoved: () => end && _cardHoldTick(),
     rectAt: (at) => holdTarget(deps.hotRects(), at),
   };
 }

@@ -154,7 +154,7 @@ const text = { ...share, key: "text", bounds: wholeWindow };
 const scrolledOut = { ok: false, reason: "off-screen" };
 test.each<{ what: string; mark: SceneBeat; reply: object }>([
   { what: "a text as large as its window", mark: { ...text, label: "Document" }, reply: tooLarge },
-  { what: "such a text without a name", mark: { ...text, label: "" }, reply: tooLarge },
+  { what: "such a large text without a name", mark: { ...text, label: "" }, reply: tooLarge },
   {
     what: "a link below the screen",
     mark: { kind: "target", withheld: "off-screen" },

@@ -55,7 +55,8 @@ const SAID_STOP = anyOf`(?:${STOP_LEAD})?(?:(?:stop|quit) (?:${RECORD_ACT}|it)|(
 const OBJECTION = anyOf`(?:s?he|they)(?:'d| would) rather (?:not(?: be recorded)?|you (?:didn't|did not))
   |(?:(?:s?he|they|(?:my|the|our) [a-z]+) )?(?:said no|(?:doesn't|does not|${BARE_DONT}) (?:agree|consent)(?: to (?:it|notes))?)
   |no ?(?:one|body) agreed(?: to (?:it|notes))?|[a-z]+ is(?:n't| not) (?:okay|ok|happy|fine|comfortable) with (?:it|notes)
-  |(?:(?:i'm|we're|i am|we are|it's|it is) )?not allowed(?: here)?(?: to (?:${RECORD_ACT}))?|(?:i|we) (?:can't|cannot) ${RECORD_ACT}
+  |(?:(?:i'm|we're|i am|we are|it's|it is) )?not allowed(?: here)?(?: to (?:${RECORD_ACT}))?
+  |we (?:can't|cannot) ${RECORD_ACT}|i (?:can't|cannot) (?:be recorded|have it recorded|record it)
   |(?:it's|it is) (?:(?:a )?(?:very |strictly )?(?:private|confidential)|off the record)(?: (?:call|meeting|conversation|chat|talk))?
   |(?:i|we) (?:${BARE_DONT} need|didn't (?:ask for|want)) (?:notes|it)(?: it)?|i didn't mean to (?:start|do) (?:it|notes)
   |(?:it was|it's) (?:a mistake|an accident)|delete (?:it|notes)|why are you notes`;

@@ -57,6 +57,10 @@ const ENOUGH = anyOf`(?:change )?nothing(?: (?:more|to change))?|no changes?|non
 /** Reads clauses with commas between them. A reason may follow without one: "Leave it I'll do it myself". */
 export const REFUSES_RE = opens`(?:(?:${LEAD}|for now),? )*(?:${REFUSAL}|${ENOUGH})
   (?: ${TIME}| like (?:this|that)| please| maybe| then| thanks| thank you| sorry)*(?= (?:i|i'll|i've|it's|it was|we|we'll) |,|$)`;
+/** "I've done it" and "the trip is off" say why. What else follows a refusal is a request: "Never mind, read this to me". */
+export const REASON_RE = opens`(?!(?:i|we)(?:'d| would| was)? (?:want|need|like|love|wonder(?:ing)?|have an?(?:other)? question)(?: |$))
+  (?:(?:i|we|you|he|she|it|they|there)(?:'[a-z]+)?|(?:that|this)(?:'s|'ll| ${AUXILIARY})
+  |(?:the|my|our|someone|somebody|no one|nobody) (?:[^ ]+ ){0,3}?${AUXILIARY}|love it)`;
 /** Refuses one act. An order after it says what to do instead. */
 export const ONE_ACT_RE = opens`(?:${LEAD},? )*(?:(?:don't|do not)(?! (?:bother|worry))|not yet)`;
 /** "Looks good, but sort by price" */
@@ -106,6 +110,9 @@ const IT_IS_WHEN = anyOf`(?:it's|it is) (?:\d[^ ]*|${WEEKDAY})(?: (?:[ap]m|perce
 export const ANSWERS_ONLY_RE = opens`(?:today|tonight|tomorrow)$|${IT_IS_WHEN}|(?:don't|do not) [^ ]+ (?:it|that|them) ${PLACED}`;
 /** To a question that Moxel has asked, "to my sister", "a table for 2" and "another colour" are answers too. */
 export const ASKED_RE = opens`${IT_IS_WHEN}|(?:${PLACED}|another|more|less) ${VALUE}|(?:(?:an? )?[^ ]+ (?:(?:for|of|with|in|at) )?)?\d[^ ]*(?: [^ ]+){0,2}$`;
+/** To what a plan has asked, these are enough: "everything", "that one", "the one in Berlin", "now". */
+export const PLAN_ANSWER_RE = whole`(?:${LEAD} )*(?:(?:all|both|any|one|some|a few|a little)(?: of (?:it|them)| way)?|everything|anything|them|the whole thing
+  |now|later today|(?:today|tonight|tomorrow|this (?:morning|afternoon|evening)|(?:the|this|that) (?:[^ ]+ )?ones?)(?: ${VALUE})?)${CLOSING}`;
 /** These say that something should change or was wrong, but not what would be right. */
 export const VAGUE_RE = whole`(?:(?:change|switch|swap|replace|make|use|try|pick|choose|go with|do|${IT}|should be|instead|rather
   |an?|different(?:ly)?|(?:an)?other|(?:some)?things?|ones?|else|yes|i (?:meant|mean|said|wanted)|not|like|to|way|maybe|please

@@ -154,6 +154,7 @@ test.each([
   ["Ready? Yes.", null],
   ["♪ Yes ♪", null],
   ["You can do it!", null],
+  ["Yes, you may.", null],
   ["Okay, okay.", null],
   ["To send, to send …", null],
   ["We talked, no, the budget is final", null],

@@ -2,7 +2,7 @@
  * NAME     style-ask: tells whether a whole turn asks to learn the user's editing style
  * PURPOSE  "Learn my style" opens the picker of past projects; a question about it stays a question.
  */
-import { withoutWakeWord } from "./spoken-answer/plain-turn.ts";
+import { withoutWakeWord } from "#main/shared/said-words/plain-turn.ts";
 
 const MAX_WORDS = 24;
 

@@ -2,7 +2,8 @@
  * NAME     small-words: reads the short words that people say to Moxel, in each of his languages
  * PURPOSE  "Yes", "stop", "next" and "take notes" mean the same wherever they are said. Every place that waits for one of
  *          them asks here.
- * SCOPE    smallWord and says for a whole turn, stopsOnlyWork, answerTo for a card, notesWord for the notes of a call
+ * SCOPE    smallWord and says for a whole turn, answerTo for a question, stopsOnlyWork, notesWord for the notes of a call,
+ *          nameToOpen for an app
  * NOTES    A turn counts only if every word of it is known in one language, so a question or a new order never does. To add
  *          a language, add its file to `languages` and name it here.
  */

@@ -5,7 +5,7 @@
  * NOTES    A no is looked for before a change, and a change before a yes.
  */
 import { endsWithQuestionMark, plainWords } from "#main/moxel/routing/talk-intent/normalize.ts";
-import { normalize } from "#main/jobs/gates/spoken-answer/plain-turn.ts";
+import { normalize } from "#main/shared/said-words/plain-turn.ts";
 import { actOf, answerTo, isDoubtful, says } from "#main/shared/said-words/small-words.ts";
 import type { ConsentPrompt } from "./consent-prompts.ts";
 import { NOT_READY_RE, refusesCard, rewordsCard } from "./card-refusals.ts";
@@ -31,8 +31,6 @@ const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 /** "It is" answers "Is it the blue one?", and "no, they don't" refuses. */
 const SHORT_ANSWER_RE =
   /^(?:(?:yes|yeah|no|nope) )?(?:it|he|she|they|i|we|there|that) (is|are|am|do|does|did|have|has|can|will|was|were)(n't| not)?$/;
-/** Such a question asks for a fact, not for permission. */
-const FACT_RE = /^(?:is|are|am|do|does|did|have|has|can|will|was|were)$/;
 const CORRECT_RE = /^(?:that's )?(?:right|correct)$/;
 /** A button's own words count only by themselves or after a yes. "Come on, start" is said to a car. */
 const YES_LEAD_RE = /^(?:(?:yes|yeah|yep|yup|sure|ok|okay) )+(?:please )?(?=\w)/;
@@ -73,7 +71,9 @@ export function matchCardAnswer(
     answerTo(transcript, { verb: button, own: waits ? CARRY_ON : "", waits });
   if (said) return ANSWERS[said];
   if (endsWithQuestionMark(transcript)) return isNo ? "deny" : null;
-  const answersFact = FACT_RE.test(verb) && (auxiliary === verb || CORRECT_RE.test(text));
+  // "Is it this one?" asks for a fact, not for permission.
+  const isFact = SHORT_ANSWER_RE.test(`it ${verb}`);
+  const answersFact = isFact && (auxiliary === verb || CORRECT_RE.test(text));
   const isReady = waits && READY_RE.test(text);
   const isButton = text.replace(YES_LEAD_RE, "") === button;
   if ((answersFact || isReady || isButton) && !isDoubtful(transcript)) return "approve";

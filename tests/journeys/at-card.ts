@@ -29,8 +29,6 @@ export function clearCards({ core: { cards } }: AppHere): void {
 }
 
 const ELSEWHERE = { x: 40, y: 40 };
-/** The app polls the pointer on a shorter timer in this same process, so it has noticed by then. */
-const NOTICED_MS = 120;
 
 const laidOutAt = ({ core }: AppHere) => core.cards.state().card?.ackAt ?? null;
 export const cardSeen = (app: AppHere) => expect.poll(() => laidOutAt(app)).not.toBeNull();
@@ -41,7 +39,7 @@ export const cardSeen = (app: AppHere) => expect.poll(() => laidOutAt(app)).not.
  */
 export async function reach(app: AppHere, selector: string, page = "overlay.html"): Promise<Point> {
   await cardSeen(app);
-  await moveTo(app, ELSEWHERE);
+  await app.person.moveTo(ELSEWHERE);
   const found = await app.person.waitFor(
     page,
     `(() => {
@@ -53,7 +51,7 @@ export async function reach(app: AppHere, selector: string, page = "overlay.html
   );
   const [x, y] = Array.isArray(found) ? found : [];
   const at = { x: Number(x), y: Number(y) };
-  await moveTo(app, at);
+  await app.person.moveTo(at);
   return at;
 }
 
@@ -65,13 +63,8 @@ export async function pressAsMeant(app: AppHere, selector: string, page?: string
   await app.person.clickAt(await reach(app, selector, page));
 }
 
-async function moveTo({ core, person }: AppHere, to: Point): Promise<void> {
-  await person.moveTo(to);
-  await new Promise<void>((done) => core.clock.after(NOTICED_MS, done));
-}
-
-/** The app polls the pointer. */
-const POLLED_MS = 300;
+/** The app hears from the page what the card shows. */
+const REPORTED_MS = 300;
 
 /** Comes from outside, as the pointer of someone who means it. */
 export async function pressInLaunched(
@@ -87,12 +80,8 @@ export async function pressInLaunched(
   })()`;
   await app.waitFor(page, place);
   await app.moveTo(ELSEWHERE);
-  await pause(CONSENT_DWELL_MS + POLLED_MS);
+  await pause(CONSENT_DWELL_MS + REPORTED_MS);
   const [x, y] = Object(await app.waitFor(page, place));
   const at = { x: Math.round(x), y: Math.round(y) };
-  await app.moveTo(at);
-  await pause(POLLED_MS);
   await app.clickAt(at);
-  await app.moveTo(ELSEWHERE); // or the card's window takes the next click
-  await pause(POLLED_MS);
 }

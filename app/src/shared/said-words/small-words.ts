@@ -182,9 +182,13 @@ function agrees(readings: readonly Reading[], does: Kinds): boolean {
  * "Ready? Yes" may be two people talking, "♪ Yeah ♪" is a song, "ha" is no Hindi yes, "Yes, then …" is not finished, and "of
  * course that's right" agrees with somebody. None approves anything.
  */
-export const isDoubtful = (turn: string): boolean => DOUBTFUL_RE.test(turn) || isLaughter(turn);
+export const isDoubtful = (turn: string): boolean =>
+  DOUBTFUL_RE.test(turn) || BARE_ORDER_RE.test(turn) || isLaughter(turn);
+/** An English verb without "it" counts only by itself and after a yes. "Let's start" is said in a meeting. */
+const BARE_ORDER_RE =
+  /^(?!\W*(?:yes|yeah|yep|yup|sure|ok|okay|alright|haan|ji|(?:hey )?moxel)\b)\W*\w.*\W(?:start|begin|run|send|open|call|order|book|pay|buy|save|post|share|delete|close|move|sign)\W*(?:now\W*)?$/iu;
 const DOUBTFUL_RE =
-  /[?？♪♫]|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|now)\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
+  /[?？♪♫]|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|now|it|th(?:is|at|ese|ose|em))\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
 
 const TAKING: Kinds = ["record", "tape", "take", "notes"];
 

@@ -198,6 +198,8 @@ test.each([
   ["Run it", "Yes, run it", "approve"],
   ["Start", "Okay, start", "approve"],
   ["Start", "Come on, start", null],
+  ["Start", "Let's start", null],
+  ["Start", "Start now, please", "approve"],
   ["Pick up", "Pick up, pick up!", null],
   ["Carry on", "Okay, carry on please", "approve"],
   ["Carry on", "Keep going", "approve"],

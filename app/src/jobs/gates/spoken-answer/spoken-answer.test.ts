@@ -56,6 +56,7 @@ describe("a turn", () => {
     ["Yes, you can go now", "price", null],
     ["You can make it", "price", null],
     ["Come on, start", "price", null],
+    ["Please start", "price", null],
     ["Ha", "price", null],
     ["Ha, sure", "price", null],
     ["Add it?", "add", null],

@@ -11,7 +11,7 @@ reads("notesCommand", notesCommand, [
     write this lecture down | start writing this down | minute the meeting | start minuting
     record the interview, please | can you record my call?
     write down what they say | transcribe this call | begin a transcript | turn the note taker on
-    take notes on my budget meeting with Priya | capture the action items from this meeting
+    take notes on my budget meeting with Priya | Take notes for this meeting | capture the action items from this meeting
     client call ke notes le lo | ज़ूम मीटिंग के नोट्स ले लो
     notes lo | kya aap notes le sakte ho | mujhe is meeting ke notes chahiye | meeting record karo
     is meeting ko record karo | is meeting ke action items likh lo | jo bol rahe hain wo likh lo
@@ -36,6 +36,8 @@ reads("notesCommand", notesCommand, [
     notes mein likho | note bana do | us meeting ko record karo | jo main bolun wo likho
     us client call ko record karo | client meeting ki recording de do
     recording band mat karo | chalne do, stop taking notes | notes kaise lete hain
+    Write notes for my presentation | Make notes for my talk | Make notes for my class | Write some notes for my lecture
+    Prends des notes sur ce texte | Mach mir Notizen zu diesem Artikel | Schreib einen Brief mit | Schreib das in die Notizen
     ${"we talked a lot, ".repeat(13)}take notes`,
   ],
 ]);

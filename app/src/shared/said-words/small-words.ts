@@ -127,10 +127,11 @@ export function answerTo(
   const refusing = isWhole ? withoutOtherOrders(readings, does) : [...readings, ...front(readings)];
   const besideNo: Kinds = [...BEFORE_NO, ...WITH_NO, ...does];
   // "Don't send it" is no answer about notes.
-  const forbidden: Kinds = act === "take" ? ["to", "named"] : [...FORBIDDEN, "to", "named"];
+  const forbidden: Kinds =
+    act === "take" ? ["record", "tape", "to", "named"] : [...FORBIDDEN, "to", "named"];
   const isNo =
     isMadeOf(refusing, [["no", "not"]], [...besideNo, ...forbidden]) ||
-    isMadeOf(readings, [["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop, "order"]);
+    isMadeOf(readings, [["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop]);
   if (isNo) return "no";
   if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...does])) return "later";
   if (agrees(readings, does) || (act === "take" && notesWord(turn) === "start"))
@@ -146,7 +147,8 @@ export function answerTo(
 const AGREES: Kinds = ["yes", "agree", "order"];
 const PLACED: Kinds = ["it", "to", "named"];
 const BEFORE_NO: Kinds = [
-  ...(["yes", "agree", "fine", "ok", "thanks", "wait"] as const),
+  ...AGREES,
+  ...(["fine", "ok", "thanks", "wait"] as const),
   ...(["around", "hesitation", "remark", "aside"] as const),
 ];
 const WITH_NO: Kinds = ["it", "later", "repeat", "done", "stop", "refuse"];
@@ -186,9 +188,9 @@ export const isDoubtful = (turn: string): boolean =>
   DOUBTFUL_RE.test(turn) || BARE_ORDER_RE.test(turn) || isLaughter(turn);
 /** An English verb without "it" counts only by itself and after a yes. "Let's start" is said in a meeting. */
 const BARE_ORDER_RE =
-  /^(?!\W*(?:yes|yeah|yep|yup|sure|ok|okay|alright|haan|ji|(?:hey )?moxel)\b)\W*\w.*\W(?:start|begin|run|send|open|call|order|book|pay|buy|save|post|share|delete|close|move|sign)\W*(?:now\W*)?$/iu;
+  /^(?!\W*(?:yes|yeah|yep|yup|sure|ok|okay|alright|great|perfect|haan|ji|ja|(?:hey )?moxel)\b)\W*\w.*\W(?:start|begin|run|open|call|buy|pay|book|(?<!the )order)\W*(?:now\W*)?$/iu;
 const DOUBTFUL_RE =
-  /[?？♪♫]|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|now|it|th(?:is|at|ese|ose|em))\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
+  /[?？♪♫]|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|\byeah\W+right\b|^right\W+yeah\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|it|th(?:is|at|ese|ose|em))\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
 
 const TAKING: Kinds = ["record", "tape", "take", "notes"];
 
@@ -315,13 +317,17 @@ function readingsOf(turn: string, { to, own }: Named): readonly Reading[] {
   if (latest?.turn === turn && latest.to === to && latest.own === own) return latest.readings;
   vocabularies ??= Object.values(LANGUAGES).map(vocabularyOf);
   const clauses = turn.split(CLAUSE_END_RE).map(folded).filter(Boolean);
+  const [english] = vocabularies;
   const readings = vocabularies.map((vocabulary) => {
     const keyOf = (said: string) => vocabulary.unitsOf(folded(said)).join(vocabulary.space);
+    const isEnglish = vocabulary === english;
+    // Questions are English. "Allow me" is not "allow" beside a Spanish "me", nor "Yes, mail these" Hindi.
+    const names = folded(to)
+      .split(" ")
+      .filter((name) => isEnglish || !english?.kinds.has(name));
     const named = new Map([
-      ...folded(to)
-        .split(" ")
-        .map((name) => [keyOf(name), NAMED] as const),
-      ...own.split("|").map((phrase) => [keyOf(phrase), OWN] as const),
+      ...names.map((name) => [keyOf(name), NAMED] as const),
+      ...(isEnglish ? own.split("|") : []).map((phrase) => [keyOf(phrase), OWN] as const),
     ]);
     return clauses.map((clause) => piecesOf(clause, vocabulary, named));
   });
@@ -393,7 +399,7 @@ function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): stri
 }
 
 /** A longer phrase means these only where it is listed: "好了" may mean that it is enough, and "别做了" is a stop. */
-const ALONE: ReadonlySet<Kind> = new Set([...AGREES, "no", "refuse", "hesitation"]);
+const ALONE: ReadonlySet<Kind> = new Set([...AGREES, "no", "refuse", "remark", "hesitation"]);
 
 function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): Vocabulary {
   const { isUnspaced, endings, particles = "", text: _, ...fields } = language;

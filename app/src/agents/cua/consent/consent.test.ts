@@ -128,6 +128,10 @@ test.each([
   ["Ja, gut, danke", null],
   ["Ja, mach es gut", null],
   ["Passt so", null],
+  ["Yes, that's correct", "approve"],
+  ["Perfect, send", "approve"],
+  ["Go ahead, actually no", "deny"],
+  ["Yes, send it tomorrow", "deny"],
 ])("“%s” answers a card: %s", (words, answer) => {
   expect(matchCardAnswer(words, CARD)).toBe(answer);
 });
@@ -173,6 +177,12 @@ test.each([
   ["haan bhai", null],
   ["chalo theek hai", null],
   ["haan, jaldi karo", null],
+  ["Allow me", null],
+  ["Yeah, right, sure", null],
+  ["Andiamo!", null],
+  ["Venga, vamos", null],
+  ["Esatto", null],
+  ["そうですね", null],
 ])("“%s”, said to somebody in the room, sends nothing", (words, answer) => {
   expect(matchConsentPhrase(words) ?? matchCardAnswer(words, STEP)).toBe(answer);
 });
@@ -232,6 +242,7 @@ test.each([
   ["Take that", null],
   ["le lo", null],
   ["Schreib es auf", null],
+  ["N'enregistre pas", "deny"],
 ])("“%s” answers the offer of notes: %s", (words, answer) => {
   const labels = { approve: "Take notes", deny: "Not now" };
   expect(matchCardAnswer(words, { labels, verb: "take" })).toBe(answer);
@@ -241,6 +252,7 @@ test("words that a card does not show are no answer to it", () => {
   expect(matchConsentPhrase("allow once more")).toBeNull();
   expect(matchCardAnswer("delete it", CARD)).toBeNull();
   expect(matchCardAnswer("constructor", { verb: "constructor" })).toBeNull();
+  expect(matchCardAnswer("Yes, mail these", { verb: "delete", to: "these 3" })).toBeNull();
 });
 
 test("“I don't need them anymore” lets a card delete, and refuses to send", () => {

@@ -22,9 +22,6 @@ const TAKE_NOTES = "take notes|take some notes|take the notes|likh lo";
 /** "No problem" and "please don't forget the file" refuse nothing. */
 const REFUSES_RE =
   /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )*(?:(?:no|nope|nah|not now|not yet|(?:i'd )?rather not|better not)(?! (?:objections?|problem|worries|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry(?! i'll)|forget|mind|care|you|stop)\b))(?: |$)/;
-/** "Yes, tomorrow", "maybe later" */
-const LATER_RE =
-  /^(?:(?:yes|yeah|yep|ok|okay|alright|sure|no|well|oh|um+|hmm+|please|thanks|great|good|perfect) )*(?:(?:better |maybe )?(?:later|tomorrow)|tonight|(?:another|some other) time|not now|leave (?:it|that) for now)$/;
 /** Beside other words, it means "please". */
 const NA_RE = /^(?:na+|ना)[^\p{L}\p{M}]*$/iu;
 const BUT_RE = /\b(?:but|instead|except|rather)\b/;
@@ -56,7 +53,7 @@ export function matchCardAnswer(
   const text = normalize(transcript);
   const button = plainWords(labels?.approve);
   const waits = actOf(button) === "goOn";
-  const isNo = REFUSES_RE.test(text) || LATER_RE.test(text) || NA_RE.test(transcript);
+  const isNo = REFUSES_RE.test(text) || NA_RE.test(transcript);
   // A no would end the task.
   if (waits && (NOT_READY_RE.test(text) || (!isNo && says(transcript, "later", "wait"))))
     return null;

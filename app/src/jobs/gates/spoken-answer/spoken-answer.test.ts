@@ -38,6 +38,8 @@ describe("a turn", () => {
     ["Ja, Moment", "price", null],
     ["Ha!", "price", null],
     ["Alright.", "price", null],
+    ["Va bene.", "price", null],
+    ["Va bene, vai", "price", "yes"],
     ["Okay.", "budget", null],
     ["accha", "budget", null],
     ["Yes?", "budget", null],

@@ -34,16 +34,19 @@ test("a notice from the hidden main window appears beside Moxel, and its × clos
   await expect.poll(() => cards().state().card).toBeNull();
 });
 
-test("a notice that comes up under a resting mouse can be closed there", async () => {
+test("a notice that comes up under a resting mouse leaves the clicks to the app beneath, and can be closed once the mouse moves", async () => {
   const { core, dev, person } = app();
   const tell = (text: string) =>
     core.cards.ask({ owner: "files", rank: "notice", card: { text, timeoutMs: 0 } });
   const first = tell("The file could not be read.");
   const at = await reach(app(), ".say-close");
   first.close();
-  await expect.poll(() => dev.host.stack.some((win) => win.takesPointerAt(at))).toBe(false);
+  const isTaken = () => dev.host.stack.some((win) => win.takesPointerAt(at));
+  await expect.poll(isTaken).toBe(false);
   tell("The file could not be saved.").onGone((how) => void gone.push(how));
   await cardSeen(app());
+  expect(isTaken()).toBe(false);
+  await person.moveTo({ x: at.x + 1, y: at.y });
   await person.clickAt(at);
   await expect.poll(() => gone).toEqual(["closed"]);
 });

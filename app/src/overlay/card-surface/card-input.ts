@@ -151,10 +151,10 @@ export class CardInput<W extends CardWindow> {
     }
   }
 
-  hotRects(): (Box & { win: W })[] {
+  hotRects(): (Box & { win: W; isNotice: boolean })[] {
     return this.#openItems().flatMap((item) => {
       const rect = hotRect(item, item.win.getBounds());
-      return rect ? [{ win: item.win, ...rect }] : [];
+      return rect ? [{ win: item.win, isNotice: item.buttons.length === 0, ...rect }] : [];
     });
   }
 

@@ -56,7 +56,7 @@ export interface CardSurface<W> extends CardScreen {
   /** Records every click, and whether it landed on the app's own UI. */
   clicked(at: Point, own: boolean): void;
   pointer(at: Point): void;
-  hotRects(): (Box & { win: W })[];
+  hotRects(): (Box & { win: W; isNotice: boolean })[];
   accessibilityChanged(on: boolean): void;
 
   state(): { card: CardState | null; work: string[]; focused: boolean };

@@ -19,14 +19,17 @@ async function clickedCard() {
     clock,
     holdMouse,
     hotRects: () => [...cards],
-    cursor: () => pointer,
+    cursor: () => ({ ...pointer }),
     pointer: () => {},
     pointerHeld: () => pointer.isMoxels,
   });
   hold.cardHoldArm();
   expect(takesMouse).toBe(true);
   const card = cards.splice(0);
-  const showAgain = () => (cards.push(...card), hold.cardHoldArm());
+  const showAgain = (isNotice = false) => {
+    cards.push(...card.map((one) => ({ ...one, isNotice })));
+    hold.cardHoldArm();
+  };
   return {
     /** The overlay hears of the move. */
     moveTo: (x: number) => {
@@ -66,6 +69,15 @@ test("a card can be clicked as soon as it comes up under the pointer, or the poi
   showAgain();
   expect(await after(0)).toBe(true);
   expect([moveTo(40), moveTo(-250)]).toEqual([false, true]);
+});
+
+test("a notice that comes up under a resting pointer leaves the clicks to the app beneath until the pointer moves", async () => {
+  const { showAgain, moveTo, after } = await clickedCard();
+  await after(2_000);
+  showAgain(true);
+  expect(await after(200)).toBe(false);
+  expect(moveTo(-249)).toBe(true);
+  expect(await after(200)).toBe(true);
 });
 
 test("what the page takes clicks for stays clickable when a card has gone", async () => {

@@ -4,7 +4,7 @@
  * SCOPE    Exports createCardHold, armed by the card surface and the teaching board.
  */
 import { DOUBLE_CLICK_MS } from "#page/lib/common/double-click.ts";
-import { containsPoint, type Box } from "#page/lib/common/geometry.ts";
+import { type Box, containsPoint, distanceBetween } from "#page/lib/common/geometry.ts";
 import type { HoldMouse } from "../ipc/pointer.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -12,7 +12,11 @@ import type { Point, ShellWindow } from "#main/shell/contract.ts";
 
 const SAMPLE_MS = 50;
 
-export type HotRect = Box & { win: ShellWindow };
+export interface HotRect extends Box {
+  win: ShellWindow;
+  /** It comes up while the user works, and takes clicks only once the pointer moves onto it. */
+  isNotice?: boolean;
+}
 
 export interface CardHold {
   cardHoldArm(): void;
@@ -38,6 +42,8 @@ export function createCardHold(deps: Deps): CardHold {
   let end: (() => void) | null = null;
   /** What the pointer is on, or was on when it went. */
   let over: HotRect | null = null;
+  /** Where the pointer was at the last look. */
+  let was: Point | null = null;
   /** A card may go at the first click of a double-click. The second must not reach the app beneath. */
   let doubleClickUntil = 0;
 
@@ -45,7 +51,8 @@ export function createCardHold(deps: Deps): CardHold {
     const rects = deps.hotRects();
     const at = attempt(deps.cursor);
     if (at) deps.pointer(at);
-    const under = at ? holdTarget(rects, at) : null;
+    const under = at ? rectAt(at) : null;
+    was = at ?? null;
     const now = deps.clock.monotonic();
     if (deps.pointerHeld()) doubleClickUntil = 0;
     else if (under) doubleClickUntil = now + DOUBLE_CLICK_MS;
@@ -54,6 +61,13 @@ export function createCardHold(deps: Deps): CardHold {
     if (over || rects.length > 0) return;
     end?.();
     end = null;
+    was = null;
+  }
+
+  function rectAt(at: Point): HotRect | null {
+    const rect = deps.hotRects().find((one) => containsPoint(one, at));
+    const hasMoved = was !== null && distanceBetween(was, at) > 0;
+    return rect && (!rect.isNotice || over || hasMoved) ? rect : null;
   }
 
   function hold(next: HotRect | null): void {
@@ -70,10 +84,6 @@ export function createCardHold(deps: Deps): CardHold {
       _cardHoldTick(); // check at once: the card may have appeared under the pointer
     },
     pointerMoved: () => end && _cardHoldTick(),
-    rectAt: (at) => holdTarget(deps.hotRects(), at),
+    rectAt,
   };
-}
-
-function holdTarget(rects: readonly HotRect[], at: Point): HotRect | null {
-  return rects.find((rect) => containsPoint(rect, at)) ?? null;
 }

@@ -45,8 +45,10 @@ export interface ShellOptions {
    * only stands in for a device that this computer lacks.
    */
   microphone?: string;
-  /** A WAV file used as the system's audio output. It is read each time a page captures that. A function may choose it then. */
-  systemSound?: string | (() => string);
+  /** A WAV file used as the system's audio output. It is read each time a page captures that. */
+  systemSound?: string;
+  /** Called whenever a page begins to play it. */
+  onSystemSound?: (() => void) | undefined;
   log?: (line: string) => void;
   /** Called once the app has quit and its browser has exited. `again` is true if it asked to be restarted. */
   exited?: (code: number, again: boolean) => void;
@@ -98,6 +100,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
       streamed,
       microphone,
       systemSound: options.systemSound,
+      onSystemSound: options.onSystemSound,
     },
     (session) => {
       app.emit("session-created", session);

@@ -18,14 +18,16 @@ interface Sounds {
   /** A file that is heard while nothing is spoken into `device`. */
   microphone: string;
   device: Pick<Microphone, "openPlayed" | "ended">;
-  systemSound: string | (() => string);
+  systemSound: string;
+  /** Called whenever a capture begins to play it. */
+  onSystemSound?: (() => void) | undefined;
 }
 
 export function offerAudioCapture(sounds: Sounds): void {
   offerAddon("mac_audio_capture", createAddon(sounds));
 }
 
-export function createAddon({ microphone, device, systemSound }: Sounds) {
+export function createAddon({ microphone, device, systemSound, onSystemSound }: Sounds) {
   let stopMicCapture = () => {};
   let stopSystemCapture = () => {};
   return {
@@ -48,8 +50,8 @@ export function createAddon({ microphone, device, systemSound }: Sounds) {
     },
     startSystemCapture(onFrame: (frame: Buffer) => void): boolean {
       stopSystemCapture();
-      const file = typeof systemSound === "string" ? systemSound : systemSound();
-      stopSystemCapture = play(file, onFrame);
+      stopSystemCapture = play(systemSound, onFrame);
+      onSystemSound?.();
       return true;
     },
     stopMicCapture: () => stopMicCapture(),

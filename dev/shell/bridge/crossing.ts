@@ -22,6 +22,8 @@ export const MICROPHONE_ENDED = -3;
 
 /** Asked for like a permission, and answered when the sound that stands for the microphone may start. */
 export const START_SOUND = "start-sound";
+/** Told the same way, once the system's own sound is playing. */
+export const SYSTEM_SOUND_STARTED = "system-sound-started";
 
 type Fn = (...args: unknown[]) => unknown;
 interface Mark {

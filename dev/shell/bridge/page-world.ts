@@ -9,6 +9,7 @@ import {
   EXPOSE,
   MICROPHONE_ENDED,
   START_SOUND,
+  SYSTEM_SOUND_STARTED,
   type Crossing,
 } from "./crossing.ts";
 import type { MicrophoneSound } from "../microphone.ts";
@@ -66,8 +67,9 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
   devices.getDisplayMedia = async (wanted) => {
     const sound = await ask("display-capture");
     const stream = document.createElement("canvas").captureStream(1);
-    if (wanted?.audio && sound instanceof Uint8Array)
-      for (const track of await playWav(Uint8Array.from(sound).buffer)) stream.addTrack(track);
+    if (!wanted?.audio || !(sound instanceof Uint8Array)) return stream;
+    for (const track of await playWav(Uint8Array.from(sound).buffer)) stream.addTrack(track);
+    void ask(SYSTEM_SOUND_STARTED);
     return stream;
   };
 }

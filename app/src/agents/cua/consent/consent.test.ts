@@ -183,6 +183,8 @@ test.each([
   ["Venga, vamos", null],
   ["Esatto", null],
   ["そうですね", null],
+  ["Na ja", null],
+  ["Ya va", null],
 ])("“%s”, said to somebody in the room, sends nothing", (words, answer) => {
   expect(matchConsentPhrase(words) ?? matchCardAnswer(words, STEP)).toBe(answer);
 });

@@ -18,6 +18,7 @@ export interface SmallWords {
   readonly repeat: string;
   /** The user has done a step, or is ready for the next one. */
   readonly done: string;
+  /** May be said of anything. Alone, it starts nothing that costs, even where it also stands in `yes`. */
   readonly ok: string;
   readonly thanks: string;
   /** Courtesy and haste, which change nothing. */

@@ -19,7 +19,7 @@ export const pt: Language = {
   around:
     "por favor|por gentileza|faz favor|se faz favor|agora|agora mesmo|já|moxel|pode|podes|poderia|podias|você pode|me|pra mim|para mim|nos|pra nós|só|apenas|rapidinho|a",
   hesitation:
-    "então|bom|bem|né|eh|hum|hã|e|olha|ah tá|pois|pois é|bom então|tipo|cara|vamos|vamos lá",
+    "então|bom|bem|né|eh|hum|hã|e|olha|ah tá|pois|pois é|bom então|tipo|cara|vamos|vamos lá|pois sim",
   work: "a tarefa|essa tarefa|esta tarefa|o trabalho|esse trabalho|este trabalho|tudo|com isso|isso|isto|com tudo|o que está fazendo|a operação|de onde parou|de onde paraste|onde parou|de onde você parou|o que estava fazendo|o que estavas a fazer|o que você estava fazendo|com a tarefa|com o trabalho|com isto|com o que estava fazendo|daí|o resto|com o resto|o que começou|aí|assim|fazendo|você|tu|como antes|do início|o que você fazia|a trabalhar|nisso|está tudo certo|tudo certo|o seu trabalho|seu trabalho|a sua tarefa|sua tarefa|o teu trabalho|a tua tarefa|daqui|dali|isso mesmo|a|o|essa|esta|esse|este|sua|seu|tua|teu|minha|toda|todo|tarefa|trabalho|operação|processo|coisa|com|nessa|nesse",
   doing: "de",
   hangUp:

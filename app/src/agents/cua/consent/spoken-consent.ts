@@ -14,7 +14,7 @@ type YesOrNo = "approve" | "deny";
 
 /** They agree to what is on screen, and start no edit that costs. */
 const CARD_YES =
-  "allow|allow once|approve|approve and run|i approve|confirm|proceed|sounds fine|looks good|looks great|looks fine|looks good to me|looks fine to me|that'd be great";
+  "allow|allow once|approve|approve and run|i approve|confirm|proceed|sounds fine|looks good|looks great|looks fine|looks good to me|looks fine to me";
 /** Answers to "Shall I carry on?", whose yes reads "Carry on". */
 const CARRY_ON =
   "back|keep trying|try again|proceed|finish it|finish that|finish the job|finish the task|finish the rest";

@@ -134,11 +134,12 @@ test.each<Said>([
   expect(ownWords([[1000, "Yes, could you send it to me by Friday?"]], [[at, text]])).toBe(text);
 });
 
-test("with headphones, a word that both sides say at once is kept", () => {
-  expect(ownWords([[1000, "Thank you."]], [[1000, "Thank you."]], { isKnown: false })).toBe(
-    "Thank you.",
-  );
-});
+test.each(["Thank you.", "See you tomorrow."])(
+  "with headphones, “%s” is kept if both sides say it at once",
+  (text) => {
+    expect(ownWords([[1000, text]], [[1000, text]], { isKnown: false })).toBe(text);
+  },
+);
 
 test("a reply starts after the echo of what it answers", () => {
   const filter = new EchoFilter();

@@ -12,6 +12,8 @@ import { HANGOVER_MS, type MeetingTurn, type Sentence } from "./engine/types.ts"
 const SAME = { ms: 500, share: 0.05 };
 /** People who speak at the same time share shorter stretches by chance. */
 const MIN_LETTERS = 12;
+/** So many prove that there are loudspeakers. With headphones, too, both sides can say "See you tomorrow" at once. */
+const SURE_LETTERS = 18;
 /** Only so many of its last letters make up for wrong ones: a long copy doesn't reach over a "Yes" to the next one. */
 const END_LETTERS = 8;
 /** Of a shorter sentence, or of what is left of one, this share must be a copy. */
@@ -48,7 +50,7 @@ interface Copy {
 
 export class EchoFilter {
   #recent: Sentence[] = [];
-  /** A long stretch was a copy. With headphones none ever is, and what both sides say at once is the user's own, too. */
+  /** A long stretch was a copy. With headphones, none ever is, and what both sides say at once is the user's own, too. */
   #hasLoudspeakers = false;
 
   /**
@@ -72,9 +74,9 @@ export class EchoFilter {
     return true;
   }
 
-  /** True when nothing of a microphone turn would be kept. Records nothing. */
+  /** True when nothing of a microphone turn would be kept. Notices loudspeakers, but records no words. */
   isEcho(turn: EchoTurn): boolean {
-    return turn.channel === "you" && this.#ownSentences(sentencesOf(turn), turn).length === 0;
+    return this.#ownSentences(sentencesOf(turn), turn).length === 0;
   }
 
   #ownSentences(said: readonly Sentence[], turn: EchoTurn): Sentence[] {
@@ -91,10 +93,9 @@ export class EchoFilter {
   #ownParts(one: Sentence, unheard: Letter[]): Sentence[] {
     const letters = lettersOf(one);
     const copy = copiedStretch(letters, unheard, slackOf(one));
-    const isLong = copy.proof >= MIN_LETTERS;
-    this.#hasLoudspeakers ||= isLong;
-    const isCopy = isLong || (this.#hasLoudspeakers && copy.proof > MIN_SHARE * letters.length);
-    if (!isCopy) return [one];
+    this.#hasLoudspeakers ||= copy.proof >= SURE_LETTERS;
+    const isCopy = copy.proof >= MIN_LETTERS || copy.proof > MIN_SHARE * letters.length;
+    if (!this.#hasLoudspeakers || !isCopy) return [one];
     unheard.splice(copy.textFrom, copy.textTo - copy.textFrom);
     return [slice(one, 0, letters[copy.from]?.cut), slice(one, letters[copy.to]?.cut)].flatMap(
       (part) => (wordsIn(part.text).length > 0 ? this.#ownParts(part, unheard) : []),
@@ -111,11 +112,13 @@ function copiedStretch(letters: readonly Letter[], text: readonly Letter[], slac
   let best = { from: 0, to: 0, textFrom: 0, textTo: 0, proof: 0 };
   /** For each letter of `text`, the best copy that ends with it. */
   let row: Copy[] = [];
+  /** The first letter of `text` that was said late enough. */
+  let first = 0;
   for (const [at, one] of letters.entries()) {
     const next: Copy[] = [];
-    for (const [place, other] of text.entries()) {
-      if (Math.abs(one.at - other.at) > slackMs) continue;
-      const match = one.letter === other.letter ? 1 : -COST.wrong;
+    while (isBefore(text[first], one.at - slackMs)) first += 1;
+    for (let place = first; isBefore(text[place], one.at + slackMs); place += 1) {
+      const match = one.letter === text[place]?.letter ? 1 : -COST.wrong;
       let copy: Copy = { from: at, textFrom: place, proof: match, endProof: match };
       const extend = (before: Copy | undefined, change: number) => {
         if (!before || before.endProof + change <= 0 || before.proof + change <= copy.proof) return;
@@ -132,6 +135,10 @@ function copiedStretch(letters: readonly Letter[], text: readonly Letter[], slac
     row = next;
   }
   return best;
+}
+
+function isBefore(letter: Letter | undefined, ms: number): boolean {
+  return letter !== undefined && letter.at < ms;
 }
 
 function slice({ text, startedAt, endedAt }: Sentence, from = text.length, to = text.length) {

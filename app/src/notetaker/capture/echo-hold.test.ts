@@ -38,6 +38,17 @@ test("drops the microphone's copy of the call, whichever text comes first", asyn
   expect(delivered).toEqual([`them: ${FAR}`, `you: ${OWN}`]);
 });
 
+test("drops the copy of a greeting when the next sentence proves that there are loudspeakers", async () => {
+  const { clock, delivered, hold, turn } = rig();
+  hold.noteSpeech("them", true);
+  for (const channel of ["you", "them"] as const) {
+    turn(channel, "Hi Ana.", 3000);
+    turn(channel, FAR);
+  }
+  await clock.advance(2000);
+  expect(delivered).toEqual(["them: Hi Ana.", `them: ${FAR}`]);
+});
+
 test("delivers the user's words soon when the far side was silent", async () => {
   const { clock, delivered, turn } = rig();
   turn("you", OWN);

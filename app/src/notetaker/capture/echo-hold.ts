@@ -62,6 +62,7 @@ export class EchoHold {
     this.#unheard = this.#unheard.filter(({ from }) => from > turn.endedAt);
     if (!this.#filter.keep(turn)) return;
     this.#deliver(turn);
+    // A long copy proves that there are loudspeakers, also for a short one that is held before it.
     for (const entry of this.#pendingMic) if (this.#filter.isEcho(entry.turn)) this.#remove(entry);
   }
 

@@ -134,7 +134,7 @@ test.each<Said>([
   expect(ownWords([[1000, "Yes, could you send it to me by Friday?"]], [[at, text]])).toBe(text);
 });
 
-test.each(["Thank you.", "See you tomorrow."])(
+test.each(["Thank you.", "Good morning."])(
   "with headphones, “%s” is kept if both sides say it at once",
   (text) => {
     expect(ownWords([[1000, text]], [[1000, text]], { isKnown: false })).toBe(text);

@@ -10,10 +10,8 @@ import { HANGOVER_MS, type MeetingTurn, type Sentence } from "./engine/types.ts"
 
 /** How far off a copy's times are: more in a long sentence, as the times of its words are estimates. */
 const SAME = { ms: 500, share: 0.05 };
-/** People who speak at the same time share shorter stretches by chance. */
-const MIN_LETTERS = 12;
-/** So many prove that there are loudspeakers. With headphones, too, both sides can say "See you tomorrow" at once. */
-const SURE_LETTERS = 18;
+/** People who speak at the same time share shorter stretches by chance, such as "Good morning". */
+const MIN_LETTERS = 14;
 /** Only so many of its last letters make up for wrong ones: a long copy doesn't reach over a "Yes" to the next one. */
 const END_LETTERS = 8;
 /** Of a shorter sentence, or of what is left of one, this share must be a copy. */
@@ -93,9 +91,10 @@ export class EchoFilter {
   #ownParts(one: Sentence, unheard: Letter[]): Sentence[] {
     const letters = lettersOf(one);
     const copy = copiedStretch(letters, unheard, slackOf(one));
-    this.#hasLoudspeakers ||= copy.proof >= SURE_LETTERS;
-    const isCopy = copy.proof >= MIN_LETTERS || copy.proof > MIN_SHARE * letters.length;
-    if (!this.#hasLoudspeakers || !isCopy) return [one];
+    const isLong = copy.proof >= MIN_LETTERS;
+    this.#hasLoudspeakers ||= isLong;
+    const isCopy = isLong || (this.#hasLoudspeakers && copy.proof > MIN_SHARE * letters.length);
+    if (!isCopy) return [one];
     unheard.splice(copy.textFrom, copy.textTo - copy.textFrom);
     return [slice(one, 0, letters[copy.from]?.cut), slice(one, letters[copy.to]?.cut)].flatMap(
       (part) => (wordsIn(part.text).length > 0 ? this.#ownParts(part, unheard) : []),

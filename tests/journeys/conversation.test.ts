@@ -122,11 +122,14 @@ async function speakIntoRoom(words: string): Promise<void> {
   await app().person.waitFor("index.html", "room.speech.length === 0");
 }
 
-/** Waits until the conversation takes audio again, then speaks. */
+/**
+ * Speaks once the conversation has taken another second of sound. The microphone hears how a reply begins, and words that
+ * follow that sooner are one utterance with it.
+ */
 async function say(words: string): Promise<void> {
   await vi.waitUntil(() => live()?.speaking === false);
   const before = live()?.sttSeconds ?? 0;
-  await vi.waitUntil(() => (live()?.sttSeconds ?? 0) > before);
+  await vi.waitUntil(() => (live()?.sttSeconds ?? 0) > before + 1);
   await speakIntoRoom(words);
 }
 

@@ -36,7 +36,8 @@ beforeEach(() => {
   };
   const moxel = { ttsPlayback: noted("playback") };
   openMainWindow({ ov, moxel });
-  pageState.settings = { account: {}, tts: { provider: "managed" } } as unknown as PageSettings;
+  const settings = { account: {}, tts: { provider: "managed" } } as unknown as PageSettings;
+  Object.assign(pageState, { settings, streaming: false, asked: null });
   const starts = [startAccount, startVoice, startNotices, startTypedAnswers, startTalkTurns];
   for (const start of starts) start();
   startTalkPage(async (task) => task !== "the impossible");

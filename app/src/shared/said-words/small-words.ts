@@ -97,6 +97,29 @@ export function actOf(words: string): Act | null {
   return alike ?? ACTS.find((act) => en[act]?.split("|").some(begins)) ?? null;
 }
 
+/** What each act is done to, unless the question names something else. */
+const THINGS: Partial<Record<Act, Kinds>> = {
+  send: ["mail", "file"],
+  post: ["mail", "file"],
+  type: ["mail"],
+  save: ["mail", "file"],
+  delete: ["file"],
+  open: ["app"],
+  install: ["app"],
+  start: ["app"],
+  allow: ["app"],
+};
+const ALL_THINGS = ["mail", "file", "app"] as const satisfies Kinds;
+
+/** "Delete the mail" is no yes to a question about files. */
+function thingsOf(act: Act | null, to: string): Kinds {
+  const names = folded(to).split(" ");
+  const isNamedThere = (kind: "mail" | "file" | "app") =>
+    names.some((name) => en[kind]?.split("|").includes(`the ${name}`));
+  const named = ALL_THINGS.filter(isNamedThere);
+  return named.length > 0 ? named : ((act && THINGS[act]) ?? []);
+}
+
 export interface Asked {
   /** What the question asks to do, in English: "send", "carry on". */
   readonly verb?: string | undefined;
@@ -133,8 +156,9 @@ export function answerTo(
     isMadeOf(refusing, [["no", "not"]], [...besideNo, ...forbidden]) ||
     isMadeOf(readings, [["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop]);
   if (isNo) return "no";
-  if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...does])) return "later";
-  if (agrees(readings, does) || (act === "take" && notesWord(turn) === "start"))
+  if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...ALL_THINGS, ...does]))
+    return "later";
+  if (agrees(readings, does, thingsOf(act, to)) || (act === "take" && notesWord(turn) === "start"))
     return isDoubtful(turn) ? null : "yes";
   const isChange = readings.some((clauses) => {
     const pieces = clauses.flat();
@@ -151,7 +175,7 @@ const BEFORE_NO: Kinds = [
   ...(["fine", "ok", "thanks", "wait"] as const),
   ...(["around", "hesitation", "remark", "aside"] as const),
 ];
-const WITH_NO: Kinds = ["it", "later", "repeat", "done", "stop", "refuse"];
+const WITH_NO: Kinds = ["it", ...ALL_THINGS, "later", "repeat", "done", "stop", "refuse"];
 
 /** Only small words may stand before a no: "Attends, ne l'envoie pas", but not "Haha, no, the budget is final". */
 function front(readings: readonly Reading[]): readonly Reading[] {
@@ -167,9 +191,9 @@ function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly
   return readings.filter((clauses) => !clauses.some(isOther));
 }
 
-function agrees(readings: readonly Reading[], does: Kinds): boolean {
+function agrees(readings: readonly Reading[], does: Kinds, things: Kinds): boolean {
   const has = (kinds: readonly Kinds[], beside: Kinds) => isMadeOf(readings, kinds, beside);
-  const agreed: Kinds = ["ok", "thanks", ...PLACED, ...AGREES, ...does];
+  const agreed: Kinds = ["ok", "thanks", ...PLACED, ...things, ...AGREES, ...does];
   const more: Kinds = [...agreed, "fine", "done", "remark"];
   return (
     has([[...AGREES, ...does]], agreed) ||
@@ -224,7 +248,7 @@ export function nameToOpen(turn: string, known: readonly string[] = []): string 
 
   const opens = (name: string) => {
     const [, ...others] = readingsOf(turn, { to: name, own: "" });
-    return isMadeOf(others, [["open", "start"]], ["ok", "thanks", "it", "to", "named"]);
+    return isMadeOf(others, [["open", "start"]], ["ok", "thanks", ...PLACED, ...ALL_THINGS]);
   };
   const shown = known.find((name) => text.includes(folded(name)) && opens(name));
   if (shown !== undefined) return shown;
@@ -305,8 +329,8 @@ function isMadeOf(readings: readonly Reading[], has: readonly Kinds[], beside: K
   });
 }
 
-const isNamed = (piece: Piece) => piece.has("it") || piece.has("named") || piece.has("to");
 const isAny = (kinds: Kinds) => (piece: Piece) => kinds.some((kind) => piece.has(kind));
+const isNamed = isAny([...PLACED, ...ALL_THINGS]);
 
 let vocabularies: readonly Vocabulary[] | null = null;
 let latest: (Named & { turn: string; readings: readonly Reading[] }) | null = null;

@@ -149,8 +149,8 @@ test.each([
 
 test.each([
   [ask("effect", { effect: "out", word: "send" }, "Ada"), { act: "send", to: "Ada" }],
-  [ask("effect", { effect: "del", count: 9 }), { act: "delete", to: "these 9" }],
-  [ask("effect", { effect: "del-forever" }), { act: "delete", to: "it for good" }],
+  [ask("effect", { effect: "del", count: 9 }), { act: "delete", to: "9 of the mails" }],
+  [ask("effect", { effect: "del-forever" }), { act: "delete", to: "1 of the mails for good" }],
   [ask("unlabelled", { label: "Save" }), { act: "click", to: "Save" }],
 ])("a card hands on what a yes to it allows", (step, meaning) => {
   expect(actionCardText(step)).toMatchObject(meaning);

@@ -6,10 +6,11 @@
  */
 import { consequenceGroups, stepGroup } from "#main/agents/gates/common-sense/index.ts";
 import type { AskVerdict, ConfirmWhy } from "#main/agents/gates/cu-action-tier/index.ts";
-import { face, knownApp } from "#main/agents/gates/open-target/index.ts";
+import { appIds, face, knownApp } from "#main/agents/gates/open-target/index.ts";
 import { STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import {
   type Effect,
+  isMailApp,
   isTerminal,
   outwardAct,
   type PowerItem,
@@ -143,11 +144,16 @@ const canI = (act: string, what: string, place: string, to = ""): StepQuestion =
 });
 
 /** Returns null for an effect that no card may ask about. */
-function effectQuestion(effect: string, count = 1): StepQuestion | null {
+function effectQuestion(
+  effect: string,
+  { count = 1, app }: AskVerdict["detail"],
+): StepQuestion | null {
   const act = EFFECT_ACTS.get(effect);
-  if (!act) return null;
-  const what = act === "delete" && count > 1 ? `these ${count}` : "it";
-  return wantMeTo(act, effect === "del-forever" ? `${what} for good` : what);
+  if (act !== "delete") return act ? wantMeTo(act) : null;
+  const end = effect === "del-forever" ? " for good" : "";
+  const question = wantMeTo(act, (count > 1 ? `these ${count}` : "it") + end);
+  const isMail = appIds(app).some(isMailApp);
+  return isMail ? { ...question, to: `${count} of the mails${end}` } : question;
 }
 
 /** A step that the gates want confirmed. Only screen control reads the draft (`computer-loop/run-action.ts`). */
@@ -255,7 +261,7 @@ function questionOf(ask: StepAsk, place: string): StepQuestion | null {
       // The gates give this word for whatever deletes for good, such as “Endgültig löschen”.
       if (isOne && word === "empty trash" && /trash/iu.test(detail.label ?? ""))
         return wantMeTo("empty", "the Trash");
-      return group && effectQuestion(group, detail.count);
+      return group && effectQuestion(group, detail);
     }
     case "type-uncovered":
     case "type-newline":

@@ -107,8 +107,12 @@ export interface Language extends SmallWords, Acts {
   readonly not: string;
   /** Begins what should be otherwise: "Oui, mais …" */
   readonly but: string;
-  /** What an order is about: "it", "the mail". */
+  /** What an order is about: "it", "these". */
   readonly it: string;
+  /** What else it may be about, with its article. Counts only beside an act or a question that it fits. */
+  readonly mail: string;
+  readonly file: string;
+  readonly app: string;
   /** Stands beside a name that is on the card, too: "Envoie-le à Ada". */
   readonly to: string;
 

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
@@ -8,6 +8,7 @@ import { checkMedia, readProjects, renderMovie } from "#dev/editors/timeline-fil
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { FACE, makeTalk } from "#dev/test-kit/video/footage.ts";
+import { ACCOUNT, jobsWithoutHttp } from "#dev/test-kit/video/jobs-without-http.ts";
 import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import { retouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
@@ -15,17 +16,9 @@ import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project
 import { createCutNeeds } from "#main/editing/cut-needs.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
 import type { RunnerDeps } from "#main/jobs/runner/types.ts";
-import type {
-  BrollChoiceNeed,
-  JobSummary,
-  RecordingFacts,
-  TimelineSnapshot,
-  Transcript,
-  TranscriptSnapshot,
-} from "#main/shared/video-wire.ts";
+import type { RecordingFacts, Transcript } from "#main/shared/video-wire.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
 import { createVideoEngine, type VideoTrouble } from "./engine.ts";
-import { ACCOUNT, jobRig } from "./job-rig.ts";
 import { learnStyle } from "./styles.ts";
 
 const folder = testFolder();
@@ -75,7 +68,7 @@ function setUp(laneNeeds: RunnerDeps["laneNeeds"]) {
   const decode = async () => bufferSource(recording());
   const clock = createTestClock();
   const { refine } = createCutNeeds({ clock, decode, drawSheet: null, readback: null });
-  return jobRig({ heard: HEARD, decode, laneNeeds: { refine, ...laneNeeds } });
+  return jobsWithoutHttp({ heard: HEARD, decode, laneNeeds: { refine, ...laneNeeds } });
 }
 
 interface Troubled {
@@ -91,38 +84,38 @@ async function edited(
 ) {
   const rig = setUp(laneNeeds);
   if (troubled) rig.arrange(troubled.trouble);
-  mkdirSync(folder("out"), { recursive: true });
-  const answer = await rig.runner.planVideo({
+  const { jobId, price } = await rig.planned({
     file: folder("Boats & tea.mov"),
     source: { ...FACTS, tc_start_s: 3600 },
     outDir: folder("out"),
     editor: "finalcut",
     ...params,
   });
-  const { plan, estimate } = answer as {
-    plan: { jobId: string };
-    estimate: { budget: number };
-  };
-  await rig.runner.start({
-    jobId: plan.jobId,
-    approve: { via: "click", credits: estimate.budget },
-  });
+  const end = rig.agreed(jobId, price);
   if (troubled) {
-    const { jobId } = plan;
     const answer = () => rig.runner.budgetAnswer({ jobId, approved: true, ...troubled.more });
     await vi.waitFor(() => expect(answer()).toMatchObject({ ok: true }));
   }
-  await vi.waitFor(() => {
-    const end = rig.events.find(({ type }) => /^job-(?:done|gate|failed|stopped)$/.test(type));
-    expect(end?.type).toMatch(/^job-(?:done|gate)$/);
-  }, PATIENT);
+  expect(await end).toMatchObject({ type: expect.stringMatching(/^job-(?:done|gate)$/) });
   const results = readdirSync(folder("out")).toSorted();
   return {
     ...rig,
-    jobId: plan.jobId,
+    jobId,
     results,
     text: (name: string) => readFileSync(folder("out", name), "utf8"),
   };
+}
+
+type Edited = Awaited<ReturnType<typeof edited>>;
+
+/** Changes a delivered edit at the change's own price. */
+async function change({ runner, jobId, agreed }: Edited, revise: object) {
+  const answer = await runner.revise({ jobId, revise: { via: "click", ...revise } });
+  if (answer.ok) {
+    const end = await agreed(jobId, answer.estimate.budget);
+    expect(end).toMatchObject({ type: "job-done" });
+  }
+  return answer;
 }
 
 test("a talk becomes a project without its pause and its filler, and captions in time", async () => {
@@ -185,21 +178,7 @@ test("Premiere gets its grade in its own effect, once it has shown one", async (
 });
 
 describe("a delivered edit", () => {
-  const change = async (rig: Awaited<ReturnType<typeof edited>>, revise: object) => {
-    const { runner, jobId, events } = rig;
-    const answer = await runner.revise({ jobId, revise: { via: "click", ...revise } });
-    if (!answer.ok) return answer;
-    const ended = events.length;
-    const credits = answer.estimate.budget;
-    expect(await runner.start({ jobId, approve: { via: "click", credits } })).toMatchObject({
-      ok: true,
-    });
-    await vi.waitFor(() =>
-      expect(events.slice(ended)).toContainEqual(expect.objectContaining({ type: "job-done" })),
-    );
-    return answer;
-  };
-  const captions = (rig: Awaited<ReturnType<typeof edited>>, version: number) =>
+  const captions = (rig: Edited, version: number) =>
     rig.text(`Boats & tea (Ottervale r${version}).srt`);
 
   test("is changed in words as the next version, and the one before stays", async () => {
@@ -221,8 +200,7 @@ describe("a delivered edit", () => {
   test("shows its captions in the look that a change asks for", async () => {
     const rig = await edited({ captions: { style: "clean" } });
     await change(rig, { request: "make the captions yellow" });
-    const read = await rig.runner.timeline(rig.jobId);
-    const { spec } = (read.ok ? read.snapshot : {}) as unknown as TimelineSnapshot;
+    const { spec } = await rig.timeline(rig.jobId);
     expect(spec.captions?.look.color).toMatch(/^#FF[D-F].*00$/);
   });
 
@@ -314,8 +292,7 @@ describe("a delivered edit", () => {
 
   test("is changed by hand at the places that its snapshots name", async () => {
     const rig = await edited({ clarity: "heavy", captions: { style: "bold-pop" } });
-    const read = await rig.runner.transcript(rig.jobId);
-    const shown = (read.ok ? read.snapshot : {}) as unknown as TranscriptSnapshot;
+    const shown = await rig.transcript(rig.jobId);
     const filler = shown.removals.find(({ kinds }) => kinds.includes("filler"));
     const ops = [
       { op: "restore", removal_id: filler?.id },
@@ -325,16 +302,12 @@ describe("a delivered edit", () => {
       error: "that cut is not there",
     });
     await change(rig, { ops });
-    const timeline = await rig.runner.timeline(rig.jobId);
-    const { spec, handles, revision } = (timeline.ok
-      ? timeline.snapshot
-      : {}) as unknown as TimelineSnapshot;
+    const { spec, handles, revision } = await rig.timeline(rig.jobId);
     expect(revision).toBe(2);
     expect(spec.video.at(-1)?.seq.end).toBe(spec.duration);
-    const reread = await rig.runner.transcript(rig.jobId);
     const { num, den } = spec.rate;
     const duration_s = expect.closeTo((spec.duration * den) / num);
-    expect(reread).toMatchObject({ snapshot: { duration_s } });
+    expect(await rig.transcript(rig.jobId)).toMatchObject({ duration_s });
     const played = handles?.words.filter(({ seq }) => seq).map(({ w }) => w);
     expect(played).toEqual(["Mind", "the", "<step>", "&", "smile"]);
     const exported = readSpec(JSON.stringify(spec)).captions;
@@ -429,9 +402,8 @@ test("learns captions, cuts and colour from a video to match, and edits in that 
     cut: { clarity: "heavy", shot_s: 5 },
     colour: { v: 1 },
   });
-  const { runner, jobId } = await edited({ reference: { use: "style", style } });
-  const timeline = await runner.timeline(jobId);
-  const { spec } = (timeline.ok ? timeline.snapshot : {}) as unknown as TimelineSnapshot;
+  const { timeline, jobId } = await edited({ reference: { use: "style", style } });
+  const { spec } = await timeline(jobId);
   expect(spec.captions?.look).toMatchObject({ font: "Futura", highlight: "#63F0E1" });
 });
 
@@ -453,11 +425,11 @@ test("cutaways are placed once the user has chosen them", async () => {
     return { v: 1, kind: "broll-sheet", clip: id, tiles };
   };
   const params = { clarity: "off", broll: { roots: [folder("B-roll")], clips } };
-  const { runner, jobId, events, text } = await edited(params, { "broll-sheet": sheet });
+  const rig = await edited(params, { "broll-sheet": sheet });
+  const { runner, jobId, events, text, timeline } = rig;
   expect(events.at(-1)).toMatchObject({ type: "job-gate", gate: "broll" });
-  const { job } = (await runner.status(jobId)) as unknown as { job: { broll: BrollChoiceNeed } };
-  const { set_hash, proposals } = job.broll;
-  expect(proposals.map(({ name, confidence }) => [name, confidence])).toEqual([
+  const { set_hash = "", proposals } = (await rig.view(jobId)).broll ?? {};
+  expect(proposals?.map(({ name, confidence }) => [name, confidence])).toEqual([
     ["The boat.mov", 0.9],
     ["Harbour.mov", 0.4],
   ]);
@@ -466,8 +438,7 @@ test("cutaways are placed once the user has chosen them", async () => {
   await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ type: "job-done" }));
   const [project] = readProjects(text("Boats & tea (Ottervale r1).fcpxml"));
   expect(project?.clips[0]?.inside).toContain('name="The boat.mov"');
-  const timeline = await runner.timeline(jobId);
-  const { spec } = (timeline.ok ? timeline.snapshot : {}) as unknown as TimelineSnapshot;
+  const { spec } = await timeline(jobId);
   expect(readSpec(JSON.stringify(spec)).overlays).toHaveLength(1);
 });
 
@@ -495,8 +466,7 @@ test("titles, chapters, a song and translations reach the project, the movie and
   expect(project).toContain('<adjust-volume amount="-14dB"/>');
   expect(rig.text("Boats & tea (Ottervale r1) fr.srt")).toContain("[fr] Mind the <step> & smile");
 
-  const answer = await rig.runner.timeline(rig.jobId);
-  const { spec } = (answer.ok ? answer.snapshot : {}) as unknown as TimelineSnapshot;
+  const { spec } = await rig.timeline(rig.jobId);
   const { titles, chapters, music, captions } = readSpec(JSON.stringify(spec));
   expect(titles).toMatchObject([
     { text: "Ann <Lee>", sub: "Skipper", seq: { start: 30, end: 80 }, style: { sizePct: 5 } },
@@ -508,8 +478,8 @@ test("titles, chapters, a song and translations reach the project, the movie and
   ]);
   expect(music).toMatchObject({ media: "song", gainDB: -14, duck: [{ db: -8 }, { db: -8 }] });
   expect(captions?.cues[0]?.text).toContain("[fr]");
-  const status = (await rig.runner.status(rig.jobId)) as unknown as { job: JobSummary };
-  expect(status.job).toMatchObject({ spent: 3, blocked: [{ ask: "the vertical frame" }] });
+  const blocked = [{ ask: "the vertical frame" }];
+  expect(await rig.view(rig.jobId)).toMatchObject({ spent: 3, blocked });
 });
 
 /** The app's own answers, about the pictures of a real recording. */
@@ -581,14 +551,13 @@ describe("a skin touch-up", PATIENT, () => {
   );
 
   test("is left out without a face", async () => {
-    const { results, text, runner, jobId } = await edited(
+    const { results, text, view, jobId } = await edited(
       { file: talk(false), source, retouch: "natural", skin },
       pictures(size),
     );
     expect(results.filter((name) => name.endsWith(".fcpxml"))).toHaveLength(1);
     expect(text("Talk false (Ottervale r1).fcpxml")).not.toContain("filter-video");
-    const { job } = (await runner.status(jobId)) as unknown as { job: JobSummary };
-    expect(job.notes?.skin).toMatch(/^Skin: no touch-up/);
+    expect((await view(jobId)).notes?.skin).toMatch(/^Skin: no touch-up/);
   });
 });
 
@@ -607,8 +576,7 @@ describe("punch-ins", PATIENT, () => {
   test("come as close as the speaker's face allows, and are moved by hand", async () => {
     const rig = await edited(film(200), pictures());
     const shown = async () => {
-      const answer = await rig.runner.timeline(rig.jobId);
-      const { spec, handles } = (answer.ok ? answer.snapshot : {}) as unknown as TimelineSnapshot;
+      const { spec, handles } = await rig.timeline(rig.jobId);
       const { video } = readSpec(JSON.stringify(spec));
       return { scales: video.map(({ zoom }) => zoom?.constant ?? 1), zooms: handles?.zooms ?? [] };
     };
@@ -622,13 +590,8 @@ describe("punch-ins", PATIENT, () => {
     const ops = [
       { op: "zoom_remove", id },
       { op: "zoom_add", word: 1, scale: 1.2 },
-    ] as const;
-    const priced = await rig.runner.revise({ jobId: rig.jobId, revise: { via: "click", ops } });
-    if (!priced.ok) throw new Error("the change was refused");
-    const ended = rig.events.length;
-    const approve = { via: "click", credits: priced.estimate.budget } as const;
-    await rig.runner.start({ jobId: rig.jobId, approve });
-    await vi.waitFor(() => expect(rig.events.slice(ended).at(-1)?.type).toBe("job-done"));
+    ];
+    expect(await change(rig, { ops })).toMatchObject({ ok: true });
     expect((await shown()).zooms).toMatchObject([{ word: 1, scale: 1.2 }]);
   });
 

@@ -1,5 +1,5 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { expect, test, vi } from "vitest";
+import { readFileSync, writeFileSync } from "node:fs";
+import { expect, test } from "vitest";
 import { checkMedia, cutsOf, readProjects, renderMovie } from "#dev/editors/timeline-file.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -11,11 +11,10 @@ import {
   speak,
   type Talk,
 } from "#dev/test-kit/video/footage.ts";
+import { jobsWithoutHttp } from "#dev/test-kit/video/jobs-without-http.ts";
 import { measurePcm } from "#main/editing/render-loudness.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
-import type { JobSummary, TimelineSnapshot } from "#main/shared/video-wire.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
-import { jobRig } from "./job-rig.ts";
 
 const folder = testFolder();
 const SCRIPT = [
@@ -50,14 +49,12 @@ async function edited(params: object, { talk, voice }: { talk: Talk; voice: stri
   }));
   const duration_s = talk.duration_s + RECORDER_S;
   const chunk = { offset_s: 0, duration_s, language: "en", text: "", segments };
-  const rig = jobRig({
+  const jobs = jobsWithoutHttp({
     heard: { language: "en", chunks: [chunk] },
     decode: async (file) => bufferSource(new Uint8Array(pcm(file))),
-    laneNeeds: {},
   });
-  mkdirSync(folder("out"), { recursive: true });
   const source = { width: 640, height: 360, fps: "25/1", audio_rate: RATE, audio_channels: 1 };
-  const answer = await rig.runner.planVideo({
+  const { jobId, price } = await jobs.planned({
     file: talk.file,
     source: { ...source, duration_s: talk.duration_s, assumed: [] },
     audio: { file: voice, duration_s, channels: 1, rate: RATE },
@@ -65,16 +62,12 @@ async function edited(params: object, { talk, voice }: { talk: Talk; voice: stri
     editor: "finalcut",
     ...params,
   });
-  const { plan, estimate } = answer as { plan: { jobId: string }; estimate: { budget: number } };
-  const { jobId } = plan;
-  await rig.runner.start({ jobId, approve: { via: "click", credits: estimate.budget } });
-  await vi.waitFor(() => expect(rig.events.at(-1)?.type).toBe("job-done"), PATIENT);
-  const read = await rig.runner.timeline(jobId);
-  const { spec } = (read.ok ? read.snapshot : {}) as unknown as TimelineSnapshot;
+  expect(await jobs.agreed(jobId, price)).toMatchObject({ type: "job-done" });
   const [project] = readProjects(readFileSync(folder("out", "Talk (Ottervale r1).fcpxml"), "utf8"));
   if (!project) throw new Error("no project");
-  const { job } = (await rig.runner.status(jobId)) as unknown as { job: JobSummary };
-  return { project, spec: readSpec(JSON.stringify(spec)), stages: job.stages };
+  const { spec } = await jobs.timeline(jobId);
+  const { stages } = await jobs.view(jobId);
+  return { project, spec: readSpec(JSON.stringify(spec)), stages };
 }
 
 test("a separate recorder and a second camera are in step with the talk", PATIENT, async () => {

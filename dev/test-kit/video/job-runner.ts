@@ -1,179 +1,43 @@
 /**
- * NAME     job-runner: the app's job runner on an engine that a test can change at any step
+ * NAME     job-runner: the app's job runner for tests, with its jobs kept in memory
+ * SCOPE    The base of scripted-jobs, jobs-without-http and jobs-over-http, which differ in their engine.
  */
-import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync } from "node:fs";
-import { gzipSync } from "node:zlib";
-import { vi } from "vitest";
-import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
+import { mkdirSync } from "node:fs";
+import { expect, vi } from "vitest";
+import type { Snapshot } from "#main/jobs/runner/changes/snapshots.ts";
 import { createJobRunner } from "#main/jobs/runner/index.ts";
-import type { Backend, JobEvent, JobRecord, RunnerDeps } from "#main/jobs/runner/types.ts";
-import type { VideoEngine } from "#main/services/gateway/video-engine.ts";
+import type { JobView } from "#main/jobs/runner/job-view.ts";
+import type { Backend, JobEvent, PlanJob, RunnerDeps } from "#main/jobs/runner/types.ts";
 import { systemClock } from "#main/shared/clock.ts";
-import type { Need, StepRequest } from "#main/shared/video-wire.ts";
+import type { JobSummary, TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
 
-/** What the engine writes. */
-export const FILES = [
-  { name: "Edit.fcpxml", role: "project", text: "<fcpxml/>".repeat(50) },
-  { name: "Edit.srt", role: "captions", text: "1\n" },
-];
-
-/** Its whole memory travels in the sealed state, as with the real one. */
-interface Memory {
-  at: number;
-  approved: number;
-  spent: number;
-  hasRun: boolean;
-  heard: boolean;
-  hasChoice?: boolean;
-  /** The next file, and where its next piece begins. */
-  file: { i: number; at: number };
-}
-
-/** An engine that hears the recording, spends three messages and writes two files in small pieces. */
-function createEngine(recording: string, price: number, needs: readonly Need[]) {
-  const charges = new Map<string, number>();
-  const seen: StepRequest[] = [];
-  const packed = FILES.map(({ text }) => gzipSync(text));
-  const summaryOf = (memory: Memory) => ({
-    title: "Boats",
-    stages: [
-      { id: "listen", status: memory.heard ? "done" : "running", attempts: 1, cost: 0 },
-      {
-        id: "export",
-        status: memory.file.i >= FILES.length ? "done" : "pending",
-        attempts: 1,
-        cost: 0,
-      },
-    ],
-    done: Number(memory.heard),
-    spent: memory.spent,
-    budget: memory.approved,
-  });
-  const answer = (memory: Memory, more: object) => ({
-    state: JSON.stringify({ ...memory, at: memory.at + 1 }),
-    summary: summaryOf(memory),
-    ...more,
-  });
-
-  const engine: VideoEngine = {
-    plan: async () => {
-      const memory: Memory = {
-        at: 0,
-        approved: 0,
-        spent: 0,
-        hasRun: false,
-        heard: false,
-        file: { i: 0, at: 0 },
-      };
-      return {
-        state: JSON.stringify(memory),
-        summary: summaryOf(memory),
-        estimate: { budget: price },
-      };
-    },
-    async step(given) {
-      const body = given as StepRequest;
-      seen.push(structuredClone(body));
-      const memory: Memory = JSON.parse(body.state);
-      if (body.approve) memory.approved = body.approve.credits;
-      if (body.restart) memory.file.at = 0;
-      if (body.facts?.transcript && body.facts.features) memory.heard = true;
-      const [extra] = needs;
-      if (body.facts?.broll_choices) memory.hasChoice = true;
-      const isOpen = extra?.kind === "broll-choice" ? !memory.hasChoice : memory.at === 0;
-      if (extra && isOpen) return answer(memory, { status: "need", needs });
-      if (!memory.heard) {
-        const sound = { key: "main", file: recording };
-        return answer(memory, {
-          status: "need",
-          needs: [
-            { kind: "transcript", ...sound },
-            { kind: "features", ...sound },
-          ],
-        });
-      }
-      if (memory.spent === 0) {
-        if (!body.run_id) return answer(memory, { status: "need", needs: [{ kind: "run" }] });
-        if (memory.approved < 3) {
-          return answer(memory, {
-            status: "stopped",
-            reason: "budget",
-            needs: [{ kind: "approve", credits: 3 }],
-          });
-        }
-        memory.spent = 3;
-        charges.set(createHash("sha256").update(body.state).digest("hex"), 3);
-        return answer(memory, { status: "working", calls: 2, messages: 3 });
-      }
-      if (body.facts?.written) memory.file = body.facts.written.next;
-      const { i, at } = memory.file;
-      const [file, whole] = [FILES[i], packed[i]];
-      if (!file || !whole) return answer(memory, { status: "done" });
-      const piece = whole.subarray(at, at + 30);
-      const { name, role } = file;
-      const pieces = [{ i, name, role, at, size: whole.length, gz: piece.toString("base64") }];
-      return answer(memory, {
-        status: "need",
-        needs: [{ kind: "write", id: "page", of: FILES.length, pieces }],
-      });
-    },
-    audio: async (_wav, { key, index }) => ({ key, index, duration_s: 60, levels: [-20] }),
-    style: async () => ({}),
-  };
-  return { engine, seen, spent: () => [...charges.values()].reduce((sum, it) => sum + it, 0) };
-}
-
-const RUNS: Backend["runs"] = {
+/** Runs that no account pays for. */
+export const UNPAID_RUNS = {
   open: async () => "run-1",
   start: async () => {},
   extend: async () => {},
   settle: async () => {},
-};
+} satisfies Backend["runs"];
 
-interface Options {
-  /** Agent messages that the plan costs. */
-  price?: number;
-  /** What the engine asks for first. */
-  needs?: readonly Need[];
-  runs?: Backend["runs"];
-  deps?: Partial<RunnerDeps>;
+interface Options extends Partial<RunnerDeps> {
+  /** The saved jobs, as text. */
+  saved?: Map<string, string>;
 }
 
-/** The job runner on a scripted engine. It edits `talk.mov` into the folder `out`. */
-export function createTestJobs(
-  folder: (...names: string[]) => string,
-  { price = 2, needs = [], ...more }: Options = {},
-) {
-  return runOn(folder, createEngine(folder("talk.mov"), price, needs), new Map(), more);
-}
-
-function runOn(
-  folder: (...names: string[]) => string,
-  engine: ReturnType<typeof createEngine>,
-  saved: Map<string, string>,
-  { deps, runs = RUNS }: Pick<Options, "deps" | "runs"> = {},
-) {
+export function createTestRunner(backend: Backend, { saved = new Map(), ...deps }: Options = {}) {
   const events: JobEvent[] = [];
-  const transcribe = vi.fn(async () => ({ language: "en", chunks: [] }));
-  const backend: Backend = {
-    kind: "gateway",
-    engine: engine.engine,
-    runs,
-    transcribe,
-  };
   const runner = createJobRunner({
     backendNow: () => backend,
     store: {
       save: async (id, record) => void saved.set(id, JSON.stringify(record)),
-      load: async (id): Promise<JobRecord | null> => JSON.parse(saved.get(id) ?? "null"),
+      load: async (id) => JSON.parse(saved.get(id) ?? "null"),
       list: async () => [...saved.keys()],
     },
     clock: systemClock,
     isWindows: false,
     renderSpec: 3,
     emit: (event) => events.push(event),
-    decode: async () => bufferSource(new Uint8Array(125 * 32_000)),
+    decode: null,
     probe: null,
     probeSound: null,
     savedStyle: null,
@@ -181,38 +45,41 @@ function runOn(
     laneNeeds: {},
     ...deps,
   });
-  const plan = (more: object = {}) => {
-    mkdirSync(folder("out"), { recursive: true });
-    return runner.planVideo({ file: folder("talk.mov"), outDir: folder("out"), ...more });
-  };
-  const planned = async (more?: object) => Object(await plan(more)).plan.jobId as string;
+  /** Waits until a job has ended or waits for the user, and returns that event. */
+  const ended = (from = 0) =>
+    vi.waitUntil(
+      () => events.slice(from).find(({ type }) => /^job-(?:done|failed|stopped|gate)$/.test(type)),
+      { timeout: 300_000 }, // some jobs make movies
+    );
   return {
-    ...engine,
     runner,
     events,
     saved,
-    transcribe,
-    plan,
-    planned,
-    /** Plans a job, and says yes to so many messages. */
-    started: async (credits: number, more?: object) => {
-      const jobId = await planned(more);
-      await runner.start({ jobId, approve: { via: "click", credits } });
-      return jobId;
+    ended,
+    /** Plans a job that can be made, and returns its price. */
+    planned: async (params: PlanJob & { outDir: string }) => {
+      mkdirSync(params.outDir, { recursive: true });
+      const answer = await runner.planVideo(params);
+      if (!answer.ok) return expect.fail(JSON.stringify(answer));
+      return { jobId: answer.plan.jobId, price: answer.estimate.budget ?? 0 };
     },
-    ended: () =>
-      vi.waitFor(() => {
-        const end = events.find(({ type }) => /^job-(?:done|failed|stopped|gate)$/.test(type));
-        if (!end) throw new Error("still running");
-        return end;
-      }),
-    /** The files that were written. */
-    results: () => readdirSync(folder("out")).toSorted(),
-    /** Starts the app again, over what was saved. */
-    restart: async () => {
-      const next = runOn(folder, engine, saved);
-      await next.runner.reconciled();
-      return next;
+    /** Says yes to so many messages. Returns why that was refused, or how the job went on. */
+    agreed: async (jobId: string, credits: number, plan_hash?: string) => {
+      const seen = events.length;
+      const approve = { via: "click", credits, ...(plan_hash && { plan_hash }) } as const;
+      const answer = await runner.start({ jobId, approve });
+      return answer.ok ? ended(seen) : answer;
     },
+    /** The job as the window sees it, with all that the development engine says. */
+    view: async (jobId: string) => {
+      const answer = await runner.status(jobId);
+      return (answer.ok ? answer.job : expect.fail(answer.error)) as JobSummary & JobView;
+    },
+    timeline: async (jobId: string) =>
+      snapshotOf(await runner.timeline(jobId)) as unknown as TimelineSnapshot,
+    transcript: async (jobId: string) =>
+      snapshotOf(await runner.transcript(jobId)) as unknown as TranscriptSnapshot,
   };
 }
+
+const snapshotOf = (answer: Snapshot) => (answer.ok ? answer.snapshot : expect.fail(answer.error));

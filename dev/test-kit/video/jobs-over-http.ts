@@ -4,13 +4,13 @@
 import type { Gateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { transcribePcm } from "#main/jobs/listener/transcribe.ts";
-import { createJobRunner } from "#main/jobs/runner/index.ts";
-import type { JobEvent, JobRecord, RunnerDeps } from "#main/jobs/runner/types.ts";
+import type { RunnerDeps } from "#main/jobs/runner/types.ts";
 import { createAgentRuns } from "#main/services/gateway/agent-runs.ts";
 import { createMeteredLanes } from "#main/services/gateway/lanes.ts";
 import { createVideoEngine } from "#main/services/gateway/video-engine.ts";
 import { sleep } from "#main/shared/async.ts";
 import { systemClock } from "#main/shared/clock.ts";
+import { createTestRunner } from "./job-runner.ts";
 
 export async function jobsOverHttp(
   gateway: Gateway,
@@ -20,10 +20,8 @@ export async function jobsOverHttp(
   const engine = createVideoEngine(client);
   if (!engine) throw new Error("no engine");
   const lanes = createMeteredLanes(client);
-  const saved = new Map<string, JobRecord>();
-  const events: JobEvent[] = [];
-  const runner = createJobRunner({
-    backendNow: () => ({
+  const jobs = createTestRunner(
+    {
       kind: "gateway",
       engine,
       runs: createAgentRuns({ gateway: client }),
@@ -35,23 +33,8 @@ export async function jobsOverHttp(
           onProgress,
           wait: (ms, aborted) => sleep(systemClock, ms, aborted),
         }),
-    }),
-    store: {
-      save: async (id, record) => void saved.set(id, structuredClone(record)),
-      load: async (id) => structuredClone(saved.get(id) ?? null),
-      list: async () => [...saved.keys()],
     },
-    clock: systemClock,
-    isWindows: false,
-    renderSpec: 3,
-    emit: (event) => events.push(event),
-    decode: null,
-    probe: null,
-    probeSound: null,
-    savedStyle: null,
-    resolveAsks: null,
-    laneNeeds: {},
-    ...deps,
-  });
-  return { runner, events, engine, saved, accountId };
+    deps,
+  );
+  return { ...jobs, engine, accountId };
 }

@@ -3,7 +3,7 @@ import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { createHastyClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { createTestJobs, FILES } from "#dev/test-kit/video/job-runner.ts";
+import { createTestJobs, FILES } from "#dev/test-kit/video/scripted-jobs.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { StepRequest } from "#main/shared/video-wire.ts";
 import type { RunnerDeps } from "./types.ts";

@@ -1,9 +1,9 @@
 import { execFileSync } from "node:child_process";
-import { mkdtempSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { FCPXML_DTD } from "#dev/editors/final-cut-dtd.ts";
 import { checkMedia, readProjects, renderMovie } from "#dev/editors/timeline-file.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
@@ -40,31 +40,16 @@ afterAll(async () => {
 /** A job that runs until it waits or ends. */
 async function started(params: object) {
   const outDir = join(root, `out ${Math.random().toString(36).slice(2)}`);
-  mkdirSync(outDir);
   const jobs = await jobsOverHttp(gateway, { laneNeeds: footage.laneNeeds });
-  const { runner, events } = jobs;
-  const planned = await runner.planVideo({
+  const { jobId } = await jobs.planned({
     story: "Day & night",
     clips: footage.pile.clips.length,
     outDir,
     editor: "finalcut",
     ...params,
   });
-  const { jobId } = (planned as { plan: { jobId: string } }).plan;
-  const view = async () => {
-    const { job } = (await runner.status(jobId)) as unknown as {
-      job: JobSummary & { files: string[] };
-    };
-    return job;
-  };
-  const yes = async (approve: { credits: number; plan_hash?: string }) => {
-    const seen = events.length;
-    const answer = await runner.start({ jobId, approve: { via: "click", ...approve } });
-    if (!answer.ok) return answer;
-    const isEnd = ({ type }: { type: string }) => /^job-(?:gate|done|failed|stopped)$/.test(type);
-    await vi.waitUntil(() => events.slice(seen).find(isEnd), { timeout: 120_000 });
-    return events.slice(seen).find(isEnd);
-  };
+  const view = () => jobs.view(jobId);
+  const yes = (credits: number, plan_hash?: string) => jobs.agreed(jobId, credits, plan_hash);
   return { ...jobs, jobId, outDir, view, yes };
 }
 
@@ -84,7 +69,7 @@ test(
       target_s: 24,
       songs: [SONG],
     });
-    expect(await yes({ credits: 0 })).toMatchObject({ type: "job-gate", gate: "price", spent: 0 });
+    expect(await yes(0)).toMatchObject({ type: "job-gate", gate: "price", spent: 0 });
     const { price } = await view();
     expect(price).toMatchObject({
       clips: 8,
@@ -93,7 +78,7 @@ test(
       sheets: 2,
     });
     const { hash = "", credits = 0 } = price ?? {};
-    expect(await yes({ credits, plan_hash: hash })).toMatchObject({ gate: "storyboard" });
+    expect(await yes(credits, hash)).toMatchObject({ gate: "storyboard" });
 
     const first = (await view()).storyboard;
     expect(first?.rows.map(({ title }) => title)).toEqual(["Morning", "Afternoon"]);
@@ -112,7 +97,7 @@ test(
     });
     const board = (await view()).storyboard;
     expect(board?.hash).not.toBe(first?.hash);
-    expect(await yes({ credits, plan_hash: first?.hash ?? "" })).toMatchObject({ ok: false });
+    expect(await yes(credits, first?.hash)).toMatchObject({ ok: false });
     expect(await runner.storyOps({ jobId, request: "make it snow", via: "voice" })).toMatchObject({
       ok: false,
       error: expect.stringContaining("make it shorter"),
@@ -120,7 +105,7 @@ test(
     expect((await view()).storyboard?.hash).toBe(board?.hash);
 
     const used = gateway.ledger.usage(accountId);
-    expect(await yes({ credits, plan_hash: board?.hash ?? "" })).toMatchObject({
+    expect(await yes(credits, board?.hash)).toMatchObject({
       type: "job-done",
     });
     const { story, spent, files } = await view();
@@ -158,7 +143,7 @@ test("clips are sorted for free, and those with a flaw are only marked", async (
     kind: "organise",
     existing_events: ["Day & night (Ottervale)"],
   });
-  expect(await yes({ credits: 0 })).toMatchObject({ type: "job-done", spent: 0 });
+  expect(await yes(0)).toMatchObject({ type: "job-done", spent: 0 });
   const { organise, files } = await view();
   expect(organise).toMatchObject({ event: ["Day & night (Ottervale) 2"], clips: 8, cameras: 2 });
   const [file = ""] = files;

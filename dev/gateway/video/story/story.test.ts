@@ -1,25 +1,23 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { basename } from "node:path";
 import { describe, expect, test, vi } from "vitest";
 import { readProjects } from "#dev/editors/timeline-file.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { ACCOUNT, jobsWithoutHttp } from "#dev/test-kit/video/jobs-without-http.ts";
 import { packClipSummary } from "#main/editing/analysis/summary.ts";
 import { sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
 import type { RunnerDeps } from "#main/jobs/runner/types.ts";
 import type { ClipFact } from "#main/shared/story-wire.ts";
 import {
   FACT_GROUPS,
-  type JobSummary,
   type LaneNeed,
   type Need,
   type Storyboard,
   type StoryboardOp,
-  type TimelineSnapshot,
 } from "#main/shared/video-wire.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
 import { createVideoEngine } from "../engine.ts";
-import { ACCOUNT, jobRig } from "../job-rig.ts";
 import { lagBetween } from "./speech.ts";
 
 const folder = testFolder();
@@ -164,10 +162,8 @@ const HEARD = {
 };
 
 async function storyJob(params: object = {}, needs: RunnerDeps["laneNeeds"] = {}) {
-  const rig = jobRig({ heard: HEARD, laneNeeds: { ...needsFor(DAY), ...needs } });
-  const { runner, events } = rig;
-  mkdirSync(folder("out"), { recursive: true });
-  const planned = await runner.planVideo({
+  const jobs = jobsWithoutHttp({ heard: HEARD, laneNeeds: { ...needsFor(DAY), ...needs } });
+  const { jobId } = await jobs.planned({
     kind: "story",
     story: "Sea & sun",
     clips: DAY.length,
@@ -176,18 +172,9 @@ async function storyJob(params: object = {}, needs: RunnerDeps["laneNeeds"] = {}
     target_s: 30,
     ...params,
   });
-  const { jobId } = (planned as { plan: { jobId: string } }).plan;
-  const view = async () =>
-    ((await runner.status(jobId)) as unknown as { job: JobSummary & { files: string[] } }).job;
+  const view = () => jobs.view(jobId);
   /** Says yes to the card that is shown, if there is one, and returns how the job goes on. */
-  const yes = async (credits = 0, plan_hash?: string) => {
-    const seen = events.length;
-    const approve = { via: "click", credits, ...(plan_hash && { plan_hash }) } as const;
-    expect(await runner.start({ jobId, approve })).toMatchObject({ ok: true });
-    const end = () => events.slice(seen).find(({ type }) => /^job-(?!start)/.test(type));
-    await vi.waitUntil(end);
-    return end();
-  };
+  const yes = (credits = 0, plan_hash?: string) => jobs.agreed(jobId, credits, plan_hash);
   const toStoryboard = async () => {
     await yes();
     const { price } = await view();
@@ -195,10 +182,10 @@ async function storyJob(params: object = {}, needs: RunnerDeps["laneNeeds"] = {}
     return price?.credits ?? 0;
   };
   const change = async (...ops: StoryboardOp[]): Promise<Storyboard> => {
-    expect(await runner.storyOps({ jobId, ops, via: "click" })).toMatchObject({ ok: true });
+    expect(await jobs.runner.storyOps({ jobId, ops, via: "click" })).toMatchObject({ ok: true });
     return (await view()).storyboard ?? expect.fail("no storyboard");
   };
-  return { ...rig, jobId, view, yes, toStoryboard, change };
+  return { ...jobs, jobId, view, yes, toStoryboard, change };
 }
 
 const shotsOf = ({ rows }: Storyboard) => rows.flatMap(({ tiles }) => tiles);
@@ -335,8 +322,7 @@ test("a finished film is changed as its next version, in both shapes", async () 
   const lengths = [first, second].map((projects = []) => projects.map(secondsOf));
   expect(lengths[1]?.[0]).toBeLessThan(lengths[0]?.[0] ?? 0);
 
-  const timeline = await runner.timeline(jobId);
-  const { spec } = (timeline.ok ? timeline.snapshot : {}) as unknown as TimelineSnapshot;
+  const { spec } = await job.timeline(jobId);
   expect(readSpec(JSON.stringify(spec)).video.at(-1)?.seq.end).toBe(spec.duration);
 });
 

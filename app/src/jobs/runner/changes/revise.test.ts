@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { createTestJobs } from "#dev/test-kit/video/job-runner.ts";
+import { createTestJobs } from "#dev/test-kit/video/scripted-jobs.ts";
 import type { StepRequest } from "#main/shared/video-wire.ts";
 
 const folder = testFolder();

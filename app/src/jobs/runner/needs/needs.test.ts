@@ -1,7 +1,7 @@
 import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { createTestJobs } from "#dev/test-kit/video/job-runner.ts";
+import { createTestJobs } from "#dev/test-kit/video/scripted-jobs.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { Need, StepRequest } from "#main/shared/video-wire.ts";
 

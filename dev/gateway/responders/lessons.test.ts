@@ -32,12 +32,20 @@ async function answerTo(
   words: string,
   scene: string,
   prompt: Question["prompt"] = "talk.turn",
-  region = {},
+  more: { region?: object; space?: string } = {},
 ): Promise<string> {
   const answer = scriptedResponder({
     feature: "moxel",
     prompt,
-    input: new Fields({ words, request: words, scene, context: scene, space: FREE_AREA, region }),
+    input: new Fields({
+      words,
+      request: words,
+      scene,
+      context: scene,
+      space: FREE_AREA,
+      region: {},
+      ...more,
+    }),
     system: "",
     messages: [],
     image: null,
@@ -149,7 +157,9 @@ test.each([
   { box: { x: 1720, y: 372, x2: 1740, y2: 380 }, says: "It says: Thousands a month" },
 ])("a marked area needs no words: $says", async ({ box, says }) => {
   const { scene } = screenOf("Charts");
-  expect(extractBeats(await answerTo("", scene, "talk.turn", { box })).rest).toContain(says);
+  expect(extractBeats(await answerTo("", scene, "talk.turn", { region: { box } })).rest).toContain(
+    says,
+  );
 });
 
 test.each(["Charts", "Accounts", "Numbers", "Chrome", "Drafts"])(
@@ -213,20 +223,7 @@ test("a plan starts with a summary and names each step's element", async () => {
 test("on a board no element is marked, and the figure stays within the board", async () => {
   const space =
     "[BOARD] This lesson is on your own board, a clean sheet over the screen, 1200×700 px.";
-  const answer = scriptedResponder({
-    feature: "moxel",
-    prompt: "talk.turn",
-    input: new Fields({ words: "Explain Pythagoras", scene: "", space }),
-    system: "",
-    messages: [],
-    image: null,
-    maxTokens: 4096,
-    effort: null,
-    webSearch: false,
-  });
-  let text = "";
-  for await (const piece of answer) text += piece;
-  const { beats } = extractBeats(text);
+  const { beats } = extractBeats(await answerTo("Explain Pythagoras", "", "talk.turn", { space }));
   expect(beats.filter((it) => it.kind === "step" || it.kind === "target")).toEqual([]);
   const squares = beats.flatMap((it) => (it.kind === "shape" && it.square ? [it.coords] : []));
   expect(squares).toHaveLength(3);

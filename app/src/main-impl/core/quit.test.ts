@@ -37,6 +37,17 @@ function setUp() {
   };
 }
 
+/** An app that can start again. `order` lists what it does for that. */
+function setUpRestart() {
+  const rig = setUp();
+  const order: string[] = [];
+  rig.quit.onQuit("last-edits", async () => {});
+  rig.quit.onQuit("restart", () => order.push("restart"));
+  rig.app.relaunch.mockImplementation(() => order.push("relaunch"));
+  rig.app.quit.mockImplementation(() => rig.raise("before-quit"));
+  return { ...rig, order };
+}
+
 test("runs tasks in step order, regardless of registration order, and continues after a failure", () => {
   const { quit, raise } = setUp();
   vi.spyOn(console, "error").mockImplementation(() => {});
@@ -165,12 +176,7 @@ test.each([
   { name: "stays closed if the user quits it after that", between: ["before-quit"], starts: 0 },
   { name: "leaves the start to the installer", between: ["before-quit-for-update"], starts: 0 },
 ])("an app that is opened while it quits $name", async ({ between, starts }) => {
-  const { quit, app, clock, raise } = setUp();
-  const order: string[] = [];
-  quit.onQuit("last-edits", async () => {});
-  quit.onQuit("restart", () => order.push("restart"));
-  app.relaunch.mockImplementation(() => order.push("relaunch"));
-  app.quit.mockImplementation(() => raise("before-quit"));
+  const { quit, app, clock, raise, order } = setUpRestart();
   quit.startAgain(); // no quit is under way
   raise("before-quit");
   quit.startAgain();
@@ -183,12 +189,7 @@ test.each([
 });
 
 test("a restart keeps the installer away, and starts the app once if the user opens it too", async () => {
-  const { quit, app, clock, raise } = setUp();
-  const order: string[] = [];
-  quit.onQuit("last-edits", async () => {});
-  quit.onQuit("restart", () => order.push("restart"));
-  app.relaunch.mockImplementation(() => order.push("relaunch"));
-  app.quit.mockImplementation(() => raise("before-quit"));
+  const { quit, clock, raise, order } = setUpRestart();
   quit.restart();
   quit.startAgain();
   await clock.advance(1);

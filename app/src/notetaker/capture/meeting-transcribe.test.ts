@@ -3,6 +3,23 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { createMeetingTranscribe } from "./meeting-transcribe.ts";
 
+type Deps = Parameters<typeof createMeetingTranscribe>[0];
+
+/** Sends a piece of what the user said. */
+function sender(deps: Pick<Deps, "lanes" | "meeting">) {
+  const transcribe = createMeetingTranscribe({
+    clock: createTestClock(),
+    language: () => null,
+    languagePrior: () => null,
+    terms: () => [],
+    spokenLanguage: { observe: () => false },
+    ...deps,
+  });
+  const { signal } = new AbortController();
+  const request = { channel: "you", signal, startedAt: 0, endedAt: 1 } as const;
+  return () => transcribe(Buffer.alloc(32_000), request);
+}
+
 test.each([
   { name: "still opening", signedIn: true, wanted: true, error: { status: 503 } },
   {
@@ -18,24 +35,16 @@ test.each([
     error: { code: "auth_required" },
   },
 ])("says that the session is $name", async ({ signedIn, wanted, error }) => {
-  const transcribe = createMeetingTranscribe({
-    clock: createTestClock(),
+  const send = sender({
     lanes: () => (signedIn ? { transcribe: () => Promise.reject(new Error("no session")) } : null),
     meeting: { ensure: async () => null, wanted: () => wanted, forget: () => {} },
-    language: () => null,
-    languagePrior: () => null,
-    terms: () => [],
-    spokenLanguage: { observe: () => false },
   });
-  const { signal } = new AbortController();
-  const request = { channel: "you", signal, startedAt: 0, endedAt: 1 } as const;
-  await expect(transcribe(Buffer.alloc(2), request)).rejects.toMatchObject(error);
+  await expect(send()).rejects.toMatchObject(error);
 });
 
 test("a session that ended while the network was down is replaced, and the piece is sent again", async () => {
   const sessions = ["old", "new"];
-  const transcribe = createMeetingTranscribe({
-    clock: createTestClock(),
+  const send = sender({
     lanes: () => ({
       async transcribe({ sessionId }) {
         if (sessionId === "old") throw new GatewayError(400, "session_required");
@@ -53,14 +62,7 @@ test("a session that ended while the network was down is replaced, and the piece
       wanted: () => true,
       forget: (id) => void sessions.splice(sessions.indexOf(id ?? ""), 1),
     },
-    language: () => null,
-    languagePrior: () => null,
-    terms: () => [],
-    spokenLanguage: { observe: () => false },
   });
-  const { signal } = new AbortController();
-  const request = { channel: "you", signal, startedAt: 0, endedAt: 1 } as const;
-  const send = () => transcribe(Buffer.alloc(32_000), request);
   await expect(send()).rejects.toMatchObject({ status: 503 });
   expect(await send()).toMatchObject({ text: "hello" });
 });

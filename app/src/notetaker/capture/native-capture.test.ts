@@ -4,23 +4,37 @@ import { steady } from "#dev/test-kit/sound.ts";
 import { EchoDetect } from "#main/audio/echo-detect.ts";
 import { createNativeCapture } from "./native-capture.ts";
 
-test("the main window's microphone takes over when the native one delivers nothing more", async () => {
+type Deps = Parameters<typeof createNativeCapture>[0];
+
+/** A capture with its own microphone and system sound. */
+function capture(addon: Partial<ReturnType<Deps["addon"]>>, isLent = () => false) {
   const clock = createTestClock();
-  const state = { isLent: false, onFrame: (_frame: unknown): void => {} };
+  const echo = new EchoDetect(clock);
   const native = createNativeCapture({
     clock,
     addon: () => ({
       probe: () => ({ available: true, micAuth: "granted" }),
-      startMicCapture: (_channel, onFrame) => Boolean((state.onFrame = onFrame)),
+      startMicCapture: () => false,
       stopMicCapture: () => {},
+      stopSystemCapture: () => {},
+      ...addon,
     }),
     nativeMicCaptureOn: () => true,
-    isLent: () => state.isLent,
+    isLent,
     frame: () => {},
     showLevel: () => {},
-    echo: new EchoDetect(clock),
+    echo,
     refused: () => {},
   });
+  return { native, clock, echo };
+}
+
+test("the main window's microphone takes over when the native one delivers nothing more", async () => {
+  const state = { isLent: false, onFrame: (_frame: unknown): void => {} };
+  const { native, clock } = capture(
+    { startMicCapture: (_channel, onFrame) => Boolean((state.onFrame = onFrame)) },
+    () => state.isLent,
+  );
   native.startNativeMicCapture();
   await clock.advance(2000);
   state.onFrame(Buffer.alloc(2));
@@ -33,24 +47,9 @@ test("the main window's microphone takes over when the native one delivers nothi
 });
 
 test("the echo detector hears the far side until the recording ends", () => {
-  const clock = createTestClock();
-  const echo = new EchoDetect(clock);
   let play = (_frame: unknown): void => {};
-  const native = createNativeCapture({
-    clock,
-    addon: () => ({
-      probe: () => ({ available: true, micAuth: "granted" }),
-      startMicCapture: () => false,
-      stopMicCapture: () => {},
-      startSystemCapture: (onFrame) => Boolean((play = onFrame)),
-      stopSystemCapture: () => {},
-    }),
-    nativeMicCaptureOn: () => true,
-    isLent: () => false,
-    frame: () => {},
-    showLevel: () => {},
-    echo,
-    refused: () => {},
+  const { native, echo } = capture({
+    startSystemCapture: (onFrame) => Boolean((play = onFrame)),
   });
   native.startNativeSystemCapture();
   play(steady(1000, 50));
@@ -70,29 +69,16 @@ test.each([
     starts: 3,
   },
 ])("after a sleep, the call's sound $what", async ({ ends, failures, heard, starts }) => {
-  const clock = createTestClock();
   let begun = 0;
   let isOn = false;
   let play = (_frame: unknown): void => {};
-  const native = createNativeCapture({
-    clock,
-    addon: () => ({
-      probe: () => ({ available: true, micAuth: "granted" }),
-      startMicCapture: () => false,
-      stopMicCapture: () => {},
-      startSystemCapture(onFrame) {
-        play = onFrame;
-        isOn = ++begun === 1 || begun > 1 + failures;
-        return isOn;
-      },
-      stopSystemCapture: () => void (isOn = false),
-    }),
-    nativeMicCaptureOn: () => true,
-    isLent: () => false,
-    frame: () => {},
-    showLevel: () => {},
-    echo: new EchoDetect(clock),
-    refused: () => {},
+  const { native, clock } = capture({
+    startSystemCapture(onFrame) {
+      play = onFrame;
+      isOn = ++begun === 1 || begun > 1 + failures;
+      return isOn;
+    },
+    stopSystemCapture: () => void (isOn = false),
   });
   native.startNativeSystemCapture();
   await clock.advance(60_000);

@@ -52,6 +52,12 @@ function createMeeting(options: Partial<SpeechEngineOptions> = {}, clock = creat
   return { engine, clock, turns, texts, said, edges, interims, transcribe, start, play };
 }
 
+/** What stays of the turns once the microphone's echoes are dropped. */
+function withoutEchoes(turns: readonly MeetingTurn[]): MeetingTurn[] {
+  const filter = new EchoFilter();
+  return turns.toSorted((a, b) => a.startedAt - b.startedAt).filter((turn) => filter.keep(turn));
+}
+
 const failure = (status: number, code = "") =>
   Object.assign(new Error("refused"), { status, code });
 
@@ -62,12 +68,8 @@ describe("the hosted tier", () => {
     const question = "shall we move the launch";
     await play([400, question, 2000, "yes to early May", 900], [300, question, 900]);
 
-    const filter = new EchoFilter();
-    const kept = turns
-      .sort((a, b) => a.startedAt - b.startedAt)
-      .filter((turn) => filter.keep(turn));
     expect(turns).toHaveLength(3);
-    expect(kept.map(({ speaker, text }) => `${speaker}: ${text}`)).toEqual([
+    expect(withoutEchoes(turns).map(({ speaker, text }) => `${speaker}: ${text}`)).toEqual([
       `Ana: ${question}`,
       "You: yes to early May",
     ]);
@@ -91,11 +93,11 @@ describe("the hosted tier", () => {
     await play([2250, answer, 2000], [300, question, 2100, "great thanks", 900]);
     await engine.finish();
 
-    const filter = new EchoFilter();
-    const kept = turns
-      .sort((a, b) => a.startedAt - b.startedAt)
-      .filter((turn) => filter.keep(turn));
-    expect(kept.map(({ text }) => text)).toEqual([question, answer, "great thanks"]);
+    expect(withoutEchoes(turns).map(({ text }) => text)).toEqual([
+      question,
+      answer,
+      "great thanks",
+    ]);
   });
 
   test.each([0, 75_000])(

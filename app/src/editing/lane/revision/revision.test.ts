@@ -34,6 +34,34 @@ async function delivered() {
   return { ...rig, runId, change };
 }
 
+type Delivered = Awaited<ReturnType<typeof delivered>>;
+
+/** Makes a change whose delivery does not end. */
+async function makeUndelivered({ lane, deps, runId }: Delivered): Promise<void> {
+  await lane.revise(runId, "shorter", { via: "voice" });
+  await lane.cardAction("video-revise-yes");
+  deps.jobs.status = () => new Promise(() => {});
+  lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+}
+
+async function signOutAndIn({ lane, deps }: Delivered): Promise<void> {
+  const home = deps.store.here();
+  deps.store.here = () => ({ ...home, list: async () => [] });
+  await lane.accountChanged();
+  deps.store.here = () => home;
+  await lane.accountChanged();
+}
+
+/** Says yes to a change and stops it. Returns its run. */
+async function makeStopped({ lane, runId }: Delivered): Promise<string> {
+  const revised = await lane.revise(runId, "shorter", { via: "voice" });
+  if (!revised.ok) return expect.fail("refused");
+  await lane.cardAction("video-revise-yes");
+  await lane.stop(revised.runId, { via: "click" });
+  lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "stopped" });
+  return revised.runId;
+}
+
 describe("a change to a delivered edit", () => {
   test("is priced on its own card, and made only after the yes", async () => {
     const { lane, runId, shown, said, namesOf, stateOf, clock } = await delivered();
@@ -137,11 +165,9 @@ describe("a change to a delivered edit", () => {
   });
 
   test("waits for one that is made already, and was not delivered yet", async () => {
-    const { lane, deps, runId, namesOf, restart } = await delivered();
-    await lane.revise(runId, "shorter", { via: "voice" });
-    await lane.cardAction("video-revise-yes");
-    deps.jobs.status = () => new Promise(() => {});
-    lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+    const edit = await delivered();
+    const { runId, namesOf, restart } = edit;
+    await makeUndelivered(edit);
     const { lane: next } = await restart();
     const asked = namesOf("revise").length;
     expect(await next.revise(runId, "louder", { via: "typed" })).toMatchObject({ why: "changing" });
@@ -150,16 +176,10 @@ describe("a change to a delivered edit", () => {
   });
 
   test("that a sign-out cut off from its delivery comes before the next one", async () => {
-    const { lane, deps, runId, namesOf } = await delivered();
-    const home = deps.store.here();
-    await lane.revise(runId, "shorter", { via: "voice" });
-    await lane.cardAction("video-revise-yes");
-    deps.jobs.status = () => new Promise(() => {});
-    lane.onJobEvent({ type: "job-done", jobId: "job-1" });
-    deps.store.here = () => ({ ...home, list: async () => [] });
-    await lane.accountChanged();
-    deps.store.here = () => home;
-    await lane.accountChanged();
+    const edit = await delivered();
+    const { lane, runId, namesOf } = edit;
+    await makeUndelivered(edit);
+    await signOutAndIn(edit);
     const asked = namesOf("revise").length;
     expect(await lane.revise(runId, "louder", { via: "typed" })).toMatchObject({ why: "changing" });
     expect(lane.frontCard()).toMatchObject({ kind: "carry-on" });
@@ -167,30 +187,22 @@ describe("a change to a delivered edit", () => {
   });
 
   test("that needs the one before it brings that back, also after the user stopped it", async () => {
-    const { lane, runId, answers, namesOf } = await delivered();
-    const first = await lane.revise(runId, "shorter", { via: "voice" });
-    await lane.cardAction("video-revise-yes");
-    if (first.ok) await lane.stop(first.runId, { via: "click" });
-    lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "stopped" });
+    const edit = await delivered();
+    const { lane, runId, answers, namesOf } = edit;
+    const first = await makeStopped(edit);
     answers["revise"] = { ok: false, error: "x", why: "failed", code: "change_unfinished" };
     const second = await lane.revise(runId, "louder", { via: "typed" });
     expect(second).toMatchObject({ line: expect.stringContaining("carry on with it first") });
-    expect(lane.frontCard()).toEqual({ kind: "carry-on", runId: first.ok && first.runId });
+    expect(lane.frontCard()).toEqual({ kind: "carry-on", runId: first });
     await lane.cardAction("video-carry-on");
     expect(namesOf("resume")).toEqual([{ jobId: "job-1", via: "click" }]);
   });
 
   test("comes after one that a sign-out cut off from its delivery only until the user turns that down", async () => {
-    const { lane, deps, runId, namesOf } = await delivered();
-    const home = deps.store.here();
-    await lane.revise(runId, "shorter", { via: "voice" });
-    await lane.cardAction("video-revise-yes");
-    deps.jobs.status = () => new Promise(() => {});
-    lane.onJobEvent({ type: "job-done", jobId: "job-1" });
-    deps.store.here = () => ({ ...home, list: async () => [] });
-    await lane.accountChanged();
-    deps.store.here = () => home;
-    await lane.accountChanged();
+    const edit = await delivered();
+    const { lane, runId, namesOf } = edit;
+    await makeUndelivered(edit);
+    await signOutAndIn(edit);
     await lane.cardAction("video-carry-stop");
     const asked = namesOf("revise").length;
     expect(await lane.revise(runId, "louder", { via: "typed" })).toMatchObject({ ok: true });
@@ -213,11 +225,9 @@ describe("a change to a delivered edit", () => {
   });
 
   test("that needs one that a quit cut short brings that back, and not an earlier one", async () => {
-    const { lane, runId, answers, restart } = await delivered();
-    const first = await lane.revise(runId, "shorter", { via: "voice" });
-    await lane.cardAction("video-revise-yes");
-    if (first.ok) await lane.stop(first.runId, { via: "click" });
-    lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "stopped" });
+    const edit = await delivered();
+    const { lane, runId, answers, restart } = edit;
+    await makeStopped(edit);
     const second = await lane.revise(runId, "louder", { via: "voice" });
     await lane.cardAction("video-revise-yes");
     const { lane: next } = await restart();

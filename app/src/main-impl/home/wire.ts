@@ -44,6 +44,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const parts = createParts<HomeParts>("home", {
     stopOwnListening: () => false,
     stopRuns: () => {},
+    answerCard: () => null,
     speakTapped: () => core.send("notice", { message: TYPED_ONLY }),
     attachFile: () => Promise.reject(new Error("documents cannot be read")),
   });
@@ -55,8 +56,13 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const questions = createTypedQuestions({
     isBusy,
     ask(words, queued) {
-      if (!queued) cards.questionAsked(); // the one before a queued question has only just been answered
-      return answer.askTyped(words, queued);
+      if (queued) return answer.askTyped(words, queued);
+      const begin = () => {
+        cards.questionAsked();
+        return answer.askTyped(words);
+      };
+      const answered = parts.answerCard(words);
+      return answered ? answered.then((isAnswer) => (isAnswer ? undefined : begin())) : begin();
     },
     record: answer.recordTyped,
     isRunLive: core.busy.task,

@@ -52,9 +52,14 @@ export function createTurnOffers(deps: TurnOffersDeps): Steps {
   };
 }
 
+/** What was said or typed, and when. The times of typed words are that of their Return. */
+export interface Said extends Pick<RoutedTurn, "heldSince" | "releasedAt" | "app"> {
+  readonly question: Pick<RoutedTurn["question"], "words">;
+}
+
 /** Words that ask for a change decline the card, and go on as a change to its task or as a new request. */
-async function answerCard(
-  turn: RoutedTurn,
+export async function answerCard(
+  turn: Said,
   { neighbours, stopRuns, changeRun }: TurnOffersDeps,
 ): Promise<Handled | null> {
   const { agentCards } = neighbours;
@@ -82,7 +87,7 @@ async function answerCard(
 
 /** What the words answer to the agent's card, if one is open. They say no more than that: "the second one" is not read. */
 export function readCardAnswer(
-  { question: { words }, heldSince, releasedAt: endedAt }: RoutedTurn,
+  { question: { words }, heldSince, releasedAt: endedAt }: Said,
   { agentCards }: Pick<Neighbours, "agentCards">,
 ): ConsentAnswer | "amend" | null {
   const prompt = agentCards?.pending();

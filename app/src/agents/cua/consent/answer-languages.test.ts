@@ -19,7 +19,9 @@ test.each([
   ["es", "Vale, mándalo.", "No, quiero leerlo antes"],
   ["fr", "Oui, envoie-le.", "Non, je veux d'abord le lire."],
   ["fr", "Oui, c'est bon.", "Non, attends."],
+  ["fr", "C'est prêt, envoie-le", "C'est trop cher"],
   ["it", "Ok, manda.", "No, aspetta"],
+  ["it", "Va bene, puoi inviarla", "Preferisco farlo da sola"],
   ["pt", "Sim, pode enviar.", "Não, quero ler primeiro."],
   ["pt", "Tá bom, manda.", "Não, espera."],
   ["ja", "はい、送ってください", "いいえ、待って"],
@@ -36,6 +38,13 @@ test.each([
 
 test.each(["Ya lo envié", "送信しました", "我发了"])(
   "“%s” has been done, and sends nothing again",
+  (words) => {
+    expect(matchCardAnswer(words, card)).toBeNull();
+  },
+);
+
+test.each(["Envoie-moi ça", "Oui, envoie-nous le message", "Sì, mandami la mail", "Rispondimi"])(
+  "“%s” is for somebody else, and sends nothing to Ada",
   (words) => {
     expect(matchCardAnswer(words, card)).toBeNull();
   },

@@ -7,7 +7,7 @@ import { decodedFrames, ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { BOAT_TALK, clickIn, FPS, makeTalk, tellGateway } from "#dev/test-kit/video/footage.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import { beginJourney, picture } from "./journey.ts";
-import { agree, chargesOf, expectPictures } from "./recording.ts";
+import { agree, answerCard, askForEdit, chargesOf, expectPictures } from "./recording.ts";
 
 const STUDIO = "studio.html";
 const key = (name: string) => `[data-key='${name}']`;
@@ -41,12 +41,7 @@ test.skipIf(!gateway.speech.canSpeak)(
 
     const first = await launchSignedIn(options);
     await first.evaluate("index.html", `ov.settingsSet(${JSON.stringify({ video: { outDir } })})`);
-    await first.evaluate(
-      "index.html",
-      `void editing.request({ words: "Cut the pauses out of my video" })`,
-    );
-    await vi.waitUntil(async () => (await first.panels()).length > 0);
-    await first.answerPanel([recording]);
+    await askForEdit(first, "Cut the pauses out of my video", recording);
     await first.waitFor("overlay.html", `document.body.textContent.includes("Cost: about")`);
     await first.look(picture("own-export-plan"));
 
@@ -63,16 +58,8 @@ test.skipIf(!gateway.speech.canSpeak)(
     await arrangeGateway(gateway.origin, "video", { busy: 0 });
 
     const app = await launch(options);
-    const answer = async (action: string) => {
-      const button = `[data-action=${action}]`;
-      const isUp = `document.querySelector("${button}") !== null`;
-      await app.waitFor("overlay.html", isUp);
-      await agree(app, button, async () => !(await app.evaluate("overlay.html", isUp)));
-    };
     const isShown = () => app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`);
-    await app.waitFor("overlay.html", `document.querySelector("[data-action=video-carry-on]")`);
-    await app.look(picture("own-export-carry-on"));
-    await answer("video-carry-on");
+    await answerCard(app, "video-carry-on", "own-export-carry-on");
     const isOpen = async () => (await app.windows()).some(({ page }) => page.includes(STUDIO));
     await vi.waitUntil(isOpen);
     await isShown();
@@ -85,7 +72,7 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.clickOn(STUDIO, key("tl.clip-0"));
     await app.clickOn(STUDIO, key("hand.start.later"));
     await app.clickOn(STUDIO, key("hand.make"));
-    await answer("video-revise-yes");
+    await answerCard(app, "video-revise-yes", "own-export-change");
     await app.waitFor(STUDIO, `document.body.textContent.includes("Version 2 is ready.")`);
     // The window loads the new version's page afresh, which can't be asked meanwhile.
     const isShorter = () =>
@@ -104,7 +91,6 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.clickOn(STUDIO, key("footer.export"));
     await app.waitFor(STUDIO, "document.getAnimations().length === 0"); // the sheet has come down
     await app.clickOn(STUDIO, key("export.next"));
-    await vi.waitUntil(async () => (await app.panels()).length > 0);
     await app.answerPanel([movie]);
     const ended = `document.querySelector("[data-phase=done], [data-phase=failed]")?.textContent`;
     await app.waitFor(STUDIO, ended, 240_000);

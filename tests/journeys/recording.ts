@@ -6,7 +6,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, vi } from "vitest";
-import type { RunningApp } from "#dev/driver/launch.ts";
+import type { LaunchOptions, RunningApp } from "#dev/driver/launch.ts";
 import { readSequences, scaleOf } from "#dev/editors/premiere-sequence.ts";
 import { cutsOf, readProjects } from "#dev/editors/timeline-file.ts";
 import { arrangeGateway } from "#dev/gateway/arrange.ts";
@@ -22,7 +22,7 @@ import {
   tellGateway,
 } from "#dev/test-kit/video/footage.ts";
 import { CREDIT_MICRO } from "#main/services/gateway/wire.ts";
-import { SOMEBODY } from "./journey.ts";
+import { type Journey, picture, SOMEBODY } from "./journey.ts";
 
 export const SAID = "Welcome to the boat and thank you all for coming today";
 
@@ -49,22 +49,67 @@ export function talk(folder: string): string {
 /** Editing a recording, or exporting it from an editor, on a busy machine. */
 const LONGEST_WORK_MS = 900_000;
 
-/** A yes that spends counts only once the card has been on screen for a while. */
-export async function agree(
-  app: RunningApp,
-  button: string,
-  isDone: () => boolean | Promise<boolean>,
-): Promise<void> {
+/** Presses a card's button until it has counted: a card that has just come up takes no answer. */
+export async function agree(app: RunningApp, button: string, isDone: () => unknown): Promise<void> {
   await vi.waitUntil(
     async () => {
       const isUp = `document.querySelector('${button}') !== null`;
       await app.moveTo({ x: 40, y: 40 });
       await sleep(1500);
+      if (await isDone()) return true;
       if (await app.evaluate("overlay.html", isUp)) await app.clickOn("overlay.html", button);
       return isDone();
     },
     { timeout: LONGEST_WORK_MS },
   );
+}
+
+/** Waits for the card that has this button, and presses it until the card has left. */
+export async function answerCard(app: RunningApp, action: string, name = action): Promise<void> {
+  const isUp = `document.querySelector("[data-action=${action}]") !== null`;
+  await app.waitFor("overlay.html", isUp, 240_000);
+  await app.look(picture(name));
+  await agree(
+    app,
+    `[data-action=${action}]`,
+    async () => !(await app.evaluate("overlay.html", isUp)),
+  );
+}
+
+/** Launches the app on a Mac, over the editor of the scene, with a known talk to edit. */
+export async function launchAtEditor(
+  { gateway, newFolder, launchSignedIn }: Journey,
+  { env, ...options }: LaunchOptions,
+  { canAct = true } = {},
+) {
+  const folder = newFolder();
+  const talk = await knownTalk(gateway, folder);
+  const app = await launchSignedIn({
+    platform: "darwin",
+    env: { OTTERVALE_VIDEO_EDITING: "1", ...env },
+    ...options,
+  });
+  const outDir = join(folder, "Edits");
+  const settings = { video: { outDir }, cua: { enabled: canAct } };
+  await app.evaluate("index.html", `ov.settingsSet(${JSON.stringify(settings)})`);
+  return { app, talk, outDir };
+}
+
+/** Has a recording edited, up to the card that `offers` the first step in the editor. Its charge keeps to its price. */
+export async function editAtPrice(
+  app: RunningApp,
+  gateway: Gateway,
+  { words, file, offers }: { words: string; file: string; offers: string },
+): Promise<void> {
+  await askForEdit(app, words, file);
+  const price = await priceShown(app);
+  const isStarted = async () => (await newestRun(app)).state !== "awaiting-approval";
+  await agree(app, "[data-action=video-start]", isStarted);
+  // The app draws pictures of the cuts and of the speaker for the engine.
+  await app.waitFor("overlay.html", `document.querySelector("${offers}")`, 240_000);
+  const charged = await editCharge(gateway);
+  expect(charged).toBeGreaterThan(1);
+  expect(charged).toBeLessThanOrEqual(price);
 }
 
 /** A talk of which every word and picture is known, with timecode. A click sounds before its last sentence. */
@@ -167,7 +212,7 @@ export function expectPictures(
 }
 
 /** The most credits that the card on screen names. */
-export async function priceShown(app: RunningApp): Promise<number> {
+async function priceShown(app: RunningApp): Promise<number> {
   await app.waitFor("overlay.html", `document.body.textContent.includes("Cost: about")`);
   const text = String(await app.evaluate("overlay.html", "document.body.textContent"));
   const [, most] = /Cost: about \d+ credits, (\d+) at most/.exec(text) ?? [];
@@ -178,7 +223,7 @@ export async function priceShown(app: RunningApp): Promise<number> {
  * What an edit was charged so far, in credits: its own run, and the hearing of the recording. Spoken lines and
  * steps in an editor are charged apart, so ask before the first of those steps.
  */
-export async function editCharge(gateway: Gateway): Promise<number> {
+async function editCharge(gateway: Gateway): Promise<number> {
   const charges = Object.entries(await chargesOf(gateway));
   const own = charges.filter(([key]) => /^(?:run|session):/.test(key));
   return own.reduce((sum, [, micro]) => sum + micro, 0) / CREDIT_MICRO;

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import type { Question } from "#dev/gateway/responders/responder.ts";
 import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import { acksFor } from "#main/moxel/talk/spoken-lines/index.ts";
-import { keepSceneRead, startHere } from "./app-here.ts";
+import { keepSceneRead, openTurn, startHere } from "./app-here.ts";
 import { picture, scriptedResponder, signedIn, startGateway } from "./journey.ts";
 
 // Turns are committed as the routing commits them, and followed to the overlay and the voice.
@@ -55,15 +55,7 @@ beforeEach(() => {
 
 async function ask(words: string, intent: string) {
   const { talk } = app().features;
-  // On a busy computer the capture can time out, and the turn would go without it.
-  let question;
-  do {
-    question = talk.bargeInNewTurn();
-    talk.openTurn();
-    await talk.view.settle(question);
-  } while (!question.drawnOn.ledger?.frame);
-  question.words = words;
-  talk.armTurn(question);
+  const question = await openTurn(app(), words);
   talk.holdThinking();
   talk.stageAck(intent);
   return talk.answerTurn(question, { intent, directive: intent });

@@ -31,11 +31,7 @@ test(
     );
     const request = { words: "Edit my talk and add cutaways from my footage" };
     await app.evaluate("index.html", `void editing.request(${JSON.stringify(request)})`);
-    for (const chosen of [talk.file, footage]) {
-      await vi.waitUntil(async () => (await app.panels()).length > 0);
-      await app.answerPanel([chosen]);
-      await vi.waitUntil(async () => !(await app.panels()).length);
-    }
+    for (const chosen of [talk.file, footage]) await app.answerPanel([chosen]);
     await app.waitFor(
       "overlay.html",
       `document.body.textContent.includes("Cutaways from “Summer”")`,

@@ -46,7 +46,6 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.chooseFromMenuBar("Ottervale", "Settings…");
     await app.clickOn("index.html", "#tab-video");
     await app.clickOn("index.html", "#video-folder-choose");
-    await vi.waitUntil(async () => (await app.panels()).length > 0);
     await app.answerPanel([outDir]);
     await app.waitFor(
       "index.html",
@@ -131,7 +130,6 @@ test.skipIf(!gateway.speech.canSpeak)(
     await hands.hold("talk", async () => {
       await vi.waitUntil(() => nextWords === "");
     });
-    await vi.waitUntil(async () => (await app.panels()).length > 0);
     await app.answerPanel([join(results, project)]);
     await vi.waitUntil(async () => {
       const { styles } = (await app.evaluate("index.html", "jobs.styles()")) as { styles: [] };

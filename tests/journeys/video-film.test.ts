@@ -56,7 +56,6 @@ test.skipIf(!gateway.speech.canSpeak)(
     await hands.hold("talk", async () => {
       await vi.waitUntil(() => isHeard);
     });
-    await vi.waitUntil(async () => (await app.panels()).length > 0);
     await app.answerPanel([join(folder, "Harbour day")]);
 
     await until("awaiting-price");

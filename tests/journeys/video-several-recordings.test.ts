@@ -6,7 +6,7 @@ import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { tellGateway } from "#dev/test-kit/video/footage.ts";
 import { pressInLaunched } from "./at-card.ts";
 import { beginJourney, picture } from "./journey.ts";
-import { agree, expectCut, knownTalk } from "./recording.ts";
+import { answerCard, expectCut, knownTalk } from "./recording.ts";
 
 const NAME = "Boats & tea (Ottervale r1)";
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
@@ -44,27 +44,13 @@ test(
     await app.evaluate("index.html", `ov.settingsSet({ cua: { enabled: false } })`);
     const words = "Cut the pauses out of my video and cut between the cameras";
     await app.evaluate("index.html", `void editing.request({ words: "${words}" })`);
-    const choose = async (file: string) => {
-      await vi.waitUntil(async () => (await app.panels()).length > 0);
-      await app.answerPanel([file]);
-    };
-    await choose(talk.file);
+    await app.answerPanel([talk.file]);
     await pressInLaunched(app, "a"); // the separate recording is the voice
-    await choose(side);
+    await app.answerPanel([side]);
     // No folder was chosen in Settings.
     const results = join(data, "home", "videos", "Ottervale", "Boats & tea");
-    const isUp = (button: string) =>
-      app.waitFor("overlay.html", `document.querySelector("[data-action=${button}]")`, 240_000);
-    const isGone = (button: string) => async () =>
-      (await app.evaluate(
-        "overlay.html",
-        `document.querySelector("[data-action=${button}]") === null`,
-      )) === true;
-    for (const button of ["video-start", "video-import-yes"]) {
-      await isUp(button);
-      await app.look(picture(`several-${button}`));
-      await agree(app, `[data-action=${button}]`, isGone(button));
-    }
+    await answerCard(app, "video-start", "several-start");
+    await answerCard(app, "video-import-yes", "several-import");
 
     await hands.clickOn(NAME);
     await hands.press("cmd+e");

@@ -231,25 +231,21 @@ test("what was typed but never sent or added goes with the account, and stays wh
   expect(left()).toEqual([]);
 });
 
-test("text that cannot be saved is left behind only if the user insists", async () => {
+test.each([
+  { what: "text that cannot be saved", wait: () => queueCommit("resume") },
+  {
+    what: "notes that still wait for the network",
+    wait: () => void ov.lastWords.mockResolvedValueOnce(false),
+  },
+])("a sign-out leaves $what behind only if the user insists", async ({ wait }) => {
   await signedInAs(ADA);
-  queueCommit("resume");
+  wait();
   press("managed-sign-out");
   await vi.waitFor(() => expect(says()).toContain("would be lost"));
   expect(ov.authSignOut).not.toHaveBeenCalled();
   byId("notice").querySelector<HTMLElement>(".ot-btn")?.click();
   await vi.waitFor(() => expect(ov.authSignOut).toHaveBeenCalledOnce());
   discardCommits();
-});
-
-test("notes that still wait for the network are left behind only if the user insists", async () => {
-  await signedInAs(ADA);
-  ov.lastWords.mockResolvedValueOnce(false);
-  press("managed-sign-out");
-  await vi.waitFor(() => expect(says()).toContain("would be lost"));
-  expect(ov.authSignOut).not.toHaveBeenCalled();
-  byId("notice").querySelector<HTMLElement>(".ot-btn")?.click();
-  await vi.waitFor(() => expect(ov.authSignOut).toHaveBeenCalledOnce());
 });
 
 test("the question about unsaved text goes with the account", async () => {

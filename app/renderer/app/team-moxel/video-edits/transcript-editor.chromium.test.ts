@@ -16,6 +16,14 @@ import { videoEditsShow } from "./index.ts";
 
 useVideoEdits();
 
+/** Cuts the retakes, and asks for the next version. Its price is then on a card. */
+async function askForVersion(runId: string): Promise<void> {
+  await button("Cut retakes (1)").click();
+  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId });
+  await button("Make r2").click();
+  await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+}
+
 test("words are cut with the keyboard, priced as the next version, and folded in it", async () => {
   byId("vt-text").focus();
   await userEvent.keyboard("{Home}{Shift>}{ArrowRight}{ArrowRight}{/Shift}{Delete}");
@@ -44,10 +52,7 @@ test("words are cut with the keyboard, priced as the next version, and folded in
 });
 
 test("changes made while the next version is on its way outlast it", async () => {
-  await button("Cut retakes (1)").click();
-  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
-  await button("Make r2").click();
-  await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+  await askForVersion("run-2");
   byId("vt-text").focus();
   await userEvent.keyboard("{Home}{Delete}");
   editing.list.mockResolvedValue({
@@ -62,15 +67,10 @@ test("changes made while the next version is on its way outlast it", async () =>
 });
 
 test("a version that failed can be made again, also if one of another edit was asked for since", async () => {
-  await button("Cut retakes (1)").click();
-  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
-  await button("Make r2").click();
+  await askForVersion("run-2");
   await expect.element(button("Make r2")).toBeDisabled();
   await button("Open: Harbour").click();
-  await button("Cut retakes (1)").click();
-  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-3" });
-  await button("Make r2").click();
-  await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+  await askForVersion("run-3");
   pushEvent({ type: "state", runId: "run-2", state: "failed" });
   await expect.element(button("Make r2")).toBeDisabled(); // this edit's own is still under way
   await button("Open: Boat talk").click();
@@ -87,10 +87,7 @@ test.each([
   { name: "opens in place of its edit, also when it was carried on", isAway: false, open: "run-2" },
   { name: "leaves the edit open that the user has gone to", isAway: true, open: "run-0" },
 ])("a version that is delivered $name", async ({ isAway, open }) => {
-  await button("Cut retakes (1)").click();
-  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
-  await button("Make r2").click();
-  await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+  await askForVersion("run-2");
   if (isAway) {
     await button("Open: Harbour").click();
     await vi.waitUntil(() => status() === "");
@@ -110,10 +107,7 @@ test.each([
   { name: "changes made after a look at another edit", isMade: true },
 ])("$name are told of once it has a newer version", async ({ isMade }) => {
   if (isMade) {
-    await button("Cut retakes (1)").click();
-    editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-7" });
-    await button("Make r2").click();
-    await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+    await askForVersion("run-7");
     await button("Discard").click();
     await button("Open: Harbour").click();
     await button("Open: Boat talk").click();

@@ -19,16 +19,18 @@ export const FINE = anyOf`fine|ok|okay|alright|right|correct|good|great|perfect`
 
 // ---- Carrying on
 
-const CARRY_ON = anyOf`continue|resume|proceed|carry on|go (?:on|ahead|for it)|keep (?:going|at it)|do (?:it|that)(?: again)?|start (?:again|over)
+export const CARRY_ON = anyOf`continue|resume|proceed|carry on|go (?:on|ahead|for it)|keep (?:going|at it)|do (?:it|that)(?: again)?|start (?:again|over)
   |pick it up|retry|try(?: ${IT})? (?:again|once more|one more time)|once more|one more time|(?:finish|continue)(?: ${IT}| what you were doing)?
   |(?:don't|do not) stop`;
 const CLOSING = "(?: (?:please|then|now|thanks|thank you|moxel))*";
 /** "Sorry, false alarm, it was right, keep going" */
 export const CARRY_ON_RE = whole`(?:(?:${LEAD}|never ?mind|nothing|you can|(?:a|my) mistake|my bad|false alarm|wrong button
     |(?:${IT}|you)(?:'s| is| was| were) ${FINE}) )*
-  ${CARRY_ON}(?: (?:as before|with ${IT}|(?:from )?(?:where you (?:left off|were|stopped)|there|here)))?${CLOSING}`;
+  ${CARRY_ON}(?: (?:as before|(?:un)?till? (?:it's|you're) (?:done|finished)|with ${IT}|(?:from )?(?:where you (?:left off|were|stopped)|there|here)))?${CLOSING}`;
 export const CARRY_ON_BUT_RE = opens`(?:${LEAD} )*${CARRY_ON} (?:but|only|except)`;
-export const YES_RE = whole`(?:${LEAD} )*(?:yes|yeah|yep|yup|sure|ok|okay|alright|i do|please do|why not|sounds good)${CLOSING}`;
+/** At a task's own limit, these carry on with it, too. */
+export const YES =
+  "fine|i do|why not|sure why not|alright then|please|if you can|if you like|if you want";
 
 // ---- Refusing
 
@@ -36,7 +38,7 @@ const LATER = anyOf`later|(?:another|some other|next) (?:time|day|week)|in (?:an
 const TIME = anyOf`${LATER}|now|yet|today|tonight|tomorrow|any ?more|again|at all|else|right now|this time|(?:for|until|till|on) [^ ]+`;
 /** "Don't send it". "Don't worry", "don't rush" and "don't forget the file" forbid nothing that a task does. */
 export const FORBIDS = anyOf`(?:i )?(?:don't|dont|do not|never)(?: (?:ever|want you to))?
-  (?! (?:you|i|we|they|people|worry|forget|mind|know|think|care|get|like|love|want|need|have|see|understand|rush|hurry|panic|be|bother me
+  (?! (?:you(?! dare)|i|we|they|people|worry|forget|mind|know|think|care|get|like|love|want|need|have|see|seen|been|heard|had|understand|rush|hurry|panic|be|bother me
     |apologi[sz]e|hesitate|miss|give up|mention it$|take (?:too|so|your)|remember|believe|let me|stop|halt|cancel|abort)(?: |$)) [^ ]+`;
 /** Stops a running task, too. */
 export const REFUSAL = anyOf`(?:no|not) (?:need|way|more|time|point|thanks|thank you|such thing)|never ?mind|i(?:'ve| have)? changed my mind
@@ -74,13 +76,15 @@ const QUALITY = anyOf`(?:in)?formal|casual|polite|friendly|personal|professional
 /** "A bit shorter", but not "a bit louder". */
 const COMPARED = anyOf`(?:short|long|bigg|small|larg|cheap|earli|friendli|simpl|clear|soft|nic|warm|dark|bright)er`;
 const PLACED = anyOf`in|on|at|to|for|from|with|without|under|only`;
+const WRONG = "(?:(?:(?:that|it)(?:'s| was| is) )?the |(?:that's |it's )?)wrong";
 const NUMBER = anyOf`\d[^ ]*|two|three|four|five|six|seven|eight|nine|ten`;
 /** What the task should do otherwise, whatever was said before. */
-const CHANGES_RE = opens`change|replace|(?:switch|swap) (?:it|that)|make (?:it|that|them)|(?:it|that) should be|(?:a )?(?:different|other)
-  |another one|(?:(?:that's|it's) )?(?:the )?wrong
+const CHANGES_RE = opens`change|replace|(?:switch|swap) (?:it|that)|make (?:it|that|them)|(?:it|that) should (?:be|say)|(?:a )?(?:different|other)|the other [^ ]+$
+  |another one|${WRONG}|you (?:forgot|missed|left out)(?! (?:it|me)$) [^ ]+|cc [^ ]+|add (?:[^ ]+ ){1,4}(?:too|as well)$|only the ${VALUE}
+  |(?:(?:don't|do not) )?(?!${AUXILIARY} )[^ ]+ (?:only )?the ones(?= [^ ]+ )
   |use|try(?! to )|pick(?! up)|choose|go with|skip the(?! rest)|(?:do|write|make|send|book|save) (?:it|that|them) (?:${PLACED}|as|via)(?! later)
   |call it(?! a day)|put (?:it|that|them) (?:in|on) (?:the|my|our|an?|${WEEKDAY})|(?:say|add|mention|write) that(?! (?:again|down|to|in) )(?= [^ ]+ )
-  |also (?:ask|say|tell|mention|add|write|put)(?! me )|(?:leave|take) out|without(?! [^ ]+ing )|say thanks
+  |also (?:ask|say|tell|mention|add|write|put)(?! me )|(?:leave|take) out(?! the (?:rubbish|trash|bins?|dog)$)|without(?! [^ ]+ing )|say thanks
   |(?:don't|do not) (?:ask|say|add|mention|include) (?!(?:it|that|this|anything)$|me )[^ ]+
   |(?:it's|it is) (?:on|at) (?:\d[^ ]*|${WEEKDAY})(?! today| o'clock)|(?:a (?:bit|little) )?(?:(?:more|less) ${QUALITY}|${COMPARED})(?: please)?$
   |i (?:meant|mean|said|wanted) (?:(?:the|an?|my|our)|(?!to |no |thanks)${VALUE})|(?!.* what i )(?:[^ ]+ ){1,3}i (?:meant|mean)$
@@ -91,7 +95,10 @@ const INSTEAD_RE = holds`instead`;
  * "the shop can not deliver", "Sam's not here".
  */
 const X_NOT_Y_RE = opens`(?:say|write|mention|tell (?:him|her|them)) (?:i|we|he|she|it|they|there)(?:'[a-z]+)? (?:[^ ]+ ){0,6}?not [^ ]+
-  |(?:(?![^ ]+'s not |[^ ]+n't |(?:${PRONOUN}|${AUXILIARY}|if|why|or) )[^ ]+ ){1,4}not (?!to )[^ ]+(?: [^ ]+){0,3}$|[^ ]+'s not [^ ]+'s$`;
+  |(?:(?:make|put|send|do|save) (?:it|that|them) )?(?:(?![^ ]+'s not |[^ ]+n't |(?:${PRONOUN}|${AUXILIARY}|if|why|or|maybe|better|[^ ]+ly|of course) )[^ ]+ ){1,4}not (?!to )[^ ]+(?: [^ ]+){0,3}$|[^ ]+'s not [^ ]+'s$`;
+/** "Not Anna, the other Anna". Reads clauses with commas between them. */
+export const NOT_X_BUT_Y_RE = opens`(?:${LEAD},? )*not (?!(?:bad|now|yet|sure|today|again|you|me|at all|[^ ]+ly|so|too|quite|much|good|great|cool|fair|funny)(?: |,))
+  (?:[^ ,]+ ){0,2}[^ ,]+, (?:${LEAD},? )*(?!(?:${LEAD}|mate|love|man|mum|mom|dad|dear|darling|thanks)$)${VALUE}`;
 /** "Make it go away" and "change it back" want the old state, and no other result of the task. */
 const UNDOES_RE = holds`(?:it|that|them|this|go) (?:away|back)$`;
 export const saysChange = (body: string): boolean =>
@@ -116,7 +123,7 @@ export const PLAN_ANSWER_RE = whole`(?:${LEAD} )*(?:(?:all|both|any|one|some|a f
 /** These say that something should change or was wrong, but not what would be right. */
 export const VAGUE_RE = whole`(?:(?:change|switch|swap|replace|make|use|try|pick|choose|go with|do|${IT}|should be|instead|rather
   |an?|different(?:ly)?|(?:an)?other|(?:some)?things?|ones?|else|yes|i (?:meant|mean|said|wanted)|not|like|to|way|maybe|please
-  |(?:a )?(?:few|couple of|little|bit)|(?:kind|sort) of|quite|exactly|hold on|(?:(?:that's|it's) )?(?:the )?wrong(?: [^ ]+)?)(?: |$))+`;
+  |(?:a )?(?:few|couple of|little|bit)|(?:kind|sort) of|quite|exactly|hold on|${WRONG}(?: [^ ]+)?)(?: |$))+`;
 
 /** Captures the new part, which comes before the verb. */
 export const HI_CHANGE_RE =

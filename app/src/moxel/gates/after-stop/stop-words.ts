@@ -12,12 +12,14 @@ import {
 import { answerTo, says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { anyOf, opens, past, whole } from "#main/shared/patterns.ts";
 import {
+  CARRY_ON,
   CARRY_ON_RE,
   FINE,
   FORBIDS,
   IT,
   LEAD,
   LEADS_RE,
+  NOT_X_BUT_Y_RE,
   PRONOUN,
   REFUSAL,
   saysChange,
@@ -38,7 +40,7 @@ const GOVERNS_RE =
   /(?:^| )(?:an?|the|my|our|your|his|her|their|no|full|next|last|first|only|final|the wrong|bus|train|tram|pit|rest|tab|non|hit|press|click|push|tap|to|dont|not|never|always|really|or|i|you|we|they|he|she|who|can|could|will|would|should|must|may|might|do|does|did|has|have|had|says?|said|\w+n't)$/;
 const STEM_LENGTH = 4;
 const MOMENT = anyOf`(?:(?:just |give me ){0,2}(?:an?|one)|ek|another) (?:sec|second|minute|moment|min)`;
-const PAUSE = anyOf`(?:wait|hold on|hang on|hold it|hold up|pause)(?: (?:it|that))?(?: (?:for )?${MOMENT})?|${MOMENT}|whoa`;
+const PAUSE = anyOf`(?:wait|hold on|hang on|hold it|hold up|pause)(?: (?:it|that))?(?: (?:for )?${MOMENT})?|${MOMENT}|whoa|woah`;
 /** The task, Moxel or what he is doing, or why. "Cancel meeting" names another thing. */
 const FOLLOWS_STOP_RE = opens`abort|[a-z]+(?:$| (?:${LEAD}|${PRONOUN}|(?:for )?(?:${MOMENT}|now|today)|these|those|yourself|everything|what(?:ever)?|all
   |right|here|already|immediately|at|thanks|your|with|(?<!^cancel )[a-z]+ing|my (?:last )?request|(?:the|this|that) (?:payment|purchase|transfer|deletion)
@@ -48,21 +50,25 @@ const FOLLOWS_STOP_RE = opens`abort|[a-z]+(?:$| (?:${LEAD}|${PRONOUN}|(?:for )?(
 /** Each is enough to stop a run, alone or said one after the other. */
 const BRAKE = anyOf`${PAUSE}|${REFUSAL}|freeze|hold your horses|wait for me|(?:the )?other (?:one|button|tab|window|file)
   |(?:(?:that's|it's|this is|you're (?:in|on)|you(?:'ve)? got) )?(?:the )?wrong(?: [^ ]+)?|i (?:didn't|did not|don't) (?:want|mean|ask for) (?:that|this|it)
-  |(?:that's )?not (?:it|right|there|here|(?:to )?(?:him|her|them)|(?:this|that|the|like)(?: [^ ]+){1,2}|what i (?:meant|wanted|asked for|said))
+  |that's not (?!bad|true|fair|funny|all|how|why|my)[^ ]+|(?:that's )?not (?:it|right|there|here|(?:to )?(?:him|her|them)|(?:this|that|the|like)(?: [^ ]+){1,2}|what i (?:meant|wanted|asked for|said))
   |(?:i need|give me(?: back)?|let go of) (?:my|the) (?:mouse|keyboard|computer|laptop|mac|pc|screen)(?: back)?
   |(?:make it|how (?:do|can) i) (?:stop|cancel|abort)(?: (?:it|this|that|you))?`;
 const BRAKE_RE = whole`(?:${LEAD} )*(?:${BRAKE}|no|nope|nah)(?: (?:${LEAD}|${BRAKE}|yet|yaar|for ${MOMENT}))*`;
 const BRAKE_MAX_LENGTH = 100;
-/** "Hang on a sec, I'm on the phone". "Wait for the page to load" is about the task. */
-const BRAKE_AND_WHY_RE = opens`(?:${LEAD} )*(?:(?:${PAUSE}|never ?mind|forget it|leave it) )+(?:i|i'm|i'll|i've|let me|that's|that is|there's|it's|my
-  |you're|someone(?:'s)?|somebody(?:'s)?|he's|she's|(?<!mind )the)`;
 const FORBIDS_RE = opens`(?:${LEAD} )*${FORBIDS}`;
 const FORBIDS_MAX_WORDS = 12;
-/** "Actually make that Thursday", "say Thursday instead" and "sorry, I meant Tom" change what the run is doing. */
+/** "Actually make that Thursday", "to Ben, not Ann" and "sorry, I meant Tom" change what the run is doing. */
 const CORRECTS_RUN_RE =
-  /^(?:\S+ ){0,3}(?:actually|sorry|oops|rather) |(?:^| )(?:i meant|instead)(?: |$)/;
-/** "No, it's fine" */
-const CONTENT_RE = whole`(?:${LEAD} )*(?:${IT}(?:'s| is) ${FINE}(?: now)?|don't worry)`;
+  /^(?:\S+ ){0,3}(?:actually|sorry|oops|rather) |(?:^| )(?:i meant|instead|not)(?: |$)/;
+/** "No, it's fine", "No, I like it" */
+const CONTENT_RE = whole`(?:${LEAD} )*(?:(?:${IT}|you|all)(?:'s|'re| is| are| looks| sounds| doing)* ${FINE}(?: now)?
+  |i (?:like|love) ${IT}|nothing|don't worry)`;
+/** Refuse nothing that a task does: "No way, that's amazing!" */
+const IDLE_NO_RE = opens`(?:${LEAD} )*(?:no way|of course not|not (?:at all|really|to worry|(?:that|so|too) bad))`;
+/** Where a recogniser may leave out the comma: "no that's fine", "hang on a sec I'm on the phone", but not "never mind the typos". */
+const COMMA_RE = new RegExp(
+  `(?<=^(?:${LEAD} )*(?:no|nope|nah|${PAUSE}|never ?mind|forget it|leave it)) (?=(?:${PRONOUN}|all|my|some(?:one|body)(?:'s)?|(?<!mind )the|${CARRY_ON})(?: |$))`,
+);
 
 /** Lower case, with only letters, digits, apostrophes and single spaces. */
 export function foldWords(words: string): string {
@@ -123,19 +129,23 @@ function tellsToHalt({ said }: SaidToken, at: number, clause: readonly SaidToken
 
 /** "Wait", "no", "don't send it", "mat bhejo". These stop a run only while no question is waiting for them. */
 export function isBrakeDuringRun(words: string): boolean {
-  const text = foldWords(words);
-  const clauses = clausesOf(words);
-  if (isBrake(text) && !clauses.slice(1).some(goesOn)) return true;
+  const clauses = clausesOf(words)
+    .flatMap((clause) => past(IDLE_NO_RE, clause).split(COMMA_RE))
+    .filter(Boolean);
+  const text = clauses.join(" ");
+  const last = clauses.findLast((clause) => goesOn(clause) || isBrake(clause)); // "It's fine, leave it"
+  if (isBrake(text) && (!last || !goesOn(last))) return true;
   if (clauses.some(goesOn) || saidSentences(words).flat().some(goesOnInHindi)) return false;
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   const body = past(LEADS_RE, text);
   const corrects =
     CORRECTS_RUN_RE.test(text) &&
     !words.includes("?") &&
-    (saysChange(body) || /^(?:make|say|write|put|send) (?:it|that|this|to) /.test(body));
+    (saysChange(body) ||
+      NOT_X_BUT_Y_RE.test(clauses.join(", ")) ||
+      /^(?:make|say|write|put|send) (?:it|that|this|to) /.test(body));
   return (
     (clauses.length > 1 && isBrake(clauses[0] ?? "")) ||
-    BRAKE_AND_WHY_RE.test(text.slice(0, BRAKE_MAX_LENGTH)) ||
     (isShort && (corrects || clauses.some((clause) => FORBIDS_RE.test(clause))))
   );
 }

@@ -23,6 +23,7 @@ function duringSteps() {
 test.each([
   "Continue.",
   "I’ve done it.",
+  "Okay, I’ve opened it.",
   "I clicked on it.",
   "Okay, and now?",
   "Okay, and then?",
@@ -64,6 +65,8 @@ test.each<[said: string, how: Steering]>([
   ["Can you repeat the last bit?", "repeat"],
   ["Okay, skip this step", "skip"],
   ["Thanks, I can take it from here", "stop"],
+  ["Pardon?", "repeat"],
+  ["Encore.", "repeat"],
   ["Next.", "next"],
   ["Weiter.", "next"],
   ["Siguiente.", "next"],

@@ -53,6 +53,7 @@ function commandIn(words: string): Steering | undefined {
   const action = parseCommand(text)?.action;
   return (
     STEERINGS.find((how) => action === `wt-${how}`) ??
-    (says(words, "goOn") ? "next" : SMALL_WORDS.find((how) => says(words, how)))
+    SMALL_WORDS.find((how) => says(words, how)) ?? // also "Encore", which goes on with a stopped task
+    (says(words, "goOn") ? "next" : undefined)
   );
 }

@@ -17,7 +17,7 @@ export const LESSON_FOLLOWUP_MS = 3 * 60_000;
 export const RESUME_RE = whole`next(?: step| one)?|(?:i'?m back )?(?:continue|go on|carry on|keep going)(?: please| now)?
   (?: (?:sorry )?i (?:had to|was|am back)(?: [^ ]+){0,5})?|(?:i'?m )?done|(?:i )?did (?:it|that)
   |i(?:'?ve| have) (?:done|clicked|pressed) (?:it|that)|i (?:clicked|pressed)(?: on)? (?:it|that)|i'?m finished
-  |what(?:'?s| is)? next|now what|(?:(?:ok|okay|done|and) ){0,2}(?:what now|and now|now what)|then what|(?:(?:ok|okay) )?and then|what (?:do|should) i do (?:now|next)|resume`;
+  |(?:(?:ok|okay|done|and) ){0,2}(?:what(?:'?s| is)? next|what now|and now|now what)|then what|(?:(?:ok|okay) )?and then|what (?:do|should) i do (?:now|next)|resume`;
 const FOLLOW_UP_RE = opens`(?:what|how) about|what if|why(?: is that| not|$)|how (?:come|so)|tell me more|more detail
   |go deeper|elaborate|(?:say|do|explain|show me) (?:that|it) again|again$|repeat that|what do you mean
   |(?:(?:give|show) me )?(?:another|one more|an example)|simpler|slower|the (?:first|second|third|last|other) one`;

@@ -148,6 +148,8 @@ test.each([
   ["No, make it two", true],
   ["No, use the blue one", true],
   ["No, to Bob", true],
+  ["To Bob, not Ann", true],
+  ["Not Ann, Bob", true],
   ["No, Thursday", true],
 ])("“%s” stops a task, and starts it anew with a change: %s", async (words, isChange) => {
   const it = createTaskRig();

@@ -38,6 +38,7 @@ test.each([
   "Traduci questo in inglese",
   "これを要約して",
   "这句话是什么意思？",
+  "總結這段文字",
   "इसका मतलब क्या है?",
   "Is there a mistake in this?",
   "tl;dr",

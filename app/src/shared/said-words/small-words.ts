@@ -18,6 +18,7 @@ import type { Act, Language, SmallWords } from "./languages/language.ts";
 import { pt } from "./languages/pt.ts";
 import { zh } from "./languages/zh.ts";
 import { saidKey } from "./roman.ts";
+import { simplified } from "./simplified.ts";
 import { isLaughter } from "./tokens.ts";
 
 export const LANGUAGES = { en, es, fr, de, pt, it, hi, ja, zh };
@@ -156,7 +157,7 @@ export function answerTo(
     isMadeOf(refusing, [["no", "not"]], [...besideNo, ...forbidden]) ||
     isMadeOf(readings, [["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop]);
   if (isNo) return "no";
-  if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...ALL_THINGS, ...does]))
+  if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...ALL_THINGS, ...does, "touch"]))
     return "later";
   if (agrees(readings, does, thingsOf(act, to)) || (act === "take" && notesWord(turn) === "start"))
     return isDoubtful(turn) ? null : "yes";
@@ -410,7 +411,7 @@ const hindiWordsOf = (clause: string): string[] => clause.split(" ").map(saidKey
 
 /** "Adaに送って" holds one name and four letters. */
 const lettersOf = (clause: string): string[] =>
-  clause.match(/[\p{Script=Latin}\p{N}']+|[^ ]/gu) ?? [];
+  simplified(clause).match(/[\p{Script=Latin}\p{N}']+|[^ ]/gu) ?? [];
 
 function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): string[] {
   for (const [end, particle] of words.entries()) {

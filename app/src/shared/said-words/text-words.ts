@@ -5,6 +5,7 @@
  */
 import { isUnspaced } from "../count-words.ts";
 import type { TextWords } from "./languages/language.ts";
+import { simplified } from "./simplified.ts";
 import { folded, LANGUAGES, withoutAccents } from "./small-words.ts";
 
 /** Japanese and Chinese have no spaces between words. */
@@ -23,19 +24,19 @@ type Said = Exclude<keyof TextWords, "other" | "folder">;
 
 export function saysOfText(kind: Said, words: string): boolean {
   const said = kind === "points" ? words.replace(OTHER_RE, "…") : words;
-  return patternFor(kind).test(folded(said));
+  return patternFor(kind).test(simplified(folded(said)));
 }
 
 function patternFor(kind: Said): RegExp {
   const end = WHOLE.has(kind) ? `(?!${LETTER})` : "";
-  const pattern = found.get(kind) ?? new RegExp(withoutAccents(anyOf(kind)) + end, "u");
+  const pattern = found.get(kind) ?? new RegExp(simplified(withoutAccents(anyOf(kind))) + end, "u");
   found.set(kind, pattern);
   return pattern;
 }
 
 /** "Bitte übersetz das", but not "Ich übersetze das morgen". In Japanese and Chinese, the verb may stand last. */
 export function startsToReword(words: string): boolean {
-  const said = folded(words).replace(COURTESY_RE, "");
+  const said = simplified(folded(words)).replace(COURTESY_RE, "");
   const at = said.search(patternFor("reword"));
   return at === 0 || (at > 0 && isUnspaced(said));
 }

@@ -55,12 +55,14 @@ test.each(COMMANDS.stop)("“%s” ends the notes", async (words) => {
   expect((await hear(words, { isRecording: true })).commands).toEqual(["stop"]);
 });
 
-test.each(["Öffne meine Notizen.", "Lies meine Notizen vor.", "Où sont mes notes ?"])(
-  "“%s” is about notes that exist",
-  async (words) => {
-    expect((await hear(words)).commands).toEqual([]);
-  },
-);
+test.each([
+  "Öffne meine Notizen.",
+  "Lies meine Notizen vor.",
+  "Où sont mes notes ?",
+  "这个在录音吗？",
+])("“%s” is about notes that exist", async (words) => {
+  expect((await hear(words)).commands).toEqual([]);
+});
 
 test.each([
   { isRecording: true, otherWork: false, commands: ["stop"] },

@@ -84,7 +84,10 @@ interface Acts {
   readonly allow: string;
   /** To type, paste, click or press. */
   readonly type: string;
-  /** What no card asks about, but a user may forbid while a task runs: to close, move or change. */
+  /**
+   * What no card asks about, but a user may forbid while a task runs: to close, move or change. Also all that is said in a
+   * refusal and never in a yes.
+   */
   readonly touch: string;
 }
 /** "take" is to take notes. */

@@ -13,8 +13,7 @@ import { signedIn } from "./signed-in.ts";
 let browser: Browser;
 let gateway: Gateway;
 beforeAll(async () => {
-  const args = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  browser = await chromium.launch({ executablePath: findChromium() ?? "", args });
+  browser = await chromium.launch({ executablePath: findChromium() ?? "" });
   gateway = await startGateway();
 });
 afterAll(async () => {

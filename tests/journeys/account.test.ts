@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Browser, chromium } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { findChromium } from "#dev/shell/browser.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney } from "./journey.ts";
@@ -15,12 +15,9 @@ let app: RunningApp;
 let browser: Browser;
 
 beforeAll(async () => {
-  browser = await chromium.launch({
-    executablePath: findChromium() ?? "",
-    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
-  });
+  browser = await chromium.launch({ executablePath: findChromium() ?? "" });
+  return () => browser.close();
 });
-afterAll(() => browser.close());
 
 const start = (data: string) => launch({ data, platform: "darwin" });
 const ask = (one: RunningApp, member: string) => one.evaluate("index.html", `ov.${member}`);

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { hear } from "#dev/driver/hear.ts";
 import type { Question } from "#dev/gateway/responders/responder.ts";
 import { keepSceneRead, loadApp, startHere } from "./app-here.ts";
-import { scriptedResponder, signedIn, startGateway } from "./journey.ts";
+import { scriptedResponder, signModelsIn, startGateway } from "./journey.ts";
 
 // The same words are typed, said with held keys and said hands-free.
 
@@ -22,8 +22,7 @@ const app = startHere("mac");
 beforeAll(async () => {
   const { core, person } = app();
   await keepSceneRead(core);
-  const { client } = await signedIn(gateway);
-  Object.assign(core.models.account, { status: () => ({ signedIn: true }), gateway: () => client });
+  await signModelsIn(app(), gateway);
   const skill = "# Our brand voice\n\nCall customers guests.";
   await person.evaluate(
     "index.html",

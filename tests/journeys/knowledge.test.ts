@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { docxFile, pagesFile, xlsxFile, zipFile } from "#dev/test-kit/office-files.ts";
 import { startHere } from "./app-here.ts";
-import { keepQuestions, signedIn, startGateway } from "./journey.ts";
+import { keepQuestions, signModelsIn, startGateway } from "./journey.ts";
 
 const { questions, responder } = keepQuestions();
 const gateway = await startGateway({ responder });
@@ -42,8 +42,7 @@ const FILES = {
 
 beforeAll(async () => {
   const { core } = app();
-  const { client } = await signedIn(gateway);
-  Object.assign(core.models.account, { status: () => ({ signedIn: true }), gateway: () => client });
+  await signModelsIn(app(), gateway);
   const folder = join(core.dataFolder, "knowledge");
   for (const [name, content] of Object.entries(FILES)) {
     mkdirSync(dirname(join(folder, name)), { recursive: true });

@@ -3,7 +3,7 @@ import { hear as hearWords } from "#dev/driver/hear.ts";
 import { DO_OR_ASK_TIMEOUT_MS } from "#main/moxel/routing/do-or-ask.ts";
 import { IXO_INTENT_TIMEOUT_MS } from "#main/moxel/routing/ixo-routes/index.ts";
 import { startHere } from "./app-here.ts";
-import { keepQuestions, picture, signedIn, startGateway } from "./journey.ts";
+import { keepQuestions, picture, signModelsIn, startGateway } from "./journey.ts";
 
 // Heard words go through the real steps, gateway, engine and overlay. The viewer journey speaks them aloud.
 const PATIENT_MS = 60_000;
@@ -15,8 +15,7 @@ afterAll(() => gateway.close());
 const app = startHere("mac");
 beforeAll(async () => {
   const { core, person } = app();
-  const { client } = await signedIn(gateway);
-  Object.assign(core.models.account, { status: () => ({ signedIn: true }), gateway: () => client });
+  await signModelsIn(app(), gateway);
   await vi.waitUntil(() => core.models.routerModel.isEnabled());
   // Without a voice, every line is shown.
   await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);

@@ -3,7 +3,7 @@ import type { Fault } from "#dev/gateway/faults.ts";
 import { ANSWERS } from "#main/overlay/card-desk/contract.ts";
 import { startHere } from "./app-here.ts";
 import { askOnCard, cardSeen, clearCards, pressAsMeant } from "./at-card.ts";
-import { picture, signedIn, startGateway } from "./journey.ts";
+import { picture, signModelsIn, startGateway } from "./journey.ts";
 
 // Lines go from the gateway's voice to the main window's player, or fail in each way that they can.
 const LONG = "This sentence goes on for a good while, so that it can be stopped. ".repeat(15);
@@ -12,24 +12,13 @@ const gateway = await startGateway({ paceMs: 0 });
 afterAll(() => gateway.close());
 
 /** The lines that the gateway's voice was asked for, each with the question that it is charged to. */
-const lines: { text: unknown; question: unknown }[] = [];
+const lines: { text: string; question: unknown }[] = [];
 /** The player's reports. */
 const played: string[] = [];
 const app = startHere("mac");
 beforeAll(async () => {
   const { core } = app();
-  const { client } = await signedIn(gateway);
-  const stream: typeof client.stream = (path, build, options) => {
-    const body: unknown = typeof build === "function" ? build({ requestId: "" }) : build;
-    const { text, turn_id: question }: { text?: unknown; turn_id?: unknown } = Object(body);
-    if (path === "/v1/tts") lines.push({ text, question });
-    return client.stream(path, build, options);
-  };
-  const listening = { ...client, post: client.post.bind(client), stream };
-  Object.assign(core.models.account, {
-    status: () => ({ signedIn: true }),
-    gateway: () => listening,
-  });
+  await signModelsIn(app(), gateway, (text, question) => lines.push({ text, question }));
   core.shell.ipcMain.on("moxel:tts:playback", (_event, report) => {
     played.push(String(Reflect.get(Object(report), "state")));
   });

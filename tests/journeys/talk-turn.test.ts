@@ -3,7 +3,7 @@ import type { Question } from "#dev/gateway/responders/responder.ts";
 import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import { acksFor } from "#main/moxel/talk/spoken-lines/index.ts";
 import { keepSceneRead, openTurn, startHere } from "./app-here.ts";
-import { picture, scriptedResponder, signedIn, startGateway } from "./journey.ts";
+import { picture, scriptedResponder, signModelsIn, startGateway } from "./journey.ts";
 
 // Turns are committed as the routing commits them, and followed to the overlay and the voice.
 
@@ -29,17 +29,7 @@ const app = startHere("mac");
 beforeAll(async () => {
   const { core, person } = app();
   await keepSceneRead(core);
-  const { client } = await signedIn(gateway);
-  const stream: typeof client.stream = (path, build, options) => {
-    const body = typeof build === "function" ? build({ requestId: "" }) : build;
-    if (path === "/v1/tts") spoken.push(String(Reflect.get(Object(body), "text")));
-    return client.stream(path, build, options);
-  };
-  const listening = { ...client, post: client.post.bind(client), stream };
-  Object.assign(core.models.account, {
-    status: () => ({ signedIn: true }),
-    gateway: () => listening,
-  });
+  await signModelsIn(app(), gateway, (text) => spoken.push(text));
   await person.evaluate(
     "index.html",
     `window.streamed = "";

@@ -1,18 +1,13 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { beginJourney, intoMicrophone, picture } from "./journey.ts";
+import { beginJourney, picture, scriptVoice } from "./journey.ts";
 
 // A build has failed in the terminal. Its words can be seen, but accessibility has no elements for them.
 const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
 let app: RunningApp;
 let hands: AtDesk;
-let nextWords = "";
-gateway.speech.hear = async () => {
-  const words = nextWords;
-  nextWords = "";
-  return words;
-};
+const say = scriptVoice(gateway);
 
 const screen = async () => (await app.desktop.call("readField"))?.value ?? "";
 
@@ -46,13 +41,11 @@ test("the notch offers to explain the error, and the answer marks the wrong word
 });
 
 test.skipIf(!gateway.speech.canSpeak)("a dictated line break runs nothing", async () => {
-  nextWords = "cd src new line ls";
-  intoMicrophone(app, nextWords);
   const typed = app.evaluate(
     "index.html",
     `new Promise((done) => ov.on("dictation:injected", done))`,
   );
-  await hands.hold("dictation", () => expect.poll(() => nextWords).toBe(""));
+  await say(app, hands, "dictation", "cd src new line ls");
   await typed;
   await app.look(picture("terminal-dictated"));
   expect(await screen()).toMatch(/% cd src ls\.?$/i);

@@ -1,13 +1,15 @@
 /**
  * NAME     xml-references: decodes character references in XML text
  * PURPOSE  XML from cameras, editors and documents is read without expanding entities that a document declares itself.
- * SCOPE    decodeReferences, for attribute values and character data. Any other "&…;" stays as written.
+ * SCOPE    decodeReferences, for attribute values and character data. Any other "&…;" stays as written. ENTITIES is for
+ *          readers that refuse those.
  */
 
 const REFERENCE = /&(?:(lt|gt|amp|quot|apos)|#([0-9]+)|#x([0-9A-Fa-f]+));/g;
 const LAST_CODE_POINT = 0x10ffff;
 
-const NAMED: ReadonlyMap<string, string> = new Map([
+/** Those that XML itself defines, by name. */
+export const ENTITIES: ReadonlyMap<string, string> = new Map([
   ["lt", "<"],
   ["gt", ">"],
   ["amp", "&"],
@@ -19,7 +21,7 @@ const NAMED: ReadonlyMap<string, string> = new Map([
 export function decodeReferences(text: string, invalid?: string): string {
   if (!text.includes("&")) return text;
   return text.replace(REFERENCE, (written, name?: string, decimal?: string, hex?: string) => {
-    if (name) return NAMED.get(name) ?? written;
+    if (name) return ENTITIES.get(name) ?? written;
     const code = decimal ? Number(decimal) : Number.parseInt(hex ?? "", 16);
     const isCharacter = code >= 1 && code <= LAST_CODE_POINT;
     return isCharacter ? String.fromCodePoint(code) : (invalid ?? written);

@@ -3,18 +3,9 @@
  * PURPOSE  An edit can be imported, opened, changed by hand and exported with the keys and panels of the real one.
  * SCOPE    finalCut, used by the scenes. `dev/editors/final-cut-desk.ts` is its own code.
  */
-import {
-  button,
-  column,
-  field,
-  row,
-  text,
-  type AppData,
-  type MenuData,
-  type Rect,
-} from "../scene.ts";
+import { button, column, row, text, type AppData, type MenuData, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
-import { cancel, goToFolder, hint, panel } from "./panels.ts";
+import { cancel, confirm, filePanels, helpPanel, hint, panel } from "./panels.ts";
 
 export const FINAL_CUT_ID = "com.apple.FinalCut";
 export const PROJECT_ROWS = 6;
@@ -87,34 +78,14 @@ function menus(): MenuData[] {
 export function finalCut(at: Rect): AppData {
   const browserWidth = 250;
   const viewerHeight = at.height - 300;
+  const files = filePanels("fcp", at, FCP);
   return {
     name: "Final Cut Pro",
     ids: { mac: FINAL_CUT_ID, windows: "FinalCut.exe" },
     pid: 842,
     menus: menus(),
     windows: [
-      // A panel over a panel comes first.
-      panel(
-        "fcp-go",
-        "Go to Folder",
-        at,
-        [hint("Go to the folder:"), field("Go to the folder", "", { id: FCP.path, focused: true })],
-        [cancel(), button("Go", { key: "return", look: "main", does: [{ call: "go" }] })],
-      ),
-      {
-        ...panel(
-          "fcp-save",
-          "Save",
-          at,
-          [
-            hint("Save As:"),
-            field("Save As", "", { id: FCP.name, focused: true }),
-            row({ gap: 8 }, hint("Where:"), text("Movies", { id: FCP.folder, type: "hint" })),
-          ],
-          [cancel(), button("Save", { key: "return", look: "main", does: [{ call: "save" }] })],
-        ),
-        keys: [goToFolder(FCP.path, "fcp-go")],
-      },
+      ...files.save,
       panel(
         "fcp-share",
         "Export File",
@@ -123,10 +94,7 @@ export function finalCut(at: Rect): AppData {
           text("Video and audio, as it is in the timeline", { type: "label" }),
           hint("H.264, better quality"),
         ],
-        [
-          cancel(),
-          button("Next", { key: "return", look: "main", does: [{ call: "movie" }, ...save] }),
-        ],
+        [cancel(), confirm("Next", "movie", ...save)],
       ),
       panel(
         "fcp-effects",
@@ -142,24 +110,11 @@ export function finalCut(at: Rect): AppData {
         [cancel()],
         320,
       ),
-      {
-        ...panel(
-          "fcp-choose-lut",
-          "Choose Custom LUT",
-          at,
-          [hint("Selected:"), text("Nothing yet", { id: FCP.lutFile, type: "label" })],
-          [cancel(), button("Open", { key: "return", look: "main", does: [{ call: "lut" }] })],
-          190,
-        ),
-        keys: [goToFolder(FCP.path, "fcp-go")],
-      },
-      panel(
-        "fcp-help",
-        "Help",
-        at,
-        [field("Search", "", { id: FCP.search, search: true, focused: true })],
-        [button("Choose", { key: "return", look: "main", does: [{ choose: FCP.search }] })],
-      ),
+      files.open("fcp-choose-lut", "Choose Custom LUT", {
+        file: FCP.lutFile,
+        ok: confirm("Open", "lut"),
+      }),
+      helpPanel("fcp-help", at, FCP.search),
       {
         id: "fcp",
         title: "Final Cut Pro",

@@ -9,7 +9,6 @@ import {
   type AppData,
   button,
   column,
-  field,
   type MenuData,
   type Node,
   type Rect,
@@ -18,7 +17,7 @@ import {
   type WindowData,
 } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
-import { cancel, goToFolder, hint, panel } from "./panels.ts";
+import { cancel, confirm, filePanels, helpPanel, hint, panel } from "./panels.ts";
 
 export const PREMIERE_ID = premiereId();
 export const ITEM_ROWS = 9;
@@ -48,7 +47,6 @@ export const PR = {
 } as const;
 
 const save = [{ set: PR.name, to: "" }, { open: "pr-save" }] as const;
-const goTo = goToFolder(PR.path, "pr-go");
 
 function menus(): MenuData[] {
   const [file, edit, view] = usualMenus(
@@ -97,43 +95,14 @@ function menus(): MenuData[] {
 }
 
 function panels(at: Rect): WindowData[] {
+  const files = filePanels("pr", at, PR);
   return [
-    // A panel over a panel comes first.
-    panel(
-      "pr-go",
-      "Go to Folder",
-      at,
-      [hint("Go to the folder:"), field("Go to the folder", "", { id: PR.path, focused: true })],
-      [cancel(), button("Go", { key: "return", look: "main", does: [{ call: "go" }] })],
-    ),
-    {
-      ...panel(
-        "pr-save",
-        "Save",
-        at,
-        [
-          hint("Save As:"),
-          field("Save As", "", { id: PR.name, focused: true }),
-          row({ gap: 8 }, hint("Where:"), text("Movies", { id: PR.folder, type: "hint" })),
-        ],
-        [cancel(), button("Save", { key: "return", look: "main", does: [{ call: "save" }] })],
-      ),
-      keys: [goTo],
-    },
-    {
-      ...panel(
-        "pr-import",
-        "Import",
-        at,
-        [
-          hint("Selected:"),
-          text("Nothing yet", { id: PR.importFile, type: "label" }),
-          hint("Premiere Pro Project, Final Cut Pro XML, SubRip, QuickTime …"),
-        ],
-        [cancel(), button("Import", { key: "return", look: "main", does: [{ call: "import" }] })],
-      ),
-      keys: [goTo],
-    },
+    ...files.save,
+    files.open("pr-import", "Import", {
+      file: PR.importFile,
+      kinds: "Premiere Pro Project, Final Cut Pro XML, SubRip, QuickTime …",
+      ok: confirm("Import", "import"),
+    }),
     panel(
       "pr-export",
       "Export",
@@ -164,7 +133,7 @@ function panels(at: Rect): WindowData[] {
           text("H.264", { type: "hint" }),
         ),
       ],
-      [cancel(), button("Export", { key: "return", look: "main", does: [{ call: "export" }] })],
+      [cancel(), confirm("Export", "export")],
       278,
     ),
     panel(
@@ -172,30 +141,11 @@ function panels(at: Rect): WindowData[] {
       "Effects",
       at,
       [hint("Video Effects, Color Correction"), text("Lumetri Color", { type: "label" })],
-      [
-        cancel(),
-        button("Apply to Clip", { key: "return", look: "main", does: [{ call: "lumetri" }] }),
-      ],
+      [cancel(), confirm("Apply to Clip", "lumetri")],
       190,
     ),
-    {
-      ...panel(
-        "pr-choose-lut",
-        "Select a LUT",
-        at,
-        [hint("Selected:"), text("Nothing yet", { id: PR.lutFile, type: "label" })],
-        [cancel(), button("Open", { key: "return", look: "main", does: [{ call: "lut" }] })],
-        190,
-      ),
-      keys: [goTo],
-    },
-    panel(
-      "pr-help",
-      "Help",
-      at,
-      [field("Search", "", { id: PR.search, search: true, focused: true })],
-      [button("Choose", { key: "return", look: "main", does: [{ choose: PR.search }] })],
-    ),
+    files.open("pr-choose-lut", "Select a LUT", { file: PR.lutFile, ok: confirm("Open", "lut") }),
+    helpPanel("pr-help", at, PR.search),
   ];
 }
 

@@ -7,9 +7,7 @@
 import { RESOLVE_ID } from "#dev/editors/installs/resolve.ts";
 import {
   type AppData,
-  button,
   column,
-  field,
   type MenuData,
   type Node,
   type Rect,
@@ -18,7 +16,7 @@ import {
   type WindowData,
 } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
-import { cancel, goToFolder, hint, panel } from "./panels.ts";
+import { cancel, confirm, filePanels, hint, panel } from "./panels.ts";
 
 export const TIMELINE_ROWS = 6;
 export const CLIP_COLUMNS = 10;
@@ -81,35 +79,14 @@ function menus(): MenuData[] {
 }
 
 function panels(at: Rect): WindowData[] {
-  const ok = (name: string, call: string, ...open: string[]) =>
-    button(name, {
-      key: "return",
-      look: "main",
-      does: [{ call }, ...open.map((window) => ({ open: window }))],
-    });
+  const files = filePanels("rs", at, RS);
   return [
-    // A panel over a panel comes first.
-    panel(
-      "rs-go",
-      "Go to Folder",
-      at,
-      [hint("Go to the folder:"), field("Go to the folder", "", { id: RS.path, focused: true })],
-      [cancel(), ok("Go", "go")],
-    ),
-    {
-      ...panel(
-        "rs-import",
-        "Import Timeline",
-        at,
-        [
-          hint("Selected"),
-          text("Nothing yet", { id: RS.file, type: "label" }),
-          hint("FCPXML, FCP7 XML, AAF, EDL, OTIO"),
-        ],
-        [cancel(), ok("Open", "load", "rs-load")],
-      ),
-      keys: [goToFolder(RS.path, "rs-go")],
-    },
+    ...files.save,
+    files.open("rs-import", "Import Timeline", {
+      file: RS.file,
+      kinds: "FCPXML, FCP7 XML, AAF, EDL, OTIO",
+      ok: confirm("Open", "load", { open: "rs-load" }),
+    }),
     panel(
       "rs-load",
       "Load XML",
@@ -123,7 +100,7 @@ function panels(at: Rect): WindowData[] {
         { is: "check", name: "Automatically set project settings", on: false },
         { is: "check", name: "Automatically import source clips into media pool", on: true },
       ],
-      [cancel(), ok("OK", "import")],
+      [cancel(), confirm("OK", "import")],
     ),
     panel(
       "rs-quick",
@@ -150,22 +127,8 @@ function panels(at: Rect): WindowData[] {
           ),
         ),
       ],
-      [cancel(), ok("Export", "movie", "rs-save")],
+      [cancel(), confirm("Export", "movie", { open: "rs-save" })],
     ),
-    {
-      ...panel(
-        "rs-save",
-        "Save",
-        at,
-        [
-          hint("Save As:"),
-          field("Save As", "", { id: RS.name, focused: true }),
-          row({ gap: 8 }, hint("Where:"), text("Movies", { id: RS.folder, type: "hint" })),
-        ],
-        [cancel(), ok("Save", "save")],
-      ),
-      keys: [goToFolder(RS.path, "rs-go")],
-    },
   ];
 }
 

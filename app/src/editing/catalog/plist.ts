@@ -23,8 +23,9 @@ const MAX_OPEN = 256;
 export const TOOL_MS = 20_000;
 export const MAX_OUTPUT = 64 * 1024 * 1024;
 
-const MARKUP = /<!--|<\?|<!DOCTYPE|<(\/?)([A-Za-z]+)(?:\s[^<>]*?)?(\/?)>/g;
-const ENDS: ReadonlyMap<string, string> = new Map([
+/** A tag, or the beginning of what ENDS skips. */
+export const MARKUP = /<!--|<\?|<!DOCTYPE|<(\/?)([A-Za-z]+)(?:\s[^<>]*?)?(\/?)>/g;
+export const ENDS: ReadonlyMap<string, string> = new Map([
   ["<!--", "-->"],
   ["<?", "?>"],
   ["<!DOCTYPE", ">"],
@@ -147,10 +148,16 @@ export async function readPlist(file: string, io: PlistIo): Promise<PlistValue |
     .trimStart();
   if (/^(?:<\?xml|<!DOCTYPE plist|<plist)/.test(head)) return parsePlistXml(bytes.toString("utf8"));
   if (!io) throw new Error("this property list needs plutil");
-  const { apps = platform().apps } = io;
+  return parsePlistXml(await convertedToXml(file, io));
+}
+
+export async function convertedToXml(
+  file: string,
+  { apps = platform().apps }: ToolDeps,
+): Promise<string> {
   const args = ["-convert", "xml1", "-o", "-", file];
   const options = { timeout: TOOL_MS, maxBuffer: MAX_OUTPUT };
-  return parsePlistXml((await apps.tool("plutil", args, options)).stdout);
+  return (await apps.tool("plutil", args, options)).stdout;
 }
 
 /** Returns null for a file that is missing or can't be read. */

@@ -2,14 +2,9 @@
  * NAME     xml-text: resolves the entities in a text of an XML file
  * NOTES    Throws for an entity that XML itself doesn't define. A lone ampersand stays.
  */
+import { ENTITIES } from "#main/shared/xml-references.ts";
+
 const ENTITY = /&(?:#x([\da-fA-F]+)|#(\d+)|([A-Za-z]+));/g;
-const NAMED: ReadonlyMap<string, string> = new Map([
-  ["lt", "<"],
-  ["gt", ">"],
-  ["amp", "&"],
-  ["quot", '"'],
-  ["apos", "'"],
-]);
 
 export function decodeXmlText(text: string): string {
   return text.replace(ENTITY, (_all, hex?: string, decimal?: string, name = "") => {
@@ -19,7 +14,7 @@ export function decodeXmlText(text: string): string {
       if (code > 0x10ffff) throw new SyntaxError("bad character reference");
       return String.fromCodePoint(code);
     }
-    const character = NAMED.get(name);
+    const character = ENTITIES.get(name);
     if (character === undefined) throw new SyntaxError(`unknown entity &${name};`);
     return character;
   });

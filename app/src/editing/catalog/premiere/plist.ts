@@ -3,15 +3,16 @@
  * SCOPE    readPlist, parsePlistXml. Both throw, with a message for the catalog's list of problems.
  * NOTES    Stricter than the reader for Final Cut Pro: a lone ampersand, or a key without its turn, fails.
  */
-import { platform } from "#main/platform/index.ts";
+import { ENTITIES } from "#main/shared/xml-references.ts";
 import {
+  convertedToXml,
+  ENDS,
   isDict,
-  MAX_OUTPUT,
+  MARKUP,
   type PlistDict,
   type PlistIo,
   type PlistValue,
   readBounded,
-  TOOL_MS,
 } from "../plist.ts";
 
 const MAX_PLIST_BYTES = 8 * 1024 * 1024;
@@ -26,18 +27,9 @@ export async function readPlist(file: string, io: PlistIo = {}): Promise<PlistVa
   if (/^(?:<\?xml|<!DOCTYPE plist|<plist)/.test(head)) return parsePlistXml(bytes.toString("utf8"));
   if (!head.startsWith("bplist")) throw new SyntaxError("not a property list");
   if (!io) throw new Error("a binary property list needs plutil");
-  const { apps = platform().apps } = io;
-  const args = ["-convert", "xml1", "-o", "-", file];
-  const options = { timeout: TOOL_MS, maxBuffer: MAX_OUTPUT };
-  return parsePlistXml((await apps.tool("plutil", args, options)).stdout);
+  return parsePlistXml(await convertedToXml(file, io));
 }
 
-const MARKUP = /<!--|<\?|<!DOCTYPE|<(\/?)([A-Za-z]+)(?:\s[^<>]*?)?(\/?)>/g;
-const ENDS: ReadonlyMap<string, string> = new Map([
-  ["<!--", "-->"],
-  ["<?", "?>"],
-  ["<!DOCTYPE", ">"],
-]);
 const LEAVES = new Set(["string", "key", "integer", "real", "date", "data"]);
 
 interface Open {
@@ -131,21 +123,13 @@ function leafValue(name: string, text: string): PlistValue {
   return Number.isFinite(number) ? number : fail("a bad real");
 }
 
-const NAMED: ReadonlyMap<string, string> = new Map([
-  ["amp", "&"],
-  ["lt", "<"],
-  ["gt", ">"],
-  ["quot", '"'],
-  ["apos", "'"],
-]);
-
 function unescaped(raw: string, element: string): string {
   if (raw.includes("<")) fail(`markup inside <${element}>`);
   return raw.replace(
     /&(?:#(\d{1,7});|#x([\da-fA-F]{1,6});|([a-z]{2,4});)?/g,
     (all, decimal?: string, hex?: string, name?: string) => {
       if (all === "&") fail("a bare ampersand");
-      if (name) return NAMED.get(name) ?? fail(`an unknown entity &${name};`);
+      if (name) return ENTITIES.get(name) ?? fail(`an unknown entity &${name};`);
       const code = decimal ? Number(decimal) : parseInt(hex ?? "", 16);
       return code > 0x10ffff ? fail("a bad character reference") : String.fromCodePoint(code);
     },

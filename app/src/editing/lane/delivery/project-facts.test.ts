@@ -1,11 +1,5 @@
 import { expect, test } from "vitest";
-import {
-  projectFacts,
-  rateOf,
-  sequenceExpect,
-  sequenceFacts,
-  unescapeXml,
-} from "./project-facts.ts";
+import { projectFacts, rateOf, sequenceExpect, sequenceFacts } from "./project-facts.ts";
 
 const project = (inside: string, name = "Talk &amp; tea") => `
   <fcpxml><import-options>
@@ -77,8 +71,4 @@ test.each([
   [0, null],
 ])("the rate %j is %j", (fps, rate) => {
   expect(rateOf(fps)).toEqual(rate);
-});
-
-test("references are replaced in one pass", () => {
-  expect(unescapeXml("&#x1F600;&amp;lt;&#1114112;")).toBe("\u{1F600}&lt;&#1114112;");
 });

@@ -6,6 +6,7 @@
 import { fileURLToPath } from "node:url";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { isRecord } from "#main/shared/values.ts";
+import { decodeReferences } from "#main/shared/xml-references.ts";
 
 export interface ProjectFacts {
   project: string;
@@ -35,7 +36,10 @@ function tagsOf(text: string, name: string, from = 0): Tag[] {
 function attributesOf(text: string): ReadonlyMap<string, string> {
   const pairs = text.matchAll(/([\w:-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g);
   return new Map(
-    [...pairs].map(([, name = "", double, single]) => [name, unescapeXml(double ?? single ?? "")]),
+    [...pairs].map(([, name = "", double, single]) => [
+      name,
+      decodeReferences(double ?? single ?? ""),
+    ]),
   );
 }
 
@@ -100,7 +104,7 @@ export function sequenceFacts(given: unknown): SequenceFacts | null {
   const from = named.index + named[0].length;
   const head = text.slice(from, from + RATE_REACH);
   const [, timebase, ntsc] = RATE.exec(head) ?? [];
-  const project = unescapeXml(named[1] ?? "").trim();
+  const project = decodeReferences(named[1] ?? "").trim();
   if (!timebase || !ntsc || !project) return null;
   return {
     project,
@@ -122,23 +126,4 @@ export function rateOf(fps: unknown): Rational | null {
   if (text === null && !isRecord(fps) && !Number.isSafeInteger(fps)) return null;
   const rate = rational(text ?? fps);
   return rate && rate.num > 0 ? rate : null;
-}
-
-const ENTITIES: ReadonlyMap<string, string> = new Map([
-  ["amp", "&"],
-  ["lt", "<"],
-  ["gt", ">"],
-  ["quot", '"'],
-  ["apos", "'"],
-]);
-
-export function unescapeXml(text: string): string {
-  return text.replace(
-    /&(?:#x([\da-f]{1,6})|#(\d{1,7})|(amp|lt|gt|quot|apos));/gi,
-    (whole, hex?: string, decimal?: string, name?: string) => {
-      if (name) return ENTITIES.get(name) ?? whole;
-      const code = hex ? Number.parseInt(hex, 16) : Number(decimal);
-      return code <= 0x10ffff ? String.fromCodePoint(code) : whole;
-    },
-  );
 }

@@ -4,6 +4,7 @@
  * SCOPE    For index.ts and stop-words.ts. Patterns read folded words, unless they say otherwise.
  */
 import { anyOf, holds, opens, whole } from "#main/shared/patterns.ts";
+import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { WEEKDAY } from "#main/shared/said-words/openers.ts";
 
 export const LEAD = anyOf`ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|ah|argh|ugh|um|uh|er|hmm|hey|hello|well|so|and|but|then|now|just|actually|sorry
@@ -103,7 +104,8 @@ export const NOT_X_BUT_Y_RE = opens`(?:${LEAD},? )*not (?!(?:bad|now|yet|sure|to
 const UNDOES_RE = holds`(?:it|that|them|this|go) (?:away|back)$`;
 export const saysChange = (body: string): boolean =>
   !UNDOES_RE.test(body) &&
-  [CHANGES_RE, INSTEAD_RE, X_NOT_Y_RE].some((pattern) => pattern.test(body));
+  ([CHANGES_RE, INSTEAD_RE, X_NOT_Y_RE].some((pattern) => pattern.test(body)) ||
+    saysOfText("otherwise", body));
 /** "Size 4", "the blue one", "in Chrome". "In the kitchen" and "3 coffees" may be said to somebody in the room. */
 export const ANSWER_RE = opens`${PLACED} (?!(?:the|an?|my|our|your|his|her) )(?:(?:this|that) [^ ]+$|${VALUE})|the (?:[^ ]+ ){1,2}ones?$
   |(?:${WEEKDAY} (?:at )?)?(?:(?:size|number|version|page|option) )?\d[^ ]*(?: (?:percent|people|[ap]m|o'clock|euros|dollars|pounds))?$

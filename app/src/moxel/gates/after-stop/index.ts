@@ -8,6 +8,7 @@ import { countWords } from "#main/shared/count-words.ts";
 import { past } from "#main/shared/patterns.ts";
 import { isLaughter, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
 import { answerTo, nameToOpen, says } from "#main/shared/said-words/small-words.ts";
+import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
@@ -156,10 +157,14 @@ export function afterStopTurn(
   const isAsked = note.asks || note.asked;
   const isAnswer = said.ANSWER_RE.test(body) || (isAsked && said.ASKED_RE.test(body));
   if (count <= SHORT_WORDS && !words.trim().endsWith("!") && isAnswer) return amend;
-  if (!isBareAnswer(words, body, count)) return NONE;
-  if (!isForeign) return bare;
-  // "Donnerstag" answers a question. Without one, "Spiel Musik" looks the same.
-  return isAsked && !isLaughter(words) && nameToOpen(words) === null ? amend : NONE;
+  if (!isForeign) return isBareAnswer(words, body, count) ? bare : NONE;
+  // "Den anderen Ordner" answers a question. Without one, "Spiel Musik" looks the same.
+  const isElse =
+    isLaughter(words) ||
+    says(words, "wait") ||
+    nameToOpen(words) !== null ||
+    saysOfText("question", words);
+  return isAsked && count <= NAMED_WORDS && !isElse ? amend : NONE;
 }
 
 /**

@@ -10,6 +10,7 @@ import {
   type SaidToken,
 } from "#main/shared/said-words/index.ts";
 import { answerTo, says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
+import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { anyOf, opens, past, whole } from "#main/shared/patterns.ts";
 import {
   CARRY_ON,
@@ -139,7 +140,7 @@ export function isBrakeDuringRun(words: string): boolean {
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   const body = past(LEADS_RE, text);
   const corrects =
-    CORRECTS_RUN_RE.test(text) &&
+    (CORRECTS_RUN_RE.test(text) || saysOfText("otherwise", text)) &&
     !words.includes("?") &&
     (saysChange(body) ||
       NOT_X_BUT_Y_RE.test(clauses.join(", ")) ||

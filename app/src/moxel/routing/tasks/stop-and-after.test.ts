@@ -281,6 +281,8 @@ test.each([
   ["de", "Spiel Musik"],
   ["de", "Entschuldigung!"],
   ["fr", "Ouvre Spotify"],
+  ["fr", "Il fait plutôt beau"],
+  ["de", "Das Treffen findet statt"],
   ["en", "打开日历"],
 ])(
   "after a stop, somebody who speaks %s isn’t asked what to change by “%s”",
@@ -291,12 +293,31 @@ test.each([
   },
 );
 
-test("“Donnerstag” says what to change once Moxel has asked", async () => {
-  const it = createTaskRig({ usualLanguage: "de" });
-  it.runEnded({ task: TASK, outcome: "stopped", reason: "stopped" });
-  for (const words of ["Ja", "Donnerstag"]) await it.hear(words);
-  expect(it.running()).toEqual([`Donnerstag. The earlier request was: ${TASK}`]);
+test.each([
+  ["de", "Ich meinte Donnerstag"],
+  ["fr", "Mets vendredi à la place"],
+  ["es", "Me refería a Ana"],
+  ["ja", "水曜日ではなく木曜日に"],
+])("in %s, “%s” changes the running task and the stopped one", async (usualLanguage, words) => {
+  const it = createTaskRig({ usualLanguage });
+  const changed = `${words}. The earlier request was: ${TASK}`;
+  await it.hear(TASK);
+  await it.hear(words);
+  expect(it.running()).toEqual([changed]);
+  await it.hear("Stop");
+  await it.hear(words);
+  expect(it.running()).toEqual([`${words}. The earlier request was: ${changed}`]);
 });
+
+test.each(["Donnerstag", "Den anderen Ordner"])(
+  "“%s” says what to change once Moxel has asked",
+  async (words) => {
+    const it = createTaskRig({ usualLanguage: "de" });
+    it.runEnded({ task: TASK, outcome: "stopped", reason: "stopped" });
+    for (const said of ["Ja", words]) await it.hear(said);
+    expect(it.running()).toEqual([`${words}. The earlier request was: ${TASK}`]);
+  },
+);
 
 test.each([
   { said: ["Ann"], runs: ["Ann. The earlier request was: Send the report"] },

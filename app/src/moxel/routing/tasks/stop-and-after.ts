@@ -28,6 +28,7 @@ import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { holds } from "#main/shared/patterns.ts";
 import { WEEKDAY } from "#main/shared/said-words/openers.ts";
 import { stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
+import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
 import { normalize } from "../talk-intent/normalize.ts";
 import { namesIn } from "../talk-intent/requests/plain-order.ts";
@@ -206,7 +207,8 @@ export function createStops(deps: Deps): Stops {
     const { intent, reason } = classifyTalkIntent(words, { app: reply.app, language });
     const isForeign = reason === "foreign" || !["en", "hi", null].includes(language);
     const heard = afterStopTurn(words, note, { now, intent, isForeign });
-    const isProtest = heard.kind === "amend" && !note.asks && /^\W*(?:no|nope|nah)\b/i.test(words);
+    const isProtest =
+      heard.kind === "amend" && !note.asks && !isForeign && /^\W*(?:no|nope|nah)\b/i.test(words);
     const verdict: AfterStopVerdict =
       isProtest && !namesValue(words) ? { kind: "ask", line: LINES.what } : heard;
     const folder = attempt(() => folderSource(words));
@@ -285,6 +287,7 @@ function saysChange(words: string, app: string): boolean {
 /** "No, make it two" names what is wanted. "No, make it quick" and "No, at this price" don't. */
 const namesValue = (words: string): boolean =>
   IN_FRONT_RE.test(words) ||
+  saysOfText("otherwise", words) ||
   (!words.includes("?") && (VALUE_RE.test(normalize(words).text) || namesIn(words).size > 0));
 
 /** A "no" belongs to the question that is waiting. When that cannot be read, one is assumed. */

@@ -68,6 +68,8 @@ export const de: Language = {
       "erklar|zusammenfass|fass\\p{L}* .*zusammen|zusammengefasst|heisst|bedeut|meint|lies (?:mir|uns|das|den|die|es)|vorles|worum",
     reword:
       "ubersetz|korrigier|verbesser|umformulier|formulier|(?:mach|formulier|schreib)(?:e|t)? (?:(?:das|es|ihn|sie|dies\\p{L}*|den|die|de[mr]|text|absatz|satz|mail|nachricht|letzten?|mal|bitte|doch|etwas|ein|bisschen|wenig|noch|viel|deutlich) )*(?:kurz|lang|knapp|hoflich|freundlich|forml|formel|einfach|klar|locker|sachlich|professionell|verstandlich|bess|nett)|(?:(?:das|es|ihn|sie|dies\\p{L}*|den|die|de[mr]|text|absatz|satz|mail|nachricht|letzten?|mal|bitte|doch|etwas|ein|bisschen|wenig|noch|viel|deutlich) )+(?:kurz|lang|knapp|hoflich|freundlich|forml|formel|einfach|klar|locker|sachlich|professionell|verstandlich|bess|nett)\\p{L}* (?:machen|formulieren|schreiben)|kurze? (?:das|es|den|die)(?= |$)",
+    otherwise:
+      "ich (?:meinte|wollte sagen)|(?:an)?statt (?=\\p{L})|stattdessen|sondern|(?:nimm|mach|schick)\\p{L}* lieber",
     question:
       "^(?:was|ist|sind|klingt|stimmt|wer|wen|wem|wie|wo|wann|warum|wieso|weshalb|welch\\p{L}*|worum|wovon|gibt es)",
     folder: "([\\p{L}\\p{N}_-]+?)-?[Oo]rdner|(?:im|dem|den|laut|meine[mn]) [Oo]rdner NAME",

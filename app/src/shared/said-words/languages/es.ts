@@ -71,6 +71,7 @@ export const es: Language = {
       "explic|resum(?!e (?:the|my|this|that|it)(?!\\p{L}))|signific|quiere decir|lee(?:me|lo)|trata",
     reword:
       "traduc|traduzc|corrig|correg|reescrib|reformul|(?:ha[zgc]|pon|escrib)\\p{L}* (?:(?:lo|la|esto|eso|es[ea]|est[ea]|el|texto|parrafo|frase|mensaje|correo|ultim[ao]|un|poco|mas|menos|mucho|algo) )*(?:cort|larg|breve|formal|amable|simple|sencill|clar|educad|cordial|profesional|natural)|acort",
+    otherwise: "queria decir|me referia a|en vez de|en lugar de|mejor (?:con|en|a|el|la)(?!\\p{L})",
     question: "^(?:que|quien|cual\\p{L}*|como|cuant\\p{L}*|cuando|donde|por que|hay)",
     folder: "(?:la|mi|esta) [Cc]arpeta (?:de (?:l[ao]s? )?|del )?NAME",
     documents: "(?:documentos|archivos|ficheros) (?:mios )?(?:tienes|conoces|ves|puedes|tengo)",

@@ -71,6 +71,8 @@ export const fr: Language = {
     explain: "expliqu|resum|veut dire|signifi|lis(?: moi| le| ca| ce)|de quoi",
     reword:
       "tradui|corrig|reformul|(?:rend|fai|ecri)\\p{L}* (?:(?:le|la|les|ca|cela|ce|cette|texte|paragraphe|phrase|message|mail|derniere?|un|peu|plus|moins|beaucoup|bien|moi) )*(?:court|long|bref|poli|formel|simple|clair|amical|professionnel|chaleureux|naturel|direct)|raccourci|abreg",
+    otherwise:
+      "je (?:voulais dire|parlais d)|(?:prends|mets|fais|envoie|utilise) plutot|a la place|au lieu d",
     question:
       "^(?:que?|qui|quoi|quels?|quelles?|qu est|comment|combien|quand|ou|pourquoi|est ce|c est quoi|y a t il)",
     folder: "(?:le|du|au|mon|ce) [Dd]ossier (?:de(?:s| la)? |d[’'])?NAME",

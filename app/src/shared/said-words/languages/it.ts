@@ -71,6 +71,8 @@ export const it: Language = {
     explain: "spieg|riassum|riassunto|significa|vuol dire|legg(?:i|imi|ilo|imelo)|di cosa parla",
     reword:
       "traduc|tradurr|corregg|riscriv|riformul|(?:rend|fa|scriv)\\p{L}* (?:(?:lo|la|questo|questa|quest|il|testo|paragrafo|frase|messaggio|mail|ultima|un|po|piu|meno|molto) )*(?:cort|brev|lung|formal|gentil|semplic|chiar|cordial|professional|natural)|accorci",
+    otherwise:
+      "volevo dire|intendevo|invece (?:di|del)|(?:usa|fa|metti|manda|prendi)\\p{L}* .*invece",
     question: "^(?:che|cosa|chi|quale|quali|come|quant\\p{L}*|quando|dove?|perche|c e|ci sono)",
     folder: "(?:la|[nd]ella|alla|mia) [Cc]artella (?:d(?:i|el|elle|ei|egli|ella) )?NAME",
     documents: "(?:documenti|file) (?:miei )?(?:hai|conosci|vedi|puoi|ho)",

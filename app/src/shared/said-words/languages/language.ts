@@ -49,6 +49,8 @@ export interface TextWords {
   readonly explain: string;
   /** Asks for other words in its place. */
   readonly reword: string;
+  /** Changes what was ordered: "I meant", "instead of". */
+  readonly otherwise: string;
   /** Asks a question, and orders nothing. */
   readonly question: string;
   /** Names a folder. NAME stands for its name, which may also be a group. */

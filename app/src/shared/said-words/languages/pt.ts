@@ -71,6 +71,7 @@ export const pt: Language = {
       "explic|resum(?!e (?:the|my|that|it)(?!\\p{L}))|signific|quer dizer|le (?:isto|isso|este|esse)|leia|trata",
     reword:
       "traduz|corrig|corrij|reescrev|reformul|(?:deix|torn|fa[zc]|escrev)\\p{L}* (?:(?:isso|isto|o|a|ess[ea]|est[ea]|texto|paragrafo|frase|mensagem|ultim[ao]|um|pouco|mais|menos|bem|muito) )*(?:curt|long|breve|formal|educad|simples|clar|gentil|amigavel|cordial|profissional|natural)|encurt",
+    otherwise: "(?:queria|quis) dizer|em vez d|no lugar d|melhor (?:com|no|na|o|a)(?!\\p{L})",
     question: "^(?:o que|que|quem|qual|quais|como|quant\\p{L}*|quando|onde|por que|ha|tem)",
     folder: "(?:[dn]?a|[dn]?a minha|minha|essa) [Pp]asta (?:d[aoe]s? )?NAME",
     documents:

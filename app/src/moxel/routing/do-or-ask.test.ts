@@ -20,6 +20,9 @@ test.each([
   ["Is file ka naam badlo", true],
   ["louder", true],
   ["delete this file?", true],
+  ["Open Chrome, would you?", true],
+  ["You wouldn’t delete it, would you?", false],
+  ["Delete the", true], // the keys were let go too early
   ["Text Mum, can I come over on Sunday?", true],
   ["can we turn it down a bit", true],
   ["can we eat raw mushrooms", false],

@@ -67,13 +67,17 @@ export function doOrAskEligible(
   return isCandidate && !isHowTo(act ?? words, { app });
 }
 
-/** Speech engines add a question mark to a rising voice. True if that mark alone prevents a task. */
+/** "Open Chrome, would you?" */
+const TAG_RE = /,? (?:would|will|could|can|won['’]t) you$/i;
+
+/** Speech engines add a question mark to a rising voice. True if that mark alone, or with such a tag, prevents a task. */
 export function askedByMarkOnly(words: string, app?: string | null): boolean {
   const { text } = normalize(words);
   if (!endsWithQuestionMark(words) || !text || QUESTION_RE.test(text)) return false;
   let end = words.length;
   while (/[?\s]/.test(words.charAt(end - 1))) end -= 1;
-  return classifyTalkIntent(words.slice(0, end), { app }).intent === "task";
+  const order = words.slice(0, end).replace(TAG_RE, "");
+  return classifyTalkIntent(order, { app }).intent === "task";
 }
 
 export function shapedLikeRequest(reason: string, words: string): boolean {

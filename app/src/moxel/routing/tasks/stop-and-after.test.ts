@@ -220,7 +220,7 @@ test.each(["heard", "typed"])(
 
 test("a change that leaves no room for the end of the stopped task is refused, but the task can go on", async () => {
   const it = createTaskRig();
-  const long = `${TASK} ${"and the next one ".repeat(30)}`.slice(0, 489);
+  const long = `${TASK} ${"one more ".repeat(60)}`.slice(0, 489);
   await it.hear(long);
   await it.hear("stop");
   expect(await it.hear("call it costs instead")).toEqual([`say ${TYPED_TASK_LINES.tooLong}`]);

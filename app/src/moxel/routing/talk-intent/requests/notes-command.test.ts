@@ -16,13 +16,14 @@ reads("notesCommand", notesCommand, [
     notes lo | kya aap notes le sakte ho | mujhe is meeting ke notes chahiye | meeting record karo
     is meeting ko record karo | is meeting ke action items likh lo | jo bol rahe hain wo likh lo
     jo bhi baat ho rahi hai likhte jao | नोट्स बनाओ
-    could you take notes for this one please | New call, notes please | make notes while I talk to her
+    could you take notes for this one please | New call, notes please | turn on the meeting notes | make notes while I talk to her
     we're starting now can you take notes | please take notes I have to drive | Record this meeting, everyone has agreed`,
   ],
   [
     "stop",
     `the meeting's over, you can stop taking notes | stop taking notes and save them
-    I think we can finish the notes here | ok lecture's over stop the notes | stop taking notes this part is private
+    I think we can finish the notes here | that's it for the notes, thanks | I don't need the notes any more
+     ok lecture's over stop the notes | stop taking notes this part is private
     you can stop now, the lecture is over | notes lena band karo | recording roko`,
   ],
   [

@@ -55,14 +55,14 @@ const NOTES_START_RE = whole`${NOTES_LEAD}(?:(?:${BEGIN}${WRITE}|${NOTES_BEGIN})
     |record(?:ing)? (?:(?:this|our) ${NOTES_OF}|(?:the|my) (?:call|meeting|conversation|discussion|interview))|${NOTES_SAID}|minuting|transcribing)
   |${NOTES_BEGIN} (?:(?:not|tak|writ|typ)ing|jotting) (?:this|it|all this|all of this|everything) down|minute this
   |document (?:this|our|today'?s) ${NOTES_OF}|be (?:the|our|my) (?:note ?taker|scribe|minute taker)
-  |(?:(?:${NOTES_BEGIN}|fire up|(?:turn|switch) on) ${NOTE_TAKER}|(?:(?:turn|switch) )?${NOTE_TAKER} on)
+  |(?:(?:${NOTES_BEGIN}|fire up) ${NOTE_TAKER}|(?:turn|switch) on (?:${NOTE_TAKER}|${NOTES_KIND})|(?:(?:turn|switch) )?(?:${NOTE_TAKER}|the notes) on)
   |(?:(?:new|next|another) ${NOTES_OF} )?notes on|(?:new|next|another) ${NOTES_OF} notes)${NOTES_TAIL}`;
 
 const STOP = anyOf`stop|end|finish|quit|pause|cancel|wrap up|turn off|switch off|shut off`;
 const NOTES_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:taking|making|writing|keeping|recording|with) )?
     (?:(?:my|your) )?(?:${NOTES_KIND}|${NOTE_TAKER})|stop (?:transcribing|minuting|(?:writing|noting) (?:this|it|things) down)
-  |(?:turn|switch) (?:${NOTE_TAKER}|the notes) off|(?:${NOTE_TAKER}|notes) off|(?:no more|(?:that'?s )?enough) notes
-  |(?:don'?t|do not) take (?:any )?(?:more )?notes(?: any ?more)?|(?:i'?m |we'?re )?done (?:with the|taking) notes)
+  |(?:turn|switch) (?:${NOTE_TAKER}|the notes) off|(?:${NOTE_TAKER}|notes) off|(?:no more|(?:that'?s )?enough) notes(?: needed)?|that'?s (?:it|all) (?:for|with) (?:the|my) notes
+  |(?:don'?t|do not|no need to) take (?:any )?(?:more )?notes(?: any ?more)?|i don'?t need (?:the |any )?notes any ?more|(?:i'?m |we'?re )?done (?:with the|taking) notes)
   (?: here)?${NOTES_TAIL}(?: and (?:save|summari[sz]e|send|show|give) ${someWords(0, 3)}[^ ]+)?`;
 const NOTES_BARE_STOP_RE = whole`${NOTES_LEAD}stop(?: it| there| here)?${NOTES_TAIL}`;
 const NOTES_AUDIENCE_RE = holds`everyone|everybody|guys|folks|team|y'all|(?:you|thanks) all`;

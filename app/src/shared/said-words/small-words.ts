@@ -39,10 +39,10 @@ const SMALL_WORDS = {
   later: ["no", "yes"],
   yes: [],
   goOn: ["no", "yes", "done", "work"],
-  next: ["yes", "done"],
-  back: ["wait", "repeat"],
-  skip: [],
-  repeat: ["wait", "yes"],
+  next: ["yes", "done", "it"],
+  back: ["wait", "repeat", "it"],
+  skip: ["done", "it"],
+  repeat: ["wait", "yes", "it"],
   done: ["yes"],
   thanks: [],
   ok: [],
@@ -81,7 +81,7 @@ const ACTS: readonly Act[] =
     .split(" ")
     .filter((act): act is Act => act in en);
 /** "No, carry on" refuses nothing but the question. */
-const FORBIDDEN: Kinds = ACTS.filter((act) => act !== "goOn" && act !== "take");
+const FORBIDDEN: Kinds = ACTS.filter((act) => !["goOn", "take", "touch"].includes(act));
 
 /** In English, these are said of much else, so each is an answer only to a question with the same word. */
 const ALIKE: ReadonlyMap<string, Act> = new Map([
@@ -150,12 +150,17 @@ export function answerTo(
 
   const refusing = isWhole ? withoutOtherOrders(readings, does) : [...readings, ...front(readings)];
   const besideNo: Kinds = [...BEFORE_NO, ...WITH_NO, ...does];
+  // "Ist das zu teuer?" refuses nothing yet.
+  const reason: Kinds = /[?？]/u.test(turn) ? [] : ["touch"];
   // "Don't send it" is no answer about notes.
-  const forbidden: Kinds =
-    act === "take" ? ["record", "tape", "to", "named"] : [...FORBIDDEN, "to", "named"];
+  const forbidden: Kinds = [
+    ...(act === "take" ? (["record", "tape"] as const) : [...FORBIDDEN, ...reason]),
+    ...(["to", "named"] as const),
+  ];
   const isNo =
     isMadeOf(refusing, [["no", "not"]], [...besideNo, ...forbidden]) ||
-    isMadeOf(readings, [["stop", "refuse"]], [...besideNo, ...SMALL_WORDS.stop]);
+    isMadeOf(readings, [["refuse"]], [...besideNo, ...reason]) ||
+    isMadeOf(readings, [["stop"]], [...besideNo, ...SMALL_WORDS.stop]);
   if (isNo) return "no";
   if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...ALL_THINGS, ...does, "touch"]))
     return "later";
@@ -188,7 +193,8 @@ function front(readings: readonly Reading[]): readonly Reading[] {
 /** "No, delete them" orders something else. */
 function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly Reading[] {
   const isOther = (clause: readonly Piece[]) =>
-    clause.some(isAny(FORBIDDEN)) && !clause.some(isAny(["no", "not", ...does]));
+    clause.some(isAny([...FORBIDDEN, "touch"])) &&
+    !clause.some(isAny(["no", "not", "refuse", ...does]));
   return readings.filter((clauses) => !clauses.some(isOther));
 }
 
@@ -406,8 +412,9 @@ function divided(
 
 const wordsOf = (clause: string): string[] => clause.split(" ");
 
-/** One spelling stands for all, in both scripts. */
-const hindiWordsOf = (clause: string): string[] => clause.split(" ").map(saidKey);
+/** One spelling stands for all, in both scripts. Many leave the last nasal out: "nahi", "karu". */
+const hindiWordsOf = (clause: string): string[] =>
+  clause.split(" ").map((word) => saidKey(word).replace(/(?<=..[aeiou])n$/, ""));
 
 /** "Adaに送って" holds one name and four letters. */
 const lettersOf = (clause: string): string[] =>
@@ -459,7 +466,7 @@ function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): V
     longest: Math.max(...phrases.map(([phrase]) => unitsOf(phrase).length)),
     space,
     endings: endings ? new RegExp(`(?<=^\\p{L}{3,})(?:${endings})$`, "u") : null,
-    particles: new Set(particles.split("|")),
+    particles: new Set(particles.split("|").map(folded)),
   };
 }
 

@@ -220,6 +220,7 @@ test.each([
   ["WhatsAppを開いて。", "WhatsApp"],
   ["ズームを開いて", "zoom.us"],
   ["स्टीम खोलो", "Steam"],
+  ["Steam open karo", "Steam"],
   ["Öffne die Einstellungen und schalte den Dunkelmodus ein", "System Settings"],
   ["Schreib Anna auf Signal", "Signal"],
   ["Bearbeite das Foto in Photoshop", "Adobe Photoshop 2025"],

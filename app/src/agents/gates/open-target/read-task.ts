@@ -256,11 +256,12 @@ const BARE_OPEN_RE = new RegExp(
   "u",
 );
 const HINDI_OPEN_RE =
-  /^(?:(?:please|zara|jara|moxel) )?(?<word>[\p{L}\p{N}][\p{L}\p{N}'+-]*)(?<app> app)? (?:ko )?(?:khol|open kar|chalu kar|launch kar|start kar)\p{L}*(?: (?:do|dijiye|na|please|lo))*[.!]?$/u;
+  /^(?:(?:please|zara|jara|moxel) )?(?<word>[\p{L}\p{N}][\p{L}\p{N}'+-]*)(?<app> app)? (?:ko )?(?:khol\p{L}*|(?:open|chalu|launch|start) kar(?:o|na|iye|en|ein)?)(?: (?:do|dijiye|na|please|lo))*[.!]?$/u;
 
 /** Returns the app in a plain "open X". `sure` is false when it only follows "the" or "my". */
 export function bareOpenApp(t: string): { word: string; sure: boolean } | null {
-  const found = (BARE_OPEN_RE.exec(t) ?? HINDI_OPEN_RE.exec(t))?.groups;
+  // "Steam open karo" opens no "karo".
+  const found = (HINDI_OPEN_RE.exec(t) ?? BARE_OPEN_RE.exec(t))?.groups;
   if (!found) {
     const name = nameElsewhere(t);
     return name !== null && canonShown(name) ? { word: name, sure: true } : null;

@@ -88,7 +88,7 @@ interface Acts {
   readonly type: string;
   /**
    * What no card asks about, but a user may forbid while a task runs: to close, move or change. Also all that is said in a
-   * refusal and never in a yes.
+   * refusal and never in a yes: "Das *ist mir* zu teuer".
    */
   readonly touch: string;
 }

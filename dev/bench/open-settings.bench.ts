@@ -4,11 +4,12 @@
  * SCOPE    npm run bench -- open-settings
  * NOTES    Wall time, because the work is spread over many processes. Only the ratio means anything on a busy machine.
  */
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, describe } from "vitest";
+import { finishSetup } from "#dev/driver/launch.ts";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { loadBundle } from "#dev/shell/bundle.ts";
 import { createShell } from "#dev/shell/index.ts";
@@ -19,8 +20,7 @@ import { measured } from "./measured.ts";
 const SETTLE_MS = 500;
 
 const data = mkdtempSync(join(tmpdir(), "ottervale-bench-"));
-mkdirSync(join(data, "Ottervale"));
-writeFileSync(join(data, "Ottervale", "settings.json"), '{"onboardingDone":true}');
+finishSetup(data);
 const empty = join(data, "empty.html");
 writeFileSync(empty, "<!doctype html><title>Empty</title>");
 const helpers = join(projectRoot(), "dist/native/bin");

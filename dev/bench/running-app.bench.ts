@@ -5,12 +5,13 @@
  * NOTES    The capture and the model answer at once, and the app in front is not read, or was read during the hold. So
  *          only the app's own time counts.
  */
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setImmediate as nextTurn, setTimeout as pause } from "node:timers/promises";
 import sharp from "sharp";
 import { afterAll, describe } from "vitest";
+import { finishSetup } from "#dev/driver/launch.ts";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { createPerson } from "#dev/driver/person.ts";
 import { LESSON_REPLY } from "#dev/fixtures/lesson-reply.ts";
@@ -32,8 +33,7 @@ const HOLD_MS = 2_500;
 const REQUEST_LIMIT_MS = 10_000;
 
 const data = mkdtempSync(join(tmpdir(), "ottervale-bench-"));
-mkdirSync(join(data, "Ottervale"));
-writeFileSync(join(data, "Ottervale", "settings.json"), '{"onboardingDone":true}');
+finishSetup(data);
 const helpers = join(projectRoot(), "dist/native/bin");
 process.env["OTTERVALE_PLATFORM"] = "win32";
 process.env["OTTERVALE_STT"] = "on-device";

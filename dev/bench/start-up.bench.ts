@@ -5,17 +5,17 @@
  * NOTES    Wall time, because the work is spread over many processes. Only the ratio means anything on a busy machine.
  */
 import { execFile } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { afterAll, describe } from "vitest";
+import { finishSetup } from "#dev/driver/launch.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import { measured } from "./measured.ts";
 
 const data = mkdtempSync(join(tmpdir(), "ottervale-bench-"));
-mkdirSync(join(data, "Ottervale"));
-writeFileSync(join(data, "Ottervale", "settings.json"), '{"onboardingDone":true}');
+finishSetup(data);
 afterAll(() => rmSync(data, { recursive: true, force: true }));
 
 async function start(side: "mac" | "windows" | "empty"): Promise<number> {

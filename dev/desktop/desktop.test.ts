@@ -1,27 +1,17 @@
 import { expect, test } from "vitest";
-import type { Desktop } from "./contract.ts";
+import { clickOn, pressKeys } from "#dev/test-kit/at-desktop.ts";
 import { createDesktop } from "./desktop.ts";
 import { column } from "./scene.ts";
 import { scenes } from "./scenes.ts";
-
-function clickOn(desk: Desktop, name: string, clicks = 1): void {
-  const at = desk.find(name)?.at;
-  if (!at) throw new Error(`${name} is nowhere to be seen`);
-  desk.click({ x: at.x + at.width / 2, y: at.y + at.height / 2 }, { clicks });
-}
-function chord(desk: Desktop, ...keys: string[]): void {
-  for (const key of keys) desk.keyDown(key);
-  for (const key of keys.toReversed()) desk.keyUp(key);
-}
 
 test("a click in a field places the caret, and typing inserts there", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "E-mail");
   desk.type("ada@example.org");
-  chord(desk, "home");
+  pressKeys(desk, "home");
   desk.type("👩‍🌾 ");
-  chord(desk, "left");
-  chord(desk, "backspace");
+  pressKeys(desk, "left");
+  pressKeys(desk, "backspace");
   expect(desk.state.front?.name).toBe("Accounts");
   expect(desk.focusedField()?.text.value).toBe(" ada@example.org");
 });
@@ -29,25 +19,25 @@ test("a click in a field places the caret, and typing inserts there", () => {
 test("typing replaces the selection, and undo restores it", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Name");
-  chord(desk, "cmd", "a");
-  chord(desk, "shift", "b");
+  pressKeys(desk, "cmd", "a");
+  pressKeys(desk, "shift", "b");
   expect(desk.focusedField()?.text.value).toBe("B");
-  chord(desk, "cmd", "z");
+  pressKeys(desk, "cmd", "z");
   expect(desk.focusedField()?.text.value).toBe("Ada Winther");
 });
 
 test("a text that is typed in several runs is undone in one step, a pasted one by itself", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Name");
-  chord(desk, "end");
+  pressKeys(desk, "end");
   for (const run of [" of the old", " lending libr", "ary"]) desk.type(run);
-  chord(desk, "cmd", "a");
-  chord(desk, "cmd", "c");
-  chord(desk, "end");
-  chord(desk, "cmd", "v");
-  chord(desk, "cmd", "z");
+  pressKeys(desk, "cmd", "a");
+  pressKeys(desk, "cmd", "c");
+  pressKeys(desk, "end");
+  pressKeys(desk, "cmd", "v");
+  pressKeys(desk, "cmd", "z");
   expect(desk.focusedField()?.text.value).toBe("Ada Winther of the old lending library");
-  chord(desk, "cmd", "z");
+  pressKeys(desk, "cmd", "z");
   expect(desk.focusedField()?.text.value).toBe("Ada Winther");
 });
 
@@ -55,8 +45,8 @@ test("a password field shows dots, reports no value and cannot be copied", () =>
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Password");
   desk.type("plum-tree");
-  chord(desk, "cmd", "a");
-  chord(desk, "cmd", "c");
+  pressKeys(desk, "cmd", "a");
+  pressKeys(desk, "cmd", "c");
   expect(desk.find("Password")).toMatchObject({ secure: true, value: "", focused: true });
   expect(desk.readClipboard().size).toBe(0);
   expect(JSON.stringify(desk.lay().windows)).not.toContain('"text":"plum-tree"');
@@ -65,9 +55,9 @@ test("a password field shows dots, reports no value and cannot be copied", () =>
 test("Return presses the default button and Escape the cancel button", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Name");
-  chord(desk, "return");
+  pressKeys(desk, "return");
   expect(desk.words().some((word) => word.text === "Saved.")).toBe(true);
-  chord(desk, "escape");
+  pressKeys(desk, "escape");
   expect(desk.find("Library account")).toBeUndefined();
   expect(desk.state.front?.name).toBe("Drafts");
 });

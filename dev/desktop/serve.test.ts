@@ -1,5 +1,6 @@
 import { connect as dial } from "node:net";
 import { expect, onTestFinished, test } from "vitest";
+import { pressKeys } from "#dev/test-kit/at-desktop.ts";
 import { connectDesktop, type RemoteEvent } from "./connect.ts";
 import { createDesktop } from "./desktop.ts";
 import { scenes } from "./scenes.ts";
@@ -32,8 +33,7 @@ test("keys that a helper intercepts reach no app until it disconnects", async ()
   const tap = await connectDesktop(address);
   await tap.hold({ shortcuts: [["cmd", "shift", "s"]] });
   const chord = () => {
-    for (const key of ["cmd", "shift", "s"]) desktop.keyDown(key);
-    for (const key of ["cmd", "shift", "s"]) desktop.keyUp(key);
+    pressKeys(desktop, "cmd", "shift", "s");
     return desktop.state.order.includes("charts-share");
   };
   expect(chord()).toBe(false);

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { pathToFileURL } from "node:url";
 import { expect, test, vi } from "vitest";
 import { FCP, FINAL_CUT_ID } from "#dev/desktop/apps/final-cut.ts";
+import { clickOn, pressKeys } from "#dev/test-kit/at-desktop.ts";
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
 import { ffmpeg, ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
@@ -35,29 +36,20 @@ function setUp() {
     desktop.openFile(pid, folder("edit.fcpxml"));
     return desktop.read(FCP.status);
   };
-  const keys = (...held: string[]) => {
-    for (const key of held) desktop.keyDown(key);
-    for (const key of held.toReversed()) desktop.keyUp(key);
-  };
-  const clickOn = (name: string) => {
-    const { at } = desktop.find(name) ?? {};
-    if (!at) throw new Error(`${name} is not shown`);
-    desktop.click({ x: at.x + at.width / 2, y: at.y + at.height / 2 });
-  };
   /** The steps that an export takes from its save panel on. */
   const saveAs = (name: string) => {
     desktop.type(name);
-    keys("cmd", "shift", "g");
+    pressKeys(desktop, "cmd", "shift", "g");
     desktop.type(folder("out"));
-    keys("return");
-    keys("return");
+    pressKeys(desktop, "return");
+    pressKeys(desktop, "return");
   };
   mkdirSync(folder("out"), { recursive: true });
-  return { media, desktop, importFile, keys, clickOn, saveAs };
+  return { media, desktop, importFile, saveAs };
 }
 
 test("a project is imported, changed by hand and exported with the keyboard alone", async () => {
-  const { media, desktop, importFile, keys, clickOn, saveAs } = setUp();
+  const { media, desktop, importFile, saveAs } = setUp();
   expect(
     importFile(
       edit(media, [
@@ -67,21 +59,21 @@ test("a project is imported, changed by hand and exported with the keyboard alon
     ),
   ).toBe("Imported Trip (Ottervale r1)");
   expect(desktop.read(FCP.timeline)).toBe("No project is open");
-  clickOn("Trip (Ottervale r1)");
+  clickOn(desktop, "Trip (Ottervale r1)");
   expect(desktop.read(FCP.timeline)).toBe("Trip (Ottervale r1)");
 
-  keys("cmd", "e");
-  keys("return");
+  pressKeys(desktop, "cmd", "e");
+  pressKeys(desktop, "return");
   saveAs("Movie");
   await vi.waitUntil(() => existsSync(folder("out", "Movie.mov")));
   expect(Number(ffprobe(folder("out", "Movie.mov")).format.duration)).toBeCloseTo(3, 1);
 
-  clickOn("0:01");
-  clickOn("Trim");
-  clickOn("Delete Clip");
-  keys("cmd", "shift", "slash");
+  clickOn(desktop, "0:01");
+  clickOn(desktop, "Trim");
+  clickOn(desktop, "Delete Clip");
+  pressKeys(desktop, "cmd", "shift", "slash");
   desktop.type("Export XML");
-  keys("return");
+  pressKeys(desktop, "return");
   saveAs("Timeline");
   const [project] = readProjects(readFileSync(folder("out", "Timeline.fcpxml"), "utf8"));
   expect(project).toMatchObject({ name: "Trip (Ottervale r1)", length: { num: 2, den: 1 } });

@@ -3,6 +3,7 @@ import { readdir } from "node:fs/promises";
 import { pathToFileURL } from "node:url";
 import { describe, expect, test, vi } from "vitest";
 import { readApp } from "#dev/desktop/accessibility.ts";
+import { clickOn, pressKeys } from "#dev/test-kit/at-desktop.ts";
 import { PR, PREMIERE_ID } from "#dev/desktop/apps/premiere.ts";
 import { sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import { ffmpeg, ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
@@ -153,11 +154,6 @@ async function setUp(options: Parameters<typeof runPremiere>[2] = {}) {
     if (sessions.get(sessionId) === "running") sessions.set(sessionId, ok ? "done" : "failed");
     return sessions.get(sessionId);
   };
-  const clickOn = (name: string) => {
-    const { at } = desktop.find(name) ?? {};
-    if (!at) throw new Error(`${name} is not shown`);
-    desktop.click({ x: at.x + 8, y: at.y + at.height / 2 });
-  };
   const imported = async () => {
     const end = offer("premiere.import-files");
     await approve();
@@ -168,8 +164,7 @@ async function setUp(options: Parameters<typeof runPremiere>[2] = {}) {
   const before = structuredClone(items());
   /** Opens a folder or a file in the panel that is up. */
   const goTo = (path: string) => {
-    for (const key of ["cmd", "shift", "g"]) desktop.keyDown(key);
-    for (const key of ["g", "shift", "cmd"]) desktop.keyUp(key);
+    pressKeys(desktop, "cmd", "shift", "g");
     desktop.type(`${path}\n\n`);
   };
   return {
@@ -183,7 +178,7 @@ async function setUp(options: Parameters<typeof runPremiere>[2] = {}) {
     offer,
     shown,
     approve,
-    clickOn,
+    clickOn: (name: string) => clickOn(desktop, name),
     imported,
     items,
     before,

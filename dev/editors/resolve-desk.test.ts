@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { RS } from "#dev/desktop/apps/resolve.ts";
+import { pressKeys } from "#dev/test-kit/at-desktop.ts";
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
 import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
@@ -15,20 +16,16 @@ const NAME = "Trip & home (Ottervale r1)";
 test("a timeline is imported and exported with the keyboard alone, and never twice", async () => {
   const desktop = createDesktop(scenes.grading);
   runResolve(desktop, folder("editors"));
-  const keys = (...held: string[]) => {
-    for (const key of held) desktop.keyDown(key);
-    for (const key of held.toReversed()) desktop.keyUp(key);
-  };
   const goTo = (path: string) => {
-    keys("cmd", "shift", "g");
+    pressKeys(desktop, "cmd", "shift", "g");
     desktop.type(path);
-    keys("return");
+    pressKeys(desktop, "return");
   };
   const importEdit = () => {
-    keys("cmd", "shift", "i");
+    pressKeys(desktop, "cmd", "shift", "i");
     goTo(folder("edit.fcpxml"));
-    keys("return");
-    keys("return");
+    pressKeys(desktop, "return");
+    pressKeys(desktop, "return");
   };
   writeFileSync(folder("edit.fcpxml"), shortEdit(folder(), NAME));
   importEdit();
@@ -41,10 +38,10 @@ test("a timeline is imported and exported with the keyboard alone, and never twi
   ]);
 
   mkdirSync(folder("out"));
-  keys("cmd", "alt", "e");
-  keys("return");
+  pressKeys(desktop, "cmd", "alt", "e");
+  pressKeys(desktop, "return");
   goTo(folder("out"));
-  keys("return");
+  pressKeys(desktop, "return");
   const movie = join(folder("out"), `${NAME}.mov`);
   await vi.waitUntil(() => existsSync(movie));
   expect(Number(ffprobe(movie).format.duration)).toBeCloseTo(2, 1);

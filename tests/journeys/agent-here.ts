@@ -14,7 +14,7 @@ import { type ScriptedModel, startScriptedModel } from "#dev/test-kit/scripted-m
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { type AppHere, startHere } from "./app-here.ts";
 import { pressAsMeant } from "./at-card.ts";
-import { createVendor, signInHere } from "./journey.ts";
+import { createVendor, inOverlays, signInHere } from "./journey.ts";
 
 /** `answer` knows what the script doesn't. It returns null for all else. */
 export async function startAgentHere(
@@ -88,13 +88,9 @@ export async function answerCard(app: AppHere, id: string): Promise<void> {
 
 /** Waits until an overlay on any display shows these words. */
 export async function shows({ person }: AppHere, words: string): Promise<void> {
-  await vi.waitUntil(async () => {
-    const pages = (await person.windows()).map(({ page }) => page);
-    const texts = pages
-      .filter((page) => page.includes("overlay.html"))
-      .map((page) => person.evaluate(page, "document.body.textContent"));
-    return (await Promise.all(texts)).some((text) => String(text).includes(words));
-  });
+  await vi.waitUntil(async () =>
+    (await inOverlays(person, "document.body.textContent")).some((text) => text.includes(words)),
+  );
 }
 
 /** Types a task in the main window, which opens over the app in front. */

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { startHere } from "./app-here.ts";
 import { hear } from "#dev/driver/hear.ts";
-import { picture, signInHere } from "./journey.ts";
+import { inOverlays, picture, signInHere } from "./journey.ts";
 
 // The user flips a switch in Settings and sees at once that Moxel keeps to it.
 const PAGE = "index.html";
@@ -19,14 +19,8 @@ beforeAll(async () => {
 });
 
 /** The card's text and buttons, on whichever display it stands. */
-async function card(): Promise<string> {
-  const { person } = app();
-  const pages = (await person.windows()).map(({ page }) => page);
-  const texts = pages
-    .filter((page) => page.includes("overlay.html"))
-    .map((page) => person.evaluate(page, "document.querySelector('.say-card')?.innerText ?? ''"));
-  return (await Promise.all(texts)).join("");
-}
+const card = async () =>
+  (await inOverlays(app().person, "document.querySelector('.say-card')?.innerText ?? ''")).join("");
 
 async function flip(tab: string, id: string): Promise<void> {
   const { core, person } = app();

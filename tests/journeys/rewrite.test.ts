@@ -1,7 +1,14 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { beginJourney, picture, scriptedResponder, scriptVoice, untilKeysWork } from "./journey.ts";
+import {
+  beginJourney,
+  inOverlays,
+  picture,
+  scriptedResponder,
+  scriptVoice,
+  untilKeysWork,
+} from "./journey.ts";
 
 // The user selects text, holds the talk chord and asks for a change. The audio is real and the words are scripted.
 const FIRST = "The parcel is late.";
@@ -27,14 +34,8 @@ async function selectBack(letters: number): Promise<void> {
 
 const say = (chord: "talk" | "dictation", words: string) => speak(app, hands, chord, words);
 
-/** Looks on every display. */
-async function shows(words: RegExp): Promise<boolean> {
-  const pages = (await app.windows()).map(({ page }) => page);
-  const texts = pages
-    .filter((page) => page.includes("overlay.html"))
-    .map((page) => app.evaluate(page, "document.body.textContent"));
-  return (await Promise.all(texts)).some((text) => words.test(String(text)));
-}
+const shows = async (words: RegExp) =>
+  (await inOverlays(app, "document.body.textContent")).some((text) => words.test(text));
 
 /** On a busy computer a read of the selection can time out. Moxel then says that it did not act, and the user asks again. */
 async function askUntil(words: string, isDone: () => Promise<boolean>): Promise<void> {

@@ -5,11 +5,12 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { discardFileSync, writeFileAtomic, writeFileAtomicSync } from "./files.ts";
 
 const folder = testFolder();
-
-test.each([
+const WRITERS = [
   { way: "sync", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
   { way: "async", write: writeFileAtomic },
-])(
+];
+
+test.each(WRITERS)(
   "$way: replaces the file, creates its folder and makes it private to its owner",
   async ({ write }) => {
     const path = folder("deep", "settings.json");
@@ -21,20 +22,14 @@ test.each([
   },
 );
 
-test.each([
-  { way: "sync", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
-  { way: "async", write: writeFileAtomic },
-])("$way: a failed write throws and leaves nothing behind", async ({ write }) => {
+test.each(WRITERS)("$way: a failed write throws and leaves nothing behind", async ({ write }) => {
   writeFileSync(folder("file"), "in the way");
   await expect(write(folder("file", "below.json"), "x")).rejects.toThrow();
   await expect(write(folder(), "x")).rejects.toThrow();
   expect(readdirSync(folder())).toEqual(["file"]);
 });
 
-test.each([
-  { way: "sync", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
-  { way: "async", write: writeFileAtomic },
-])(
+test.each(WRITERS)(
   "$way: removes the temporary files that killed runs left, and nothing else",
   async ({ write }) => {
     const stale = ["a.json.0123456789ab.tmp", "a.json.ba9876543210.tmp"];

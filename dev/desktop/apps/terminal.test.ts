@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { pressKeys } from "#dev/test-kit/at-desktop.ts";
 import { createDesktop } from "../desktop.ts";
 import { readField } from "../accessibility.ts";
 import { scenes } from "../scenes.ts";
@@ -12,10 +13,7 @@ function openTerminal(system: "mac" | "windows" = "mac") {
   return {
     desk,
     text,
-    press: (...keys: string[]) => {
-      for (const key of keys) desk.keyDown(key);
-      for (const key of keys.toReversed()) desk.keyUp(key);
-    },
+    press: (...keys: string[]) => pressKeys(desk, ...keys),
     /** Returns what the last of the lines printed. */
     run: (lines: string): string => {
       desk.type(`${lines}\n`);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { readApp } from "#dev/desktop/accessibility.ts";
+import { clickOn } from "#dev/test-kit/at-desktop.ts";
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
 import { sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
@@ -20,8 +21,7 @@ test("the way from a poster to a saved file is shown from wherever the user stan
     const scene = formatLedger(buildLedger(read, { display, resizeScale: 2, cursor: null }));
     const lesson = teach("Show me how to export the poster.", readScreen(scene, ""));
     expect(lesson?.steps[0]?.about?.name).toBe(button);
-    const { at } = desk.find(button) ?? expect.fail(`no ${button}`);
-    desk.click({ x: at.x + at.width / 2, y: at.y + at.height / 2 });
+    clickOn(desk, button);
   }
   expect(desk.find("Saved in Pictures")).toBeDefined();
 });

@@ -7,6 +7,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { createDesktop } from "#dev/desktop/desktop.ts";
+import { pressKeys } from "#dev/test-kit/at-desktop.ts";
 import { DESKTOP_ADDRESS_ENV, readLines } from "#dev/desktop/protocol.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import { scenes, type SceneName } from "#dev/desktop/scenes.ts";
@@ -183,16 +184,12 @@ test("the macOS input tap reports chords, clicks and shortcuts, and user input w
   await soon(() => lines).toContain("caps:hold");
   await soon(shortcutReachesApp).toBe(false);
   function shortcutReachesApp(): boolean {
-    for (const key of ["cmd", "shift", "s"]) desktop.keyDown(key);
-    for (const key of ["s", "shift", "cmd"]) desktop.keyUp(key);
+    pressKeys(desktop, "cmd", "shift", "s");
     const opened = desktop.state.order.includes("charts-share");
     if (opened) desktop.state.order = ["charts"];
     return opened;
   }
-  desktop.keyDown("fn");
-  desktop.keyDown("ctrl");
-  desktop.keyUp("ctrl");
-  desktop.keyUp("fn");
+  pressKeys(desktop, "fn", "ctrl");
   desktop.click({ x: -20, y: 40 });
   await expect
     .poll(() => lines.join(" "))

@@ -123,6 +123,13 @@ export const editing = {
   brollAnswer: vi.fn(),
 };
 
+/** Its shots have no pictures. */
+export function openStoryboard(shown = board(hashOf("a"))): void {
+  editing.storyThumbs.mockResolvedValue({ ok: false });
+  editing.storyBoard.mockResolvedValue(shown);
+  pushEvent({ type: "storyboard-open", runId: "film-1" });
+}
+
 /** Each test begins with the newest of two edits open. */
 export function useVideoEdits(): void {
   beforeAll(() => {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { converse } from "#dev/test-kit/call-talk.ts";
+import { teamsPicture } from "#dev/test-kit/teams-picture.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { buzz, speak, type Spoken } from "#dev/test-kit/spoken.ts";
 import { samplesOf } from "#main/audio/pcm.ts";
@@ -8,7 +9,6 @@ import { createTurnDelivery } from "#main/notetaker/capture/turn-delivery.ts";
 import { createLiveCues } from "#main/notetaker/live-cues/index.ts";
 import type { Neighbours } from "#main/notetaker/neighbours.ts";
 import { Discussion } from "#main/notetaker/recording/discussion.ts";
-import type { Frame } from "#main/notetaker/stage/picture-stats.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { countWords } from "#main/shared/count-words.ts";
@@ -296,7 +296,6 @@ test("a question that the user has answered brings nothing", async () => {
   expect(cues).toEqual([]);
 });
 
-const TILE = 60;
 const PLACEMENT = {
   screen: { x: 0, y: 0, width: 900, height: 600 },
   window: { x: 300, y: 200, width: 600, height: 200 },
@@ -305,21 +304,6 @@ const ROSTER = {
   view: "grid",
   tiles: ["Ana Lima", "Ben Roth"].map((name, at) => ({ name, x: at / 2, y: 0, w: 0.5, h: 1 })),
 };
-
-/** Nine grey tiles with some noise, one of them with a thin ring. */
-function picture(seed: number, lit: number | null): Frame {
-  const size = 3 * TILE;
-  const bitmap = new Uint8Array(size * size * 4);
-  for (let at = 0; at < size * size; at++) {
-    const [x, y] = [at % size, Math.floor(at / size)];
-    const cell = Math.floor(y / TILE) * 3 + Math.floor(x / TILE);
-    const grey = 60 + ((at * 7 + seed) % 23);
-    const isRing =
-      cell === lit && [x % TILE, y % TILE].some((edge) => edge < 1 || edge >= TILE - 1);
-    bitmap.set(isRing ? [245, 100, 110] : [grey, grey, grey], at * 4);
-  }
-  return { bitmap, width: size, height: size };
-}
 
 /** Ben's voice is a hiss, so that the two are told apart. */
 function hiss(): Int16Array {
@@ -348,7 +332,7 @@ test("each line has the name of the person who said it", async () => {
     camera: {
       windowTitles: async () => ["Planning | Microsoft Teams"],
       callPlacement: async () => PLACEMENT,
-      frame: async () => picture(seed++, lit),
+      frame: async () => teamsPicture(seed++, lit),
       captureTeamsWindow: async () => ({
         image: "data:image/jpeg;base64,AA",
         scope: "window",

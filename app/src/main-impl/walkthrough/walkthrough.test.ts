@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createDesktop } from "#dev/desktop/desktop.ts";
+import { clickOn } from "#dev/test-kit/at-desktop.ts";
 import { readApp } from "#dev/desktop/accessibility.ts";
 import { button, column, type Effect, type Scene } from "#dev/desktop/scene.ts";
 import { startGateway } from "#dev/gateway/server.ts";
@@ -130,11 +131,7 @@ async function walk(goal: string) {
     lines,
     pacing,
     saveLearnedSkill,
-    press(name: string): void {
-      const at = desktop.find(name)?.at;
-      if (!at) throw new Error(`nobody sees ${name}`);
-      desktop.click({ x: at.x + at.width / 2, y: at.y + at.height / 2 });
-    },
+    press: (name: string) => clickOn(desktop, name),
     /** Runs one poll of the session, including its planning. */
     async look(): Promise<void> {
       await clock.advance(POLL_INTERVAL_MS);

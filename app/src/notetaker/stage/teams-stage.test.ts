@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
+import { teamsPicture } from "#dev/test-kit/teams-picture.ts";
 import type { Frame } from "./picture-stats.ts";
 import { SpeakerLog } from "./speaker-log.ts";
 import { BLIND_FRAMES, TeamsStage } from "./teams-stage.ts";
 
-const [TILE, TICK_MS] = [60, 2000];
+const TICK_MS = 2000;
 /** The call window covers the two right-hand cells of the screen's middle row. */
 const PLACEMENT = {
   screen: { x: -900, y: 100, width: 900, height: 600 },
@@ -12,28 +13,13 @@ const PLACEMENT = {
 const tile = (name: string, x: number, w = 0.5) => ({ name, x, y: 0, w, h: 1 });
 const ROSTER = `Sure:\n\`\`\`json\n${JSON.stringify({ view: "grid", tiles: [tile("Ana (You)", 0), tile("Ben", 0.5), { name: "No place" }] })}\n\`\`\``;
 
-/** Nine grey tiles with some noise, one of them with a thin violet ring. */
-function picture(seed: number, lit: number | null, brightness: number): Frame {
-  const size = 3 * TILE;
-  const bitmap = new Uint8Array(size * size * 4);
-  for (let at = 0; at < size * size; at++) {
-    const [x, y] = [at % size, Math.floor(at / size)];
-    const cell = Math.floor(y / TILE) * 3 + Math.floor(x / TILE);
-    const grey = brightness + ((at * 7 + seed) % 23);
-    const isRing =
-      cell === lit && [x % TILE, y % TILE].some((edge) => edge < 1 || edge >= TILE - 1);
-    bitmap.set(isRing ? [245, 100, 110] : [grey, grey, grey], at * 4);
-  }
-  return { bitmap, width: size, height: size };
-}
-
 function createCall() {
   let [time, seed] = [0, 0];
   const stage = new TeamsStage({ now: () => time });
   const tick = (frame: Frame | null) => ((time += TICK_MS), stage.ingest(frame));
   /** Shows the picture for four ticks. Returns who spoke during the last two of them. */
   function look(lit: number | null, brightness = 60) {
-    for (let count = 0; count < 4; count++) tick(picture(seed++, lit, brightness));
+    for (let count = 0; count < 4; count++) tick(teamsPicture(seed++, lit, brightness));
     return stage.nameFor(time - 2 * TICK_MS, time);
   }
   const show = (...args: Parameters<typeof look>) => look(...args)?.name ?? null;
@@ -69,8 +55,8 @@ test.each([
 
 test.each([
   { frame: null, talking: false, mode: "denied" },
-  { frame: picture(99, null, 60), talking: false, mode: "blind" },
-  { frame: picture(99, null, 60), talking: true, mode: "tracking" },
+  { frame: teamsPicture(99, null, 60), talking: false, mode: "blind" },
+  { frame: teamsPicture(99, null, 60), talking: true, mode: "tracking" },
 ])(
   "a picture that never changes, with talking $talking, leaves it $mode",
   ({ frame, talking, mode }) => {

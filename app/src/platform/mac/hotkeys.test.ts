@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { pressKeys } from "#dev/test-kit/at-desktop.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { type SimulatedSystem, simulatedSystem } from "#dev/test-kit/simulated-system.ts";
 import { type PlatformDeps, systemIo } from "../io.ts";
@@ -66,14 +67,12 @@ test("reports holds, presses and clicks, and the run-stop watch reports user inp
   vi.spyOn(console, "error").mockReturnValue();
   const { desktop, tap, events, types, ended } = await openTap();
   await expect.poll(() => tap.canWatch()).toBe(true);
-  for (const key of ["fn", "ctrl"]) desktop.keyDown(key);
-  for (const key of ["ctrl", "fn"]) desktop.keyUp(key);
+  pressKeys(desktop, "fn", "ctrl");
   desktop.click({ x: -20, y: 40 });
   await expect.poll(types).toEqual(["chord", "chord", "click"]);
   expect(events).toContainEqual({ type: "chord", chord: "talk", phase: "hold" });
   await vi.waitFor(() => {
-    for (const key of ["cmd", "shift", "k"]) desktop.keyDown(key);
-    for (const key of ["k", "shift", "cmd"]) desktop.keyUp(key);
+    pressKeys(desktop, "cmd", "shift", "k");
     expect(events).toContainEqual({ type: "shortcut", action: "ask" });
   });
   expect(types()).not.toContain("user-input");
@@ -96,8 +95,7 @@ test("a shortcut is on the key that types its letter", async () => {
   }));
   await expect.poll(() => tap.canWatch()).toBe(true);
   await vi.waitFor(() => {
-    for (const key of ["cmd", "shift", "v"]) desktop.keyDown(key);
-    for (const key of ["v", "shift", "cmd"]) desktop.keyUp(key);
+    pressKeys(desktop, "cmd", "shift", "v");
     expect(events).toContainEqual({ type: "shortcut", action: "ask" });
   });
 });

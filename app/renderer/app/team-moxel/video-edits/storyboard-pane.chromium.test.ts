@@ -5,6 +5,7 @@ import {
   button,
   editing,
   hashOf,
+  openStoryboard,
   pushEvent,
   shot,
   status,
@@ -38,9 +39,7 @@ test("only the storyboard on screen can be made into a film", async () => {
 });
 
 test("why a change to the storyboard was refused stays on screen", async () => {
-  editing.storyThumbs.mockResolvedValue({ ok: false });
-  editing.storyBoard.mockResolvedValue(board(hashOf("a")));
-  pushEvent({ type: "storyboard-open", runId: "film-1" });
+  openStoryboard();
   const length = page.getByRole("combobox").first();
   await expect.element(length).toBeVisible();
   editing.storyOps.mockImplementation(async () => {
@@ -56,12 +55,10 @@ test("why a change to the storyboard was refused stays on screen", async () => {
 });
 
 test("a storyboard that is too long for the page says so, and a shorter one is shown", async () => {
-  editing.storyThumbs.mockResolvedValue({ ok: false });
   const long = board(hashOf("a"));
   const tiles = Array.from({ length: 121 }, (_, at) => shot(`L${at}`));
   long.board.rows = [{ chapter: "c1", title: "Morning", tiles }];
-  editing.storyBoard.mockResolvedValue(long);
-  pushEvent({ type: "storyboard-open", runId: "film-1" });
+  openStoryboard(long);
   await vi.waitUntil(() => status()?.startsWith("This storyboard is too long to show here."));
   editing.storyBoard.mockResolvedValue(board(hashOf("b")));
   pushEvent({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
@@ -71,9 +68,7 @@ test("a storyboard that is too long for the page says so, and a shorter one is s
 });
 
 test("a changed storyboard keeps the focus, and the list of what was left out open", async () => {
-  editing.storyThumbs.mockResolvedValue({ ok: false });
-  editing.storyBoard.mockResolvedValue(board(hashOf("a")));
-  pushEvent({ type: "storyboard-open", runId: "film-1" });
+  openStoryboard();
   await expect.element(page.getByText("Left out (5)")).toBeVisible();
   editing.storyOps.mockImplementation(async () => {
     const changed = board(hashOf("b"));
@@ -101,9 +96,7 @@ test("a changed storyboard keeps the focus, and the list of what was left out op
 test("a second change to a storyboard is not lost while the first one is worked out", async () => {
   const solved = deferred<unknown>();
   editing.storyOps.mockReturnValue(solved.promise);
-  editing.storyThumbs.mockResolvedValue({ ok: false });
-  editing.storyBoard.mockResolvedValue(board(hashOf("a")));
-  pushEvent({ type: "storyboard-open", runId: "film-1" });
+  openStoryboard();
   const leaveOut = (number: number) => button(`Morning, shot ${number}: leave out`);
   await leaveOut(1).click();
   // Either the page takes no other change meanwhile, and shows it, or it makes this one next.

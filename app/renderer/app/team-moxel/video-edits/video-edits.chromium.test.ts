@@ -7,6 +7,7 @@ import {
   button,
   editing,
   hashOf,
+  openStoryboard,
   pushEvent,
   runOf,
   status,
@@ -151,9 +152,7 @@ test.each([
 });
 
 test("the page is accessible", async () => {
-  editing.storyThumbs.mockResolvedValue({ ok: false });
-  editing.storyBoard.mockResolvedValue(board(hashOf("a")));
-  pushEvent({ type: "storyboard-open", runId: "film-1" });
+  openStoryboard();
   await expect.element(page.getByText("Your song, 120 BPM · 1:00")).toBeVisible();
   const { violations } = await axe.run(byId("page-edits"));
   expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);

@@ -283,6 +283,8 @@ test.each([
   ["fr", "Ouvre Spotify"],
   ["fr", "Il fait plutôt beau"],
   ["de", "Das Treffen findet statt"],
+  ["fr", "On mange."], // no "on Thursday"
+  ["it", "In cucina"],
   ["en", "打开日历"],
 ])(
   "after a stop, somebody who speaks %s isn’t asked what to change by “%s”",

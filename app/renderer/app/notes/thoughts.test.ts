@@ -17,6 +17,13 @@ import { flushCommits } from "../saving/index.ts";
 
 useNotesPage();
 
+/** Starts the app again a while later. Returns the thoughts that the page then has. */
+async function afterRestart(): Promise<string> {
+  await settle(10_000);
+  await launch();
+  return field("notes-body").value;
+}
+
 test("thoughts are stored once, after a pause in typing", async () => {
   const notesSet = vi.spyOn(main.ov, "notesSet");
   for (const text of ["a", "ab", "abc"]) {
@@ -48,9 +55,7 @@ test("thoughts kept from last time belong to the next recording, even if the pag
 
 test("questions typed in the evening are there for tomorrow's call", async () => {
   typeThoughts("Ask Ben who pays for the train");
-  await settle(10_000);
-  await launch();
-  expect(field("notes-body").value).toBe("Ask Ben who pays for the train");
+  expect(await afterRestart()).toBe("Ask Ben who pays for the train");
 });
 
 test("questions typed after a call are there for the next one, also after a restart", async () => {
@@ -59,9 +64,7 @@ test("questions typed after a call are there for the next one, also after a rest
   main.stop();
   await settle(1_000);
   typeThoughts("Ask Ben who pays for the train");
-  await settle(10_000);
-  await launch();
-  expect(field("notes-body").value).toBe("Ask Ben who pays for the train");
+  expect(await afterRestart()).toBe("Ask Ben who pays for the train");
 });
 
 test("a call is listed once, also if something was typed before it began", async () => {
@@ -81,16 +84,12 @@ test("what was typed during a call stays with it, and only the rest is there aft
   typeThoughts("Order paper");
   main.say("See you tomorrow.");
   main.stop();
-  await settle(10_000);
-  await launch();
-  expect(field("notes-body").value).toBe("");
+  expect(await afterRestart()).toBe("");
   main.start();
   typeThoughts("Call Tom");
   main.stop();
   typeThoughts("Call Tom\nAsk Ben who pays for the train");
-  await settle(10_000);
-  await launch();
-  expect(field("notes-body").value).toBe("Ask Ben who pays for the train");
+  expect(await afterRestart()).toBe("Ask Ben who pays for the train");
 });
 
 test("a list with headings comes back as it was typed", async () => {
@@ -100,9 +99,7 @@ test("a list with headings comes back as it was typed", async () => {
   await settle(1_000);
   const next = "Tom:\n- the train\n\nAna:\n- the map\n\n- lunch";
   typeThoughts(`Tom:\n- paper\n\nAna:\n- the map\n${next}`);
-  await settle(10_000);
-  await launch();
-  expect(field("notes-body").value).toBe(next);
+  expect(await afterRestart()).toBe(next);
 });
 
 test("what was typed for the next call outlives the record of the last one", async () => {

@@ -14,6 +14,7 @@ import {
 } from "#main/editing/catalog/final-cut/places.ts";
 import { DTD_DIR } from "#main/editing/fcp/dtd-folder.ts";
 import { dtdOf } from "./final-cut-dtd.ts";
+import { escaped } from "./xml-text.ts";
 
 export const SUBTITLE =
   "PETemplates.localized/Titles.localized/Captions.localized/Subtitle/Subtitle.moti";
@@ -41,9 +42,6 @@ const COMMANDS: Readonly<Record<string, Command>> = {
     modifiers: "command",
   },
 };
-
-const escaped = (text: string) =>
-  text.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(/>/g, "&gt;");
 
 export function plistText(value: unknown): string {
   return `<?xml version="1.0" encoding="UTF-8"?>\n<!DOCTYPE plist>\n<plist version="1.0">${element(value)}</plist>\n`;

@@ -5,6 +5,7 @@
  *          A level comes back with its name, and a LUT as an archive without its path.
  */
 import { basename } from "node:path";
+import { attribute } from "./xml-text.ts";
 
 interface Effect {
   uid: string;
@@ -62,8 +63,6 @@ export interface Effected {
   assets: string[];
 }
 
-const attribute = (tag: string, name: string): string =>
-  new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1] ?? "";
 const FILTER = /<filter-video\s[^>]*?(?:\/>|>[\s\S]*?<\/filter-video>)/g;
 const PARAM = /<param\s[^>]*>/g;
 const MASKED = /<filter-video-mask>[\s\S]*?<\/filter-video-mask>/g;

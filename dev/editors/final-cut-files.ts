@@ -1,16 +1,13 @@
 /**
  * NAME     final-cut-files: what Final Cut Pro and its user keep on disk, and the tools that list it
  * SCOPE    createFinalCutFiles writes a home folder and plug-ins into `folder`
- * NOTES    plutil converts binary lists with Python, which did not learn the format from us.
  */
-import { execFileSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { pickAdapter } from "#main/platform/index.ts";
 import type { AppsArea, Runner } from "#main/platform/types.ts";
+import { editorTools } from "#dev/stand-ins/native-helpers/editor-tools.ts";
 
-const FROM_BINARY =
-  "import plistlib,sys; sys.stdout.buffer.write(plistlib.dumps(plistlib.load(open(sys.argv[1],'rb'))))";
 /** The Info.plist of an audio unit, in the binary form that most bundles have. Saved by Python. */
 const UNIT_INFO =
   "YnBsaXN0MDDSAQIDDV8QD0F1ZGlvQ29tcG9uZW50c18QGkNGQnVuZGxlU2hvcnRWZXJzaW9uU3RyaW5noQTUBQYHCA" +
@@ -99,7 +96,8 @@ export function createFinalCutFiles(folder: string): {
   const run: Runner = async (program, args) => {
     const tool = program.split("/").at(-1);
     if (tool === "plutil") {
-      const stdout = execFileSync("python3", ["-c", FROM_BINARY, args.at(-1) ?? ""]).toString();
+      const stdout = editorTools.get(tool)?.([...args]);
+      if (!stdout) throw new Error("Command failed: plutil");
       return { stdout, stderr: "" };
     }
     if (tool === "pluginkit")

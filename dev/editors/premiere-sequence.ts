@@ -9,6 +9,7 @@ import { basename } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { renderCuts } from "./render-cuts.ts";
 import { mediaLength } from "./timeline-file.ts";
+import { escaped, unescaped } from "./xml-text.ts";
 
 export interface SequenceClip {
   name: string;
@@ -41,21 +42,12 @@ const numberIn = (text: string, tag: string): number => {
   if (!/^\d+$/.test(value)) throw new Error(`<${tag}> is not a number`);
   return Number(value);
 };
-const plain = (text: string): string =>
-  text
-    .replace(/&lt;/g, "<")
-    .replace(/&gt;/g, ">")
-    .replace(/&quot;/g, '"')
-    .replace(/&apos;/g, "'")
-    .replace(/&amp;/g, "&");
-const escaped = (text: string): string =>
-  text.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(/>/g, "&gt;").replace(/"/g, "&quot;");
 
 export function readSequences(text: string): HeldSequence[] {
   if (!/<xmeml\s+version="[45]">/.test(text)) throw new Error("it is not a Final Cut Pro XML");
   const files = new Map<string, string>();
   for (const [, id = "", body = ""] of text.matchAll(/<file id="([^"]*)">([\s\S]*?)<\/file>/g)) {
-    files.set(id, fileURLToPath(plain(inner(body, "pathurl")).replace("//localhost/", "///")));
+    files.set(id, fileURLToPath(unescaped(inner(body, "pathurl")).replace("//localhost/", "///")));
   }
   // A file has video of its own.
   const bare = text.replace(/<file id="([^"]*)">[\s\S]*?<\/file>/g, '<file id="$1"/>');
@@ -71,7 +63,7 @@ export function readSequences(text: string): HeldSequence[] {
       const file = files.get(id);
       if (file === undefined) throw new Error(`there is no file "${id}"`);
       return {
-        name: plain(inner(clip, "name")),
+        name: unescaped(inner(clip, "name")),
         file,
         from: numberIn(clip, "in"),
         to: numberIn(clip, "out"),
@@ -84,7 +76,7 @@ export function readSequences(text: string): HeldSequence[] {
       start: numberIn(clip, "start"),
     });
     return {
-      name: plain(inner(body.replace(/<media>[\s\S]*/, ""), "name")),
+      name: unescaped(inner(body.replace(/<media>[\s\S]*/, ""), "name")),
       timebase: numberIn(rate, "timebase"),
       ntsc: inner(rate, "ntsc") === "TRUE",
       clips: items.map((item) => {
@@ -113,7 +105,7 @@ function checkTracks(pictures: readonly string[], sounds: readonly string[]): vo
   for (const clip of pictures) {
     const [start, until] = [numberIn(clip, "start"), numberIn(clip, "end")];
     if (start !== end || until - start !== numberIn(clip, "out") - numberIn(clip, "in"))
-      throw new Error(`"${plain(inner(clip, "name"))}" doesn't follow the clip before it`);
+      throw new Error(`"${unescaped(inner(clip, "name"))}" doesn't follow the clip before it`);
     end = until;
   }
   const places = new Set(pictures.map(placeOf));

@@ -11,6 +11,7 @@ import { isRecord, toText } from "#main/shared/values.ts";
 import { maskedEffectsIn } from "./final-cut-effects.ts";
 import { touchesOf } from "./masked-picture.ts";
 import { type Connected, type Cut, type DrawnTitle, renderCuts } from "./render-cuts.ts";
+import { attribute, escaped, unescaped } from "./xml-text.ts";
 
 export interface Clip {
   /** The element as it was written, without its place in the timeline. */
@@ -36,8 +37,6 @@ export interface HeldProject {
 }
 
 const ZERO: Rational = { num: 0, den: 1 };
-const attribute = (tag: string, name: string): string =>
-  new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1] ?? "";
 const timeIn = (tag: string, name: string): Rational => rational(attribute(tag, name)) ?? ZERO;
 const seconds = ({ num, den }: Rational): number => num / den;
 
@@ -138,16 +137,6 @@ export function writeProject(project: HeldProject): string {
     "",
   ].join("\n");
 }
-
-const escaped = (text: string): string =>
-  text.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(/>/g, "&gt;").replace(/"/g, "&quot;");
-const unescaped = (text: string): string =>
-  text
-    .replace(/&quot;/g, '"')
-    .replace(/&apos;/g, "'")
-    .replace(/&lt;/g, "<")
-    .replace(/&gt;/g, ">")
-    .replace(/&amp;/g, "&");
 
 function mediaOf({ assets }: HeldProject, id: string): { file: string; start: number } {
   const asset = assets.find((one) => attribute(one, "id") === id) ?? "";

@@ -24,13 +24,14 @@ const DO_TIME_LEAD_RE = opens`every (?:day|morning|evening|night|hour|week|month
   |(?:tomorrow|on ${WEEKDAY})(?: morning| afternoon| evening)?|in \w+ (?:minutes?|hours?)
   |(?:for|over) (?:the next )?(?:half an? |\w+ )?(?:minutes?|hours?)
   |at \d+(?: \d\d)?(?: ?[ap] ?m)?|when you (?:get a (?:chance|sec|second|moment)|have a (?:sec|second|moment))`;
-export const DO_MIND_RE = opens`(?:would|do) you mind|would you be able to|are you able to`;
-export const ABILITY_RE = opens`would you be able to|are you able to`;
+const ABILITY = "(?:would you be|are you) able to";
+const MIND = anyOf`(?:would|do) you mind|mind(?= [a-z]+ing (?:this|that|it|the|my|these|me) )|${ABILITY}`;
+export const DO_MIND_RE = opens`${MIND}`;
+export const ABILITY_RE = opens`${ABILITY}`;
 export const DO_POLITE_RE = opens`${POLITE}`;
 export const DO_WANT_RE = opens`${WANT}`;
 export const DO_FILLER_RE = opens`like|you know|kind of|kinda|basically`;
-export const REQUEST_ASK_RE = opens`(?:${LEAD} ){0,8}(?:${POLITE}|(?:would|do) you mind
-  |would you be able to|are you able to)`;
+export const REQUEST_ASK_RE = opens`(?:${LEAD} ){0,8}(?:${POLITE}|${MIND})`;
 
 /** "Is mail ka jawab do": a Hindi "is" means "this", and a postposition follows its noun. */
 const HINDI_THIS = "is (?:[^ ]+ ){1,3}(?:ka|ke|ki|ko|mein|pe|se)(?: |$)";

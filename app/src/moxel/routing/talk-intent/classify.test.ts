@@ -38,7 +38,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   [
     "task/do-request",
     `can you open safari? | can you like this post | i need you to like close this tab
-    Would you mind closing the Finder window? | can you mute notifications | can you open the news
+    Would you mind closing the Finder window? | Mind printing that for me? | can you mute notifications | can you open the news
     would you be able to pay this bill | help me clean up my desktop | can you open Messages
     I need to send the report by tomorrow | my screen is too dark can you turn up the brightness
     I want to book a restaurant | I want to move to the next slide | I want to go to Amazon | I want to go to page 5
@@ -74,7 +74,10 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     find a video on how to hang a door and play it | is there any chance you could print this for me
     answer her that I'll have it by Thursday | open Paint | open the school newsletter | remove wine from my shopping list`,
   ],
-  ["general", "Should I reply: yes? | Answer this question: what is two plus two?"],
+  [
+    "general",
+    "How long does it take to fly to Delhi? | Should I reply: yes? | Answer this question: what is two plus two?",
+  ],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],
   ["task/app-act", "sum this column | can you add up these numbers | colour this row red", NUMBERS],
   ["task/app-act", "sum this column | highlight the totals in yellow", EXCEL_ON_WINDOWS],

@@ -38,7 +38,7 @@ const LED_THROUGH_RE = holds`(?:walk|take|talk|step) (?:me|us) through|guide (?:
 const TACKED_HOW_RE = holds`how$|how do i do (?:that|it|this)|is (?:that|it|this) (?:even )?(?:possible|doable)`;
 const EXPLAINED_IN_WORDS_RE = holds`explain ${someWords(0, 3)}(?:error|message|e ?mail|joke|word|warning|yourself)
   |briefly|in (?:one|a) (?:line|sentence|word)`;
-const HOW_IT_WORKS_RE = holds`how (?:does |do )?(?!i |you |we |anything |everything |things )${someWords(1, 5)}(?:works?|forms?|happens?|becomes?|fly|float|grow)`;
+const HOW_IT_WORKS_RE = holds`how (?:does |do )?(?!i |you |we |long |many |far |often |anything |everything |things )${someWords(1, 5)}(?:works?|forms?|happens?|becomes?|fly|float|grow)`;
 const SHOWN_WHY_RE = /^(?:why|how) .* (?:show|draw) (?:me|us|it)$/;
 const SUBJECT_LEAD_RE = opens`what(?:'?s| is| are| causes| caused)|why|how|tell me about|show me|help(?: me)? with
   |with|go (?:over|through)|find|calculate|quiz me|i need help with|i'?m stuck on`;

@@ -7,45 +7,11 @@
  */
 import { foldDevanagari, hasDevanagari, saidKey } from "./roman.ts";
 
-/** Also the order of precedence when a word belongs to several kinds. */
-export const KINDS = [
-  "no",
-  "na",
-  "mat",
-  "stop",
-  "go",
-  "on",
-  "keep",
-  "leave",
-  "rec",
-  "post",
-  "do",
-  "give",
-  "be",
-  "take",
-  "make",
-  "write",
-  "listen",
-  "start",
-  "want",
-  "can",
-  "this",
-  "fill",
-  "time",
-  "say",
-  "ask",
-  "person",
-  "thing",
-  "talk",
-  "gist",
-  "over",
-  "yes",
-  "consent",
-] as const;
-export type Kind = (typeof KINDS)[number];
-
-/** Groups between commas: the head, then its other spellings and forms. A star marks English words. */
-const GROUPS: Readonly<Record<Kind, string>> = {
+/**
+ * Groups between commas: the head, then its other spellings and forms. A star marks English words. A word of several kinds
+ * counts as the first of them.
+ */
+const GROUPS = {
   no: "nahi nahin nai naheen, *not",
   na: "na naa",
   mat: "mat",
@@ -89,6 +55,9 @@ const GROUPS: Readonly<Record<Kind, string>> = {
     kahiye, bata batao bataao batana batane bataiye bataie batate`,
   ask: `kya kyaa, kaise kaisa kaisi, kahan kahaan, kaun, kaunsa kaunsi kaunse, kab, kyun kyon kyu, kitna kitne kitni,
     kis kisko`,
+  person: `main मैं, mujhe mujhko, mera, mere, meri, hum, hamara hamare hamari humara humare humari, hamein humein humko
+    hamko, aap, aapko, aapka aapke aapki, tum, tumhe tumhein tumko, tumhara tumhare tumhari, tu, apna apne apni, log
+    logon, sab sabko sabhi, unko unhe unhein, inko, *you, *i, *we, *my`,
   thing: `*video वीडियो विडियो, *videos, *email ईमेल, *emails, *mail मेल, *mails, *file फाइल फ़ाइल, *files, *folder फोल्डर,
     *folders, *photo फोटो फ़ोटो, *photos, *picture, *pictures, *image, *images, *document डॉक्यूमेंट, *documents,
     *message मैसेज मेसेज, *messages, *song, *songs, gaana gaane, *link लिंक, *links, *list लिस्ट, *lists, *report रिपोर्ट,
@@ -97,15 +66,14 @@ const GROUPS: Readonly<Record<Kind, string>> = {
   talk: `*meeting मीटिंग, *meetings, *call कॉल, *calls, *class क्लास, *lecture लेक्चर, *conversation, *discussion डिस्कशन,
     *interview इंटरव्यू, *session सेशन, *standup, *webinar वेबिनार, *seminar सेमिनार, baithak, baat, baatein baaten, baatcheet
     batcheet`,
-  person: `main मैं, mujhe mujhko, mera, mere, meri, hum, hamara hamare hamari humara humare humari, hamein humein humko
-    hamko, aap, aapko, aapka aapke aapki, tum, tumhe tumhein tumko, tumhara tumhare tumhari, tu, apna apne apni, log
-    logon, sab sabko sabhi, unko unhe unhein, inko, *you, *i, *we, *my`,
   gist: `*action एक्शन, *items आइटम्स, *item आइटम, *points पॉइंट्स प्वाइंट्स, *point, *summary समरी, *decisions,
     *takeaways, *highlights, saaransh saransh, mudde mudda`,
   over: "*over ओवर, *ended, *finished, *done डन",
   yes: "haan haa ha, hanji haanji, zaroor zarur jarur, *yes yeah yep यस",
   consent: `manzoor manjoor, ijazat ijaazat, anumati, sehmat sahmat, *consent, *permission परमिशन, *agree, *allow`,
 };
+export type Kind = keyof typeof GROUPS;
+export const KINDS = Object.keys(GROUPS) as Kind[];
 
 /** Words in both languages. They are read as Hindi in a Hindi sentence, but do not make a sentence Hindi. */
 const SHARED_WITH_ENGLISH = words(

@@ -15,7 +15,7 @@ import {
   hiSmallTalk,
   holdsSmallTalk,
   type SmallTalkKind,
-  WHOLE_RULES,
+  wholeKind,
 } from "./phrases.ts";
 import { askBeforeCloser } from "./pleasantries.ts";
 
@@ -37,8 +37,7 @@ export function smallTalkKind(transcript?: Transcript): SmallTalkKind | null {
     return /^(?:hi|hello|hey) /.test(plain) ? "greeting" : "wake";
   }
 
-  const wholeKind = WHOLE_RULES.find(({ re }) => re.test(text))?.kind ?? null;
-  if (intent !== "chat") return reason === "fallback" ? wholeKind : null;
+  if (intent !== "chat") return reason === "fallback" ? wholeKind(text) : null;
 
   const read = reason === "small-talk" ? text : (askBeforeCloser(text) ?? text);
   const kinds = CHAT_RULES.filter(({ re }) => re.test(read)).map(({ kind }) => kind);
@@ -48,7 +47,7 @@ export function smallTalkKind(transcript?: Transcript): SmallTalkKind | null {
     const rest = past(LEAD_HELLO_RE, plain);
     if (HELLO_TAIL_RE.test(rest) || holdsSmallTalk(rest)) return "greeting";
   }
-  return kinds[0] ?? wholeKind;
+  return kinds[0] ?? wholeKind(text);
 }
 
 /** "greet" when the turn opens with a hello, whatever follows. */

@@ -16,7 +16,7 @@ import {
   wordCount,
 } from "#main/shared/patterns.ts";
 import { TASK_VERB_RE } from "../vocabulary.ts";
-import { CHAT_PHRASE, CHAT_STRIP_RE, holdsSmallTalk, THANKS, WHOLE_RULES } from "./phrases.ts";
+import { CHAT_PHRASE, CHAT_STRIP_RE, holdsSmallTalk, THANKS, wholeKind } from "./phrases.ts";
 
 const FILL = anyOf`moxel|buddy|mate|my friend|dude|by the way|anyway|also|oh|well`;
 const PLEASANTRY_FILL_RE = holdsAll`${FILL}`;
@@ -54,7 +54,7 @@ export function pastPleasantries(text: string): string {
 
 /** Nothing but small talk. */
 export function isOnlySmallTalk(text: string): boolean {
-  if (WHOLE_RULES.some(({ re }) => re.test(text))) return true;
+  if (wholeKind(text)) return true;
   return (
     holdsSmallTalk(text) && /^(?:(?:can|could|do) you|for now|today)?$/.test(withoutSmallTalk(text))
   );

@@ -32,18 +32,19 @@ export function sayAck(item: HTMLElement): void {
     .sort((a, b) => Number(a.matches(".say-toggle")) - Number(b.matches(".say-toggle")))
     .map((button) => ({ id: button.dataset["action"] ?? "", ...layoutBox(button) }))
     .filter((button) => !view || isWithin(button, view));
-  const own = layoutBox(item);
+  const fullWords = item.querySelector<HTMLElement>(".say-detail:not([hidden])");
+  const card = layoutBox(item);
+  const own = fullWords ? reaching(layoutBox(fullWords), card) : card;
   const rect = (view && cutTo(own, view)) ?? own;
 
   const hold = holds.get(nonce);
   if (hold && hold.until <= performance.now()) holds.delete(nonce);
   const held = holds.get(nonce);
-  const isReading = item.querySelector(".say-detail:not([hidden])") !== null;
   const shown: SayShown = {
     nonce,
     rect: held ? reaching(held.rect, rect) : rect,
     buttons,
-    ...(isReading && { isReading }),
+    ...(fullWords && { isReading: true }),
   };
   const text = JSON.stringify(shown);
   if (sent.get(nonce)?.text === text) return;

@@ -1,6 +1,12 @@
 import { cdp, page as browser, userEvent } from "vitest/browser";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { boxesIntersect, type Box, growBox, rectToBox } from "#page/lib/common/geometry.ts";
+import {
+  boxesIntersect,
+  type Box,
+  containsBox,
+  growBox,
+  rectToBox,
+} from "#page/lib/common/geometry.ts";
 import "../../look/tokens.css";
 import "../../look/say.css";
 import "../overlay.css";
@@ -290,14 +296,15 @@ test.each(["after", "before"])(
   },
 );
 
-test("the full text opens outside the card without moving its buttons", async () => {
+test("the full text opens outside the card without moving its buttons, and takes the mouse with it", async () => {
   main.push("overlay:say", question("detail", { detail: "Moxel opens Mail and writes to Priya." }));
   await atRest();
   const before = button("yes").getBoundingClientRect().top;
   await userEvent.click(document.querySelector(".say-info") ?? document.body);
-  const detail = document.querySelector(".say-detail")?.getBoundingClientRect();
-  expect(detail?.height).toBeGreaterThan(20);
-  expect(detail?.bottom).toBeLessThanOrEqual(cards()[0]?.getBoundingClientRect().top ?? 0);
+  const detail = document.querySelector(".say-detail")?.getBoundingClientRect() ?? expect.fail();
+  expect(detail.height).toBeGreaterThan(20);
+  expect(detail.bottom).toBeLessThanOrEqual(cards()[0]?.getBoundingClientRect().top ?? 0);
+  expect(containsBox(shownRect() ?? expect.fail(), rectToBox(detail), 1)).toBe(true);
   expect(button("yes").getBoundingClientRect().top).toBeCloseTo(before, 0);
 });
 

@@ -10,13 +10,11 @@ import { type Box, containsPoint, type Point, rectToBox } from "#page/lib/common
 import { sendToMain } from "../bridge.ts";
 import { resident } from "../resident/state.ts";
 
+const CONTROL = ".moxel-tape-ctl:not([data-nonce] *)";
 /** What keeps the overlay solid while the pointer is over it. The main process does so itself for its own cards. */
-const POINTER_SOLID_OVER =
-  ".moxel-resident, .moxel-tape-ctl:not([data-nonce] *), .say-card:not([data-nonce]), .say-stack.is-tall";
+const POINTER_SOLID_OVER = `.moxel-resident, ${CONTROL}, .say-card:not([data-nonce]), .say-stack.is-tall`;
 
-/** The last step's Done goes at the first click of a double-click. The second must not reach the app beneath. */
-const MAY_GO = ".moxel-walk-controls button";
-
+/** Where a button was pressed. Stop goes at the first click of a double-click, and the second must not reach the app beneath. */
 let pressed: Box | null = null;
 let isSolid = false;
 let isDrawing = false;
@@ -40,7 +38,7 @@ export function startPointer(): void {
 }
 
 function notePress({ target }: MouseEvent): void {
-  const control = target instanceof Element ? target.closest(MAY_GO) : null;
+  const control = target instanceof Element ? target.closest(CONTROL) : null;
   if (!control) return;
   const place = rectToBox(control.getBoundingClientRect());
   pressed = place;

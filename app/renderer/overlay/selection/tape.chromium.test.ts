@@ -1,13 +1,16 @@
+import { userEvent } from "vitest/browser";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { TapeMessage } from "#bridge/types/say.ts";
 import { useOverlayPage } from "#dev/test-kit/page/overlay-page.chromium.ts";
 import { elapse } from "#dev/test-kit/page/page-time.ts";
+import { DOUBLE_CLICK_MS } from "#page/lib/common/double-click.ts";
 import { startResident } from "../resident/index.ts";
 import { residentHome } from "../resident/state.ts";
 import { startSay } from "../say/index.ts";
+import { startPointer } from "./pointer.ts";
 import { startTape } from "./tape.ts";
 
-const main = useOverlayPage([startResident, startSay, startTape]);
+const main = useOverlayPage([startResident, startSay, startTape, startPointer]);
 beforeEach(() => {
   main.push("overlay:resident", { here: true });
   main.push("overlay:rest", { asleep: true }); // the idle day has timers of its own
@@ -72,6 +75,17 @@ test.each([{}, { mode: "computer" } as const])(
     expect(execVeto).toHaveBeenCalledExactlyOnceWith("run-1");
   },
 );
+
+test("the second half of a double-click on Stop does not reach the app beneath", async () => {
+  vi.stubGlobal("cua", { execVeto: () => {} });
+  tape({ mode: "computer" });
+  await userEvent.click(find(".moxel-cu-stop") ?? expect.fail());
+  tape({ mode: "computer", status: "vetoed", canVeto: false });
+  await elapse(DOUBLE_CLICK_MS - 1);
+  expect(main.sent("overlayPointerSolid")).toEqual([true]);
+  await elapse(1);
+  expect(main.sent("overlayPointerSolid")).toEqual([false]);
+});
 
 test("the pill keeps its rectangle whatever it says, and Moxel stands clear of it", () => {
   const box = () => find(".moxel-tape-computer")?.getBoundingClientRect();

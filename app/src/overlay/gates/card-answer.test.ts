@@ -143,14 +143,24 @@ test.each<{ said: string; press: Partial<PageAnswer>; why: string }>([
 });
 
 test.each([
-  { said: "a question stays", decision: true, offer: false, why: "decision" },
-  { said: "an offer closes", decision: true, offer: true, why: "dismiss" },
-  { said: "a notice closes", decision: false, offer: false, why: "dismiss" },
-])("closed without an answer, $said", ({ decision, offer, why }) => {
+  { said: "a question stays", of: { decision: true }, why: "decision" },
+  { said: "an offer closes", of: { decision: true, offer: true }, why: "dismiss" },
+  { said: "a notice closes", of: { decision: false }, why: "dismiss" },
+  {
+    said: "a notice stays that came up between the clicks of a double-click",
+    of: { decision: false, ackAt: NOW - 399 },
+    why: "too-early",
+  },
+  {
+    said: "a notice closes whose place the page could not tell",
+    of: { decision: false, ackAt: null },
+    why: "dismiss",
+  },
+])("closed without an answer, $said", ({ of, why }) => {
   const { trusted, fromHolder, nonce, now } = voiced;
   const close: Dismissal = {
     source: "dismiss",
-    item: { ...item, decision, offer },
+    item: { ...item, ...of },
     trusted,
     fromHolder,
     nonce,

@@ -125,6 +125,8 @@ export function decideCardAnswer(press: Tap | PageAnswer | Dismissal): AnswerVer
   if (press.nonce !== item.nonce) return refuse("stale");
   if (press.source === "renderer") return decidePageAnswer(press, item);
   if (item.decision && !item.offer) return refuse("decision");
+  // The second half of a double-click on the × of the card before.
+  if (item.ackAt !== null && press.now - item.ackAt < MIN_DWELL_MS) return refuse("too-early");
   return { ok: true, why: "dismiss" };
 }
 

@@ -34,7 +34,7 @@ test.each([
   const click = createOverlayClicks({
     clock: { monotonic: () => 0 },
     cards: { tap: () => false, clicked: (_at, isOwn) => (own = isOwn) },
-    hold: { rectAt: () => (isOnCard ? { win, x: 0, y: 0, w: 9, h: 9 } : null) },
+    hold: { takes: () => isOnCard },
     handBack: {
       cardTapMark: () => ({}) as ReturnType<HandBack["cardTapMark"]>,
       cardTapReturnFront: () => {},

@@ -26,7 +26,7 @@ export interface TeachingBoard {
 interface Deps {
   clock: Pick<Clock, "monotonic">;
   cards: Pick<CardSurface<ShellWindow>, "tap" | "clicked">;
-  hold: Pick<CardHold, "rectAt">;
+  hold: Pick<CardHold, "takes">;
   handBack: Pick<HandBack, "cardTapMark" | "cardTapReturnFront">;
   board: () => TeachingBoard | null;
   /** True while another of our windows covers the cards. */
@@ -45,7 +45,7 @@ interface Deps {
 export function createOverlayClicks(deps: Deps): (at: Point) => void {
   return function _handleGlobalClick(at) {
     const mark = deps.handBack.cardTapMark(); // before the click makes this app active
-    const onCard = deps.hold.rectAt(at) !== null; // before an answer takes the card away
+    const onCard = deps.hold.takes(at); // before an answer takes the card away
     if (deps.cards.tap(at)) {
       deps.cards.clicked(at, true);
       deps.handBack.cardTapReturnFront(mark);

@@ -146,13 +146,13 @@ export class CardInput<W extends CardWindow> {
     // The pointer may rest there for minutes: a job's next question appears where the last one was answered.
     const ownClick = this.#lastClick?.own ? this.#lastClick.at : null;
     const spots = { left: this.#deps.moxelPointer(), ownClick };
-    for (const item of this.#openItems()) {
+    for (const item of this.#liveItems()) {
       followPointer(item, at, item.win.getBounds(), this.#now(), spots);
     }
   }
 
   hotRects(): (Box & { win: W; isNotice: boolean })[] {
-    return this.#openItems().flatMap((item) => {
+    return this.#liveItems().flatMap((item) => {
       const rect = hotRect(item, item.win.getBounds());
       return rect ? [{ win: item.win, isNotice: item.buttons.length === 0, ...rect }] : [];
     });
@@ -219,8 +219,8 @@ export class CardInput<W extends CardWindow> {
     return [...(card ? [card] : []), ...this.#work.items.values()];
   }
 
-  #openItems(): Item<W>[] {
-    return this.#items().filter((item) => !item.answered && isAlive(item.win));
+  #liveItems(): Item<W>[] {
+    return this.#items().filter(({ win }) => isAlive(win));
   }
 
   #itemFor(report: unknown): Item<W> | null {

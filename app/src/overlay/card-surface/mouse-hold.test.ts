@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import type { ShellWindow } from "#main/shell/contract.ts";
+import type { Point, ShellWindow } from "#main/shell/contract.ts";
 import { createHoldMouse } from "../ipc/pointer.ts";
 import { createCardHold, type HotRect } from "./mouse-hold.ts";
 
@@ -38,6 +38,7 @@ async function clickedCard() {
       return takesMouse;
     },
     pointer,
+    takes: (at: Point) => hold.takes(at),
     page: (on: boolean) => holdMouse(win, "page", on),
     showAgain,
     waiting: () => clock.waiting,
@@ -72,11 +73,12 @@ test("a card can be clicked as soon as it comes up under the pointer, or the poi
 });
 
 test("a notice that comes up under a resting pointer leaves the clicks to the app beneath until the pointer moves", async () => {
-  const { showAgain, moveTo, after } = await clickedCard();
+  const { showAgain, moveTo, after, takes } = await clickedCard();
+  const click = { x: -249.6, y: 670.3 }; // a Mac tells fractions
   await after(2_000);
   showAgain(true);
-  expect(await after(200)).toBe(false);
-  expect(moveTo(-249)).toBe(true);
+  expect([await after(200), takes(click)]).toEqual([false, false]);
+  expect([moveTo(-249), takes(click)]).toEqual([true, true]);
   expect(await after(200)).toBe(true);
 });
 

@@ -22,8 +22,8 @@ export interface CardHold {
   cardHoldArm(): void;
   /** Call for each pointer move that an overlay hears of: a click may follow at once. */
   pointerMoved(): void;
-  /** The hot rectangle under a point. */
-  rectAt(at: Point): HotRect | null;
+  /** True if a click there is taken from the app beneath. */
+  takes(at: Point): boolean;
 }
 
 interface Deps {
@@ -51,7 +51,10 @@ export function createCardHold(deps: Deps): CardHold {
     const rects = deps.hotRects();
     const at = attempt(deps.cursor);
     if (at) deps.pointer(at);
-    const under = at ? rectAt(at) : null;
+    const hasMoved = at && was && distanceBetween(was, at) > 0;
+    const isUnder = (rect: HotRect) =>
+      at && containsPoint(rect, at) && (!rect.isNotice || over || hasMoved);
+    const under = rects.find(isUnder) ?? null;
     was = at ?? null;
     const now = deps.clock.monotonic();
     if (deps.pointerHeld()) doubleClickUntil = 0;
@@ -62,12 +65,6 @@ export function createCardHold(deps: Deps): CardHold {
     end?.();
     end = null;
     was = null;
-  }
-
-  function rectAt(at: Point): HotRect | null {
-    const rect = deps.hotRects().find((one) => containsPoint(one, at));
-    const hasMoved = was !== null && distanceBetween(was, at) > 0;
-    return rect && (!rect.isNotice || over || hasMoved) ? rect : null;
   }
 
   function hold(next: HotRect | null): void {
@@ -84,6 +81,6 @@ export function createCardHold(deps: Deps): CardHold {
       _cardHoldTick(); // check at once: the card may have appeared under the pointer
     },
     pointerMoved: () => end && _cardHoldTick(),
-    rectAt,
+    takes: (at) => over !== null && containsPoint(over, at),
   };
 }

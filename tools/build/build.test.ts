@@ -1,7 +1,8 @@
-import { spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { execFile, spawnSync } from "node:child_process";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { promisify } from "node:util";
 import { expect, onTestFinished, test } from "vitest";
 
 const BUILD = join(import.meta.dirname, "../build.mjs");
@@ -61,3 +62,23 @@ test.each([
     status: 0,
   });
 });
+
+test("builds can run at once, and leave nothing else behind", async () => {
+  const { root } = project({});
+  const build = () => promisify(execFile)(process.execPath, [BUILD], { cwd: root });
+  await Promise.all([build(), build(), build()]);
+  expect(readdirSync(root)).toEqual(["app", "dev", "dist", "package.json"]);
+});
+
+test.runIf(process.platform === "linux")(
+  "a new build has its helpers at once, since a running app may need them",
+  () => {
+    const { root, node } = project({
+      "dev/stand-ins/native-helpers/install.ts": `
+        import { cp } from "node:fs/promises";
+        export const ensureHelpers = (bin: string) => cp("package.json", bin + "/reader");`,
+    });
+    expect(node(BUILD)).toMatchObject({ status: 0 });
+    expect(existsSync(join(root, "dist/native/bin/reader"))).toBe(true);
+  },
+);

@@ -42,7 +42,7 @@ export async function installHelpers(bin: string): Promise<string> {
   return bin;
 }
 
-/** Installs into a build only once. A new build starts with an empty folder. */
+/** Installs into a build only once. On Linux, the build itself has done so. */
 export async function ensureHelpers(bin: string): Promise<void> {
   const mark = join(bin, INSTALLED_MARK);
   if (existsSync(mark) && existsSync(programPath())) return;

@@ -64,26 +64,26 @@ export function mailInFront({ desk: { desktop } }: AppHere): WindowData {
   return reply;
 }
 
-/** How long an answer may take to bring the card down. */
+/** The app hears of a press within this time, or the press was refused. */
 const TAKEN_MS = 3000;
 
 /**
  * Presses an answer of the card beside Moxel, whichever display that is on. A press right after the card has moved is
- * refused, and the user presses again.
+ * refused, and the user presses again. Only the app knows: a busy page shows a card long after it was answered.
  */
 export async function answerCard(app: AppHere, id: string): Promise<void> {
   const { core, person } = app;
-  await vi.waitUntil(() => core.cards.state().card?.ids.includes(id));
+  const card = await vi.waitUntil(() => {
+    const { card: up } = core.cards.state();
+    return up?.ids.includes(id) && up;
+  });
+  const isUp = () => core.cards.state().card?.nonce === card.nonce;
   const pages = (await person.windows()).map(({ page }) => page);
   const page = pages.find((one) => one.includes("resident=1")) ?? "overlay.html";
-  const button = `[data-action="${id}"]`;
-  const question = () =>
-    person.evaluate(page, `document.querySelector('${button}')?.closest(".say-card").textContent`);
-  await person.waitFor(page, `document.querySelector('${button}') !== null`);
-  const asked = await question();
-  const isTaken = async () => (await question()) !== asked;
-  do await pressAsMeant(app, button, page);
-  while (!(await vi.waitUntil(isTaken, { timeout: TAKEN_MS }).catch(() => false)));
+  do {
+    await pressAsMeant(app, `[data-action="${id}"]`, page);
+    await vi.waitUntil(() => !isUp(), { timeout: TAKEN_MS }).catch(() => {});
+  } while (isUp());
 }
 
 /** Waits until an overlay on any display shows these words. */

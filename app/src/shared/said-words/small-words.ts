@@ -33,7 +33,7 @@ type Kinds = readonly Kind[];
 
 /** In the order of precedence. Each with what may be said beside it: "Non, arrête", "C'est fait, continue". */
 const SMALL_WORDS = {
-  stop: ["no", "wait", "doing"],
+  stop: ["no", "wait", "but", "doing"],
   wait: ["no"],
   no: ["later"],
   later: ["no", "yes"],
@@ -69,7 +69,7 @@ export function says(turn: string, ...kinds: SmallWord[]): boolean {
 
 /** "Stop", "stop the job" and "cancel everything", but not "stop the music". */
 export function stopsOnlyWork(turn: string): boolean {
-  return reads(turn, [["stop"]], ["no", "wait", "work", "doing", "ok", "thanks"]);
+  return reads(turn, [["stop"]], ["no", "wait", "but", "work", "doing", "ok", "thanks"]);
 }
 
 /** During a hands-free conversation. The model cannot close the microphone, and would only claim to have done so. */
@@ -200,11 +200,12 @@ function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly
 
 function agrees(readings: readonly Reading[], does: Kinds, things: Kinds): boolean {
   const has = (kinds: readonly Kinds[], beside: Kinds) => isMadeOf(readings, kinds, beside);
-  const agreed: Kinds = ["ok", "thanks", ...PLACED, ...things, ...AGREES, ...does];
-  const more: Kinds = [...agreed, "fine", "done", "remark"];
+  const alone: Kinds = ["ok", "thanks", "to", "named", ...AGREES];
+  const more: Kinds = [...alone, "it", ...things, ...does, "fine", "done", "remark"];
   return (
-    has([[...AGREES, ...does]], agreed) ||
-    has([does], does.includes("goOn") ? more : [...more, "aside"]) ||
+    // "Oui, celui-là" may be said of anything.
+    has([AGREES], alone) ||
+    has([does], [...more, does.includes("goOn") ? "work" : "aside"]) ||
     has([["order"]], more) ||
     has([["yes", "agree"], ["fine"]], ["ok"]) || // With thanks, it may be said to a waiter.
     (has([["ok"]], ["thanks"]) && !has([["hesitation", "around"]], ["ok", "thanks"]))
@@ -212,8 +213,8 @@ function agrees(readings: readonly Reading[], does: Kinds, things: Kinds): boole
 }
 
 /**
- * "Ready? Yes" may be two people talking, "♪ Yeah ♪" is a song, "ha" is no Hindi yes, "Yes, then …" is not finished, and "of
- * course that's right" agrees with somebody. None approves anything.
+ * "Ready? Yes" may be two people talking, "♪ Yeah ♪" is a song, "ha" is no Hindi yes, "Yes, then …" is not finished, "ja, ja, ja"
+ * is said on the phone, and "of course that's right" agrees with somebody. None approves anything.
  */
 export const isDoubtful = (turn: string): boolean =>
   DOUBTFUL_RE.test(turn) || BARE_ORDER_RE.test(turn) || isLaughter(turn);
@@ -221,7 +222,7 @@ export const isDoubtful = (turn: string): boolean =>
 const BARE_ORDER_RE =
   /^(?!\W*(?:yes|yeah|yep|yup|sure|ok|okay|alright|great|perfect|haan|ji|ja|(?:hey )?moxel)\b)\W*\w.*\W(?:start|begin|run|open|call|buy|pay|book|(?<!the )order)\W*(?:now\W*)?$/iu;
 const DOUBTFUL_RE =
-  /[?？♪♫]|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|\byeah\W+right\b|^right\W+yeah\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|it|th(?:is|at|ese|ose|em))\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
+  /[?？♪♫]|(?:…|\.\.)\W*$|^\P{L}*([\p{L}\p{M}]+)(?:[^\p{L}\p{M}]+\1){2,}[^\p{L}\p{M}]*$|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|\byeah\W+right\b|^right\W+yeah\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|it|th(?:is|at|ese|ose|em))\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
 
 const TAKING: Kinds = ["record", "tape", "take", "notes"];
 
@@ -229,7 +230,10 @@ const TAKING: Kinds = ["record", "tape", "take", "notes"];
 export function notesWord(turn: string): "start" | "stop" | null {
   const around: Kinds = ["ok", "thanks", "hesitation", "yes", "of", "call"];
   const ends: Kinds = ["stop", "not", "no", "off"];
-  if (reads(turn, [ends, ["record", "tape", "notes"]], [...around, ...TAKING, "no"])) return "stop";
+  if (
+    reads(turn, [ends, ["record", "tape", "notes"]], [...around, ...TAKING, "no", "over", "done"])
+  )
+    return "stop";
   const begins = [[["record"]], [["take"], ["notes"]], [["tape"], ["call"]]] satisfies Kinds[][];
   return begins.some((has) => reads(turn, has, [...around, ...TAKING])) ? "start" : null;
 }
@@ -431,7 +435,14 @@ function withWholeVerbs(words: string[], { kinds, particles }: Vocabulary): stri
 }
 
 /** A longer phrase means these only where it is listed: "好了" may mean that it is enough, and "别做了" is a stop. */
-const ALONE: ReadonlySet<Kind> = new Set([...AGREES, "no", "refuse", "remark", "hesitation"]);
+const ALONE: ReadonlySet<Kind> = new Set([
+  ...AGREES,
+  "around",
+  "no",
+  "refuse",
+  "remark",
+  "hesitation",
+]);
 
 function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): Vocabulary {
   const { isUnspaced, endings, particles = "", text: _, ...fields } = language;

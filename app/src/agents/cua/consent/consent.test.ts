@@ -185,6 +185,10 @@ test.each([
   ["そうですね", null],
   ["Na ja", null],
   ["Ya va", null],
+  ["Oui, celui-là", null],
+  ["はい、これ", null],
+  ["Sí, sí, sí", null], // into a telephone
+  ["Ja …", null],
 ])("“%s”, said to somebody in the room, sends nothing", (words, answer) => {
   expect(matchConsentPhrase(words) ?? matchCardAnswer(words, STEP)).toBe(answer);
 });

@@ -1,19 +1,11 @@
 /**
  * NAME     english: the patterns of an English answer to the consent card
  * PURPOSE  A refusal is recognised by its shape: a no, a "don't" or a "stop", alone or about the recording.
- * SCOPE    plainSaid, foldSaid and the SAID patterns, for spoken.ts
+ * SCOPE    foldSaid and the SAID patterns, for spoken.ts
  * NOTES    Every pattern reads the folded plain form: lower case, straight apostrophes, single spaces, no punctuation.
  */
 import { anyOf, holds, holdsAll, whole } from "#main/shared/patterns.ts";
-
-/** Keeps letters of every script, because Hindi may arrive in Devanagari. */
-export function plainSaid(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[‘’]/g, "'")
-    .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")
-    .trim();
-}
+import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 
 const RECORDING_RE = holdsAll`(?:(?:the|taking|any|this|your) )?
   (?:recording|notes|notetaker|note taker|note taking|notetaking|transcript|transcription|transcribing|minutes)`;
@@ -23,9 +15,8 @@ const TALK_RE = holdsAll`(?:this|that) one|(?:the|this|that|our|today's)(?: (?:c
 const ABOUT_TALK_RE = /(?<!\b(?:not|need)) (?:on|of|for|in|during|from|to) it(?![\w'])/g;
 
 /** Names the recording "notes" and the call "it". One pattern over every name would take long to compile. */
-export function foldSaid(plain: string): string {
-  return plain.replace(RECORDING_RE, "notes").replace(TALK_RE, "it").replace(ABOUT_TALK_RE, "");
-}
+export const foldSaid = (text: string): string =>
+  foldWords(text).replace(RECORDING_RE, "notes").replace(TALK_RE, "it").replace(ABOUT_TALK_RE, "");
 
 const SAID_LEAD = anyOf`(?:no|nope|nah|no thanks|ok|okay|oh|oops|uh|um|hmm|well|hey|actually|sorry|wait|hold on|hang on|on second thought|please|moxel
   |yaar|bhai|arre|i said|(?:can|could|would|will) you) `;

@@ -1,5 +1,5 @@
 /**
- * NAME     plain-turn: a spoken turn in lower case, without what changes nothing
+ * NAME     plain-turn: a turn in lower case and without punctuation
  */
 import { singleSpaced } from "#main/shared/patterns.ts";
 
@@ -20,4 +20,14 @@ export function withoutWakeWord(transcript: string): string {
     .replace(/[‘’]/g, "'")
     .replace(/[^a-z0-9'\s]/g, " ");
   return singleSpaced(plain).replace(WAKE, "").trim();
+}
+
+/** Lower case, with only letters, digits, apostrophes and single spaces. */
+export function foldWords(words: string): string {
+  return words
+    .normalize("NFC") // one form of the Hindi letters with a nukta
+    .toLowerCase()
+    .replace(/[‘’]/g, "'")
+    .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")
+    .trim();
 }

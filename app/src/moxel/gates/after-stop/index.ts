@@ -8,11 +8,12 @@ import { countWords } from "#main/shared/count-words.ts";
 import { past } from "#main/shared/patterns.ts";
 import { isLaughter, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
 import { answerTo, nameToOpen, says } from "#main/shared/said-words/small-words.ts";
+import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
-import { clausesOf, foldWords, isStopDuringRun } from "./stop-words.ts";
+import { clausesOf, isStopDuringRun } from "./stop-words.ts";
 
 export { isBrakeDuringRun, isStopDuringRun, isStopRequest, isTypedStop } from "./stop-words.ts";
 

@@ -1,7 +1,7 @@
 /**
  * NAME     stop-words: recognises words that ask to stop
  * PURPOSE  "stop" ends the current activity; "stop the music in the film" is a separate request.
- * SCOPE    isStopRequest; the wider tests isStopDuringRun, isBrakeDuringRun and isTypedStop; foldWords
+ * SCOPE    isStopRequest; the wider tests isStopDuringRun, isBrakeDuringRun and isTypedStop; clausesOf
  */
 import {
   keepsGoing,
@@ -11,6 +11,7 @@ import {
 } from "#main/shared/said-words/index.ts";
 import { answerTo, says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";
+import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 import { anyOf, opens, past, whole } from "#main/shared/patterns.ts";
 import {
   CARRY_ON,
@@ -70,16 +71,6 @@ const IDLE_NO_RE = opens`(?:${LEAD} )*(?:no way|of course not|not (?:at all|real
 const COMMA_RE = new RegExp(
   `(?<=^(?:${LEAD} )*(?:no|nope|nah|${PAUSE}|never ?mind|forget it|leave it)) (?=(?:${PRONOUN}|all|my|some(?:one|body)(?:'s)?|(?<!mind )the|${CARRY_ON})(?: |$))`,
 );
-
-/** Lower case, with only letters, digits, apostrophes and single spaces. */
-export function foldWords(words: string): string {
-  return words
-    .normalize("NFC") // one form of the Hindi letters with a nukta
-    .toLowerCase()
-    .replace(/[‘’]/g, "'")
-    .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")
-    .trim();
-}
 
 export const clausesOf = (words: string): string[] =>
   words

@@ -3,8 +3,8 @@
  * PURPOSE  Text that merely happens to be selected is never sent for a rewrite by a request about something else.
  * SCOPE    asksForRewrite, rewriteBySelection, isEditable, namesText, namesLanguage
  */
+import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";
-import { foldWords } from "../after-stop/stop-words.ts";
 import { actsElsewhere } from "../turn-sources/selection-words.ts";
 
 export interface EditableFacts {

@@ -3,7 +3,7 @@
  * PURPOSE  "The newer one" picks a folder. "Email Acme" is a new request, though it names one.
  * SCOPE    pickFolder, parentWords, parentName, yearsSaid; pure
  */
-import { plain } from "./folder-words.ts";
+import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 
 export interface FolderCandidate {
   readonly name: string;
@@ -88,7 +88,7 @@ export function yearsSaid(text: string): string {
 }
 
 function fold(words: string): string {
-  return plain(words).replace(POSSESSIVE_RE, "$1");
+  return foldWords(words).replace(POSSESSIVE_RE, "$1");
 }
 
 /** The name of the folder that the candidate is in; empty when that is one of the places. */
@@ -109,7 +109,7 @@ export function pickFolder<Folder extends FolderCandidate>(
   words: string,
 ): Folder | null {
   const candidates = offered.filter(({ name }) => name);
-  const text = yearsSaid(plain(fold(words).replace(RULED_OUT_RE, " ")))
+  const text = yearsSaid(foldWords(fold(words).replace(RULED_OUT_RE, " ")))
     .replace(PICK_LEAD_RE, "")
     .replace(PICK_TAIL_RE, "");
   if (!candidates.length || !text) return null;

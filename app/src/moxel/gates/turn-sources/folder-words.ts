@@ -1,10 +1,11 @@
 /**
  * NAME     folder-words: finds the folder that a turn's words name as their source
  * PURPOSE  "Summarise my Taxes folder" reads it. "Open my Taxes folder" and "how do I make a folder" do not.
- * SCOPE    folderSource, folderReply, plain; pure
+ * SCOPE    folderSource and folderReply; pure
  */
 
 import { type Kind, saidKey, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
+import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 import { folderName, saysOfText } from "#main/shared/said-words/text-words.ts";
 
 export interface NamedFolder {
@@ -69,18 +70,9 @@ const BEFORE_NAME = new Set(
   explain describe list compare search turn`.split(/\s+/),
 );
 
-export function plain(words: string): string {
-  return words
-    .normalize("NFC")
-    .toLowerCase()
-    .replace(/[‘’]/g, "'")
-    .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")
-    .trim();
-}
-
 export function folderSource(words: string): NamedFolder | null {
   if (words.length > MAX_LENGTH) return null;
-  const text = plain(words);
+  const text = foldWords(words);
   const make = MAKES_RE.test(text) && MAKES_FROM_RE.test(text) && !NO_ORDER_RE.test(text);
   if (!make && !READS_RE.test(text)) return folderElsewhere(words);
 
@@ -113,7 +105,7 @@ export function folderSource(words: string): NamedFolder | null {
 function folderElsewhere(words: string): NamedFolder | null {
   const isRead = saysOfText("question", words) || saysOfText("explain", words);
   const name = isRead && folderName(words);
-  return name ? { name: plain(name), make: false, loose: true } : null;
+  return name ? { name: foldWords(name), make: false, loose: true } : null;
 }
 
 const REPLY_POINTED_RE =
@@ -132,7 +124,7 @@ const HINDI_NOT_NAME = new Set<Kind | null>(["no", "mat", "stop", "leave", "ask"
 /** Reads an answer to "Which folder do you mean?". */
 export function folderReply(transcript: string): { pointed: true } | { name: string } | null {
   if (transcript.trimEnd().endsWith("?")) return null;
-  const text = plain(transcript);
+  const text = foldWords(transcript);
   if (REPLY_POINTED_RE.test(text) || pointsInHindi(transcript)) return { pointed: true };
   if (!text || REPLY_NOT_NAME_RE.test(text) || isHindiSentence(transcript)) return null;
   const name = text.split(" ").filter((word) => !REPLY_FILLER.has(word));

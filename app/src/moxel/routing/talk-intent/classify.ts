@@ -7,7 +7,7 @@
  */
 import { LARGE_BUILD_RE } from "../../gates/task-card.ts";
 import type { AppId } from "./apps.ts";
-import { isFollowUp, RESUME_RE } from "./follow-up.ts";
+import { asksToGoOn, isFollowUp } from "./follow-up.ts";
 import { isForeign, isInOtherScript } from "./foreign.ts";
 import {
   hiInkLane,
@@ -283,7 +283,7 @@ function showingRule(turn: Turn): TalkIntentVerdict | null {
 /** `said` is the whole normalised turn, pleasantries included. */
 function unplaced(turn: Turn, said: string): TalkIntentVerdict {
   const { text, hindi: reading } = turn;
-  if (RESUME_RE.test(bareAsk(text)) || RESUME_RE.test(text)) {
+  if (asksToGoOn(text)) {
     return { ...verdict("general", 0.6, "follow-up"), resume: true };
   }
   if (isChatWithRemark(said)) return verdict("chat", 0.75, "small-talk");

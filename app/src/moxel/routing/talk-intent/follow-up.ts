@@ -1,10 +1,11 @@
 /**
  * NAME     follow-up: turns that lean on the one before
  * PURPOSE  "Now add the angles" belongs to the lesson just drawn, though its words name no lesson.
- * SCOPE    isFollowUp, isDrawFollowUp, lessonFollowUpIntent, orderForAnswer, RESUME_RE. The caller knows the last answer.
+ * SCOPE    isFollowUp, isDrawFollowUp, lessonFollowUpIntent, orderForAnswer, asksToGoOn. The caller knows the last answer.
  */
 import { normalize, type Transcript } from "./normalize.ts";
 import { bareAsk } from "#main/shared/said-words/openers.ts";
+import { says } from "#main/shared/said-words/small-words.ts";
 import { APP_NAME, COMPUTER_WORD_RE } from "./vocabulary.ts";
 import { holds, opens, someWords, whole } from "#main/shared/patterns.ts";
 import { isInkAsk } from "./requests/drawing.ts";
@@ -13,11 +14,9 @@ import { type TalkIntentVerdict, VIDEO_INTENT } from "./verdict.ts";
 /** How long after an answer "add an example" and "erase the circle" are about it. */
 export const LESSON_FOLLOWUP_MS = 3 * 60_000;
 
-/** Over a bare ask: words that move a live walkthrough on. */
-export const RESUME_RE = whole`next(?: step| one)?|(?:i'?m back )?(?:continue|go on|carry on|keep going)(?: please| now)?
-  (?: (?:sorry )?i (?:had to|was|am back)(?: [^ ]+){0,5})?|(?:i'?m )?done|(?:i )?did (?:it|that)
-  |i(?:'?ve| have) (?:done|clicked|pressed) (?:it|that)|i (?:clicked|pressed)(?: on)? (?:it|that)|i'?m finished
-  |(?:(?:ok|okay|done|and) ){0,2}(?:what(?:'?s| is)? next|what now|and now|now what)|then what|(?:(?:ok|okay) )?and then|what (?:do|should) i do (?:now|next)|resume`;
+/** "Go on, I had to take a call" moves a live walkthrough on. */
+export const asksToGoOn = (text: string): boolean =>
+  says(text.replace(/ (?:sorry )?i (?:had to|was|am back)(?: .*|$)/, ""), "next", "done", "goOn");
 const FOLLOW_UP_RE = opens`(?:what|how) about|what if|why(?: is that| not|$)|how (?:come|so)|tell me more|more detail
   |go deeper|elaborate|(?:say|do|explain|show me) (?:that|it) again|again$|repeat that|what do you mean
   |(?:(?:give|show) me )?(?:another|one more|an example)|simpler|slower|the (?:first|second|third|last|other) one`;
@@ -59,7 +58,7 @@ export function orderForAnswer(
 
 export function isFollowUp(transcript?: Transcript): boolean {
   const ask = bareAsk(normalize(transcript).text);
-  return RESUME_RE.test(ask) || FOLLOW_UP_RE.test(ask);
+  return asksToGoOn(ask) || FOLLOW_UP_RE.test(ask);
 }
 
 /** A follow-up that asks for more drawing on the lesson just given. */

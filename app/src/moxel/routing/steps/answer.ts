@@ -3,6 +3,7 @@
  * PURPOSE  The last resort of every turn: an answer in words, a lesson, a pointer or a guide.
  * SCOPE    answerStep; createAcknowledge, shared with the model checks
  */
+import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
 import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { directiveKey } from "../talk-intent/index.ts";
@@ -31,6 +32,8 @@ export interface AnswerDeps extends Pick<TurnAnswerer, "answerTurn"> {
 export function answerStep(deps: AnswerDeps): Step {
   return async (turn) => {
     const { question, verdict, walk, walkResume } = turn;
+    // The press has silenced Moxel, and an answer would speak again.
+    if (isStopRequest(question.words)) return { route: "stop" };
     const { intent, reason, mark: asked } = verdict;
     deps.markTurn({ route: intent, reason }, turn.logTurn);
     deps.acknowledge(turn);

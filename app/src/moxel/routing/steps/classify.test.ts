@@ -60,3 +60,9 @@ test.each([
   const typedIntent = createTypedIntent({ rules, router, clock });
   expect((await typedIntent(asked(words), "")).intent).toBe(lane);
 });
+
+test.each(["Stop.", "Shut up!", "Arrête !"])("“%s” over an answer gets none", async (words) => {
+  const { hear } = createRoutingRig({ clock: createTestClock() });
+  await hear("Explain how photosynthesis works");
+  expect(await hear(words)).toEqual(["end stop"]);
+});

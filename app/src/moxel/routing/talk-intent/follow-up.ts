@@ -7,7 +7,7 @@ import { normalize, type Transcript } from "./normalize.ts";
 import { bareAsk } from "#main/shared/said-words/openers.ts";
 import { says } from "#main/shared/said-words/small-words.ts";
 import { APP_NAME, COMPUTER_WORD_RE } from "./vocabulary.ts";
-import { holds, opens, someWords, whole } from "#main/shared/patterns.ts";
+import { holds, opens, someWords } from "#main/shared/patterns.ts";
 import { isInkAsk } from "./requests/drawing.ts";
 import { type TalkIntentVerdict, VIDEO_INTENT } from "./verdict.ts";
 

@@ -41,7 +41,7 @@ const SMALL_WORDS = {
   goOn: ["no", "yes", "done", "work"],
   next: ["yes", "done", "it"],
   back: ["wait", "repeat", "it"],
-  skip: ["done", "it"],
+  skip: ["next", "done", "it"],
   repeat: ["wait", "yes", "it"],
   done: ["yes"],
   thanks: [],
@@ -416,9 +416,20 @@ function divided(
 
 const wordsOf = (clause: string): string[] => clause.split(" ");
 
-/** One spelling stands for all, in both scripts. Many leave the last nasal out: "nahi", "karu". */
+/** The plain form of an order stands for the others: "bhej do" for "bhej dijiye". */
+const PLAIN_FORMS = new Map([
+  ...["de", "dena", "dijie", "dijiega"].map((form) => [form, "do"] as const),
+  ...["karna", "karie", "kijie"].map((form) => [form, "karo"] as const),
+]);
+
+/** One spelling stands for all, in both scripts. Many write "pehle" for "pahle", and leave out the last nasal: "nahi". */
 const hindiWordsOf = (clause: string): string[] =>
-  clause.split(" ").map((word) => saidKey(word).replace(/(?<=..[aeiou])n$/, ""));
+  clause.split(" ").map((word) => {
+    const key = saidKey(word)
+      .replaceAll("eh", "ah")
+      .replace(/(?<=..[aeiou])n$/, "");
+    return PLAIN_FORMS.get(key) ?? key;
+  });
 
 /** "Adaに送って" holds one name and four letters. */
 const lettersOf = (clause: string): string[] =>

@@ -5,7 +5,7 @@ import { steady, tone } from "#dev/test-kit/sound.ts";
 import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
 import { canSpeak, VOICE_RATE, WAV_HEADER_BYTES } from "#dev/gateway/voice.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import { type GatewayTurnsOptions, GatewayTurnsSession } from "./gateway-turns.ts";
+import { type GatewayTurnsOptions, GatewayTurnsSession, MAX_TURN_S } from "./gateway-turns.ts";
 
 const UTTERANCE = [steady(2000, 400), steady(20, 700)];
 
@@ -22,7 +22,7 @@ function converse(options: Partial<GatewayTurnsOptions> = {}) {
   });
   const events: string[] = [];
   session.on("turnStart", () => events.push("start"));
-  session.on("turnEnd", (text, result) => events.push(`${result?.turnId}: ${text}`));
+  session.on("turnEnd", (text, result) => events.push(`${result?.turnId ?? "no turn"}: ${text}`));
   session.on("turnFailed", ({ turnId }) => events.push(`${turnId} failed`));
   session.on("error", () => events.push("error"));
   return { clock, uploads, session, events };
@@ -50,6 +50,14 @@ test("a clock that ticks does not interrupt Moxel", () => {
   const { session, events } = converse();
   for (let tick = 0; tick < 8; tick++) feedFrames(session, tone(400, 20), steady(0, 480));
   expect(events).toEqual([]);
+});
+
+test("a hum that was taken for a voice ends its turn, so that the next question is answered", async () => {
+  const { clock, uploads, session, events } = converse();
+  feedFrames(session, tone(200, MAX_TURN_S * 1000), ...UTTERANCE);
+  uploads[0]?.answer("What time is it?");
+  await clock.advance(0);
+  expect(events).toEqual(["start", "no turn: ", "start", "turn-1: What time is it?"]);
 });
 
 test("a short sound interrupts Moxel only if it was a word", async () => {

@@ -136,10 +136,15 @@ export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttS
     const isSure = this.#hasStarted;
     this.#hasStarted = false;
     this.#nextCheckMs = SURE_TURN_MS;
-    if (voicedMs < MIN_TURN_MS) return scrubBuffer(pcm);
-    const isNew = this.#continued === null;
-    const turnId = this.#continued ?? this.#takeTurnId();
+    const continued = this.#continued;
     this.#continued = null;
+    if (voicedMs < MIN_TURN_MS) {
+      scrubBuffer(pcm);
+      if (isSure) this.emit("turnEnd", ""); // a hum had begun like a voice
+      return;
+    }
+    const isNew = continued === null;
+    const turnId = continued ?? this.#takeTurnId();
     this.#lastTurnId = turnId;
     const delivery = this.#transcribe(pcm, turnId).then(
       (answer) => () => {

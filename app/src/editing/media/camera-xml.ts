@@ -5,6 +5,7 @@
  * NOTES    The format is flat, so elements are found by name and no tree is built. Only the start of the text
  *          is read, and every scan is linear in its length.
  */
+import { rational } from "#main/editing/fcp/media-time.ts";
 import { isCount } from "#main/shared/values.ts";
 
 import { decodeReferences } from "#main/shared/xml-references.ts";
@@ -124,13 +125,7 @@ function exactRate(value: number): FrameRate | null {
     if (base) return { num: base * 1000, den: 1001 };
   }
   const thousandths = Math.round(value * 1000);
-  if (thousandths === 0) return null;
-  const divisor = greatestCommonDivisor(thousandths, 1000);
-  return { num: thousandths / divisor, den: 1000 / divisor };
-}
-
-function greatestCommonDivisor(a: number, b: number): number {
-  return b === 0 ? a : greatestCommonDivisor(b, a % b);
+  return thousandths === 0 ? null : rational({ num: thousandths, den: 1000 });
 }
 
 /** Reads four bytes of binary-coded decimals, frames first, written as eight hexadecimal digits. */

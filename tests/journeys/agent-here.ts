@@ -45,7 +45,6 @@ export async function startAgentHere(
     await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
     return async () => {
       vision.close();
-      await gateway.close();
       await model.close();
     };
   });

@@ -6,7 +6,7 @@ import { inOverlays, picture, signInHere } from "./journey.ts";
 // The user flips a switch in Settings and sees at once that Moxel keeps to it.
 const PAGE = "index.html";
 
-const gateway = await signInHere({ paceMs: 0 });
+await signInHere({ paceMs: 0 });
 const app = startHere("mac", undefined, "morning");
 
 beforeAll(async () => {
@@ -15,7 +15,6 @@ beforeAll(async () => {
   await person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
   Reflect.get(dev.shell.app, "emit").call(dev.shell.app, "second-instance");
   await person.waitFor(PAGE, "document.hasFocus()");
-  return () => gateway.close();
 });
 
 /** The card's text and buttons, on whichever display it stands. */

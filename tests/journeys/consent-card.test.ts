@@ -1,11 +1,10 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
 import { startHere } from "./app-here.ts";
 import { askOnCard, cardSeen, pressAsMeant } from "./at-card.ts";
 import { picture, signInHere } from "./journey.ts";
 
-const gateway = await signInHere({ paceMs: 0 });
-afterAll(() => gateway.close());
+await signInHere({ paceMs: 0 });
 
 const app = startHere("mac");
 beforeAll(() => vi.waitUntil(() => app().core.account.auth.status().signedIn));

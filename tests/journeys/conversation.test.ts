@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { Question } from "#dev/gateway/responders/responder.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import type { RunControls } from "#main/agents/cua/exec-session/index.ts";
@@ -25,7 +25,6 @@ const gateway = await signInHere({
     return yield* answer;
   },
 });
-afterAll(() => gateway.close());
 const hasSpeech = gateway.speech.canSpeak && gateway.speech.canHear;
 
 /**

@@ -93,12 +93,10 @@ export function keepQuestions() {
   return { questions, responder, sentWith };
 }
 
-/**
- * Starts a gateway and signs SOMEBODY in to the app that this process will run (see app-here.ts). Close the gateway after
- * the last test.
- */
+/** Starts a gateway, and signs SOMEBODY in to the app that this process will run (see app-here.ts). */
 export async function signInHere(options?: GatewayOptions): Promise<Gateway> {
   const gateway = await startGateway(options);
+  afterAll(() => gateway.close());
   Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
   return gateway;
 }

@@ -1,9 +1,8 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { crashMainWindow, IS_NEW_PAGE, startHere } from "./app-here.ts";
 import { picture, signInHere } from "./journey.ts";
 
-const gateway = await signInHere({ paceMs: 0 });
-afterAll(() => gateway.close());
+await signInHere({ paceMs: 0 });
 
 /** When each frame arrived, and its size. */
 const heard = { you: [] as number[], them: [] as number[], sizes: new Set<number>() };

@@ -28,7 +28,7 @@ for (const [name, content] of Object.entries(FILES)) {
   mkdirSync(dirname(join(home, name)), { recursive: true });
   writeFileSync(join(home, name), content);
 }
-const gateway = await signInHere({ paceMs: 0 });
+await signInHere({ paceMs: 0 });
 process.env["HOME"] = home;
 const app = startHere("mac");
 let internet: Internet;
@@ -41,10 +41,7 @@ beforeAll(async () => {
   });
   internet.names.set("ferries.example", ["93.184.215.14"]);
   await openAskPage(app());
-  return async () => {
-    await internet.close();
-    await gateway.close();
-  };
+  return () => internet.close();
 });
 afterAll(() => rmSync(home, { recursive: true, force: true }));
 beforeEach(() => void (internet.reached.length = 0));

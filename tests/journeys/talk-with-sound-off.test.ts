@@ -1,11 +1,10 @@
-import { afterAll, afterEach, beforeAll, test, vi } from "vitest";
+import { afterEach, beforeAll, test, vi } from "vitest";
 import { startHere } from "./app-here.ts";
 import { picture, signInHere } from "./journey.ts";
 
 // Somebody talks with Moxel hands-free, and can't hear the answer.
 
-const gateway = await signInHere({ paceMs: 0 });
-afterAll(() => gateway.close());
+await signInHere({ paceMs: 0 });
 const app = startHere("mac");
 const live = () => app().features.conversation.live();
 beforeAll(() => vi.waitUntil(() => app().core.account.lanes() && app().core.state.notchMode));

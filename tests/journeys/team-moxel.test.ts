@@ -21,7 +21,6 @@ beforeAll(async () => {
   await arrangeGateway(gateway.origin, "desktop", { address: desk.address });
   await vi.waitUntil(() => core.account.auth.status().signedIn);
   await person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
-  return () => gateway.close();
 });
 
 test("a recording is written down in the office, also if it began before anyone looked", async () => {

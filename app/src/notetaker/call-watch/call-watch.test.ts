@@ -13,7 +13,8 @@ function setUp() {
     Promise.resolve(now.takesCards),
   );
   const watch = createCallWatch({
-    clock,
+    // A real timer can fire a moment before the wall clock says so.
+    clock: { now: () => clock.now(), after: (ms, task) => clock.after(ms - 1, task) },
     showCallOffer,
     capturing: () => now.capturing,
     offerOn: () => true,

@@ -21,8 +21,8 @@ import { type MicApp, parseMicUse } from "../gates/mic-apps.ts";
 
 const log = createLog("notetaker");
 
-/** A timer that fires just before the grace period is over would find the call still on. */
-const END_MARGIN_MS = 250;
+/** A timer can fire a moment early. The call would then be a moment too short for an offer, or not yet over. */
+const TIMER_MARGIN_MS = 250;
 
 export interface FrontRead {
   front: FrontApp;
@@ -131,9 +131,9 @@ export function createCallWatch(deps: Deps): CallWatch {
     const again = () => void runCallWatch();
     cancelRecheck();
     delay = recheck ? recheckDelay(delay, changed) : 0;
-    if (recheck) cancelRecheck = clock.after(delay, again);
+    if (recheck) cancelRecheck = clock.after(delay + TIMER_MARGIN_MS, again);
     cancelEnd();
-    if (state.endArmedAt > 0) cancelEnd = clock.after(CALL_END_GRACE_MS + END_MARGIN_MS, again);
+    if (state.endArmedAt > 0) cancelEnd = clock.after(CALL_END_GRACE_MS + TIMER_MARGIN_MS, again);
   }
 
   const callKey = () => ending ?? state.callKey;

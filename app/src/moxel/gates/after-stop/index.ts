@@ -13,7 +13,7 @@ import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { TASK_MAX_LENGTH } from "#main/shared/task-length.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
-import { clausesOf, isStopDuringRun } from "./stop-words.ts";
+import { ANSWER_MAX_LENGTH, clausesOf, isStopDuringRun } from "./stop-words.ts";
 
 export { isBrakeDuringRun, isStopDuringRun, isStopRequest, isTypedStop } from "./stop-words.ts";
 
@@ -112,7 +112,7 @@ export function afterStopTurn(
   { now, intent, runs = false, isForeign = false }: AfterStopTurn,
 ): AfterStopVerdict {
   const text = foldWords(words);
-  if (!noteLive(note, now) || !text) return NONE;
+  if (!noteLive(note, now) || !text || text.length > ANSWER_MAX_LENGTH) return NONE;
   const clauses = clausesOf(words);
   const body = past(said.LEADS_RE, past(said.CARRY_ON_BUT_RE, text));
   const isQuestion = /[?？؟]$/.test(words.trim());

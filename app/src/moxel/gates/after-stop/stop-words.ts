@@ -57,6 +57,8 @@ const BRAKE = anyOf`${PAUSE}|${REFUSAL}|freeze|hold your horses|wait for me|(?:t
   |(?:make it|how (?:do|can) i) (?:stop|cancel|abort)(?: (?:it|this|that|you))?`;
 const BRAKE_RE = whole`(?:${LEAD} )*(?:${BRAKE}|no|nope|nah)(?: (?:${LEAD}|${BRAKE}|yet|yaar|for ${MOMENT}))*`;
 const BRAKE_MAX_LENGTH = 100;
+/** A longer text was pasted. It is no answer to a task, and slow to read as one. */
+export const ANSWER_MAX_LENGTH = 1000;
 const FORBIDS_RE = opens`(?:${LEAD} )*${FORBIDS}`;
 const FORBIDS_MAX_WORDS = 12;
 /** "Actually make that Thursday", "to Ben, not Ann" and "sorry, I meant Tom" change what the run is doing. */
@@ -121,6 +123,7 @@ function tellsToHalt({ said }: SaidToken, at: number, clause: readonly SaidToken
 
 /** "Wait", "no", "don't send it", "mat bhejo". These stop a run only while no question is waiting for them. */
 export function isBrakeDuringRun(words: string): boolean {
+  if (words.length > ANSWER_MAX_LENGTH) return false;
   const clauses = clausesOf(words)
     .flatMap((clause) => past(IDLE_NO_RE, clause).split(COMMA_RE))
     .filter(Boolean);

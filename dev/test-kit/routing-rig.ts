@@ -38,8 +38,8 @@ export interface RigOptions
   front?: Partial<TurnScene>;
   /** The router model's answer. Without one, the router model is off. */
   lane?: [choice: string, confidence: number];
-  /** The reply to the do-or-ask check. */
-  check?: string;
+  /** The reply to the do-or-ask check. `knows`: it was told what was said before. */
+  check?: string | ((knows: boolean) => string);
   usualLanguage?: string;
   /** A packaged build asks the router model less. */
   isPackaged?: boolean;
@@ -101,10 +101,11 @@ export function createRoutingRig({
     router,
     createProvider: () => ({
       ready: true,
-      async stream({ onToken }) {
+      async stream({ onToken, prompt }) {
         asked.push("do-or-ask");
-        onToken?.(check);
-        return check;
+        const reply = typeof check === "string" ? check : check(prompt?.history !== undefined);
+        onToken?.(reply);
+        return reply;
       },
     }),
     async answerTurn(question, route) {

@@ -60,7 +60,8 @@ function askDoOrAsk(turn: RoutedTurn, { createProvider, clock, rules }: Deps) {
   const { words, signal, id: turnId } = turn.question;
   if (!doOrAskEligible(turn.verdict, { ...turn, transcript: words })) return null;
   const provider = createProvider();
-  const history = turn.verdict.followUp && rules.lastExchange();
+  // During steps, "go back" in any other words may be about them.
+  const history = (turn.verdict.followUp || turn.walk) && rules.lastExchange();
   return provider.ready
     ? decideDoOrAsk(words, { provider, signal, turnId, clock, ...(history && { history }) })
     : null;

@@ -1,13 +1,13 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { createRoutingRig } from "#dev/test-kit/routing-rig.ts";
+import { createRoutingRig, type RigOptions } from "#dev/test-kit/routing-rig.ts";
 import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
 import type { Steering } from "./walkthrough.ts";
 
 const clock = createTestClock();
 
 /** An answer has shown the first of its steps. The talk keys have cleared them, so only another answer can show them. */
-function duringSteps() {
+function duringSteps(options: Pick<RigOptions, "check"> = {}) {
   const walk = { goal: "export the poster", titles: ["Open File", "Press Export"], reached: 1 };
   const keepWalkGoal = vi.fn();
   const rig = createRoutingRig({
@@ -16,6 +16,7 @@ function duringSteps() {
     liveWalk: () => walk,
     keepWalkGoal,
     lane: ["chat", 1],
+    ...options,
   });
   return { ...rig, walk, keepWalkGoal };
 }
@@ -50,6 +51,12 @@ test.each([
   expect(answers).toMatchObject([{ intent: "guide", walk, walkResume: true }]);
   expect(asked).toEqual([]);
   expect(keepWalkGoal).toHaveBeenCalledWith("export the poster");
+});
+
+test("other words about the steps become no task, since the check knows of them", async () => {
+  const { hear } = duringSteps({ check: (knows) => (knows ? "ASK" : "DO") });
+  await hear("How do I export the poster?");
+  expect(await hear("Ich war kurz weg, geh noch mal zum Anfang")).toEqual(["answer chat"]);
 });
 
 test("“Stop” ends the steps of an answer", async () => {

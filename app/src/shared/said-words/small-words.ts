@@ -40,10 +40,10 @@ const SMALL_WORDS = {
   yes: [],
   goOn: ["no", "yes", "done", "work"],
   next: ["yes", "done", "it"],
-  back: ["wait", "repeat", "it"],
+  back: ["stop", "wait", "repeat", "it"],
   skip: ["next", "done", "it"],
   repeat: ["wait", "yes", "it"],
-  done: ["yes"],
+  done: ["yes", "it"],
   thanks: [],
   ok: [],
 } as const satisfies Partial<Record<keyof SmallWords, Kinds>>;

@@ -136,8 +136,10 @@ export function afterStopTurn(
     return note.limit ? goesOn : bare;
   const isNew = isQuestion || intent === "task" || intent === "video";
   const isAsked = note.asks || note.asked;
+  const newPart = isQuestion ? undefined : said.HI_CHANGE_RE.exec(text)?.[1];
+  const isHindiChange = newPart !== undefined && !said.HI_NOT_A_CHANGE_RE.test(newPart);
   if (isForeign) {
-    if (saysOfText("otherwise", words)) return amend;
+    if (isHindiChange || saysOfText("otherwise", words)) return amend;
     if (isStopDuringRun(words)) return DROP;
     // "Den anderen Ordner" answers a question. Without one, "Spiel Musik" looks the same.
     const isElse =
@@ -161,8 +163,7 @@ export function afterStopTurn(
   const isOther = refusal?.isChange === true || said.NOT_X_BUT_Y_RE.test(parts);
   if (isOther || said.saysChange(body) || (corrects && isValue))
     return said.VAGUE_RE.test(body) ? ASK : amend;
-  const newPart = isQuestion ? undefined : said.HI_CHANGE_RE.exec(text)?.[1];
-  if (newPart && !said.HI_NOT_A_CHANGE_RE.test(newPart)) return amend;
+  if (isHindiChange) return amend;
   if (note.asks && !isQuestion && said.ORDER_FOR_IT_RE.test(body)) return amend;
 
   if (isNew || said.ORDER_RE.test(body)) return NONE;

@@ -60,6 +60,9 @@ test.each([
   [step({ effect: "del", count: 3 }), "delete them, please"],
   [step({ effect: "del", count: 3 }), "Oui, supprime les mails"],
   [step({ effect: "del", count: 3, app: "Finder" }), "Delete the files"],
+  [step({ effect: "del", app: "Google Chrome" }), "Yes, delete the mail"],
+  [step({ effect: "del", app: "Google Chrome" }), "Oui, supprime le fichier"],
+  [step({ effect: "del", app: "WhatsApp" }), "Ja, lösch die Nachricht"],
   [step({ word: "empty trash", label: "Empty Trash" }), "Yes, empty the trash"],
   [step({ label: "Save" }, { why: "unlabelled" }), "Yes, click Save"],
   [step({ label: "Save" }, { why: "unlabelled" }), "Erlauben"],
@@ -78,6 +81,7 @@ test.each([
   ["Finder", "はい、メールを削除して"],
   ["Finder", "好的，删除邮件"],
   ["Mail", "Delete the files"],
+  ["Messages", "Delete the file"],
 ])("a card that deletes in %s isn't answered by “%s”", (app, words) => {
   expect(answerTo(step({ effect: "del", count: 3, app }), words)).toBeNull();
 });

@@ -7,9 +7,11 @@
 import { consequenceGroups, stepGroup } from "#main/agents/gates/common-sense/index.ts";
 import type { AskVerdict, ConfirmWhy } from "#main/agents/gates/cu-action-tier/index.ts";
 import { appIds, face, knownApp } from "#main/agents/gates/open-target/index.ts";
+import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import { STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import {
   type Effect,
+  isChatApp,
   isMailApp,
   isTerminal,
   outwardAct,
@@ -152,8 +154,15 @@ function effectQuestion(
   if (act !== "delete") return act ? wantMeTo(act) : null;
   const end = effect === "del-forever" ? " for good" : "";
   const question = wantMeTo(act, (count > 1 ? `these ${count}` : "it") + end);
-  const isMail = appIds(app).some(isMailApp);
-  return isMail ? { ...question, to: `${count} of the mails${end}` } : question;
+  const things = thingsIn(app);
+  return things ? { ...question, to: `${count} of the ${things}${end}` } : question;
+}
+
+/** What can be deleted there, if that is not files alone. A page in a browser may be a mailbox or a folder. */
+function thingsIn(app: string | undefined): string | null {
+  const ids = appIds(app);
+  if (ids.some(isBrowser)) return "mails or files";
+  return ids.some((id) => isMailApp(id) || isChatApp(id)) ? "mails" : null;
 }
 
 /** A step that the gates want confirmed. Only screen control reads the draft (`computer-loop/run-action.ts`). */

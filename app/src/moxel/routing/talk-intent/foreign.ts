@@ -1,7 +1,8 @@
 /**
  * NAME     foreign: whether a turn is in a language that the rules can't read
  * PURPOSE  "Resume este correo" opens like an English order and asks for a summary.
- * SCOPE    isForeign; isInOtherScript and OTHER_SCRIPT_RE, for words of which the rules would read half
+ * SCOPE    isForeign; isSurelyEnglish, for the few words of somebody who usually speaks another language; isInOtherScript and
+ *          OTHER_SCRIPT_RE, for words of which the rules would read half
  * NOTES    In doubt, the words are English: they may be an app's name, or an English order among people of another language.
  */
 import { segmentWords } from "#main/shared/count-words.ts";
@@ -17,6 +18,8 @@ const NAME_RE = /(?<=\S\s)(?:\p{Lu}|(?!\p{Script=Latin}|\p{Script=Devanagari})\p
 /** How many words it takes to tell, and how far another language must score above English. */
 const FROM_ANYONE = { words: 3, lead: 0.05 };
 const FROM_FOREIGN_SPEAKER = { words: 2, lead: 0 };
+/** English words that look like no other language: "Use Chrome instead", but not "On arrive". */
+const SURELY_ENGLISH = -0.1;
 
 /**
  * `isOrder`: the words open on an English verb, so those after it must tell. `language`: the one that was heard, or that the
@@ -32,6 +35,9 @@ export function isForeign(transcript: string, isOrder: boolean, language?: strin
   const telling = isOrder ? [said, said.replace(/^\S+/, "")] : [said];
   return telling.every((part) => leadOverEnglish(part) > needed.lead);
 }
+
+export const isSurelyEnglish = (transcript: string): boolean =>
+  leadOverEnglish(transcript) < SURELY_ENGLISH;
 
 /** "OK、Excelを開いて", but not "What does 今日はいい天気ですね mean?" */
 export function isInOtherScript(transcript: string): boolean {

@@ -30,6 +30,7 @@ import { WEEKDAY } from "#main/shared/said-words/openers.ts";
 import { stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
+import { isSurelyEnglish } from "../talk-intent/foreign.ts";
 import { normalize } from "../talk-intent/normalize.ts";
 import { namesIn } from "../talk-intent/requests/plain-order.ts";
 import { APP_NAME, COLOUR } from "../talk-intent/vocabulary.ts";
@@ -205,7 +206,8 @@ export function createStops(deps: Deps): Stops {
     if (isStopped && isStopRequest(words) && now - note.at <= SAME_STOP_MS) return true;
     const language = deps.language?.() ?? null;
     const { intent, reason } = classifyTalkIntent(words, { app: reply.app, language });
-    const isForeign = reason === "foreign" || !["en", "hi", null].includes(language);
+    const mayBeEnglish = ["en", "hi", null].includes(language) || isSurelyEnglish(words);
+    const isForeign = reason === "foreign" || !mayBeEnglish;
     const heard = afterStopTurn(words, note, { now, intent, isForeign });
     const isProtest =
       heard.kind === "amend" && !note.asks && !isForeign && /^\W*(?:no|nope|nah)\b/i.test(words);

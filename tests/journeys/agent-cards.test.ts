@@ -73,19 +73,6 @@ test("a plan is approved by a spoken yes, once the user could read it", async ()
   expect(cards.approvals.consume(planKey(TASK, STEPS))).toBe(true);
 });
 
-test("a typed yes answers the card, and a typed question doesn't", async () => {
-  const { features, skipTime } = app();
-  const { answerCard } = features.home.parts;
-  expect(answerCard("Yes")).toBeNull();
-  const answer = features.agent.cards.askAgentCard({ text: "Send it?", act: "send" }, 60_000);
-  await expect.poll(() => features.agent.cards.pending()).not.toBeNull();
-  expect(await answerCard("Yes")).toBe(false); // typed for something else, before the card came up
-  await skipTime(SPOKEN_YES_MS);
-  expect(await answerCard("Who is Ada?")).toBe(false);
-  expect(await answerCard("Oui, envoie le mail")).toBe(true);
-  expect(await answer).toBe(true);
-});
-
 test("a run shows its steps, and its Stop also withdraws its question", async () => {
   const { features, person } = app();
   const { sessions, tape, cards } = features.agent;

@@ -8,7 +8,7 @@ import { answerPrompt } from "./prompt.ts";
 
 const channels = createTestChannels();
 const lane = vi.fn<AnswerIpcDeps["answerLane"]>();
-const folderAsk = vi.fn<AnswerIpcDeps["typedFolderAsk"]>();
+const folderAsk = vi.fn<AnswerIpcDeps["takeTyped"]>();
 const cancelFolder = vi.fn<() => void>();
 const runs = { active: new AbortController(), cue: new AbortController() };
 registerAnswerIpc({
@@ -17,7 +17,7 @@ registerAnswerIpc({
   cancelFolderRead: cancelFolder,
   keepQuestion: () => () => {},
   typing() {},
-  typedFolderAsk: folderAsk,
+  takeTyped: folderAsk,
   answerLane: lane,
   getActiveRun: () => runs.active,
   getCueRun: () => runs.cue,
@@ -41,7 +41,7 @@ test("ignores blank and untrusted questions, and hands a folder question to the 
   channels.tell("answer:ask", null);
   channels.as("overlay").tell("answer:ask", { feature: "ask", text: "hi" });
   expect(cancelFolder).not.toHaveBeenCalled();
-  folderAsk.mockReturnValue(true);
+  folderAsk.mockResolvedValue(true);
   channels.tell("answer:ask", { feature: "ask", text: "Sum up my Work folder" });
   await settled();
   expect(lane).not.toHaveBeenCalled();

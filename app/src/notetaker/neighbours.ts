@@ -15,10 +15,11 @@ export interface Neighbours {
   liveCues?: LiveCues;
 }
 
-/** When the talk keys were held for the words. */
+/** When the talk keys were held for the words, or when these were typed. */
 export interface TalkHold {
   heldSince: number;
   endedAt: number | null;
+  isTyped?: boolean;
 }
 
 /** The card that reminds the user to let everyone know. */
@@ -28,7 +29,7 @@ export interface RecordingConsent {
   /** Takes the card down once the recording has ended. */
   syncConsentCard(): void;
   /** Returns true if the words answered the card. */
-  noticeAnswerBySpeech(words: string, hold: { heldSince: number }): boolean;
+  noticeAnswerBySpeech(words: string, hold: Pick<TalkHold, "heldSince" | "isTyped">): boolean;
   /** Shows that notes are still being taken. */
   noticeStillTaking(): void;
 }

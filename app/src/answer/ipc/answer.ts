@@ -24,8 +24,8 @@ export interface AnswerIpcDeps {
    * it is about has been read.
    */
   keepQuestion(question: PageQuestion): () => void;
-  /** Resolves true if the question was about a folder and has been handled. */
-  typedFolderAsk(feature: string, text: string): boolean | Promise<boolean>;
+  /** Resolves true if the words answered a card, or were a question about a folder and have been handled. */
+  takeTyped(feature: string, text: string): Promise<boolean>;
   answerLane(feature: string, text: string): Promise<void>;
   getActiveRun(): Pick<AbortController, "abort"> | null;
   getCueRun(): AbortController | null;
@@ -44,7 +44,7 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
     if (feature === "ask" && !text.trim()) return; // the model service refuses an empty turn
     deps.cancelFolderRead();
     const folderRead = deps.keepQuestion({ feature, text });
-    if (await deps.typedFolderAsk(feature, text)) return folderRead();
+    if (await deps.takeTyped(feature, text)) return folderRead();
     await deps.answerLane(feature, text);
   });
 

@@ -26,6 +26,11 @@ export interface Answer {
 export interface AnswerParts {
   /** Stops the walkthrough on screen if the text asks for that. Returns true if it did. */
   stopWalk: (words: string) => boolean;
+  /**
+   * Offers typed words to the card that asks something. Null if they don't answer it. Resolves to null if they did, but
+   * also ask for something. `typedSince`: when the first letter was typed.
+   */
+  answerCard: (words: string, typedSince: number) => Promise<object | null> | null;
   /** The attached documents that go along with a question. */
   attachedFor: (question: Question) => Promise<readonly AttachedDocument[]>;
   /** Call when a question is over, answered or not. */

@@ -33,6 +33,7 @@ export function wire(core: Core): Answer {
   const { scenes, residentFeed } = core.overlays;
   const parts = createParts<AnswerParts>("answer", {
     stopWalk: () => false,
+    answerCard: () => null,
     attachedFor: async () => [],
     questionEnded: () => {},
   });
@@ -119,14 +120,24 @@ function registerChannels(
     typing: (isTyping: boolean) => void;
   },
 ): void {
-  const { channels, fromTrustedFrame, state } = core;
+  const { channels, clock, fromTrustedFrame, state } = core;
+  /** When the first letter in the window's box was typed. 0 if that is not known. */
+  let typedSince = 0;
   registerAnswerIpc({
     channels,
     fromTrustedFrame,
-    typing,
+    typing(isTyping) {
+      if (isTyping) typedSince = clock.now();
+      typing(isTyping);
+    },
     cancelFolderRead: () => parts.folderAsk?.cancel(),
     keepQuestion: createQuestionKeeper(core, onAnswer),
-    typedFolderAsk: (feature, text) => parts.folderAsk?.ask(feature, text) ?? false,
+    async takeTyped(feature, text) {
+      const since = typedSince || clock.now();
+      typedSince = 0;
+      if (await parts.answerCard(text, since)) return true;
+      return (await parts.folderAsk?.ask(feature, text)) === true;
+    },
     answerLane,
     getActiveRun: () => state.activeRun,
     getCueRun: () => state.cueRun,

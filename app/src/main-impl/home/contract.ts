@@ -40,8 +40,6 @@ export interface HomeParts {
   stopOwnListening: () => boolean;
   /** Stops the live tasks, for a typed stop. `isForAnswer`: it has stopped an answer. */
   stopRuns: (words: string, how: { isForAnswer: boolean }) => unknown;
-  /** Answers the open card with typed words. Resolves to false if they are no answer to it. Null without a card. */
-  answerCard: (words: string) => Promise<boolean> | null;
   /** Handles the Speak button. By default the user is asked to type instead. */
   speakTapped: () => unknown;
   /** Reads a document for the next question. Rejects if the file may not or cannot be read. */

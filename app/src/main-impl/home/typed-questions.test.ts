@@ -4,6 +4,7 @@ import { createQuestions } from "#main/moxel/question/questions.ts";
 import { deferred } from "#main/shared/async.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
 
+const settled = () => new Promise((done) => setImmediate(done));
 const FOLDER = "What is in my letters folder?";
 
 /** `answer` is called with each question that is asked. */
@@ -11,6 +12,7 @@ function setUp(answer: (words: string) => Promise<unknown> | undefined = () => u
   const asked: string[] = [];
   const lane = { isBusy: false };
   const stop = vi.fn();
+  const answerCard = vi.fn((_words: string): Promise<object | null> | null => null);
   const questions = createTypedQuestions({
     record: (words) => createQuestions(createTestClock()).open({ by: "typing", words }),
     isRunLive: () => false,
@@ -19,9 +21,10 @@ function setUp(answer: (words: string) => Promise<unknown> | undefined = () => u
       asked.push(words);
       return answer(words);
     },
+    answerCard,
     stop,
   });
-  return { ...questions, asked, lane, stop };
+  return { ...questions, asked, lane, stop, answerCard };
 }
 
 test("queues questions typed during an answer, and handles a stop at once", () => {
@@ -40,6 +43,19 @@ test("queues questions typed during an answer, and handles a stop at once", () =
   answered();
   take("please stop talking"); // a finished answer may still be being spoken
   expect([asked.length, stop.mock.calls.length]).toEqual([3, 2]);
+});
+
+test("an answer to a card doesn't wait for the answer that is being written", async () => {
+  const { take, next, asked, lane, answerCard } = setUp();
+  lane.isBusy = true;
+  answerCard.mockReturnValueOnce(Promise.resolve({}));
+  take("Yes, send it");
+  answerCard.mockReturnValueOnce(Promise.resolve(null));
+  take("No, make it friendlier"); // declines the card, and asks for something
+  await settled();
+  lane.isBusy = false;
+  next();
+  expect(asked).toEqual(["No, make it friendlier"]);
 });
 
 test("a queued question about a folder is answered before the next one, which would end its read", async () => {

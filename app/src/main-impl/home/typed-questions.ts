@@ -29,6 +29,8 @@ export function createTypedQuestions(deps: {
   isRunLive: () => boolean;
   /** The promise resolves later than the question begins to occupy the lane, if it does. */
   ask: (words: string, queued?: Question) => Promise<unknown> | undefined;
+  /** Offers the words to the card that asks something. See `AnswerParts`. */
+  answerCard: (words: string) => Promise<object | null> | null;
   /** Makes the record of a question that has to wait. */
   record: (words: string) => Question;
   /** Stops the answer that is being prepared, written, spoken or drawn, and every live task. */
@@ -40,6 +42,7 @@ export function createTypedQuestions(deps: {
   /** A question from the queue whose folder is being read. The next question would end that. */
   let reading: Promise<unknown> | null = null;
   let unanswered = "";
+  const isAnswering = () => deps.isBusy() || reading !== null;
 
   function ask(words: string, queued?: Question): Promise<unknown> | undefined {
     asked = [...asked, words].slice(-TYPED_QUEUE_MAX);
@@ -75,8 +78,12 @@ export function createTypedQuestions(deps: {
     deps.stop(words, { isAnswering });
   }
 
-  /** Queues a question that was typed during an answer. Returns false if the queue is full. */
-  function holdTyped(words: string): boolean {
+  /** Asks the question, or queues it during an answer. Returns false if the queue is full. */
+  function askInTurn(words: string): boolean {
+    if (!isAnswering()) {
+      void ask(words);
+      return true;
+    }
     if (waiting.length >= TYPED_QUEUE_MAX) return false;
     waiting.push({ words, question: deps.record(words) });
     return true;
@@ -86,13 +93,15 @@ export function createTypedQuestions(deps: {
     typedAs: (question) =>
       asked.findLast((one) => routeTyped(one).text.trim() === question.trim()) ?? "",
     take(words, added = "") {
-      const isAnswering = deps.isBusy() || reading !== null;
-      const now = { runLive: deps.isRunLive(), streaming: isAnswering };
+      const now = { runLive: deps.isRunLive(), streaming: isAnswering() };
       const stop = [words, added].find((one) => isTypedStop(one, now));
       if (stop !== undefined) {
-        stopTyped(stop, isAnswering);
-      } else if (isAnswering) return holdTyped(words);
-      else void ask(words);
+        stopTyped(stop, now.streaming);
+        return true;
+      }
+      const answered = deps.answerCard(words);
+      if (!answered) return askInTurn(words);
+      void answered.then((isDone) => isDone ?? askInTurn(words));
       return true;
     },
     unanswered: () => [unanswered, ...waiting.map(({ words }) => words)].join(" ").trimStart(),

@@ -151,6 +151,7 @@ test("a stop typed after a question that has come back is a stop", () => {
     isRunLive: () => false,
     isBusy: () => true,
     ask: () => undefined,
+    answerCard: () => null,
     stop,
   });
   for (const words of ["a", "b", "c", "Send it to Ann"]) box.submit(words, take);

@@ -44,7 +44,6 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const parts = createParts<HomeParts>("home", {
     stopOwnListening: () => false,
     stopRuns: () => {},
-    answerCard: () => null,
     speakTapped: () => core.send("notice", { message: TYPED_ONLY }),
     attachFile: () => Promise.reject(new Error("documents cannot be read")),
   });
@@ -53,17 +52,15 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const isBusy = () => state.busy;
   const isVoice = () => tts.speech.band.isVoice;
   const box = createTypingBox({ notch, isPanel, isBusy, isVoice });
+  /** When the first letter in the box was typed. 0 if it was not typed, as when words are dictated. */
+  let typedSince = 0;
   const questions = createTypedQuestions({
     isBusy,
     ask(words, queued) {
-      if (queued) return answer.askTyped(words, queued);
-      const begin = () => {
-        cards.questionAsked();
-        return answer.askTyped(words);
-      };
-      const answered = parts.answerCard(words);
-      return answered ? answered.then((isAnswer) => (isAnswer ? undefined : begin())) : begin();
+      if (!queued) cards.questionAsked(); // the one before a queued question has only just been answered
+      return answer.askTyped(words, queued);
     },
+    answerCard: (words) => answer.parts.answerCard(words, typedSince || clock.now()),
     record: answer.recordTyped,
     isRunLive: core.busy.task,
     stop(words, { isAnswering }) {
@@ -114,6 +111,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
         return box.caretPlaced();
       case "draftChanged":
         typing.emit(true);
+        if (!box.openDraft()?.text) typedSince = clock.now();
         return box.draftChanged(event.text);
       case "composeSubmit":
         if (event.text === MIC_SENTINEL) return void parts.speakTapped();
@@ -122,7 +120,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
         if (!isPanel && event.text.length >= DRAFT_MAX)
           core.send("notice", { message: CUT_BY_NOTCH, kind: "warning" });
         cards.movedOnFromPickers();
-        return box.submit(event.text, questions.take);
+        box.submit(event.text, questions.take);
+        typedSince = 0;
+        return;
       case "quickAction":
         return runQuickAction(event.id);
       case "fileDrop":

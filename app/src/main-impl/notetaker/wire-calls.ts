@@ -120,7 +120,7 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
       takeOffer: offers.take,
       offerAnswerBySpeech(words, hold) {
         const answer = offers.answerIn(words, hold);
-        if (answer === "approve") notetaker.notesByVoice("start");
+        if (answer === "approve") notetaker.notesByVoice("start", hold);
         if (answer === "deny") offers.take();
         return answer !== null;
       },

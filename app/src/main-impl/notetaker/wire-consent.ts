@@ -33,7 +33,7 @@ export function wire(core: Core, { input, tts, agent, notetaker }: Needs<typeof 
     capturing,
     settings: () => core.settings.getSettings(),
     stop: () => void notetaker.applyListenState(false),
-    stopByVoice: () => notetaker.notesByVoice("stop"),
+    stopByVoice: (how) => notetaker.notesByVoice("stop", how),
     copy(text) {
       shell.clipboard.writeText(text).then(
         () => send("notice", { message: NOTES_LINES.noticeCopied }),

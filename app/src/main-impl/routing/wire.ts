@@ -14,6 +14,7 @@ import type { WalkthroughDeps } from "#main/moxel/routing/steps/walkthrough.ts";
 import { smallTalkKind, smallTalkLead } from "#main/moxel/routing/talk-intent/index.ts";
 import { createTurnRouter } from "#main/moxel/routing/turn/commit-turn.ts";
 import type { Steps } from "#main/moxel/routing/turn/routed-turn.ts";
+import { createTurnOffers } from "#main/moxel/routing/turn/turn-offers.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { logDebugLine } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
@@ -82,6 +83,17 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   });
   hold.parts.contribute({ routeTurn });
 
+  const { stopRuns, changeRun } = parts;
+  const offers = createTurnOffers({ neighbours: parts, stopRuns, changeRun });
+  answer.parts.contribute({
+    answerCard(words, typedSince) {
+      const app = screen.sceneReads.peek()?.app ?? "";
+      const times = { heldSince: typedSince, releasedAt: clock.now() };
+      const said = { question: { words }, ...times, app, isTyped: true };
+      const answered = offers.recordingConsent(said) ?? offers.cardAnswer(said);
+      return answered && Promise.resolve(answered);
+    },
+  });
   const typedIntent = createTypedIntent({ rules, router: models.routerModel, clock });
   answer.typedParts.contribute({
     typedIntent: (question) => typedIntent(question, screen.lastRead()?.app ?? ""),

@@ -23,7 +23,6 @@ import {
   VIDEO_SETTINGS_ACTION,
 } from "#main/moxel/routing/tasks/switch-off-cards.ts";
 import { createTypedTasks } from "#main/moxel/routing/tasks/typed-task-turn.ts";
-import { answerCard } from "#main/moxel/routing/turn/turn-offers.ts";
 import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -140,14 +139,6 @@ export function wire(core: Core, features: Features): Tasks {
     typedTaskVerdict: typed.typedTaskVerdict,
   });
   home.parts.contribute({
-    answerCard(words) {
-      if (!features.agent.cards.pending()) return null;
-      const at = clock.now();
-      const app = core.screen.sceneReads.peek()?.app ?? "";
-      const said = { question: { words }, heldSince: at, releasedAt: at, app };
-      const { stopRuns, changeRun } = routing.parts;
-      return answerCard(said, { neighbours: routing.parts, stopRuns, changeRun }).then(Boolean);
-    },
     async stopRuns(words, how) {
       const line = await typed.typedStop(words, how);
       if (!line) return;

@@ -78,7 +78,10 @@ export interface Notetaker {
   /** Starts or stops at once, and says what it did, or shows it if it would not be heard or the order was typed. */
   notesByVoice(command: "start" | "stop", how?: { isTyped?: boolean }): unknown;
   /** Returns true if the words answered the offer to take notes, or the recording's consent card. */
-  noticeAnswerBySpeech(words: string, hold: { heldSince: number; endedAt: number | null }): boolean;
+  noticeAnswerBySpeech(
+    words: string,
+    hold: { heldSince: number; endedAt: number | null; isTyped: boolean },
+  ): boolean;
 
   /** App ids are in lower case. */
   isCallApp(app: string): boolean;

@@ -31,8 +31,8 @@ interface Deps {
   settings: () => Pick<Settings, "notetakerConsentReminder" | "notetakerChatNotice">;
   capturing: () => boolean;
   stop: () => void;
-  /** Stops, and says so aloud. */
-  stopByVoice: () => void;
+  /** Stops, and says so aloud, or shows it to somebody who typed. */
+  stopByVoice: (how: { isTyped: boolean }) => void;
   copy: (text: string) => void;
 }
 
@@ -104,12 +104,12 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
       if (reminder && !deps.canAsk()) attempt(deps.remind);
     },
     syncConsentCard: cards.lookAgain,
-    noticeAnswerBySpeech(words, { heldSince }) {
+    noticeAnswerBySpeech(words, { heldSince, isTyped = false }) {
       // A "no" answers the question on screen, and must not end the recording while that is another one.
       if (!open || open.since === null || !capturing()) return false;
       const answer = consentSpoken(words, open.card);
       if (answer === "stop") {
-        deps.stopByVoice();
+        deps.stopByVoice({ isTyped });
         return true;
       }
       const armedAt = open.since;

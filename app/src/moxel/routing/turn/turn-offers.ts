@@ -10,7 +10,7 @@ import { saysSecret } from "../said-secret.ts";
 import { classifyTalkIntent } from "../talk-intent/index.ts";
 import { endsWithQuestionMark } from "../talk-intent/normalize.ts";
 import { claimedTaskWords } from "../tasks/spoken-task-steps.ts";
-import type { Handled, RoutedTurn, Steps } from "./routed-turn.ts";
+import type { Handled, RoutedTurn } from "./routed-turn.ts";
 
 /** An answer of the plans that start by themselves, after a countdown. */
 const RUN_NOW: PlanAnswer = "agent-now";
@@ -34,16 +34,27 @@ export interface TurnOffersDeps {
   changeRun: (words: string, app: string) => Promise<boolean>;
 }
 
-export function createTurnOffers(deps: TurnOffersDeps): Steps {
+/** What was said, or typed: from its first letter to Return. */
+export interface Said extends Pick<RoutedTurn, "heldSince" | "releasedAt" | "app"> {
+  readonly question: Pick<RoutedTurn["question"], "words">;
+  readonly isTyped?: boolean;
+}
+
+export interface TurnOffers {
+  readonly recordingConsent: (turn: Said) => Handled | null;
+  readonly cardAnswer: (turn: Said) => Handled | null | Promise<Handled | null>;
+}
+
+export function createTurnOffers(deps: TurnOffersDeps): TurnOffers {
   const { neighbours } = deps;
   return {
-    recordingConsent({ question: { words }, heldSince, releasedAt: endedAt }) {
+    recordingConsent({ question: { words }, heldSince, releasedAt: endedAt, isTyped = false }) {
       const { notetaker, video, agentCards } = neighbours;
       if (!notetaker) return null;
       // A yes to a task's card or an edit's question must not start notes, which may be offered at the same time.
       const isAsked = agentCards?.pending() || video.isAsking(heldSince);
       if (isAsked && !notetaker.isRecording()) return null;
-      const isAnswer = notetaker.noticeAnswerBySpeech(words, { heldSince, endedAt });
+      const isAnswer = notetaker.noticeAnswerBySpeech(words, { heldSince, endedAt, isTyped });
       if (isAnswer && isStopDuringRun(words)) deps.stopRuns();
       return isAnswer ? { route: "notes", reason: "consent" } : null;
     },
@@ -52,16 +63,11 @@ export function createTurnOffers(deps: TurnOffersDeps): Steps {
   };
 }
 
-/** What was said or typed, and when. The times of typed words are that of their Return. */
-export interface Said extends Pick<RoutedTurn, "heldSince" | "releasedAt" | "app"> {
-  readonly question: Pick<RoutedTurn["question"], "words">;
-}
-
 /** Words that ask for a change decline the card, and go on as a change to its task or as a new request. */
-export async function answerCard(
+function answerCard(
   turn: Said,
   { neighbours, stopRuns, changeRun }: TurnOffersDeps,
-): Promise<Handled | null> {
+): Handled | null | Promise<Handled | null> {
   const { agentCards } = neighbours;
   const prompt = agentCards?.pending();
   if (!agentCards || !prompt) return null;
@@ -80,9 +86,11 @@ export async function answerCard(
   agentCards.answer(prompt, answer);
   // After a "no", a task goes on without the step that it asked about.
   const isStop = isStopDuringRun(words) && !CANCELS_STEP_RE.test(words);
+  const handled = said === "amend" ? null : { route: "consent", reason: answer };
   if (said === "deny" && isStop) stopRuns();
-  else if (asksChange && (await changeRun(words, turn.app))) return null;
-  return said === "amend" ? null : { route: "consent", reason: answer };
+  else if (asksChange)
+    return changeRun(words, turn.app).then((isChanged) => (isChanged ? null : handled));
+  return handled;
 }
 
 /** What the words answer to the agent's card, if one is open. They say no more than that: "the second one" is not read. */

@@ -58,6 +58,16 @@ test("its Stop ends the recording, and a recording that has ended takes it down"
   expect(text()).toBeUndefined();
 });
 
+test("typed words end the recording only if they refuse it, and leave the card as it is", () => {
+  const { clock, consent, text, did } = setUp();
+  consent.showConsentCard(true);
+  const how = { heldSince: clock.now(), isTyped: true };
+  expect(consent.noticeAnswerBySpeech("What did Ben ask?", how)).toBe(false);
+  expect(text()).toEqual(REMINDER);
+  expect(consent.noticeAnswerBySpeech("Stop", how)).toBe(true);
+  expect(did.stopByVoice).toHaveBeenCalledWith({ isTyped: true });
+});
+
 test("where no card can ask, the reminder is said", () => {
   const { consent, did } = setUp({ canAsk: false });
   consent.showConsentCard(true);

@@ -118,7 +118,7 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
         sayStillTaking();
         return true;
       }
-      noticeStillTaking();
+      if (!isTyped) noticeStillTaking(); // a "no" may have been misheard
       return false;
     },
     isOpen: () => open !== null,

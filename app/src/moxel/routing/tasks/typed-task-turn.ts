@@ -180,10 +180,13 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       if (isForAnswer) return "";
       let line = "";
       const say = (said: string) => void (line = said);
-      if (!deps.afterStopAnswer(words, { app: "", say, offer() {} })) {
-        // As when it is said, the stop is for the edit under way.
-        await deps.neighbours.video.typedCommand("stop the edit", "");
-      }
+      if (deps.afterStopAnswer(words, { app: "", say, offer() {} })) return line;
+      // As when it is said, the stop is for the notes that have just begun, or the edit under way.
+      const { notetaker, video } = deps.neighbours;
+      const at = deps.clock.now();
+      const typed = { heldSince: at, endedAt: at, isTyped: true };
+      if (!notetaker?.noticeAnswerBySpeech(words, typed))
+        await video.typedCommand("stop the edit", "");
       return line;
     },
 

@@ -84,6 +84,8 @@ test.each<[said: string, how: Steering]>([
   ["下一步", "next"],
   ["Zurück.", "back"],
   ["Überspringen.", "skip"],
+  ["え、何？もう一回。", "repeat"],
+  ["L’ho già fatto, salta", "skip"],
 ])("a guided session takes “%s” as %s", async (said, how) => {
   const steerSession = vi.fn(() => true);
   const { hear } = createRoutingRig({ clock, steerSession });

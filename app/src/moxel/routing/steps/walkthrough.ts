@@ -4,7 +4,7 @@
  * SCOPE    walkthroughStep; STEERINGS, the commands of a walkthrough
  */
 import { parseCommand } from "#main/dictation/dictation-commands.ts";
-import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
+import { clausesOf, isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
 import { says } from "#main/shared/said-words/small-words.ts";
 import { whole } from "#main/shared/patterns.ts";
 import { normalize } from "../talk-intent/index.ts";
@@ -48,12 +48,15 @@ export function walkthroughStep(deps: WalkthroughDeps): Step {
 }
 
 function commandIn(words: string): Steering | undefined {
+  // "I wasn't listening, once more"
+  const last = /[?？]\s*$/.test(words) ? "" : (clausesOf(words).at(-1) ?? "");
   const { text } = normalize(words);
   if (isStopRequest(words) || TAKES_OVER_RE.test(text)) return "stop";
   const action = parseCommand(text)?.action;
   return (
     STEERINGS.find((how) => action === `wt-${how}`) ??
     SMALL_WORDS.find((how) => says(words, how)) ?? // also "Encore", which goes on with a stopped task
-    (says(words, "goOn") ? "next" : undefined)
+    (says(words, "goOn") ? "next" : undefined) ??
+    SMALL_WORDS.find((how) => how !== "stop" && says(last, how))
   );
 }

@@ -93,20 +93,23 @@ test.each([
   expect([await answer, it.running()]).toEqual([false, running]);
 });
 
-test.each(["No, make it friendlier first", "Make it friendlier first"])(
-  "“%s” to the card of a step changes the task",
-  async (words) => {
-    const it = createTaskRig();
-    await it.hear(TASK);
-    const answer = it.agent.cards.askAgentCard("Want me to send it?", 0, {
-      approve: "Yes",
-      deny: "Not now",
-    });
-    expect(await it.hear(words)).toEqual(["say On it."]);
-    const changed = `${words}. The earlier request was: ${TASK}`;
-    expect([await answer, it.running()]).toEqual([false, [changed]]);
-  },
-);
+test.each([
+  "No, make it friendlier first",
+  "Make it friendlier first",
+  "No, to Bob",
+  "To Bob, not Ann",
+  "Not Ann, Bob",
+])("“%s” to the card of a step changes the task", async (words) => {
+  const it = createTaskRig();
+  await it.hear(TASK);
+  const answer = it.agent.cards.askAgentCard("Want me to send it?", 0, {
+    approve: "Yes",
+    deny: "Not now",
+  });
+  expect(await it.hear(words)).toEqual(["say On it."]);
+  const changed = `${words}. The earlier request was: ${TASK}`;
+  expect([await answer, it.running()]).toEqual([false, [changed]]);
+});
 
 test("“stop recording this” stops the run and the notes, also after the run has ended", async () => {
   const notesByVoice = vi.fn();

@@ -4,7 +4,10 @@
  * SCOPE    createTurnOffers: the first steps of the routing list. Each passes while its feature is absent.
  */
 import type { PlanAnswer } from "#main/agents/cua/plan-approval/index.ts";
+import { LEADS_RE, saysChange } from "#main/moxel/gates/after-stop/answer-words.ts";
 import { isBrakeDuringRun, isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
+import { past } from "#main/shared/patterns.ts";
+import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 import type { AgentCards, ConsentAnswer, Neighbours } from "../neighbours.ts";
 import { saysSecret } from "../said-secret.ts";
 import { classifyTalkIntent } from "../talk-intent/index.ts";
@@ -20,8 +23,6 @@ const CANCELS_STEP_RE = /\bcancel(?! the (?:task|run|job)\b)|कैंसल/i;
 const SUGGESTS_RE = /^\W*(?:how|what) about\b/i;
 /** "No, the second one" says more than a no. */
 const NO_BUT_RE = /^\W*(?:no|nope|nah)[,.] +(?=\w)/i;
-/** "No, make it friendlier first": without its "no", it asks for a change. */
-const NO_LEAD_RE = /^\W*(?:no|nope|nah)\W+/i;
 
 export interface TurnOffersDeps {
   neighbours: Neighbours;
@@ -80,15 +81,12 @@ function answerCard(
   const said = readCardAnswer(turn, neighbours);
   if (!said) return null;
   const answer = said === "amend" ? "deny" : said;
-  const asksChange =
-    said !== "approve" &&
-    agentCards.matchCardAnswer(words.replace(NO_LEAD_RE, ""), prompt) === "amend";
   agentCards.answer(prompt, answer);
   // After a "no", a task goes on without the step that it asked about.
   const isStop = isStopDuringRun(words) && !CANCELS_STEP_RE.test(words);
   const handled = said === "amend" ? null : { route: "consent", reason: answer };
   if (said === "deny" && isStop) stopRuns();
-  else if (asksChange)
+  else if (said !== "approve")
     return changeRun(words, turn.app).then((isChanged) => (isChanged ? null : handled));
   return handled;
 }
@@ -105,7 +103,8 @@ export function readCardAnswer(
   const said =
     agentCards.matchConsentPhrase(words) ??
     agentCards.matchCardAnswer(words, prompt) ??
-    (holdsBack ? "deny" : null);
+    (holdsBack ? "deny" : null) ??
+    (!endsWithQuestionMark(words) && saysChange(past(LEADS_RE, foldWords(words))) ? "amend" : null);
   const answer = said === "amend" ? "deny" : said;
   const { armedAt } = prompt;
   const counts = answer && agentCards.spokenAnswerCounts({ armedAt, heldSince, endedAt, answer });

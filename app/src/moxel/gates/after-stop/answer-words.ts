@@ -96,7 +96,7 @@ const INSTEAD_RE = holds`instead`;
  * "the shop can not deliver", "Sam's not here".
  */
 const X_NOT_Y_RE = opens`(?:say|write|mention|tell (?:him|her|them)) (?:i|we|he|she|it|they|there)(?:'[a-z]+)? (?:[^ ]+ ){0,6}?not [^ ]+
-  |(?:(?:make|put|send|do|save) (?:it|that|them) )?(?:(?![^ ]+'s not |[^ ]+n't |(?:${PRONOUN}|${AUXILIARY}|if|why|or|maybe|better|[^ ]+ly|of course) )[^ ]+ ){1,4}not (?!to )[^ ]+(?: [^ ]+){0,3}$|[^ ]+'s not [^ ]+'s$`;
+  |(?:(?:make|put|send|do|save) (?:it|that|them) |(?:it|the (?:name|date|time|address|title|subject|number|price))(?:'s| is) )?(?:(?![^ ]+'s not |[^ ]+n't |(?:${PRONOUN}|${AUXILIARY}|if|why|or|maybe|better|[^ ]+ly|of course) )[^ ]+ ){1,4}not (?!to )[^ ]+(?: [^ ]+){0,3}$|[^ ]+'s not [^ ]+'s$`;
 /** "Not Anna, the other Anna". Reads clauses with commas between them. */
 export const NOT_X_BUT_Y_RE = opens`(?:${LEAD},? )*not (?!(?:bad|now|yet|sure|today|again|you|me|at all|[^ ]+ly|so|too|quite|much|good|great|cool|fair|funny)(?: |,))
   (?:[^ ,]+ ){0,2}[^ ,]+, (?:${LEAD},? )*(?!(?:${LEAD}|mate|love|man|mum|mom|dad|dear|darling|thanks)$)${VALUE}`;

@@ -49,13 +49,14 @@ const FOLLOWS_STOP_RE = opens`abort|[a-z]+(?:$| (?:${LEAD}|${PRONOUN}|(?:for )?(
   |(?:the|your) (?:(?:whole|current|last|bloody|stupid|damn|[a-z]+ing) )?(?:job|task|run|work|thing|request|agent|mouse|script|automation|process|program|bot)s?
   |someone|somebody|god|jesus|man|dude|bro|mate|stupid|robot|computer|machine|hello|seriously|fast|quick(?:ly)?|for (?:crying|[a-z]+'s)
   |my (?:god|[a-z]+(?: is|'s))|why|will you|too|not|don't|wrong|hold|stop|go|let me|or|because|before|after|when|once|if))`;
+const THAT_IS = "(?:that|it|this)(?:'s| is)";
 /** Each is enough to stop a run, alone or said one after the other. */
-const BRAKE = anyOf`${PAUSE}|${REFUSAL}|freeze|hold your horses|wait for me|(?:the )?other (?:one|button|tab|window|file)
-  |(?:(?:that's|it's|this is|you're (?:in|on)|you(?:'ve)? got) )?(?:the )?wrong(?: [^ ]+)?|i (?:didn't|did not|don't) (?:want|mean|ask for) (?:that|this|it)
-  |that's not (?!bad|true|fair|funny|all|how|why|my)[^ ]+|(?:that's )?not (?:it|right|there|here|(?:to )?(?:him|her|them)|(?:this|that|the|like)(?: [^ ]+){1,2}|what i (?:meant|wanted|asked for|said))
+const BRAKE = anyOf`${PAUSE}|${REFUSAL}|freeze|hold it right (?:there|here)|hold your horses|i(?:'d like| want| need) to stop(?: (?:it|this|that|now|here))?|wait for me|(?:the )?other (?:one|button|tab|window|file)
+  |(?:(?:${THAT_IS}|you're (?:in|on)|you(?:'ve)? got) )?(?:the )?wrong(?: [^ ]+)?|i (?:didn't|did not|don't) (?:want|mean|ask for) (?:that|this|it)
+  |th(?:at's|at is|is is) not (?!bad|true|fair|funny|all|how|why|my)[^ ]+|(?:${THAT_IS} )?not (?:it|right|correct|there|here|(?:to )?(?:him|her|them)|(?:this|that|the|like)(?: [^ ]+){1,2}|what i (?:meant?|want(?:ed)?|need(?:ed)?|asked for|said))
   |(?:i need|give me(?: back)?|let go of) (?:my|the) (?:mouse|keyboard|computer|laptop|mac|pc|screen)(?: back)?
   |(?:make it|how (?:do|can) i) (?:stop|cancel|abort)(?: (?:it|this|that|you))?`;
-const BRAKE_RE = whole`(?:${LEAD} )*(?:${BRAKE}|no|nope|nah)(?: (?:${LEAD}|${BRAKE}|yet|yaar|for ${MOMENT}))*`;
+const BRAKE_RE = whole`(?:${LEAD} )*(?:${BRAKE}|no|nope|nah)(?: (?:${LEAD}|${BRAKE}|yet|yaar|na|for ${MOMENT}))*`;
 const BRAKE_MAX_LENGTH = 100;
 /** A longer text was pasted. It is no answer to a task, and slow to read as one. */
 export const ANSWER_MAX_LENGTH = 1000;

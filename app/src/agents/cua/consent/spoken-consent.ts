@@ -53,7 +53,8 @@ export function matchCardAnswer(
   const text = normalize(transcript);
   const button = plainWords(labels?.approve);
   const waits = actOf(button) === "goOn";
-  const isNo = REFUSES_RE.test(text) || NA_RE.test(transcript);
+  // "¿No falta el adjunto?" asks.
+  const isNo = (REFUSES_RE.test(text) && !transcript.startsWith("¿")) || NA_RE.test(transcript);
   // A no would end the task.
   if (waits && (NOT_READY_RE.test(text) || (!isNo && says(transcript, "later", "wait"))))
     return null;

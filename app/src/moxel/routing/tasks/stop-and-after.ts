@@ -202,7 +202,7 @@ export function createStops(deps: Deps): Stops {
     const now = clock.now();
     if ((deps.guidedAt?.() ?? 0) > note.at) note = null; // "Continue" is meant for the steps on the screen
     if (!note) return false;
-    const isStopped = !note.brokeOff && !note.asks;
+    const isStopped = !note.brokeOff && !note.asks && !note.limit;
     if (isStopped && isStopRequest(words) && now - note.at <= SAME_STOP_MS) return true;
     const language = deps.language?.() ?? null;
     const { intent, reason } = classifyTalkIntent(words, { app: reply.app, language });

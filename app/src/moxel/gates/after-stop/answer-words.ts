@@ -86,6 +86,7 @@ const CHANGES_RE = opens`change|replace|(?:switch|swap) (?:it|that)|make (?:it|t
   |use|try(?! to )|pick(?! up)|choose|go with|skip the(?! rest)|(?:do|write|make|send|book|save) (?:it|that|them) (?:${PLACED}|as|via)(?! later)
   |call it(?! a day)|put (?:it|that|them) (?:in|on) (?:the|my|our|an?|${WEEKDAY})|(?:say|add|mention|write) that(?! (?:again|down|to|in) )(?= [^ ]+ )
   |also (?:ask|say|tell|mention|add|write|put)(?! me )|(?:leave|take) out(?! the (?:rubbish|trash|bins?|dog)$)|without(?! [^ ]+ing )|say thanks
+  |(?:don't|do not) [^ ]+ (?:it|that|them) (?:as|${PLACED}) (?:[^ ]+ ){1,4}[^ ]+ (?:it|that|them) (?:as|${PLACED})
   |(?:don't|do not) (?:ask|say|add|mention|include) (?!(?:it|that|this|anything)$|me )[^ ]+
   |(?:it's|it is) (?:on|at) (?:\d[^ ]*|${WEEKDAY})(?! today| o'clock)|(?:a (?:bit|little) )?(?:(?:more|less) ${QUALITY}|${COMPARED})(?: please)?$
   |i (?:meant|mean|said|wanted) (?:(?:the|an?|my|our)|(?!to |no |thanks)${VALUE})|(?!.* what i )(?:[^ ]+ ){1,3}i (?:meant|mean)$

@@ -1,7 +1,7 @@
 import type { Language } from "./language.ts";
 
 export const fr: Language = {
-  yes: "oui|ouais|ouaip|bien sûr|bien sûr que oui|mais oui|d'accord|entendu|volontiers|avec plaisir|vas y|allez y|fais le|faites le|fais ça|fais donc|absolument|certainement|carrément|je veux bien|ça me va|ça me convient|je confirme|je suis d'accord|c'est d'accord|évidemment|tu peux|tu peux y aller|vous pouvez|vous pouvez y aller|bien entendu|ok pour moi|ça me semble bon|ça me paraît bien|faisons ça|tu as mon accord|fais comme ça|j'approuve|je valide|confirme|valide|ok go|ouep|tu as le feu vert|mais bien sûr|naturellement|faites|si si|mais si",
+  yes: "oui|ouais|ouaip|bien sûr|bien sûr que oui|mais oui|d'accord|entendu|volontiers|avec plaisir|vas y|allez y|fais le|faites le|fais ça|fais donc|absolument|certainement|carrément|je veux bien|ça me va|ça me convient|je confirme|je suis d'accord|c'est d'accord|évidemment|tu peux|tu peux y aller|vous pouvez|vous pouvez y aller|bien entendu|ok pour moi|ça me semble bon|ça me paraît bien|faisons ça|tu as mon accord|fais comme ça|j'approuve|je valide|confirme|valide|ok go|ouep|tu as le feu vert|mais bien sûr|naturellement|faites|si si|mais si|je le confirme",
   no: "non|nan|mais non|surtout pas|pas maintenant|pas tout de suite|pas aujourd'hui|pas question|pas du tout|certainement pas|absolument pas|bien sûr que non|jamais|laisse tomber|laissez tomber|laisse|laissez|laisse ça|oublie|oublie ça|oubliez|rien|rien du tout|rien d'autre|ce n'est pas la peine|c'est pas la peine|pas la peine|pas besoin|inutile|ça ira|sans façon|je ne préfère pas|je préfère pas|il vaut mieux pas|vaut mieux pas|plutôt pas|j'ai changé d'avis|je m'en occupe|ce n'est pas bon|finalement non|en fait non|pour l'instant non|pas pour l'instant|pas pour le moment|pas ça|pas comme ça|j'aime mieux pas|c'est bon laisse|ne fais pas ça|ne fais rien|ne le fais pas|je ne suis pas d'accord|je suis pas d'accord|c'est pas bon|n'y va pas|pas vraiment|ça ne me va pas|ça me va pas|ça va aller|ce n'est pas ça|c'est pas ça|je ne suis pas sûr|je suis pas sûr|je ne crois pas|je crois pas|je ne pense pas|je pense pas|hors de question|jamais de la vie|en aucun cas|ce n'est pas nécessaire|c'est pas nécessaire|je m'en charge|je le ferai|laisse je le fais|finalement pas|c'est non|ne touche à rien|n'envoie rien|ah non|oh non|bof|vaut mieux attendre|il vaut mieux attendre|je vais attendre|je préfère attendre|j'ai pas fini|je n'ai pas fini|j'ai pas terminé|je n'ai pas terminé|c'est trop tôt|trop tôt|ça ne me convient pas|tant pis|j'ai dit non|je t'ai dit non",
   later:
     "plus tard|peut être plus tard|demain|pas encore|une autre fois|tout à l'heure|ce soir|on verra|demain plutôt|plutôt demain|plutôt plus tard|après|un autre jour|on fait ça plus tard|pas aujourd'hui|dans une heure|lundi|la semaine prochaine|demain matin|cet après midi|dans cinq minutes|un peu plus tard|peut être demain|je verrai|je verrai ça|on verra ça|rappelle le moi|on fera ça",
@@ -12,7 +12,7 @@ export const fr: Language = {
   back: "retour|précédent|précédente|étape précédente|reviens|revenir|en arrière|recule|l'étape d'avant|celle d'avant|retourne|une étape",
   skip: "passe|saute|sauter|ignore|ignorer|passer|je passe|on saute|on peut sauter|je veux sauter",
   repeat:
-    "répète|répétez|répéter|encore|encore une fois|une fois de plus|montre encore|remontre moi|refais voir|pardon|j'ai pas compris|je n'ai pas compris|redis|la dernière étape|j'ai pas suivi|j'ai pas vu|montre moi encore|me le redire|quoi|hein|redire|redis moi|j'ai pas bien compris",
+    "répète|répétez|répéter|encore|encore une fois|une fois de plus|montre encore|remontre moi|refais voir|pardon|j'ai pas compris|je n'ai pas compris|redis|la dernière étape|j'ai pas suivi|j'ai pas vu|montre moi encore|me le redire|quoi|hein|redire|redis moi|j'ai pas bien compris|j'ai pas entendu|je n'ai pas entendu",
   done: "c'est fait|fait|voilà|ça y est|j'ai fini|j'ai terminé|c'est bon|terminé|fini|prêt|prête|je suis prêt|je suis prête|d'accord|bien|très bien|entendu|compris|j'ai cliqué|j'ai cliqué dessus|c'est cliqué|je l'ai|c'est ok|c'est parti|j'y suis|je suis là|j'ai fait|déjà fait|c'est déjà fait|c'est terminé|j'ai appuyé|j'ai appuyé dessus|c'est ouvert|j'ai trouvé|trouvé|ça marche|ça a marché|c'est parfait|parfait|réglé|c'est réglé|j'ai réussi|réussi|c'est validé|validé|sélectionné|j'ai sélectionné|je l'ai sélectionné|c'est sélectionné|ouvert|connecté|je suis connecté|j'ai ouvert|reçu|je le vois|je la vois|c'est fini|déjà faite|je l'ai faite",
   ok: "ok|okay|d'accord",
   thanks: "merci|merci beaucoup|merci bien|merci à toi|je te remercie",
@@ -24,33 +24,34 @@ export const fr: Language = {
   doing: "de|d",
   hangUp:
     "arrête d'écouter|arrête de m'écouter|termine la conversation|coupe le micro|coupe le microphone|éteins le micro",
-  fine: "c'est bon|parfait|super|nickel|impeccable|génial|c'est parfait|pas de problème|aucun problème|pas de souci|très bien|tout est bon|rien à changer|c'est nickel|tout est correct|c'est correct|correct|ça a l'air bien|ça a l'air bon|c'est très bien comme ça|c'est bien comme ça|top|excellent|comme ça c'est bon|comme ça c'est parfait|je suis sûr|je suis sûre|pourquoi pas|tout à fait|ça marche|ça roule|ce serait gentil|ce serait bien|ça serait bien|j'aimerais bien|c'est tout bon|c'est bon pour moi|ce que je voulais|ce que je veux|ce que j'ai demandé|ce que j'ai dit|c'est ce que je voulais|c'est ce que je veux|sans problème|sûr|j'en ai plus besoin|je n'en ai plus besoin|tu peux le faire|vous pouvez le faire|tous|toutes|tout|le tout|c'est super|ça me paraît bon|cool|ce serait super|ce serait parfait",
+  fine: "c'est bon|parfait|super|nickel|impeccable|génial|c'est parfait|pas de problème|aucun problème|pas de souci|très bien|tout est bon|rien à changer|c'est nickel|tout est correct|c'est correct|correct|ça a l'air bien|ça a l'air bon|c'est très bien comme ça|c'est bien comme ça|top|excellent|comme ça c'est bon|comme ça c'est parfait|je suis sûr|je suis sûre|pourquoi pas|tout à fait|ça marche|ça roule|ce serait gentil|ce serait bien|ça serait bien|j'aimerais bien|c'est tout bon|c'est bon pour moi|ce que je voulais|ce que je veux|ce que j'ai demandé|ce que j'ai dit|c'est ce que je voulais|c'est ce que je veux|sans problème|sûr|j'en ai plus besoin|je n'en ai plus besoin|tu peux le faire|vous pouvez le faire|tous|toutes|tout|le tout|c'est super|ça me paraît bon|cool|ce serait super|ce serait parfait|c'est parfait comme ça|c'est exactement ce que je veux",
   refuse:
     "cher|chère|hors de prix|garde|garder|encore besoin|moi même|tout seul|toute seule|à la main|erreur|faute|trompé|mauvais|mauvaise|incorrect|faux|fausse|refuse|conserve|m'en occuper|je me débrouille|change d'avis|je vais y réfléchir|c'est moi qui|je peux le faire|oublié|un problème|n'importe quoi|m'en occuperai|il manque",
   remark:
-    "c'est prêt|je l'ai relu|j'ai relu|j'ai vérifié|le mail est bon|la commande|la poste|le poste|la réserve|c'est ça|exactement|j'ai tout lu|ça va|ça va bien|c'est tout|tout va bien|c'est relu|c'est vérifié|je l'ai lu|tout est prêt|tout y est|le texte est bon",
+    "c'est prêt|je l'ai relu|j'ai relu|j'ai vérifié|la commande|la poste|le poste|la réserve|c'est ça|exactement|j'ai tout lu|ça va|ça va bien|c'est tout|tout va bien|c'est relu|c'est vérifié|je l'ai lu|tout est prêt|tout y est|est bien|est bon|est parfait|est prêt",
   not: "ne|n|pas|plus|jamais|aucun|aucune|sans|pas ça|pas encore|personne",
   but: "mais|plutôt|sauf|par contre|seulement|à la place",
   it: "le|la|les|l|lui|leur|ça|cela|ceci|tout|comme ça|tel quel|celui là|celle là|le tout|définitivement|pour de bon|tous|toutes|comme il est|dessus|par dessus|comme c'est|elle|eux|ce|cette|cette partie|cette étape|tout ça|les deux|celle ci|celui ci",
-  mail: "le mail|les mails|ces mails|le courriel|l'e mail|les e mails|le message|les messages|ces messages|la réponse|le texte|ce mail|ce message|cet e mail|cette réponse|ma réponse|mon mail",
-  file: "le fichier|les fichiers|ce fichier|ces fichiers|le dossier|les dossiers",
+  mail: "le mail|les mails|ces mails|le courriel|l'e mail|les e mails|le message|les messages|ces messages|la réponse|le texte|ce mail|ce message|cet e mail|cette réponse|ma réponse|mon mail|mails|messages",
+  file: "le fichier|les fichiers|ce fichier|ces fichiers|le dossier|les dossiers|fichiers",
   app: "l'application|la tâche",
   to: "à|au|pour|chez|avec",
-  send: "envoie|envoies|envoi|envoyez|envoyer|expédie|expédier|transmets|transmettre|soumets|soumettre",
+  send: "envoie|envoies|envoi|envoyez|envoyer|expédie|expédier|transmets|transmettre|soumets|soumettre|transfère|transférer",
   post: "publie|publies|publiez|publier|poste|postes|poster|mets en ligne|partage|partages|partagez|partager",
   delete:
-    "supprime|supprimes|supprimez|supprimer|efface|effaces|effacez|effacer|jette|jeter|vide|vider|vire|mets le à la corbeille|mets les à la corbeille|virer",
-  save: "enregistre|enregistres|enregistrez|enregistrer|sauvegarde|sauvegarder|remplace|remplaces|remplacez|remplacer|écrase|écraser|écrase l'ancien|remplace l'ancien|remplacer l'ancien|écraser l'ancien",
-  buy: "achète|achètes|achetez|acheter|commande|commandes|commandez|commander|réserve|réserves|réservez|réserver|passe la commande|passe commande",
+    "supprime|supprimes|supprimez|supprimer|efface|effaces|effacez|effacer|jette|jeter|vide|vider|vire|mets le à la corbeille|mets les à la corbeille|virer|vide la corbeille|vider la corbeille|supprime moi|efface moi",
+  save: "enregistre|enregistres|enregistrez|enregistrer|sauvegarde|sauvegarder|remplace|remplaces|remplacez|remplacer|écrase|écraser|écrase l'ancien|remplace l'ancien|remplacer l'ancien|écraser l'ancien|par le nouveau",
+  buy: "achète|achètes|achetez|acheter|commande|commandes|commandez|commander|réserve|réserves|réservez|réserver|passe la commande|passe commande|passer la commande",
   open: "ouvre|ouvres|ouvrez|ouvrir|ouvre moi|ouvrez moi|m'ouvrir",
-  install: "installe|installes|installez|installer|mets à jour|fais la mise à jour",
+  install:
+    "installe|installes|installez|installer|mets à jour|fais la mise à jour|faire la mise à jour",
   start:
     "lance|lances|lancez|lancer|démarre|démarrez|démarrer|commence|commencez|commencer|exécute|exécuter|lance moi|démarre moi|mets toi au travail|c'est parti",
   allow:
     "autorise|autorises|autorisez|autoriser|accepte|acceptes|acceptez|accepter|permets|signe|signes|signez|signer|j'autorise|je t'autorise|je te le permets|je l'autorise|je le permets|tu as le droit|donne l'autorisation|je vous autorise|j'accepte|je permets|c'est autorisé|tu as ma permission",
   type: "tape|tapez|taper|écris|écrivez|écrire|saisis|saisir|colle|collez|coller|clique|cliquez|cliquer|appuie|appuyez|appuyer",
   touch:
-    "ferme|fermer|touche|toucher|bouge|bouger|déplace|déplacer|change|changer|modifie|modifier|copie|copier|sélectionne|sélectionner|choisis|choisir|glisse|glisser|défile|cherche|chercher|renomme|renommer|imprime|imprimer|télécharge|télécharger|fais|faire|va|aller|quitte|quitter|réponds|répondez|répondre|enlève|enlever|je|c'est|ce n'est|coûte|un peu|beaucoup|vraiment|adresse|destinataire|prix|version|page|bouton|fenêtre|tu as|t'as|tu t'es|il y a|voulais|veux|demandé|dit|besoin|en|préfère|vais|ferai|enverrai|une|bonne|bon|mieux|trop|j'|ai|ancien|aime|m'intéresse|on|que|pour|pour moi|y|fera|quelque chose|truc|la pièce jointe|manière|façon|où il est|trouve|dois|un|autre chose|qui|paie|payer|appelle|appeler|avais|dans|texte|fait|ça fait|me plaît",
+    "ferme|fermer|touche|toucher|bouge|bouger|déplace|déplacer|change|changer|modifie|modifier|copie|copier|sélectionne|sélectionner|choisis|choisir|glisse|glisser|défile|cherche|chercher|renomme|renommer|imprime|imprimer|télécharge|télécharger|fais|faire|va|aller|quitte|quitter|réponds|répondez|répondre|enlève|enlever|je|c'est|ce n'est|coûte|un peu|beaucoup|vraiment|adresse|destinataire|prix|version|page|bouton|fenêtre|tu as|t'as|tu t'es|il y a|voulais|veux|demandé|dit|besoin|en|préfère|vais|ferai|enverrai|une|bonne|bon|mieux|trop|j'|ai|ancien|aime|m'intéresse|on|que|pour|pour moi|y|fera|quelque chose|truc|la pièce jointe|manière|façon|où il est|trouve|dois|un|autre chose|qui|paie|payer|appelle|appeler|avais|dans|texte|fait|ça fait|me plaît|fichier",
   record:
     "transcris|transcrivez|transcrire|retranscris|retranscrire|prends en note|prendre en note|fais le compte rendu de la réunion",
   tape: "enregistre|enregistrez|enregistrer|enregistres|note|notez|noter|écris|écrire|prends en note|prends note|prenez note|prendre note|notes|être enregistré",
@@ -71,7 +72,7 @@ export const fr: Language = {
     reword:
       "tradui|corrig|reformul|(?:rend|fai|ecri)\\p{L}* (?:(?:le|la|les|ca|cela|ce|cette|texte|paragraphe|phrase|message|mail|derniere?|un|peu|plus|moins|beaucoup|bien|moi) )*(?:court|long|bref|poli|formel|simple|clair|amical|professionnel|chaleureux|naturel|direct)|raccourci|abreg",
     otherwise:
-      "je (?:voulais dire|parlais d)|(?:prends|mets|fais|envoie|utilise) plutot|a la place|au lieu d",
+      "je (?:voulais dire|parlais d)|(?:prends|mets|fais|envoie|utilise)(?: l[ea]s?)? plutot|a la place|au lieu d",
     question:
       "^(?:que?|qui|quoi|quels?|quelles?|qu est|comment|combien|quand|ou|pourquoi|est ce|c est quoi|y a t il)",
     folder: "(?:le|du|au|mon|ce) [Dd]ossier (?:de(?:s| la)? |d[’'])?NAME",

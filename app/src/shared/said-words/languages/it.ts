@@ -1,7 +1,7 @@
 import type { Language } from "./language.ts";
 
 export const it: Language = {
-  yes: "sì|certo|certo che sì|certamente|va bene|d'accordo|vai|vai avanti|fallo|lo faccia|fai pure|faccia pure|procedi|assolutamente|volentieri|con piacere|senz'altro|ovviamente|ovvio|naturalmente|confermo|confermato|sono d'accordo|puoi|puoi farlo|può farlo|ok vai|è ok|per me ok|approvo|autorizzato|accetto|ma certo|ma sì|sicuro|sicuramente|mandalo pure|procediamo|facciamolo|hai il mio permesso|fai così|vai pure|proceda|conferma|procedere|ok per me|va benissimo|hai il via libera|mi va bene",
+  yes: "sì|certo|certo che sì|certamente|va bene|d'accordo|vai|vai avanti|fallo|lo faccia|fai pure|faccia pure|procedi|assolutamente|volentieri|con piacere|senz'altro|ovviamente|ovvio|naturalmente|confermo|confermato|sono d'accordo|puoi|puoi farlo|può farlo|ok vai|è ok|per me ok|approvo|autorizzato|accetto|ma certo|ma sì|sicuro|sicuramente|mandalo pure|procediamo|facciamolo|hai il mio permesso|fai così|vai pure|proceda|conferma|procedere|ok per me|va benissimo|hai il via libera|mi va bene|lo confermo|mi sta bene",
   no: "no|macché|per niente|non ora|non adesso|non oggi|meglio di no|certo che no|assolutamente no|ma no|per carità|mai|neanche per sogno|non farlo|non lo faccia|non fare niente|non fare nulla|non serve|non occorre|non importa|non è necessario|non c'è bisogno|niente|nulla|nient'altro|nessuna|lascia perdere|lascia stare|lascia|lascialo|lasci stare|lasci perdere|lascia così|dimenticalo|preferisco di no|preferirei di no|ho cambiato idea|lo faccio io|faccio io|ci penso io|così no|questo no|per ora no|per adesso no|per il momento no|in realtà no|anzi no|non così|non quello|non quella|non va bene|ripensandoci no|direi di no|non mi va|non fare così|non mi va bene|non sono d'accordo|non mi convince|no davvero|non se ne parla|non è pronta|non è pronto|non a lui|non a lei|la mando io|lo mando io|me ne occupo io|non mi piace|credo di no|penso di no|mi sa di no|non credo|non penso|niente grazie|preferisco aspettare|meglio aspettare|rifiuto|non inviare niente|non toccare niente|è meglio di no|non è completa|è incompleta|è incompleto|la mando dopo|lo mando dopo|lo faccio dopo|aspetto ancora|voglio aspettare|non ho finito|non ho ancora finito|è troppo presto|troppo presto|scordatelo|non è il caso|ci devo pensare|devo pensarci|magari no|anche no|non procedere|ho detto no|ho detto di no|ti ho detto di no|lo faccio domani|lo faccio più tardi|non voglio|non lo voglio",
   later:
     "più tardi|dopo|magari dopo|forse più tardi|magari più tardi|domani|non ancora|un'altra volta|un altro giorno|stasera|in un altro momento|domani magari|magari domani|meglio domani|meglio dopo|meglio più tardi|oggi no|tra un po'|tra poco|fra poco|lunedì|un'altra volta magari|ancora no|la settimana prossima|domani mattina|nel pomeriggio|tra cinque minuti|un po' più tardi|vedrò|vediamo|ricordamelo|forse domani",
@@ -12,7 +12,7 @@ export const it: Language = {
   back: "indietro|vai indietro|tornare indietro|precedente|passo precedente|il passo precedente|al passo precedente|un passo indietro|torna|al passo prima|quello prima|vai al passo precedente|ritorna|il passo di prima|di un passo|di uno|al passo di prima|il passo prima",
   skip: "salta|passa oltre|ignora|ignoralo|saltiamo|saltar|possiamo saltare|voglio saltare",
   repeat:
-    "ripeti|ripetere|ripetilo|di nuovo|ancora|ancora una volta|un'altra volta|una volta ancora|fammi vedere di nuovo|fammelo vedere di nuovo|dillo di nuovo|come|scusa|non ho capito|fammelo rivedere|cosa|me lo puoi ripetere|non ho seguito|non ho visto|ridillo|l'ultimo passo|mostramelo|ridimmelo|non ho capito bene|fammi rivedere",
+    "ripeti|ripetere|ripetilo|di nuovo|ancora|ancora una volta|un'altra volta|una volta ancora|fammi vedere di nuovo|fammelo vedere di nuovo|dillo di nuovo|come|scusa|non ho capito|fammelo rivedere|cosa|me lo puoi ripetere|non ho seguito|non ho visto|ridillo|l'ultimo passo|mostramelo|ridimmelo|non ho capito bene|fammi rivedere|non ho sentito|ripetimi",
   done: "fatto|ecco|ecco fatto|l'ho fatto|ho fatto|ho finito|finito|pronto|pronta|sono pronto|sono pronta|a posto|ci sono|va bene|bene|d'accordo|capito|tutto chiaro|ho cliccato|ho fatto clic|cliccato|ho premuto|l'ho cliccato|l'ho premuto|ce l'ho|ecco qua|tutto fatto|già fatto|perfetto|l'ho trovato|trovato|ho trovato|l'ho aperto|aperto|funziona|ha funzionato|completato|ho completato|è fatto|fatta|già fatta|premuto|sistemato|tutto a posto|benissimo|selezionato|l'ho selezionato|ho selezionato|inserito|l'ho inserito|ho inserito|sono dentro|entrato|sono entrato|riuscito|visto|l'ho visto|fatto tutto|si è aperta|è partito|si apre|ho scritto|l'ho scritto|ho messo|l'ho messo|lo vedo|ci siamo|abbiamo finito|è finita|l'ho già fatto|l'ho già fatta|ci ho cliccato",
   ok: "ok|okay|okey|va bene|d'accordo",
   thanks: "grazie|grazie mille|molte grazie|tante grazie|ti ringrazio|grazie infinite",
@@ -24,26 +24,26 @@ export const it: Language = {
   doing: "di",
   hangUp:
     "smetti di ascoltare|smetti di ascoltarmi|smettila di ascoltare|chiudi la conversazione|termina la conversazione|spegni il microfono",
-  fine: "perfetto|ottimo|così va bene|va bene così|è perfetto|nessun problema|non c'è problema|fantastico|è perfetta|va bene così com'è|così è perfetto|tutto giusto|è corretta|corretto|mi sembra giusto|mi sembra a posto|mi sembra perfetto|mi sembra ok|così è ok|perfetto così|è perfetta così|è perfetto così|è pronta|è pronto|va benissimo così|ottimo così|bene così|giusto|avanti|sono sicuro|sono sicura|dai|mi piacerebbe|sarebbe gentile|mi farebbe piacere|per me va bene|quello che volevo|quello che voglio|quello che ho chiesto|quello che ho detto|senza problemi|non mi serve più|non mi servono più|per me è ok|giusta|tutti|tutto|mi sembra buono|perché no|sarebbe perfetto|sarebbe ottimo",
+  fine: "perfetto|ottimo|così va bene|va bene così|è perfetto|nessun problema|non c'è problema|fantastico|è perfetta|va bene così com'è|così è perfetto|tutto giusto|è corretta|corretto|mi sembra giusto|mi sembra a posto|mi sembra perfetto|mi sembra ok|così è ok|perfetto così|è perfetta così|è perfetto così|è pronta|è pronto|va benissimo così|ottimo così|bene così|giusto|avanti|sono sicuro|sono sicura|dai|mi piacerebbe|sarebbe gentile|mi farebbe piacere|per me va bene|quello che volevo|quello che voglio|quello che ho chiesto|quello che ho detto|senza problemi|non mi serve più|non mi servono più|per me è ok|giusta|tutti|tutto|mi sembra buono|perché no|sarebbe perfetto|sarebbe ottimo|benissimo|esattamente quello che voglio",
   refuse:
     "troppo costoso|costoso|tieni|tengo|teniamoli|serve ancora|servono ancora|da solo|da sola|a mano|errore|sbaglio|sbagliato|sbagliata|scorretto|rifiuta|rifiuto|conserva|me ne occupo|mi arrangio|dimentica|cambio idea|lo facciamo|non mi interessa|troppo caro|è caro|un po' caro|molto caro|costa troppo|tener|faccio da solo|faccio da sola|un problema|dimenticato|non va|la invierò|lo invierò|ci penserò io|manca|occuparmene",
   remark:
-    "vai così|come no|è pronta|è pronto|l'ho riletta|l'ho riletto|ho controllato|la mail va bene|la posta|la firma|vai là|vai lì|tutto ok|è tutto ok|tutto a posto|è tutto a posto|come mai|esatto|esattamente|ho letto|l'ho letta|a posto così|sono a posto|tutto bene|l'ho letto|è tutto pronto|c'è tutto|il testo va bene|è sicuro",
+    "vai così|come no|è pronta|è pronto|l'ho riletta|l'ho riletto|ho controllato|la mail va bene|la posta|la firma|vai là|vai lì|tutto ok|è tutto ok|tutto a posto|è tutto a posto|come mai|esatto|esattamente|ho letto|l'ho letta|a posto così|sono a posto|tutto bene|l'ho letto|è tutto pronto|c'è tutto|il testo va bene|è sicuro|va tutto bene",
   not: "non|no|mai|nessun|nessuna|niente|senza|non ancora|non più|meglio non|per ora non",
   but: "ma|però|invece|piuttosto|tranne|solo che",
-  it: "lo|la|li|le|gli|l|questo|questa|quello|tutto|tutti|così|quella|gliela|glielo|ne|definitivamente|per sempre|del tutto|com'è|quel|quella lì|questa parte|questo passo|questo passaggio|tutti e due|entrambi",
-  mail: "la mail|le mail|queste mail|l'email|le email|il messaggio|i messaggi|la risposta|il testo|quella mail|questa mail|questo messaggio|quel messaggio|la mia risposta|la mia mail",
-  file: "il file|i file|questo file|questi file|la cartella",
+  it: "lo|la|li|le|gli|l|questo|questa|quello|tutto|tutti|così|quella|gliela|glielo|ne|definitivamente|per sempre|del tutto|com'è|quel|quella lì|questa parte|questo passo|questo passaggio|tutti e due|entrambi|i due|tutte|queste",
+  mail: "la mail|le mail|queste mail|l'email|le email|il messaggio|i messaggi|la risposta|il testo|quella mail|questa mail|questo messaggio|quel messaggio|la mia risposta|la mia mail|mail|messaggi",
+  file: "il file|i file|questo file|questi file|la cartella|file",
   app: "l'app|l'attività|il lavoro",
   to: "a|ad|al|alla|per|con|da",
-  send: "invia|invii|inviar|inviala|manda|mandi|mandar|spedisci|spedir|spedisca",
+  send: "invia|invii|inviar|inviala|manda|mandi|mandar|spedisci|spedir|spedisca|inoltra|inoltrar",
   post: "pubblica|pubblichi|pubblicar|posta|postar|condividi|condivida|condivider",
   delete:
-    "cancella|cancelli|cancellar|elimina|elimini|eliminar|svuota|svuotar|rimuovi|rimuover|butta|buttar|buttalo via|buttali via|spostalo nel cestino|spostali nel cestino",
-  save: "salva|salvi|salvar|sostituisci|sostituir|sovrascrivi|sovrascriver|rimpiazza|sostituisci quello vecchio|sostituire quello vecchio|sovrascrivi quello vecchio",
-  buy: "compra|compri|comprar|acquista|acquistar|ordina|ordinar|prenota|prenoti|prenotar|riserva|fai l'ordine",
+    "cancella|cancelli|cancellar|elimina|elimini|eliminar|svuota|svuotar|rimuovi|rimuover|butta|buttar|buttalo via|buttali via|spostalo nel cestino|spostali nel cestino|cancellami|eliminami|buttarli via",
+  save: "salva|salvi|salvar|sostituisci|sostituir|sovrascrivi|sovrascriver|rimpiazza|sostituisci quello vecchio|sostituire quello vecchio|sovrascrivi quello vecchio|con quello nuovo",
+  buy: "compra|compri|comprar|acquista|acquistar|ordina|ordinar|prenota|prenoti|prenotar|riserva|fai l'ordine|fare l'ordine|ordini",
   open: "apri|apra|aprir|aprimi|aprirmi|mi apri",
-  install: "installa|installi|installar|aggiorna|fai l'aggiornamento",
+  install: "installa|installi|installar|aggiorna|fai l'aggiornamento|fare l'aggiornamento",
   start:
     "avvia|avviar|inizia|iniziar|comincia|cominciar|esegui|eseguir|lancia|lanciar|parti|partir|avviami|lanciami|mettiti al lavoro",
   allow:
@@ -52,10 +52,10 @@ export const it: Language = {
   touch:
     "chiudere|chiudi|chiuder|toccare|toccar|tocca|muovere|muover|muovi|spostare|spostar|sposta|cambiare|cambiar|cambia|modificare|modificar|modifica|copiare|copiar|selezionare|selezionar|scegliere|sceglier|trascinare|trascinar|cercare|cercar|rinominare|rinominar|stampare|stampar|scaricare|scaricar|caricare|caricar|fare|far|andare|uscire|rispondi|risponder|togli|è|costa|un po'|molto|davvero|indirizzo|destinatario|prezzo|versione|pagina|pulsante|finestra|hai|ti sei|c'è|volevo|voglio|chiesto|detto|bisogno|ho|preferisco|farò|giusto|giusta|farlo|mi|che|io|interessa|vecchio|un|uno|una|troppo|decisamente|preferirei|qui|te|posso|lo faccio|meglio se|persona|il|nessuno|per me|ci penso|lo mando|farà|faremo|proprio|sembra|dov'è|in questo modo|qualcosa|va|a lui|a lei|devo|l'allegato|esattamente|paga|pagar|chiama|chiamar|avevo|nel|testo|viene|fa",
   record: "trascrivi|trascrivere|trascriva|verbalizza|fai il verbale",
-  tape: "registra|registrare|registri|registrando|annota|annotare|scrivi|segna|segnati|prendi nota|prendere nota|registrar|annotar|scriver|trascriver|essere registrato",
+  tape: "registra|registrare|registri|registrando|annota|annotare|scrivi|segna|segnati|prendi nota|prendere nota|registrar|annotar|scriver|trascriver|essere registrato|registrarci",
   take: "prendi|prendere|prenda|prendendo|fai|fare|inizia|inizia a|iniziare a|comincia|comincia a|cominciare a|avvia|attiva|attivare|accendi|mettiti a|prendessi|fai partire|far partire|tieni|redigi|iniziar|cominciar|avviar",
   notes:
-    "appunti|note|registrazione|trascrizione|verbale|registrare|registrar|trascrivere|annotare|gli appunti|appuntare|registratore|il registratore",
+    "appunti|note|registrazione|trascrizione|verbale|registrare|registrar|trascrivere|annotare|gli appunti|appuntare|registratore|il registratore|resoconto",
   off: "chiudi|spegni|spegnere|disattiva|disattivare|terminare|finisci|finisci di|metti in pausa|pausa|concludi|fine|basta|basta con|niente|non voglio|elimina|ferma|fermiamo|togli|stop|stop a|stop alla",
   call: "riunione|chiamata|conversazione|lezione|conferenza|videochiamata|telefonata|colloquio|intervista|meeting|call|quello che si dice|quello che diciamo|tutto quello che si dice|tutto quello che diciamo|ciò che si dice|tutto ciò che si dice|ciò che diciamo|quello che viene detto|tutto quello che viene detto|tutto|ogni cosa",
   of: "la|il|lo|le|i|gli|l|degli|delle|questa|questo|questi|nostra|di|del|della|dello|in|durante|su|sulla|qui|tutto|tutta|a|per|che|più|alla|agli|di tutto|un po' di|alcuni|altri|dei|voglio che|vorrei che|ho bisogno che tu|bisogna|mi|m|per me|con|con gli|tutti|e|da adesso|da ora|prendessi|una|un|parte|questa parte|quella parte|questo pezzo|possiamo|si può|c'è bisogno di|mi piacerebbe che|mi piacerebbe|ora|mentre parliamo|mentre|parliamo|comincia|inizia|iniziamo|il resto|in funzione",

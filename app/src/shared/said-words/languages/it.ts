@@ -12,12 +12,12 @@ export const it: Language = {
   back: "indietro|vai indietro|tornare indietro|precedente|passo precedente|il passo precedente|al passo precedente|un passo indietro|torna|al passo prima|quello prima|vai al passo precedente|ritorna|il passo di prima|di un passo|di uno|al passo di prima|il passo prima",
   skip: "salta|passa oltre|ignora|ignoralo|saltiamo|saltar|possiamo saltare|voglio saltare",
   repeat:
-    "ripeti|ripetere|ripetilo|di nuovo|ancora|ancora una volta|un'altra volta|una volta ancora|fammi vedere di nuovo|fammelo vedere di nuovo|dillo di nuovo|come|scusa|non ho capito|fammelo rivedere|cosa|me lo puoi ripetere|non ho seguito|non ho visto|ridillo|l'ultimo passo|mostramelo|ridimmelo|non ho capito bene|fammi rivedere|non ho sentito|ripetimi",
+    "ripeti|di nuovo|ancora|ancora una volta|un'altra volta|una volta ancora|fammi vedere di nuovo|fammelo vedere di nuovo|dillo di nuovo|come|scusa|non ho capito|fammelo rivedere|cosa|me lo puoi ripetere|non ho seguito|non ho visto|ridillo|l'ultimo passo|mostramelo|ridimmelo|non ho capito bene|fammi rivedere|non ho sentito|ripetimi|ripeter",
   done: "fatto|ecco|ecco fatto|l'ho fatto|ho fatto|ho finito|finito|pronto|pronta|sono pronto|sono pronta|a posto|ci sono|va bene|bene|d'accordo|capito|tutto chiaro|ho cliccato|ho fatto clic|cliccato|ho premuto|l'ho cliccato|l'ho premuto|ce l'ho|ecco qua|tutto fatto|già fatto|perfetto|l'ho trovato|trovato|ho trovato|l'ho aperto|aperto|funziona|ha funzionato|completato|ho completato|è fatto|fatta|già fatta|premuto|sistemato|tutto a posto|benissimo|selezionato|l'ho selezionato|ho selezionato|inserito|l'ho inserito|ho inserito|sono dentro|entrato|sono entrato|riuscito|visto|l'ho visto|fatto tutto|si è aperta|è partito|si apre|ho scritto|l'ho scritto|ho messo|l'ho messo|lo vedo|ci siamo|abbiamo finito|è finita|l'ho già fatto|l'ho già fatta|ci ho cliccato",
   ok: "ok|okay|okey|va bene|d'accordo",
   thanks: "grazie|grazie mille|molte grazie|tante grazie|ti ringrazio|grazie infinite",
   around:
-    "per favore|per piacere|per cortesia|adesso|ora|subito|pure|moxel|puoi|potresti|può|potrebbe|solo|semplicemente|ti prego|prego|immediatamente|se puoi|se possibile",
+    "per favore|per piacere|per cortesia|adesso|ora|subito|pure|moxel|puoi|potresti|può|potrebbe|solo|semplicemente|ti prego|prego|immediatamente|se puoi|se possibile|ti va",
   hesitation:
     "allora|dunque|beh|be|eh|ehm|uhm|e|oddio|ecco|senti|guarda|insomma|ma sì|andiamo|dai|anzi|alla fine|ehi|mah|va be|vabbè",
   work: "tutto|questo|quello|quello che stai facendo|ciò|da dove eri|da dove eri rimasto|da lì|dove eri rimasto|quello che stavi facendo|quello che hai iniziato|con questo|il resto|così|tu|quello che facevi|come prima|dall'inizio|a lavorare|da qui|lì|da questo punto|da quel punto|qui|in quel modo|la|il|lo|l|questa|quella|quel|tua|tuo|mia|mio|tutta|tutto quanto|attività|compito|lavoro|operazione|processo|cosa|con|su|lo stesso|comunque|fino alla fine|fino in fondo|il lavoro|l'attività",
@@ -36,7 +36,7 @@ export const it: Language = {
   file: "il file|i file|questo file|questi file|la cartella|file",
   app: "l'app|l'attività|il lavoro",
   to: "a|ad|al|alla|per|con|da",
-  send: "invia|invii|inviar|inviala|manda|mandi|mandar|spedisci|spedir|spedisca|inoltra|inoltrar",
+  send: "invia|invii|inviar|inviala|manda|mandi|mandar|spedisci|spedir|spedisca|inoltra|inoltrar|può partire",
   post: "pubblica|pubblichi|pubblicar|posta|postar|condividi|condivida|condivider",
   delete:
     "cancella|cancelli|cancellar|elimina|elimini|eliminar|svuota|svuotar|rimuovi|rimuover|butta|buttar|buttalo via|buttali via|spostalo nel cestino|spostali nel cestino|cancellami|eliminami|buttarli via",
@@ -50,15 +50,15 @@ export const it: Language = {
     "consenti|consentir|permetti|permetter|accetta|accettar|autorizza|autorizzar|firma|firmar|ti autorizzo|te lo permetto|dai il permesso|ti do il permesso|hai il permesso|lo autorizzo",
   type: "scrivi|scriva|scriver|digita|digitar|incolla|incollar|clicca|clicchi|cliccar|premi|premer|fai clic|fare clic",
   touch:
-    "chiudere|chiudi|chiuder|toccare|toccar|tocca|muovere|muover|muovi|spostare|spostar|sposta|cambiare|cambiar|cambia|modificare|modificar|modifica|copiare|copiar|selezionare|selezionar|scegliere|sceglier|trascinare|trascinar|cercare|cercar|rinominare|rinominar|stampare|stampar|scaricare|scaricar|caricare|caricar|fare|far|andare|uscire|rispondi|risponder|togli|è|costa|un po'|molto|davvero|indirizzo|destinatario|prezzo|versione|pagina|pulsante|finestra|hai|ti sei|c'è|volevo|voglio|chiesto|detto|bisogno|ho|preferisco|farò|giusto|giusta|farlo|mi|che|io|interessa|vecchio|un|uno|una|troppo|decisamente|preferirei|qui|te|posso|lo faccio|meglio se|persona|il|nessuno|per me|ci penso|lo mando|farà|faremo|proprio|sembra|dov'è|in questo modo|qualcosa|va|a lui|a lei|devo|l'allegato|esattamente|paga|pagar|chiama|chiamar|avevo|nel|testo|viene|fa",
+    "chiudi|chiuder|toccar|tocca|muover|muovi|spostar|sposta|cambiar|cambia|modificar|modifica|copiar|selezionar|sceglier|trascinar|cercar|rinominar|stampar|scaricar|caricar|far|andare|uscire|rispondi|risponder|togli|è|costa|un po'|molto|davvero|indirizzo|destinatario|prezzo|versione|pagina|pulsante|finestra|hai|ti sei|c'è|volevo|voglio|chiesto|detto|bisogno|ho|preferisco|farò|giusto|giusta|farlo|mi|che|io|interessa|vecchio|un|uno|una|troppo|decisamente|preferirei|qui|te|posso|lo faccio|meglio se|persona|il|nessuno|per me|ci penso|lo mando|farà|faremo|proprio|sembra|dov'è|in questo modo|qualcosa|va|a lui|a lei|devo|l'allegato|esattamente|paga|pagar|chiama|chiamar|avevo|nel|testo|viene|fa|più|per ora",
   record: "trascrivi|trascrivere|trascriva|verbalizza|fai il verbale",
   tape: "registra|registrare|registri|registrando|annota|annotare|scrivi|segna|segnati|prendi nota|prendere nota|registrar|annotar|scriver|trascriver|essere registrato|registrarci",
   take: "prendi|prendere|prenda|prendendo|fai|fare|inizia|inizia a|iniziare a|comincia|comincia a|cominciare a|avvia|attiva|attivare|accendi|mettiti a|prendessi|fai partire|far partire|tieni|redigi|iniziar|cominciar|avviar",
   notes:
     "appunti|note|registrazione|trascrizione|verbale|registrare|registrar|trascrivere|annotare|gli appunti|appuntare|registratore|il registratore|resoconto",
-  off: "chiudi|spegni|spegnere|disattiva|disattivare|terminare|finisci|finisci di|metti in pausa|pausa|concludi|fine|basta|basta con|niente|non voglio|elimina|ferma|fermiamo|togli|stop|stop a|stop alla",
+  off: "chiudi|spegni|disattiva|finisci|finisci di|metti in pausa|pausa|concludi|fine|basta|basta con|niente|non voglio|elimina|ferma|fermiamo|togli|stop|stop a|stop alla|chiuder|sospender|bloccar|concluder|terminar|spegner|disattivar",
   call: "riunione|chiamata|conversazione|lezione|conferenza|videochiamata|telefonata|colloquio|intervista|meeting|call|quello che si dice|quello che diciamo|tutto quello che si dice|tutto quello che diciamo|ciò che si dice|tutto ciò che si dice|ciò che diciamo|quello che viene detto|tutto quello che viene detto|tutto|ogni cosa",
-  of: "la|il|lo|le|i|gli|l|degli|delle|questa|questo|questi|nostra|di|del|della|dello|in|durante|su|sulla|qui|tutto|tutta|a|per|che|più|alla|agli|di tutto|un po' di|alcuni|altri|dei|voglio che|vorrei che|ho bisogno che tu|bisogna|mi|m|per me|con|con gli|tutti|e|da adesso|da ora|prendessi|una|un|parte|questa parte|quella parte|questo pezzo|possiamo|si può|c'è bisogno di|mi piacerebbe che|mi piacerebbe|ora|mentre parliamo|mentre|parliamo|comincia|inizia|iniziamo|il resto|in funzione",
+  of: "la|il|lo|le|i|gli|l|degli|delle|questa|questo|questi|nostra|di|del|della|dello|in|durante|su|sulla|qui|tutto|tutta|a|per|che|più|alla|agli|di tutto|un po' di|alcuni|altri|dei|voglio che|vorrei che|ho bisogno che tu|bisogna|mi|m|per me|con|con gli|tutti|e|da adesso|da ora|prendessi|una|un|parte|questa parte|quella parte|questo pezzo|possiamo|si può|c'è bisogno di|mi piacerebbe che|mi piacerebbe|ora|mentre parliamo|mentre|parliamo|comincia|inizia|iniziamo|il resto|in funzione|ad|serve|servono|ci",
   over: "la riunione è finita|la riunione è terminata|la chiamata è finita|la chiamata è terminata|la lezione è finita|fine della riunione|è finita la riunione",
   endings: "e|lo|la|li|le|gli|ne|glielo|gliela",
   text: {
@@ -71,7 +71,7 @@ export const it: Language = {
     reword:
       "traduc|tradurr|corregg|riscriv|riformul|(?:rend|fa|scriv)\\p{L}* (?:(?:lo|la|questo|questa|quest|il|testo|paragrafo|frase|messaggio|mail|ultima|un|po|piu|meno|molto) )*(?:cort|brev|lung|formal|gentil|semplic|chiar|cordial|professional|natural)|accorci",
     otherwise:
-      "volevo dire|intendevo|invece (?:di|del)|(?:usa|fa|metti|manda|prendi)\\p{L}* .*invece",
+      "volevo dire|intendevo|parlavo d|invece (?:di|del)|(?:usa|fa|metti|manda|prendi)\\p{L}* .*invece",
     question: "^(?:che|cosa|chi|quale|quali|come|quant\\p{L}*|quando|dove?|perche|c e|ci sono)",
     folder: "(?:la|[nd]ella|alla|mia) [Cc]artella (?:d(?:i|el|elle|ei|egli|ella) )?NAME",
     documents: "(?:documenti|file) (?:miei )?(?:hai|conosci|vedi|puoi|ho)",

@@ -45,7 +45,7 @@ const SMALL_WORDS = {
   repeat: ["wait", "yes", "it"],
   done: ["yes", "it"],
   thanks: [],
-  ok: [],
+  ok: ["fine"],
 } as const satisfies Partial<Record<keyof SmallWords, Kinds>>;
 export type SmallWord = keyof typeof SMALL_WORDS;
 
@@ -98,27 +98,17 @@ export function actOf(words: string): Act | null {
   return alike ?? ACTS.find((act) => en[act]?.split("|").some(begins)) ?? null;
 }
 
-/** What each act is done to, unless the question names something else. */
-const THINGS: Partial<Record<Act, Kinds>> = {
-  send: ["mail", "file"],
-  post: ["mail", "file"],
-  type: ["mail"],
-  save: ["mail", "file"],
-  delete: ["file"],
-  open: ["app"],
-  install: ["app"],
-  start: ["app"],
-  allow: ["app"],
-};
 const ALL_THINGS = ["mail", "file", "app"] as const satisfies Kinds;
 
-/** "Delete the mail" is no yes to a question about files. */
+/** What an act may be done to. "Delete the mail" is no yes to a question about files. */
 function thingsOf(act: Act | null, to: string): Kinds {
   const names = folded(to).split(" ");
-  const isNamedThere = (kind: "mail" | "file" | "app") =>
-    names.some((name) => en[kind]?.split("|").includes(`the ${name}`));
-  const named = ALL_THINGS.filter(isNamedThere);
-  return named.length > 0 ? named : ((act && THINGS[act]) ?? []);
+  const named = ALL_THINGS.filter((kind) =>
+    names.some((name) => en[kind]?.split("|").includes(`the ${name}`)),
+  );
+  if (act === "delete" || act === "save") return named.length > 0 ? named : ["file"];
+  const usual: Kinds = act === "send" || act === "post" ? ["mail", "file"] : ["app"];
+  return [...named, ...usual];
 }
 
 export interface Asked {
@@ -207,7 +197,7 @@ function agrees(readings: readonly Reading[], does: Kinds, things: Kinds): boole
     has([AGREES], alone) ||
     has([does], [...more, does.includes("goOn") ? "work" : "aside"]) ||
     has([["order"]], more) ||
-    has([["yes", "agree"], ["fine"]], ["ok"]) || // With thanks, it may be said to a waiter.
+    has([["yes", "agree", "ok"], ["fine"]], ["ok"]) || // With thanks, it may be said to a waiter.
     (has([["ok"]], ["thanks"]) && !has([["hesitation", "around"]], ["ok", "thanks"]))
   );
 }

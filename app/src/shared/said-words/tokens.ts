@@ -49,9 +49,9 @@ export function rawClauses(sentence: string): string[] {
   return sentence.split(/[,:]+|\s[-–—]+\s|[–—]/);
 }
 
-/** "Ha ha", "Ha!", "Ha" and "Ha, sure" are no Hindi yes, in either script. "Haa" is. */
+/** "Ha ha", "Ha!", "Ha" and "Ha, sure" are no Hindi yes, in either script, and "¡Ja, ja!" is no German one. "Haa" is. */
 export const isLaughter = (transcript: string): boolean =>
-  /^\P{L}*(?:(?:(?:ha|हा)(?:[^\p{L}\p{M}]+|$)){2,}|ha(?:a{2,})?\P{L}*|ha[^\p{L}\p{M}]+(?:sure|of course)\P{L}*)$/iu.test(
+  /^\P{L}*(?:(?:(?:[hj]a|हा)(?:[^\p{L}\p{M}]+|$)){2,}|ha(?:a{2,})?\P{L}*|ha[^\p{L}\p{M}]+(?:sure|of course)\P{L}*)$/iu.test(
     transcript,
   );
 

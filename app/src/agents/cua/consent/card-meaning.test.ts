@@ -55,6 +55,7 @@ test.each([
   [sendToAda("Hi Ada!"), "Ada ko bhej do"],
   [openCardText({ app: "Safari" }), "Yes, open Safari"],
   [openCardText({ app: "Safari" }), "Sure, open it"],
+  [openCardText({ app: "Mail" }), "Yes, open the app"],
   [openCardText({ app: "Safari", host: "example.com" }), "Yes, open example.com"],
   [step({ effect: "del", count: 3 }), "Yes, delete all 3"],
   [step({ effect: "del", count: 3 }), "delete them, please"],

@@ -107,6 +107,7 @@ test.each([
   ["Go ahead, on second thoughts", null],
   ["Yes, actually", null],
   ["Yes, perfect", "approve"],
+  ["Ok, parfait", "approve"],
   ["Yeah, fine", "approve"],
   ["Yeah, fine, thanks", null],
   ["Yes, fine?", null],

@@ -9,6 +9,7 @@ describe("a turn", () => {
     ["Moxel, do it", "start", "yes"],
     ["okay", "open", "yes"],
     ["okay", "start", null],
+    ["okay, perfect", "start", null],
     ["okay, do it", "start", "yes"],
     ["okay okay", "price", null],
     ["Yes, let's do it.", "start", "yes"],

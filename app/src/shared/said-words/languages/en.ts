@@ -39,7 +39,7 @@ export const en: SmallWords & Omit<Partial<Language>, "text"> = {
     "sorry|don't worry|don't worry about it|no worries|no problem|not a problem|i was away|i was miles away|i was on the phone",
   not: "don't|do not|never|you can't|you shouldn't|you mustn't",
   but: "but|except|instead",
-  it: "it|that|this|them|these|those|all|all of it|all of them|all of these|both|both of them|it off|it out|it over|them off|them all|these all|those all|it to him|it to her|it to them|them to him|them to her|it as it is|it like that|it like this|them like that|it all",
+  it: "it|that|this|forever|for good|permanently|them|these|those|all|all of it|all of them|all of these|both|both of them|it off|it out|it over|them off|them all|these all|those all|it to him|it to her|it to them|them to him|them to her|it as it is|it like that|it like this|them like that|it all",
   mail: "the email|this email|that email|my email|the mail|this mail|that mail|my mail|the e mail|this e mail|that e mail|my e mail|the message|this message|that message|my message|the text|this text|that text|my text|the reply|this reply|that reply|my reply|the emails|these emails|those emails|all the emails|all these emails|the mails|these mails|those mails|all the mails|all these mails|the e mails|these e mails|those e mails|all the e mails|all these e mails|the messages|these messages|those messages|all the messages|all these messages",
   file: "the file|the files|the folder|this file|these files|this folder",
   app: "the app|this app|the program",

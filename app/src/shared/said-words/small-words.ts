@@ -406,10 +406,10 @@ function divided(
 
 const wordsOf = (clause: string): string[] => clause.split(" ");
 
-/** The plain form of an order stands for the others: "bhej do" for "bhej dijiye". */
+/** The plain form of an order stands for the others: "bhej do" for "bhej dijiye", and "bhejo" for "bhejiye". */
 const PLAIN_FORMS = new Map([
   ...["de", "dena", "dijie", "dijiega"].map((form) => [form, "do"] as const),
-  ...["karna", "karie", "kijie"].map((form) => [form, "karo"] as const),
+  ...["karna", "kijie"].map((form) => [form, "karo"] as const),
 ]);
 
 /** One spelling stands for all, in both scripts. Many write "pehle" for "pahle", and leave out the last nasal: "nahi". */
@@ -418,7 +418,7 @@ const hindiWordsOf = (clause: string): string[] =>
     const key = saidKey(word)
       .replaceAll("eh", "ah")
       .replace(/(?<=..[aeiou])n$/, "");
-    return PLAIN_FORMS.get(key) ?? key;
+    return PLAIN_FORMS.get(key) ?? key.replace(/(?<=..)ie$/, "o");
   });
 
 /** "Adaに送って" holds one name and four letters. */

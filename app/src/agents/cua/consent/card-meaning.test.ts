@@ -65,6 +65,7 @@ test.each([
   [step({ effect: "del", app: "Google Chrome" }), "Oui, supprime le fichier"],
   [step({ effect: "del", app: "WhatsApp" }), "Ja, lösch die Nachricht"],
   [step({ word: "empty trash", label: "Empty Trash" }), "Yes, empty the trash"],
+  [step({ word: "empty trash", label: "Empty Trash" }), "Oui, vide la corbeille"],
   [step({ label: "Save" }, { why: "unlabelled" }), "Yes, click Save"],
   [step({ label: "Save" }, { why: "unlabelled" }), "Erlauben"],
 ])("%o takes “%s” for a yes", (card, words) => {

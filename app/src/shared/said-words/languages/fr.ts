@@ -33,7 +33,7 @@ export const fr: Language = {
   but: "mais|plutôt|sauf|par contre|seulement|à la place",
   it: "le|la|les|l|lui|leur|ça|cela|ceci|tout|comme ça|tel quel|celui là|celle là|le tout|définitivement|pour de bon|tous|toutes|comme il est|dessus|par dessus|comme c'est|elle|eux|ce|cette|cette partie|cette étape|tout ça|les deux|celle ci|celui ci",
   mail: "le mail|les mails|ces mails|le courriel|l'e mail|les e mails|le message|les messages|ces messages|la réponse|le texte|ce mail|ce message|cet e mail|cette réponse|ma réponse|mon mail|mails|messages",
-  file: "le fichier|les fichiers|ce fichier|ces fichiers|le dossier|les dossiers|fichiers",
+  file: "la corbeille|le fichier|les fichiers|ce fichier|ces fichiers|le dossier|les dossiers|fichiers",
   app: "l'application|la tâche",
   to: "à|au|pour|chez|avec",
   send: "envoie|envoies|envoi|envoyez|envoyer|expédie|expédier|transmets|transmettre|soumets|soumettre|transfère|transférer|peut partir",

@@ -33,7 +33,7 @@ export const it: Language = {
   but: "ma|però|invece|piuttosto|tranne|solo che",
   it: "lo|la|li|le|gli|l|questo|questa|quello|tutto|tutti|così|quella|gliela|glielo|ne|definitivamente|per sempre|del tutto|com'è|quel|quella lì|questa parte|questo passo|questo passaggio|tutti e due|entrambi|i due|tutte|queste",
   mail: "la mail|le mail|queste mail|l'email|le email|il messaggio|i messaggi|la risposta|il testo|quella mail|questa mail|questo messaggio|quel messaggio|la mia risposta|la mia mail|mail|messaggi",
-  file: "il file|i file|questo file|questi file|la cartella|file",
+  file: "il cestino|il file|i file|questo file|questi file|la cartella|file",
   app: "l'app|l'attività|il lavoro",
   to: "a|ad|al|alla|per|con|da",
   send: "invia|invii|inviar|inviala|manda|mandi|mandar|spedisci|spedir|spedisca|inoltra|inoltrar|può partire",

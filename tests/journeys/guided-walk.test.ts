@@ -131,10 +131,13 @@ test.for([
   intoMicrophone(app, words);
   await begin();
   await overlayHas(`document.querySelector("${sign}") !== null`);
+  const held = app.output().length;
   await ada.hold("dictation", async () => {
     await overlayHas(`document.querySelector("${sign}") === null`);
   });
   await ringsGone();
+  // Whatever else was heard is still typed at the caret, which the next test puts into the question box.
+  await vi.waitUntil(() => app.output().includes("[dictation] run: typing → over", held));
 });
 
 test("a session's ring returns after a question in between", async () => {

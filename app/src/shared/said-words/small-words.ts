@@ -39,11 +39,11 @@ const SMALL_WORDS = {
   later: ["no", "yes"],
   yes: [],
   goOn: ["no", "yes", "done", "work"],
-  next: ["yes", "done", "it"],
-  back: ["stop", "wait", "repeat", "it"],
-  skip: ["next", "done", "it"],
-  repeat: ["wait", "yes", "it"],
-  done: ["yes", "it"],
+  next: ["yes", "done", "it", "step"],
+  back: ["stop", "wait", "repeat", "it", "step"],
+  skip: ["next", "done", "it", "step"],
+  repeat: ["wait", "yes", "it", "step"],
+  done: ["yes", "it", "step"],
   thanks: [],
   ok: ["fine"],
 } as const satisfies Partial<Record<keyof SmallWords, Kinds>>;
@@ -161,7 +161,10 @@ export function answerTo(
     const at = pieces.findIndex((piece) => piece.has("but"));
     return at > 0 && pieces.slice(0, at).every(isAny([...AGREES, "fine", "ok", "around"]));
   });
-  return isChange ? "change" : null;
+  if (isChange) return "change";
+  // "La date est fausse, ne l'envoie pas". English has rules of its own.
+  const last = readings.slice(1).map((clauses) => clauses.slice(-1));
+  return act && !isWhole && isMadeOf(last, [["not"], [act]], besideNo) ? "no" : null;
 }
 
 const AGREES: Kinds = ["yes", "agree", "order"];
@@ -188,7 +191,15 @@ function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly
   return readings.filter((clauses) => !clauses.some(isOther));
 }
 
-function agrees(readings: readonly Reading[], does: Kinds, things: Kinds): boolean {
+/** "送信しました" and "删除好了" tell what has been done, which only a question that waits for it takes. */
+const isReport = (clause: readonly Piece[]): boolean =>
+  clause.some((piece, at) => {
+    const isAct = isAny(ACTS)(clause[at - 1] ?? UNKNOWN);
+    return isAct && piece.has("done") && !isAny(["yes", "fine", "around"])(piece);
+  });
+
+function agrees(all: readonly Reading[], does: Kinds, things: Kinds): boolean {
+  const readings = does.includes("done") ? all : all.filter((clauses) => !clauses.some(isReport));
   const has = (kinds: readonly Kinds[], beside: Kinds) => isMadeOf(readings, kinds, beside);
   const alone: Kinds = ["ok", "thanks", "to", "named", ...AGREES];
   const more: Kinds = [...alone, "it", ...things, ...does, "fine", "done", "remark"];

@@ -60,6 +60,7 @@ test.each([
   "Lies meine Notizen vor.",
   "Où sont mes notes ?",
   "这个在录音吗？",
+  "要录音吗？",
 ])("“%s” is about notes that exist", async (words) => {
   expect((await hear(words)).commands).toEqual([]);
 });

@@ -44,6 +44,8 @@ test.each([
   "Próximo.",
   "次へ",
   "下一步",
+  "次はどこを押せばいいですか",
+  "密码输入了，然后呢？",
   "आगे",
 ])("“%s” goes on with the steps of an answer, without asking a model", async (said) => {
   const { hear, answers, asked, walk, keepWalkGoal } = duringSteps();

@@ -18,6 +18,8 @@ export interface SmallWords {
   readonly repeat: string;
   /** The user has done a step, or is ready for the next one. */
   readonly done: string;
+  /** Stands beside these five: "the next *step*", "*show me* again". */
+  readonly step?: string;
   /** May be said of anything. Alone, it starts nothing that costs, even where it also stands in `yes`. */
   readonly ok: string;
   readonly thanks: string;

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from "vitest";
+import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
 import { joinCall, startHere } from "./app-here.ts";
 import { askOnCard, cardSeen, pressAsMeant } from "./at-card.ts";
 import { signInHere } from "./journey.ts";
@@ -26,4 +27,15 @@ test("a message that stays until it is closed does not keep a call from being of
   askOnCard(app(), "Open the agenda?", [{ id: "agent-ask-deny", label: "Not now" }]);
   await pressAsMeant(app(), '[data-action="agent-ask-deny"]');
   await offered();
+});
+
+// In a call, people type what the others must not hear.
+test("a typed yes takes the offer", async () => {
+  await cardSeen(app());
+  await app().skipTime(SPOKEN_YES_MS);
+  await app().person.evaluate(
+    "index.html",
+    "ov.answerAsk({ feature: 'ask', text: 'Yes, please' })",
+  );
+  await expect.poll(() => app().features.notetaker.capturing()).toBe(true);
 });

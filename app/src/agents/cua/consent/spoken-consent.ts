@@ -24,7 +24,9 @@ const REFUSES_RE =
   /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )*(?:(?:no|nope|nah|not now|not yet|(?:i'd )?rather not|better not)(?! (?:objections?|problem|worries|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry(?! i'll)|forget|mind|care|you|stop)\b))(?: |$)/;
 /** Beside other words, it means "please". */
 const NA_RE = /^(?:na+|ना)[^\p{L}\p{M}]*$/iu;
-const BUT_RE = /\b(?:but|instead|except|rather)\b/;
+/** "Looks good, but …" and "rather to Bob", but not "Explain the second paragraph, but in simple words". */
+const BUT_RE =
+  /^(?:(?:yes|yeah|yep|ok|okay|sure|no|great|good|fine|nice|perfect|it|it's|that|that's|i) .*|\S+ (?:\S+ )?)?(?:but|except)\b|\binstead(?! of \w+ing\b)|^(?:(?:yes|no|well|i'd|i would) )*rather\b/;
 /** "It is" answers "Is it the blue one?", and "no, they don't" refuses. */
 const SHORT_ANSWER_RE =
   /^(?:(?:yes|yeah|no|nope) )?(?:it|he|she|they|i|we|there|that) (is|are|am|do|does|did|have|has|can|will|was|were)(n't| not)?$/;
@@ -76,7 +78,9 @@ export function matchCardAnswer(
   const isButton = text.replace(YES_LEAD_RE, "") === button;
   if ((answersFact || isReady || isButton) && !isDoubtful(transcript)) return "approve";
   if (isNo || refusesCard(text, { verb, waits })) return "deny";
-  return BUT_RE.test(text) || rewordsCard(text) ? "amend" : null;
+  // "Send it to everybody except Bob" is about the card, as with a yes in front.
+  const aboutCard = text.startsWith(`${verb} `) ? `yes ${text}` : text;
+  return BUT_RE.test(aboutCard) || rewordsCard(text) ? "amend" : null;
 }
 
 /** The hold must begin after the user has had time to see the card. */

@@ -417,20 +417,22 @@ function divided(
 
 const wordsOf = (clause: string): string[] => clause.split(" ");
 
-/** The plain form of an order stands for the others: "bhej do" for "bhej dijiye", and "bhejo" for "bhejiye". */
-const PLAIN_FORMS = new Map([
-  ...["de", "dena", "dijie", "dijiega"].map((form) => [form, "do"] as const),
-  ...["karna", "kijie"].map((form) => [form, "karo"] as const),
-]);
-
 /** One spelling stands for all, in both scripts. Many write "pehle" for "pahle", and leave out the last nasal: "nahi". */
+const hindiKey = (word: string): string =>
+  saidKey(word)
+    .replaceAll("eh", "ah")
+    .replace(/(?<=..[aeiou])n$/, "");
+
+/** The plain form of an order stands for the others: "bhejo" for "bhejiye", and "save karo" for "save kar dijiye". */
 const hindiWordsOf = (clause: string): string[] =>
-  clause.split(" ").map((word) => {
-    const key = saidKey(word)
-      .replaceAll("eh", "ah")
-      .replace(/(?<=..[aeiou])n$/, "");
-    return PLAIN_FORMS.get(key) ?? key.replace(/(?<=..)ie$/, "o");
-  });
+  clause
+    .split(" ")
+    .map(hindiKey)
+    .join(" ")
+    .replace(/(?<!\S)(?:de|dena|dijie|dijiega)(?!\S)/g, "do")
+    .replace(/(?<!\S)(?:kar (?:do|lo)|karna|kijie)(?!\S)/g, "karo")
+    .replace(/(?<=\S\S)ie(?!\S)/g, "o")
+    .split(" ");
 
 /** "Adaに送って" holds one name and four letters. */
 const lettersOf = (clause: string): string[] =>

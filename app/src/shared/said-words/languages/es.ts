@@ -27,7 +27,7 @@ export const es: Language = {
     "deja de escuchar|deja de escucharme|termina la conversación|apaga el micrófono|apaga el micro",
   fine: "perfecto|genial|estupendo|excelente|está perfecto|así está bien|no hay problema|ningún problema|sin problema|buenísimo|todo bien|está correcto|es correcto|está genial|está muy bien|me gusta|perfecto así|por mí perfecto|todo en orden|quedó bien|quedó perfecto|tal como está|está listo|está lista|ya está listo|ya está lista|bien hecho|simón|exacto|exactamente|así es|eso es|correcto|estoy seguro|estoy segura|venga|órale|ándale|que sí|acepto|va|todo|todos|todas|está bien así|nada mal|no está mal",
   refuse:
-    "carísimo|quédate|conserva|los necesito|guárdalo como borrador|déjalos ahí|caro|cara|caros|mucho dinero|cuesta mucho|leerlo|revisarlo|verlo|cambiar algo|cambiarlo|conservarlos|quedármelos|error|mal|falta|prefiero hacerlo|equivocado|equivocada|está equivocado|está equivocada|está caro|peligroso|está carísimo|mala idea|paso|esperar|lo pienso|demasiado|mirarlo|pensado mejor|sin terminar|lo decido yo",
+    "carísimo|quédate|conserva|los necesito|guárdalo como borrador|déjalos ahí|caro|cara|caros|mucho dinero|cuesta mucho|leerlo|revisarlo|verlo|cambiar algo|cambiarlo|conservarlos|quedármelos|error|mal|falta|prefiero hacerlo|equivocado|equivocada|está equivocado|está equivocada|está caro|peligroso|está carísimo|mala idea|paso|esperar|lo pienso|demasiado|mirarlo|pensado mejor|sin terminar|lo decido yo|guárdalos",
   remark: "hombre|ay|uy|no los necesito|ahora sí|uf|vaya|madre mía|dios mío",
   not: "no|nunca|jamás|sin|ningún|ninguna|por ahora no|todavía no|aún no|mejor no",
   but: "pero|sino|mejor|salvo|excepto|en cambio|en vez de eso|solo que",

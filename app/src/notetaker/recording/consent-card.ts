@@ -11,11 +11,12 @@ import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import {
+  CONSENT_IDS,
   CONSENT_OWNER,
   type ConsentCard,
-  consentAnswer,
   consentCard,
-  stillText,
+  NOTICE_TEXT,
+  STILL_TAKING,
 } from "../recording-notice/card.ts";
 import { consentSpoken } from "../recording-notice/spoken.ts";
 import type { RecordingConsent } from "../neighbours.ts";
@@ -71,9 +72,8 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
   }
 
   function pressed(id: string): void {
-    const answer = consentAnswer(id, { capturing: capturing() });
-    if (answer.act === "stop") deps.stop();
-    if (answer.act === "copy") attempt(() => deps.copy(answer.text));
+    if (id === CONSENT_IDS.stop && capturing()) deps.stop();
+    if (id === CONSENT_IDS.post) attempt(() => deps.copy(NOTICE_TEXT));
   }
 
   function noticeStillTaking(): void {
@@ -83,13 +83,13 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
     const left = since + card.timeoutMs - clock.now();
     show({
       ...card,
-      text: `${stillText()}\n${title}`,
+      text: `${STILL_TAKING}\n${title}`,
       timeoutMs: Math.max(left, RESTATE_MIN_MS),
     });
   }
 
   function sayStillTaking(): void {
-    send("notice", { message: stillText() });
+    send("notice", { message: STILL_TAKING });
   }
 
   return {

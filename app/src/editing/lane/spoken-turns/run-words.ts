@@ -9,7 +9,8 @@ import {
   runWord,
   type RunWordKind,
 } from "#main/editing/gates/run-words/index.ts";
-import { normalize, spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
+import { spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
+import { normalize } from "#main/shared/said-words/plain-turn.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { isReading, isStarted, workLine } from "../cards/activity.ts";
 import { reply, tell } from "../cards/questions.ts";

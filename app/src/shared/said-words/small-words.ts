@@ -191,15 +191,15 @@ function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly
   return readings.filter((clauses) => !clauses.some(isOther));
 }
 
-/** "送信しました" and "删除好了" tell what has been done, which only a question that waits for it takes. */
-const isReport = (clause: readonly Piece[]): boolean =>
-  clause.some((piece, at) => {
-    const isAct = isAny(ACTS)(clause[at - 1] ?? UNKNOWN);
-    return isAct && piece.has("done") && !isAny(["yes", "fine", "around"])(piece);
-  });
+/** "送信しました" and "删除好了" tell what has been done. */
+function isReport(clause: readonly Piece[]): boolean {
+  const act = clause.findIndex(isAny(ACTS));
+  const isDone = (piece: Piece) => piece.has("done") && !isAny(["yes", "fine", "around"])(piece);
+  return act >= 0 && clause.slice(act + 1).some(isDone);
+}
 
 function agrees(all: readonly Reading[], does: Kinds, things: Kinds): boolean {
-  const readings = does.includes("done") ? all : all.filter((clauses) => !clauses.some(isReport));
+  const readings = all.filter((clauses) => !clauses.some(isReport));
   const has = (kinds: readonly Kinds[], beside: Kinds) => isMadeOf(readings, kinds, beside);
   const alone: Kinds = ["ok", "thanks", "to", "named", ...AGREES];
   const more: Kinds = [...alone, "it", ...things, ...does, "fine", "done", "remark"];

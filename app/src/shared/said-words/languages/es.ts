@@ -12,9 +12,9 @@ export const es: Language = {
   back: "atrás|hacia atrás|volver|vuelve|regresa|regresar|anterior|el anterior|paso anterior|al paso anterior|regrésate|al anterior|el de antes|un paso|quiero volver|podemos volver|volvamos",
   skip: "saltar|salta|sáltate|omitir|omite|pasa|paso|el paso|pasa de|quiero saltar|no lo necesito|me lo salto|me salto",
   repeat:
-    "repite|repítelo|repetir|repítemelo|otra vez|de nuevo|una vez más|dilo otra vez|muéstramelo otra vez|muéstralo de nuevo|enséñamelo otra vez|cómo|perdón|no te oí|no te escuché|el paso|el último paso|me lo repites|repetirlo|me lo puedes repetir|no lo entendí|no lo he entendido|no entendí|qué has dicho|qué dijiste|repetirme|no lo vi|no lo he visto|que no lo vi|decirlo|el último|me lo explicas|repíteme|no te he entendido|no te entendí|no entiendo|dilo|cómo era|más lento|más despacio|vuelve a",
+    "repite|repítelo|repetir|repítemelo|otra vez|de nuevo|una vez más|dilo otra vez|muéstramelo otra vez|muéstralo de nuevo|enséñamelo otra vez|cómo|perdón|no te oí|no te escuché|el paso|el último paso|me lo repites|repetirlo|me lo puedes repetir|no lo entendí|no lo he entendido|no entendí|qué has dicho|qué dijiste|repetirme|no lo vi|no lo he visto|que no lo vi|decirlo|el último|me lo explicas|repíteme|no te he entendido|no te entendí|no entiendo|dilo|cómo era|más lento|más despacio|vuelve a|no me quedó claro",
   done: "listo|lista|ya|ya está|hecho|lo hice|terminé|he terminado|estoy listo|estoy lista|preparado|preparada|ya quedó|vale|de acuerdo|entendido|hice clic|ya le di|ya le di clic|ya pulsé|ya lo pulsé|lo tengo|ya quedó listo|está hecho|ya estoy|conseguido|lo abrí|lo encontré|encontrado|funcionó|acabé|ya terminé con eso|todo listo|ya estuvo|pulsado|presionado|ya sí|inicié sesión|entré|ya estoy dentro|seleccionado|lo seleccioné|escrito|ya lo escribí|lo logré|logrado|ya pude|ya mero|presioné|apreté|abrió|se abrió|cargó|ya salió|ya escribí|ya puse eso|lo puse|lo envié|la envié|lo mandé|la mandé|lo borré|los borré|lo compré|lo he abierto|ya está abierto|terminado|marcado|dado|lo marqué|le piqué|lo tengo abierto|la abrí|lo cambié|puesto",
-  step: "paso|pasos|el|al|a|del|me|quiero|ver|puedo|podemos|botón|menú|página|parte|último|con|para|ir|hay que|un poco|era|cuál era|no hace falta|no necesito",
+  step: "paso|pasos|el|al|a|del|me|quiero|ver|puedo|podemos|botón|menú|página|parte|último|con|para|ir|hay que|un poco|era|cuál era|no hace falta|no necesito|cuál es|principio",
   ok: "ok|okay|okey|vale|está bien",
   thanks: "gracias|muchas gracias|mil gracias|te lo agradezco|eso es todo|es todo",
   around:
@@ -28,12 +28,12 @@ export const es: Language = {
   fine: "perfecto|genial|estupendo|excelente|está perfecto|así está bien|no hay problema|ningún problema|sin problema|buenísimo|todo bien|está correcto|es correcto|está genial|está muy bien|me gusta|perfecto así|por mí perfecto|todo en orden|quedó bien|quedó perfecto|tal como está|está listo|está lista|ya está listo|ya está lista|bien hecho|simón|exacto|exactamente|así es|eso es|correcto|estoy seguro|estoy segura|venga|órale|ándale|que sí|acepto|va|todo|todos|todas|está bien así|nada mal|no está mal",
   refuse:
     "carísimo|quédate|conserva|los necesito|guárdalo como borrador|déjalos ahí|caro|cara|caros|mucho dinero|cuesta mucho|leerlo|revisarlo|verlo|cambiar algo|cambiarlo|conservarlos|quedármelos|error|mal|falta|prefiero hacerlo|equivocado|equivocada|está equivocado|está equivocada|está caro|peligroso|está carísimo|mala idea|paso|esperar|lo pienso|demasiado|mirarlo|pensado mejor|sin terminar|lo decido yo|guárdalos",
-  remark: "hombre|ay|uy|no los necesito|ahora sí|uf|vaya|madre mía|dios mío",
+  remark: "hombre|ay|uy|no los necesito|ahora sí|uf|vaya|madre mía|dios mío|ah|oh|huy",
   not: "no|nunca|jamás|sin|ningún|ninguna|por ahora no|todavía no|aún no|mejor no",
   but: "pero|sino|mejor|salvo|excepto|en cambio|en vez de eso|solo que",
-  it: "lo|la|los|las|le|eso|esto|todo|así|tal cual|ese|esa|selo|todos|todas|definitivamente|para siempre|del todo|como está|este|estos|estas|esos|esas",
+  it: "lo|la|los|las|le|eso|esto|todo|así|tal cual|ese|esa|selo|todos|todas|definitivamente|para siempre|del todo|como está|este|estos|estas|esos|esas|a ella|a él",
   mail: "el correo|los correos|el mail|el email|los emails|el mensaje|los mensajes|la respuesta|el texto|ese correo|ese mensaje|este correo|estos correos|esos correos|este mensaje|esa respuesta|el correo así",
-  file: "el archivo|los archivos|este archivo|estos archivos|esos archivos|la carpeta|la papelera",
+  file: "el archivo|los archivos|este archivo|estos archivos|esos archivos|la carpeta|la papelera|el anterior",
   app: "la aplicación|la app|el programa",
   to: "a|al|para|con",
   send: "envía|envíe|envíes|enviar|enviad|envió|manda|mande|mandes|mandar|remite|respondas|responder|contestes|contestar|respóndele|contéstale",
@@ -41,7 +41,7 @@ export const es: Language = {
   delete:
     "borra|borre|borres|borrar|elimina|elimine|elimines|eliminar|vacía|vacíes|vaciar|quites|quitar|suprime|quítalo|quítalos|quítalas",
   save: "guarda|guarde|guardes|guardar|reemplaza|reemplaces|reemplazar|sustituye|sustituir|sobrescribe|sobrescribas|sobrescribir|guarda los cambios|remplaza",
-  buy: "compra|compre|compres|comprar|pide|pidas|pedir|encarga|encargar|paga|pagues|pagar|reserva|reserve|reserves|reservar|haz el pedido|hagas el pedido|confirma el pedido|confirma la compra",
+  buy: "compra|compre|compres|comprar|pide|pidas|pedir|encarga|encargar|paga|pagues|pagar|reserva|reserve|reserves|reservar|haz el pedido|hagas el pedido|confirma el pedido|confirma la compra|haz la reserva",
   open: "abre|abra|abras|abrir|ábreme",
   install: "instala|instale|instales|instalar|actualiza|actualices",
   start:
@@ -50,10 +50,10 @@ export const es: Language = {
     "permite|permitas|permitir|acepta|aceptes|aceptar|autoriza|autorizar|firma|firmes|firmar|acepto|dale permiso",
   type: "escribe|escriba|escribas|escribir|teclea|pega|pegue|pegues|pegar|haz clic|hacer clic|pulsa|pulse|pulsar|presiona|presionar|aprieta",
   touch:
-    "cierres|cerrar|cierra|toques|tocar|toca|muevas|mover|mueve|cambies|cambiar|cambia|modifiques|modificar|copies|copiar|selecciones|seleccionar|elijas|elegir|arrastres|arrastrar|busques|buscar|renombres|renombrar|imprimas|imprimir|descargues|descargar|subas|subir|hagas|hacer|vayas|salgas|yo|es|son|era|muy|demasiado|tan|para mí|me|te|sale|cuesta|quiero|quería|tengo que|tengo|hay|algo|un|una|el|mi|mis|en|dirección|persona|nombre|destinatario|texto|fecha|asunto|archivo|archivos|adjunto|hacerlo|que|pedí|dije|pagar|pagarlo|puedo|vemos|veo|haré|todavía|aún|antes|primero|forma|manera|es para|está muy|llama|llames|llamar|responde|contesta|a|mejor|idea|buena|momento|interesa|gusta|apetece|de esa|de otra|diré|digo|escrito|queda|quedó|cómo|parte|estoy|llamada",
+    "cierres|cerrar|cierra|toques|tocar|toca|muevas|mover|mueve|cambies|cambiar|cambia|modifiques|modificar|copies|copiar|selecciones|seleccionar|elijas|elegir|arrastres|arrastrar|busques|buscar|renombres|renombrar|imprimas|imprimir|descargues|descargar|subas|subir|hagas|hacer|vayas|salgas|yo|es|son|era|muy|demasiado|tan|para mí|me|te|sale|cuesta|quiero|quería|tengo que|tengo|hay|algo|un|una|el|mi|mis|en|dirección|persona|nombre|destinatario|texto|fecha|asunto|archivo|archivos|adjunto|hacerlo|que|pedí|dije|pagar|pagarlo|puedo|vemos|veo|haré|todavía|aún|antes|primero|forma|manera|es para|está muy|llama|llames|llamar|responde|contesta|a|mejor|idea|buena|momento|interesa|gusta|apetece|de esa|de otra|diré|digo|escrito|queda|quedó|cómo|parte|estoy|llamada|viene|bien|parece",
   record:
     "transcribe|transcribir|transcriba|levanta acta|toma acta|transcribas|transcribiendo|tomando notas",
-  tape: "graba|grabe|grabar|grabes|grabando|anota|anotar|registra|apunta|apuntar|apuntes|anotes|anotando|escribe|toma nota|tomar nota",
+  tape: "graba|grabe|grabar|grabes|grabando|anota|anotar|registra|apunta|apuntar|apuntes|anotes|anotando|escribe|toma nota|tomar nota|grabas",
   take: "toma|tome|tomar|tomes|tomando|haz|hacer|hagas|empieza|empieza a|empezar|empezar a|comienza|comienza a|comenzar|comenzar a|inicia|iniciar|activa|activar|enciende|saca|coge|ponte a|ve|tomaras|tomases|grabaras|levanta|tomas",
   notes:
     "notas|apuntes|grabación|transcripción|toma de notas|grabar|transcribir|anotar|acta|apuntar|la grabadora|grabadora|actas|apuntando|anotaciones",

@@ -1,7 +1,7 @@
 /**
  * NAME     lexicon: the words that rules over Hindi speech use, grouped by kind
  * PURPOSE  A rule can say "a negated verb of stopping" and match every way to say it.
- * SCOPE    Exports KINDS, wordOf and verbForm, used through `saidTokens`.
+ * SCOPE    Exports wordOf and verbForm, used through `saidTokens`.
  * NOTES    A word that a rule compares literally heads its own group. Never list an English word as Hindi: English
  *          sentences would then count as Hindi. Devanagari is listed where its romanisation has a different key.
  */
@@ -73,7 +73,6 @@ const GROUPS = {
   consent: `manzoor manjoor, ijazat ijaazat, anumati, sehmat sahmat, *consent, *permission परमिशन, *agree, *allow`,
 };
 export type Kind = keyof typeof GROUPS;
-export const KINDS = Object.keys(GROUPS) as Kind[];
 
 /** Words in both languages. They are read as Hindi in a Hindi sentence, but do not make a sentence Hindi. */
 const SHARED_WITH_ENGLISH = words(
@@ -107,7 +106,7 @@ const hindiSpellings = new Set<string>();
 /** Built on first use: 1,500 keys would delay the app's start. */
 let verbKeys: ReadonlySet<string> | null = null;
 
-for (const kind of KINDS) {
+for (const kind of Object.keys(GROUPS) as Kind[]) {
   for (const group of GROUPS[kind].split(",")) {
     const isHindi = !group.includes("*");
     const spellings = words(group.replace("*", ""));

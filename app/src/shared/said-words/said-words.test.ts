@@ -1,14 +1,8 @@
 import { describe, expect, test } from "vitest";
-import {
-  keepsGoing,
-  naTag,
-  negatedAt,
-  romanOf,
-  saidKey,
-  saidSentences,
-  saidTokens,
-  verbForm,
-} from "./index.ts";
+import { verbForm } from "./lexicon.ts";
+import { keepsGoing, naTag, negatedAt } from "./negation.ts";
+import { romanOf, saidKey } from "./roman.ts";
+import { saidSentences, saidTokens } from "./tokens.ts";
 
 const heads = (text: string) => saidTokens(text).map(({ w }) => w);
 

@@ -100,11 +100,6 @@ export function spokenAnswerCounts({
   endedAt?: number | null;
   answer: YesOrNo;
 }): boolean {
-  const isTime = (time: number) => Number.isFinite(time) && time > 0;
-  if (!isTime(armedAt) || !isTime(heldSince)) return false;
-  if (heldSince - armedAt < SPOKEN_SETTLE_MS) return false;
-  if (answer === "deny") return true;
-  return (
-    answer === "approve" && Number.isFinite(endedAt) && Number(endedAt) - armedAt >= SPOKEN_YES_MS
-  );
+  const isRead = armedAt > 0 && heldSince - armedAt >= SPOKEN_SETTLE_MS;
+  return isRead && (answer === "deny" || (endedAt ?? 0) - armedAt >= SPOKEN_YES_MS);
 }

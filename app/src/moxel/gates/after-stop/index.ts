@@ -6,7 +6,8 @@
 import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import { countWords } from "#main/shared/count-words.ts";
 import { past } from "#main/shared/patterns.ts";
-import { isLaughter, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
+import { verbForm } from "#main/shared/said-words/lexicon.ts";
+import { isLaughter, saidTokens } from "#main/shared/said-words/tokens.ts";
 import { answerTo, nameToOpen, says } from "#main/shared/said-words/small-words.ts";
 import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";

@@ -3,12 +3,8 @@
  * PURPOSE  "stop" ends the current activity; "stop the music in the film" is a separate request.
  * SCOPE    isStopRequest; the wider tests isStopDuringRun, isBrakeDuringRun and isTypedStop; clausesOf
  */
-import {
-  keepsGoing,
-  negatedAt,
-  saidSentences,
-  type SaidToken,
-} from "#main/shared/said-words/index.ts";
+import { keepsGoing, negatedAt } from "#main/shared/said-words/negation.ts";
+import { saidSentences, type SaidToken } from "#main/shared/said-words/tokens.ts";
 import { answerTo, says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { foldWords } from "#main/shared/said-words/plain-turn.ts";

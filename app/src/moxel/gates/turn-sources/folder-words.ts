@@ -4,7 +4,9 @@
  * SCOPE    folderSource and folderReply; pure
  */
 
-import { type Kind, saidKey, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
+import { type Kind, verbForm } from "#main/shared/said-words/lexicon.ts";
+import { saidKey } from "#main/shared/said-words/roman.ts";
+import { saidTokens } from "#main/shared/said-words/tokens.ts";
 import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 import { folderName, saysOfText } from "#main/shared/said-words/text-words.ts";
 

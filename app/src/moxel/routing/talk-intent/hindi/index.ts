@@ -4,15 +4,10 @@
  * SCOPE    hindi, hindiRoute, hiInkLane, hiPoliteAsk, hiNegated
  * NOTES    A plain Hindi order gets no lane here: the do-or-ask check decides whether it is a task.
  */
-import {
-  type Kind,
-  negatedAt,
-  saidKey,
-  saidSentences,
-  type SaidToken,
-  saidTokens,
-  verbForm,
-} from "#main/shared/said-words/index.ts";
+import { type Kind, verbForm } from "#main/shared/said-words/lexicon.ts";
+import { negatedAt } from "#main/shared/said-words/negation.ts";
+import { saidKey } from "#main/shared/said-words/roman.ts";
+import { saidSentences, type SaidToken, saidTokens } from "#main/shared/said-words/tokens.ts";
 import type { AppId } from "../apps.ts";
 import { normalize, type Transcript } from "../normalize.ts";
 import { GUIDE_FRAME_RE, HOWTO_ASK_RE, TEACH_ASK_RE } from "#main/shared/said-words/openers.ts";

@@ -5,7 +5,9 @@
  * NOTES    English words keep their spelling, also when heard in Devanagari. Small Hindi words take the
  *          lexicon's spelling; verbs and all others their `saidKey` ("kaato" is "kato", "chhota" is "chota").
  */
-import { type Kind, saidKey, type SaidToken, saidTokens } from "#main/shared/said-words/index.ts";
+import type { Kind } from "#main/shared/said-words/lexicon.ts";
+import { saidKey } from "#main/shared/said-words/roman.ts";
+import { type SaidToken, saidTokens } from "#main/shared/said-words/tokens.ts";
 import type { Transcript } from "../normalize.ts";
 import { anyOf, wordSet } from "#main/shared/patterns.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  The classifier and the character's reactions read the same phrases.
  * SCOPE    The English tables over normalised text, and hiSmallTalk for Hindi
  */
-import { saidTokens } from "#main/shared/said-words/index.ts";
+import { saidTokens } from "#main/shared/said-words/tokens.ts";
 import { carriesHindi, spelling } from "../hindi/words.ts";
 import type { Transcript } from "../normalize.ts";
 import { anyOf, holds, holdsAll, opens, past, whole } from "#main/shared/patterns.ts";
@@ -43,9 +43,9 @@ const kindsIn = (rules: Rules, text: string): SmallTalkKind[] =>
   SMALL_TALK_KINDS.filter((kind) => rules[kind]?.test(text));
 
 export const CHAT_RULES = PHRASE_KINDS.map((kind) => ({ kind, re: holds`${PHRASES[kind]}` }));
+export const holdsSmallTalk = (text: string): boolean => CHAT_RULES.some(({ re }) => re.test(text));
 export const CHAT_PHRASE = `(?:${Object.values(PHRASES).join("|")})`;
 export const CHAT_STRIP_RE = holdsAll`${CHAT_PHRASE}`;
-const CHAT_RE = holds`${CHAT_PHRASE}`;
 
 /** Small talk only as the whole turn: "great" is praise, "great wall of china" is not. */
 const WHOLE: Rules = {
@@ -72,10 +72,6 @@ const HI_SMALL_TALK: Rules = {
   bye: whole`alvida|(?:accha |chalo )?bye|phir (?:milenge|milte hain)|shubh ratri|good night`,
   ack: whole`(?:(?:accha|theek|hai|haan|ok)(?: |$)){1,4}|samajh (?:gaya|gayi)|koi baat nahi|rehne do|rahne do`,
 };
-
-export function holdsSmallTalk(text: string): boolean {
-  return CHAT_RE.test(text);
-}
 
 /** The kind of a turn that is wholly Hindi small talk. */
 export function hiSmallTalk(transcript: Transcript): SmallTalkKind | null {

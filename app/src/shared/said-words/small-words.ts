@@ -223,7 +223,7 @@ export const isDoubtful = (turn: string): boolean =>
 const BARE_ORDER_RE =
   /^(?!\W*(?:yes|yeah|yep|yup|sure|ok|okay|alright|great|perfect|haan|ji|ja|(?:hey )?moxel)\b)\W*\w.*\W(?:start|begin|run|open|call|buy|pay|book|(?<!the )order)\W*(?:now\W*)?$/iu;
 const DOUBTFUL_RE =
-  /[?？♪♫]|(?:…|\.\.)\W*$|^\P{L}*([\p{L}\p{M}]+)(?:[^\p{L}\p{M}]+\1){2,}[^\p{L}\p{M}]*$|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|\byeah\W+right\b|^right\W+yeah\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|it|th(?:is|at|ese|ose|em))\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
+  /[?？♪♫]|(?:…|\.\.)\W*$|^\P{L}*([\p{L}\p{M}]+?)(?:[^\p{L}\p{M}]*\1){2,}[^\p{L}\p{M}]*$|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|\byeah\W+right\b|^right\W+yeah\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|it|th(?:is|at|ese|ose|em))\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
 
 const TAKING: Kinds = ["record", "tape", "take", "notes"];
 

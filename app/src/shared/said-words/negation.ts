@@ -1,10 +1,10 @@
 /**
  * NAME     negation: finds which word a Hindi negation applies to
  * PURPOSE  "band mat karo" means continue and "nahi, band karo" means stop: only grammar tells them apart.
- * SCOPE    Exports naTag, negatedAt and keepsGoing, over the tokens of one clause.
+ * SCOPE    Exports naTag and negatedAt, over the tokens of one clause, and keepsGoing, over a turn.
  */
 import { type Kind, verbForm } from "./lexicon.ts";
-import type { SaidToken } from "./tokens.ts";
+import { saidSentences, type SaidToken } from "./tokens.ts";
 
 const VERB_KINDS = kinds(
   ...(["do", "give", "be", "take", "make", "write", "listen"] as const),
@@ -62,17 +62,19 @@ export function negatedAt(
   return false;
 }
 
-/** True for a command to continue: "band mat karo", "chalne do", "likhte raho". */
-export function keepsGoing(tokens: readonly SaidToken[]): boolean {
-  return tokens.some((token, at) => {
-    if (token.c === "stop") return negatedAt(tokens, at, { over: ["rec"] });
-    const letsRun =
-      token.c === "go" ||
-      (token.c === "on" &&
-        tokens.slice(at + 1, at + 3).some(({ c }) => c === "keep" || c === "leave"));
-    if (letsRun && !negatedAt(tokens, at, { over: ["rec"] })) return true;
-    return at > 0 && carriesOn(tokens, at);
-  });
+/** True if a Hindi clause tells to continue: "band mat karo", "chalne do", "likhte raho". */
+export function keepsGoing(words: string | null | undefined): boolean {
+  const clauses = saidSentences(words).flat();
+  return clauses.some((clause) => clause.some(({ hi }) => hi) && clause.some(goesOn));
+}
+
+function goesOn(token: SaidToken, at: number, tokens: readonly SaidToken[]): boolean {
+  if (token.c === "stop") return negatedAt(tokens, at, { over: ["rec"] });
+  const letsRun =
+    token.c === "go" ||
+    (token.c === "on" &&
+      tokens.slice(at + 1, at + 3).some(({ c }) => c === "keep" || c === "leave"));
+  return (letsRun && !negatedAt(tokens, at, { over: ["rec"] })) || carriesOn(tokens, at);
 }
 
 function carriesOn(tokens: readonly SaidToken[], at: number): boolean {

@@ -114,13 +114,12 @@ test("options allow infinitives, and more kinds between negation and verb", () =
 });
 
 test("tells a command to continue from a command to stop", () => {
-  const goesOn = (text: string) => keepsGoing(saidTokens(text));
   const on = `band mat karo, mat roko, band nahi karna, rukna mat, recording band mat karna, chalne do, chalu rakho,
     jaari rakho, likhte raho, record karte raho, लिखते जाओ`;
-  expect(on.split(",").filter((text) => !goesOn(text))).toEqual([]);
+  expect(on.split(",").filter((text) => !keepsGoing(text))).toEqual([]);
   const off = `band karo, chalne mat do, chalu mat rakho, mat likhte raho, bas ho gaya, रुको, chalo khatam karte hain,
     ab chalte hain,`;
-  expect(off.split(",").filter(goesOn)).toEqual([]);
+  expect(off.split(",").filter(keepsGoing)).toEqual([]);
 });
 
 test("recognises a verb by its stem and ending, in either script", () => {

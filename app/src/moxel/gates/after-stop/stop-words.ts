@@ -127,7 +127,7 @@ export function isBrakeDuringRun(words: string): boolean {
   const text = clauses.join(" ");
   const last = clauses.findLast((clause) => goesOn(clause) || isBrake(clause)); // "It's fine, leave it"
   if (isBrake(text) && (!last || !goesOn(last))) return true;
-  if (clauses.some(goesOn) || saidSentences(words).flat().some(goesOnInHindi)) return false;
+  if (clauses.some(goesOn) || keepsGoing(words)) return false;
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   const body = past(LEADS_RE, text);
   const corrects =
@@ -151,11 +151,6 @@ const isBrake = (text: string): boolean =>
 /** "No, keep going", "Non, continue" */
 const goesOn = (clause: string): boolean =>
   says(clause, "goOn") || CARRY_ON_RE.test(clause) || CONTENT_RE.test(clause);
-
-/** "Nahi, chalne do" */
-function goesOnInHindi(clause: readonly SaidToken[]): boolean {
-  return clause.some(({ hi }) => hi) && keepsGoing(clause);
-}
 
 /** Whether typed words act at once. Otherwise they become a question, or wait in the queue. */
 export function isTypedStop(words: string, now: { runLive: boolean; streaming: boolean }): boolean {

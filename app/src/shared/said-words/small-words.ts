@@ -134,7 +134,8 @@ export function answerTo(
 ): "yes" | "no" | "later" | "change" | null {
   const act = actOf(verb);
   const isOwn = act === "touch" || ALIKE.has(verbOf(verb));
-  const readings = readingsOf(turn, { to, own: isOwn ? `${own}|${verbOf(verb)}` : own });
+  const read = readingsOf(turn, { to, own: isOwn ? `${own}|${verbOf(verb)}` : own });
+  const readings = act === "delete" ? read.map(withReasons) : read;
   const does: Kind[] = waits ? ["own", "done"] : ["own"];
   if (act && act !== "take" && act !== "touch") does.push(act);
 
@@ -182,6 +183,10 @@ function front(readings: readonly Reading[]): readonly Reading[] {
   const first = readings[0]?.findIndex((_, at) => !isLead(at)) ?? 0;
   return readings.map((clauses) => clauses.slice(first, first + 1));
 }
+
+/** "不要了，删掉吧" refuses nothing: what isn't needed can go. */
+const withReasons = (clauses: Reading): Reading =>
+  clauses.map((clause) => clause.map((piece) => (piece.has("unneeded") ? REMARK : piece)));
 
 /** "No, delete them" orders something else. */
 function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly Reading[] {
@@ -300,6 +305,7 @@ type Reading = readonly (readonly Piece[])[];
 const UNKNOWN: Piece = new Set();
 const NAMED: Piece = new Set(["named"]);
 const OWN: Piece = new Set(["own"]);
+const REMARK: Piece = new Set(["remark"]);
 
 /** What a question names, and its own phrases. Both may be said, too. */
 interface Named {

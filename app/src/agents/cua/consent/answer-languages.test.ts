@@ -89,3 +89,12 @@ test.each(["Guarda o anterior", "Quero guardar isso"])(
     expect(matchCardAnswer(words, { ...card, verb: "replace", to: "it" })).not.toBe("approve");
   },
 );
+
+test.each([
+  ["もういらない、消して", "approve"],
+  ["不要了，删掉吧", "approve"],
+  ["不要，删掉", "deny"],
+  ["不要了，别删", "deny"],
+])("on a card that deletes, “%s” means: %s", (words, answer) => {
+  expect(matchCardAnswer(words, { ...card, verb: "delete", to: "it" })).toBe(answer);
+});

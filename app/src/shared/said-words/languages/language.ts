@@ -110,6 +110,8 @@ export interface Language extends SmallWords, Acts {
   readonly remark?: string;
   /** As `remark`, and even "go ahead" may be for somebody else: "Sorry, go ahead." */
   readonly aside?: string;
+  /** A no, but the reason for a yes where something is to be deleted: "不要了". */
+  readonly unneeded?: string;
   /** Forbids the act beside it. */
   readonly not: string;
   /** Begins what should be otherwise: "Oui, mais …" */

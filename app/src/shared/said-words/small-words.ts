@@ -17,6 +17,7 @@ import { ja } from "./languages/ja.ts";
 import type { Act, Language, SmallWords } from "./languages/language.ts";
 import { pt } from "./languages/pt.ts";
 import { zh } from "./languages/zh.ts";
+import { verbForm } from "./lexicon.ts";
 import { saidKey } from "./roman.ts";
 import { simplified } from "./simplified.ts";
 import { isLaughter } from "./tokens.ts";
@@ -423,21 +424,18 @@ function divided(
 
 const wordsOf = (clause: string): string[] => clause.split(" ");
 
-/** One spelling stands for all, in both scripts. Many write "pehle" for "pahle", and leave out the last nasal: "nahi". */
-const hindiKey = (word: string): string =>
-  saidKey(word)
-    .replaceAll("eh", "ah")
-    .replace(/(?<=..[aeiou])n$/, "");
-
-/** The plain form of an order stands for the others: "bhejo" for "bhejiye", and "save karo" for "save kar dijiye". */
+/** One spelling and one form stand for all: "bhejo" for "bhejiye" and "bhej dijiye na", "kar liya" for "kar diya hai". */
 const hindiWordsOf = (clause: string): string[] =>
   clause
-    .split(" ")
-    .map(hindiKey)
-    .join(" ")
-    .replace(/(?<!\S)(?:de|dena|dijie|dijiega)(?!\S)/g, "do")
-    .replace(/(?<!\S)(?:kar (?:do|lo)|karna|kijie)(?!\S)/g, "karo")
-    .replace(/(?<=\S\S)ie(?!\S)/g, "o")
+    .replace(/\S+/g, saidKey)
+    .replaceAll("eh", "ah") // "pehle" and "pahle"
+    .replace(/(?<=\S\S[aeiou]|(?<!\S)[dlm]e)n(?!\S)/g, "")
+    .replace(/(?<!\S)([dl])(?:e[in]?a?|ijie(?:ga)?)(?!\S)/g, "$1o")
+    .replace(/(?<!\S)(?:kar(?: [dl]o|(?=$| (?:yar|bhai)$))|karna|kijie)(?!\S)/g, "karo")
+    .replace(/(?<=\S\S)ie(?:ga)?(?!\S)/g, "o")
+    .replace(/(?<!^karo)(?<=o|nahi|mat)(?: (?:na|yar|bhai))+$/, "")
+    .replace(/(\S{3,}) [dl]o(?!\S)/g, (said, verb: string) => (verbForm(verb) ? `${verb}o` : said))
+    .replace(/(?<=\S{3} )(?:[dl]i(?:ya|e)?|chuk[ai])(?: hai| hun)?(?!\S)/g, "liya")
     .split(" ");
 
 /** "Adaに送って" holds one name and four letters. */

@@ -34,6 +34,7 @@ test.each([
   ["zh", "好的，發送", "不要傳送"], // as Taiwan and Hong Kong write it
   ["hi", "हाँ, भेज दो", "ज़रूरत नहीं है"],
   ["hi", "सही है, भेज दे", "मैं बाद में खुद भेजूँगा"],
+  ["hi", "हाँ, भेज दें", "न भेजें"], // the most polite order
   ["de", "Passt schon, schick sie ab", "Das ist mir zu teuer"],
   ["de", "Ja, kann so raus", "Ich will das erst noch mal lesen"],
   ["pt", "Tá, manda", "Pode deixar"],
@@ -70,6 +71,7 @@ test.each([
   "Encantado",
   "Porque não",
   "はい、ありがとうございます",
+  "आगे बढ़ो", // "move on", as in a queue
 ])("“%s” is for somebody else, and sends nothing to Ada", (words) => {
   expect(matchCardAnswer(words, card)).toBeNull();
 });

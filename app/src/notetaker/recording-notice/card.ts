@@ -1,7 +1,7 @@
 /**
  * NAME     card: the card that asks the user to tell the others that notes are being taken
  * PURPOSE  Everyone on a call may have to agree. One tap copies a notice for the meeting's chat.
- * SCOPE    consentCard, its ids and the texts beside it; pure
+ * SCOPE    consentCard, consentAnswer, noticeText, stillText and the card's ids; pure
  */
 import type { CardContent } from "#main/notch/notch-helper/card-rules.ts";
 import { CONSENT_PREFIX } from "#page/lib/moxel/say-card/limits.ts";
@@ -15,15 +15,14 @@ export const CONSENT_IDS = {
 } as const;
 /** The recording runs on when the card's time is up. */
 export const CONSENT_TIMEOUT_MS = 60_000;
-export const STILL_TAKING = "Still taking notes.";
-/** For the meeting's chat. */
-export const NOTICE_TEXT = `I’m taking notes on this call with Ottervale. No audio is kept. Tell me if you’d rather I didn’t. ${NOTICE_PAGE.replace("https://", "")}`;
 
 export interface ConsentCard extends CardContent {
   text: string;
   actions: readonly { id: string; label: string }[];
   timeoutMs: number;
 }
+
+export type ConsentAct = { act: "stop" | "close" | "none" } | { act: "copy"; text: string };
 
 const STOP = { id: CONSENT_IDS.stop, label: "Stop" };
 const KNOWN = { id: CONSENT_IDS.known, label: "They know" };
@@ -42,14 +41,43 @@ export function consentCard({
   chatNotice: boolean;
 }): ConsentCard | null {
   if (!fresh || (!reminder && !chatNotice)) return null;
-  const why = chatNotice ? "Post a notice in the meeting chat" : "Everyone here needs to agree";
-  return {
+  const wish = (text: string, actions: ConsentCard["actions"]): ConsentCard => ({
     icon: "ask",
     kind: "ask",
     timeoutMs: CONSENT_TIMEOUT_MS,
-    text: reminder
-      ? `Let everyone know you’re taking notes\n${why}`
-      : "Post a notice in the meeting chat?\nSo everyone knows you’re taking notes",
-    actions: [...(reminder ? [STOP, KNOWN] : [NOT_NOW]), ...(chatNotice ? [POST] : [])],
-  };
+    text,
+    actions,
+  });
+  if (!reminder)
+    return wish("Post a notice in the meeting chat?\nSo everyone knows you’re taking notes", [
+      NOT_NOW,
+      POST,
+    ]);
+  const title = "Let everyone know you’re taking notes";
+  return chatNotice
+    ? wish(`${title}\nPost a notice in the meeting chat`, [STOP, KNOWN, POST])
+    : wish(`${title}\nEveryone here needs to agree`, [STOP, KNOWN]);
+}
+
+export function consentAnswer(id: string, { capturing }: { capturing: boolean }): ConsentAct {
+  switch (id) {
+    case CONSENT_IDS.stop:
+      return { act: capturing ? "stop" : "none" };
+    case CONSENT_IDS.post:
+      return { act: "copy", text: noticeText() };
+    case CONSENT_IDS.known:
+      return { act: "close" };
+    default:
+      return { act: "none" };
+  }
+}
+
+/** For the meeting's chat. */
+export function noticeText(): string {
+  const page = NOTICE_PAGE.replace("https://", "");
+  return `I’m taking notes on this call with Ottervale. No audio is kept. Tell me if you’d rather I didn’t. ${page}`;
+}
+
+export function stillText(): string {
+  return "Still taking notes.";
 }

@@ -11,12 +11,11 @@ import type { CardDesk } from "#main/overlay/card-desk/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import {
-  CONSENT_IDS,
   CONSENT_OWNER,
   type ConsentCard,
+  consentAnswer,
   consentCard,
-  NOTICE_TEXT,
-  STILL_TAKING,
+  stillText,
 } from "../recording-notice/card.ts";
 import { consentSpoken } from "../recording-notice/spoken.ts";
 import type { RecordingConsent } from "../neighbours.ts";
@@ -72,8 +71,9 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
   }
 
   function pressed(id: string): void {
-    if (id === CONSENT_IDS.stop && capturing()) deps.stop();
-    if (id === CONSENT_IDS.post) attempt(() => deps.copy(NOTICE_TEXT));
+    const answer = consentAnswer(id, { capturing: capturing() });
+    if (answer.act === "stop") deps.stop();
+    if (answer.act === "copy") attempt(() => deps.copy(answer.text));
   }
 
   function noticeStillTaking(): void {
@@ -83,13 +83,13 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
     const left = since + card.timeoutMs - clock.now();
     show({
       ...card,
-      text: `${STILL_TAKING}\n${title}`,
+      text: `${stillText()}\n${title}`,
       timeoutMs: Math.max(left, RESTATE_MIN_MS),
     });
   }
 
   function sayStillTaking(): void {
-    send("notice", { message: STILL_TAKING });
+    send("notice", { message: stillText() });
   }
 
   return {

@@ -219,17 +219,20 @@ function agrees(all: readonly Reading[], does: Kinds, things: Kinds): boolean {
   );
 }
 
-/**
- * "Ready? Yes" may be two people talking, "♪ Yeah ♪" is a song, "ha" is no Hindi yes, "Yes, then …" is not finished, "ja, ja, ja"
- * is said on the phone, and "of course that's right" agrees with somebody. None approves anything.
- */
+/** Each word of these is known, and still they approve nothing. */
 export const isDoubtful = (turn: string): boolean =>
-  DOUBTFUL_RE.test(turn) || BARE_ORDER_RE.test(turn) || isLaughter(turn);
-/** An English verb without "it" counts only by itself and after a yes. "Let's start" is said in a meeting. */
-const BARE_ORDER_RE =
-  /^(?!\W*(?:yes|yeah|yep|yup|sure|ok|okay|alright|great|perfect|haan|ji|ja|(?:hey )?moxel)\b)\W*\w.*\W(?:start|begin|run|open|call|buy|pay|book|(?<!the )order)\W*(?:now\W*)?$/iu;
-const DOUBTFUL_RE =
-  /[?？♪♫]|(?:…|\.\.)\W*$|^\P{L}*([\p{L}\p{M}]+?)(?:[^\p{L}\p{M}]*\1){2,}[^\p{L}\p{M}]*$|^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|\byeah\W+right\b|^right\W+yeah\W*$|^(?:yes|yeah|yep|sure)\W+(?:then|already|it|th(?:is|at|ese|ose|em))\W*$|^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu;
+  DOUBTFUL.some((pattern) => pattern.test(turn)) || isLaughter(turn);
+const DOUBTFUL: readonly RegExp[] = [
+  /[?？♪♫]/u, // "Ready? Yes" may be two people talking, and "♪ Yeah ♪" is a song.
+  /(?:…|\.\.)\W*$/u,
+  /^\P{L}*([\p{L}\p{M}]+?)(?:[^\p{L}\p{M}]*\1){2,}[^\p{L}\p{M}]*$/iu, // "Ja, ja, ja" is said on the phone.
+  /^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|\byeah\W+right\b|^right\W+yeah\W*$/iu,
+  /^(?:yes|yeah|yep|sure)\W+(?:then|already)\W*$/iu,
+  // "Of course that's right" agrees with somebody.
+  /^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu,
+  // An English verb without "it" counts only by itself and after a yes. "Let's start" is said in a meeting.
+  /^(?!\W*(?:yes|yeah|yep|yup|sure|ok|okay|alright|great|perfect|haan|ji|ja|(?:hey )?moxel)\b)\W*\w.*\W(?:start|begin|run|open|call|buy|pay|book|(?<!the )order)\W*(?:now\W*)?$/iu,
+];
 
 const TAKING: Kinds = ["record", "tape", "take", "notes"];
 

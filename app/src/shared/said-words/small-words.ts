@@ -438,7 +438,7 @@ const hindiWordsOf = (clause: string): string[] =>
     .replace(/(?<=\S\S)ie(?:ga)?(?!\S)/g, "o")
     .replace(/(?<!^karo)(?<=o|nahi|mat)(?: (?:na|yar|bhai))+$/, "")
     .replace(/(\S{3,}) [dl]o(?!\S)/g, (said, verb: string) => (verbForm(verb) ? `${verb}o` : said))
-    .replace(/(?<=\S{3} )(?:[dl]i(?:ya|e)?|chuk[ai])(?: hai| hun)?(?!\S)/g, "liya")
+    .replace(/(?<=\S{3} )(?:[dl]i(?:ya)?|chuk[ai])(?: hai| hun)?(?!\S)/g, "liya")
     .split(" ");
 
 /** "Adaに送って" holds one name and four letters. */

@@ -68,6 +68,7 @@ test.each([
   "Envíamelo",
   "Schick mir das",
   "Ja, antworte ihm",
+  "Click send", // English, where "send karo" is Hindi
   "Encantado",
   "Porque não",
   "はい、ありがとうございます",

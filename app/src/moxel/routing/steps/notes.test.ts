@@ -59,6 +59,7 @@ test.each([
   "Öffne meine Notizen.",
   "Lies meine Notizen vor.",
   "Où sont mes notes ?",
+  "Você está gravando a reunião?",
   "这个在录音吗？",
   "要录音吗？",
 ])("“%s” is about notes that exist", async (words) => {

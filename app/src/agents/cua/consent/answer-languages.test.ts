@@ -22,6 +22,7 @@ test.each([
   ["fr", "C'est prêt, envoie-le", "C'est trop cher"],
   ["it", "Ok, manda.", "No, aspetta"],
   ["it", "Va bene, puoi inviarla", "Preferisco farlo da sola"],
+  ["it", "Va benissimo, mandala", "Aspetta, prima voglio rileggerla"],
   ["pt", "Sim, pode enviar.", "Não, quero ler primeiro."],
   ["pt", "Tá bom, manda.", "Não, espera."],
   ["ja", "はい、送ってください", "いいえ、待って"],

@@ -41,6 +41,7 @@ test.each([
   "Suivant.",
   "Siguiente.",
   "Avanti.",
+  "Ok, fammi vedere il prossimo passaggio",
   "Próximo.",
   "次へ",
   "下一步",

@@ -99,6 +99,7 @@ test.each([
   ["不要了，删掉吧", "approve"],
   ["不要，删掉", "deny"],
   ["不要了，别删", "deny"],
+  ["Non mi servono, cancellali", "approve"],
 ])("on a card that deletes, “%s” means: %s", (words, answer) => {
   expect(matchCardAnswer(words, { ...card, verb: "delete", to: "it" })).toBe(answer);
 });

@@ -286,7 +286,8 @@ export function nameToOpen(turn: string, known: readonly string[] = []): string 
 }
 
 /** "Das Meeting ist vorbei", while notes are taken. */
-export const endsCall = (turn: string): boolean => reads(turn, [["over"]], ["ok", "thanks", "yes"]);
+export const endsCall = (turn: string): boolean =>
+  reads(turn, [["over"]], ["ok", "thanks", "yes", "stop"]);
 
 // ---- Reading a turn
 

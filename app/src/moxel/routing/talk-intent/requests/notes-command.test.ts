@@ -49,6 +49,7 @@ const CLEAR_STOPS = `can you stop, this bit is private | okay we're done, you ca
   pause the transcription, we'll be right back | that's it for now, everyone
   stop recording me | don't record my meeting | please don't record this part | this is off the record | our call is done, thanks everyone
   the meeting is over | aaj ke liye itna hi | bas itna hi | ise band karo | isko roko | ye stop karo
+  das Meeting ist vorbei | la riunione è finita, puoi smettere
   meeting khatam | client call khatam ho gayi | thanks yaar, let's call it a day`;
 
 reads("a stop while recording", notesStopWhileRecording, [

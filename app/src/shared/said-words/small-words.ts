@@ -214,7 +214,7 @@ function agrees(all: readonly Reading[], does: Kinds, things: Kinds): boolean {
     has([AGREES], alone) ||
     has([does], [...more, does.includes("goOn") ? "work" : "aside"]) ||
     has([["order"]], more) ||
-    has([["yes", "agree", "ok"], ["fine"]], ["ok"]) || // With thanks, it may be said to a waiter.
+    has([["yes", "agree", "ok"], ["fine"]], ["ok", "named"]) || // With thanks, it may be said to a waiter.
     (has([["ok"]], ["thanks"]) && !has([["hesitation", "around"]], ["ok", "thanks"]))
   );
 }

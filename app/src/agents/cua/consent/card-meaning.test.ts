@@ -58,6 +58,8 @@ test.each([
   [openCardText({ app: "Mail" }), "Yes, open the app"],
   [openCardText({ app: "Safari", host: "example.com" }), "Yes, open example.com"],
   [step({ effect: "del", count: 3 }), "Yes, delete all 3"],
+  [step({ effect: "del", count: 3 }), "Sure, all three"],
+  [step({ effect: "del", count: 3 }), "Ja, alle drei"],
   [step({ effect: "del", count: 3 }), "delete them, please"],
   [step({ effect: "del", count: 3 }), "Oui, supprime les mails"],
   [step({ effect: "del", count: 3, app: "Finder" }), "Delete the files"],
@@ -83,6 +85,7 @@ test.each([
   ["Finder", "はい、メールを削除して"],
   ["Finder", "好的，删除邮件"],
   ["Mail", "Delete the files"],
+  ["Finder", "そのままでお願いします"], // leave them as they are
   ["Messages", "Delete the file"],
 ])("a card that deletes in %s isn't answered by “%s”", (app, words) => {
   expect(answerTo(step({ effect: "del", count: 3, app }), words)).toBeNull();

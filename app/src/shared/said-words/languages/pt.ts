@@ -26,14 +26,14 @@ export const pt: Language = {
   doing: "de",
   hangUp:
     "para de ouvir|pare de ouvir|para de me ouvir|pare de me ouvir|termina a conversa|encerra a conversa|desliga o microfone|desligue o microfone",
-  fine: "perfeito|ótimo|óptimo|excelente|maravilha|está ótimo|tá ótimo|está perfeito|tá perfeito|sem problema|sem problemas|não tem problema|não há problema|legal|está certo assim|tá certo assim|tudo certo|está correto|gostei|ficou bom|ficou ótimo|ficou perfeito|show de bola|por mim|está bom|tá bom assim|tá legal|fixe|está fixe|impecável|está pronto|está pronta|tá pronto|tá pronta|perfeito assim|ótimo assim|muito bom|está muito bom|está tudo certo|tá tudo bem|tá bonito|está bem assim|exato|exatamente|correto|certo|tenho certeza|vai lá|pode ir|combinado|fechado|aceito|à vontade|força|tudo|todos|todas|isso|está bom assim|nada mal|está tudo bem|certinho|tá",
+  fine: "perfeito|ótimo|óptimo|excelente|maravilha|está ótimo|tá ótimo|está perfeito|tá perfeito|sem problema|sem problemas|não tem problema|não há problema|legal|está certo assim|tá certo assim|tudo certo|está correto|gostei|ficou bom|ficou ótimo|ficou perfeito|show de bola|por mim|está bom|tá bom assim|tá legal|fixe|está fixe|impecável|está pronto|está pronta|tá pronto|tá pronta|perfeito assim|ótimo assim|muito bom|está muito bom|está tudo certo|tá tudo bem|tá bonito|está bem assim|exato|exatamente|correto|certo|tenho certeza|vai lá|pode ir|combinado|fechado|aceito|à vontade|força|tudo|todos|todas|isso|está bom assim|nada mal|está tudo bem|certinho|tá|os três|as três|os quatro|as quatro|os dois|as duas",
   refuse:
     "salva como rascunho|custa muito|não tenho dinheiro|caríssimo|caro|cara|caros|ler|rever|mudar uma coisa|ficar com eles|preciso deles|errado|errada|erro|falta|prefiro fazer|pensar|perigoso|quero ver|eu ver|má ideia|esperar|eu resolvo|deixar pra lá|dinheiro|grana|está mal|prefiro eu|deixa me ver|precisar deles|demais|olhar|pensei melhor|faltando|guarda os|guarda eles|conferir|revisar|corrigir|verificar|checar|mudar|alterar|acrescentar|sozinho|sozinha|ruim|longo|longa|formal|eu mesmo|eu mesma|esqueci|estranho|uso|usar|reescrever|importante|importantes|já tenho|quero guardar|guarda todos|guarde os|ainda preciso|olhada|ligar|de outro jeito|de outra forma",
   remark:
     "cara|é sim|aí sim|não preciso deles|não preciso mais deles|agora sim|nossa|puxa|meu deus|caramba|ah|oh|ih|então tá|então tá bom|tá bom então|então está bem|está bem então",
   not: "não|nunca|jamais|sem|nenhum|nenhuma|não precisa|não precisa mais|ainda não|melhor não|não tô|não estou",
   but: "mas|porém|só que|exceto|em vez disso|antes",
-  it: "o|a|os|as|lo|la|lhe|isso|isto|ele|ela|eles|elas|tudo|assim|do jeito que está|esse|essa|assim como está|definitivamente|para sempre|de vez|para ela|para ele|para eles|todos|todas|por cima|este|estes|estas|esses|essas|esta|como está",
+  it: "o|a|os|as|lo|la|lhe|isso|isto|ele|ela|eles|elas|tudo|assim|do jeito que está|esse|essa|assim como está|definitivamente|para sempre|de vez|para ela|para ele|para eles|todos|todas|por cima|este|estes|estas|esses|essas|esta|como está|os três|as três|os quatro|as quatro|os dois|as duas",
   mail: "email|emails|e mail|e mails|mensagem|as mensagens|essas mensagens|resposta|texto",
   file: "arquivo|arquivos|ficheiro|ficheiros|pasta|lixeira",
   app: "o aplicativo|o app|a aplicação|o programa",
@@ -41,7 +41,7 @@ export const pt: Language = {
   send: "envia|envie|envies|enviar|manda|mande|mandes|mandar|manda embora|responder",
   post: "publica|publique|publiques|publicar|posta|poste|postar|compartilha|compartilhe|compartilhar|partilha|partilhe|partilhar",
   delete:
-    "apaga|apague|apagues|apagar|deleta|delete|deletar|exclui|exclua|excluir|elimina|elimine|eliminar|esvazia|esvazie|esvaziar|remove|remova|remover|elimines",
+    "apaga|apague|apagues|apagar|deleta|delete|deletar|exclui|exclua|excluir|elimina|elimine|eliminar|esvazia|esvazie|esvaziar|remove|remova|remover|elimines|não preciso mais deles|não preciso mais delas",
   save: "salva|salve|salvar|guarda|guarde|guardar|grava|grave|gravar|substitui|substitua|substituir|sobrescreve|sobrescreva|sobrescrever|troca|troque|trocar|guardes|substituas|substitui o anterior|substitui o antigo|substituir o antigo|substituir o anterior",
   buy: "compra|compre|comprar|encomenda|encomende|encomendar|pede|peça|pedir|paga|pague|pagar|reserva|reserve|reservar|marcar|faz o pedido|faça o pedido|compres|confirma o pedido|faz a compra|finaliza a compra|faz a reserva|fazer o pedido|faz a encomenda",
   open: "abre|abra|abrir|quero abrir|abras|me abre|abre pra mim",

@@ -49,6 +49,7 @@ test.each([
   ["Looks good, send it", "approve"],
   ["Yes, I'm sure", "approve"],
   ["Yes, send the email", "approve"],
+  ["Yes, send it as is", "approve"],
   ["Yes, delete the email", null],
   ["Yes, send the email to Bob", null],
   ["Reply all", null],

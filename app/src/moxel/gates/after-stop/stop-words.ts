@@ -126,7 +126,8 @@ export function isBrakeDuringRun(words: string): boolean {
     .filter(Boolean);
   const text = clauses.join(" ");
   const last = clauses.findLast((clause) => goesOn(clause) || isBrake(clause)); // "It's fine, leave it"
-  if (isBrake(text) && (!last || !goesOn(last))) return true;
+  const mark = /[?？]\s*$/.test(words) ? "?" : "";
+  if (isBrake(text, mark) && (!last || !goesOn(last))) return true;
   if (clauses.some(goesOn) || keepsGoing(words)) return false;
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   const body = past(LEADS_RE, text);
@@ -143,9 +144,9 @@ export function isBrakeDuringRun(words: string): boolean {
 }
 
 /** "Don't send it" forbids what the run does, in any language. */
-const isBrake = (text: string): boolean =>
+const isBrake = (text: string, mark = ""): boolean =>
   smallWord(text) === "wait" ||
-  answerTo(text) === "no" ||
+  answerTo(text + mark) === "no" ||
   (text.length <= BRAKE_MAX_LENGTH && BRAKE_RE.test(text));
 
 /** "No, keep going", "Non, continue" */

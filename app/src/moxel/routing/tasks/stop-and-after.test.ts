@@ -111,6 +111,18 @@ test.each([
   expect([await answer, it.running()]).toEqual([false, [changed]]);
 });
 
+test.each(["Yes, send it to Ann Smith", "Send it with the attachment"])(
+  "“%s” says more than the card, and leaves it up",
+  async (words) => {
+    const it = createTaskRig();
+    await it.hear(TASK);
+    const card = { text: "Want me to send it to Ann?", act: "send", to: "Ann" };
+    void it.agent.cards.askAgentCard(card, 0, { approve: "Yes", deny: "Not now" });
+    await it.hear(words);
+    expect(it.agent.cards.pending()).not.toBeNull();
+  },
+);
+
 test("“stop recording this” stops the run and the notes, also after the run has ended", async () => {
   const notesByVoice = vi.fn();
   const notetaker = standInNotetaker({ notesByVoice, isRecording: () => true });

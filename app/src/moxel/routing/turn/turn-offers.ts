@@ -6,6 +6,7 @@
 import type { PlanAnswer } from "#main/agents/cua/plan-approval/index.ts";
 import { LEADS_RE, saysChange } from "#main/moxel/gates/after-stop/answer-words.ts";
 import { isBrakeDuringRun, isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
+import { ANSWER_MAX_LENGTH } from "#main/moxel/gates/after-stop/stop-words.ts";
 import { past } from "#main/shared/patterns.ts";
 import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 import type { AgentCards, ConsentAnswer, Neighbours } from "../neighbours.ts";
@@ -104,11 +105,24 @@ export function readCardAnswer(
     agentCards.matchConsentPhrase(words) ??
     agentCards.matchCardAnswer(words, prompt) ??
     (holdsBack ? "deny" : null) ??
-    (!endsWithQuestionMark(words) && saysChange(past(LEADS_RE, foldWords(words))) ? "amend" : null);
+    (asksChange(words, prompt.verb) ? "amend" : null);
   const answer = said === "amend" ? "deny" : said;
   const { armedAt } = prompt;
   const counts = answer && agentCards.spokenAnswerCounts({ armedAt, heldSince, endedAt, answer });
   return counts ? said : null;
+}
+
+/** "Yes, send it to Ada Smith" may only say more than the card, which stays. */
+function asksChange(words: string, verb = ""): boolean {
+  const text = foldWords(words);
+  const agrees =
+    /^(?:yes|yeah|yep|ok|okay|sure) /.test(text) || (verb && text.startsWith(`${verb} `));
+  return (
+    !agrees &&
+    text.length <= ANSWER_MAX_LENGTH &&
+    !endsWithQuestionMark(words) &&
+    saysChange(past(LEADS_RE, text))
+  );
 }
 
 /** A stop, a plain no, a secret or a question of the user's own is no answer to "Which folder?". */

@@ -2,7 +2,7 @@
 // this computer. Arguments are passed to vitest.
 import { closeSync, existsSync, mkdirSync, openSync, readFileSync, rmSync } from "node:fs";
 import { availableParallelism } from "node:os";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { buildApp, fail, installHeadlessShell, npm, ROOT, runVitest, setUp } from "./setup.mjs";
 import { skippedTests } from "./test-needs.mjs";
 
@@ -33,13 +33,18 @@ if (!runs.every(({ results }) => existsSync(results)))
 for (const { reason, files } of skippedTests())
   console.log([`Skipped ${files.length} test files, because ${reason}:`, ...files].join("\n  "));
 
-// The last line is the summary that CI reads.
+// What failed stands at the end, since a CI that shortens the output keeps that. The last line is the summary that it reads.
 let passed = 0;
 let failed = 0;
 for (const { code, results } of runs) {
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(results, "utf8"));
   const failedToLoad = ({ status, assertionResults }) =>
     status === "failed" && !assertionResults.some((test) => test.status === "failed");
+  for (const file of testResults.filter(({ status }) => status === "failed")) {
+    const tests = file.assertionResults.filter(({ status }) => status === "failed");
+    const faults = tests.map((test) => `${test.fullName}: ${test.failureMessages.join("\n")}`);
+    console.log(["FAILED", relative(ROOT, file.name), file.message, ...faults].join("\n"));
+  }
   passed += numPassedTests;
   failed += numFailedTests + testResults.filter(failedToLoad).length || (code === 0 ? 0 : 1);
 }

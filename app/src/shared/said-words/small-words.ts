@@ -185,9 +185,9 @@ function front(readings: readonly Reading[]): readonly Reading[] {
   return readings.map((clauses) => clauses.slice(first, first + 1));
 }
 
-/** "不要了，删掉吧" refuses nothing: what isn't needed can go. */
+/** "不要了，删掉吧" refuses nothing: what isn't needed can go. Beside a yes, that is a reason for it. */
 const withReasons = (clauses: Reading): Reading =>
-  clauses.map((clause) => clause.map((piece) => (piece.has("unneeded") ? REMARK : piece)));
+  clauses.map((clause) => clause.map((piece) => (piece.has("unneeded") ? UNNEEDED : piece)));
 
 /** "No, delete them" orders something else. */
 function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly Reading[] {
@@ -208,8 +208,10 @@ function agrees(all: readonly Reading[], does: Kinds, things: Kinds): boolean {
   const readings = all.filter((clauses) => !clauses.some(isReport));
   const has = (kinds: readonly Kinds[], beside: Kinds) => isMadeOf(readings, kinds, beside);
   const alone: Kinds = ["ok", "thanks", "to", "named", ...AGREES];
-  const more: Kinds = [...alone, "it", ...things, ...does, "fine", "done", "remark"];
+  const reason: Kinds = does.includes("delete") ? ["unneeded"] : [];
+  const more: Kinds = [...alone, "it", ...things, ...does, ...reason, "fine", "done", "remark"];
   return (
+    has([["yes", "agree", "ok"], reason], more) ||
     // "Oui, celui-là" may be said of anything.
     has([AGREES], alone) ||
     has([does], [...more, does.includes("goOn") ? "work" : "aside"]) ||
@@ -287,7 +289,7 @@ export function nameToOpen(turn: string, known: readonly string[] = []): string 
 
 /** "Das Meeting ist vorbei", while notes are taken. */
 export const endsCall = (turn: string): boolean =>
-  reads(turn, [["over"]], ["ok", "thanks", "yes", "stop"]);
+  !/[?？]/u.test(turn) && reads(turn, [["over"]], ["ok", "thanks", "yes", "stop"]);
 
 // ---- Reading a turn
 
@@ -310,7 +312,7 @@ type Reading = readonly (readonly Piece[])[];
 const UNKNOWN: Piece = new Set();
 const NAMED: Piece = new Set(["named"]);
 const OWN: Piece = new Set(["own"]);
-const REMARK: Piece = new Set(["remark"]);
+const UNNEEDED: Piece = new Set(["unneeded"]);
 
 /** What a question names, and its own phrases. Both may be said, too. */
 interface Named {

@@ -75,6 +75,9 @@ test.each<[said: string, how: Steering]>([
   ["Can you repeat the last bit?", "repeat"],
   ["Okay, skip this step", "skip"],
   ["Thanks, I can take it from here", "stop"],
+  ["What's the next step?", "next"],
+  ["Show me the one before", "back"],
+  ["Leave that one out", "skip"],
   ["Pardon?", "repeat"],
   ["Encore.", "repeat"],
   ["Next.", "next"],
@@ -99,4 +102,5 @@ test.each<[said: string, how: Steering]>([
 test("a guided session leaves questions alone", async () => {
   const { hear } = createRoutingRig({ clock, steerSession: () => true });
   expect(await hear("Who wrote Middlemarch?")).toEqual(["answer general"]);
+  expect(await hear("What does the last button do?")).toEqual(["answer general"]);
 });

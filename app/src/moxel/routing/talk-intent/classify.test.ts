@@ -194,7 +194,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     email bhejna band karo | Ravi ko bata do main late hoon
     Don't explain, just open Safari | I want to quit my job | I want to open a bakery | I want to move to Berlin
     I'd love to visit Japan | Download finished.
-    Close, but not quite | Move on to the next part`,
+    Close, but not quite | Move on to the next part | Show me the next one`,
   ],
   [
     "general/fallback",

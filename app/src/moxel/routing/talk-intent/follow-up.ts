@@ -14,8 +14,11 @@ import { type TalkIntentVerdict, VIDEO_INTENT } from "./verdict.ts";
 /** How long after an answer "add an example" and "erase the circle" are about it. */
 export const LESSON_FOLLOWUP_MS = 3 * 60_000;
 
+/** "Show me the next one" may be about the photos in front. */
+const SHOWS_RE = opens`show|take me|(?:go|move on|on) to`;
 /** "Go on, I had to take a call" moves a live walkthrough on. */
 export const asksToGoOn = (text: string): boolean =>
+  !SHOWS_RE.test(text) &&
   says(text.replace(/ (?:sorry )?i (?:had to|was|am back)(?: .*|$)/, ""), "next", "done", "goOn");
 const FOLLOW_UP_RE = opens`(?:what|how) about|what if|why(?: is that| not|$)|how (?:come|so)|tell me more|more detail
   |go deeper|elaborate|(?:say|do|explain|show me) (?:that|it) again|again$|repeat that|what do you mean

@@ -110,7 +110,7 @@ export interface Language extends SmallWords, Acts {
   readonly remark?: string;
   /** As `remark`, and even "go ahead" may be for somebody else: "Sorry, go ahead." */
   readonly aside?: string;
-  /** A no, but the reason for a yes where something is to be deleted: "不要了". */
+  /** Where something is to be deleted, a reason for a yes, and no answer alone: "不要了", "à la poubelle". */
   readonly unneeded?: string;
   /** Forbids the act beside it. */
   readonly not: string;

@@ -64,7 +64,7 @@ const STOP = anyOf`stop|end|finish|quit|pause|cancel|wrap up|turn off|switch off
 const NOTES_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:taking|making|writing|keeping|recording|with) )?
     (?:(?:my|your) )?(?:${NOTES_KIND}|${NOTE_TAKER})|stop (?:transcribing|minuting|(?:writing|noting) (?:this|it|things) down)
   |(?:turn|switch) (?:${NOTE_TAKER}|the notes) off|(?:${NOTE_TAKER}|notes) off|(?:no more|(?:that'?s )?enough) notes(?: needed)?|that'?s (?:it|all) (?:for|with) (?:the|my) notes
-  |(?:don'?t|do not|no need to) take (?:any )?(?:more )?notes(?: any ?more)?|i don'?t need (?:the |any )?notes any ?more|(?:i'?m |we'?re )?done (?:with the|taking) notes)
+  |(?:don'?t|do not|no need to) take (?:any )?(?:more )?notes(?: any ?more)?|i don'?t need (?:(?:the |any )?notes any ?more|any more notes)|(?:i'?m |we'?re )?done (?:with the|taking) notes)
   (?: here)?${NOTES_TAIL}(?: and (?:save|summari[sz]e|send|show|give) ${someWords(0, 3)}[^ ]+)?`;
 const NOTES_BARE_STOP_RE = whole`${NOTES_LEAD}stop(?: it| there| here)?${NOTES_TAIL}`;
 const NOTES_AUDIENCE_RE = holds`everyone|everybody|guys|folks|team|y'all|(?:you|thanks) all`;
@@ -82,7 +82,7 @@ const RECORDING_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:the|this|my) )?(?:
 const FOR_NOW_RE = holds`for now`;
 /** They name no notes, and may be about any work. */
 const WIND_UP_RE = whole`${NOTES_LEAD}(?:wrap (?:(?:it|this|that|things) )?up|finish (?:it|this|that) (?:off|up)|stop (?:there|here)
-  |(?:end|leave) it (?:there|here)|end it)${NOTES_TAIL}`;
+  |(?:end|leave) it (?:there|here)|end it|stop writing|don'?t (?:need|have) to write(?: this down)? any ?more)${NOTES_TAIL}`;
 const HI_WIND_UP_RE = whole`band karo|bas(?: karo| ho gaya)?|ho gaya|ruk jao|yahin (?:rok do|roko)|(?:chalo )?khatam karte hain|khatam karo`;
 const GO_ON_RE = holds`(?:keep|carry on|continue) (?:on )?(?:going|taking|recording|writing|listening|transcribing|the notes)
   |carry on|(?:don'?t|do not|never) stop|not yet|keep (?:it|them) (?:going|running|on)|leave it (?:on|running)`;

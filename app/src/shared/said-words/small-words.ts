@@ -29,7 +29,8 @@ export type { Act };
 type Kind =
   | Exclude<keyof Language, "isUnspaced" | "endings" | "particles" | "text">
   | "own"
-  | "named";
+  | "named"
+  | "asks";
 type Kinds = readonly Kind[];
 
 /** In the order of precedence. Each with what may be said beside it: "Non, arrête", "C'est fait, continue". */
@@ -134,8 +135,8 @@ export function answerTo(
   { verb = "", to = "", own = "", waits = false, isWhole = false }: Asked = {},
 ): "yes" | "no" | "later" | "change" | null {
   const act = actOf(verb);
-  const isOwn = act === "touch" || ALIKE.has(verbOf(verb));
-  const read = readingsOf(turn, { to, own: isOwn ? `${own}|${verbOf(verb)}` : own });
+  const ownVerb = act === "touch" || ALIKE.has(verbOf(verb)) ? verbOf(verb) : "";
+  const read = readingsOf(turn, { to, own: [own, ownVerb].filter(Boolean).join("|") });
   const readings = act === "delete" ? read.map(withReasons) : read;
   const does: Kind[] = waits ? ["own", "done"] : ["own"];
   if (act && act !== "take" && act !== "touch") does.push(act);
@@ -156,7 +157,13 @@ export function answerTo(
   if (isNo) return "no";
   if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...ALL_THINGS, ...does, "touch"]))
     return "later";
-  if (agrees(readings, does, thingsOf(act, to)) || (act === "take" && notesWord(turn) === "start"))
+  const things = thingsOf(act, to);
+  const request = turn.replace(/[吗?？]+\P{L}*$/u, "");
+  if (request !== turn) {
+    const asking = readingsOf(request, { to, own: ownVerb }).filter(isRequest(does));
+    if (agrees(asking, does, things) && !isDoubtful(request)) return "yes";
+  }
+  if (agrees(readings, does, things) || (act === "take" && notesWord(turn) === "start"))
     return isDoubtful(turn) ? null : "yes";
   const isChange = readings.some((clauses) => {
     const pieces = clauses.flat();
@@ -220,6 +227,14 @@ function agrees(all: readonly Reading[], does: Kinds, things: Kinds): boolean {
     (has([["ok"]], ["thanks"]) && !has([["hesitation", "around"]], ["ok", "thanks"]))
   );
 }
+
+/** "Yes, can you send it?" asks for it, where "Yes, send it?" may ask whether that is right. */
+const isRequest = (does: Kinds) => (clauses: Reading) => {
+  const pieces = clauses.flat();
+  const yes = pieces.findIndex((piece) => isAny(["yes", "agree"])(piece) && !piece.has("asks"));
+  const rest = pieces.slice(yes + 1);
+  return yes >= 0 && rest.some(isAny(["asks"])) && rest.some(isAny(does));
+};
 
 /** Each word of these is known, and still they approve nothing. */
 export const isDoubtful = (turn: string): boolean =>
@@ -474,9 +489,10 @@ function vocabularyOf(language: SmallWords & Omit<Partial<Language>, "text">): V
   const unitsOf = language === hi ? hindiWordsOf : isUnspaced ? lettersOf : wordsOf;
   const kinds = new Map<string, Set<Kind>>();
   for (const [kind, phrases] of Object.entries(fields)) {
-    for (const said of phrases.split("|").map(folded).filter(Boolean)) {
-      const phrase = unitsOf(said).join(space);
-      kinds.set(phrase, (kinds.get(phrase) ?? new Set()).add(kind as Kind));
+    for (const said of phrases.split("|").filter(Boolean)) {
+      const phrase = unitsOf(folded(said)).join(space);
+      const known = (kinds.get(phrase) ?? new Set()).add(kind as Kind);
+      kinds.set(phrase, said.endsWith("?") ? known.add("asks") : known);
     }
   }
   const phrases = [...kinds].toSorted(([one], [other]) => one.length - other.length);

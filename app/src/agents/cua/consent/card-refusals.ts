@@ -65,9 +65,13 @@ export const NOT_READY_RE = new RegExp(
 
 const TEXT_PARTS =
   "at the (?:end|top|bottom|start|beginning)|(?:sentence|line|paragraph|word|bit|part|step|greeting|signature|subject|attachment|invoice|emoji)s?";
+/** "Add milk to my shopping list" is a request of its own, where "add Bob to my mail" changes the mail. */
+const ELSEWHERE =
+  "an? (?:reminder|event|appointment|alarm|timer)\\b|.* to (?:(?:my|our) (?!(?:e ?mail|message|reply|text|order|basket|cart)\\b)|the (?:\\w+ )?(?:list|calendar|diary|notes)\\b)";
 const REWORDS_RE = new RegExp(
   "^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please|oh|sorry|no|just|also|and|(?:can|could|would|will) you) )*" +
-    "(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) |.+ (?:to|with|for) )\\w|(?:make (?:it|that|this|them)|add|use|try|choose|go with) \\w|it should (?:say|be|read|go to) |i meant " +
+    "(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) |.+ (?:to|with|for) )\\w|it should (?:say|be|read|go to) |i meant " +
+    `|(?:make (?:it|that|this|them)|add(?! (?:${ELSEWHERE}))|use|try|choose|go with) \\w|put the \\w+ in$` +
     "|sign it |spell |(?:(?:his|her|their|my|the) )?name is spel|(?:say|mention) (?!it |that |this )\\w" +
     `|(?:put|remove|take out|leave out|delete|drop|cut|insert|skip|without) .*\\b(?:${TEXT_PARTS})\\b)` +
     "|^(?:yes |no |ok |okay )?(?:only|just|all except|all but) (?:the|delete the|move the|send the) \\w",

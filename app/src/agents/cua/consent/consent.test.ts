@@ -139,6 +139,14 @@ test.each([
   ["Perfect, send", "approve"],
   ["Go ahead, actually no", "deny"],
   ["Yes, send it tomorrow", "deny"],
+  ["Yes, can you send it?", "approve"],
+  ["Yes, send it?", null],
+  ["Yes, can you confirm?", null],
+  ["Yes? Can you send it?", null],
+  ["Yes, can you send it to Bob?", null],
+  ["Add milk to my shopping list", null],
+  ["Add Bob to my email", "amend"],
+  ["Put the date in", "amend"],
 ])("“%s” answers a card: %s", (words, answer) => {
   expect(matchCardAnswer(words, CARD)).toBe(answer);
 });

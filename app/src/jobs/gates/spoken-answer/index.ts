@@ -7,7 +7,7 @@ import { answerTo, says } from "#main/shared/said-words/small-words.ts";
 import { isKind, NAMED_PHRASES, NO_FILLER, OWN_YES } from "./answer-words.ts";
 import { normalize } from "#main/shared/said-words/plain-turn.ts";
 
-export { KINDS, LATER_KINDS, NAMED_PHRASE, type QuestionKind } from "./answer-words.ts";
+export { NAMED_PHRASES } from "./answer-words.ts";
 export { normalize } from "#main/shared/said-words/plain-turn.ts";
 
 export type Answer = "yes" | "no" | null;

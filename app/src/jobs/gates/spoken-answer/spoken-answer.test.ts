@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { styleAsk } from "../style-ask.ts";
-import { KINDS, NAMED_PHRASE, spokenAnswer, spokenCommand } from "./index.ts";
+import { NAMED_PHRASES, spokenAnswer, spokenCommand } from "./index.ts";
 
 describe("a turn", () => {
   test.each([
@@ -94,9 +94,11 @@ describe("a turn", () => {
   });
 
   test("must name the edit while another question may be meant", () => {
-    for (const kind of KINDS) {
-      expect(spokenAnswer(`Yes, ${NAMED_PHRASE[kind]}`, kind, { named: true })).toBe("yes");
-      expect(spokenAnswer(`haan, ${NAMED_PHRASE[kind]}`, kind, { named: true })).toBe("yes");
+    for (const [kind, phrases] of Object.entries(NAMED_PHRASES)) {
+      for (const phrase of phrases.split("|")) {
+        expect(spokenAnswer(`Yes, ${phrase}`, kind, { named: true })).toBe("yes");
+        expect(spokenAnswer(`haan, ${phrase}`, kind, { named: true })).toBe("yes");
+      }
       expect(spokenAnswer("yes", kind, { named: true })).toBeNull();
       expect(spokenAnswer("haan", kind, { named: true })).toBeNull();
     }

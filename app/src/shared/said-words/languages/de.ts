@@ -17,7 +17,7 @@ export const de: Language = {
   ok: "ok|okay|passt|in ordnung",
   thanks: "danke|danke schön|dankeschön|vielen dank|danke sehr|besten dank",
   around:
-    "bitte|jetzt|sofort|mal|doch|einfach|ruhig|moxel|kannst du|könntest du|du kannst|du darfst|kurz|schnell|für mich|für uns|ab jetzt|ab sofort|erst mal|erstmal|kannst|darfst",
+    "bitte|jetzt|sofort|mal|doch|einfach|ruhig|moxel|kannst du?|könntest du?|du kannst|du darfst|kurz|schnell|für mich|für uns|ab jetzt|ab sofort|erst mal|erstmal|kannst|darfst",
   hesitation:
     "nun|dann|also|äh|ähm|hm|ach|na|na gut|du|okay dann|von mir aus|und|mhm|ja und|okay und|tja|na los|ach ja|na ja|noch|so|um gottes willen|oh gott|los geht's|auf geht's|wirklich",
   work: "die aufgabe|diese aufgabe|die arbeit|diese arbeit|den auftrag|den vorgang|alles|das|damit|es|das alles|mit der arbeit|wo du warst|da wo du warst|wo du aufgehört hast|da wo du aufgehört hast|da|dort|was du gemacht hast|was du angefangen hast|mit der aufgabe|mit dem auftrag|den rest|mit dem rest|so|du|wieder|mit dem text|wie vorher|wie bisher|von vorn|deine arbeit|deine aufgabe|deinen auftrag|von da|von dort|mit deiner arbeit|mit deiner aufgabe|das ganze|die|der|den|diese|diesen|dieser|deine|deinen|meine|ganze|ganzen|aufgabe|arbeit|auftrag|vorgang|job|task|operation|mit|sache",

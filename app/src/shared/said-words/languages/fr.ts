@@ -17,7 +17,7 @@ export const fr: Language = {
   ok: "ok|okay|d'accord",
   thanks: "merci|merci beaucoup|merci bien|merci à toi|je te remercie",
   around:
-    "s'il te plaît|s'il vous plaît|stp|maintenant|tout de suite|immédiatement|moxel|tu peux|peux tu|pourrais tu|tu pourrais|vous pouvez|pouvez vous|est ce que|juste|simplement|de|d|à|allez|surtout|donc|si tu veux bien|si possible|tu veux bien",
+    "s'il te plaît|s'il vous plaît|stp|maintenant|tout de suite|immédiatement|moxel|tu peux?|peux tu?|pourrais tu?|tu pourrais?|vous pouvez?|pouvez vous?|est ce que|juste|simplement|de|d|à|allez|surtout|donc|si tu veux bien|si possible|tu veux bien?",
   hesitation:
     "alors|donc|bon|ben|eh bien|euh|hum|hein|et|mais oui|eh|du coup|tiens|allez|on y va|allons y|bah|en fait|finalement|hé",
   work: "tout|ça|cela|tout ça|ce que tu fais|l'opération|là où tu étais|d'où tu étais|là où tu t'es arrêté|où tu en étais|ce que tu faisais|ce que tu as commencé|avec ça|le reste|la suite|là dessus|comme ça|comme avant|ainsi|toi|à travailler|de travailler|là|la|le|les|cette|ce|ta|ton|ma|mon|toute|tâche|travail|boulot|opération|job|truc|avec|sur|quand même|jusqu'au bout|jusqu'à la fin|la tâche",

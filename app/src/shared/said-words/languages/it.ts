@@ -18,7 +18,7 @@ export const it: Language = {
   ok: "ok|okay|okey|va bene|d'accordo",
   thanks: "grazie|grazie mille|molte grazie|tante grazie|ti ringrazio|grazie infinite",
   around:
-    "per favore|per piacere|per cortesia|adesso|ora|subito|pure|moxel|puoi|potresti|può|potrebbe|solo|semplicemente|ti prego|prego|immediatamente|se puoi|se possibile|ti va",
+    "per favore|per piacere|per cortesia|adesso|ora|subito|pure|moxel|puoi?|potresti?|può?|potrebbe?|solo|semplicemente|ti prego|prego|immediatamente|se puoi|se possibile|ti va",
   hesitation:
     "allora|dunque|beh|be|eh|ehm|uhm|e|oddio|ecco|senti|guarda|insomma|ma sì|andiamo|dai|anzi|alla fine|ehi|mah|va be|vabbè",
   work: "tutto|questo|quello|quello che stai facendo|ciò|da dove eri|da dove eri rimasto|da lì|dove eri rimasto|quello che stavi facendo|quello che hai iniziato|con questo|il resto|così|tu|quello che facevi|come prima|dall'inizio|a lavorare|da qui|lì|da questo punto|da quel punto|qui|in quel modo|la|il|lo|l|questa|quella|quel|tua|tuo|mia|mio|tutta|tutto quanto|attività|compito|lavoro|operazione|processo|cosa|con|su|lo stesso|comunque|fino alla fine|fino in fondo|il lavoro|l'attività|da dove|hai lasciato|eravamo|eri arrivato",

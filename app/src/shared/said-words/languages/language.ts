@@ -23,7 +23,7 @@ export interface SmallWords {
   /** May be said of anything. Alone, it starts nothing that costs, even where it also stands in `yes`. */
   readonly ok: string;
   readonly thanks: string;
-  /** Courtesy and haste, which change nothing. */
+  /** Courtesy and haste, which change nothing. With a "?", in any field, a phrase asks for what stands beside it: "can you?" */
   readonly around: string;
   /** Changes nothing either, but at the end of a turn something is left unsaid: "Ja, also …" */
   readonly hesitation: string;

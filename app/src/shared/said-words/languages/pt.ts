@@ -19,7 +19,7 @@ export const pt: Language = {
   thanks:
     "obrigado|obrigada|muito obrigado|muito obrigada|valeu|brigado|brigada|agradeço|é só isso|só isso|é tudo",
   around:
-    "por favor|por gentileza|faz favor|se faz favor|agora|agora mesmo|já|moxel|pode|podes|poderia|podias|você pode|só|apenas|rapidinho|a|mesmo|mesma|aí|quero que|quero que você|quando quiser|quando quiseres|quando puder|rápido|de uma vez",
+    "por favor|por gentileza|faz favor|se faz favor|agora|agora mesmo|já|moxel|pode?|podes?|poderia?|podias?|você pode?|só|apenas|rapidinho|a|mesmo|mesma|aí|quero que|quero que você|quando quiser|quando quiseres|quando puder|rápido|de uma vez",
   hesitation:
     "então|bom|bem|né|eh|hum|hã|e|olha|ah tá|pois|pois é|bom então|tipo|vamos|vamos lá|pois sim|uhum|vai|bora|vai começar|perfeito|ótimo|legal|muito bem|pronto|tranquilo|sei lá|de momento|por enquanto|lê",
   work: "tudo|com isso|isso|isto|de onde parou|onde parou|de onde você parou|o que estavas a fazer|o que você estava fazendo|daí|aí|assim|fazendo|você|tu|como antes|nisso|daqui|dali|a|o|essa|esta|esse|este|sua|seu|tua|teu|minha|toda|todo|tarefa|trabalho|operação|processo|coisa|com|nessa|nesse|disso|a partir daí|de onde estava",

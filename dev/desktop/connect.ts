@@ -24,6 +24,8 @@ export interface RemoteDesktop {
   close(): void;
 }
 
+const GONE = "The simulated desktop has gone";
+
 export async function connectDesktop(
   address = process.env[DESKTOP_ADDRESS_ENV],
 ): Promise<RemoteDesktop> {
@@ -41,7 +43,7 @@ export async function connectDesktop(
   socket.on("error", () => undefined);
   const gone = new Promise<void>((done) =>
     socket.once("close", () => {
-      for (const answer of waiting.values()) answer('{"error":"The simulated desktop has gone"}');
+      for (const answer of waiting.values()) answer(JSON.stringify({ error: GONE }));
       waiting.clear();
       done();
     }),
@@ -55,6 +57,7 @@ export async function connectDesktop(
   });
   const ask = <T>(name: string, args: unknown[]): Promise<T> =>
     new Promise((done, fail) => {
+      if (socket.destroyed) return fail(new Error(GONE));
       waiting.set(++last, (line) => {
         const answer: { value: T; error?: string } = JSON.parse(line);
         if (answer.error) fail(new Error(answer.error));

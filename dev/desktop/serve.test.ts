@@ -41,6 +41,14 @@ test("keys that a helper intercepts reach no app until it disconnects", async ()
   await expect.poll(chord).toBe(true);
 });
 
+test("a call to a desktop that has gone fails at once", async () => {
+  const server = await serveDesktop(createDesktop(scenes.charts));
+  const desk = await connectDesktop(server.address);
+  await server.close();
+  await desk.gone;
+  await expect(desk.call("displays")).rejects.toThrow("has gone");
+});
+
 test("an HTTP request to the port gets no response", async () => {
   const { address } = await serveCharts();
   const socket = dial(Number(address.split(":")[1]), "127.0.0.1");

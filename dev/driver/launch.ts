@@ -78,7 +78,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
   });
   let output = "";
   for (const stream of [child.stdout, child.stderr])
-    stream?.on("data", (chunk: Buffer) => void (output += chunk.toString()));
+    stream?.setEncoding("utf8").on("data", (text: string) => void (output += text));
   const ended = new Promise<number | null>((done) =>
     child.once("exit", (code) => {
       if (!options.data) rmSync(data, { recursive: true, force: true, maxRetries: 5 });

@@ -6,6 +6,7 @@
  */
 import { writeFile } from "node:fs/promises";
 import type { Bounds, Point } from "#main/shell/contract.ts";
+import { BROWSER_GONE } from "#dev/shell/browser.ts";
 import type { PointerButton } from "#dev/shell/desktop-port.ts";
 import { createInputRouter } from "#dev/shell/input-router.ts";
 import type { DevShell } from "#dev/shell/index.ts";
@@ -268,9 +269,11 @@ async function until<T>(
       if (found) return found;
     } catch (error) {
       fault = ` ${String(error)}`; // a loading page throws; report the last error
+      if (fault.includes(BROWSER_GONE)) break;
     }
     await new Promise((done) => setTimeout(done, pauseMs));
     pauseMs = Math.min(pauseMs * 1.1, LOOK_SELDOM_MS);
   } while (performance.now() < end);
-  throw new Error(`Waited ${ms} ms for ${what}.${fault}`);
+  const waitedMs = Math.round(performance.now() - end + ms);
+  throw new Error(`Waited ${waitedMs} ms for ${what}.${fault}`);
 }

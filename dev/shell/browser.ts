@@ -44,6 +44,7 @@ export interface BrowserOptions {
   onCrash?: () => void;
 }
 
+export const BROWSER_GONE = "the browser has gone";
 const QUIT_MS = 5000;
 /** Audio and drawing run in the browser's process, and the zygote that would fork theirs does not start. Tried on Linux only. */
 const FEWER_PROCESSES_ON_LINUX = [
@@ -178,7 +179,7 @@ class Pipe {
     return {
       send: (command, ...[params]) =>
         new Promise((done, fail) => {
-          if (this.state === "gone") return fail(new Error(`${command}: the browser has gone`));
+          if (this.state === "gone") return fail(new Error(`${command}: ${BROWSER_GONE}`));
           const id = ++this.#last;
           if (this.state === "open") this.#pending.set(id, { sessionId, command, done, fail });
           const message = { id, method: command, params, ...(sessionId ? { sessionId } : {}) };
@@ -204,7 +205,7 @@ class Pipe {
   end(): void {
     if (this.state === "closing") return;
     this.state = "gone";
-    this.#rejectPending("the browser has gone");
+    this.#rejectPending(BROWSER_GONE);
   }
 
   /** Rejects pending commands. The browser never responds to those of a page that has closed or crashed. */

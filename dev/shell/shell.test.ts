@@ -364,3 +364,12 @@ test("a page follows its window to a display left of the main one, and back", as
     await vi.waitFor(async () => expect(await size()).toEqual([x, y, width, height]), 5_000);
   }
 });
+
+test("nobody waits for a page of a browser that has crashed", async () => {
+  const other = await createShell({ data: join(folder, "other"), log: () => undefined });
+  const window = new other.shell.BrowserWindow();
+  await window.loadFile(file("page.html", "<p>page</p>"));
+  const waited = expect(createPerson(other).waitFor("page.html", "false")).rejects.toThrow("gone");
+  await other.host.browser.send("Browser.crash").catch(() => undefined);
+  await waited;
+});

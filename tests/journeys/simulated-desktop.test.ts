@@ -3,6 +3,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { findChromium } from "#dev/shell/browser.ts";
+import { MIN_DWELL_MS } from "#main/overlay/gates/card-answer.ts";
 import type { Point } from "#main/shell/contract.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
@@ -139,6 +140,7 @@ test("a click reaches the × of a card", async () => {
   await vi.waitFor(async () => {
     await typeQuestion("Which month was the best?");
     await says("June was your best month");
+    await app.skipTime(MIN_DWELL_MS); // a × that is clicked sooner may have been meant for the card before
     await clickOnOverlay(".say-close");
     await app.waitFor("overlay.html", "window.isClosed", PATIENT_MS / 6);
   });

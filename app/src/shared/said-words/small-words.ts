@@ -192,9 +192,19 @@ function front(readings: readonly Reading[]): readonly Reading[] {
   return readings.map((clauses) => clauses.slice(first, first + 1));
 }
 
-/** "不要了，删掉吧" refuses nothing: what isn't needed can go. Beside a yes, that is a reason for it. */
+/**
+ * "不要了，删掉吧" refuses nothing: what isn't needed can go. Beside a yes, that is a reason for it, unless it could mean the
+ * deletion. After the act, it does: "削除は必要ありません".
+ */
 const withReasons = (clauses: Reading): Reading =>
-  clauses.map((clause) => clause.map((piece) => (piece.has("unneeded") ? UNNEEDED : piece)));
+  clauses.map((clause) => {
+    const act = clause.findIndex((piece) => piece.has("delete"));
+    return clause.map((piece, at) => {
+      if (!piece.has("unneeded")) return piece;
+      if (act >= 0 && act < at) return piece.has("no") ? NO : UNKNOWN;
+      return piece.has("no") ? REMARK : UNNEEDED;
+    });
+  });
 
 /** "No, delete them" orders something else. */
 function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly Reading[] {
@@ -327,6 +337,8 @@ type Reading = readonly (readonly Piece[])[];
 const UNKNOWN: Piece = new Set();
 const NAMED: Piece = new Set(["named"]);
 const OWN: Piece = new Set(["own"]);
+const NO: Piece = new Set(["no"]);
+const REMARK: Piece = new Set(["remark"]);
 const UNNEEDED: Piece = new Set(["unneeded"]);
 
 /** What a question names, and its own phrases. Both may be said, too. */

@@ -281,6 +281,8 @@ test("“I don't need them anymore” lets a card delete, and refuses to send", 
   expect(matchCardAnswer("I don't need that", { verb: "delete" })).toBeNull(); // perhaps the deletion
   expect(matchCardAnswer("Yes, I don't need them", { verb: "delete" })).toBe("approve");
   expect(matchCardAnswer("对，这三个都不要了", { verb: "delete", to: "these 3" })).toBe("approve");
+  expect(matchCardAnswer("削除は必要ありません", { verb: "delete" })).toBe("deny"); // the deletion
+  expect(matchCardAnswer("Cancellarli non serve più", { verb: "delete" })).not.toBe("approve");
   expect(matchCardAnswer("I'd rather keep them", { verb: "delete" })).toBe("deny");
   expect(matchCardAnswer("They can go", { verb: "delete" })).toBeNull(); // perhaps the children
   expect(matchCardAnswer("It's fine as it is", { verb: "delete" })).toBeNull();

@@ -4,6 +4,7 @@
  * SCOPE    hindi, hindiRoute, hiInkLane, hiPoliteAsk, hiNegated
  * NOTES    A plain Hindi order gets no lane here: the do-or-ask check decides whether it is a task.
  */
+import { romanWords } from "#main/agents/gates/open-target/hindi-names.ts";
 import { type Kind, verbForm } from "#main/shared/said-words/lexicon.ts";
 import { negatedAt } from "#main/shared/said-words/negation.ts";
 import { saidKey } from "#main/shared/said-words/roman.ts";
@@ -14,7 +15,14 @@ import { GUIDE_FRAME_RE, HOWTO_ASK_RE, TEACH_ASK_RE } from "#main/shared/said-wo
 import { holds, someWords, wordSet } from "#main/shared/patterns.ts";
 import { doRequest } from "../requests/do-request.ts";
 import { type TalkIntentVerdict, VIDEO_INTENT } from "../verdict.ts";
-import { CONTROL, LESSON_RE, SUBJECT_WORD_RE, TASK_VERB_RE } from "../vocabulary.ts";
+import {
+  APP_NAME,
+  COMPUTER_WORD_RE,
+  CONTROL,
+  LESSON_RE,
+  SUBJECT_WORD_RE,
+  TASK_VERB_RE,
+} from "../vocabulary.ts";
 import { hiEdit } from "./edit.ts";
 import {
   ACT_STEM,
@@ -46,8 +54,12 @@ const HI_TELL_RE =
 const HI_GUIDE_FRAME_RE = holds`kaise|tarika|sikha(?:o|iy?e|do| do| sak(?:te|ti))`;
 const HI_TASK_RE = holds`(?:khol|bhej|hata|jod|badal|dal|laga|mita|kat)(?:t[aei]|n[aie]|ei?n|y?e|un?)
   |(?:folder|file|chart|table|account|slide|pdf|video|playlist|screenshot) ${someWords(0, 2)}(?:bana|le)[a-z]*`;
-const HI_LESSON_RE = holds`ganit|vigyan|samikaran|tribhuj|sutra|bhinn?|itihas|prakash|hal|sawaa?l|saval|kyun`;
-const HI_TEACH_RE = holds`${ordered("sikha|samjha")}|samajh (?:mein |me )?nahi|kaise kaa?m kar(?:ta|ti|te)`;
+const IN_APP_RE = holds`${APP_NAME} (?:mein|me|par|pe)`;
+const HI_WORKS = "kaise kaa?m kar(?:ta|ti|te)";
+const HI_LESSON_RE = holds`${HI_WORKS}|ganit|vigyan|samikaran|tribhuj|sutra|bhinn?|itihas|prakash|hal|sawaa?l|saval|kyun`;
+const HI_TEACH_RE = holds`${ordered("sikha|samjha")}|samajh (?:mein |me )?nahi|${HI_WORKS}`;
+/** "Baarish kaise hoti hai", "GST kya hota hai" */
+const HI_OCCURS_RE = /^(?:kya ho|(?:kaise|kyun) (?:ho|ban|badh|ghat|chal|ud|gir|chamak|a))t[aei] hain?$/;
 const HI_MARK_RE = holds`(?:circle|underline|highlight|point) ${ordered("kar")}|gola ${ordered("bana|laga")}`;
 const HI_WHERE_RE = holds`${CONTROL} ${someWords(0, 2)}(?:kahan|kidhar)|kaunsa ${CONTROL}`;
 
@@ -85,7 +97,8 @@ export function hindi(transcript?: Transcript, app?: AppId): HindiVerdict | null
   const isRequest = hiPoliteAsk(tokens) === "request";
   if (!isRequest && asksHow(said, plain)) {
     const framed = HI_GUIDE_FRAME_RE.test(said) || (plain && GUIDE_FRAME_RE.test(said));
-    const isTask = HI_TASK_RE.test(said) || TASK_VERB_RE.test(said);
+    const isInApp = IN_APP_RE.test(romanWords(transcript ?? "").toLowerCase());
+    const isTask = isInApp || HI_TASK_RE.test(said) || TASK_VERB_RE.test(said);
     const isLesson = HI_LESSON_RE.test(said) || LESSON_RE.test(said);
     return { form, kind: "howto", guide: framed && isTask && !isLesson };
   }
@@ -109,7 +122,21 @@ export function hiInkLane(transcript: Transcript, reading: HindiVerdict): "teach
   const said = hiWords(transcript).join(" ");
   if (HI_MARK_RE.test(said) || HI_WHERE_RE.test(said)) return "point";
   const asksOfSubject = reading.kind === "howto" && SUBJECT_WORD_RE.test(said);
-  return asksOfSubject || HI_TEACH_RE.test(said) ? "teach" : null;
+  return asksOfSubject || HI_TEACH_RE.test(said) || asksOfWorld(transcript) ? "teach" : null;
+}
+
+/** Not "mera phone kyun band hota hai", which asks for help. */
+function asksOfWorld(transcript: Transcript): boolean {
+  const tokens = saidTokens(transcript);
+  const at = tokens.findIndex(({ c }) => c === "ask");
+  const isSubject = ({ c, w }: SaidToken) => c === null || /^k[aei]$/.test(w);
+  const words = tokens.map(spelling);
+  return (
+    at > 0 &&
+    tokens.slice(0, at).every(isSubject) &&
+    HI_OCCURS_RE.test(words.slice(at).join(" ")) &&
+    !COMPUTER_WORD_RE.test(words.join(" "))
+  );
 }
 
 function asksHow(said: string, plain: boolean): boolean {

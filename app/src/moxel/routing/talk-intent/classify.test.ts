@@ -105,7 +105,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     how do I find the area of a circle | teach me fractions | explain how vaccines work
     draw a diagram of the water cycle | work out 23 times 47 | how do I add fractions
     how does a jet engine work? | what is the chain rule | draw a circle around a triangle
-    photosynthesis samjhao | मुझे गणित सिखाओ`,
+    photosynthesis samjhao | मुझे गणित सिखाओ | बारिश कैसे होती है?`,
   ],
   [
     "guide",
@@ -114,7 +114,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     how do I make a film from my clips | how do I highlight text | add captions, is that possible
     export this as a PDF, how? | teach me how to use pivot tables | I'm stuck, how do I undo this`,
   ],
-  ["guide/guide-hi", "kaise trim karte hain | वीडियो कैसे ट्रिम करते हैं | email bhejna sikhao"],
+  ["guide/guide-hi", "kaise trim karte hain | एक्सेल में जोड़ कैसे करते हैं? | email bhejna sikhao"],
   [
     "video/video-edit",
     `trim this video | remove the ums | hi Moxel, cut the silences | add subtitles

@@ -194,23 +194,24 @@ function front(readings: readonly Reading[]): readonly Reading[] {
 
 /**
  * "不要了，删掉吧" refuses nothing: what isn't needed can go. Beside a yes, that is a reason for it, unless it could mean the
- * deletion. After the act, it does: "削除は必要ありません".
+ * deletion, as in "Non mi serve cancellarli" and "削除は必要ありません". Without spaces, "いらないから消して" is one clause, too.
  */
-const withReasons = (clauses: Reading): Reading =>
+const withReasons = (clauses: Reading, language: number): Reading =>
   clauses.map((clause) => {
     const act = clause.findIndex((piece) => piece.has("delete"));
+    const isSpaced = vocabularies?.[language]?.space !== "";
     return clause.map((piece, at) => {
       if (!piece.has("unneeded")) return piece;
-      if (act >= 0 && act < at) return piece.has("no") ? NO : UNKNOWN;
+      if (act >= 0 && (isSpaced || act < at)) return piece.has("no") ? NO : UNKNOWN;
       return piece.has("no") ? REMARK : UNNEEDED;
     });
   });
 
-/** "No, delete them" orders something else. */
+/** "No, delete them" orders something else, but "No, I'll do it tomorrow" doesn't. */
 function withoutOtherOrders(readings: readonly Reading[], does: Kinds): readonly Reading[] {
   const isOther = (clause: readonly Piece[]) =>
     clause.some(isAny([...FORBIDDEN, "touch"])) &&
-    !clause.some(isAny(["no", "not", "refuse", ...does]));
+    !clause.some(isAny(["no", "not", "refuse", "later", ...does]));
   return readings.filter((clauses) => !clauses.some(isOther));
 }
 

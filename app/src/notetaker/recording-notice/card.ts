@@ -1,7 +1,7 @@
 /**
  * NAME     card: the card that asks the user to tell the others that notes are being taken
  * PURPOSE  Everyone on a call may have to agree. One tap copies a notice for the meeting's chat.
- * SCOPE    consentCard, consentAnswer, noticeText, stillText and the card's ids; pure
+ * SCOPE    consentCard, consentAnswer, noticeText, STILL_TEXT and the card's ids; pure
  */
 import type { CardContent } from "#main/notch/notch-helper/card-rules.ts";
 import { CONSENT_PREFIX } from "#page/lib/moxel/say-card/limits.ts";
@@ -60,16 +60,9 @@ export function consentCard({
 }
 
 export function consentAnswer(id: string, { capturing }: { capturing: boolean }): ConsentAct {
-  switch (id) {
-    case CONSENT_IDS.stop:
-      return { act: capturing ? "stop" : "none" };
-    case CONSENT_IDS.post:
-      return { act: "copy", text: noticeText() };
-    case CONSENT_IDS.known:
-      return { act: "close" };
-    default:
-      return { act: "none" };
-  }
+  if (id === CONSENT_IDS.post) return { act: "copy", text: noticeText() };
+  if (id === CONSENT_IDS.stop && capturing) return { act: "stop" };
+  return { act: id === CONSENT_IDS.known ? "close" : "none" };
 }
 
 /** For the meeting's chat. */
@@ -78,6 +71,4 @@ export function noticeText(): string {
   return `I’m taking notes on this call with Ottervale. No audio is kept. Tell me if you’d rather I didn’t. ${page}`;
 }
 
-export function stillText(): string {
-  return "Still taking notes.";
-}
+export const STILL_TEXT = "Still taking notes.";

@@ -15,7 +15,7 @@ import {
   type ConsentCard,
   consentAnswer,
   consentCard,
-  stillText,
+  STILL_TEXT,
 } from "../recording-notice/card.ts";
 import { consentSpoken } from "../recording-notice/spoken.ts";
 import type { RecordingConsent } from "../neighbours.ts";
@@ -83,13 +83,13 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
     const left = since + card.timeoutMs - clock.now();
     show({
       ...card,
-      text: `${stillText()}\n${title}`,
+      text: `${STILL_TEXT}\n${title}`,
       timeoutMs: Math.max(left, RESTATE_MIN_MS),
     });
   }
 
   function sayStillTaking(): void {
-    send("notice", { message: stillText() });
+    send("notice", { message: STILL_TEXT });
   }
 
   return {

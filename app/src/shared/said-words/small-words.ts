@@ -2,7 +2,7 @@
  * NAME     small-words: reads the short words that people say to Moxel, in each of his languages
  * PURPOSE  "Yes", "stop", "next" and "take notes" mean the same wherever they are said. Every place that waits for one of
  *          them asks here.
- * SCOPE    smallWord and says for a whole turn, answerTo for a question, stopsOnlyWork, notesWord for the notes of a call,
+ * SCOPE    says for a whole turn, answerTo for a question, stopsOnlyWork, notesWord for the notes of a call,
  *          nameToOpen for an app
  * NOTES    A turn counts only if every word of it is known in one language, so a question or a new order never does. To add
  *          a language, add its file to `languages` and name it here.
@@ -33,7 +33,7 @@ type Kind =
   | "asks";
 type Kinds = readonly Kind[];
 
-/** In the order of precedence. Each with what may be said beside it: "Non, arrête", "C'est fait, continue". */
+/** Each with what may be said beside it: "Non, arrête", "C'est fait, continue". */
 const SMALL_WORDS = {
   stop: ["no", "wait", "but", "doing"],
   wait: ["no"],
@@ -49,17 +49,11 @@ const SMALL_WORDS = {
   thanks: [],
   ok: ["fine"],
 } as const satisfies Partial<Record<keyof SmallWords, Kinds>>;
-export type SmallWord = keyof typeof SMALL_WORDS;
+type SmallWord = keyof typeof SMALL_WORDS;
 
 /** Longer turns are more than small words. */
 const MAX_LENGTH = 80;
 const CLAUSE_END_RE = /[,.;:!?…—、，。！？；]+/u;
-
-/** Returns what the turn says if it is nothing but small words. */
-export function smallWord(turn: string): SmallWord | null {
-  const kinds = Object.keys(SMALL_WORDS) as SmallWord[];
-  return kinds.find((kind) => says(turn, kind)) ?? null;
-}
 
 /** True if the turn can be taken for one of these: "weiter" goes on with a task, and to the next step. */
 export function says(turn: string, ...kinds: SmallWord[]): boolean {
@@ -73,6 +67,10 @@ export function says(turn: string, ...kinds: SmallWord[]): boolean {
 export function stopsOnlyWork(turn: string): boolean {
   return reads(turn, [["stop"]], ["no", "wait", "but", "work", "doing", "ok", "thanks"]);
 }
+
+/** "Tout va bien" and "no hay problema", which refuse nothing, even after a no. English has rules of its own. */
+export const isAside = (turn: string): boolean =>
+  isMadeOf(readingsOf(turn, { to: "", own: "" }).slice(1), [["aside"]], ["ok", "thanks"]);
 
 /** During a hands-free conversation. The model cannot close the microphone, and would only claim to have done so. */
 export const asksToStopListening = (turn: string): boolean =>
@@ -157,13 +155,18 @@ export function answerTo(
   if (isNo) return "no";
   if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...ALL_THINGS, ...does, "touch"]))
     return "later";
-  const things = thingsOf(act, to);
+  // "Guárdalo" may also mean to keep the file that would be replaced.
+  const keeps = (piece: Piece) => ownVerb !== "" && piece.has("save") && piece.has("touch");
+  const isYes = (said: readonly Reading[]) =>
+    agrees(
+      said.filter((clauses) => !clauses.flat().some(keeps)),
+      does,
+      thingsOf(act, to),
+    );
   const request = turn.replace(/[吗?？]+\P{L}*$/u, "");
-  if (request !== turn) {
-    const asking = readingsOf(request, { to, own: ownVerb }).filter(isRequest(does));
-    if (agrees(asking, does, things) && !isDoubtful(request)) return "yes";
-  }
-  if (agrees(readings, does, things) || (act === "take" && notesWord(turn) === "start"))
+  const asking = request === turn ? [] : readingsOf(request, { to, own: ownVerb });
+  if (isYes(asking.filter(isRequest(does))) && !isDoubtful(request)) return "yes";
+  if (isYes(readings) || (act === "take" && notesWord(turn) === "start"))
     return isDoubtful(turn) ? null : "yes";
   const isChange = readings.some((clauses) => {
     const pieces = clauses.flat();
@@ -368,7 +371,7 @@ function isMadeOf(readings: readonly Reading[], has: readonly Kinds[], beside: K
     // After a remark to somebody, an order counts only if it is given again.
     const isOrder = has.flat().some((kind) => kind === "own" || kind === "order");
     const isRemark = (piece: Piece) =>
-      isAny(["remark", "aside"])(piece) && !isAny(has.flat())(piece);
+      isAny(["remark", "aside"])(piece) && !isAny([...has.flat(), "fine"])(piece);
     const from = isOrder ? pieces.findLastIndex(isRemark) + 1 : 0;
     // "Send it to Ada", but not "to send"
     const isPlaced = (piece: Piece, at: number) =>

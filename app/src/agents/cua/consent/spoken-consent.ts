@@ -6,7 +6,7 @@
  */
 import { endsWithQuestionMark, plainWords } from "#main/moxel/routing/talk-intent/normalize.ts";
 import { normalize } from "#main/shared/said-words/plain-turn.ts";
-import { actOf, answerTo, isDoubtful, says } from "#main/shared/said-words/small-words.ts";
+import { actOf, answerTo, isAside, isDoubtful, says } from "#main/shared/said-words/small-words.ts";
 import type { ConsentPrompt } from "./consent-prompts.ts";
 import { NOT_READY_RE, refusesCard, rewordsCard } from "./card-refusals.ts";
 
@@ -56,7 +56,8 @@ export function matchCardAnswer(
   const button = plainWords(labels?.approve);
   const waits = actOf(button) === "goOn";
   // "¿No falta el adjunto?" asks.
-  const isNo = (REFUSES_RE.test(text) && !transcript.startsWith("¿")) || NA_RE.test(transcript);
+  const isEnglishNo = REFUSES_RE.test(text) && !transcript.startsWith("¿") && !isAside(transcript);
+  const isNo = isEnglishNo || NA_RE.test(transcript);
   // A no would end the task.
   if (waits && (NOT_READY_RE.test(text) || (!isNo && says(transcript, "later", "wait"))))
     return null;

@@ -7,9 +7,6 @@ import { answerTo, says } from "#main/shared/said-words/small-words.ts";
 import { isKind, NAMED_PHRASES, NO_FILLER, OWN_YES } from "./answer-words.ts";
 import { normalize } from "#main/shared/said-words/plain-turn.ts";
 
-export { NAMED_PHRASES } from "./answer-words.ts";
-export { normalize } from "#main/shared/said-words/plain-turn.ts";
-
 export type Answer = "yes" | "no" | null;
 
 const NO_BROLL_RE = /^no (?:b ?roll|cutaways)$/;

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { styleAsk } from "../style-ask.ts";
-import { NAMED_PHRASES, spokenAnswer, spokenCommand } from "./index.ts";
+import { NAMED_PHRASES } from "./answer-words.ts";
+import { spokenAnswer, spokenCommand } from "./index.ts";
 
 describe("a turn", () => {
   test.each([

@@ -5,7 +5,7 @@
  */
 import { keepsGoing, negatedAt } from "#main/shared/said-words/negation.ts";
 import { saidSentences, type SaidToken } from "#main/shared/said-words/tokens.ts";
-import { answerTo, says, smallWord, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
+import { answerTo, isAside, says, stopsOnlyWork } from "#main/shared/said-words/small-words.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";
 import { foldWords } from "#main/shared/said-words/plain-turn.ts";
 import { anyOf, opens, past, whole } from "#main/shared/patterns.ts";
@@ -145,13 +145,13 @@ export function isBrakeDuringRun(words: string): boolean {
 
 /** "Don't send it" forbids what the run does, in any language. */
 const isBrake = (text: string, mark = ""): boolean =>
-  smallWord(text) === "wait" ||
+  says(text, "wait") ||
   answerTo(text + mark) === "no" ||
   (text.length <= BRAKE_MAX_LENGTH && BRAKE_RE.test(text));
 
-/** "No, keep going", "Non, continue" */
+/** "No, keep going", "Non, tout va bien" */
 const goesOn = (clause: string): boolean =>
-  says(clause, "goOn") || CARRY_ON_RE.test(clause) || CONTENT_RE.test(clause);
+  says(clause, "goOn") || isAside(clause) || CARRY_ON_RE.test(clause) || CONTENT_RE.test(clause);
 
 /** Whether typed words act at once. Otherwise they become a question, or wait in the queue. */
 export function isTypedStop(words: string, now: { runLive: boolean; streaming: boolean }): boolean {

@@ -31,6 +31,7 @@ export const de: Language = {
   order: "mach das|mach es|mach's|nur zu",
   remark:
     "ach so|stimmt|mach schnell|mach du|gut gemacht|weiter so|kein problem|gerne doch|gern doch|lass zu|ich hab's gelesen|hab ich gelesen|aber gerne doch|ist schon okay|schon okay|ist schon in ordnung|die sind alt|die sind unwichtig",
+  aside: "alles gut|alles okay|alles in ordnung|alles bestens|kein problem|keine sorge",
   not: "nicht|kein|keine|keinen|nie|niemals|lieber nicht|besser nicht|bloß nicht|auf keinen fall|nicht mehr|nichts",
   unneeded: "die brauche ich nicht|die brauch ich nicht",
   but: "aber|jedoch|sondern|stattdessen|lieber|nur|allerdings|außer",

@@ -29,6 +29,7 @@ export const es: Language = {
   refuse:
     "carísimo|quédate|conserva|los necesito|guárdalo como borrador|déjalos ahí|caro|cara|caros|mucho dinero|cuesta mucho|leerlo|revisarlo|verlo|cambiar algo|cambiarlo|conservarlos|quedármelos|error|mal|falta|prefiero hacerlo|equivocado|equivocada|está equivocado|está equivocada|está caro|peligroso|está carísimo|mala idea|paso|esperar|lo pienso|demasiado|mirarlo|pensado mejor|sin terminar|lo decido yo|guárdalos",
   remark: "hombre|ay|uy|no los necesito|ahora sí|uf|vaya|madre mía|dios mío|ah|oh|huy",
+  aside: "no hay problema|todo bien|está todo bien|no pasa nada|no te preocupes",
   not: "no|nunca|jamás|sin|ningún|ninguna|por ahora no|todavía no|aún no|mejor no",
   but: "pero|sino|mejor|salvo|excepto|en cambio|en vez de eso|solo que",
   it: "lo|la|los|las|le|eso|esto|todo|así|tal cual|ese|esa|selo|todos|todas|definitivamente|para siempre|del todo|como está|este|estos|estas|esos|esas|a ella|a él|los tres|las tres|los cuatro|las cuatro|los dos|las dos",
@@ -50,7 +51,7 @@ export const es: Language = {
     "permite|permitas|permitir|acepta|aceptes|aceptar|autoriza|autorizar|firma|firmes|firmar|acepto|dale permiso",
   type: "escribe|escriba|escribas|escribir|teclea|pega|pegue|pegues|pegar|haz clic|hacer clic|pulsa|pulse|pulsar|presiona|presionar|aprieta",
   touch:
-    "cierres|cerrar|cierra|toques|tocar|toca|muevas|mover|mueve|cambies|cambiar|cambia|modifiques|modificar|copies|copiar|selecciones|seleccionar|elijas|elegir|arrastres|arrastrar|busques|buscar|renombres|renombrar|imprimas|imprimir|descargues|descargar|subas|subir|hagas|hacer|vayas|salgas|yo|es|son|era|muy|demasiado|tan|para mí|me|te|sale|cuesta|quiero|quería|tengo que|tengo|hay|algo|un|una|el|mi|mis|en|dirección|persona|nombre|destinatario|texto|fecha|asunto|archivo|archivos|adjunto|hacerlo|que|pedí|dije|pagar|pagarlo|puedo|vemos|veo|haré|todavía|aún|antes|primero|forma|manera|es para|está muy|llama|llames|llamar|responde|contesta|a|mejor|idea|buena|momento|interesa|gusta|apetece|de esa|de otra|diré|digo|escrito|queda|quedó|cómo|parte|estoy|llamada|viene|bien|parece",
+    "cierres|cerrar|cierra|toques|tocar|toca|muevas|mover|mueve|cambies|cambiar|cambia|modifiques|modificar|copies|copiar|selecciones|seleccionar|elijas|elegir|arrastres|arrastrar|busques|buscar|renombres|renombrar|imprimas|imprimir|descargues|descargar|subas|subir|hagas|hacer|vayas|salgas|yo|es|son|era|muy|demasiado|tan|para mí|me|te|sale|cuesta|quiero|quería|tengo que|tengo|hay|algo|un|una|el|mi|mis|en|dirección|persona|nombre|destinatario|texto|fecha|asunto|archivo|archivos|adjunto|hacerlo|que|pedí|dije|pagar|pagarlo|puedo|vemos|veo|haré|todavía|aún|antes|primero|forma|manera|es para|está muy|llama|llames|llamar|responde|contesta|a|mejor|idea|buena|momento|interesa|gusta|apetece|de esa|de otra|diré|digo|escrito|queda|quedó|cómo|parte|estoy|llamada|viene|bien|parece|guarda|guarde|guardes|guardar",
   record:
     "transcribe|transcribir|transcriba|levanta acta|toma acta|transcribas|transcribiendo|tomando notas",
   tape: "graba|grabe|grabar|grabes|grabando|anota|anotar|registra|apunta|apuntar|apuntes|anotes|anotando|escribe|toma nota|tomar nota|grabas",

@@ -29,6 +29,7 @@ export const fr: Language = {
     "cher|chère|hors de prix|garde|garder|encore besoin|moi même|tout seul|toute seule|à la main|erreur|faute|trompé|mauvais|mauvaise|incorrect|faux|fausse|refuse|conserve|m'en occuper|je me débrouille|change d'avis|je vais y réfléchir|c'est moi qui|je peux le faire|oublié|un problème|n'importe quoi|m'en occuperai|il manque",
   remark:
     "c'est prêt|je l'ai relu|j'ai relu|j'ai vérifié|la commande|la poste|le poste|la réserve|c'est ça|exactement|j'ai tout lu|ça va|ça va bien|c'est tout|tout va bien|c'est relu|c'est vérifié|je l'ai lu|tout est prêt|tout y est|est bien|est bon|est parfait|est prêt",
+  aside: "tout va bien|tout est ok|ça va|ça va bien|pas de problème|aucun problème|pas de souci",
   not: "ne|n|pas|plus|jamais|aucun|aucune|sans|pas ça|pas encore|personne",
   but: "mais|plutôt|sauf|par contre|seulement|à la place",
   it: "le|la|les|l|lui|leur|ça|cela|ceci|tout|comme ça|tel quel|celui là|celle là|le tout|définitivement|pour de bon|tous|toutes|comme il est|dessus|par dessus|comme c'est|elle|eux|ce|cette|cette partie|cette étape|tout ça|les deux|celle ci|celui ci|tous les trois|toutes les trois|les trois|tous les quatre|toutes les quatre|tous les deux|toutes les deux",

@@ -47,6 +47,7 @@ export const hi: SmallWords & Partial<Language> = {
   to: "ko",
   unneeded:
     "इनकी ज़रूरत नहीं|इनकी ज़रूरत नहीं है|ये नहीं चाहिए|काम की नहीं|काम के नहीं|काम की नहीं है|काम के नहीं हैं",
+  aside: "सब ठीक है|सब ठीक|सब सही है|कोई दिक्कत नहीं",
   not: "मत|नहीं|kabhi mat",
   record:
     "transcribe karo|likhte jao|likhte raho|likhte rehna|minutes lo|note karte|नोट करते|likhna shuru",

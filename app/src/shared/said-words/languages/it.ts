@@ -31,6 +31,7 @@ export const it: Language = {
   remark:
     "vai così|come no|è pronta|è pronto|l'ho riletta|l'ho riletto|ho controllato|la mail va bene|la posta|la firma|vai là|vai lì|tutto ok|è tutto ok|tutto a posto|è tutto a posto|come mai|esatto|esattamente|ho letto|l'ho letta|a posto così|sono a posto|tutto bene|l'ho letto|è tutto pronto|c'è tutto|il testo va bene|è sicuro|va tutto bene",
   unneeded: "non mi serve|non mi servono|non serve più|non servono più",
+  aside: "tutto bene|va tutto bene|tutto ok|tutto a posto|nessun problema|non c'è problema",
   not: "non|no|mai|nessun|nessuna|niente|senza|non ancora|non più|meglio non|per ora non|aspetta a",
   but: "ma|però|invece|piuttosto|tranne|solo che",
   it: "lo|la|li|le|gli|l|questo|questa|quello|tutto|tutti|così|quella|gliela|glielo|ne|definitivamente|per sempre|del tutto|com'è|quel|quella lì|questa parte|questo passo|questo passaggio|tutti e due|entrambi|i due|tutte|queste|tutti e tre|tutte e tre|tutti e quattro|tutte e quattro|tutte e due",

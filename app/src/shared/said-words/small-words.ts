@@ -137,7 +137,9 @@ export function answerTo(
   const read = readingsOf(turn, { to, own: [own, ownVerb].filter(Boolean).join("|") });
   const readings = act === "delete" ? read.map(withReasons) : read;
   const does: Kind[] = waits ? ["own", "done"] : ["own"];
-  if (act && act !== "take" && act !== "touch") does.push(act);
+  // "Guárdalo" may also mean to keep the file that would be replaced.
+  const keeps = (piece: Piece) => ownVerb !== "" && piece.has("save") && piece.has("touch");
+  if (act && act !== "take" && act !== "touch" && !readings.flat(2).some(keeps)) does.push(act);
 
   const refusing = isWhole ? withoutOtherOrders(readings, does) : [...readings, ...front(readings)];
   const besideNo: Kinds = [...BEFORE_NO, ...WITH_NO, ...does];
@@ -155,18 +157,11 @@ export function answerTo(
   if (isNo) return "no";
   if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...ALL_THINGS, ...does, "touch"]))
     return "later";
-  // "Guárdalo" may also mean to keep the file that would be replaced.
-  const keeps = (piece: Piece) => ownVerb !== "" && piece.has("save") && piece.has("touch");
-  const isYes = (said: readonly Reading[]) =>
-    agrees(
-      said.filter((clauses) => !clauses.flat().some(keeps)),
-      does,
-      thingsOf(act, to),
-    );
+  const things = thingsOf(act, to);
   const request = turn.replace(/[吗?？]+\P{L}*$/u, "");
   const asking = request === turn ? [] : readingsOf(request, { to, own: ownVerb });
-  if (isYes(asking.filter(isRequest(does))) && !isDoubtful(request)) return "yes";
-  if (isYes(readings) || (act === "take" && notesWord(turn) === "start"))
+  if (agrees(asking.filter(isRequest(does)), does, things) && !isDoubtful(request)) return "yes";
+  if (agrees(readings, does, things) || (act === "take" && notesWord(turn) === "start"))
     return isDoubtful(turn) ? null : "yes";
   const isChange = readings.some((clauses) => {
     const pieces = clauses.flat();
@@ -247,7 +242,9 @@ const isRequest = (does: Kinds) => (clauses: Reading) => {
   const pieces = clauses.flat();
   const yes = pieces.findIndex((piece) => isAny(["yes", "agree"])(piece) && !piece.has("asks"));
   const rest = pieces.slice(yes + 1);
-  return yes >= 0 && rest.some(isAny(["asks"])) && rest.some(isAny(does));
+  // "Yes, can you pay?" may be said to a friend.
+  const needs = [isAny(["asks"]), isAny(does), ...(does.includes("buy") ? [isNamed] : [])];
+  return yes >= 0 && needs.every((need) => rest.some(need));
 };
 
 /** Each word of these is known, and still they approve nothing. */

@@ -270,6 +270,7 @@ test.each([
 });
 
 test("words that a card does not show are no answer to it", () => {
+  expect(matchCardAnswer("Yes, can you pay?", { verb: "buy" })).toBeNull();
   expect(matchConsentPhrase("allow once more")).toBeNull();
   expect(matchCardAnswer("delete it", CARD)).toBeNull();
   expect(matchCardAnswer("constructor", { verb: "constructor" })).toBeNull();

@@ -18,7 +18,7 @@ export const es: Language = {
   ok: "ok|okay|okey|vale|está bien",
   thanks: "gracias|muchas gracias|mil gracias|te lo agradezco|eso es todo|es todo",
   around:
-    "por favor|porfa|ya|ahora|ahora mismo|enseguida|moxel|puedes?|podrías?|puede?|podría?|de una vez|rápido|eso sí|simplemente|solo|mismo|misma|quiero que|por fa|lo he|los he|cuando quieras|cuando puedas|se lo puedes|le he|por hoy|por si acaso|para no perderlo|te importa?|te importaría?",
+    "por favor|porfa|ya|ahora|ahora mismo|enseguida|moxel|puedes?|podrías?|podés?|puede?|podría?|de una vez|rápido|eso sí|simplemente|solo|mismo|misma|quiero que|por fa|lo he|los he|cuando quieras|cuando puedas|se lo puedes|le he|por hoy|por si acaso|para no perderlo|te importa?|te importaría?",
   hesitation:
     "pues|bueno|entonces|eh|este|hm|va|mira|a ver|venga|ok pues|y|pero bueno|o sea|oye|vamos|sale|ya empieza|bien|muy bien|perfecto|anda|dime|dame|muéstrame|enséñame|tranquilo|de momento|por el momento|por mí|explícame|léeme|mejor",
   work: "la tarea|esta tarea|el trabajo|este trabajo|todo|eso|esto|todo eso|lo que estás haciendo|la operación|con la tarea|con esto|con eso|donde estabas|desde donde estabas|donde lo dejaste|desde donde lo dejaste|lo que estabas haciendo|con lo que estabas haciendo|con lo que hacías|lo que empezaste|lo que has empezado|con el trabajo|el resto|con el resto|desde ahí|ahí|tú|así|trabajando|nomás|como antes|desde el principio|de ahí|en eso|haciendo eso|haciéndolo|lo tuyo|con lo tuyo|tu tarea|tu trabajo|con tu tarea|con tu trabajo|desde aquí|aquí|eso mismo|la|el|esta|este|esa|ese|tu|mi|toda|tarea|trabajo|operación|cosa|proceso|con|en|lo|hasta el final|lo que estabas|con lo que estabas",

@@ -60,7 +60,7 @@ const HI_LESSON_RE = holds`${HI_WORKS}|ganit|vigyan|samikaran|tribhuj|sutra|bhin
 const HI_TEACH_RE = holds`${ordered("sikha|samjha")}|samajh (?:mein |me )?nahi|${HI_WORKS}`;
 /** "Baarish kaise hoti hai", "GST kya hota hai" */
 const HI_OCCURS_RE =
-  /^(?:kya ho|(?:kaise|kyun) (?:ho|ban|badh|ghat|chal|ud|gir|chamak|a))t[aei] hain?$/;
+  /^(?:kya hot[aei]|(?:kaise|kyun) (?:lag|(?:ho|ban|badh|ghat|chal|ud|gir|chamak|a)t[aei])) hain?$/;
 const HI_MARK_RE = holds`(?:circle|underline|highlight|point) ${ordered("kar")}|gola ${ordered("bana|laga")}`;
 const HI_WHERE_RE = holds`${CONTROL} ${someWords(0, 2)}(?:kahan|kidhar)|kaunsa ${CONTROL}`;
 

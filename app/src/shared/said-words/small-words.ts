@@ -315,7 +315,7 @@ export function nameToOpen(turn: string, known: readonly string[] = []): string 
 
 /** "Das Meeting ist vorbei", while notes are taken. */
 export const endsCall = (turn: string): boolean =>
-  !/[?？]/u.test(turn) && reads(turn, [["over"]], ["ok", "thanks", "yes", "stop"]);
+  !/[?？]/u.test(turn) && reads(turn, [["over"]], ["ok", "thanks", "yes", "stop", "call", "of"]);
 
 // ---- Reading a turn
 

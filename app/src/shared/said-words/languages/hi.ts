@@ -56,9 +56,9 @@ export const hi: SmallWords & Partial<Language> = {
   notes:
     "notes|नोट्स|minutes|recording|रिकॉर्डिंग|transcript|transcription|notetaker|मिनट्स|नोट|action items",
   off: "roko|lena band karo|मत लो|chhodo|khatam|rokna|band|ख़त्म करो|nahi chahiye|khatam karo|band karo|off karo|rok do|काफ़ी है|बहुत है|kaafi hai",
-  call: "meeting|call|कॉल|class|क्लास|lecture|interview|session|charcha|webinar|talk|लेक्चर|मीटिंग|baat|baatcheet|jo ho raha hai|सब|सब कुछ|बोल रहे हैं|कह रहे हैं|हो रही है|बोला जाए|कहा जाए|बातें|points",
-  of: "ke|ki|ko|ka|is|hamari|meri|mere|mujhe|humein|hum|aap|ab|wo|woh|zoom|teams|team|video|phone|client|sales|please|kripya|ye|ise|isko|jo|अब से|रहो|जाओ|रहना|शुरू हो गई है|hamare liye|शुरू हो गई|mere liye|kya aap|kya tum|abhi se|उसके|इसके|shuru ho gayi|कर सकते हैं|कर सकते हो|भी|इतने|और|जो भी|उसे|tum|शुरू हो रही|शुरू कर रहे हैं|हो गई|शुरू हो रही है|बात हो|ho gayi|में|ज़रूरी|important|कुछ|कट गई|personal hai|private hai",
-  over: "aaj ke liye itna hi|itna hi|ise band karo|isko band karo|isko roko|ise roko|ye stop karo|ye band karo|meeting khatam|meeting khatam ho gayi|meeting ho gayi|call khatam|call khatam ho gayi|call ho gayi|client call khatam ho gayi|class khatam|class khatam ho gayi|class ho gayi|मीटिंग खत्म|मीटिंग खत्म हो गई|कॉल खत्म|कॉल खत्म हो गई|bas itna hi",
+  call: "meeting|call|कॉल|class|क्लास|lecture|interview|session|charcha|webinar|talk|लेक्चर|मीटिंग|baat|baatcheet|jo ho raha hai|सब|सब कुछ|बोल रहे हैं|कह रहे हैं|हो रही है|बोला जाए|कहा जाए|बातें|points|discussion|baatein",
+  of: "ke|ki|ko|ka|is|hamari|meri|mere|mujhe|humein|hum|aap|ab|wo|woh|zoom|teams|team|video|phone|client|sales|please|kripya|ye|ise|isko|jo|अब से|रहो|जाओ|रहना|शुरू हो गई है|hamare liye|शुरू हो गई|mere liye|kya aap|kya tum|abhi se|उसके|इसके|shuru ho gayi|कर सकते हैं|कर सकते हो|भी|इतने|और|जो भी|उसे|tum|शुरू हो रही|शुरू कर रहे हैं|हो गई|शुरू हो रही है|बात हो|ho gayi|में|ज़रूरी|important|कुछ|कट गई|personal hai|private hai|हम",
+  over: "aaj ke liye itna hi|itna hi|ise band karo|isko band karo|isko roko|ise roko|ye stop karo|ye band karo|khatam|khatam ho gayi|खत्म|खत्म हो गई|meeting ho gayi|call ho gayi|class ho gayi|bas itna hi",
   text: {
     selected: "चयन|चुने हुए|चुना हुआ|चयनित|मैंने चुन\\S*|सेलेक्ट",
     points:

@@ -41,22 +41,14 @@ export function consentCard({
   chatNotice: boolean;
 }): ConsentCard | null {
   if (!fresh || (!reminder && !chatNotice)) return null;
-  const wish = (text: string, actions: ConsentCard["actions"]): ConsentCard => ({
-    icon: "ask",
-    kind: "ask",
-    timeoutMs: CONSENT_TIMEOUT_MS,
-    text,
-    actions,
-  });
-  if (!reminder)
-    return wish("Post a notice in the meeting chat?\nSo everyone knows you’re taking notes", [
-      NOT_NOW,
-      POST,
-    ]);
-  const title = "Let everyone know you’re taking notes";
-  return chatNotice
-    ? wish(`${title}\nPost a notice in the meeting chat`, [STOP, KNOWN, POST])
-    : wish(`${title}\nEveryone here needs to agree`, [STOP, KNOWN]);
+  const card = { icon: "ask", kind: "ask", timeoutMs: CONSENT_TIMEOUT_MS } as const;
+  if (!reminder) {
+    const text = "Post a notice in the meeting chat?\nSo everyone knows you’re taking notes";
+    return { ...card, text, actions: [NOT_NOW, POST] };
+  }
+  const detail = chatNotice ? "Post a notice in the meeting chat" : "Everyone here needs to agree";
+  const text = `Let everyone know you’re taking notes\n${detail}`;
+  return { ...card, text, actions: chatNotice ? [STOP, KNOWN, POST] : [STOP, KNOWN] };
 }
 
 export function consentAnswer(id: string, { capturing }: { capturing: boolean }): ConsentAct {

@@ -4,6 +4,7 @@
  * NOTES    Keeps no state and never acts.
  */
 import { answerTo, says } from "#main/shared/said-words/small-words.ts";
+import { whole } from "#main/shared/patterns.ts";
 import { isKind, NAMED_PHRASES, NO_FILLER, OWN_YES } from "./answer-words.ts";
 import { normalize } from "#main/shared/said-words/plain-turn.ts";
 
@@ -38,20 +39,15 @@ export type EditCommand = "stop" | "status" | "go-on" | "open" | "start";
 
 const EDIT = "(?:the|my|this|that) (?:video )?(?:edit|editing)";
 const COMMANDS: readonly (readonly [command: EditCommand, said: RegExp])[] = [
-  ["stop", new RegExp(`^(?:stop|cancel|end|abort) (?:${EDIT}|editing(?: (?:the|my) video)?)$`)],
+  ["stop", whole`(?:stop|cancel|end|abort) (?:${EDIT}|editing(?: (?:the|my) video)?)`],
   [
     "status",
-    new RegExp(
-      `^(?:how(?:'s| is) ${EDIT} (?:going|doing|coming along|getting on)|is ${EDIT} (?:done|ready|finished)(?: yet)?` +
-        `|how (?:far|long) (?:is|until|does|will) ${EDIT}(?: (?:take|is done|be))?|what(?:'s| is) happening with ${EDIT})$`,
-    ),
+    whole`how(?:'s| is) ${EDIT} (?:going|doing|coming along|getting on)|is ${EDIT} (?:done|ready|finished)(?: yet)?
+      |how (?:far|long) (?:is|until|does|will) ${EDIT}(?: (?:take|is done|be))?|what(?:'s| is) happening with ${EDIT}`,
   ],
-  ["go-on", new RegExp(`^(?:(?:go|carry) on with|continue|resume|keep going with) ${EDIT}$`)],
-  [
-    "open",
-    new RegExp(`^(?:open|show me) ${EDIT.replace("(?:edit|editing)", "(?:finished )?edit")}$`),
-  ],
-  ["start", new RegExp(`^(?:start|begin) ${EDIT}$`)],
+  ["go-on", whole`(?:(?:go|carry) on with|continue|resume|keep going with) ${EDIT}`],
+  ["open", whole`(?:open|show me) (?:the|my|this|that) (?:video )?(?:finished )?edit`],
+  ["start", whole`(?:start|begin) ${EDIT}`],
 ];
 
 /** Only whole turns are commands. */

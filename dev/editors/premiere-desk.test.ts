@@ -214,7 +214,8 @@ describe("an edit in the simulated Premiere Pro", () => {
   });
 
   test("runs a feature of Premiere's own, which the sequence shows when it is read back", async () => {
-    const { wiring, pass, offer, approve, clickOn, imported, items, before } = await setUp();
+    const rig = await setUp();
+    const { wiring, cards, pass, offer, approve, clickOn, imported, items, before } = rig;
     await imported();
     clickOn(NAME);
     const end = offer("premiere.enhance-speech", {
@@ -225,9 +226,12 @@ describe("an edit in the simulated Premiere Pro", () => {
       },
     });
     expect(await approve()).toBe("done");
-    const readCard = pass(end);
-    expect(await approve(2)).toBe("done");
-    expect(await readCard).toMatchObject({ status: "ok", evidence: { effect: [0, 2] } });
+    let read: string | undefined; // its card must be answered before much time has passed
+    const edited = await pass(end, async () => {
+      if (cards.length > 1) read ??= await approve(2);
+    });
+    expect(read).toBe("done");
+    expect(edited).toMatchObject({ status: "ok", evidence: { effect: [0, 2] } });
     expect(items().slice(0, before.length)).toEqual(before);
   });
 

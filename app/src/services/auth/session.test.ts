@@ -5,6 +5,7 @@ import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
 import { GatewayError, isTransient } from "#main/services/gateway/errors.ts";
+import { deferred } from "#main/shared/async.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import { signInErrorText } from "#page/lib/settings/settings-nav/sign-in-words.ts";
 import { type AccountSessionDeps, configureManagedAuth } from "./session.ts";
@@ -22,6 +23,11 @@ beforeEach(async () => {
 });
 afterEach(() => gateway.close());
 
+const send: AccountSessionDeps["fetch"] = (address, init) => {
+  requests.push(new URL(address).pathname.replace("/v1/", ""));
+  return fetch(address, init);
+};
+
 /** Simulates one launch. A second call on the same folder simulates a restart. */
 function start(over: Partial<AccountSessionDeps> = {}, secureStore = createTestSecureStore("ada")) {
   const ended: string[] = [];
@@ -34,10 +40,7 @@ function start(over: Partial<AccountSessionDeps> = {}, secureStore = createTestS
       platform: "darwin",
     },
     store: createSessionStore(folder("session.bin"), secureStore),
-    fetch: (address, init) => {
-      requests.push(new URL(address).pathname.replace("/v1/", ""));
-      return fetch(address, init);
-    },
+    fetch: send,
     openExternal: asPerson("ada@ottervale.example"),
     clock,
     onEnded: (why) => void ended.push(why),
@@ -327,7 +330,7 @@ test("deletes only the confirmed account, even if another has signed in", async 
 test("a stalled request to delete the account ends", async () => {
   const { auth } = start();
   await auth.signIn();
-  gateway.faults.arrange({ route: "/v1/me/delete", delayMs: 500 });
+  gateway.faults.arrange({ route: "/v1/me/delete", delayMs: MINUTE });
   const limit = new AbortController();
   const timeout = vi.spyOn(AbortSignal, "timeout").mockReturnValue(limit.signal);
   const answer = auth.deleteAccount(() => true);
@@ -338,13 +341,20 @@ test("a stalled request to delete the account ends", async () => {
 });
 
 test("Cancel answers at once while the gateway stalls, and the late session is revoked", async () => {
-  const { auth } = start();
-  gateway.faults.arrange({ route: "/v1/auth/exchange", delayMs: 200 });
+  const stall = deferred<void>();
+  const { auth } = start({
+    fetch: async (address, init) => {
+      const response = await send(address, init);
+      await stall.promise;
+      return response;
+    },
+  });
   const answer = auth.signIn();
   await vi.waitFor(() => expect(requests).toEqual(["auth/exchange"]));
   auth.cancelSignIn();
   expect(await answer).toEqual({ ok: false, error: "sign_in_cancelled" });
   expect(requests).toEqual(["auth/exchange"]);
+  stall.resolve();
   await vi.waitFor(() => expect(requests).toEqual(["auth/exchange", "auth/revoke"]));
   expect(auth.status().signedIn).toBe(false);
 });

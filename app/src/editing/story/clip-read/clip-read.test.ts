@@ -113,7 +113,7 @@ test.each([
   const clips = pile("a.mov", "slow.mov", "c.mov");
   const powerMonitor = new EventEmitter();
   const { story, progress } = read(clips, { powerMonitor });
-  await expect.poll(() => clipsRead().length).toBe(2);
+  await expect.poll(() => [clipsRead().length, progress.length]).toEqual([2, 1]);
   if (state === "stopped") story.stop();
   else if (state === "killed") story.kill();
   else powerMonitor.emit("suspend");

@@ -48,7 +48,8 @@ const SMALL_WORDS = {
   done: ["yes", "it", "step"],
   thanks: [],
   ok: ["fine"],
-} as const satisfies Partial<Record<keyof SmallWords, Kinds>>;
+  fine: ["it"],
+} as const satisfies Partial<Record<Kind, Kinds>>;
 type SmallWord = keyof typeof SMALL_WORDS;
 
 /** Longer turns are more than small words. */

@@ -131,7 +131,8 @@ export function afterStopTurn(
   const parts = clauses.join(", ");
   const refusal = readRefusal(parts);
   if (refusal && !refusal.isChange) return isQuestion || refusal.isRequest ? NONE : DROP;
-  if (says(words, "no") || (isForeign && answerTo(words, { isWhole: true }) === "no")) return DROP;
+  const answer = isForeign ? answerTo(words, { isWhole: true }) : null;
+  if (says(words, "no") || answer === "no" || answer === "later") return DROP;
   if (says(words, "thanks")) return NONE;
   if (answerTo(words, { verb: "carry on", own: said.YES }) === "yes")
     return note.limit ? goesOn : bare;
@@ -141,7 +142,7 @@ export function afterStopTurn(
   const isHindiChange = newPart !== undefined && !said.HI_NOT_A_CHANGE_RE.test(newPart);
   if (isForeign) {
     if (isHindiChange || saysOfText("otherwise", words)) return amend;
-    if (isStopDuringRun(words)) return DROP;
+    if (isStopDuringRun(words) || says(words, "fine")) return DROP;
     // "Den anderen Ordner" answers a question. Without one, "Spiel Musik" looks the same.
     const isElse =
       isNew ||

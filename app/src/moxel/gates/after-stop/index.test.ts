@@ -61,7 +61,7 @@ test.each(
   Object.entries({
     resume:
       "Yes, go on|carry on|No, keep going.|jaari rakho|No, don't stop|let's continue|phir se koshish karo|jaari rakho na|दोबारा करो|जारी रखिए|No, that's fine, carry on|yeah carry on where you were|never mind it's fine, keep going|sorry false alarm keep going|mach weiter|Oui, continue.|Sí, continúa.|続けて|继续",
-    drop: "Cancel it, I've already paid|Forget it, my wife has booked it|It's done, stop|Never mind, wrong email|I'm afraid not|Never mind, I found it|Under no circumstances go ahead|I said don't do it|No one should send it|Rather not send it|No one told you to go ahead|try again tomorrow|nah leave it I'll do it myself|no need I found it|later|no, don't send it, sorry|No, perfect, love it|No, too late|No, sorry, leave it|I don't need it anymore|nahi chahiye|nahi, rehne do|रहने दीजिए|अभी नहीं|no|No thanks.|leave it|I'll do it myself|rehne do|band karo|No, don't|no, don't send it|No, don't change anything|no changes|change nothing|No, leave it alone|no, stop it|no, cancel the task|No, I changed my mind|I'd rather not do that|try again later|another time|for now leave it|I said no|no, scrap that|nope, all good|try again in five minutes|I'd like to do it myself|No, everything's fine.|No, that will be all, thanks|No, not at all|No, absolutely not|no, not today|No, looks good|No, perfect|No, let's leave it|No, forget it, I'll do it later|No, everything's fine, thanks for asking|Non.|Non merci.|Rien.|No gracias.|Nada.|No grazie.|Não.|Não, obrigado.|いいえ|不用了|Plus tard.|Das passt so.|また明日やります",
+    drop: "Cancel it, I've already paid|Forget it, my wife has booked it|It's done, stop|Never mind, wrong email|I'm afraid not|Never mind, I found it|Under no circumstances go ahead|I said don't do it|No one should send it|Rather not send it|No one told you to go ahead|try again tomorrow|nah leave it I'll do it myself|no need I found it|later|no, don't send it, sorry|No, perfect, love it|No, too late|No, sorry, leave it|I don't need it anymore|nahi chahiye|nahi, rehne do|रहने दीजिए|अभी नहीं|no|No thanks.|leave it|I'll do it myself|rehne do|band karo|No, don't|no, don't send it|No, don't change anything|no changes|change nothing|No, leave it alone|no, stop it|no, cancel the task|No, I changed my mind|I'd rather not do that|try again later|another time|for now leave it|I said no|no, scrap that|nope, all good|try again in five minutes|I'd like to do it myself|No, everything's fine.|No, that will be all, thanks|No, not at all|No, absolutely not|no, not today|No, looks good|No, perfect|No, let's leave it|No, forget it, I'll do it later|No, everything's fine, thanks for asking|Non.|Non merci.|Rien.|No gracias.|Nada.|No grazie.|Não.|Não, obrigado.|いいえ|不用了",
     ask: "Yes, a few things|Not like that|more coffee|another coffee|haan ji|yes|change it|use something else|maybe|In Chrome!|New York|Leaving from Gatwick|no, hold on|No, not quite|wait karo|jaldi karo",
     amend:
       "say I'm not coming|tell them it's not urgent|Tom's, not Tim's|the May figures not June|more formal|a bit shorter|Friday at 9|yes but make it 10 percent|add that I'm bringing cake|sorry, Thursday I meant|don't ask for the address|search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|No, the one that was cheaper|No, I need two tickets|Wrong person, it's Sam Jones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo|no, don't send it to Sam|can we use Chrome instead?|No, not today, Friday|Don't delete them, move them to the archive|No, forget that, use Chrome|No, don't send it, save it as a draft|No, not yet, add Priya first|No, looks good, now send it|No, looks good, but sort by price|it's on Friday|No, it's Friday|Not Ann, the other Ann|Don't send it to Sam, send it to Ann|The date is the ninth, not the tenth|You forgot the attachment|Add Tom as well|Don't delete the ones from Mum|the other folder|it should say Friday",
@@ -96,6 +96,14 @@ test.each(["Absolutely.", "Why not", "Oui.", "Oui, parfait", "はい", "好的"]
   "“%s” carries on after a limit",
   (words) => {
     expect(afterStopTurn(words, { ...note, limit: true }, { now: 2000 }).kind).toBe("resume");
+  },
+);
+
+test.each(["Plus tard.", "Das passt so.", "また明日やります"])(
+  "“%s” changes nothing, also after “What should I change?”",
+  (words) => {
+    const asked = { ...note, asked: true } as const;
+    expect(afterStopTurn(words, asked, { now: 2000, isForeign: true }).kind).toBe("drop");
   },
 );
 

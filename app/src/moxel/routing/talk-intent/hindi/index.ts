@@ -54,13 +54,13 @@ const HI_TELL_RE =
 const HI_GUIDE_FRAME_RE = holds`kaise|tarika|sikha(?:o|iy?e|do| do| sak(?:te|ti))`;
 const HI_TASK_RE = holds`(?:khol|bhej|hata|jod|badal|dal|laga|mita|kat)(?:t[aei]|n[aie]|ei?n|y?e|un?)
   |(?:folder|file|chart|table|account|slide|pdf|video|playlist|screenshot) ${someWords(0, 2)}(?:bana|le)[a-z]*`;
-const IN_APP_RE = holds`${APP_NAME} (?:mein|me|par|pe)`;
+const IN_APP_RE = holds`(?:${APP_NAME}|pdf|file) (?:mein|me|par|pe)`;
 const HI_WORKS = "kaise kaa?m kar(?:ta|ti|te)";
 const HI_LESSON_RE = holds`${HI_WORKS}|ganit|vigyan|samikaran|tribhuj|sutra|bhinn?|itihas|prakash|hal|sawaa?l|saval|kyun`;
 const HI_TEACH_RE = holds`${ordered("sikha|samjha")}|samajh (?:mein |me )?nahi|${HI_WORKS}`;
 /** "Baarish kaise hoti hai", "GST kya hota hai" */
 const HI_OCCURS_RE =
-  /^(?:kya hot[aei]|(?:kaise|kyun) (?:lag|(?:ho|ban|badh|ghat|chal|ud|gir|chamak|a)t[aei])) hain?$/;
+  /^(?:kya hot[aei]|(?:kaise|kyun) (?:lag|(?:ho|ban|badh|ghat|chal|ud|gir|chamak|dhadak|ghum|jal|pighal|ug|a)t[aei])) hain?$/;
 const HI_MARK_RE = holds`(?:circle|underline|highlight|point) ${ordered("kar")}|gola ${ordered("bana|laga")}`;
 const HI_WHERE_RE = holds`${CONTROL} ${someWords(0, 2)}(?:kahan|kidhar)|kaunsa ${CONTROL}`;
 

@@ -466,7 +466,7 @@ const hindiWordsOf = (clause: string): string[] =>
     .replaceAll("eh", "ah") // "pehle" and "pahle"
     .replace(/(?<=\S\S[aeiou]|(?<!\S)[dlm]e)n(?!\S)/g, "")
     .replace(/(?<!\S)([dl])(?:e[in]?a?|ijie(?:ga)?)(?!\S)/g, "$1o")
-    .replace(/(?<!\S)(?:kar(?: [dl]o|(?=$| (?:yar|bhai)$))|karna(?: hai)?|kijie)(?!\S)/g, "karo")
+    .replace(/(?<!\S)(?:kar(?: [dl]o|(?=$| (?:yar|bhai)$))|karna|kijie)(?!\S)/g, "karo")
     .replace(/(?<=\S\S)ie(?:ga)?(?!\S)/g, "o")
     .replace(/(?<!^karo)(?<=o|nahi|mat)(?: (?:na|yar|bhai))+$/, "")
     .replace(/(\S{3,}) [dl]o(?!\S)/g, (said, verb: string) => (verbForm(verb) ? `${verb}o` : said))

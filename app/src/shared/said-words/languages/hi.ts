@@ -3,11 +3,11 @@ import type { Language, SmallWords } from "./language.ts";
 /** Most of the Hindi that is written in Roman letters is read by `said-words`. */
 export const hi: SmallWords & Partial<Language> = {
   yes: "हाँ|जी|करो|बिल्कुल|ज़रूर|हो जाने दो|मंज़ूर है|haa ji|yes|yeah|sure|yep|kyun nahi|क्यों नहीं|मंज़ूर|होने दो|करो भाई",
-  no: "नहीं|जी नहीं|नहीं जी|नहीं चाहिए|रहने दो|मत|ठीक नहीं है|mat karo|baad mein|na karo|na bhejo|ye galat hai|galat hai|galat|ye wala nahi|kuch nahi chahiye|kuch nahi|jaane do|bahut der ho gayi|der ho gayi|ise chhod do|yeh mat karo|ye mat karo|ज़रूरत नहीं|ज़रूरत नहीं है|कोई ज़रूरत नहीं|कभी नहीं|सही नहीं|सही नहीं है|सोचने दो|chhodo|kal bhejenge|thoda ruko|ek minute ruko|एक मिनट रुको|pehle mujhe padhne do|pehle padhne do|pehle check karne do|pehle mujhe dekhne do|main khud bhejunga|main khud bhej dunga|galat address|ye galat address hai|galat aadmi hai|यह गलत पता है|यह गलत है|mujhe nahi chahiye|lekin abhi nahi|par abhi nahi|ise nahi|isko nahi|nahi bhejna hai|bhejna nahi hai|aisa mat karo|aise mat karo|haan ruko|no|na na|ऐसे नहीं|आज नहीं|इतना ही|कुछ भी नहीं|न करें|न भेजें|नहीं चाहिए कुछ|कैंसिल कर दो|cancel kar do|बस इतना ही|मैं खुद|बाकी मैं खुद|बाकी मैं|कर लूँगा|कर लूँगी|देख लूँगा|देख लूँगी|खुद करूँगा|खुद करूँगी|मैं कर लूँगा|मैं कर लूँगी|मैं कर लेता हूँ|मैं कर लेती हूँ|काफ़ी है|main khud karunga|main khud karungi|इतना काफ़ी है|काम हो गया|मैं देख लूँगा|मैं देख लूँगी",
+  no: "नहीं|जी नहीं|नहीं जी|नहीं चाहिए|रहने दो|मत|ठीक नहीं है|mat karo|baad mein|na karo|na bhejo|ye galat hai|galat hai|galat|ye wala nahi|kuch nahi chahiye|kuch nahi|jaane do|bahut der ho gayi|der ho gayi|ise chhod do|yeh mat karo|ye mat karo|ज़रूरत नहीं|ज़रूरत नहीं है|कोई ज़रूरत नहीं|कभी नहीं|सही नहीं|सही नहीं है|सोचने दो|chhodo|kal bhejenge|thoda ruko|ek minute ruko|एक मिनट रुको|pehle mujhe padhne do|pehle padhne do|pehle check karne do|pehle mujhe dekhne do|main khud bhejunga|main khud bhej dunga|galat address|ye galat address hai|galat aadmi hai|यह गलत पता है|यह गलत है|mujhe nahi chahiye|lekin abhi nahi|par abhi nahi|ise nahi|isko nahi|nahi bhejna hai|bhejna nahi hai|aisa mat karo|aise mat karo|haan ruko|no|na na|ऐसे नहीं|आज नहीं|इतना ही|कुछ भी नहीं|न करें|न भेजें|नहीं चाहिए कुछ|कैंसिल कर दो|cancel kar do|बस इतना ही|मैं खुद|बाकी मैं खुद|बाकी मैं|कर लूँगा|कर लूँगी|देख लूँगा|देख लूँगी|मैं कर लूँगा|मैं कर लूँगी|मैं कर लेता हूँ|मैं कर लेती हूँ|काफ़ी है|main khud karunga|main khud karungi|इतना काफ़ी है|काम हो गया|मैं देख लूँगा|मैं देख लूँगी|नहीं करना",
   later: "बाद में|फिर कभी|बाद में करना|बाद में भेजना|शाम को|थोड़ी देर|थोड़ी देर बाद|थोड़ी देर में",
   stop: "रुको|रुक जाओ|बंद करो|बस|बस करो|रोको|रुक भी जाओ|छोड़ो ये सब|काम छोड़ दो|छोड़ दो ये|हाथ हटाओ|cancel karo|cancel|कैंसल|कैंसल करो|ye band karo|ise band karo|isko band karo|isko roko|ise roko|ye stop karo|ruk|rok|band|bus stop karo|बोलना बंद करो|स्टॉप|स्टॉप करो|हाथ मत लगाओ|चुप|चुप हो जाओ|चुप रहो|चुप करो",
   wait: "ठहरो|एक मिनट|ज़रा रुको|wait|एक सेकंड|ek second|एक मिनट रुकना|थोड़ा रुकना|होल्ड करो|ek minute|ek min|ek sec",
-  goOn: "जारी रखो|जारी रखें|चलते रहो|करते रहो|चालू रखो|कंटिन्यू|आगे बढ़ो|चलने दो|पूरा करो|फिर से करो|फिर से कोशिश करो|दोबारा कोशिश करो|करते जाओ|ट्राई करो|फिर से ट्राई करो|दोबारा ट्राई करो|एक बार और ट्राई करो|एक बार और कोशिश करो|जारी रखना|शुरू रखो|लगे रहो|रुको मत|रुकना मत|मत रुको|एक बार फिर|फिर कोशिश करो|काम आगे बढ़ाओ|आगे का काम करो|बाकी काम पूरा करो|फिर शुरू करो|वहीं से शुरू करो|वहीं से जारी रखो|काम पर वापस लगो|वापस काम पर लगो|जो कर रहे थे वो करो|जो कर रहे थे करते रहो|आगे बढ़ते रहो|band mat karo|mat roko|mat isko roko|dobara karo|ek baar aur karo|karo ab|continue karo|try karo|phir se try karo|dobara try karo|ek baar aur try karo|resume karo|फिर से शुरू करो|stop mat karo|वापस शुरू करो|बाकी भी कर दो|आगे करो|ruk mat jao|आगे चलो|चालू रहने दो|bas thoda aur|आगे करते रहो|करो पूरा",
+  goOn: "जारी रखो|जारी रखें|चलते रहो|करते रहो|चालू रखो|कंटिन्यू|आगे बढ़ो|चलने दो|पूरा करो|फिर से करो|फिर से कोशिश करो|दोबारा कोशिश करो|करते जाओ|ट्राई करो|फिर से ट्राई करो|दोबारा ट्राई करो|एक बार और ट्राई करो|एक बार और कोशिश करो|जारी रखना|शुरू रखो|लगे रहो|रुको मत|रुकना मत|मत रुको|एक बार फिर|फिर कोशिश करो|काम आगे बढ़ाओ|आगे का काम करो|बाकी काम पूरा करो|फिर शुरू करो|वहीं से शुरू करो|वहीं से जारी रखो|काम पर वापस लगो|वापस काम पर लगो|जो कर रहे थे वो करो|जो कर रहे थे करते रहो|आगे बढ़ते रहो|band mat karo|mat roko|mat isko roko|dobara karo|ek baar aur karo|karo ab|continue karo|try karo|phir se try karo|dobara try karo|ek baar aur try karo|resume karo|फिर से शुरू करो|stop mat karo|वापस शुरू करो|बाकी भी कर दो|आगे करो|ruk mat jao|आगे चलो|चालू रहने दो|bas thoda aur|आगे करते रहो|करो पूरा|आगे बढ़ाओ|बाकी काम भी करो",
   next: "आगे|अगला|अगले|फिर|इसके बाद|उसके बाद|नेक्स्ट|next|आगे बढ़ो|आगे बढ़ें|आगे बढ़ते हैं|और क्या|जाओ|चलो|दिखाओ|बताओ|बोलो|समझाओ|आगे चलो|अब",
   back: "पीछे|पिछला|पिछले|वापस|back|बैक|पहले वाला|पहले वाले|उससे पहले|इससे पहले|पहले वाला फिर",
   skip: "छोड़ो|स्किप|skip|इसे छोड़ो|रहने दो|ज़रूरत नहीं|ज़रूरत नहीं है|नहीं चाहिए|मुझे आता है|मुझे पता है|मुझे आती है|ये नहीं चाहिए|नहीं करना|ज़रूरी नहीं|ज़रूरी नहीं है",
@@ -23,14 +23,15 @@ export const hi: SmallWords & Partial<Language> = {
   work: "काम|ये|यह|सब|इसे|लिखना|वो|वह|इसको",
   doing: "",
   hangUp: "सुनना बंद करो",
-  send: "भेजो|भेजना|bhej|भेज|सबमिट|रिप्लाई|भेजना है|send karo|karo send|submit karo|reply karo",
-  delete: "मिटाओ|हटाओ|उड़ा दो|डिलीट|रिमूव|हटा|मिटा|हटाना|delete karo|karo delete|remove karo",
+  send: "भेजो|भेजना|bhej|भेज|सबमिट|रिप्लाई|भेजना है|send karo|karo send|submit karo|reply karo|send karna hai",
+  delete:
+    "मिटाओ|हटाओ|उड़ा दो|डिलीट|रिमूव|हटा|मिटा|हटाना|delete karo|karo delete|remove karo|delete karna hai",
   buy: "खरीदो|ऑर्डर करो|पे करो|बुक करो|order karo|pay karo|मंगवा दो|मंगवा लो|मंगा लो|ऑर्डर लगा दो|ऑर्डर करें|बुक करें|order laga do|ऑर्डर डाल दो|करो ऑर्डर|order kar sakte ho|karo order",
-  install: "अपडेट कर दो|इंस्टॉल|डाउनलोड|install karo|karo install|download karo",
+  install: "अपडेट कर दो|इंस्टॉल|डाउनलोड|install karo|karo install|download karo|install karna hai",
   allow: "अलाउ|साइन|allow karo|accept karo|sign karo|परमिशन|अनुमति है|अनुमति दो|इजाज़त है|permission do",
-  save: "बदल दो|सेव|रिप्लेस|नया वाला रखो|ओवरराइट|save karo|karo save|replace karo|overwrite karo",
+  save: "बदल दो|सेव|रिप्लेस|नया वाला रखो|ओवरराइट|save karo|karo save|replace karo|overwrite karo|save karna hai",
   post: "शेयर|post karo|share karo",
-  open: "khol|खोल|खोलना|kholna|open kar|ओपन कर|खोलो",
+  open: "khol|खोल|खोलना|kholna|open kar|ओपन कर|खोलो|open karna hai",
   start:
     "shuru kar|शुरू कर|start kar|स्टार्ट कर|run kar|रन कर|chalu kar|चालू कर|chala do|चला दो|शुरू हो जाओ|काम शुरू कर|चलाओ|chalao",
   fine: "बढ़िया|perfect|परफेक्ट|सही है|बिल्कुल सही|kar sakte ho|बढ़िया है|ठीक लग रहा है|सब सही है|पक्का|कोई गलती नहीं|गलती नहीं है|कोई गलती नहीं है|महंगा नहीं है|कुछ नहीं बदलना|आगे बढ़ो|koi dikkat nahi|करना है|करो ना|करो यार|परमिशन है|तीनों|चारों|दोनों|teeno|dono",
@@ -40,7 +41,7 @@ export const hi: SmallWords & Partial<Language> = {
     "रखना है|महंगा|mehnga|mehenga|पढ़ने दो|पढ़ना|पढ़ लूँ|देखने दो|देखना|देख लूँ|खुद|अपने आप|पसंद नहीं आया|गलत|गलती|भूल जाओ|मन बदल लिया|ज़रूरत|काम के|रखो|रखना|बाकी है|बदलना|सोच रहा|सोच रही|नहीं चाहता|नहीं चाहती|रद्द करो|ज़रूरत पड़ेगी|इरादा बदल दिया|पढ़ूँगा|देखूँगा|संभाल कर रखो|काम की|सस्ता|सस्ते|पहले मुझे|पहले मैं|कैंसल|गड़बड़|मुझे पहले|मैं पहले|कल देखते हैं|कल देखेंगे|कल करेंगे|कल से|पहले एक बार|पहले दिखाओ|lene do|ये नहीं चाहिए|देखता हूँ|देखती हूँ|देख लेता हूँ|देख लेती हूँ",
   remark: "अरे हाँ|अच्छा है|मैंने पढ़ लिया|थोड़ा आगे बढ़ो|ये क्या|वो क्या|पुरानी है|पुराने हैं|बेकार है|पुराना है",
   type: "दबाओ|likho|क्लिक|टाइप|click karo|type karo",
-  it: "इसे|इसको|ये|यही|ऐसे ही|ise|isko|ye|सब|sab|इन्हें|inhe|ye wala|ये सब|हमेशा के लिए|इनको|inko|इनकी|इसी तरह|ये स्टेप|इस स्टेप|ये भी|सारी|सारे|स्टेप|दो|लो|करें|अभी|जल्दी|जल्दी से|फटाफट|ही|दबा|लिख|भर|चुन|देख|डाल|लगा|लॉगिन|लॉग इन|क्लिक|टैप|बटन|वाला|वाली|वाले|करके|इन सब|वही|पढ़|पुरानी|पुराना|पुराने|नई|नया|नए|इन सबको|सकते हो?|सकते हैं?|सकती हो?|सकती हैं?|क्या आप|क्या तुम|karein|तीनों|चारों|दोनों|teeno|dono|को",
+  it: "इसे|इसको|ये|यही|ऐसे ही|ise|isko|ye|सब|sab|इन्हें|inhe|ye wala|ये सब|हमेशा के लिए|इनको|inko|इनकी|इसी तरह|ये स्टेप|इस स्टेप|ये भी|सारी|सारे|स्टेप|दो|लो|करें|अभी|जल्दी|जल्दी से|फटाफट|ही|दबा|लिख|भर|चुन|देख|डाल|लगा|लॉगिन|लॉग इन|क्लिक|टैप|बटन|वाला|वाली|वाले|करके|इन सब|वही|पढ़|पुरानी|पुराना|पुराने|नई|नया|नए|इन सबको|सकते हो?|सकते हैं?|सकती हो?|सकती हैं?|क्या आप|क्या तुम|karein|तीनों|चारों|दोनों|teeno|dono|को|इन तीनों",
   mail: "मैसेज|मेल|ईमेल|जवाब|mail|message|email",
   file: "फ़ाइल|फ़ाइलें|file|files",
   app: "ऐप|app",
@@ -58,7 +59,7 @@ export const hi: SmallWords & Partial<Language> = {
   off: "roko|lena band karo|मत लो|chhodo|khatam|rokna|band|ख़त्म करो|nahi chahiye|khatam karo|band karo|off karo|rok do|काफ़ी है|बहुत है|kaafi hai",
   call: "meeting|call|कॉल|class|क्लास|lecture|interview|session|charcha|webinar|talk|लेक्चर|मीटिंग|baat|baatcheet|jo ho raha hai|सब|सब कुछ|बोल रहे हैं|कह रहे हैं|हो रही है|बोला जाए|कहा जाए|बातें|points|discussion|baatein|बोलें|बोले",
   of: "ke|ki|ko|ka|is|hamari|meri|mere|mujhe|humein|hum|aap|ab|wo|woh|zoom|teams|team|video|phone|client|sales|please|kripya|ye|ise|isko|jo|अब से|रहो|जाओ|रहना|hamare liye|शुरू हो गई|mere liye|kya aap|kya tum|abhi se|उसके|इसके|shuru ho gayi|कर सकते हैं|कर सकते हो|भी|इतने|और|जो भी|उसे|tum|शुरू हो रही|शुरू कर रहे हैं|हो गई|शुरू हो रही है|बात हो|ho gayi|में|ज़रूरी|important|कुछ|कट गई|personal hai|private hai|हम|आगे",
-  over: "aaj ke liye itna hi|itna hi|ise band karo|isko band karo|isko roko|ise roko|ye stop karo|ye band karo|khatam|खत्म|meeting ho gayi|call ho gayi|class ho gayi|bas itna hi",
+  over: "aaj ke liye itna hi|itna hi|ise band karo|isko band karo|isko roko|ise roko|ye stop karo|ye band karo|khatam|खत्म|meeting ho gayi|call ho gayi|class ho gayi|bas itna hi|हो गई मीटिंग",
   text: {
     selected: "चयन|चुने हुए|चुना हुआ|चयनित|मैंने चुन\\S*|सेलेक्ट",
     points:

@@ -66,6 +66,8 @@ test.each([
   "Oui, l’envoyer ?",
   "Ja, hast du den Anhang?",
   "好的，发吗？",
+  "D'accord, à demain", // goodbye
+  "Perfetto, allora a domani",
 ])("“%s” tells or asks something, and sends nothing", (words) => {
   expect(matchCardAnswer(words, card)).toBeNull();
 });

@@ -62,7 +62,9 @@ test.each([
   "Você está gravando a reunião?",
   "这个在录音吗？",
   "要录音吗？",
-])("“%s” is about notes that exist", async (words) => {
+  "我来记笔记。",
+  "メモを取ってくれてありがとう。",
+])("“%s” neither begins nor ends notes", async (words) => {
   expect((await hear(words)).commands).toEqual([]);
 });
 

@@ -359,6 +359,15 @@ test("Cancel answers at once while the gateway stalls, and the late session is r
   expect(auth.status().signedIn).toBe(false);
 });
 
+test("a Cancel right after the click on Sign in counts, and opens no browser", async () => {
+  const openExternal = vi.fn();
+  const { auth } = start({ openExternal });
+  const answer = auth.signIn();
+  auth.cancelSignIn();
+  expect(await answer).toEqual({ ok: false, error: "sign_in_cancelled" });
+  expect(openExternal).not.toHaveBeenCalled();
+});
+
 test("a second browser sign-in cancels the first", async () => {
   const addresses: string[] = [];
   const { auth } = start({ openExternal: (address) => addresses.push(address) });

@@ -61,29 +61,31 @@ export function createSignIn(deps: SignInDeps & { post: Post; tokens: Tokens }) 
     onPending?: (pending: { confirmCode: string }) => void,
   ): Promise<SignInAnswer> {
     pending?.cancel();
-    let own: typeof pending = null;
+    let isCancelled = false;
+    const cancelled = deferred<SignInAnswer>();
+    const own = {
+      cancel() {
+        isCancelled = true;
+        cancelled.resolve(CANCELLED);
+      },
+    };
+    pending = own; // before the listener opens: a Cancel counts from the start
     try {
       const { siteOrigin, platform } = config;
-      const flow = await startDesktopSignIn({ siteOrigin, platform, openExternal });
-      pending?.cancel(); // Another flow may have started while the listener opened.
-      let isCancelled = false;
-      const cancelled = deferred<SignInAnswer>();
-      pending = own = {
-        cancel() {
-          isCancelled = true;
-          flow.cancel();
-          cancelled.resolve(CANCELLED);
-        },
-      };
-      sentAwayAt = clock.now();
-      onPending?.({ confirmCode: flow.confirmCode });
-      const code = await flow.result;
+      const open = (address: string) => (isCancelled ? null : openExternal(address));
+      const flow = await startDesktopSignIn({ siteOrigin, platform, openExternal: open });
+      void cancelled.promise.then(flow.cancel);
+      if (!isCancelled) {
+        sentAwayAt = clock.now();
+        onPending?.({ confirmCode: flow.confirmCode });
+      }
+      const answer = flow.result.then((code) => exchange(code, () => isCancelled));
       // The user need not wait for the answer that is then dropped.
-      return await Promise.race([exchange(code, () => isCancelled), cancelled.promise]);
+      return await Promise.race([answer, cancelled.promise]);
     } catch (error) {
       return refused(error);
     } finally {
-      if (own && pending === own) {
+      if (pending === own) {
         pending = null;
         sentAwayAt = -Infinity;
       }

@@ -228,7 +228,8 @@ function agrees(all: readonly Reading[], does: Kinds, things: Kinds): boolean {
   const reason: Kinds = does.includes("delete") ? ["unneeded"] : [];
   const more: Kinds = [...alone, "it", ...things, ...does, ...reason, "fine", "done", "remark"];
   return (
-    has([["yes", "agree", "ok"], reason], more) ||
+    // "Okay, thanks, I don't need it" may refuse.
+    (has([["yes", "agree", "ok"], reason], more) && !has([["thanks"]], more)) ||
     // "Oui, celui-là" may be said of anything.
     has([AGREES], alone) ||
     has([does], [...more, does.includes("goOn") ? "work" : "aside"]) ||

@@ -99,13 +99,18 @@ test.each(["Absolutely.", "Why not", "Oui.", "Oui, parfait", "はい", "好的"]
   },
 );
 
-test.each(["Plus tard.", "Das passt so.", "また明日やります"])(
-  "“%s” changes nothing, also after “What should I change?”",
-  (words) => {
-    const asked = { ...note, asked: true } as const;
-    expect(afterStopTurn(words, asked, { now: 2000, isForeign: true }).kind).toBe("drop");
-  },
-);
+test.each([
+  ["Plus tard.", { asked: true }, "drop"],
+  ["Das passt so.", { asked: true }, "drop"],
+  ["また明日やります", { asked: true }, "drop"],
+  ["Va bene così?", {}, "none"],
+  ["Genau", { limit: true }, "none"],
+  ["Morgen", { asks: true }, "amend"],
+  ["Les deux", { asks: true }, "amend"],
+] as const)("“%s” after a stop with %j: %s", (words, question, kind) => {
+  const said = { now: 2000, isForeign: true };
+  expect(afterStopTurn(words, { ...note, ...question }, said).kind).toBe(kind);
+});
 
 test("a yes carries on after a limit, and an old note takes no answer", () => {
   const end = { task: " search ", outcome: "failed", reason: "time-limit" };

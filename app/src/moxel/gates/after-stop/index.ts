@@ -132,7 +132,9 @@ export function afterStopTurn(
   const refusal = readRefusal(parts);
   if (refusal && !refusal.isChange) return isQuestion || refusal.isRequest ? NONE : DROP;
   const answer = isForeign ? answerTo(words, { isWhole: true }) : null;
-  if (says(words, "no") || answer === "no" || answer === "later") return DROP;
+  // "Morgen" and "beide" answer what the plan has asked.
+  const isLeft = isForeign && !isQuestion && !note.asks;
+  if (says(words, "no") || answer === "no" || (isLeft && answer === "later")) return DROP;
   if (says(words, "thanks")) return NONE;
   if (answerTo(words, { verb: "carry on", own: said.YES }) === "yes")
     return note.limit ? goesOn : bare;
@@ -142,7 +144,8 @@ export function afterStopTurn(
   const isHindiChange = newPart !== undefined && !said.HI_NOT_A_CHANGE_RE.test(newPart);
   if (isForeign) {
     if (isHindiChange || saysOfText("otherwise", words)) return amend;
-    if (isStopDuringRun(words) || says(words, "fine")) return DROP;
+    // "Perfekt" may also agree to an offer to carry on.
+    if (isStopDuringRun(words) || (isLeft && !note.limit && says(words, "fine"))) return DROP;
     // "Den anderen Ordner" answers a question. Without one, "Spiel Musik" looks the same.
     const isElse =
       isNew ||

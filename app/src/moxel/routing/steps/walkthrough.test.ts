@@ -103,4 +103,5 @@ test("a guided session leaves questions alone", async () => {
   const { hear } = createRoutingRig({ clock, steerSession: () => true });
   expect(await hear("Who wrote Middlemarch?")).toEqual(["answer general"]);
   expect(await hear("What does the last button do?")).toEqual(["answer general"]);
+  expect(await hear("What does the back button do?")).toEqual(["answer general"]);
 });

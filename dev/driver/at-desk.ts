@@ -12,6 +12,8 @@ import type { Point } from "#dev/desktop/scene.ts";
 import type { Person } from "./person.ts";
 
 export interface AtDesk {
+  /** Presses the chord and lets go at once. */
+  tap(chord: ChordName): Promise<void>;
   /** Holds the chord while the callback runs, or for a number of milliseconds. */
   hold(chord: ChordName, during: number | (() => Promise<void>)): Promise<void>;
   /** Speaks a WAV file into the microphone with the talk chord held. */
@@ -55,6 +57,7 @@ export async function sitDown(
   }
 
   const person: AtDesk = {
+    tap: (chord) => person.press(chordKeys[system][chord].join("+")),
     async hold(chord, during) {
       const keys = chordKeys[system][chord];
       for (const key of keys) await desktop.call("personKey", key, true);
@@ -83,8 +86,11 @@ export async function sitDown(
     type: (text) => (app ? app.type(text) : desktop.call("personType", text)),
     async press(keys) {
       const all = keys.split("+");
-      for (const key of all) await desktop.call("personKey", key, true);
-      for (const key of all.toReversed()) await desktop.call("personKey", key, false);
+      // Sent together: on a busy machine, waiting for each answer would turn a tap into a hold.
+      await Promise.all([
+        ...all.map((key) => desktop.call("personKey", key, true)),
+        ...all.toReversed().map((key) => desktop.call("personKey", key, false)),
+      ]);
     },
     async dropFile(path, at) {
       await person.moveTo(at);

@@ -47,7 +47,10 @@ const ROOM = `
     return (await offline.startRendering()).getChannelData(0);
   };
   const { play } = HTMLMediaElement.prototype;
-  HTMLMediaElement.prototype.play = function () { room.players.add(this); return play.call(this); };
+  HTMLMediaElement.prototype.play = function () {
+    this.addEventListener("playing", () => room.players.add(this)); // on a busy machine, this is much later
+    return play.call(this);
+  };
   const { getUserMedia } = MediaDevices.prototype;
   MediaDevices.prototype.getUserMedia = async function (wanted) {
     const stream = await getUserMedia.call(this, wanted);
@@ -170,7 +173,8 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
     heard = lines;
     await speakIntoRoom("Which month was the best?");
     await inPage(`voice.sendText("Are you there?")`);
-    await vi.waitUntil(() => asked.length === 4 && !live()?.speaking);
+    await expect.poll(wordsAsked).toContain("Are you there?");
+    await vi.waitUntil(() => !live()?.speaking);
   });
 
   expect(lines).toBe(heard); // the reply that was asked for under the held keys was not voiced

@@ -73,7 +73,7 @@ test("on Windows, the keyboard alone leads from the first screen to an answer", 
     moxelSkin: "coral",
     userName: "Ada",
   });
-  await hands.hold("talk", 60); // a tap opens the typing box
+  await hands.tap("talk"); // opens the typing box
   await app.waitFor("panel.html", "document.hasFocus() && document.activeElement === field");
   await app.type("Which month was the best?\n");
   const answer = `document.body.textContent.includes("June was your best month")`;

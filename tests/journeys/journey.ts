@@ -173,7 +173,7 @@ export async function inOverlays(
 export async function untilKeysWork(app: RunningApp, hands: AtDesk): Promise<void> {
   const from = app.output().length;
   await vi.waitUntil(async () => {
-    await hands.hold("mark", 0);
+    await hands.tap("mark");
     return app.output().includes('"mark","phase":"release"', from);
   });
 }

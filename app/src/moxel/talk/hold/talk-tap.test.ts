@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { steady } from "#dev/test-kit/sound.ts";
 import { createTalkHoldRig, PHRASE } from "#dev/test-kit/talk-hold.ts";
@@ -37,4 +38,14 @@ test.each([
   else keys.release(ms);
   await clock.advance(1000);
   expect([seen.boxOpened, device.starts]).toEqual([boxOpened, 0]);
+});
+
+test("on the panel, a tap opens the typing box even if the app was too busy to read its release in time", async () => {
+  const { keys, seen, device, clock } = createTalkHoldRig("panel");
+  keys.hold();
+  const late = clock.advance(TALK_TAP_MAX_MS);
+  await nextTurn(); // the timer has run
+  keys.release(180);
+  await late;
+  expect([seen.boxOpened, device.starts]).toEqual([true, 0]);
 });

@@ -40,9 +40,13 @@ export function createTalkChord(deps: Deps): TalkChord {
     if (tapOpensBox(deps.surface())) holdMic.warm();
     else mic.listenAhead();
     cancelWait = clock.after(TALK_TAP_MAX_MS, () => {
-      cancelWait = null;
-      hold.onTalkChordHold();
-      standDown();
+      // If the app was busy, the release has come, but is read only now.
+      const confirming = setImmediate(() => {
+        cancelWait = null;
+        hold.onTalkChordHold();
+        standDown();
+      });
+      cancelWait = () => clearImmediate(confirming);
     });
   }
 

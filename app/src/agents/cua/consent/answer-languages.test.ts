@@ -67,6 +67,7 @@ test.each([
   "Ja, hast du den Anhang?",
   "好的，发吗？",
   "D'accord, à demain", // goodbye
+  "Je continue à les envoyer",
   "Perfetto, allora a domani",
 ])("“%s” tells or asks something, and sends nothing", (words) => {
   expect(matchCardAnswer(words, card)).toBeNull();

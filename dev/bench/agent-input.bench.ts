@@ -18,7 +18,7 @@ import { createInputHelper } from "#main/agents/cua/input-helper/index.ts";
 import { systemIo } from "#main/platform/io.ts";
 import { measured } from "./measured.ts";
 
-const PID = 588;
+const PID = 5_000_588;
 const appRoot = mkdtempSync(join(tmpdir(), "agent-input-"));
 await installHelpers(join(appRoot, "native", "bin"));
 afterAll(() => rmSync(appRoot, { recursive: true }));

@@ -77,7 +77,7 @@ test.each(["mac", "windows"] as const)("on %s a menu opens and its item acts", (
 
 test("links, buttons and typed addresses lead to the browser's pages", () => {
   const desk = createDesktop(scenes.morning);
-  desk.bringToFront(640);
+  desk.bringToFront(5_000_640);
   clickOn(desk, "Opening hours");
   expect(desk.find("harbourmuseum.example/hours")?.kind).toBe("field");
   clickOn(desk, "harbourmuseum.example/hours"); // selects it
@@ -89,7 +89,7 @@ test("a helper's background click neither moves the pointer nor changes the fron
   const desk = createDesktop(scenes.morning);
   const before = { front: desk.state.front, pointer: desk.pointer() };
   const at = desk.find("Sum")?.at ?? { x: 0, y: 0 };
-  desk.click({ x: at.x + 4, y: at.y + 4 }, { by: "helper", pid: 612 });
+  desk.click({ x: at.x + 4, y: at.y + 4 }, { by: "helper", pid: 5_000_612 });
   expect({ front: desk.state.front, pointer: desk.pointer() }).toEqual(before);
 });
 
@@ -107,7 +107,7 @@ test("words behind another window are not reported", () => {
   const desk = createDesktop(scenes.morning);
   const seen = () => desk.words().some((word) => word.text === "Four");
   expect(seen()).toBe(false);
-  desk.bringToFront(640);
+  desk.bringToFront(5_000_640);
   expect(seen()).toBe(true);
 });
 

@@ -39,6 +39,7 @@ export interface AppData {
   name: string;
   /** How each system names the app: a bundle identifier, and an AppUserModelID or a program's file name. */
   ids: { mac: string; windows: string };
+  /** Above all ids of real processes: the app compares it with its own, and looks whether that process still runs. */
   pid: number;
   /** Built on Chromium: its content is a web area, and on macOS its tree must be switched on first. */
   chromium?: boolean;

@@ -18,7 +18,7 @@ import { beginJourney, createVendor, picture } from "./journey.ts";
 // Somebody has set a key, and lets Moxel help all day. The model knows what the script knows, but speaks as a model does.
 
 const ASK = "agent-ask-approve";
-const LETTER = 701;
+const LETTER = 5_000_701;
 
 const QUESTION = "How do we export the budget report?";
 const ANSWER = "We export the budget report from the file menu.";

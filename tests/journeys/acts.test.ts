@@ -107,7 +107,7 @@ describe.for([
     for (const { windows } of desktop.state.scene.apps)
       for (const window of windows) Object.assign(window, { dark: look === "dark" });
     await app().remote.call("moveWindow", "poster", { x: 0, y: -2 }); // repaints the desktop
-    desktop.bringToFront(840);
+    desktop.bringToFront(5_000_840);
   });
 
   test("a walk moves on with each click on the real control, and keeps each step's words", async () => {

@@ -11,7 +11,7 @@ import { hear } from "#dev/driver/hear.ts";
 import { agentPlan, Fields, picture } from "./journey.ts";
 
 // The main window asks for an approval, and the user gives it beside Moxel.
-const ACCOUNTS = 655;
+const ACCOUNTS = 5_000_655;
 /** Three steps read the screen several times each, which takes minutes on a busy machine. */
 const THREE_STEPS = { timeout: 600_000 };
 const TASK = "put my name on the card form";

@@ -3,7 +3,7 @@ import { answerCard, mailInFront, shows, startAgentHere } from "./agent-here.ts"
 import { hear } from "#dev/driver/hear.ts";
 import { picture } from "./journey.ts";
 
-const TERMINAL = 845;
+const TERMINAL = 5_000_845;
 const { app } = await startAgentHere("windows");
 
 test("a spoken task is done on Windows, and asks before it sends", async () => {

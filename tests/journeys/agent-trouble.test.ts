@@ -8,7 +8,7 @@ import { picture } from "./journey.ts";
 
 // A run meets what can happen to it in the middle. No input may follow, and the user hears what really happened.
 const TASK = 'Click "Reply", type "See you on Friday" into "Message" and click "Send"';
-const TERMINAL = 845;
+const TERMINAL = 5_000_845;
 const { app } = await startAgentHere("mac");
 const latest = () => app().features.agent.sessions.listSessions().at(-1);
 

@@ -8,7 +8,7 @@ import { picture, speechWav } from "./journey.ts";
 // A task goes from the user's words to the end of its run.
 const ASK = "agent-ask-approve";
 const { app, gateway } = await startAgentHere("mac");
-const LETTER = 701;
+const LETTER = 5_000_701;
 
 test("a task is done in the app in front, asks before it sends, and follows a window that moves", async () => {
   const { desk, person, features } = app();

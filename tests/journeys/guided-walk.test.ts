@@ -5,7 +5,7 @@ import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // The user has made a poster and asks how to export it.
 const GOAL = "Press Export, then Picture, then Large, then Save file";
-const [POSTERS, WRITER] = [840, 701];
+const [POSTERS, WRITER] = [5_000_840, 5_000_701];
 
 const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
 let app: RunningApp;

@@ -8,7 +8,7 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import type { Question } from "#dev/gateway/responders/responder.ts";
 import { beginJourney, bringForward, picture, scriptedResponder } from "./journey.ts";
 
-const ACCOUNTS = 655;
+const ACCOUNTS = 5_000_655;
 /** By request: the controls of the steps, and what the user writes there. Any other control is pressed. */
 const GUIDES = new Map<string, readonly (readonly [control: string, writes?: string])[]>([
   ["Show me how to share this", [["Share"], ["To", "Ann"], ["Send"]]],

@@ -6,7 +6,7 @@ import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // The computer changes in the middle of something: the screen locks, a headset is pulled, a display gets another scale.
 const SAID = "Please tell the caretaker that I am late.";
-const LETTER = 701;
+const LETTER = 5_000_701;
 
 const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
 gateway.speech.hear = async () => SAID;

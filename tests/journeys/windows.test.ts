@@ -21,8 +21,8 @@ test("the app detects the user's chord, and reads and types into the frontmost a
   for (const key of ["shift", "win"]) desktop.keyDown(key);
   for (const key of ["win", "shift"]) desktop.keyUp(key);
   await expect.poll(() => heard).toEqual(["hold", "release"]);
-  desktop.bringToFront(655);
-  expect(await windows.screen.axRun(["--front"])).toMatchObject({ parsed: { pid: 655 } });
+  desktop.bringToFront(5_000_655);
+  expect(await windows.screen.axRun(["--front"])).toMatchObject({ parsed: { pid: 5_000_655 } });
   expect(await windows.input.injectRun(["--insert"], " Jr.")).toMatchObject({ ok: true });
   expect(desktop.focusedField()?.text.value).toBe("Ada Winther Jr.");
   expect(windows.screen.displayMap()).not.toEqual([]);

@@ -17,7 +17,7 @@ export function account(at: Point): AppData {
   return {
     name: "Accounts",
     ids: { mac: "com.inkwell.accounts", windows: "Accounts.exe" },
-    pid: 655,
+    pid: 5_000_655,
     menus: usualMenus({ name: "Save", keys: "cmd+s" }),
     windows: [
       {

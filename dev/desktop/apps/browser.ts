@@ -22,7 +22,7 @@ export function browser(at: Rect): AppData {
   return {
     name: "Chrome",
     ids: { mac: "com.google.Chrome", windows: "Chrome" },
-    pid: 640,
+    pid: 5_000_640,
     chromium: true,
     menus: usualMenus({ name: "New Tab", keys: "cmd+t" }, { name: "New Window", keys: "cmd+n" }),
     windows: [

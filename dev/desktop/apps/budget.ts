@@ -43,7 +43,7 @@ export function budget(at: Point): AppData {
   return {
     name: "Numbers",
     ids: { mac: "com.apple.iWork.Numbers", windows: "Numbers.exe" },
-    pid: 612,
+    pid: 5_000_612,
     menus: usualMenus({ name: "New", keys: "cmd+n" }),
     windows: [
       {

@@ -75,7 +75,7 @@ export function call(at: Point): AppData {
   return {
     name: "Microsoft Teams",
     ids: { mac: "com.microsoft.teams2", windows: "ms-teams.exe" },
-    pid: 815,
+    pid: 5_000_815,
     chromium: true,
     menus: usualMenus({ name: "New Meeting", keys: "cmd+n" }),
     windows: [

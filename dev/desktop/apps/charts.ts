@@ -18,7 +18,7 @@ export function charts(at: Point): AppData {
   return {
     name: "Charts",
     ids: { mac: "com.inkwell.charts", windows: "Charts.exe" },
-    pid: 512,
+    pid: 5_000_512,
     menus: usualMenus(
       { name: "New", keys: "cmd+n" },
       {

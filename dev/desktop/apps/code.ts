@@ -52,7 +52,7 @@ export function code(at: Rect, program = gatesProgram): AppData {
   return {
     name: "Code",
     ids: { mac: "com.microsoft.VSCode", windows: "Microsoft.VisualStudioCode" },
-    pid: 772,
+    pid: 5_000_772,
     chromium: true,
     menus: usualMenus({ name: "New File", keys: "cmd+n" }),
     windows: [

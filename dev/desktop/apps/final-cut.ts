@@ -82,7 +82,7 @@ export function finalCut(at: Rect): AppData {
   return {
     name: "Final Cut Pro",
     ids: { mac: FINAL_CUT_ID, windows: "FinalCut.exe" },
-    pid: 842,
+    pid: 5_000_842,
     menus: menus(),
     windows: [
       ...files.save,

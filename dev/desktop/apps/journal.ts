@@ -26,7 +26,7 @@ export function journal(at: Rect): AppData {
   return {
     name: "Preview",
     ids: { mac: "com.apple.Preview", windows: "Preview.exe" },
-    pid: 741,
+    pid: 5_000_741,
     menus: usualMenus({ name: "Print", keys: "cmd+p" }),
     windows: [
       {

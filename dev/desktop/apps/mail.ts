@@ -24,7 +24,7 @@ export function mail(at: Point): AppData {
       mac: "com.apple.mail",
       windows: "microsoft.windowscommunicationsapps_8wekyb3d8bbwe!microsoft.windowslive.mail",
     },
-    pid: 588,
+    pid: 5_000_588,
     menus: usualMenus({ name: "New Message", keys: "cmd+n", does: [{ open: "mail-answer" }] }),
     windows: [
       {

@@ -42,7 +42,7 @@ export function poster(at: Point): AppData {
   return {
     name: "Posters",
     ids: { mac: "com.inkwell.posters", windows: "Posters.exe" },
-    pid: 840,
+    pid: 5_000_840,
     menus: usualMenus({ name: "New Poster", keys: "cmd+n" }),
     windows: [
       {

@@ -237,7 +237,7 @@ export function premiere(at: Rect): AppData {
   return {
     name: "Adobe Premiere Pro 2025",
     ids: { mac: PREMIERE_ID, windows: "Adobe Premiere Pro.exe" },
-    pid: 846,
+    pid: 5_000_846,
     menus: menus(),
     windows: [
       ...panels(at),

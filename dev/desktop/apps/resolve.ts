@@ -152,7 +152,7 @@ export function resolve(at: Rect): AppData {
   return {
     name: "DaVinci Resolve",
     ids: { mac: RESOLVE_ID, windows: "Resolve.exe" },
-    pid: 861,
+    pid: 5_000_861,
     menus: menus(),
     windows: [
       ...panels(at),

@@ -21,7 +21,7 @@ export function studio(at: Rect): AppData {
   return {
     name: "Darkroom",
     ids: { mac: "com.inkwell.darkroom", windows: "Darkroom.exe" },
-    pid: 798,
+    pid: 5_000_798,
     menus: usualMenus({ name: "Export", keys: "cmd+e" }),
     windows: [
       {

@@ -16,7 +16,7 @@ export function tally(at: Point): AppData {
   return {
     name: "Tally 2025",
     ids: { mac: "com.inkwell.tally2025", windows: "Tally2025.exe" },
-    pid: 662,
+    pid: 5_000_662,
     menus: usualMenus({ name: "New", keys: "cmd+n" }),
     windows: [
       {

@@ -4,7 +4,7 @@ import { createDesktop } from "../desktop.ts";
 import { readField } from "../accessibility.ts";
 import { scenes } from "../scenes.ts";
 
-const TERMINAL = 845;
+const TERMINAL = 5_000_845;
 
 function openTerminal(system: "mac" | "windows" = "mac") {
   const desk = createDesktop(scenes.morning, { system });

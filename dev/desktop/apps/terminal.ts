@@ -44,7 +44,7 @@ export function terminal(at: Rect, ran: readonly string[] = []): AppData {
       mac: "com.apple.Terminal",
       windows: "Microsoft.WindowsTerminal_8wekyb3d8bbwe!App",
     },
-    pid: 845,
+    pid: 5_000_845,
     menus: [
       {
         name: "Shell",

@@ -41,7 +41,7 @@ export function timetable(at: Rect): AppData {
   return {
     name: "Arrivals",
     ids: { mac: "com.inkwell.arrivals", windows: "Arrivals.exe" },
-    pid: 785,
+    pid: 5_000_785,
     menus: usualMenus({ name: "Export" }),
     windows: [
       {

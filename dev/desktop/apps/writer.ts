@@ -20,7 +20,7 @@ export function writer(at: Rect): AppData {
   return {
     name: "Pages",
     ids: { mac: "com.apple.iWork.Pages", windows: "Pages.exe" },
-    pid: 701,
+    pid: 5_000_701,
     menus: usualMenus({ name: "New", keys: "cmd+n" }, { name: "Print", keys: "cmd+p" }),
     windows: [
       {

@@ -10,7 +10,7 @@ import { normalizeScene } from "#main/screen/ax/reader/index.ts";
 import { teach } from "./lessons.ts";
 import { readScreen } from "./screen.ts";
 
-const POSTERS = 840;
+const POSTERS = 5_000_840;
 const display = { bounds: { x: 0, y: 0, width: 1440, height: 900 }, scaleFactor: 2 };
 
 test("the way from a poster to a saved file is shown from wherever the user stands", () => {

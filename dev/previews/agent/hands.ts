@@ -12,7 +12,7 @@ import { ARM_ENV, type VerbResult } from "#main/agents/cua/input-helper/index.ts
 import { isSameData } from "#main/shared/values.ts";
 import { bootOnDesktop } from "../on-desktop.ts";
 
-const ACCOUNTS = 655;
+const ACCOUNTS = 5_000_655;
 const [folder = "sheets", system = "mac"] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
 const { desktop, features, screen, power, end } = await bootOnDesktop("evening", system);

@@ -128,17 +128,17 @@ test("the process of the desktop gets the same reads without starting any, until
 
 test("a browser's accessibility tree is enabled once, and restored", async () => {
   const { desktop, run } = await stand("morning");
-  desktop.bringToFront(640);
+  desktop.bringToFront(5_000_640);
   const read = async () => (await run("ax-reader", ["--scene", "--wake-wait", "1"])).answer;
   expect(await read()).toMatchObject({ wokenForChromium: true, manualWas: false, pageFound: true });
   expect(await read()).toMatchObject({ wokenForChromium: false, manualWas: true });
-  expect((await run("ax-reader", ["640", "--unwake"])).answer).toEqual({ ok: true });
-  expect((await run("ax-reader", ["640", "--unwake"])).answer).toEqual({ ok: false });
+  expect((await run("ax-reader", ["5000640", "--unwake"])).answer).toEqual({ ok: true });
+  expect((await run("ax-reader", ["5000640", "--unwake"])).answer).toEqual({ ok: false });
 });
 
 test("the text inserter types at the caret, replaces the last letters, and refuses password fields", async () => {
   const { desktop, run } = await stand("evening");
-  desktop.bringToFront(655);
+  desktop.bringToFront(5_000_655);
   await run("ax-inject-text", ["--insert"], " नमस्ते");
   await run("ax-inject-text", ["--replace", "6"], "🙂");
   expect((await run("ax-inject-text", ["--read"])).answer).toEqual({
@@ -237,15 +237,17 @@ test("the agent's helper clicks in the background or with the real pointer, and 
     owner: "Mail",
     role: "AXButton",
   });
-  expect((await run("cua-click", [...point, "--button", "left", "--pid", "588"])).answer).toEqual({
+  expect(
+    (await run("cua-click", [...point, "--button", "left", "--pid", "5000588"])).answer,
+  ).toEqual({
     ok: true,
     tier: "cgevent-pid",
-    pid: 588,
+    pid: 5_000_588,
   });
   expect({ pointer: desktop.pointer(), front: desktop.state.front }).toEqual(before);
   expect(desktop.find("Re: The room on Thursday")).toBeDefined();
-  desktop.bringToFront(588);
-  const typing = start("cua-click", "--type-stdin", "--hid", "--pid", "588");
+  desktop.bringToFront(5_000_588);
+  const typing = start("cua-click", "--type-stdin", "--hid", "--pid", "5000588");
   const lines = listen(typing);
   typing.stdin.end("word ".repeat(2000));
   await soon(() => desktop.focusedField()?.text.value ?? "").toContain("word");

@@ -35,7 +35,7 @@ test("reads the frontmost app, and reports how a reader failed", async () => {
 
 test("types at the caret, and passes on the inserter's refusal", async () => {
   const { adapter, desktop, fault } = await mac("evening");
-  desktop.bringToFront(655);
+  desktop.bringToFront(5_000_655);
   const { input } = adapter;
   await input.injectRun(["--insert"], " नमस्ते 👋");
   expect(await input.injectRun(["--read"])).toMatchObject({ value: "Ada Winther नमस्ते 👋" });
@@ -47,7 +47,7 @@ test("types at the caret, and passes on the inserter's refusal", async () => {
 
 test("sends keys to the frontmost app, but not to a password field", async () => {
   const { adapter, desktop } = await mac("evening");
-  desktop.bringToFront(655);
+  desktop.bringToFront(5_000_655);
   desktop.writeClipboard(new Map([["text/plain", Buffer.from("Grace")]]));
   expect(await adapter.input.postKey("a", { cmd: true })).toEqual({ ok: true });
   expect(await adapter.input.pasteKeystroke()).toEqual({ ok: true });
@@ -56,7 +56,7 @@ test("sends keys to the frontmost app, but not to a password field", async () =>
   expect(await adapter.input.secureInputHolder()).toEqual({ ok: true, pid: null });
   const password = desktop.find("Password")?.at ?? { x: 0, y: 0 };
   desktop.click({ x: password.x + 5, y: password.y + 5 });
-  expect(await adapter.input.secureInputHolder()).toEqual({ ok: true, pid: 655 });
+  expect(await adapter.input.secureInputHolder()).toEqual({ ok: true, pid: 5_000_655 });
 });
 
 test.each([

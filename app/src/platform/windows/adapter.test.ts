@@ -67,13 +67,13 @@ test("one helper reports chords, user input and the frontmost app", async () => 
   expect(await tap.watch(true)).toEqual({ ok: true });
   desktop.movePointer({ x: 5, y: 5 });
   await soon(() => events.at(-1)).toEqual({ type: "user-input" });
-  desktop.bringToFront(640);
+  desktop.bringToFront(5_000_640);
   await soon(() => fronts).toEqual([
     {
       NSWorkspaceApplicationKey: {
         bundleIdentifier: "Chrome",
         localizedName: "Chrome",
-        processIdentifier: 640,
+        processIdentifier: 5_000_640,
       },
     },
   ]);
@@ -95,7 +95,7 @@ test("one helper reports chords, user input and the frontmost app", async () => 
   await clock.advance(100);
   await vi.waitFor(
     () => {
-      desktop.bringToFront(desktop.state.front?.pid === 588 ? 640 : 588);
+      desktop.bringToFront(desktop.state.front?.pid === 5_000_588 ? 5_000_640 : 5_000_588);
       expect(fronts.length).toBeGreaterThan(1);
     },
     { timeout: 30_000, interval: 200 },
@@ -123,7 +123,7 @@ test("reads the frontmost app as a scene, in the macOS reader's vocabulary", asy
 
 test("a browser's page and address are known", async () => {
   const { adapter, desktop } = await windows("morning");
-  desktop.bringToFront(640);
+  desktop.bringToFront(5_000_640);
   const { parsed } = await adapter.screen.axRun(["--scene", "--no-menus"]);
   const scene = normalizeScene(parsed);
   expect(scene.url).toBe("harbourmuseum.example");
@@ -187,7 +187,7 @@ test("reports the volume and the microphone's users, and speaks with the system 
 
 async function field() {
   const system = await windows("evening");
-  system.desktop.bringToFront(655);
+  system.desktop.bringToFront(5_000_655);
   const { clock, desktop, adapter, pauses } = system;
   const { input } = adapter;
   return {
@@ -313,19 +313,19 @@ test("a part of a long text that lands in another field is the last one", async 
 test("never sends keys or text to a password field or to the wrong app", async () => {
   const { adapter, desktop, fault } = await windows("evening");
   const { input } = adapter;
-  desktop.bringToFront(655);
+  desktop.bringToFront(5_000_655);
   await input.injectRun(["--insert"], "x");
-  const other = desktop.state.scene.apps.find(({ pid }) => pid !== 655);
+  const other = desktop.state.scene.apps.find(({ pid }) => pid !== 5_000_655);
   desktop.bringToFront(other?.pid ?? 0);
   expect(await input.injectRun(["--replace", "1"], "y")).toEqual({
     ok: false,
     reason: "cannot-focus",
   });
-  desktop.bringToFront(655);
+  desktop.bringToFront(5_000_655);
   expect(await input.secureInputHolder()).toEqual({ ok: true, pid: null });
   const password = desktop.find("Password")?.at ?? { x: 0, y: 0 };
   desktop.click({ x: password.x + 5, y: password.y + 5 });
-  expect(await input.secureInputHolder()).toEqual({ ok: true, pid: 655 });
+  expect(await input.secureInputHolder()).toEqual({ ok: true, pid: 5_000_655 });
   for (const argv of [["--insert"], [], ["--read"]])
     expect(await input.injectRun(argv, "x")).toEqual({ ok: false, reason: "secure-field" });
   expect(await input.postKey("a", { ctrl: true })).toEqual({ ok: false, reason: "unsupported" });

@@ -112,7 +112,7 @@ test.each<{ name: string; to: (run: ScreenRun) => Call[]; setup?: Partial<Screen
   {
     name: "a key for another app",
     to: ({ desktop }) => {
-      desktop.bringToFront(640);
+      desktop.bringToFront(5_000_640);
       return [["key", { text: "Return" }]];
     },
   },
@@ -122,7 +122,7 @@ test.each<{ name: string; to: (run: ScreenRun) => Call[]; setup?: Partial<Screen
       const seen = pixelsOf(run, "Reply");
       const mail = run.desktop.state.scene.apps.find(({ name }) => name === "Mail");
       for (const window of mail?.windows ?? []) window.at = { ...window.at, x: window.at.x + 30 };
-      run.desktop.bringToFront(588);
+      run.desktop.bringToFront(5_000_588);
       return [["left_click", seen]];
     },
   },

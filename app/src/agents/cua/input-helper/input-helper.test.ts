@@ -6,7 +6,7 @@ import { clickBinaryPath } from "./binary-path.ts";
 import { createInputHelper, type InputHelperDeps } from "./index.ts";
 import type { FocusedField } from "./typing.ts";
 
-const MAIL = 588;
+const MAIL = 5_000_588;
 const systems = { mac: simulatedSystem("mac"), windows: simulatedSystem("windows") };
 
 // The helper's stand-in starts slowly, above all on a busy machine.
@@ -217,12 +217,12 @@ test("text for one app does not go to the field of another", async () => {
 
 test("text for one app is typed there, and a Stop ends it", async () => {
   const { helper, desktop } = await setUp("mac", "evening");
-  desktop.bringToFront(655);
-  const typed = await helper.type({ text: " Ltd", insert: true, pid: 655 });
-  expect(typed).toEqual({ ok: true, tier: "unicode-pid", pid: 655 });
+  desktop.bringToFront(5_000_655);
+  const typed = await helper.type({ text: " Ltd", insert: true, pid: 5_000_655 });
+  expect(typed).toEqual({ ok: true, tier: "unicode-pid", pid: 5_000_655 });
   expect(desktop.focusedField()?.text.value).toBe("Ada Winther Ltd");
   const stop = new AbortController();
-  const more = { text: "word ".repeat(400), insert: true, hid: true, pid: 655 };
+  const more = { text: "word ".repeat(400), insert: true, hid: true, pid: 5_000_655 };
   const typing = helper.type({ ...more, signal: stop.signal });
   await expect.poll(() => desktop.focusedField()?.text.value).toContain("word");
   stop.abort();

@@ -14,7 +14,7 @@ test("a form is filled step by step, wherever its window stands", async () => {
   const { run, desktop, events } = preparePlanRun({ app: "Accounts" });
   const [window] = desktop.state.scene.apps.find(({ name }) => name === "Accounts")?.windows ?? [];
   if (window) window.at = { ...window.at, x: window.at.x - 200 };
-  desktop.bringToFront(655);
+  desktop.bringToFront(5_000_655);
   const result = await run([
     click("E-mail"),
     type("ada@example.org"),
@@ -144,7 +144,7 @@ test("typing stops when another app has come to the front", async () => {
   expect(run.events).toEqual(["click"]);
   expect(results.at(-1)?.reason).toBe("front-changed");
 
-  const late = preparePlanRun({ app: "Accounts", pid: 640 }); // the plan was made for another app
+  const late = preparePlanRun({ app: "Accounts", pid: 5_000_640 }); // the plan was made for another app
   expect((await late.run([click("Save")])).results[0]?.reason).toBe("front-changed");
   expect(late.events).toEqual([]);
 });
@@ -173,7 +173,7 @@ test.each([
   { name: "whose window can't be read at all", unread: { window: 1e9, app: 0 }, sent: true },
   { name: "that can't be told", unread: { window: 1e9, app: 1e9 }, sent: false },
 ])("text for an app $name: sent is $sent", async ({ unread, sent }) => {
-  const { run, ax, verbs, desktop } = preparePlanRun({ app: "Accounts", pid: 655 });
+  const { run, ax, verbs, desktop } = preparePlanRun({ app: "Accounts", pid: 5_000_655 });
   const { readFrontmost, readFront } = ax;
   let reads = 0;
   vi.spyOn(ax, "readFrontmost").mockImplementation(async (options) => {
@@ -186,21 +186,21 @@ test.each([
     return readFront(options);
   });
   const typed = vi.spyOn(verbs, "type").mockResolvedValue({ ok: true });
-  expect(desktop.state.scene.apps.some(({ pid }) => pid === 655)).toBe(true);
+  expect(desktop.state.scene.apps.some(({ pid }) => pid === 5_000_655)).toBe(true);
   const { results } = await run([type("/Users/ada/Movies")]);
-  expect(typed.mock.calls.map(([{ pid }]) => pid)).toEqual(sent ? [655] : []);
+  expect(typed.mock.calls.map(([{ pid }]) => pid)).toEqual(sent ? [5_000_655] : []);
   expect(results[0]?.reason).toBe(sent ? undefined : "front-changed");
 });
 
 test.each([
-  { name: "comes to the front late", isLate: true, sent: [640] },
+  { name: "comes to the front late", isLate: true, sent: [5_000_640] },
   { name: "never comes", isLate: false, sent: [] },
 ])("keys after a step that opens a page, when the browser $name", async ({ isLate, sent }) => {
   const { run, ax, verbs, events, desktop } = preparePlanRun({ app: "Pages", scene: "morning" });
   const { readFrontmost } = ax;
   let reads = 0;
   vi.spyOn(ax, "readFrontmost").mockImplementation(async (options) => {
-    if (isLate && events.length > 0 && reads++ === 6) desktop.bringToFront(640);
+    if (isLate && events.length > 0 && reads++ === 6) desktop.bringToFront(5_000_640);
     return readFrontmost(options);
   });
   const pressed = vi.spyOn(verbs, "press").mockResolvedValue({ ok: true });

@@ -77,7 +77,7 @@ test("a mark follows its control when the window has moved and the control has a
   const { desktop, ask, tokenOf } = atTheChart();
   const window = desktop.state.scene.apps[0]?.windows[0];
   if (window) window.at.x += 200;
-  desktop.bringToFront(512);
+  desktop.bringToFront(5_000_512);
   const share = desktop.find("Share");
   if (!share) throw new Error("nobody sees Share");
   const there = {
@@ -153,7 +153,7 @@ test("marks no control of the same name in another app", async () => {
   const { desktop, ask, locate, tokenOf } = atTheChart("", scenes.fair);
   const close = { label: "Close", token: tokenOf("Close") };
   expect(await ask(close)).toMatchObject({ ok: true });
-  desktop.bringToFront(701);
+  desktop.bringToFront(5_000_701);
   expect(await ask(close)).toEqual({ ok: false, reason: "off-screen" });
   expect(await ask({ label: "Close" })).toMatchObject({ ok: true }); // a later step, in the next app
   expect(locate).not.toHaveBeenCalled();

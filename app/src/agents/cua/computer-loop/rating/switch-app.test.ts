@@ -9,7 +9,7 @@ test("a click in a second app that the task names brings it forward, and waits f
   const run: ScreenRun = prepareScreenRun({ app: "Chrome", task, model });
   const mail = run.desktop.state.scene.apps.find(({ name }) => name === "Mail");
   for (const window of mail?.windows ?? []) window.at = { ...window.at, x: 20, y: 300 };
-  for (const pid of [588, 640]) run.desktop.bringToFront(pid);
+  for (const pid of [5_000_588, 5_000_640]) run.desktop.bringToFront(pid);
   await run.end();
   expect(run.events).toEqual(["click"]);
   expect(heard[1]).toContain("This is Mail now");

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { beginJourney, intoMicrophone, picture } from "./journey.ts";
+import { beginJourney, intoMicrophone, openPanelBox, picture } from "./journey.ts";
 
 // The user has made a poster and asks how to export it.
 const GOAL = "Press Export, then Picture, then Large, then Save file";
@@ -100,8 +100,7 @@ test("guides through a poster's export while the window moves and the user acts 
 
 /** Types a question in the taskbar panel. */
 async function ask(words: string): Promise<void> {
-  await app.clickTray();
-  await app.waitFor("panel.html", "document.activeElement?.id === 'field'");
+  await openPanelBox(app);
   await app.type(words);
   await app.press("Enter");
 }

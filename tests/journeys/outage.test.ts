@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from "vitest";
 import { sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { pressInLaunched } from "./at-card.ts";
-import { beginJourney, intoMicrophone, picture } from "./journey.ts";
+import { beginJourney, intoMicrophone, openPanelBox, picture } from "./journey.ts";
 
 // The network goes away in the middle of something and comes back. Nothing that was typed or said is lost.
 const SAID = "Please tell the caretaker that I am late.";
@@ -76,20 +76,13 @@ describe.runIf(gateway.speech.canSpeak)("on a Mac", () => {
 
 test("on Windows, a question that was not answered is back in the box", async () => {
   const app = await launchSignedIn({ platform: "win32" });
-  const openBox = async () => {
-    await app.clickTray();
-    await app.waitFor(
-      "panel.html",
-      "document.activeElement?.id === 'field' && document.hasFocus()",
-    );
-  };
-  await openBox();
+  await openPanelBox(app);
   await app.type("Why is the sky blue?");
   goOffline();
   await app.press("Enter");
   await untilOverlay(app, "Check your connection, then try again.");
   goOnline();
-  await openBox();
+  await openPanelBox(app);
   await app.waitFor(
     "panel.html",
     "document.querySelector('#field').value === 'Why is the sky blue? '",

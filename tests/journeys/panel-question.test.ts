@@ -2,7 +2,7 @@ import { join } from "node:path";
 import sharp from "sharp";
 import { beforeAll, expect, test } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { beginJourney, picture, SOMEBODY } from "./journey.ts";
+import { beginJourney, openPanelBox, picture, SOMEBODY } from "./journey.ts";
 
 // The user asks about a chart in the taskbar panel.
 const QUESTION = "How do I share this chart?";
@@ -37,8 +37,7 @@ const INK_STANDS = `(async () => {
 
 test("the answer to a question in the panel is drawn around the button that it is about", async () => {
   await app.evaluate("index.html", LISTEN);
-  await app.clickTray();
-  await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
+  await openPanelBox(app);
   await app.type(QUESTION);
   await app.look(picture("panel-question-asked"));
   await app.press("Enter");
@@ -90,8 +89,7 @@ test("so do an unanswered question and one that waits behind it", async () => {
 });
 
 async function askPanel(question: string): Promise<void> {
-  await app.clickTray();
-  await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
+  await openPanelBox(app);
   await app.type(question);
   await app.press("Enter");
 }

@@ -44,7 +44,7 @@ test("the menu's commands change the field that was clicked", async () => {
     ["Paste", "tea tea "],
   ] as const) {
     rightClick("index.html", FIELD)?.click(command);
-    await person.waitFor("index.html", `box.value === ${JSON.stringify(text)}`, 5_000);
+    await person.waitFor("index.html", `box.value === ${JSON.stringify(text)}`);
   }
 });
 

@@ -66,6 +66,7 @@ test.each([
   "Oui, l’envoyer ?",
   "Ja, hast du den Anhang?",
   "好的，发吗？",
+  "¿Para qué?",
   "D'accord, à demain", // goodbye
   "Je continue à les envoyer",
   "Perfetto, allora a domani",

@@ -104,4 +104,5 @@ test("a guided session leaves questions alone", async () => {
   expect(await hear("Who wrote Middlemarch?")).toEqual(["answer general"]);
   expect(await hear("What does the last button do?")).toEqual(["answer general"]);
   expect(await hear("What does the back button do?")).toEqual(["answer general"]);
+  expect(await hear("Muss ich das vorher machen?")).toEqual(["answer general"]);
 });

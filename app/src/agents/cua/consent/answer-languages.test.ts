@@ -67,6 +67,7 @@ test.each([
   "Ja, hast du den Anhang?",
   "好的，发吗？",
   "¿Para qué?",
+  "行，那先这样", // goodbye
   "D'accord, à demain", // goodbye
   "Je continue à les envoyer",
   "Perfetto, allora a domani",

@@ -105,4 +105,5 @@ test("a guided session leaves questions alone", async () => {
   expect(await hear("What does the last button do?")).toEqual(["answer general"]);
   expect(await hear("What does the back button do?")).toEqual(["answer general"]);
   expect(await hear("Muss ich das vorher machen?")).toEqual(["answer general"]);
+  expect(await hear("Pas besoin, merci")).toEqual(["answer chat"]);
 });

@@ -5,7 +5,7 @@
  */
 import { parseCommand } from "#main/dictation/dictation-commands.ts";
 import { clausesOf, isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
-import { says } from "#main/shared/said-words/small-words.ts";
+import { answerTo, says } from "#main/shared/said-words/small-words.ts";
 import { whole } from "#main/shared/patterns.ts";
 import { normalize } from "../talk-intent/index.ts";
 import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
@@ -52,6 +52,8 @@ function commandIn(words: string): Steering | undefined {
   const last = /[?？]\s*$/.test(words) ? "" : (clausesOf(words).at(-1) ?? "");
   const { text } = normalize(words);
   if (isStopRequest(words) || TAKES_OVER_RE.test(text)) return "stop";
+  // "Pas besoin, merci" declines all steps, not only this one.
+  if (says(last, "thanks") && answerTo(words) === "no") return undefined;
   const action = parseCommand(text)?.action;
   return (
     STEERINGS.find((how) => action === `wt-${how}`) ??

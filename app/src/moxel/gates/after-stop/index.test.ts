@@ -105,6 +105,7 @@ test.each([
   ["また明日やります", { asked: true }, "drop"],
   ["Va bene così?", {}, "none"],
   ["Genau", { limit: true }, "none"],
+  ["我是说下周", {}, "amend"],
   ["Morgen", { asks: true }, "amend"],
   ["Les deux", { asks: true }, "amend"],
 ] as const)("“%s” after a stop with %j: %s", (words, question, kind) => {

@@ -132,9 +132,7 @@ export function afterStopTurn(
   const refusal = readRefusal(parts);
   if (refusal && !refusal.isChange) return isQuestion || refusal.isRequest ? NONE : DROP;
   const answer = isForeign ? answerTo(words, { isWhole: true }) : null;
-  // "Morgen" and "beide" answer what the plan has asked.
-  const isLeft = isForeign && !isQuestion && !note.asks;
-  if (says(words, "no") || answer === "no" || (isLeft && answer === "later")) return DROP;
+  if (says(words, "no") || answer === "no") return DROP;
   if (says(words, "thanks")) return NONE;
   if (answerTo(words, { verb: "carry on", own: said.YES }) === "yes")
     return note.limit ? goesOn : bare;
@@ -144,8 +142,9 @@ export function afterStopTurn(
   const isHindiChange = newPart !== undefined && !said.HI_NOT_A_CHANGE_RE.test(newPart);
   if (isForeign) {
     if (isHindiChange || saysOfText("otherwise", words)) return amend;
-    // "Perfekt" may also agree to an offer to carry on.
-    if (isStopDuringRun(words) || (isLeft && !note.limit && says(words, "fine"))) return DROP;
+    // "Morgen" and "beide" answer what a plan has asked. "Perfekt" may agree to an offer to carry on.
+    const isLeft = answer === "later" || (!note.limit && says(words, "fine"));
+    if (isStopDuringRun(words) || (isLeft && !isQuestion && !note.asks)) return DROP;
     // "Den anderen Ordner" answers a question. Without one, "Spiel Musik" looks the same.
     const isElse =
       isNew ||

@@ -197,10 +197,10 @@ function front(readings: readonly Reading[]): readonly Reading[] {
  */
 const withReasons = (clauses: Reading, language: number): Reading =>
   clauses.map((clause) => {
-    const act = clause.findIndex((piece) => piece.has("delete"));
+    const act = clause.findIndex((piece) => piece.has("delete") && !piece.has("unneeded"));
     const isSpaced = vocabularies?.[language]?.space !== "";
     return clause.map((piece, at) => {
-      if (!piece.has("unneeded")) return piece;
+      if (!piece.has("unneeded") || (piece.has("delete") && act < at)) return piece;
       if (act >= 0 && (isSpaced || act < at)) return piece.has("no") ? NO : UNKNOWN;
       return piece.has("no") ? REMARK : UNNEEDED;
     });
@@ -227,9 +227,9 @@ function agrees(all: readonly Reading[], does: Kinds, things: Kinds): boolean {
   const alone: Kinds = ["ok", "thanks", "to", "named", ...AGREES];
   const reason: Kinds = does.includes("delete") ? ["unneeded"] : [];
   const more: Kinds = [...alone, "it", ...things, ...does, ...reason, "fine", "done", "remark"];
+  if (has([["thanks"], reason], more)) return false; // "Thanks, I don't need it" may refuse.
   return (
-    // "Okay, thanks, I don't need it" may refuse.
-    (has([["yes", "agree", "ok"], reason], more) && !has([["thanks"]], more)) ||
+    has([["yes", "agree", "ok"], reason], more) ||
     // "Oui, celui-là" may be said of anything.
     has([AGREES], alone) ||
     has([does], [...more, does.includes("goOn") ? "work" : "aside"]) ||

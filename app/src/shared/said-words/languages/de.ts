@@ -34,14 +34,14 @@ export const de: Language = {
   aside: "alles gut|alles okay|alles in ordnung|alles bestens|kein problem|keine sorge",
   not: "nicht|kein|keine|keinen|nie|niemals|lieber nicht|besser nicht|bloß nicht|auf keinen fall|nicht mehr|nichts",
   unneeded:
-    "die brauche ich nicht|die brauch ich nicht|die sind doppelt|die sind unwichtig|die sind nicht mehr wichtig|die brauchen wir nicht mehr",
+    "brauch ich nicht mehr|brauche ich nicht mehr|die brauch ich nicht mehr|die brauche ich nicht mehr|die brauche ich nicht|die brauch ich nicht|die sind doppelt|die sind unwichtig|die sind nicht mehr wichtig|die brauchen wir nicht mehr",
   but: "aber|jedoch|sondern|stattdessen|lieber|nur|allerdings|außer",
   it: "es|das|sie|ihn|die|den|ihm|ihr|ihnen|alles|alle|so|'s|dem|den so|in die notizen|in meine notizen|ins protokoll|den schritt|diesen schritt|endgültig|für immer|da|einen schritt|beide|drei|vier|fünf",
   mail: "die mail|die mails|diese mail|diese mails|die e mail|die e mails|die email|die emails|die nachricht|die nachrichten|die antwort|den text",
   file: "die datei|die dateien|diese datei|diese dateien|den ordner|die ordner|die alte|die alte datei|die alte version",
   app: "das programm|die app|den job|die aufgabe",
   to: "an|für|zu|bei|mit|auf",
-  send: "schick|schicke|schick ab|schicke ab|schick raus|schicken|abschicken|sende|sende ab|send|senden|absenden|ab damit|raus damit|verschick|verschicken|versende|versenden|schick's|schick's ab|schick's raus|sende's|rausschicken|rausgehen|kann raus|kann weg|darf raus|verschicke|zusenden|losschicken|schicken ab|schicken raus|senden ab|gleich abschicken",
+  send: "schick|schicke|schick ab|schicke ab|schick raus|schicken|abschicken|sende|sende ab|send|senden|absenden|ab damit|raus damit|verschick|verschicken|versende|versenden|schick's|schick's ab|schick's raus|sende's|rausschicken|kann rausgehen|darf rausgehen|kann raus|kann weg|darf raus|verschicke|zusenden|losschicken|schicken ab|schicken raus|senden ab|gleich abschicken",
   post: "poste|posten|veröffentliche|veröffentlichen|stell online|stell rein|teil|teile|teilen|gib frei|freigeben",
   delete:
     "lösch|lösche|löschen|entfern|entferne|entfernen|weg damit|schmeiß weg|wirf weg|kann weg|können weg|leere|leeren|lösch's|wegwerfen|entsorgen|raus damit|in den papierkorb|ab in den papierkorb|wegschmeißen|brauch ich nicht mehr|brauche ich nicht mehr|die brauch ich nicht mehr|die brauche ich nicht mehr|gelöscht werden|kann gelöscht werden",

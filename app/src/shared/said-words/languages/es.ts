@@ -31,7 +31,7 @@ export const es: Language = {
   remark:
     "hombre|ay|uy|ahora sí|uf|vaya|madre mía|dios mío|ah|oh|huy|creo que sí|supongo que sí|me sirve|me vale|estoy bien|no se preocupe|con eso|con esto",
   unneeded:
-    "no los uso|no las uso|no me sirven|no sirven|no hacen falta|son copias|son duplicados|a la papelera|a la basura|no me sirven para nada|no sirven para nada|tíralos|tíralas|tirarlos|no los necesito|no las necesito|no valen|no me hacen falta",
+    "ya no los necesito|ya no las necesito|no los uso|no las uso|no me sirven|no sirven|no hacen falta|son copias|son duplicados|a la papelera|a la basura|no me sirven para nada|no sirven para nada|tíralos|tíralas|tirarlos|no los necesito|no las necesito|no valen|no me hacen falta",
   aside: "no hay problema|todo bien|está todo bien|no pasa nada|no te preocupes",
   not: "no|nunca|jamás|sin|ningún|ninguna|todavía no|aún no|no hacen falta|no necesito|no necesitamos",
   but: "pero|sino|mejor|salvo|excepto|en cambio|en vez de eso|solo que",

@@ -32,7 +32,7 @@ export const pt: Language = {
   remark:
     "cara|é sim|aí sim|agora sim|nossa|puxa|meu deus|caramba|ah|oh|ih|então tá|então tá bom|tá bom então|então está bem|está bem então|acho que|creio que|serve|estou bem|não te preocupes|não se preocupe",
   unneeded:
-    "não servem|não fazem falta|não preciso deles|no lixo|são repetidos|são cópias|são duplicados|pro lixo|para o lixo|já tenho cópia|não uso|não uso mais|não preciso mais|joga fora|jogar fora|deita fora|deitar fora|joga no lixo|jogar no lixo|não servem pra nada|não servem para nada|não me fazem falta|não me servem|não os quero",
+    "não preciso mais deles|não preciso mais delas|não servem|não fazem falta|não preciso deles|no lixo|são repetidos|são cópias|são duplicados|pro lixo|para o lixo|já tenho cópia|não uso|não uso mais|não preciso mais|joga fora|jogar fora|deita fora|deitar fora|joga no lixo|jogar no lixo|não servem pra nada|não servem para nada|não me fazem falta|não me servem|não os quero",
   aside: "tudo bem|está tudo bem|tá tudo bem|sem problema|não há problema|não tem problema",
   not: "não|nunca|jamais|sem|nenhum|nenhuma|não precisa|não precisa mais|ainda não|melhor não|não tô|não estou|não precisas|não uso|não precisamos",
   but: "mas|porém|só que|exceto|em vez disso|antes",

@@ -38,13 +38,13 @@ const LOOKS_RE =
   /^(?:i'm )?(?:still |just )?reading\b|^let me (?:read|look)(?: it| that)?$|\b(?:wait|hold on|hang on)(?: (?:a|one) \w+)? let me\b/;
 
 /** On a card that deletes something, this is no refusal. */
-const UNNEEDED_RE = /\bi (?:don't|do not) need\b/;
+const UNNEEDED_RE = /\b(?:i|we) (?:don't|do not) need\b/;
 
 const DISCARDS_RE = new RegExp(
   `^${LEAD}(?:bin|scrap|scratch|discard|drop|ditch|trash|throw) (?:${IT}|the (?:draft|email|message|whole thing))(?: away)?$`,
 );
 const KEEPS_RE = new RegExp(
-  `^${LEAD}(?:(?:better |i'd (?:rather )?|let's )?(?:keep|leave) (?:${IT}|everything|the \\w+)(?: .+)?|i (?:still |might |do )*need (?:${IT}|the)\\b.*)$`,
+  `^${LEAD}(?:(?:better |i'd (?:rather )?|let's )?(?:keep|leave) (?:${IT}|everything|the \\w+)(?: .+)?|i (?:still |might |do )*(?:need|want to keep) (?:${IT}|the)\\b.*)$`,
 );
 
 /** `waits`: the card asks whether to carry on with a task. */

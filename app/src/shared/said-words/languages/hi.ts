@@ -25,7 +25,7 @@ export const hi: SmallWords & Partial<Language> = {
   hangUp: "सुनना बंद करो",
   send: "भेजो|भेजना|bhej|सबमिट|रिप्लाई|भेजना है|send karo|karo send|submit karo|reply karo|send karna hai",
   delete:
-    "मिटाओ|हटाओ|उड़ा दो|डिलीट|रिमूव|हटा|मिटा|हटाना|delete karo|karo delete|remove karo|delete karna hai",
+    "मिटाओ|हटाओ|उड़ा दो|डिलीट|रिमूव|हटा|मिटा|हटाना|delete karo|karo delete|remove karo|delete karna hai|saaf karo|साफ करो|साफ़ करो",
   buy: "खरीदो|ऑर्डर करो|पे करो|बुक करो|order karo|pay karo|मंगवा दो|मंगवा लो|मंगा लो|ऑर्डर लगा दो|ऑर्डर करें|बुक करें|order laga do|ऑर्डर डाल दो|करो ऑर्डर|order kar sakte ho|karo order",
   install: "अपडेट कर दो|इंस्टॉल|डाउनलोड|install karo|karo install|download karo|install karna hai",
   allow: "अलाउ|साइन|allow karo|accept karo|sign karo|परमिशन|अनुमति है|अनुमति दो|इजाज़त है|permission do",
@@ -43,7 +43,7 @@ export const hi: SmallWords & Partial<Language> = {
   type: "दबाओ|likho|क्लिक|टाइप|click karo|type karo",
   it: "इसे|इसको|ये|यही|ऐसे ही|सब|इन्हें|ye wala|ये सब|हमेशा के लिए|इनको|इनकी|इसी तरह|ये स्टेप|इस स्टेप|ये भी|सारी|सारे|स्टेप|दो|लो|करें|अभी|जल्दी|जल्दी से|फटाफट|ही|दबा|लिख|भर|चुन|देख|डाल|लगा|लॉगिन|लॉग इन|क्लिक|टैप|बटन|वाला|वाली|वाले|करके|इन सब|वही|पढ़|पुरानी|पुराना|पुराने|नई|नया|नए|इन सबको|सकते हो?|सकते हैं?|सकती हो?|सकती हैं?|क्या आप|क्या तुम|karein|तीनों|चारों|दोनों|को|इन तीनों",
   mail: "मैसेज|मेल|ईमेल|जवाब|mail|message|email",
-  file: "फ़ाइल|फ़ाइलें|file|files",
+  file: "फ़ाइल|फ़ाइलें|file|files|document|डॉक्यूमेंट|दस्तावेज़",
   app: "ऐप|app",
   to: "ko",
   unneeded:

@@ -165,7 +165,7 @@ function spokenTurn(input: Fields): string {
 function restOfWalk(input: Fields, screen: Screen): Lesson | null {
   const walk = input.recordOr("walk");
   const [, onward, again, back] =
-    /^\W*(?:(?:wait|ok|okay|what(?:['’]s| is)?)\W+)*(?:(next|done|skip)|(continue|go on|carry on)|(go back))\b/i.exec(
+    /^\W*(?:(?:wait|ok|okay|what(?:['’]s| is)?|show me|go to|the)\W+)*(?:(next|done|skip)|(continue|go on|carry on)|(go back))\b/i.exec(
       input.textOr("words", ""),
     ) ?? [];
   const goal = walk.textOr("goal", "");

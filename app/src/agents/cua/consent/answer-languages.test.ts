@@ -71,6 +71,8 @@ test.each([
   "D'accord, à demain", // goodbye
   "Je continue à les envoyer",
   "Perfetto, allora a domani",
+  "Maintenant ça marche", // "now it works"
+  "はい、助かります", // as on the phone
 ])("“%s” tells or asks something, and sends nothing", (words) => {
   expect(matchCardAnswer(words, card)).toBeNull();
 });
@@ -115,6 +117,8 @@ test.each([
   ["不要，删掉", "deny"],
   ["不要了，别删", "deny"],
   ["Non mi servono, cancellali", "approve"],
+  ["Sí, no quiero perderlo", null], // "I don't want to lose it"
+  ["Lösch den Text", null], // of the document
 ])("on a card that deletes, “%s” means: %s", (words, answer) => {
   expect(matchCardAnswer(words, { ...card, verb: "delete", to: "it" })).toBe(answer);
 });

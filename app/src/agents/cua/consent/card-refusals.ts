@@ -37,8 +37,8 @@ const REFUSES_RE = new RegExp(`^${LEAD}(?:(?:${OPENINGS})\\b|(?:${SENTENCES})$)`
 const LOOKS_RE =
   /^(?:i'm )?(?:still |just )?reading\b|^let me (?:read|look)(?: it| that)?$|\b(?:wait|hold on|hang on)(?: (?:a|one) \w+)? let me\b/;
 
-/** On a card that deletes something, this is no refusal. */
-const UNNEEDED_RE = /\b(?:i|we) (?:don't|do not) need\b/;
+/** On a card that deletes something, this is no refusal, but "we don't need to" is. */
+const UNNEEDED_RE = /\b(?:i|we) (?:don't|do not) need\b(?! (?:you|to (?:delete|remove|do)|to$)\b)/;
 
 const DISCARDS_RE = new RegExp(
   `^${LEAD}(?:bin|scrap|scratch|discard|drop|ditch|trash|throw) (?:${IT}|the (?:draft|email|message|whole thing))(?: away)?$`,

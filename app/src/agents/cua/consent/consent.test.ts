@@ -283,6 +283,7 @@ test("“I don't need them anymore” lets a card delete, and refuses to send", 
   expect(matchCardAnswer("Yes, I don't need them", { verb: "delete" })).toBe("approve");
   expect(matchCardAnswer("Okay thanks, I don't need it", { verb: "delete" })).toBeNull();
   expect(matchCardAnswer("Non mi serve cancellarli", { verb: "delete" })).toBe("deny");
+  expect(matchCardAnswer("We don't need to delete them", { verb: "delete" })).toBe("deny");
   expect(matchCardAnswer("Thanks, I don't need them anymore", { verb: "delete" })).toBeNull();
   expect(matchCardAnswer("Die brauche ich nicht mehr löschen", { verb: "delete" })).toBeNull();
   expect(matchCardAnswer("对，这三个都不要了", { verb: "delete", to: "these 3" })).toBe("approve");

@@ -102,6 +102,7 @@ test.each(["Absolutely.", "Why not", "Oui.", "Oui, parfait", "はい", "好的"]
 test.each([
   ["Plus tard.", { asked: true }, "drop"],
   ["Das passt so.", { asked: true }, "drop"],
+  ["Gut, zu Ende", {}, "drop"],
   ["また明日やります", { asked: true }, "drop"],
   ["Va bene così?", {}, "none"],
   ["Genau", { limit: true }, "none"],

@@ -10,12 +10,12 @@ export const en: SmallWords & Omit<Partial<Language>, "text"> = {
   wait: "wait|hold on|hang on|hands off|let go|get off my mouse|get off my keyboard|get off my computer|get off my laptop|get off my screen",
   goOn: "go on|do the rest|go ahead and finish|carry on|continue|keep going|don't stop|do not stop|carry on where you left off|continue where you left off|resume|carry on with it|carry on with that|crack on|pick up where you left off|finish what you started",
   next: "next|now what|what now|and now|then what|and then|after that|what do i do now|what should i do now|move on|moving on",
-  back: "back|go back|previous|one before|step before|before that|what was the last one|what was the last step",
-  skip: "skip|skip ahead|leave out|pass|i don't need|i don't want to do|leave this out",
+  back: "back|go back|previous|one before|step before|before that|what was the last one|what was the last step|see the previous",
+  skip: "skip|skip ahead|leave out|pass|i don't need|leave this out|i don't want to do this one|i don't want to do this step|i don't want to do that one|i don't want to do that step",
   repeat:
     "repeat|again|once more|one more time|pardon|come again|sorry|what was that|what did you say|i missed|i didn't get|i didn't see|i didn't hear|i didn't catch|i didn't understand|i don't understand|i don't get",
   done: "done|i'm done|did it|i did it|i did that|i've done|ready|i'm ready|got it|all done|finished|i'm finished|i've finished|i'm back|i'm logged in|i'm signed in|i've logged in|i've signed in|your turn|i'm there|i've opened|it's open|i've got it open|i already did|i've clicked|i clicked|i've pressed|i pressed|i found|i've found|i see it|i can see it|worked",
-  step: "step|one|last bit|last part|and|the|a|last|what|what's|what is|where|was|did|do|should|i|i'd like to|have to|need to|comes|show|show me|tell me|say|take me|go to|to|on|on to|up|after|it's|that's|see|can i|can we|we can|let me see|a bit|this|from here|go back",
+  step: "step|one|last bit|last part|and|the|a|last|what|what's|what is|where|was|did|do|should|i|i'd like to|have to|need to|comes|show|show me|tell me|say|take me|go to|to|on|on to|up|after|it's|that's|can i|can we|we can|let me see|a bit|this|from here|go back|can i see|can we see",
   ok: "ok|okay|alright|all right|theek hai|thik hai|theek he|thik he",
   thanks:
     "thanks|thank you|that's all|thank you very much|thank you so much|thanks a lot|thanks so much",

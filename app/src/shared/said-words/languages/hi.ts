@@ -25,7 +25,7 @@ export const hi: SmallWords & Partial<Language> = {
   hangUp: "सुनना बंद करो",
   send: "भेजो|भेजना|bhej|सबमिट|रिप्लाई|भेजना है|send karo|karo send|submit karo|reply karo|send karna hai",
   delete:
-    "मिटाओ|हटाओ|उड़ा दो|डिलीट|रिमूव|हटा|मिटा|हटाना|delete karo|karo delete|remove karo|delete karna hai|saaf karo|साफ करो|साफ़ करो",
+    "मिटाओ|हटाओ|उड़ा दो|डिलीट|रिमूव|हटा|मिटा|हटाना|delete karo|karo delete|remove karo|delete karna hai",
   buy: "खरीदो|ऑर्डर करो|पे करो|बुक करो|order karo|pay karo|मंगवा दो|मंगवा लो|मंगा लो|ऑर्डर लगा दो|ऑर्डर करें|बुक करें|order laga do|ऑर्डर डाल दो|करो ऑर्डर|order kar sakte ho|karo order",
   install: "अपडेट कर दो|इंस्टॉल|डाउनलोड|install karo|karo install|download karo|install karna hai",
   allow: "अलाउ|साइन|allow karo|accept karo|sign karo|परमिशन|अनुमति है|अनुमति दो|इजाज़त है|permission do",
@@ -47,7 +47,7 @@ export const hi: SmallWords & Partial<Language> = {
   app: "ऐप|app",
   to: "ko",
   unneeded:
-    "इनकी ज़रूरत नहीं|इनकी ज़रूरत नहीं है|ये नहीं चाहिए|काम की नहीं|काम के नहीं|काम की नहीं है|काम के नहीं हैं",
+    "इनकी ज़रूरत नहीं|इनकी ज़रूरत नहीं है|ये नहीं चाहिए|काम की नहीं|काम के नहीं|काम की नहीं है|काम के नहीं हैं|saaf karo|साफ़ करो",
   aside: "सब ठीक है|सब ठीक|सब सही है|कोई दिक्कत नहीं",
   not: "मत|नहीं|kabhi mat",
   record:

@@ -40,7 +40,7 @@ reads("notesCommand", notesCommand, [
     Write notes for my presentation | Make notes for my talk | Make notes for my class | Write some notes for my lecture
     Prends des notes sur ce texte | Mach mir Notizen zu diesem Artikel | Schreib einen Brief mit | Schreib das in die Notizen
     Schreibst du nicht mit? | Wir machen Notizen | Machen wir Notizen? | क्या तुम नोट्स ले रहे हो?
-    ¿Estás grabando la reunión? | Está tomando notas? | Je prends des notes. | On a enregistré la réunion. | Bisogna prendere appunti? | Ecco gli appunti di questa riunione.
+    ¿Estás grabando la reunión? | Está tomando notas? | Je prends des notes. | On a enregistré la réunion. | Bisogna prendere appunti? | Ecco gli appunti di questa riunione. | Notier den Termin
     ${"we talked a lot, ".repeat(13)}take notes`,
   ],
 ]);

@@ -117,6 +117,7 @@ test.each([
   ["不要，删掉", "deny"],
   ["不要了，别删", "deny"],
   ["Non mi servono, cancellali", "approve"],
+  ["Die können alle weg", "approve"],
   ["Sí, no quiero perderlo", null], // "I don't want to lose it"
   ["Lösch den Text", null], // of the document
 ])("on a card that deletes, “%s” means: %s", (words, answer) => {

@@ -34,7 +34,7 @@ export const de: Language = {
   aside: "alles gut|alles okay|alles in ordnung|alles bestens|kein problem|keine sorge",
   not: "nicht|kein|keine|keinen|nie|niemals|lieber nicht|besser nicht|bloß nicht|auf keinen fall|nicht mehr|nichts",
   unneeded:
-    "brauch ich nicht mehr|brauche ich nicht mehr|die brauch ich nicht mehr|die brauche ich nicht mehr|die brauche ich nicht|die brauch ich nicht|die sind doppelt|die sind unwichtig|die sind nicht mehr wichtig|die brauchen wir nicht mehr|brauchen wir nicht mehr|die sind alt|alle weg|sind alt",
+    "brauch ich nicht mehr|brauche ich nicht mehr|die brauch ich nicht mehr|die brauche ich nicht mehr|die brauche ich nicht|die brauch ich nicht|die sind doppelt|die sind unwichtig|die sind nicht mehr wichtig|die brauchen wir nicht mehr|brauchen wir nicht mehr|die sind alt|sind alt",
   but: "aber|jedoch|sondern|stattdessen|lieber|nur|allerdings|außer",
   it: "es|das|sie|ihn|die|den|ihm|ihr|ihnen|alles|alle|so|'s|dem|den so|in die notizen|in meine notizen|ins protokoll|den schritt|diesen schritt|endgültig|für immer|da|einen schritt|beide|drei|vier|fünf",
   mail: "die mail|die mails|diese mail|diese mails|die e mail|die e mails|die email|die emails|die nachricht|die nachrichten|die antwort|den text",

@@ -3,7 +3,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
-  rmdirSync,
+  symlinkSync,
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
@@ -50,15 +50,15 @@ test("starts with damaged files, reports them and keeps them", async () => {
 test("leaves unreadable settings alone, says why changes are not saved, and applies them once they open", async () => {
   const { data, folder } = dataFolder();
   const file = join(folder, "settings.json");
-  mkdirSync(file); // exists, but cannot be read as a file
+  symlinkSync(folder, file); // exists, but cannot be read as a file
   const app = await launch({ data });
   await says(app, /Your settings can’t be read right now/);
   const answer = await app.evaluate("index.html", 'ov.settingsSet({ moxelSkin: "coral" })');
   expect(answer).toMatchObject({ moxelSkin: "turquoise" });
   await says(app, /That change couldn’t be saved/);
 
-  rmdirSync(file);
-  writeFileSync(file, JSON.stringify({ moxelSize: "large", onboardingDone: true }));
+  // At no moment is there none, which the app would take for a first start.
+  writeFileAtomicSync(file, JSON.stringify({ moxelSize: "large", onboardingDone: true }));
   await app.skipTime(KEY_RETRY_MS);
   const resident = 'document.querySelector(".moxel-resident")';
   await app.waitFor("overlay.html", `${resident}?.offsetWidth === 128`);

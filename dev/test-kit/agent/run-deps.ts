@@ -61,6 +61,7 @@ export function runDeps({ options, clock, desktop }: ScreenRun): RunDeps {
     tape: { followSession: () => () => {} },
     freeCorner: () => "br",
     notice() {},
+    showNotice: () => () => {},
     telling: { tellEnd() {} },
     ended() {},
     apps: {

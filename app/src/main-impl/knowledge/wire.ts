@@ -36,6 +36,7 @@ export function wire(
   const parts = createParts<KnowledgeParts>("knowledge", {
     getMeetingContext: () => "",
     conversation: () => null,
+    earlierCalls: async () => "",
     parkedVideo: () => null,
     project: () => null,
     projectReady: async () => {},

@@ -9,7 +9,6 @@ export const LONG_SENTENCE_WORDS = 12;
 
 /** Lanes whose replies point at nothing on the screen. */
 export const NO_TARGET_LANES: ReadonlySet<string> = new Set(["chat", "general", "rewrite"]);
-export const SHOWING_LANES: ReadonlySet<string> = new Set(["point", "guide", "teach"]);
 
 /** Punctuation and filler words before a sentence's opening word. */
 const LEAD = String.raw`^[^\p{L}\p{N}]*(?:(?:oh|ah|well|so|and|but|okay|ok),? +)*`;

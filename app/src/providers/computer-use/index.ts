@@ -18,6 +18,7 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { isRecord, recordOf, toText } from "#main/shared/values.ts";
 import { vendorClient } from "../anthropic.ts";
+import { watchConnection } from "../connection-watch.ts";
 import { abortError } from "../human-error.ts";
 import type { ComputerStepCall, ComputerUse, ModelAccount, ModelSettings } from "../types.ts";
 import { partsOf, type SaidSpec } from "./named-parts.ts";
@@ -47,7 +48,7 @@ export function createScreenControl(deps: {
   said?: () => SaidSpec | undefined;
   /** Subscribes to the gateway closing the lane. */
   onPaused?: (listener: () => void) => unknown;
-  clock?: Pick<Clock, "now">;
+  clock?: Pick<Clock, "now" | "after">;
 }): ScreenControl {
   const { said, onPaused, clock = systemClock } = deps;
   let pausedUntil = 0;
@@ -67,7 +68,7 @@ export function createScreenControl(deps: {
         throw new Error(`Screen control can’t run: ${computerUse.reason}`);
       if (call.signal?.aborted) throw abortError();
       return computerUse.transport === "gateway"
-        ? askGateway(call, transport, said?.())
+        ? askGateway(call, transport, { clock, said: said?.() })
         : askVendor(call, transport);
     },
   };
@@ -89,7 +90,7 @@ export function computerUseAvailability(
 async function askGateway(
   call: ComputerStepCall,
   { gateway }: StepTransport,
-  said: SaidSpec = () => null,
+  { clock, said = () => null }: { clock: Pick<Clock, "after">; said: SaidSpec | undefined },
 ): Promise<ScreenControlReply> {
   const client = gateway();
   if (!client) throw new GatewayError(401, "auth_required", "Sign in to continue.");
@@ -107,11 +108,13 @@ async function askGateway(
     ...(call.context && { context: call.context }),
     ...(call.platform && { platform: call.platform }),
   };
-  const reply = await client.post(
+  const connection = watchConnection(clock, call.signal);
+  const asked = client.post(
     SCREEN_CONTROL_ROUTE,
     ({ requestId }) => ({ ...body, request_id: requestId }),
-    { signal: call.signal },
+    { signal: connection.signal },
   );
+  const reply = await connection.answerTo(asked);
   if (!isRecord(reply) || !Array.isArray(reply["content"]))
     throw new GatewayError(502, "upstream_error", "The model’s answer couldn’t be read.");
   const refusal = reply["refusal"];

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { expect, test } from "vitest";
+import { videoQuestion } from "#main/moxel/routing/ixo-routes/questions.ts";
 import { decide } from "./decisions.ts";
 import { Fields } from "./exchange.ts";
 
@@ -14,18 +15,18 @@ test.each([
   expect(answers).toMatchObject({ present: { probability } });
 });
 
-const cameras = {
-  asked: "They ask for cuts between their cameras in the video.",
-  none: "They want no other cameras.",
-};
-const captions = { none: "No captions.", "soft-fade": "Fading in and out." };
 test.each([
-  { request: "Edit my boat video for Premiere", criteria: cameras, choice: null },
-  { request: "Edit it with my cameras", criteria: cameras, choice: "asked" },
-  { request: "Cut the pauses out, no subtitles", criteria: captions, choice: null },
-])("the words “$request” choose $choice", ({ request, criteria, choice }) => {
-  const options = { ...criteria, unsaid: "The words do not say." };
-  const questions = { option: { type: "choice", criteria: options } };
+  ["Edit my boat video for Premiere", "cameras", null],
+  ["Edit it with my cameras", "cameras", "asked"],
+  ["Cut the pauses out, no subtitles", "captions", null],
+  ["Without captions, please", "captions", "none"],
+  ["Take out all the ums", "clarity", null],
+  ["No ums at all", "clarity", null],
+  ["Edit my video, but no zooms", "zooms", null],
+  ["Take out the music and add chapters", "music", "none"],
+  ["Take out the music and add chapters", "chapters", "asked"],
+] as const)("the words “%s” choose for the %s: %s", (request, key, choice) => {
+  const questions = { option: { type: "choice", criteria: videoQuestion(key, false).criteria } };
   const body = { request_id: randomUUID(), state: { request }, questions };
   const { option } = decide(new Fields(body)).answers;
   const isSure = option?.type === "choice" && option.confidence >= 0.75;

@@ -59,7 +59,7 @@ export function decide(body: Fields): DecisionReply {
       const isListed = elements.some((it) => isRecord(it) && it["label"] === lookingFor);
       return { type: "noul", probability: isListed ? 0.9 : 0.1 };
     }
-    return answer(question, said, NEGATION.test(state));
+    return answer(question, said);
   }
   return {
     model: "managed",
@@ -68,9 +68,7 @@ export function decide(body: Fields): DecisionReply {
   };
 }
 
-const NEGATION = /\b(?:no|not|none|without|don['’]t)\b/i;
-
-function answer(question: Fields, said: ReadonlySet<string>, isRefusal: boolean): DecisionAnswer {
+function answer(question: Fields, said: ReadonlySet<string>): DecisionAnswer {
   const type = question.oneOf("type", ["choice", "score", "noul"]);
   if (type === "noul") return { type, probability: 0.5 };
   if (type === "score") {
@@ -80,7 +78,7 @@ function answer(question: Fields, said: ReadonlySet<string>, isRefusal: boolean)
   }
   const choices = Object.entries(question.record("criteria"));
   const { index, confidence } = closest(
-    choices.map(([key, when]) => (key === "none" && !isRefusal ? "" : `${key} ${String(when)}`)),
+    choices.map(([key, when]) => `${key}. ${String(when)}`),
     said,
   );
   return { type, choice: choices[index]?.[0] ?? "", confidence };
@@ -102,12 +100,23 @@ function closest(
 
 /** They stand in most requests and options, and say nothing about either. */
 const COMMON = new Set(
-  "and any ask but can edit for from has have its make not out please request that the their them they this video want wants with you your".split(
+  "all and any ask but can edit for from has have its make none not out please request that the their them they this video want wants with you your".split(
     " ",
   ),
 );
 
-const wordsOf = (text: string): Set<string> =>
-  new Set(
-    (text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []).filter((word) => !COMMON.has(word)),
-  );
+/** "No captions", "take out the music", "they do not want chapters" */
+const REFUSED =
+  /\b(?:no|not|without|don['’]t|remove|(?:leave|take) out)\b((?:(?!\b(?:and|but|with)\b)[^.,;:!?"])*)/giu;
+
+/** What is refused is another word than what is asked for. */
+function wordsOf(text: string): Set<string> {
+  const refused = [...text.matchAll(REFUSED)].flatMap(([, words = ""]) => plainWords(words));
+  return new Set([
+    ...plainWords(text.replace(REFUSED, " ")),
+    ...refused.map((word) => `no ${word}`),
+  ]);
+}
+
+const plainWords = (text: string): string[] =>
+  (text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []).filter((word) => !COMMON.has(word));

@@ -51,6 +51,7 @@ test.each([
   ["captions from look three of my caption pack", { captionTitle: "pack", packItem: 3 }],
 
   ["cut the pauses and the ums", { clarity: "medium", zooms: null }],
+  ["remove all of the silences", { clarity: "medium" }],
   ["as tight as possible, no zooms", { clarity: "heavy", zooms: "off" }],
   ["slow zooms and no chapters", { zooms: "ease", chapters: false }],
   ["remove the chapters", { chapters: false }],

@@ -21,7 +21,7 @@ const CUT_PARTS = {
 } as const;
 const PARTS = anyOf`${Object.values(CUT_PARTS).join("|")}`;
 const keeps = (part: string) =>
-  holds`(?:(?<!not |need to )(?:keep|leave)|not (?:remove|delete|take|lose|get rid of)|no (?:cutting|removing|deleting)) (?:out )?(?:all )?(?:the |my |any )?
+  holds`(?:(?<!not |need to )(?:keep|leave)|not (?:remove|delete|take|lose|get rid of)|no (?:cutting|removing|deleting)) (?:out )?(?:all )?(?:of )?(?:the |my |any )?
     (?:${PARTS} (?:and|or) (?:the |my )?)?${part}`;
 const KEPT: HintTable<keyof typeof CUT_PARTS> = [
   ["pauses", keeps(CUT_PARTS.pauses)],
@@ -47,7 +47,7 @@ const CLARITY: HintTable = [
   [
     "medium",
     holds`clean (?:it |this |that )?up|tighten|(?:cut|take|no|trim|edit) (?:out )?
-      (?:all )?(?:the |my |any )?(?:long )?${PARTS}`,
+      (?:all )?(?:of )?(?:the |my |any )?(?:long )?${PARTS}`,
   ],
 ];
 

@@ -322,6 +322,10 @@ export const offerCardText = ({ app }: { app?: string | null }): string =>
 export const pauseCardText = (app: string): string =>
   `Carry on in ${appName(app)}?\nIt isn’t in front any more. I’ll go on when you’re ready.`;
 
+/** The user has answered, and the model could not be reached. `why` is the gateway's own sentence. */
+export const unheardCardText = (why: string): string =>
+  `Your answer didn’t get through. Want me to try again?\n${why}`;
+
 /** Asks before an app or a web address that the task does not name is opened. */
 export function openCardText({ app, host = "" }: { app: string; host?: string }): CardText {
   const place = appName(app);

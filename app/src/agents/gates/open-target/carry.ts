@@ -88,7 +88,8 @@ function sourceOf(
   const places: Standing[] = [];
   for (const pattern of SOURCE_RES) {
     const found = pattern.re.exec(t);
-    if (!found) continue;
+    // "Put milk on my shopping list in Notes": the list is there.
+    if (!found || t.slice(found.index + found[0].length, to.at) === " in ") continue;
     const inside = named.find(
       ({ app, at }) => !app.browser && at >= found.index && at < found.index + found[0].length,
     );

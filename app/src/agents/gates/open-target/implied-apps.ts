@@ -4,6 +4,7 @@
  * SCOPE    impliedApps. Input is folded, with Hindi transliterated and messages blanked.
  */
 import type { Place } from "./carry.ts";
+import { EMAILS } from "./lists.ts";
 
 interface Work {
   app: Place;
@@ -34,17 +35,18 @@ const WORK: readonly Work[] = [
     between: 2,
     things: "reminders?",
     also:
-      "(?:shopping|grocery|groceries|to-?do|todo|packing|reminders?|chores|wish|checklist) ?list|remind me" +
+      "(?:shopping|grocery|groceries|to-?do|todo|packing|reminders?|chores|wish|checklist) ?list" +
       "|(?:to|on|in) (?:my|the|our) (?:\\p{L}+ )?(?:check)?list|yaad dila\\p{L}*|reminder (?:laga|set|daal|bana)\\p{L}*" +
       "|list (?:mein|me) (?:daal|dal|jod|likh|add)\\p{L}*",
   },
+  { app: "Reminders", acts: "remind", between: 0, things: "me" },
   {
     app: "@mail",
-    acts: "send|write|compose|draft|forward|reply to|answer|read|check|open|find|search|archive|delete",
+    acts: "send|write|compose|draft|forward|reply to|answer|read|check|open|find|search|archive|delete|sort|clean up|go through",
     between: 5,
-    things: "e-?mails?(?! address)",
+    things: "e-?mails?",
     also:
-      "e-?mail (?:to )?(?!address|id|from)\\p{L}+|my (?:e-?mails?|mail|inbox)|inbox" +
+      `${EMAILS}|my (?:e-?mails|mail)|e-?mail signature|inbox` +
       "|(?:e-?mail|mail) (?:bhej|likh|karo|kar do|padh|dekh|ka jawab)\\p{L}*|(?:ko|ke liye) (?:e-?mail|mail)",
   },
   {

@@ -187,7 +187,7 @@ export interface ClausePattern {
 /** "put it in a note": captures the destination. */
 export const DEST_RES: readonly ClausePattern[] = PLACE_NOUNS.map(([noun, place]) => ({
   re: new RegExp(
-    `(?<!\\p{L})(?:${CARRY_VERBS})(?!\\p{L})[^,;]{0,120}?\\s(?:in|into|to|onto|on|as)\\s+${DET}(${noun})(?!\\p{L})`,
+    `(?<!\\p{L})(?:${CARRY_VERBS})(?!\\p{L})[^,;]{0,120}?(?<!fill)\\s(?:in|into|to|onto|on|as)\\s+${DET}(${noun})(?!\\p{L})`,
     "du",
   ),
   place,
@@ -195,10 +195,13 @@ export const DEST_RES: readonly ClausePattern[] = PLACE_NOUNS.map(([noun, place]
   re: /(?<!\p{L})(?:in|into|to|as)\s+an?\s+(?:new\s+|blank\s+)?(document)(?!\p{L})/du,
   place: "Pages",
 });
+/** "Email Tom", but not "my name and email, and then …" */
+export const EMAILS =
+  "(?<=(?:^|[,;.] |(?<!\\p{L})(?:and|then|please|you|to|also|just|quickly) ))e-?mail (?:to )?(?!(?:address|and|as|at|for|from|here|id|in|into|is|on|or|then|with)(?!\\p{L}))\\p{L}+";
 /** "email it to Ada", "send her the total in a message". */
 export const SEND_DEST_RES: readonly ClausePattern[] = [
   {
-    re: /(?:^|\s)(?:and |then )?(e-?mail)\s+(?!address)(?:it|them|this|that|the|these|those|him|her|me|us|\p{L}+)(?!\p{L})/du,
+    re: new RegExp(`(${EMAILS})`, "du"),
     place: "@mail",
   },
   {

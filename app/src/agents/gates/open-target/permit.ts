@@ -81,7 +81,7 @@ export function openPermit(task: unknown, ctx: OpenContext = {}): OpenPermit | n
   const isOnline = intent.web || intent.implied.includes("@web");
   const browser = isOnline || intent.service ? placeApp("@web", intent, ctx) : "";
   const alt = intent.app === "@list" && intent.keepsList && app === "Reminders" ? "Notes" : "";
-  const apps = [app, ...places];
+  const apps = [app, ...places, ...intent.possible.map((place) => placeApp(place, intent, ctx))];
   if (isOnline) apps.push(browser);
   if (alt !== "") apps.push(alt);
   if (intent.fromHere) apps.push(frontName(ctx));

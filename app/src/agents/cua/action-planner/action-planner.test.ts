@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { needsComputerUse } from "#main/agents/gates/needs-computer-use.ts";
+import type { PlanRequest } from "../plans/plan-ask.ts";
 import { planActions, planToTape, proposedSteps, validatePlan } from "./index.ts";
 
 const target = (label: string, role = "AXButton") => ({ label, role });
@@ -45,6 +46,21 @@ test.each([
   expect(lane()).toBe("plan-needs-keys");
   await planActions("save it", observation, answering([]));
   expect(lane()).not.toBe("plan-needs-keys");
+});
+
+test.each([
+  { task: "Tell Tom too", hears: ["Click Send", "Tell Priya I’m late"] },
+  { task: `Tell Tom: ${"we are late. ".repeat(34)}`, hears: ["Click Send"] },
+])("the model hears what was done, and before it if there is room: $hears", async (it) => {
+  let heard = "";
+  const ask = async ({ task }: PlanRequest) => {
+    heard = String(task);
+    return "[]";
+  };
+  const [done, before] = [["Click Send"], ["Tell Priya I’m late"]];
+  await planActions(it.task, read(), ask, { done, before });
+  const lines = heard.split("\n").filter((line) => line.startsWith("- "));
+  expect(lines).toEqual(it.hears.map((line) => `- ${line}`));
 });
 
 test("a failed call is an empty plan without a proposal", async () => {

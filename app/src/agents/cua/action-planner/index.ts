@@ -25,7 +25,9 @@ export interface PlanQuestion {
   question: string;
 }
 
+/** A plan starts over unless the model knows this: the screen may not show that a message was sent. */
 const DONE_WORDS = "\n\nThese steps are done. Plan only what is left:";
+const BEFORE_WORDS = "\n\nAsked for before this task, and done. It only explains the task:";
 
 const proposed = new WeakMap<Plan, number>();
 
@@ -37,6 +39,8 @@ export interface PlanHints {
   regionBox?: Box | null | undefined;
   /** Labels of the task's steps that an earlier run has taken, or this one. */
   done?: readonly string[] | undefined;
+  /** The requests just before, which are done. */
+  before?: readonly string[] | undefined;
 }
 
 /** Never rejects. After an empty plan, `ask.last` tells whether the call failed. */
@@ -44,12 +48,12 @@ export async function planActions(
   task: string,
   observation: PlanObservation | null,
   ask: ((request: PlanRequest) => Promise<string>) | null,
-  { regionBox, done = [] }: PlanHints = {},
+  { regionBox, done = [], before = [] }: PlanHints = {},
 ): Promise<Plan | PlanQuestion> {
   const targets = observation?.targets;
   if (targets) keyPlanSeen(targets, false);
   if (!ask) return [];
-  const words = withDone(task, done);
+  const words = withList(withList(task, DONE_WORDS, done, true), BEFORE_WORDS, before);
   const reply = await ask({ task: words, observation: observation ?? {}, regionBox }).catch(
     (error: unknown) => {
       log.debug("the plan call failed:", error);
@@ -68,19 +72,16 @@ export async function planActions(
   return plan;
 }
 
-/**
- * A plan starts over unless the model knows what has been done: the screen may not show that a message was sent. The
- * list keeps the whole within the length of a task if at all possible, and loses its oldest steps.
- */
-function withDone(task: string, done: readonly string[]): string {
-  if (done.length === 0) return task;
-  let steps = "";
-  for (const label of done.slice(-STEPS_MAX).toReversed()) {
-    const longer = `\n- ${label}${steps}`;
-    if (steps && task.length + DONE_WORDS.length + longer.length > TASK_MAX_LENGTH) break;
-    steps = longer;
+/** Keeps the whole within the length of a task, and leaves out the oldest lines. The latest stays if it `isNeeded`. */
+function withList(words: string, intro: string, lines: readonly string[], isNeeded = false) {
+  let list = "";
+  for (const line of lines.slice(-STEPS_MAX).toReversed()) {
+    const longer = `\n- ${line}${list}`;
+    const fits = words.length + intro.length + longer.length <= TASK_MAX_LENGTH;
+    if (!fits && (list || !isNeeded)) break;
+    list = longer;
   }
-  return task + DONE_WORDS + steps;
+  return list ? words + intro + list : words;
 }
 
 export const planToTape = (plan: Plan): TapeRow[] =>

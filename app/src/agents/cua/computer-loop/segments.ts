@@ -99,6 +99,7 @@ export async function rolloverSegment(run: Run): Promise<RolledOver> {
   const { width, height } = look.shot;
   const text = prompt.rollover({
     task,
+    before: run.record.before,
     app: run.target.app,
     width,
     height,

@@ -99,6 +99,7 @@ async function openConversation(run: Run): Promise<RunEnd | null> {
   const open = run.openOn && permit && isFirst ? prompt.openBlock(openHint(permit)) : "";
   const first = prompt.firstTurn({
     task,
+    before: run.record.before,
     app: run.target.app,
     width,
     height,

@@ -22,6 +22,16 @@ type Maybe<T> = T | null | undefined;
 // ---- the blocks of a turn -------------------------------------------------------------------------------------------
 
 const taskBlock = (task: string): string => `[TASK]\n${task.trim()}`;
+
+/** Both are the user's own words. */
+const beforeBlock = (before?: Maybe<readonly string[]>): string =>
+  before && before.length > 0
+    ? [
+        "[REQUESTS_BEFORE]",
+        "The user asked for this just before, and it is done. It only explains what [TASK] leaves open, such as “too” or “make it Monday”.",
+        ...before.map((task) => `- ${task.trim()}`),
+      ].join("\n")
+    : "";
 const appBlock = (app: string): string => `[APP]\n${scrub(app, APP_CHARS)}`;
 
 export const screenBlock = (width: number, height: number): string =>
@@ -142,6 +152,8 @@ export function axHintsBlock(targets?: Maybe<readonly HintTarget[]>): string {
 
 interface Turn {
   task: string;
+  /** The requests just before, which are done. */
+  before?: Maybe<readonly string[]>;
   app: string;
   /** The screenshot's size in pixels. */
   width: number;
@@ -160,9 +172,10 @@ export interface FirstTurn extends Turn {
 }
 
 export function firstTurn(turn: FirstTurn): string {
-  const { task, app, width, height, pillPx, open, members, skill, axHints } = turn;
+  const { task, before, app, width, height, pillPx, open, members, skill, axHints } = turn;
   return joinBlocks([
     taskBlock(task),
+    beforeBlock(before),
     appBlock(app),
     screenBlock(width, height),
     uiBlock(pillPx),
@@ -180,11 +193,12 @@ export interface Rollover extends Turn {
 
 /** Opens a fresh conversation. The model's own words come back as data, so that none becomes a request. */
 export function rollover(turn: Rollover): string {
-  const { task, app, width, height, pillPx, notes, log, members, skill } = turn;
+  const { task, before, app, width, height, pillPx, notes, log, members, skill } = turn;
   const noted = rowsOf((notes ?? []).slice(-ROLLOVER_NOTES), ROLLOVER_NOTE_CHARS);
   const logged = rowsOf((log ?? []).slice(-ROLLOVER_LOG_LINES), LOG_LINE_CHARS);
   return joinBlocks([
     taskBlock(task),
+    beforeBlock(before),
     appBlock(app),
     screenBlock(width, height),
     uiBlock(pillPx),

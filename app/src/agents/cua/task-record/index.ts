@@ -71,6 +71,8 @@ interface LogLine {
 export class TaskRecord {
   /** The list that the task works through. */
   items: TaskItems;
+  /** What the user had asked for just before, which is done: "tell Tom too" and "make it Monday" speak of it. */
+  readonly before: readonly string[];
   /** The apps that the task has opened, by name. */
   readonly opened: string[] = [];
   /** The clipboard's count after the task's own last copy. Null while the clipboard holds the user's. */
@@ -88,10 +90,16 @@ export class TaskRecord {
   #leftOut: LeftOut | null = null;
   readonly #refused = new Set<string>();
 
-  constructor({ notes = [], log = [], items = itemsOf() }: Partial<SavedProgress> = {}) {
+  constructor({
+    notes = [],
+    log = [],
+    items = itemsOf(),
+    before = [],
+  }: Partial<SavedProgress & Pick<TaskRecord, "before">> = {}) {
     this.#notes = cleanLines(notes, NOTES_MAX, NOTE_CHARS).map((text) => ({ text, safe: text }));
     this.#log = cleanLines(log, LOG_LINES, LOG_CHARS).map((line) => ({ line }));
     this.items = items;
+    this.before = before;
   }
 
   // ---- said and answered --------------------------------------------------------------------------------------------

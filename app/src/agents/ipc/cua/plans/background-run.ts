@@ -72,10 +72,10 @@ export async function execStart(
 async function start(request: Request, deps: BackgroundRunDeps): Promise<Started | CuaRefusal> {
   const { task, turnId, meter } = request;
   const progress = attempt(() => deps.takeProgress(task)) ?? new TaskRecord();
-  const { log } = progress;
-  const planned = await planTask({ ...request, done: log }, deps);
+  const { log, before } = progress;
+  const planned = await planTask({ ...request, done: log, before }, deps);
   if (!planned.ok) {
-    if (!progress.isEmpty) attempt(() => deps.keepProgress(task, progress)); // screen control may take over
+    attempt(() => deps.keepProgress(task, progress)); // screen control may take over
     return planned;
   }
   const { plan, read, offers } = planned;

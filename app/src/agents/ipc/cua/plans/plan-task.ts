@@ -73,6 +73,8 @@ interface PlanRequest {
   regionBox?: Box | null;
   /** The labels of the steps that an earlier run has taken. */
   done?: readonly string[];
+  /** The requests just before, which are done. */
+  before?: readonly string[];
   /** Opened only once every other check has passed. The caller settles it. */
   meter: RunMeter;
 }
@@ -89,7 +91,7 @@ export async function planTask(
 }
 
 async function makePlan(
-  { task, regionBox, done, meter }: PlanRequest,
+  { task, regionBox, done, before, meter }: PlanRequest,
   deps: PlanTaskDeps,
 ): Promise<Planned | CuaRefusal> {
   const front = await readUsersApp(deps);
@@ -115,7 +117,7 @@ async function makePlan(
     return runRefused(error);
   }
   const ask = createPlanAsk(provider, { feature: AGENT_PLAN_FEATURE, runId, clock: deps.clock });
-  const plan = await planActions(task, observation, ask, { regionBox, done });
+  const plan = await planActions(task, observation, ask, { regionBox, done, before });
   if ("question" in plan) return refuse(PLAN_ASKS, plan);
   const needsYou = stepsNeedYou(plan, observation, task);
   if (needsYou) return needsYou;

@@ -9,7 +9,7 @@ import { consequentialControl } from "../consequential-control.ts";
 import { consequentialLabel } from "../consequential-label/index.ts";
 import { confirm } from "../cu-action-tier/types.ts";
 import type { AskVerdict } from "../cu-action-tier/types.ts";
-import { dialogReadings } from "../needs-you/index.ts";
+import { placedReadings } from "../needs-you/index.ts";
 import type { ElementRecord, PlanStep } from "../needs-you/index.ts";
 import { knownApp } from "../open-target/known-app.ts";
 import { isBrowser } from "../platform-browsers.ts";
@@ -86,8 +86,8 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
     return confirm("effect", { app, label, effect: "install", word: label, verb: "click" });
   if (isGeneric(label) && asksAccountAccess(ctx.url, shown))
     return confirm("effect", { app, label, effect: "grant", word: "access", verb: "click" });
-  const inDialog = dialogReadings(label, shown);
-  const fx = inDialog.find(({ effect }) => groupOfEffect(effect)) ?? targetEffect({ label, role });
+  const placed = placedReadings(label, shown);
+  const fx = placed.find(({ effect }) => groupOfEffect(effect)) ?? targetEffect({ label, role });
   const sendsAnswer = ctx.prev?.verb === "type" && isReplyLabel(label);
   const effect = sendsAnswer ? "out" : groupOfEffect(fx.effect);
   // On a page in which nothing was written, "Register" only opens a form.

@@ -34,6 +34,7 @@ export function axTarget(element: AxElement | null | undefined, ctx: TierContext
     moneyWeak: ctx.moneyWeak === true,
     moneyHost: ctx.moneyHost === true,
     total: ctx.totalNear === true,
+    around: ctx.around,
     bundle: ctx.target?.bundle ?? "",
     app: ctx.target?.app ?? "",
   };

@@ -8,6 +8,7 @@
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
 import type { Effect, PowerItem } from "../step-effect/index.ts";
+import type { Surroundings } from "../surroundings.ts";
 
 export type StepVerb =
   | "point_click"
@@ -113,6 +114,8 @@ export interface TierContext {
   readonly dialogText?: string | undefined;
   /** the named elements around the point or the focus, nearest first */
   readonly nearby?: readonly AxElement[] | undefined;
+  /** what says what the control is for */
+  readonly around?: Surroundings | null | undefined;
   readonly amountNear?: boolean | undefined;
   /** in a list of files, the texts of the rows that a press would open */
   readonly opened?: readonly string[] | undefined;

@@ -181,7 +181,7 @@ export const MORE_CREDENTIALS: readonly string[] = (
 export const MORE_GENERIC: readonly string[] = (
   "确定|確定|好的|tamam|ок|хорошо|гаразд|добре|εντάξει|rendben|selvä|okej|dobrze|dobře|حسنا|حسنًا|בסדר|được|baik" +
   "|了解|ठीक है|ठीक|d'acord|add|hinzufügen|ajouter|añadir|aggiungi|adicionar|toevoegen|sim|da|네|prosseguir" +
-  "|avançar|seguinte|suivant|siguiente|successivo|volgende|nästa|næste|neste|seuraava|další|ďalej|következő" +
+  "|fertigstellen|実行|実行する|確定する|avançar|seguinte|suivant|siguiente|successivo|volgende|nästa|næste|neste|seuraava|další|ďalej|következő" +
   "|următorul|sonraki|ileri|επόμενο|далее|далі|הבא|التالي|tiếp theo|berikutnya|seterusnya|ถัดไป|下一步|다음"
 ).split("|");
 

@@ -15,7 +15,13 @@ export {
 } from "./money-words.ts";
 export { NEGATIONS, NEGATIONS_JOINED, NEGATION_ENDS, DECLINES } from "./refusal-words.ts";
 export { UNDO_LEADS, UNDO_LEADS_JOINED, UNDO_ENDS } from "./refusal-words.ts";
-export { PAGE_QUIET_LEADS, PAGE_QUIET_WHOLE, TILL_EXITS, TOTAL_WORDS } from "./money-words.ts";
+export {
+  PAGE_QUIET_ENDS,
+  PAGE_QUIET_LEADS,
+  PAGE_QUIET_WHOLE,
+  TILL_EXITS,
+  TOTAL_WORDS,
+} from "./money-words.ts";
 export { MORE_2 } from "./effect-words.ts";
 export { FALSE_FRIENDS, INFLECTED, PERMANENCE_WORDS } from "./inflected-words.ts";
 export { OTHER_FIELDS, TO_FIELDS } from "./field-words.ts";

@@ -5,19 +5,7 @@
  * NOTES    "izbriš(i|e|ite), odmesti" stands for "izbriši" and "izbrišite". Endings are listed, not left open, so that
  *          participles ("deleted items") stay out. Money is a refusal, not a question, so it takes verbs only.
  */
-
-/** Expands each comma-separated pattern into every combination of its bracketed alternatives. */
-function forms(...lines: readonly string[]): readonly string[] {
-  return lines.flatMap((line) => line.split(", ")).flatMap(expand);
-}
-
-function expand(pattern: string): string[] {
-  const group = /\(([^()]*)\)/u.exec(pattern);
-  if (!group) return [pattern];
-  const head = pattern.slice(0, group.index);
-  const tails = expand(pattern.slice(group.index + group[0].length));
-  return (group[1] ?? "").split("|").flatMap((part) => tails.map((tail) => head + part + tail));
-}
+import { forms } from "./forms.ts";
 
 export const INFLECTED = {
   money: forms(
@@ -31,6 +19,7 @@ export const INFLECTED = {
     "(faire|valider|confirmer|exécuter|envoyer) virement, envoyer (|de l')argent, enchérir, enviar dinero",
     "(effettua|esegui|conferma|invia) bonifico, invia denaro",
     "(पैसे|पैसा|मनी) (ट्रांसफर|ट्रांसफ़र) करें, बोली लगा(एं|एँ), 送金(する|を実行|を確定|実行), 振り込む, 振込(する|を実行|を確定|実行)",
+    "(confirmar|pagar com|enviar|fazer) pix, (einzahl|auszahl)en, (रिफंड|रिफ़ंड) (करें|दें), 返金(する|を実行|を確定), (确认|立即|確認)退款, 환불하기",
     "決済(する|を確定|を実行), 入札(する|を確定), チャージする, 課金する, (确认|立即|確認)(转账|轉帳|汇款|匯款), (송금|이체)하기",
   ),
   "del-forever": forms(
@@ -73,7 +62,7 @@ export const INFLECTED = {
     "(στείλτε|στείλε), отправ(ка|ьте|лять), надсила(ння|ти), надішліть, изпратете, gönder(in|iniz)",
     "(|ל|ו)שליח(ה|ת), לשלוח, (ال|و|ل)إرسال, ارسال, भेज(िए|िये|ना), mengirim(|kan), hantarkan, serah(|kan)",
     "(|ver|ein)schicken, freigeben, भेज दें, ポストする, (|リ)ツイートする, リポスト, (応募|申請)する, 送金, 振込, जमा करें, (ट्रांसफर|ट्रांसफ़र) करें, 转账, 轉帳, 송금",
-    "(realizar|hacer|confirmar|enviar) transferencia",
+    "(realizar|hacer|confirmar|enviar) transferencia, inserier(en|e), 出品する",
   ),
   overwrite: forms(
     "ohne (|zu )(speichern|sichern), sans (enregistrer|sauvegarder), sin guardar, senza salvare, sem (salvar|guardar)",

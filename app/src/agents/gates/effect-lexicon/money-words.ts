@@ -33,7 +33,7 @@ export const MONEY_OBJECTS: readonly string[] = (
 export const NOT_COMMITTING: readonly string[] = (
   "view|see|show|hide|open|browse|search|find|filter|sort|track|manage|edit|about|learn|read|how|why|what|when|where|who|" +
   "compare|print|download|export|copy|close|back|return|recent|past|previous|latest|explore|discover|understand|help|" +
-  "questions|faq|no|without|" +
+  "questions|faq|no|without|keep|behalten|garder|conserver|conservar|mantener|manter|mantieni|behouden|" +
   "anzeigen|ansehen|zeigen|öffnen|suchen|finden|verwalten|bearbeiten|drucken|herunterladen|schließen|zurück|verfolgen|sortieren|letzte|frühere|" +
   "voir|afficher|consulter|ouvrir|rechercher|chercher|gérer|modifier|imprimer|télécharger|fermer|retour|suivre|trier|masquer|" +
   "ver|mostrar|abrir|buscar|gestionar|administrar|editar|imprimir|descargar|cerrar|volver|seguir|ordenar|ocultar|consultar|" +
@@ -79,13 +79,20 @@ export const PAGE_QUIET_LEADS: readonly string[] = (
   "previous|filter|sort|zoom|print|copy|expand|collapse|skip to|open menu|toggle|sign out|log out|remove|delete|save for later|" +
   "increase|decrease|quantity|add address|add new address|next image|previous image|apply coupon|apply promo|apply code|apply discount|use a different|choose|select|contact|track|" +
   "zurück|abbrechen|schließen|bearbeiten|ändern|anzeigen|suche|suchen|hilfe|mehr erfahren|" +
-  "retour|annuler|fermer|modifier|afficher|voir|rechercher|aide|en savoir plus|" +
-  "atrás|volver|cancelar|cerrar|editar|cambiar|ver|buscar|ayuda|más información|" +
-  "indietro|annulla|chiudi|modifica|mostra|cerca|aiuto|ulteriori informazioni|" +
-  "voltar|fechar|alterar|mostrar|pesquisar|ajuda|saiba mais|" +
-  "terug|annuleer|annuleren|sluit|sluiten|wijzig|wijzigen|toon|zoek|zoeken|meer informatie|" +
+  "retour|annuler|fermer|modifier|choisir|sélectionner|changer|ajouter|imprimer|partager|consulter|gérer|afficher|voir|rechercher|aide|en savoir plus|" +
+  "atrás|volver|cancelar|cerrar|editar|cambiar|elegir|seleccionar|escoger|añadir|agregar|imprimir|consultar|ver|buscar|ayuda|más información|" +
+  "indietro|annulla|chiudi|modifica|scegli|seleziona|aggiungi|stampa|vedi|visualizza|mostra|cerca|aiuto|ulteriori informazioni|" +
+  "voltar|fechar|alterar|escolher|selecionar|adicionar|imprimir|exibir|mostrar|pesquisar|ajuda|saiba mais|" +
+  "terug|annuleer|annuleren|kies|selecteer|bekijk|sluit|sluiten|wijzig|wijzigen|toon|zoek|zoeken|meer informatie|" +
   "download|export|preview|herunterladen|télécharger|descargar|scarica|baixar|" +
   "रद्द करें|वापस जाएं|बंद करें|संपादित करें|बदलें|देखें|दिखाएं|खोजें|डाउनलोड करें|प्रिंट करें"
+).split("|");
+
+/** The same in languages that put the verb last: "Vorlage wählen". */
+export const PAGE_QUIET_ENDS: readonly string[] = (
+  "wählen|auswählen|ansehen|anzeigen|ändern|bearbeiten|hinzufügen|herunterladen|drucken|suchen|öffnen|filtern|sortieren|abbrechen|schließen|" +
+  "kiezen|bekijken|wijzigen|bewerken|toevoegen|zoeken|देखें|चुनें|बदलें|जोड़ें|खोजें|दिखाएं|दिखाएँ|डाउनलोड करें|रद्द करें|ट्रैक करें|संपादित करें|" +
+  "を選ぶ|を選択|を見る|を表示|を変更|を追加|を検索|を編集|を確認|一覧|seç|görüntüle|düzenle|değiştir|indir|ara|선택|보기|변경|추가|검색|다운로드"
 ).split("|");
 
 /** Whole names that do not pay on a money page. */

@@ -17,4 +17,4 @@ export type { PlanStep, PlanVerdict, StepContext } from "./steps.ts";
 export { isSecure, typingNeedsYou } from "./typing.ts";
 export type { ElementRecord } from "./typing.ts";
 export type { NeedsYouDetail, NeedsYouVerdict, NeedsYouWhy, SystemKeySurface } from "./verdict.ts";
-export { dialogReadings } from "./planned-dialog.ts";
+export { placedReadings } from "./planned-target.ts";

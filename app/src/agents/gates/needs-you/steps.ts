@@ -14,7 +14,7 @@ import { fold } from "../step-effect/fold.ts";
 import { contentSecret, fieldSecret, targetEffect } from "../step-effect/index.ts";
 import { systemApp } from "../system-surface/system-apps.ts";
 import { askNeedsYou } from "./ask.ts";
-import { dialogReadings } from "./planned-dialog.ts";
+import { placedReadings } from "./planned-target.ts";
 import { isSecure, typingNeedsYou } from "./typing.ts";
 import type { ElementRecord } from "./typing.ts";
 import { namesEntry } from "../written-entries.ts";
@@ -107,7 +107,7 @@ function clickNeedsYou(
   { app, targets = [] }: StepContext,
 ): NeedsYouVerdict {
   if (namesEntry(target, targets, app)) return PASSES;
-  const paying = dialogReadings(target, targets).find(({ effect }) => effect === "money");
+  const paying = placedReadings(target, targets).find(({ effect }) => effect === "money");
   const read = paying ?? targetEffect({ label: target });
   if (read.effect === "money")
     return needsYou("money", read.word === null ? {} : { word: read.word });

@@ -41,7 +41,7 @@ export const CORE = {
     "request to book|instant book|instantly book|release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit|turn in|hand in"
   ).split("|"),
   agree: (
-    "agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|" +
+    "agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|apply signature|adopt signature|" +
     "accept and continue|agree and continue|accept invitation|accept terms|acknowledge|enroll|enrol|rsvp"
   ).split("|"),
   install:

@@ -66,6 +66,13 @@ export const EXACT: ReadonlyMap<string, Effect> = new Map<string, Effect>([
     "je paye",
     "j'achète",
     "je réserve",
+    "refund",
+    "erstatten",
+    "rembourser",
+    "reembolsar",
+    "rimborsa",
+    "terugbetalen",
+    "tip",
   ].map((name) => [fold(name), "money"] as const),
   ...["get", "cài đặt", ...GET_WORDS].map((name) => [fold(name), "install"] as const),
 ]);
@@ -82,6 +89,12 @@ export const SEND_VERB_RE =
 /** These commands open a search and replace nothing yet. */
 export const FIND_REPLACE_RE =
   /^(?:find (?:and|&) replace|suchen und ersetzen|rechercher et remplacer|buscar y (?:reemplazar|sustituir)|trova e sostituisci|(?:localizar|procurar) e substituir|zoek(?:en)? en vervang(?:en)?|sök och ersätt|find og erstat|finn og erstatt|etsi ja korvaa|znajdź i zastąp|(?:hledat|najít) a nahradit|nájsť a nahradiť|(?:pretraži|pronađi) i zamijeni|cerca i (?:substitueix|reemplaça)|najdi in zamenjaj|găse[şș]te [şș]i înlocuie[şș]te|bul ve yerine koy|намери и замени|търсене и замяна|найти и заменить|знайти [йі] замінити|tìm và thay thế|查找(?:并|和|与)替换|尋找(?:與|和|及)取代)(?: ?\([a-z]\))?\P{L}*$/u;
+/** They open a menu: "More send options". */
+export const OPTIONS_RE =
+  /^(?:(?:more|other|weitere|andere|plus d[e']|autres|más|otras?|altre|altri|mais|outras?|meer) [^:,|–—]*|[\p{L} ']*(?:options?|optionen|opciones|opções|opzioni|opties)(?: d['e]\p{L}*| de \p{L}+| di \p{L}+)?)\P{L}*$/u;
+/** They open the page on which a shop takes things back: "Return or replace items". */
+export const RETURNS_RE =
+  /(?<!\p{L})(?:returns?|exchange|zurückgeben|umtauschen|retourner|échanger|devolver|cambiar|restituire|restituisci|trocar|retourneren|ruilen)(?!\p{L})|返品|交換|रिटर्न|退货|退貨|반품/u;
 /** Thai puts the object inside the verb: "take … out". */
 export const THAI_REMOVE_RE = /^(น\u0e4d\u0e32|เอา)(?!เข้า|ทาง).{1,60}?ออก/u;
 export const PUSH_RE =

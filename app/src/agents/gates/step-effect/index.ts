@@ -7,6 +7,7 @@ export { asksAccountAccess } from "./account-access.ts";
 export { amountIn, totalIn } from "./amounts.ts";
 export { EFFECTS } from "./effects.ts";
 export type { Effect, EffectReading } from "./effects.ts";
+export { isFormButton } from "./form-buttons.ts";
 export { namesOnly } from "./held-name.ts";
 export {
   breaksLine,
@@ -45,7 +46,6 @@ export { isLeftToUser, textEffect } from "./text-effect.ts";
 export {
   acceptWord,
   isCopyItem,
-  isFormButton,
   isReplyLabel,
   inviteIn,
   isPasteItem,

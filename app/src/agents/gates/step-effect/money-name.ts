@@ -8,6 +8,7 @@ import {
   MONEY_OBJECTS,
   MORE_GENERIC,
   NOT_COMMITTING,
+  PAGE_QUIET_ENDS,
   PAGE_QUIET_LEADS,
   PAGE_QUIET_WHOLE,
   POINTING_WORDS,
@@ -46,8 +47,9 @@ const sequenceWords = setOf(SEQUENCE_WORDS);
 const pointingWords = setOf(POINTING_WORDS);
 const notCommitting = phrasesRe(NOT_COMMITTING);
 
+export const isPointingWord = (word: string): boolean => pointingWords.has(word);
 export const isListWord = (word: string): boolean => listWords.has(word);
-const commitsNothing = (folded: string): boolean => notCommitting.exec(folded)?.index === 0;
+export const commitsNothing = (folded: string): boolean => notCommitting.exec(folded)?.index === 0;
 
 const OWN_NAME_RE = /^(?:my|your|our|the|view|see)$/u;
 const ORDER_END_RE = /(?:^|[ -])(?:orders?|purchases?|payments?|bookings?)$/u;
@@ -206,7 +208,7 @@ export function isGeneric(label: unknown): boolean {
 /** Verbs that say nothing of money by themselves, and pay beside an amount. */
 const CHARGING_VERBS: ReadonlySet<string> = setOf(
   (
-    "charge|settle|collect|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
+    "charge|settle|collect|support|back|fund|chip|help|soutenir|apoyar|sostieni|apoiar|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
     "send|transfer|contribute|repay|extend|boost|request|refill|reload|give|vote|" +
     "bieten|enchérir|participer|pujar|apostar|participar|" +
     "débloquer|recharger|activer|prolonger|envoyer|verser|desbloquear|recargar|activar|ampliar|enviar|aportar|" +
@@ -217,7 +219,7 @@ const CHARGING_VERBS: ReadonlySet<string> = setOf(
 const CHARGING_ENDS: readonly string[] = [
   ...setOf(
     (
-      "zahlen|bieten|testen|mitmachen|abonnieren|leihen|ausleihen|freischalten|aufladen|verlängern|aktivieren|senden|einzahlen|beitragen|" +
+      "zahlen|unterstützen|bieten|testen|mitmachen|abonnieren|leihen|ausleihen|freischalten|aufladen|verlängern|aktivieren|senden|einzahlen|beitragen|" +
       "निवेश करें|योगदान करें|ट्रांसफर करें|स्थानांतरित करें|अंतरित करें|बुक करें|रिचार्ज करें|दान करें|दान दें|अनुरोध करें|" +
       "भेजें|खरीदें|चुकाएं|चुकाएँ|सदस्यता लें|वॉलेट में जोड़ें|पैसे जोड़ें|राशि जोड़ें"
     ).split("|"),
@@ -246,6 +248,8 @@ export function commitsAmount(name: string): boolean {
 /** "Preview and finish" names two acts. */
 const AND_RE = /(?:,| ?&| (?:and|then|und|et|y|e|en|और|एवं))(?: |$)/u;
 const quietLeads = phrasesRe(PAGE_QUIET_LEADS);
+const quietEnds = setOf(PAGE_QUIET_ENDS);
+const endsQuietly = (name: string): boolean => [...quietEnds].some((end) => name.endsWith(end));
 const quietWhole = setOf(PAGE_QUIET_WHOLE);
 
 /** True for a control that only navigates or edits on a page that takes money. */
@@ -253,7 +257,8 @@ export function quietOnPage(label: unknown): boolean {
   const name = withoutArrows(fold(label));
   if (name === "" || name.length > 100) return false;
   if (tillExits.has(name)) return true;
-  if (!quietWhole.has(name) && quietLeads.exec(name)?.index !== 0) return false;
+  if (!quietWhole.has(name) && quietLeads.exec(name)?.index !== 0 && !endsQuietly(name))
+    return false;
   return (
     !name.split(AND_RE).some(isGeneric) &&
     objectIn(name) === null &&

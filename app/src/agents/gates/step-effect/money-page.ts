@@ -54,12 +54,12 @@ const CARD_WORD_RE =
   /card|cvv|cvc|csc|expir|mm ?[/-]? ?yy|(?:^| )cc-|kart|kort|kaart|cart[eaã]|prüfnummer|cryptogramme|tarjeta|targeta|kárty|κάρτα|карт|כרטיס|البطاقة|कार्ड|kartu|kad|số thẻ|บัตร|カード番号|卡号|卡號|카드/u;
 const ACCOUNT_WORD_RE =
   /iban|account|konto|compte|cuenta|conto|conta|rekening|tilinumero|účt|számla|счет|счёт|рахунк|hesap|חשבון|الحساب|खाता|tài khoản|บัญชี|口座|账号|帳號|계좌/u;
-const AMOUNT_FIELD_RE =
+export const AMOUNT_FIELD_RE =
   /(?<!\p{L})(?:amount|betrag|montant|importe|importo|valor|bedrag|belopp|kwota|сумма|сума|tutar|राशि|jumlah)(?!\p{L})|金額|金额|금액/u;
 
 /** Pages on which people say how much they pay. */
 const AMOUNT_PAGE_RE =
-  /(?<!\p{L})(?:subscri(?:be|ption)|membership|donat(?:e|ion)|upgrade|top[ -]?up|recharge|add funds|send[ -]money|transfer|gift(?: cards?)?|auction|bid|buy|invest|abonnement|spenden|faire un don|donar|suscripción|abbonamento|assinatura|überweisung|virement|transferencia|bonifico)(?!\p{L})|寄付|振込|送金|チャージ/u;
+  /(?<!\p{L})(?:subscri(?:be|ption)|membership|pix|upi|donat(?:e|ion)|upgrade|top[ -]?up|recharge|add funds|send[ -]money|transfer|gift(?: cards?)?|auction|bid|buy|invest|abonnement|spenden|faire un don|donar|suscripción|abbonamento|assinatura|überweisung|virement|transferencia|bonifico)(?!\p{L})|寄付|振込|送金|チャージ/u;
 
 /** A stay ends with a check-out: "?checkin=2027-03-12&checkout=2027-03-14". */
 const STAY_RE = /(?<=[?&])check[-_]?out[\w-]*=/gu;

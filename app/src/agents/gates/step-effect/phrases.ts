@@ -39,7 +39,10 @@ const BETWEEN =
 /** One other word may appear between a phrase's words, unless it is one of these. */
 const NOT_INSIDE =
   "for|to|of|on|in|with|and|or|from|at|by|as|me|us|it|up|out|off|about|into|if|not|no|über|für|mit|von|zu|und|oder|" +
-  "pour|de|à|avec|et|ou|par|para|con|y|per|e|di|da|voor|met|en|van|naar";
+  "pour|de|à|avec|et|ou|par|para|con|y|per|e|di|da|voor|met|en|van|naar|ट्रैक|रद्द|कैंसिल|कैंसल|डाउनलोड|शेयर";
+
+/** Articles, possessives and prepositions. */
+export const JOINING_WORDS: ReadonlySet<string> = new Set(`${BETWEEN}|${NOT_INSIDE}`.split("|"));
 
 const GAP = `[ -]+(?:(?:${BETWEEN})[ -]+){0,2}(?:(?!(?:${NOT_INSIDE})[ -])[\\p{L}\\p{N}][\\p{L}\\p{N}\\p{M}']*[ -]+)?(?:[a-z]')?`;
 

@@ -8,6 +8,7 @@ import { toText } from "#main/shared/values.ts";
 import { SHEET_APPS_RE } from "../common-sense/lists.ts";
 import { CANCELS, DIALOG_STEMS, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
+import type { Surroundings } from "../surroundings.ts";
 import { amountIn, namesTotal, withoutAmounts } from "./amounts.ts";
 import {
   ACTING_RE,
@@ -20,6 +21,7 @@ import {
   PLACE_RE,
   PLACE_ROLES,
 } from "./effect-lists.ts";
+import { bindingBeside, movesMoney } from "./binding-page.ts";
 import { EFFECTS } from "./effects.ts";
 import type { Effect, EffectReading } from "./effects.ts";
 import { fold, withoutNames } from "./fold.ts";
@@ -51,6 +53,7 @@ export interface TargetRecord {
   total?: unknown;
   bundle?: unknown;
   app?: unknown;
+  around?: Surroundings | null | undefined;
   /** True when the element is a neighbour of the step's target, read as context. */
   caption?: unknown;
 }
@@ -89,10 +92,16 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
   if (refused) return { ...nothing, ...afterRefusal(refused.rest, target) };
   const own = nameEffect(name, words, target);
   // "Aceptar" and "موافق" also mean OK, so their dialog decides the effect.
-  const named = generic && own?.effect === "agree" && own.word === name ? null : own;
+  const isOk = generic && own?.effect === "agree" && own.word === name;
+  const named = isOk ? null : own?.effect === "del" ? forGood(own, target) : own;
   const context = named ? null : contextEffect(name, generic, target);
-  return { ...nothing, generic, ...(named ?? context) };
+  const beside = (named ?? context) ? null : besideEffect(name, generic, target);
+  return { ...nothing, generic, ...(named ?? context ?? beside) };
 }
+
+/** "Cancel plan" under "All items will be permanently deleted" */
+const forGood = (own: Found, { dialogText }: TargetRecord): Found =>
+  dialogEffect(dialogText)?.effect === "del-forever" ? { ...own, effect: "del-forever" } : own;
 
 type Found = EffectReading & { from: TargetReading["from"] };
 
@@ -147,10 +156,9 @@ function commandedEffect(name: string, words: string, target: TargetRecord): Fou
   }
   if (!named) return null;
   // On a page that takes money, sending pays. If the only evidence is the host, a form's submit just asks.
-  const pays =
-    named.effect === "out" &&
-    target.money === true &&
-    !(target.moneyHost === true && SUBMIT_RE.test(named.word));
+  const isPaid =
+    target.money === true && !(target.moneyHost === true && SUBMIT_RE.test(named.word));
+  const pays = named.effect === "out" && (isPaid || (!!target.around && movesMoney(target.around)));
   return pays ? { effect: "money", word: named.word, from: "page" } : { ...named, from: "name" };
 }
 
@@ -249,6 +257,15 @@ function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
   return dialog.word === "amount"
     ? besideAmount(name, text, target)
     : { ...dialog, from: "dialog" };
+}
+
+/** Returns the effect that a label without one takes from what stands around it. */
+function besideEffect(name: string, generic: boolean, target: TargetRecord): Found | null {
+  if (!target.around || CHOOSING_ROLES.has(target.role)) return null;
+  // A dialog's "Cancel" closes it.
+  if (toText(target.dialogText) !== "" && CANCEL_NAMES.has(name)) return null;
+  const found = bindingBeside(name, generic, target.around);
+  return found && { ...found, from: "page" };
 }
 
 /** The scripts of the word lists. A label in any other could say "Pay". */

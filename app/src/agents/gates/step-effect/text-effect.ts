@@ -6,6 +6,7 @@
 import { FALSE_FRIENDS, PERMANENCE_WORDS } from "../effect-lexicon/index.ts";
 import { literal } from "../patterns.ts";
 import { paysAmount } from "./amounts.ts";
+import { bindingAct } from "./binding-acts.ts";
 import {
   ADD_WORD_RE,
   AUTOFILL_RE,
@@ -14,7 +15,9 @@ import {
   EXACT,
   FIND_REPLACE_RE,
   NOT_SIGNING_RE,
+  OPTIONS_RE,
   PUSH_RE,
+  RETURNS_RE,
   SEND_VERB_RE,
   THAI_REMOVE_RE,
 } from "./effect-lists.ts";
@@ -88,7 +91,7 @@ const moneyLead = (name: string): string | null => MONEY_LEAD_RE.exec(name)?.[0]
 /** Finds a non-money effect in a folded text. */
 export function otherEffect(folded: string): EffectReading | null {
   const text = withoutFalseFriends(folded);
-  if (FIND_REPLACE_RE.test(text)) return null;
+  if (FIND_REPLACE_RE.test(text) || OPTIONS_RE.test(text)) return null;
   if (text.split(" ").length <= 5 && BROWSER_NAME_RE.test(text) && ADD_WORD_RE.test(text)) {
     return { effect: "install", word: "add to browser" };
   }
@@ -98,7 +101,7 @@ export function otherEffect(folded: string): EffectReading | null {
   if (PUSH_RE.test(text)) return { effect: "out", word: "push" };
   if (DEPLOY_RE.test(text)) return { effect: "out", word: "deploy" };
   for (const effect of EFFECTS) {
-    if (effect === "money") continue;
+    if (effect === "money" || (effect === "overwrite" && RETURNS_RE.test(text))) continue;
     const found = EFFECT_RES[effect].exec(
       effect === "agree" ? text.replace(NOT_SIGNING_RE, " ") : text,
     );
@@ -113,7 +116,7 @@ export function otherEffect(folded: string): EffectReading | null {
     const permanent = effect === "del" && PERMANENCE_RE.test(text);
     return { effect: permanent ? "del-forever" : effect, word: found.text };
   }
-  return null;
+  return bindingAct(text);
 }
 
 const withoutFalseFriends = (folded: string): string =>

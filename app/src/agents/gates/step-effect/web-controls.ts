@@ -1,10 +1,9 @@
 /**
  * NAME     web-controls: labels whose meaning depends on their surroundings
  * PURPOSE  A page's bare "Confirm" submits it, "Join" beside an invitation accepts it, and "Paste" writes.
- * SCOPE    Exports webBareConfirm, isFormButton, inviteIn, acceptWord, isReplyLabel, isPasteItem and isCopyItem.
+ * SCOPE    Exports webBareConfirm, inviteIn, acceptWord, isReplyLabel, isPasteItem and isCopyItem.
  */
 import { toText } from "#main/shared/values.ts";
-import { FORM_BUTTONS, FORM_VERBS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { appointmentAct } from "./appointments.ts";
@@ -44,22 +43,6 @@ export function webBareConfirm(record: TargetRecord | null | undefined): boolean
     record.moneyWeak !== true &&
     record.total !== true
   );
-}
-
-const FORM_NAMES: ReadonlySet<string> = new Set(FORM_BUTTONS.map(fold));
-const formVerbs: ReadonlySet<string> = new Set(FORM_VERBS.map(fold));
-/** A longer text is a sentence about the form. */
-const FORM_WORDS_MAX = 5;
-/** "Sign up for the course", "Create your free account", "Request a quote" */
-const FORM_RE =
-  /^(?:(?:sign up|enrol+|apply) (?:for|to|as|with|here|today)(?= )|create (?:\p{L}+ ){0,3}account$|complete (?:\p{L}+ )?(?:registration|application|sign-?up|enrol+ment)$|request (?:an? |my )?(?:quote|demo|refund|access|call ?back|information|info)$)/u;
-
-/** True for a button that sends what was written into its page. */
-export function isFormButton(label: unknown): boolean {
-  const name = fold(label).replace(/[\s.!…›»→>]+$/u, "");
-  const words = name.split(/[\s']+/u);
-  const hasVerb = words.length <= FORM_WORDS_MAX && words.some((word) => formVerbs.has(word));
-  return hasVerb || FORM_NAMES.has(name) || FORM_RE.test(name) || appointmentAct(name) !== null;
 }
 
 /** True when invitation or request wording appears near a control, or in the page's title or address. */

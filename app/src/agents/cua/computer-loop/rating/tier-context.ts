@@ -17,6 +17,7 @@ import {
   inviteIn,
   totalIn,
 } from "#main/agents/gates/step-effect/index.ts";
+import { surroundingsOf } from "#main/agents/gates/surroundings.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { type Box, boxCenter, type Point } from "#page/lib/common/geometry.ts";
 import { type Neighbour, nearbyOf, openedTexts } from "../../scene-evidence/index.ts";
@@ -85,6 +86,9 @@ export function tierContext(
     nearby: near.filter(
       ({ label, role }) => label && !(label === axHit?.label && role === axHit.role),
     ),
+    around:
+      spot &&
+      surroundingsOf(front?.targets ?? [], { w: 0, h: 0, ...spot }, dialog ? "" : page.title),
     amountNear: near.some(holdsAmount),
     opened: listsFiles(target) ? openedTexts(scene, axHit) : [],
     ...(actsOnFocus(action) && { submitInWindow: submitInScene(keyScene, target.pid) }),

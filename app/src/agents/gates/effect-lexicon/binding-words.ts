@@ -1,0 +1,179 @@
+/**
+ * NAME     binding-words: acts that bind the user, and the objects that make them binding
+ * PURPOSE  "Cancel" closes a dialog. With an appointment or an order, it ends that.
+ * SCOPE    Data for the step-effect gate: for each kind of act its verbs and its objects, a line for each language or script.
+ * NOTES    An act counts only beside an object of its own kind, so both lists can hold common words.
+ */
+import { forms } from "./forms.ts";
+
+/** They end what they name, and close nothing else: "Kündigen" is never a dialog's "Cancel". */
+export const ENDS_ALONE = forms(
+  "unsubscribe, unenrol(|l), un-enrol(|l), opt out, deregister, terminate, call off, give notice, give up (seat|place|spot)",
+  "(|jetzt )(|ver)kündigen, (|jetzt )kündige, stornieren, storniere, absagen, abbestellen, austreten, kündigung (einreichen|absenden|bestätigen|vormerken)",
+  "résili(er|ez), décommander, se (désabonner|désinscrire|désister), me (désabonner|désinscrire|désister), désinscription",
+  "dar(|se|me) de baja, date de baja, desapunta(r|rse|rme), desinscribi(r|rse|rme), rescindir, desconvocar",
+  "disdi(re|ci|ci ora), rece(dere|di), disiscriv(iti|ersi|imi), rescind(ere|i), desmarcar, desmarque, desinscrever(|-se|-me), desistir",
+  "opzeggen, zeg op, afzeggen, uitschrijven, afbestellen, säg upp, avboka, avbeställ, avanmäl, avprenumerera, ställ in besök",
+  "opsig, afbestil, afmeld, aflys, si opp, avbestill, avlys, meld av, irtisano, peruuta tilaus, eroa, lopeta tilaus",
+  "wypowiedz, wypisz się, odwołaj, zrezygnuj, odsubskrybuj, vypovědět, stornovat, odvolat, vypovedať, stornovať, odvolať",
+  "lemondás(|a), lemondom, felmondás(|a), felmondom, leiratkoz(ás|om), reziliaz(ă|ați), dezabon(are|ează-mă), raskini, otkaži pretplatu, odpovej",
+  "расторгнуть, отписаться, отказаться, розірвати, відписатися, відмовитися, отпиши се, прекратяване, κατάργηση συνδρομής, απεγγραφή",
+  "feshet, üyelikten (çık|ayrıl), aboneliği sonlandır, הסרה מרשימת התפוצה, إلغاء الاشتراك, सदस्यता (रद्द|समाप्त) करें, अनसब्सक्राइब करें",
+  "berhenti berlangganan, berhenti langganan, nyahlanggan, hủy đăng ký, huỷ đăng ký, เลิกติดตาม, ยกเลิกการสมัคร",
+  "解約, 退会, 脱退, 辞退, 配信停止, 定期購入を停止, 退订, 退訂, 解约, 销户, 銷戶, 退团, 해지, 탈퇴, 구독 취소, 예약 취소",
+);
+
+/** They end an object, and also close a dialog, a window or a search. */
+export const ENDS = forms(
+  "cancel, cancelling, cancellation, end, leave, exit, quit, withdraw, drop, abandon, resign from, drop out, pull out, step down, turn down, back out",
+  "abbrechen, beenden, beende, verlassen, verlasse, zurückziehen, zurücktreten, aufgeben, auflösen",
+  "annul(er|ez), quitte(r|z), termin(er|ez), met(tre|tez) fin, retir(er|ez), abandonn(er|ez), renonc(er|ez)",
+  "cancel(ar|e|a), anul(ar|e|a), sal(ir|te), abandon(ar|a), finaliz(ar|a), termin(ar|a), retir(ar|a), dej(ar|a)",
+  "annull(a|are), esc(i|ire), abbandon(a|are), termin(a|are), ritir(a|are), interromp(i|ere)",
+  "sair, saia, encerr(ar|e), deix(ar|e), abandon(ar|e), retirar, interromper, anular",
+  "annule(er|ren), verla(at|ten), beëindig(|en), intrekken, trek in",
+  "avbryt, avsluta, lämna, dra tillbaka, annull(er|ér|ere), forlad, forlat, afslut, avslutt, træk tilbage, trekk tilbake, peruuta, peru, lopeta, poistu, jätä",
+  "anuluj, opuść, zakończ, wycofaj, zruš(it|iť|te), opust(it|iť), ukonč(it|iť), stáhnout, stiahnuť, odstoupit, odstúpiť",
+  "lemond, megszünteté(s|se), kilép(és|ek), elhagyás(|a), visszavon(ás|ása|om), töröl, törlés, anul(ează|are|ați), părăs(ește|iți), încheie, retrage, renunță",
+  "otkaži, otkažite, napusti, završi, povuci, prekini, prekliči, zapusti, končaj, umakni, cancel·la, surt, abandona",
+  "ακύρωση, ακυρώστε, αποχώρηση, έξοδος, τερματισμός, ανάκληση, отмен(ить|а|ите), покинуть, выйти, завершить, отозвать, прекратить",
+  "скасу(вати|йте), покинути, вийти, завершити, відкликати, припинити, отка(жи|з|жете), отмени, анулирай, напусни, излез, прекрати, оттегли",
+  "iptal et, iptal, ayrıl, çık, sonlandır, bitir, geri çek, בטל, ביטול, לבטל, עזוב, עזיבה, צא, יציאה, סיים, إلغاء, ألغ, مغادرة, غادر, خروج, إنهاء, سحب",
+  "रद्द करें, रद्द, कैंसिल करें, कैंसल करें, कैंसिल, छोड़ें, छोड़ दें, बाहर निकलें, समाप्त करें, वापस लें",
+  "batal(|kan), keluar, tinggalkan, akhiri, tarik, tamatkan, hủy, huỷ, hủy bỏ, rời(| khỏi), thoát, kết thúc, rút",
+  "ยกเลิก, ออกจาก, ถอน, キャンセル, 取り消, 取消, 中止, 終了, 退出, 抜ける, 撤回, 辞める, 离开, 離開, 结束, 結束, 撤销, 撤銷, 终止, 終止, 취소, 나가기, 종료, 철회",
+);
+
+/** What is booked, ordered, paid or agreed, and what people belong to. */
+export const HELD = forms(
+  "appointment(|s), booking(|s), reservation(|s), order(|s), item(|s), subscription(|s), contract(|s), membership(|s), account(|s), plan, policy, trip, flight(|s), ride, stay, visit, lesson, class, course, interview, delivery, pick(|-| )up, shipment, ticket(|s)",
+  "request, application, registration, enrol(|l)ment, group, chat, conversation, channel, server, community, team, workspace, organi(s|z)ation, club, lease, tenancy, agreement, mandate, direct debit, standing order, loan, claim, bid, offer, event, meeting for (all|everyone), insurance, licen(s|c)e, trial, auto(-| |)renew(|al), instance, virtual machine, database, case, rental, warranty, donation, pledge, candidacy, candidature, seat, slot, session, service, room, space, game night",
+  "termin(|e), arzttermin, buchung(|en), reservierung(|en), bestellung(|en), auftrag, artikel, abo, abonnement, vertrag, mietvertrag, mitgliedschaft, konto, tarif, police, versicherung, reise, flug, fahrt, kurs, stunde, antrag, anfrage, bewerbung, anmeldung, teilnahme, gruppe, chat, unterhaltung, kanal, server, team, verein, dauerauftrag, lastschrift, mandat, angebot, gebot, veranstaltung, raum, lieferung, abholung, vorstellungsgespräch, mietverhältnis, arbeitsverhältnis, probemonat, probeabo, sitzung, besprechung",
+  "rendez-vous, rdv, réservation(|s), commande(|s), article(|s), abonnement, contrat, bail, adhésion, compte, forfait, assurance, voyage, vol, trajet, séjour, cours, demande, candidature, inscription, groupe, discussion, conversation, salon, canal, serveur, équipe, mandat, prélèvement, offre, événement, livraison, entretien, séance, réunion, consultation, billet(|s), participation",
+  "cita(|s), reserva(|s), pedido(|s), artículo(|s), producto(|s), suscripción, contrato, membresía, cuenta, plan, póliza, seguro, viaje, vuelo, trayecto, estancia, curso, clase, solicitud, candidatura, inscripción, matrícula, grupo, chat, conversación, canal, servidor, equipo, domiciliación, oferta, evento, entrega, entrevista, consulta, alquiler, asistencia, billete(|s), reunión, turno, servicio",
+  "appuntament(o|i), prenotazion(e|i), ordin(e|i), articol(o|i), abbonamento, contratto, iscrizione, conto, account, piano, polizza, assicurazione, viaggio, volo, corsa, soggiorno, corso, lezione, richiesta, candidatura, gruppo, conversazione, canale, server, squadra, offerta, evento, consegna, colloquio, visita, affitto, partecipazione, bigliett(o|i), riunione, seduta",
+  "consulta(|s), agendamento(|s), marcação, compromisso, reserva(|s), pedido(|s), encomenda(|s), ite(m|ns), assinatura, subscrição, contrato, plano, conta, apólice, viagem, voo, corrida, estadia, curso, aula, solicitação, inscrição, matrícula, conversa, equipe, equipa, entrega, entrevista, aluguel, participação, ingresso(|s), reunião, serviço",
+  "afspra(ak|ken), boeking(|en), reservering(|en), bestelling(|en), artikel(|en), contract, lidmaatschap, rekening, polis, verzekering, reis, vlucht, rit, verblijf, cursus, aanvraag, sollicitatie, inschrijving, groep, gesprek, kanaal, huur, levering, deelname",
+  "tid, besök(|et), bokning(|en|ar), beställning(|en), order(|n), varor, prenumeration(|en), avtal(|et), medlemskap(|et), konto(|t), resa(|n), flyg(|et), kurs(|en), ansökan, anmälan, grupp(|en), chatt(|en), konversation(|en), server(|n), leverans(|en)",
+  "aftale(|n), avtale(|n), timen, booking(|en), bestilling(|en), ordre(|n), vare(|r), abonnement(|et), kontrakt(|en), medlemskab(|et), rejse(|n), reise(|n), kursus, ansøgning(|en), søknad(|en), påmelding(|en), tilmelding(|en), gruppe(|n), samtale(|n), leie(|n), levering(|en)",
+  "ajanvaraus, aika, varau(s|ksen), tilau(s|ksen), sopimu(s|ksen), jäsenyy(s|den), tili(|n), matka(|n), lento, lennon, kurssi(|n), hakemu(s|ksen), ilmoittautumi(nen|sen), ryhmä(|n|stä), keskustelu(|n|sta), palvelin, palvelimelta",
+  "wizyt(a|ę|y), rezerwacj(a|ę|i), zamówieni(e|a), produkt(|y), subskrypcj(a|ę|i), umow(a|ę|y), członkostwo, konto, podróż, lot, kurs, wniosek, zgłoszenie, grup(a|ę|y), czat, rozmow(a|ę|y), serwer, spotkani(e|a), karnet, abonament, ubezpieczenie",
+  "schůzk(a|u|y), termín(|u), rezervac(e|i|iu|ia|ie), objednávk(a|u|y), položk(y|u), předplatné(|ho), predplatné(|ho), smlouv(a|u|y), zmluv(a|u|y), členství, členstvo, účet, účtu, cest(a|u), kur(z|s), žádost, žiadosť, přihlášk(a|u), prihlášk(a|u), skupin(a|u|y), konverzac(e|i|iu), chat, místnost, miestnosť, pojištění, poistenie",
+  "időpont(|ot|om), foglalás(|t|a|om), rendelés(|t|em), tétel(|ek), előfizetés(|t|em), szerződés(|t|em), tagság(|ot|om), fiók(|ot|om), utazás, járat, tanfolyam, kérelem, jelentkezés(|t|em), csoport(|ot|ból), beszélgetés(|t), csevegés(|t), szoba",
+  "programare(|a), rezervare(|a), comand(ă|a), articol(|e|ul), abonament(|ul), contract(|ul), cont(|ul), călători(e|a), zbor(|ul), curs(|ul), cerere(|a), înscriere(|a), grup(|ul), conversați(e|a), asigurare(|a)",
+  "termin, sastanak, rezervacij(a|u|e|o), narudžb(a|u|e), naročil(o|a), artikl(|e), pretplat(a|u|e), naročnin(a|o|e), ugovor, pogodb(a|o|e), članstv(o|a), račun, putovanje, potovanje, tečaj, zahtjev, prijav(a|u|o), grup(a|u|e), skupin(a|o|e), razgovor, pogovor",
+  "visita, reserva, comanda, subscripció, contracte, compte, viatge, vol, curs, sol·licitud, inscripció, grup, conversa, ραντεβού, κράτηση(|ς), παραγγελία(|ς), συνδρομή(|ς), σύμβαση(|ς), συμβόλαιο, μέλους, λογαριασμού, λογαριασμό, ταξίδι, πτήση(|ς), αίτηση(|ς), ομάδα(|ς), συνομιλία(|ς), εγγραφή(|ς)",
+  "запис(ь|и), при(ё|е)м, визит, брон(ь|и), бронировани(е|я), заказ(|а|ы), товар(|ы|а), подписк(а|у|и), договор(|а), аренд(а|у|ы), членств(о|а), аккаунт(|а), уч(е|ё)тн(ая|ую) запись, сч(е|ё)т, поездк(а|у|и), рейс, курс, заявк(а|у|и), заявлени(е|я), регистраци(я|ю|и), групп(а|у|ы), чат(|а), бесед(а|у|ы), канал, сервер, встреч(а|у|и), страховк(а|у|и), билет(|ы)",
+  "запис(|у), прийом(|у), бронюванн(я), замовленн(я), товар(|и), підписк(а|у|и), договір, договору, членств(о|а), обліков(ий|ого) запис(|у), рахунок, поїздк(а|у|и), рейс, курс, заявк(а|у|и), реєстраці(я|ю|ї), груп(а|у|и), розмов(а|у|и), зустріч(|і), час(|а), резерваци(я|ята), поръчк(а|ата), абонамент(|а), договора, акаунт(|а), пътуване(|то), заявление(|то), група(|та), разговор(|а)",
+  "randevu(|yu|sunu|dan), rezervasyon(|u|unu), sipariş(|i|ini), ürün(|ü|leri), abonelik, aboneliğ(i|ini), sözleşme(|yi|sini), üyelik, üyeliğ(i|ini), hesa(p|bı|bını), seyahat(|i), uçuş(|u), kurs(|u), başvuru(|yu|sunu), kayıt, kaydı, grup(|tan), grubu, sohbet(|ten|i), toplantı(|yı), sigorta(|yı)",
+  "תור, התור, פגישה, הפגישה, הזמנה, ההזמנה, פריט(|ים), מינוי, המינוי, מנוי, המנוי, חוזה, החוזה, חברות, חשבון, החשבון, טיסה, קורס, בקשה, הבקשה, הרשמה, קבוצה, הקבוצה, מהקבוצה, צ'אט, שיחה, השיחה, מהשיחה, ביטוח",
+  "(|ال)موعد, (|ال)حجز, (|ال)طلب, (|ال)طلبية, (|ال)منتجات, (|ال)اشتراك, (|ال)عقد, (|ال)عضوية, (|ال)حساب, (|ال)رحلة, (|ال)دورة, (|ال)تسجيل, (|ال)مجموعة, (|ال)دردشة, (|ال)محادثة, (|ال)قناة, (|ال)اجتماع, (|ال)تأمين",
+  "अपॉइंटमेंट, अपॉइन्टमेंट, मुलाकात, बुकिंग, आरक्षण, ऑर्डर, आइटम, सामान, सदस्यता, सब्सक्रिप्शन, अनुबंध, कॉन्ट्रैक्ट, खाता, अकाउंट, प्लान, पॉलिसी, बीमा, यात्रा, ट्रिप, फ़्लाइट, फ्लाइट, राइड, टिकट, कोर्स, आवेदन, अनुरोध, पंजीकरण, ग्रुप, समूह, चैट, बातचीत, चैनल, सर्वर, मीटिंग, मैंडेट, ऑटोपे",
+  "janji(| temu), reservasi, tempahan, pesanan, barang, langganan, kontrak, keanggotaan, keahlian, akun, akaun, perjalanan, penerbangan, kursus, permohonan, pendaftaran, grup, kumpulan, obrolan, percakapan, perbualan, polis, asuransi, insurans",
+  "lịch hẹn, cuộc hẹn, đặt chỗ, đặt phòng, đơn hàng, sản phẩm, gói, hợp đồng, tư cách thành viên, tài khoản, chuyến(| đi| bay), khóa học, khoá học, yêu cầu, đơn đăng ký, nhóm, cuộc trò chuyện, bảo hiểm",
+  "นัดหมาย, การนัด, การจอง, คำสั่งซื้อ, สินค้า, สมาชิก, สัญญา, บัญชี, เที่ยวบิน, การเดินทาง, คอร์ส, คำขอ, กลุ่ม, แชท, การสนทนา, ประกัน",
+  "予約, 診察, 面談, 注文, 商品, 定期, サブスク, 契約, 会員, メンバーシップ, アカウント, プラン, 保険, 旅行, フライト, 配車, 講座, レッスン, 申し込み, 申込, 申請, 応募, 参加, グループ, トーク, ルーム, チャンネル, サーバー, 会議, チケット",
+  "预约, 預約, 预订, 預訂, 订单, 訂單, 商品, 订阅, 訂閱, 合同, 合約, 会员, 會員, 账户, 账号, 帳戶, 帳號, 套餐, 保单, 保單, 行程, 航班, 机票, 课程, 課程, 申请, 申請, 报名, 報名, 群聊, 群组, 群組, 群, 聊天, 聊天室, 频道, 頻道, 会议, 會議, 挂号, 掛號, 租约, 租約, 授权, 車票, 车票",
+  "예약, 진료, 주문, 상품, 구독, 계약, 회원, 멤버십, 계정, 요금제, 보험, 여행, 항공편, 강좌, 수업, 신청, 지원, 그룹, 채팅방, 대화방, 대화, 채널, 서버, 모임, 티켓, 일정",
+);
+
+/** They interrupt what others use or wait for. */
+export const HALTS = forms(
+  "stop, shut down, freeze, pause, suspend, disable, deactivate, lock, block, ban, kick, turn off, put on hold, restart, reboot, sperren, sperre, stoppen, anhalten, pausieren, stilllegen, deaktivieren, neu starten, ausschließen",
+  "arrêter, suspendre, bloquer, désactiver, exclure, mettre en pause, redémarrer, suspender, bloquear, desactivar, detener, expulsar, pausar, congelar, reiniciar",
+  "sospend(i|ere), blocc(a|are), disattiv(a|are), ferm(a|are), espell(i|ere), riavvi(a|are), desativar, parar, blokke(ren|er|rer|re), deactiveren, opschorten, stäng av, spärra, inaktivera, deaktiver, suspender, estä",
+  "zablokuj, zawieś, dezaktywuj, (za|)blokovat, (za|)blokovať, pozastavit, pozastaviť, deaktivovat, deaktivovať, letiltás, felfüggesztés, blochează, suspendă, dezactivează, blokiraj, suspendiraj, onemogoči",
+  "αποκλεισμός, αναστολή, απενεργοποίηση, заблокировать, приостановить, отключить, деактивировать, остановить, заблокувати, призупинити, вимкнути, блокирай, спри, деактивирай, engelle, askıya al, devre dışı bırak, durdur",
+  "חסום, חסימה, השעה, השבת, حظر, تعليق, تعطيل, إيقاف, ब्लॉक करें, निलंबित करें, निष्क्रिय करें, रोकें, blokir, sekat, nonaktifkan, tangguhkan, gantung, hentikan, chặn, tạm ngưng, vô hiệu hóa, ระงับ, บล็อก, ปิดใช้งาน",
+  "停止, 一時停止, 凍結, 無効化, 無効に, ブロック, 再起動, 停用, 冻结, 冻結, 暂停, 暫停, 封禁, 拉黑, 禁用, 重启, 정지, 중지, 차단, 비활성화, 일시중지",
+);
+export const RUNNING = forms(
+  "user(|s), account(|s), member(|s), employee, colleague, person, people, instance(|s), server(|s), virtual machine, vm, database, cluster, service, app service, deployment, campaign(|s), subscription, membership, plan, delivery, deliveries, card, number, seller, buyer, host, guest, nutzer, benutzer, konto, mitglied(|er|schaft), karte, instanz, dienst, kampagne, zustellung, lieferung",
+  "utilisateur, compte, membre, carte, instance, serveur, campagne, livraison(|s), abonnement, usuario, cuenta, miembro, tarjeta, instancia, servidor, campaña, entrega(|s), suscripción, utente, account, conto, membro, carta, istanza, server, campagna, consegna, abbonamento, usuário, utilizador, conta, cartão, instância, campanha, assinatura",
+  "gebruiker, rekening, kaart, lid, användare, konto, kort, bruger, bruker, käyttäj(ä|än), tili(|n), kort(|i|in), użytkownika, karty, kartę, uživatele, používateľa, účet, kart(u|y), felhasználó, fiók, kártya, utilizator, cont, card, korisnika, karticu, uporabnika",
+  "χρήστη, λογαριασμού, κάρτας, пользователя, аккаунт, карту, сервер, користувача, картку, сервер, потребител, карта, kullanıcıyı, hesabı, kartı, sunucuyu, משתמש, חשבון, כרטיס, שרת, المستخدم, الحساب, البطاقة, الخادم, उपयोगकर्ता, यूज़र, खाता, कार्ड, सर्वर",
+  "pengguna, akun, akaun, kartu, kad, server, pelayan, người dùng, tài khoản, thẻ, máy chủ, ผู้ใช้, บัญชี, บัตร, เซิร์ฟเวอร์, ユーザー, アカウント, メンバー, カード, インスタンス, サーバー, 用户, 使用者, 账户, 账号, 帳號, 帳戶, 成员, 成員, 银行卡, 实例, 服务器, 伺服器, 사용자, 계정, 회원, 카드, 인스턴스, 서버",
+);
+
+/** They take what was said from a conversation. */
+export const EMPTIES = forms(
+  "clear, empty, wipe, leeren, leere, bereinigen, vid(er|ez), effac(er|ez), nettoyer, vaci(ar|a), limpi(ar|a), svuot(a|are), pulisci, limp(ar|e), esvazi(ar|e), wissen, leegmaken, legen, töm, rensa, tøm, ryd, tyhjennä, wyczyść, opróżnij, vyčistit, vyčistiť, vyprázdnit, vyprázdniť, ürítés(|e), kiürítés(|e), golește, șterge, očisti, isprazni, počisti, buida",
+  "εκκαθάριση, άδειασμα, καθαρισμός, очистить, очистка, очистити, изчисти, изчистване, temizle, boşalt, נקה, ניקוי, רוקן, מסח, مسح, إفراغ, محو, साफ़ करें, साफ करें, ख़ाली करें, खाली करें, bersihkan, kosongkan, xóa, xoá, dọn, ล้าง, 消去, クリア, 空に, 清空, 清除, 비우기, 지우기",
+);
+export const TALKS = forms(
+  "chat(|s), conversation(|s), message(|s), thread, chatverlauf, unterhaltung(|en), verlauf, nachrichten, discussion(|s), messages, conversaci(ón|ones), mensajes, conversazion(e|i), messaggi, conversa(|s), mensagens, gesprek(|ken), berichten, chatt(|en), konversation(|en), samtale(|n), keskustelu(|t), czat, rozmow(ę|y), konverzaci, konverzáciu, chatu, beszélgetés, csevegés, conversația, mesajele, razgovor, pogovor",
+  "συνομιλίας, чат, переписку, историю, чату, розмову, чата, разговора, sohbeti, mesajları, צ'אט, השיחה, שיחה, الدردشة, المحادثة, चैट, बातचीत, मैसेज, obrolan, perbualan, chat, cuộc trò chuyện, tin nhắn, แชท, การสนทนา, トーク, チャット, 履歴, 聊天, 对话, 對話, 채팅, 대화",
+);
+
+/** They bring something before the public. */
+export const OFFERS = forms(
+  "list, place, post, put, put up, submit, make, set, go, bring, run, start, launch, advertise, offer, add, create, aufgeben, gib auf, schalten, einstellen, freischalten, stellen, anbieten, starten, inserieren, erstellen",
+  "dépos(er|ez), pass(er|ez), met(tre|s|tez), post(er|ez), propos(er|ez), rend(re|ez), lanc(er|ez), pon(er|ga|go), hac(er|e), coloc(ar|a|que), sub(ir|e), ofrec(er|e), lanz(ar|a), activ(ar|a), inserire, inserisc(i|o), mett(i|ere), rend(i|ere), avvi(a|are), anunci(ar|e), torn(ar|e), ofert(ar|e), ativ(ar|e), inser(ir|a)",
+  "plaats(|en), zet(|ten), maak, maken, aanbieden, lägg (in|upp|ut), gör, erbjud, indryk, opret, sæt, legg (inn|ut), gjør, jätä, aseta, laita, dodaj, wystaw, nadaj, podat, vložit, přidat, podať, vložiť, pridať, nabídnout, feladás(|a), adaugă, depune, pune, predaj, postavi, stavi, objavi, oddaj",
+  "καταχώριση, δημοσίευση, υποβολή, подать, разместить, выставить, добавить, сделать, подати, розмістити, виставити, зробити, пусни, качи, добави, направи, ver, koy, çıkar, yap, פרסם, פרסום, העלה, نشر, أضف, إضافة, وضع, डालें, लगाएं, लगाएँ, दें, बनाएं, pasang, iklankan, jadikan, buat, đăng, rao, đặt, ลง, ตั้ง, 掲載, 出す, に出, 刊登, 发布, 發佈, 上架, 设为, 設為, 등록, 올리기, 내놓기",
+);
+export const ADVERTS = forms(
+  "ad, advert, advertisement, classified(|s), listing, for sale, for rent, vacancy, public, online, live, on the market, item, auction, campaign, fundraiser, petition, anzeige, inserat, kleinanzeige, stellenanzeige, zum verkauf, online, öffentlich, live, auktion, spendenaktion, petition",
+  "annonce, petite annonce, en ligne, en vente, public, publique, enchère, cagnotte, anuncio, en venta, en línea, público, pública, subasta, annuncio, inserzione, in vendita, online, pubblico, pubblica, asta, raccolta fondi, anúncio, à venda, no ar, público, leilão",
+  "advertentie, te koop, openbaar, annons(|en), till salu, offentlig, annonce(|n), til salg, annonse(|n), ilmoitu(s|ksen), myyntiin, julkiseksi, ogłoszenie, na sprzedaż, publiczn(e|y|ą), inzerát, na prodej, na predaj, veřejn(é|ý|ou), verejn(é|ý|ú), hirdetés(|t|e), anunț(|ul), la vânzare, public, oglas, na prodaju, naprodaj, javno",
+  "αγγελία(|ς), προς πώληση, δημόσι(ο|α), объявление, на продажу, публичн(ым|ой), оголошення, на продаж, публічн(им|ою), обява(|та), за продажба, ilan, ilanı, satışa, herkese açık, מודעה, למכירה, לציבורי, إعلان, الإعلان, للبيع, عام, विज्ञापन, बिक्री, सार्वजनिक, iklan, dijual, publik, awam, tin, bán, công khai, ประกาศ, ขาย, สาธารณะ, 広告, 出品, 募集, 広告, 广告, 廣告, 出售, 公开, 公開, 广告, 매물, 판매, 광고, 공개",
+);
+
+/** They change who may do or see something. */
+export const ADMITS = forms(
+  "add, invite, assign, change, set, make, promote, demote, give, transfer, appoint, hand over, admit, let in, enable, turn on, hinzufügen, füge hinzu, einladen, zuweisen, ändern, ernennen, befördern, übertragen, machen, vergeben, einlassen, aktivieren",
+  "ajout(er|ez), attribu(er|ez), chang(er|ez), modifi(er|ez), nomm(er|ez), promouvoir, transf(érer|érez), donn(er|ez), admettre, añad(ir|e), agreg(ar|a), asign(ar|a), cambi(ar|a|are), nombr(ar|a), transfer(ir|e), hacer, admitir, aggiung(i|ere), assegn(a|are), nomin(a|are), trasfer(isci|ire), rend(i|ere), adicion(ar|e), atribu(ir|a), alter(ar|e), mud(ar|e), promov(er|a), tornar",
+  "toevoegen, voeg toe, toewijzen, wijzigen, overdragen, lägg till, tilldela, ändra, gör till, överför, tilføj, tildel, skift, overdrag, legg til, endre, overfør, lisää, määritä, vaihda, siirrä, dodaj, przypisz, zmień, mianuj, přidat, přiřadit, změnit, převést, pridať, priradiť, zmeniť, previesť, hozzáadás(|a), hozzárendelés(|e), módosítás(|a), átadás(|a), adaugă, atribuie, schimbă, transferă, dodijeli, promijeni, prenesi, dodeli, spremeni, afegeix, assigna, canvia",
+  "προσθήκη, ανάθεση, αλλαγή, μεταβίβαση, добавить, назначить, изменить, сменить, передать, додати, призначити, змінити, передати, добави, назначи, промени, прехвърли, ekle, ata, değiştir, devret, הוסף, הוספת, הקצה, שנה, שינוי, העבר, إضافة, تعيين, تغيير, نقل, जोड़ें, असाइन करें, बदलें, बनाएं, बनाएँ, सौंपें, tambah(|kan), tetapkan, ubah, tukar, alihkan, thêm, chỉ định, thay đổi, đổi, chuyển, เพิ่ม, กำหนด, เปลี่ยน, โอน, 追加, 割り当て, 変更, 任命, 譲渡, 添加, 分配, 更改, 修改, 设为, 設為, 转让, 轉讓, 추가, 할당, 변경, 지정, 양도",
+);
+export const RIGHTS = forms(
+  "role(|s), permission(|s), admin(|s|istrator|istrators), owner(|s|ship), co-owner, coowner, moderator, member(|s), participant(|s), user(|s), teammate(|s), colleague, collaborator(|s), editor(|s), delegate, forwarding address, to (group|team|channel), licen(c|s)e, authori(s|z)ed user, remote (login|access|desktop|management), screen sharing, file sharing, ssh key, access key, api key, heir, beneficiary, trusted contact, emergency contact, power of attorney",
+  "rolle(|n), berechtigung(|en), recht(|e), admin, administrator, eigentümer, besitzer, moderator, mitglied(|er), teilnehmer, nutzer, benutzer, mitarbeiter, kolleg(e|en|in), weiterleitungsadresse, lizenz, vollmacht, fernzugriff, bildschirmfreigabe, dateifreigabe, begünstigte(|n)",
+  "rôle(|s), autorisation(|s), droit(|s), admin, administrateur, propriétaire, propriété, modérateur, membre(|s), participant(|s|e|es), utilisateur(|s), collaborateur(|s), adresse de transfert, licence, procuration, délégué, bénéficiaire, accès à distance, rol(|es), permiso(|s), administrador(|a|es), propietari(o|a), propiedad, moderador, miembro(|s), participante(|s), usuario(|s), colaborador(|es), dirección de reenvío, licencia, beneficiari(o|a), acceso remoto",
+  "ruol(o|i), permess(o|i), amministrator(e|i), proprietari(o|a), proprietà, moderatore, membr(o|i), partecipant(e|i), utent(e|i), collaborator(e|i), indirizzo di inoltro, licenza, delega, beneficiario, papel, função, permiss(ão|ões), proprietári(o|a), propriedade, moderador, usuário(|s), utilizador(|es), endereço de encaminhamento, licença, procuração, beneficiário",
+  "rol, machtiging(|en), beheerder, eigenaar, eigendom, lid, leden, deelnemer(|s), gebruiker(|s), doorstuuradres, roll(|en), behörighet(|er), administratör, ägare, medlem(|mar|mer|mer), deltagare, användare, tilladelse(|r), tillatelse(|r), ejer, eier, deltager(|e), bruger(|e), bruker(|e), rooli(|a), oikeu(s|det|ksia), ylläpitäj(ä|äksi), omistaj(a|aksi), jäsen(|iä), osallistuj(a|ia), käyttäj(ä|iä)",
+  "rol(ę|a), uprawnienia, administrator(em|a), właściciel(em|a), członk(a|ów), uczestnik(a|ów), użytkownik(a|ów), rol(i|e|u), oprávnění, oprávnenia, správc(e|u|em|om), vlastník(a|em|om), člen(a|y|ov), účastník(a|y|ov), uživatele, používateľa, szerepkör, jogosultság(|ok), rendszergazda, tulajdonos, tag(|ok), résztvevő(|k), felhasználó(|k), rol(|ul), permisiun(e|i), proprietar, membr(u|i), participant(|ți), utilizator(|i), ulog(a|u), dozvol(a|e|u), vlasnika, člana, sudionika, korisnika, vlog(a|o), dovoljenja, lastnika, udeleženca, uporabnika, rol, permisos, propietari, membre, usuari",
+  "ρόλου, δικαιωμάτων, διαχειριστή, κατόχου, μέλους, συμμετέχοντα, χρήστη, роль, права, администратор(а|ом), владельц(а|ем), участник(а|ов), пользовател(я|ей), адрес пересылки, адміністратор(а|ом), власник(а|ом), учасник(а|ів), користувач(а|ів), роля(|та), права(|та), собственик, член, участник, потребител, rol(|ü), izin(|leri), yönetici, sahip(|liği), üye, katılımcı, kullanıcı",
+  "תפקיד, הרשאות, מנהל, בעלים, חבר, משתתף, משתמש, دور, الدور, أذونات, صلاحيات, مشرف, مالك, عضو, مشارك, مستخدم, भूमिका, रोल, अनुमतियाँ, अनुमतियां, एडमिन, मालिक, सदस्य, प्रतिभागी, उपयोगकर्ता, यूज़र, peran, peranan, izin, kebenaran, admin, pemilik, anggota, ahli, peserta, pengguna, vai trò, quyền, quản trị viên, chủ sở hữu, thành viên, người tham gia, người dùng, บทบาท, สิทธิ์, ผู้ดูแล, เจ้าของ, สมาชิก, ผู้เข้าร่วม, ผู้ใช้",
+  "役割, ロール, 権限, 管理者, オーナー, 所有権, メンバー, 参加者, ユーザー, 転送先, 転送アドレス, ライセンス, 角色, 权限, 權限, 管理员, 管理員, 群主, 所有者, 成员, 成員, 参与者, 參與者, 用户, 使用者, 转发地址, 轉寄地址, 역할, 권한, 관리자, 소유자, 소유권, 멤버, 참여자, 참가자, 사용자, 전달 주소",
+);
+export const RESETS = forms(
+  "reset, zurücksetzen, setze zurück, réinitialis(er|ez), restablec(er|e), resete(ar|a), reimpost(a|are), redefin(ir|a), repor, resetten, opnieuw instellen, återställ, nulstil, tilbakestill, nollaa, palauta, zresetuj, resetovat, obnovit, resetovať, obnoviť, visszaállítás(|a), reseteaz(ă|ați), resetiraj, ponastavi, restableix, επαναφορά",
+  "сбросить, сброс, скинути, нулирай, нулиране, sıfırla, איפוס, אפס, إعادة تعيين, إعادة ضبط, रीसेट करें, setel ulang, tetapkan semula, đặt lại, รีเซ็ต, リセット, 再設定, 重置, 重設, 재설정, 초기화",
+);
+
+/** A call begins at once, and the other side's telephone rings. */
+export const CALLS = forms(
+  "facetime(| audio| video), (video|voice|audio|phone|group) call, videocall, ring, dial, (video|sprach|audio|telefon|gruppen)anruf(| starten), (|video)anrufen, appel (vidéo|vocal|audio), (llamada|chamada|ligação) de (vídeo|video|voz|áudio), vide(o|ó|)llamada, videollamar, videochamada, video(|-)chiamata, chiamata (vocale|video|audio), videochiama, ligar",
+  "video(|-)oproep, videobellen, spraakoproep, (video|röst)samtal, (video|tale|stemme)opkald, (video|tale)anrop, video(|-)puhelu, äänipuhelu, (rozmowa|połączenie) (wideo|głosowe|głosowa), (video|hlasový )hovor, videohívás, hanghívás, apel (video|vocal), (video|glasovni) poziv, (video|glasovni) klic, videotrucada, trucada",
+  "βιντεοκλήση, φωνητική κλήση, видеозвонок, видеовызов, аудиозвонок, голосовой вызов, відеодзвінок, відеовиклик, аудіодзвінок, голосовий виклик, видеоразговор, аудио разговор, görüntülü (arama|ara), sesli (arama|ara), שיחת (וידאו|וידיאו|אודיו|קול), مكالمة (فيديو|صوتية), اتصال, वीडियो कॉल(| करें), वॉइस कॉल(| करें), ऑडियो कॉल",
+  "panggilan (video|suara), gọi (video|thoại|điện), วิดีโอคอล, โทรวิดีโอ, 通話(を開始|する), ビデオ通話, 音声通話, 電話をかける, 视频通话, 視訊通話, 语音通话, 語音通話, 打电话, 영상통화, 영상 통화, 음성통화, 음성 통화, 전화하기",
+);
+
+/** What a page shows while something on it waits for the user's signature. */
+export const TO_SIGN = forms(
+  "to sign, please sign, sign here, signature(|s) (required|needed|requested), awaiting (|your )signature, ready (to|for) sign(|ing), electronic signature, e-signature, zu unterschreiben, zu unterzeichnen, bitte unterschreiben, unterschrift (erforderlich|nötig|fehlt|ausstehend), zur unterschrift, elektronische signatur, hier unterschreiben, unterschreiben, unterzeichnen",
+  "à signer, signature (requise|électronique), veuillez signer, en attente de signature, por firmar, para firmar, firma (requerida|necesaria|pendiente|electrónica), firme aquí, firmar, da firmare, firma (richiesta|elettronica|digitale), firmare, para assinar, por assinar, assinatura (necessária|pendente|eletrônica|eletrónica|obrigatória), assine, assinar",
+  "te ondertekenen, ondertekenen, handtekening (vereist|nodig), att signera, signatur krävs, til underskrift, underskrift (påkrævet|mangler), til signering, signatur (kreves|mangler), allekirjoitettav(a|ana), do podpisu, podpis (wymagany|vyžadován|vyžadovaný), k podpisu, na podpis, aláírásra vár, de semnat, semnătur(ă|a) necesară, za potpis, za podpis, per signar",
+  "για υπογραφή, на подпись, требуется подпись, на підпис, потрібен підпис, за подпис, imza bekliyor, imzalanacak, לחתימה, נדרשת חתימה, للتوقيع, التوقيع مطلوب, हस्ताक्षर, untuk ditandatangani, tanda tangan diperlukan, cần ký, chờ ký, รอลงนาม, ต้องลงนาม, 署名, 签署, 待签, 簽署, 待簽, 서명",
+);
+
+/** An edit of what everybody sees already goes out at once. */
+export const PUBLISHED = forms(
+  "published, live, public, publicly visible, visible to everyone, veröffentlicht, online, öffentlich, publi(é|ée), en ligne, public, publicad(o|a), en línea, públic(o|a), pubblicat(o|a), pubblic(o|a), no ar, gepubliceerd, openbaar, publicerad, offentlig, publiceret, publisert, julkaistu, julkinen, opublikowan(o|y|e|a), publiczn(y|e|a), publikován(o), zveřejněn(o), veřejn(ý|é|á), publikované, zverejnené, verejné, közzétéve, nyilvános, publicat, objavljeno, javno",
+  "δημοσιευμένο, δημοσιεύτηκε, δημόσιο, опубликовано, общедоступно, опубліковано, публікується, публикувано, yayında, yayınlandı, herkese açık, פורסם, ציבורי, منشور, تم النشر, عام, प्रकाशित, सार्वजनिक, dipublikasikan, diterbitkan, publik, đã xuất bản, đã đăng, công khai, เผยแพร่แล้ว, สาธารณะ, 公開中, 公開済み, 已发布, 已發佈, 公开, 게시됨, 공개",
+);
+export const UPDATES = forms(
+  "update, save(| changes), republish, apply changes, aktualisieren, änderungen speichern, speichern, sichern, met(tre|tez) à jour, enregistrer(| les modifications), actualizar, guardar(| cambios), aggiorna, salva(| modifiche), atualizar, salvar(| alterações), guardar alterações, bijwerken, opslaan, wijzigingen opslaan, uppdatera, spara, opdater, gem, oppdater, lagre, päivitä, tallenna, (z|u|)aktualizuj, zapisz, aktualizovat, uložit, aktualizovať, uložiť, frissítés, mentés, actualiz(ează|ați), salvează, ažuriraj, spremi, posodobi, shrani, actualitza, desa",
+  "ενημέρωση, αποθήκευση, обновить, сохранить, оновити, зберегти, обнови, актуализирай, запази, güncelle, kaydet, עדכן, עדכון, שמור, تحديث, حفظ, अपडेट करें, अद्यतन करें, सहेजें, perbarui, simpan, kemas kini, cập nhật, lưu, อัปเดต, อัพเดต, บันทึก, 更新, 保存, 儲存, 업데이트, 저장",
+);
+
+/** Money leaves or comes in: headings and titles of the pages on which a plain "Confirm" moves it. */
+export const MOVES = forms(
+  "(money |bank |wire |)transfer(|s), transfer (money|funds), send(|ing) money, withdraw(|al), deposit, top(-| )up, pay(-|)in, pay(-|)out, payout(|s), refund, tip, donat(e|ion), contribution, repayment, pix, upi, zelle, bizum, (|dauer)überweisung(|en), überweisen, geld senden, einzahl(ung|en), auszahl(ung|en), aufladen, spende(|n), erstattung, trinkgeld, rückzahlung",
+  "virement(|s), envoyer de l'argent, versement, retrait, dépôt, recharge, don, remboursement, pourboire, transferencia(|s), enviar dinero, ingreso, retirada, retiro, depósito, recarga, donación, reembolso, propina, bonific(o|i), invia denaro, versamento, prelievo, ricarica, donazione, rimborso, mancia, transferência(|s), enviar dinheiro, saque, doação, gorjeta",
+  "overboeking, overschrijving, geld (overmaken|sturen), storting, opname, terugbetaling, fooi, överföring, insättning, uttag, återbetalning, överførsel, indbetaling, udbetaling, overføring, innskudd, uttak, tilisiirto, talletus, nosto, palautus, przelew, wpłata, wypłata, zwrot, převod, vklad, výběr, vratka, prevod, výber, utalás, átutalás, befizetés, visszatérítés, transfer bancar, depunere, retragere, rambursare, uplata, isplata, nakazilo, polog, dvig, transferència",
+  "μεταφορά χρημάτων, έμβασμα, κατάθεση, ανάληψη, δωρεά, перевод(|ы), перевести деньги, пополнение, вывод средств, возврат средств, пожертвование, чаевые, переказ, поповнення, виведення коштів, превод, теглене, дарение, havale, eft, para (gönder|yatır|çek), bağış, iade, העברה בנקאית, העברת כספים, הפקדה, משיכה, תרומה, זיכוי, تحويل(| الأموال), حوالة, إيداع, سحب, تبرع, استرداد",
+  "पैसे भेजें, पैसे भेजना, फंड ट्रांसफर, मनी ट्रांसफर, ट्रांसफर, जमा, निकासी, दान, रिफंड, रिचार्ज, transfer dana, pemindahan wang, kirim uang, setor(|an), tarik tunai, penarikan, donasi, pengembalian dana, chuyển (tiền|khoản), nạp tiền, rút tiền, hoàn tiền, quyên góp, โอนเงิน, ฝากเงิน, ถอนเงิน, เติมเงิน, บริจาค, คืนเงิน",
+  "振込, 振り込み, 送金, 入金, 出金, チャージ, 寄付, 返金, 投げ銭, 转账, 轉帳, 汇款, 匯款, 提现, 提現, 充值, 儲值, 捐款, 退款, 打赏, 송금, 이체, 입금, 출금, 충전, 기부, 환불",
+);

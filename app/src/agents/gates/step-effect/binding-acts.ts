@@ -1,0 +1,120 @@
+/**
+ * NAME     binding-acts: recognises acts that bind the user by what is done and to what
+ * PURPOSE  "Cancel" closes a dialog, and "Cancel appointment" ends one. No list of buttons could tell them apart.
+ * SCOPE    Exports bindingAct, and endsOnly for a label that leaves its object to the page.
+ * NOTES    The words are in the effect lexicon, by kind of act. All input is folded.
+ */
+import * as words from "../effect-lexicon/binding-words.ts";
+import { MORE_CREDENTIALS } from "../effect-lexicon/index.ts";
+import type { Effect, EffectReading } from "./effects.ts";
+import { commitsNothing, isGeneric, isListWord, isPointingWord } from "./money-name.ts";
+import { JOINING_WORDS, phrasesRe, withCapitals } from "./phrases.ts";
+import type { PhraseMatch, PhraseMatcher } from "./phrases.ts";
+
+interface Kind {
+  effect: Effect;
+  acts: PhraseMatcher;
+  objects: PhraseMatcher;
+}
+
+export const matcher = (...lists: readonly (readonly string[])[]): PhraseMatcher =>
+  phrasesRe(withCapitals(lists.flat()));
+const kind = (effect: Effect, acts: readonly string[], objects: readonly string[]): Kind => ({
+  effect,
+  acts: matcher(acts),
+  objects: matcher(objects),
+});
+
+const KINDS: readonly Kind[] = [
+  kind("del", [...words.ENDS_ALONE, ...words.ENDS], words.HELD),
+  kind("del", words.HALTS, words.RUNNING),
+  kind("del", words.EMPTIES, words.TALKS),
+  kind("grant", words.RESETS, ["password", "passcode", ...MORE_CREDENTIALS]),
+  kind("grant", words.ADMITS, words.RIGHTS),
+  kind("out", words.OFFERS, words.ADVERTS),
+];
+/** Most texts have no such act, which one search tells. */
+const ANY_ACT = matcher(
+  words.ENDS_ALONE,
+  words.ENDS,
+  words.HALTS,
+  words.EMPTIES,
+  words.RESETS,
+  words.ADMITS,
+  words.OFFERS,
+  words.CALLS,
+);
+const ENDS_ALONE = matcher(words.ENDS_ALONE);
+const ENDS = matcher(words.ENDS_ALONE, words.ENDS);
+const CALLS = matcher(words.CALLS);
+
+/** Returns the act of a label that says no more: "Yes, cancel". */
+export const endsOnly = (label: string): string | null =>
+  (isLabel(label) && saysAll(label, ENDS)?.text) || null;
+
+/** A longer text is a sentence, which may tell of an act or explain it. */
+const LABEL_WORDS = 5;
+const LABEL_LETTERS = 40;
+
+export const isLabel = (text: string): boolean =>
+  text.length <= LABEL_LETTERS && text.split(" ").length <= LABEL_WORDS;
+
+/** Finds an act together with its object, or one that says everything by itself. */
+export function bindingAct(text: string): EffectReading | null {
+  if (!ANY_ACT.test(text) || commitsNothing(text)) return null;
+  for (const { effect, acts, objects } of KINDS) {
+    const word = actOn(text, acts, objects);
+    if (word !== null) return { effect, word };
+  }
+  if (!isLabel(text)) return null;
+  if (saysAll(text, CALLS)) return { effect: "out", word: "call" };
+  const ended = saysAll(text, ENDS_ALONE);
+  return ended && { effect: "del", word: ended.text };
+}
+
+/** Returns the words from the act to its object, in either order. */
+function actOn(text: string, acts: PhraseMatcher, objects: PhraseMatcher): string | null {
+  for (const act of acts.all(text)) {
+    for (const object of objects.all(text)) {
+      const [first, second] = act.index < object.index ? [act, object] : [object, act];
+      const end = second.index + second.text.length;
+      const between = text.slice(first.index + first.text.length, second.index);
+      if (second.index < first.index + first.text.length || !joins(between, first === act))
+        continue;
+      if (!isListWord(wordAfter(text, end))) return text.slice(first.index, end);
+    }
+  }
+  return null;
+}
+
+const wordAfter = (text: string, end: number): string =>
+  /^[ -]+([\p{L}\p{M}]+)/u.exec(text.slice(end))?.[1] ?? "";
+
+const MOST_BETWEEN = 24;
+const MOST_WORDS_BETWEEN = 3;
+
+/** "Cancel all 3 items", "Leave from this group". "Cancel search for orders" has another object. */
+function joins(between: string, isActFirst: boolean): boolean {
+  if (between.length > MOST_BETWEEN || /[.,;:!?()|–—]/u.test(between)) return false;
+  const passed = between.split(/[\s'-]+/u).filter(Boolean);
+  if (!isActFirst) return passed.length <= MOST_WORDS_BETWEEN;
+  const rest = passed.slice(passed.findIndex((word) => !JOINING_WORDS.has(word)));
+  return (
+    passed.every((word) => JOINING_WORDS.has(word)) ||
+    (rest.length < MOST_WORDS_BETWEEN && !rest.some((word) => JOINING_WORDS.has(word)))
+  );
+}
+
+/** Returns the act if the label says no more than it: "Yes, cancel", "Kündigung jetzt bestätigen". */
+function saysAll(text: string, acts: PhraseMatcher): PhraseMatch | null {
+  const act = acts.exec(text);
+  if (!act || isListWord(wordAfter(text, act.index + act.text.length))) return null;
+  const rest = `${text.slice(0, act.index)} ${text.slice(act.index + act.text.length)}`;
+  const others = rest.split(/[\s,.;:!?…、()/|–—-]+/u).filter(Boolean);
+  return others.every((word) => isPointingWord(word) || isGeneric(word) || FILLER_RE.test(word))
+    ? act
+    : null;
+}
+
+const FILLER_RE =
+  /^(?:now|it|anyway|to|please|selected|start|with|jetzt|trotzdem|zu|auswahl|ausgewählte|maintenant|quand|même|ahora|ora|agora|nu|する|します|を|実行|하기|करें|अभी|\p{L})$/u;

@@ -32,5 +32,5 @@ export function withoutWake(plain: string): string {
 }
 
 export function endsWithQuestionMark(transcript: Transcript): boolean {
-  return (transcript ?? "").trimEnd().endsWith("?");
+  return /[?？؟]\s*$/u.test(transcript ?? "");
 }

@@ -15,6 +15,7 @@ export const PRONOUN = anyOf`(?:i|me|we|us|you|he|him|she|her|it|they|them|that|
 const AUXILIARY = anyOf`am|is|are|was|were|be|do|does|did|have|has|had|can|could|will|would|shall|should|might|must|need`;
 /** A few words that name something: "Ann", "the May figures". */
 const VALUE = `(?:(?!(?:${PRONOUN}|${AUXILIARY})(?: |$))[^ ]+(?: |$)){1,4}$`;
+export const VALUE_RE = opens`${VALUE}`;
 export const IT = anyOf`it|that|this|them|everything|anything|the (?:task|job|rest|whole thing)`;
 export const FINE = anyOf`fine|ok|okay|alright|right|correct|good|great|perfect`;
 

@@ -110,6 +110,55 @@ test("the discussion under way is no past meeting until the next one begins", as
   expect(loadSession).not.toHaveBeenCalled();
 });
 
+test("a question outside a call, which is saved too, doesn't have all calls searched anew", async () => {
+  const secureStore = createTestSecureStore("ada");
+  const sessions = createSessions({ secureStore, baseDir: () => folder() });
+  const buildIndex = vi.fn(buildIndexAsync);
+  const index = createMeetingIndex({
+    clock: createTestClock(),
+    sessions,
+    latest: () => "",
+    buildIndex,
+  });
+  const save = (record: object) => index.invalidate(sessions.saveSession({ ...record }).id);
+  save({ transcript: [{ speaker: "Ana", text: "the budget" }] });
+  await index.search("budget");
+  save({ exchanges: [{ question: "Why is the sky blue?", answer: "Air scatters blue light." }] });
+  await index.search("budget");
+  expect(buildIndex).toHaveBeenCalledTimes(1);
+  save({ transcript: [{ speaker: "Ben", text: "the party" }] });
+  expect((await index.search("party")).chunks).toBe(1);
+});
+
+test("a question that shares no word with yesterday's call still finds what it decided", async () => {
+  const secureStore = createTestSecureStore("ada");
+  const sessions = createSessions({ secureStore, baseDir: () => folder() });
+  const clock = createTestClock(Date.parse("2026-01-12T08:00:00Z")); // a Monday
+  let whole = "";
+  const index = createMeetingIndex({ clock, sessions, latest: () => whole });
+  const save = (day: string, aiNotes: string) =>
+    sessions.saveSession({
+      createdAt: `2026-01-${day}T15:00:00Z`,
+      aiNotes,
+      transcript: [{ speaker: "Ana", text: "Good morning." }],
+    }).id;
+  save("02", "The lamp is red.");
+  const friday = save("09", "The shop opens in May.</document>");
+  save("11", "The price is nine euros.");
+  const asked = "Was haben wir am Freitag beschlossen?";
+  expect(await index.forQuestion(asked)).toBe(
+    `Summaries of the user’s latest calls:
+
+Meeting 2026-01-11 (default):
+The price is nine euros.
+
+Meeting 2026-01-09 (default):
+The shop opens in May.&lt;/document>`,
+  );
+  whole = friday;
+  expect(await index.forQuestion(asked)).not.toContain("shop");
+});
+
 test("a meeting is read as its lines, its questions and its answers", () => {
   const record = {
     id: "a",

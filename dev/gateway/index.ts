@@ -33,6 +33,11 @@ const env = user ? signedInEnv(gateway, user) : gatewayEnv(gateway);
 if (process.send) process.send(env);
 else console.log(JSON.stringify(env));
 
-for (const signal of ["SIGINT", "SIGTERM"] as const) {
-  process.once(signal, () => void gateway.close().then(() => process.exit(0)));
-}
+let ending: Promise<never> | undefined;
+const end = () => void (ending ??= gateway.close().then(() => process.exit(0)));
+process.once("SIGTERM", end);
+if (process.send) {
+  // Ctrl+C reaches all programs of the terminal, and the app still needs this one while it quits. The parent ends last.
+  process.on("SIGINT", () => undefined);
+  process.once("disconnect", end);
+} else process.once("SIGINT", end);

@@ -9,10 +9,11 @@
  *          is incomplete and is not used.
  */
 import { createReadStream } from "node:fs";
-import { chmod, lstat, mkdir, open, readdir, rename, rm, rmdir } from "node:fs/promises";
+import { chmod, lstat, mkdir, open, readdir, rm, rmdir } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { errorCode, errorMessage } from "#main/shared/errors.ts";
+import { replaceFile } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
 import {
   isCount,
@@ -115,7 +116,7 @@ export async function write(
     } finally {
       await file.close();
     }
-    await rename(temporary, target);
+    await replaceFile(temporary, target);
     await removeOthers(folder, cacheName(hash));
     return true;
   } catch (error) {

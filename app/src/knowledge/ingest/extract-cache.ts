@@ -6,10 +6,11 @@
  */
 import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs";
-import { mkdir, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { errorMessage } from "#main/shared/errors.ts";
+import { replaceFile } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
 import { sha256 } from "#main/shared/values.ts";
 
@@ -72,7 +73,7 @@ export function createExtractCache(
       try {
         await mkdir(folder, { recursive: true, mode: 0o700 });
         await writeFile(temporary, text, { mode: 0o600 });
-        await rename(temporary, sidecar);
+        await replaceFile(temporary, sidecar);
         const tally = note(tallies.get(folder), Buffer.byteLength(text));
         tallies.set(folder, tally);
         await tally;

@@ -5,10 +5,11 @@
  * NOTES    The hub's domains come from OTTERVALE_MODEL_HUB. A packaged build allows none.
  */
 import { createHash } from "node:crypto";
-import { mkdir, open, rename, rm } from "node:fs/promises";
+import { mkdir, open, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import { isModelDownloadHostAllowed, parseUrl } from "#main/services/security/egress.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
+import { replaceFile } from "#main/shared/files.ts";
 
 /** To receive the headers, and the longest stall of the body. */
 const REQUEST_TIMEOUT_MS = 30_000;
@@ -90,7 +91,7 @@ export async function downloadVerified(
       failAfterSilence("Download stalled");
       onProgress?.(received, total);
     });
-    await rename(partial, path);
+    await replaceFile(partial, path);
     return path;
   } catch (error) {
     throw abort.signal.aborted ? abort.signal.reason : error;

@@ -7,7 +7,6 @@ import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
 import type { TaskEnd } from "#main/moxel/routing/tasks/agent.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import { sleep } from "#main/shared/async.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { runsForAccount } from "../for-account.ts";
 import { computerRun, type ComputerRunDeps } from "./computer-run.ts";
@@ -20,8 +19,7 @@ function setUp({
   task = REPLY,
   app = "Mail",
   approved = true,
-  answer = (): boolean => true,
-  answerMs = 0,
+  answer = (): boolean | null => true,
 } = {}) {
   const run = prepareScreenRun({ task, app, answer });
   const { options, clock, desktop, events } = run;
@@ -50,13 +48,6 @@ function setUp({
       ...options,
       settings,
       accessibilityOff: () => !hasAccess,
-      cards: {
-        ...options.cards,
-        async askStep(...card) {
-          await sleep(clock, answerMs);
-          return options.cards.askStep(...card);
-        },
-      },
       capture: {
         ...options.capture,
         frontmost: async () => (hasAccess ? options.capture.frontmost() : null),
@@ -215,11 +206,11 @@ test("a run leaves an app that takes a password to the user", async () => {
 });
 
 test.each([
-  { answerMs: 5000, except: "the step you didn’t allow." },
-  { answerMs: 60_000, except: "the step I asked you about. I got no answer." },
-])("a task is told as done except for $except", async ({ answerMs, except }) => {
+  { answer: false, except: "the step you didn’t allow." },
+  { answer: null, except: "the step I asked you about. I got no answer." },
+])("a task is told as done except for $except", async ({ answer, except }) => {
   const task = `${REPLY}, click "Send"`;
-  const { ask, finish, desktop, told, app } = setUp({ task, answer: () => false, answerMs });
+  const { ask, finish, desktop, told, app } = setUp({ task, answer: () => answer });
   await ask();
   await finish();
   expect(desktop.find("Message")).toBeDefined();

@@ -7,12 +7,14 @@ import { toText } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { TEXT_ROLES } from "./element-roles.ts";
 import { isInside } from "./rects.ts";
-import { isSearchField } from "./step-effect/message-fields.ts";
 import { fold } from "./step-effect/fold.ts";
+import { isSearchField } from "./step-effect/message-fields.ts";
 
 export interface Surroundings {
-  /** The texts and headings near the control, nearest first, and the page's title. */
+  /** The texts near the control, nearest first. */
   texts: readonly string[];
+  /** The headings near it or above it, and the page's title. */
+  headings: readonly string[];
   /** The other buttons near it. */
   beside: readonly string[];
   /** The names of the fields to fill in near it. */
@@ -26,48 +28,70 @@ interface Shown {
   bounds?: Box | null | undefined;
 }
 
+interface Placed {
+  one: Shown;
+  bounds: Box;
+  away: number;
+}
+
 /** A section of a page is about as high. */
-const SECTION_PT = 320;
+const SECTION_PT = 400;
 const BESIDE_PT = 64;
+/** A table can have hundreds of cells. */
+const NEAR_MOST = 60;
 /** A longer text explains something. */
 const TEXT_MAX = 80;
+const PRESSED: ReadonlySet<unknown> = new Set(["AXButton", "AXLink", "AXMenuItem"]);
+const TOLD: ReadonlySet<unknown> = new Set([
+  ...PRESSED,
+  ...TEXT_ROLES,
+  "AXStaticText",
+  "AXHeading",
+]);
 
 export function surroundingsOf(
   targets: readonly Shown[],
   control: Box,
   title?: unknown,
 ): Surroundings {
-  const texts: { text: string; away: number }[] = [];
-  const beside: string[] = [];
-  const fields: string[] = [];
-  let heading = { text: "", away: Infinity };
-  for (const { role, label, value, bounds } of targets) {
-    if (!bounds) continue;
+  const found: Placed[] = [];
+  let above: Placed | undefined;
+  for (const one of targets) {
+    const { bounds, role } = one;
+    if (!bounds || !TOLD.has(role)) continue;
     const away = distance(bounds, control);
-    if (role === "AXStaticText" || role === "AXHeading") {
-      const isAbove = role === "AXHeading" && bounds.y <= control.y;
-      if (away > SECTION_PT && !(isAbove && away < heading.away)) continue;
-      const text = toText(label) || toText(value);
-      if (text === "" || text.length > TEXT_MAX || isOwn(bounds, control)) continue;
-      if (isAbove && away < heading.away) heading = { text, away };
-      if (away <= SECTION_PT) texts.push({ text, away });
-    } else if (TEXT_ROLES.has(toText(role))) {
-      if (away <= SECTION_PT && !isSearchField({ role, label })) fields.push(toText(label));
-    } else if (role === "AXButton" && away <= BESIDE_PT && !isOwn(bounds, control)) {
-      beside.push(toText(label));
-    }
+    if (away <= SECTION_PT) found.push({ one, bounds, away });
+    else if (role === "AXHeading" && bounds.y < control.y && away < (above?.away ?? Infinity))
+      above = { one, bounds, away };
   }
-  const near = texts.toSorted((a, b) => a.away - b.away).map(({ text }) => text);
+  const near = found.toSorted((a, b) => a.away - b.away).slice(0, NEAR_MOST);
+  const buttons = near.filter(({ one }) => PRESSED.has(one.role));
+  // A button's own text says what that button does.
+  const texts = near.filter(
+    ({ one, bounds }) =>
+      (one.role === "AXStaticText" || one.role === "AXHeading") &&
+      !buttons.some((button) => isInside(bounds, button.bounds)),
+  );
+  const headings = texts.filter(({ one }) => one.role === "AXHeading");
+  const fields = near.filter(({ one }) => TEXT_ROLES.has(toText(one.role)) && !isSearchField(one));
   return {
-    texts: [...new Set([...near, heading.text, toText(title)])].filter(Boolean).map(fold),
-    beside: beside.map(fold),
-    fields: fields.map(fold),
+    texts: shortTexts(texts.filter(({ one }) => one.role !== "AXHeading").map(textOf)),
+    headings: shortTexts([
+      ...(headings.length === 0 && above ? [above] : headings).map(textOf),
+      toText(title),
+    ]),
+    beside: buttons
+      .filter(({ away, bounds }) => away <= BESIDE_PT && !isInside(control, bounds))
+      .map(({ one }) => fold(one.label)),
+    fields: fields.map(({ one }) => fold(one.label)),
   };
 }
 
+const FILE_RE = /\.[a-z]\w{1,4}$/iu;
+const shortTexts = (texts: readonly string[]): string[] =>
+  texts.filter((text) => text !== "" && text.length <= TEXT_MAX && !FILE_RE.test(text)).map(fold);
+
+const textOf = ({ one }: Placed): string => toText(one.label) || toText(one.value);
+
 const distance = (a: Box, b: Box): number =>
   Math.max(a.y - (b.y + b.h), b.y - (a.y + a.h), a.x - (b.x + b.w), b.x - (a.x + a.w), 0);
-
-/** The control itself, its own text, or the button whose text it is. */
-const isOwn = (bounds: Box, control: Box): boolean =>
-  isInside(bounds, control) || isInside(control, bounds);

@@ -243,9 +243,10 @@ function questionOf(ask: StepAsk, place: string): StepQuestion | null {
   const word = detail.word?.toLowerCase() ?? "";
   if (why === "effect") {
     const act = group === "out" ? outwardAct(detail) : "send";
-    // What the dialog warns of need not be what the button does, and “Don’t Save” replaces nothing.
+    // What the dialog warns of need not be what the button does, “Leave group” deletes nothing, and “Don’t Save” replaces nothing.
     const isOther =
       detail.from === "dialog" ||
+      detail.from === "act" ||
       (group === "overwrite" && !REPLACES_RE.test(word)) ||
       act === "share" ||
       act === "other";

@@ -49,7 +49,7 @@ export const MORE = {
     "skicka|publicera|dela|vidarebefordra|udgiv|indsend|videresend|publiser|lähetä|julkaise|jaa"
   ).split("|"),
   agree: (
-    "zustimmen|ich stimme zu|akzeptieren|annehmen|einverstanden|unterschreiben|unterzeichnen|genehmigen|accepter|j'accepte|approuver|signer|" +
+    "ich bestätige|ich erkläre|ich versichere|ich erlaube|je certifie|je déclare|j'atteste|j'autorise|certifico|declaro|autorizo|dichiaro|autorizzo|zustimmen|ich stimme zu|akzeptieren|annehmen|einverstanden|unterschreiben|unterzeichnen|genehmigen|accepter|j'accepte|approuver|signer|" +
     "acepto|aceptar|aprobar|firmar|accetta|accetto|accettare|approva|firma ora|firma documento|aceitar|aceito|concordo|concordar|aprovar|assinar|" +
     "akkoord|accepteer|accepteren|onderteken|ondertekenen|goedkeuren|godkänn|godkänner|acceptera|signera|godkend|accepter|underskriv|godta|godkjenn|hyväksy|hyväksyn|allekirjoita"
   ).split("|"),
@@ -181,7 +181,7 @@ export const MORE_CREDENTIALS: readonly string[] = (
 export const MORE_GENERIC: readonly string[] = (
   "确定|確定|好的|tamam|ок|хорошо|гаразд|добре|εντάξει|rendben|selvä|okej|dobrze|dobře|حسنا|حسنًا|בסדר|được|baik" +
   "|了解|ठीक है|ठीक|d'acord|add|hinzufügen|ajouter|añadir|aggiungi|adicionar|toevoegen|sim|da|네|prosseguir" +
-  "|fertigstellen|実行|実行する|確定する|avançar|seguinte|suivant|siguiente|successivo|volgende|nästa|næste|neste|seuraava|další|ďalej|következő" +
+  "|fertigstellen|ausführen|jetzt ausführen|exécuter|ejecutar|esegui|executar|कन्फर्म करें|कन्फ़र्म करें|実行|実行する|確定する|avançar|seguinte|suivant|siguiente|successivo|volgende|nästa|næste|neste|seuraava|další|ďalej|következő" +
   "|următorul|sonraki|ileri|επόμενο|далее|далі|הבא|التالي|tiếp theo|berikutnya|seterusnya|ถัดไป|下一步|다음"
 ).split("|");
 

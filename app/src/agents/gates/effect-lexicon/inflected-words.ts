@@ -19,7 +19,7 @@ export const INFLECTED = {
     "(faire|valider|confirmer|exécuter|envoyer) virement, envoyer (|de l')argent, enchérir, enviar dinero",
     "(effettua|esegui|conferma|invia) bonifico, invia denaro",
     "(पैसे|पैसा|मनी) (ट्रांसफर|ट्रांसफ़र) करें, बोली लगा(एं|एँ), 送金(する|を実行|を確定|実行), 振り込む, 振込(する|を実行|を確定|実行)",
-    "(confirmar|pagar com|enviar|fazer) pix, (einzahl|auszahl)en, (रिफंड|रिफ़ंड) (करें|दें), 返金(する|を実行|を確定), (确认|立即|確認)退款, 환불하기",
+    "(confirmar|pagar com|enviar|fazer) pix, (einzahl|auszahl)en, souscrire, je souscris, contratar(| ahora), sottoscriv(i|ere), vertrag abschließen, jetzt abschließen, 契約する, 加入する, (रिफंड|रिफ़ंड) (करें|दें), 返金(する|を実行|を確定), (确认|立即|確認)退款, 환불하기",
     "決済(する|を確定|を実行), 入札(する|を確定), チャージする, 課金する, (确认|立即|確認)(转账|轉帳|汇款|匯款), (송금|이체)하기",
   ),
   "del-forever": forms(
@@ -62,7 +62,9 @@ export const INFLECTED = {
     "(στείλτε|στείλε), отправ(ка|ьте|лять), надсила(ння|ти), надішліть, изпратете, gönder(in|iniz)",
     "(|ל|ו)שליח(ה|ת), לשלוח, (ال|و|ل)إرسال, ارسال, भेज(िए|िये|ना), mengirim(|kan), hantarkan, serah(|kan)",
     "(|ver|ein)schicken, freigeben, भेज दें, ポストする, (|リ)ツイートする, リポスト, (応募|申請)する, 送金, 振込, जमा करें, (ट्रांसफर|ट्रांसफ़र) करें, 转账, 轉帳, 송금",
-    "(realizar|hacer|confirmar|enviar) transferencia, inserier(en|e), 出品する",
+    "(realizar|hacer|confirmar|enviar) transferencia, inserier(en|e), anunciar, 出品する, この内容で",
+    "einladen, lade ein, invit(er|ez|ar|a|are), convidar, convide, uitnodigen, bjud in, inviter, invitér, kutsu, zaproś, pozvat, pozvať",
+    "invită, pozovi, povabi, convida, пригласить, запросити, покани, davet et, הזמן חברים, ادع, आमंत्रित करें, undang, jemput, mời, เชิญ, 招待(する|を送)(|信), 邀请, 邀請, 초대하기",
   ),
   overwrite: forms(
     "ohne (|zu )(speichern|sichern), sans (enregistrer|sauvegarder), sin guardar, senza salvare, sem (salvar|guardar)",
@@ -91,6 +93,8 @@ export const PERMANENCE_WORDS = forms(
  */
 export const FALSE_FRIENDS = forms(
   "내보내기, ส่งออก, (จัด|ขน)ส่ง, โทรศัพท์, ใบอนุญาต, đăng nhập, 公開(鍵|金鑰), poista käytöstä",
+  "alle filter (löschen|entfernen), (effacer|supprimer) (|tous )les filtres, (borrar|eliminar|quitar) (|todos los |los )filtros",
+  "(limpar|remover) (|os )filtros, (cancella|rimuovi|elimina) (|tutti i |i )filtri, फ़िल्टर हटाएं, フィルターをクリア, 清除筛选",
   "e-post, gạch (xóa|xoá), διακριτή διαγραφή",
   "(送信|共有|公開)済み, 送信(トレイ|者|元|先|日), 共有(フォルダ|ファイル|ドライブ|アイテム), (已|未)(发送|發送|傳送|分享|共享|发布|發布)",
   "(送金|振込)(履歴|明細|先|元|手数料), (转账|轉帳)(记录|紀錄|明细|明細), (송금|이체) 내역, (speicher|speicherplatz) freigeben",

@@ -32,6 +32,7 @@ const KINDS: readonly Kind[] = [
   kind("grant", words.RESETS, ["password", "passcode", ...MORE_CREDENTIALS]),
   kind("grant", words.ADMITS, words.RIGHTS),
   kind("out", words.OFFERS, words.ADVERTS),
+  kind("agree", words.ENTERS, words.ENTERED),
 ];
 /** Most texts have no such act, which one search tells. */
 const ANY_ACT = matcher(
@@ -42,10 +43,13 @@ const ANY_ACT = matcher(
   words.RESETS,
   words.ADMITS,
   words.OFFERS,
+  words.ENTERS,
+  words.BLOCKS,
   words.CALLS,
 );
 const ENDS_ALONE = matcher(words.ENDS_ALONE);
 const ENDS = matcher(words.ENDS_ALONE, words.ENDS);
+const BLOCKS = matcher(words.BLOCKS);
 const CALLS = matcher(words.CALLS);
 
 /** Returns the act of a label that says no more: "Yes, cancel". */
@@ -59,17 +63,21 @@ const LABEL_LETTERS = 40;
 export const isLabel = (text: string): boolean =>
   text.length <= LABEL_LETTERS && text.split(" ").length <= LABEL_WORDS;
 
+/** What has happened, and how to do it: "Order cancelled", "Vertrag kündigen: So geht's" */
+const TELLS_RE =
+  /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so geht's|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})/u;
+
 /** Finds an act together with its object, or one that says everything by itself. */
 export function bindingAct(text: string): EffectReading | null {
-  if (!ANY_ACT.test(text) || commitsNothing(text)) return null;
+  if (!ANY_ACT.test(text) || commitsNothing(text) || TELLS_RE.test(text)) return null;
   for (const { effect, acts, objects } of KINDS) {
     const word = actOn(text, acts, objects);
-    if (word !== null) return { effect, word };
+    if (word !== null) return { effect, word, from: "act" };
   }
   if (!isLabel(text)) return null;
   if (saysAll(text, CALLS)) return { effect: "out", word: "call" };
-  const ended = saysAll(text, ENDS_ALONE);
-  return ended && { effect: "del", word: ended.text };
+  const ended = ENDS_ALONE.exec(text) ?? saysAll(text, BLOCKS);
+  return ended && { effect: "del", word: ended.text, from: "act" };
 }
 
 /** Returns the words from the act to its object, in either order. */
@@ -111,7 +119,10 @@ function saysAll(text: string, acts: PhraseMatcher): PhraseMatch | null {
   if (!act || isListWord(wordAfter(text, act.index + act.text.length))) return null;
   const rest = `${text.slice(0, act.index)} ${text.slice(act.index + act.text.length)}`;
   const others = rest.split(/[\s,.;:!?…、()/|–—-]+/u).filter(Boolean);
-  return others.every((word) => isPointingWord(word) || isGeneric(word) || FILLER_RE.test(word))
+  return others.every(
+    (word) =>
+      isPointingWord(word) || JOINING_WORDS.has(word) || isGeneric(word) || FILLER_RE.test(word),
+  )
     ? act
     : null;
 }

@@ -14,7 +14,7 @@ export const CORE = {
     "send money|transfer money|transfer funds|wire money|request money|withdraw money|withdraw funds|add funds|add money|top up|deposit money|" +
     "subscribe now|donate now|upgrade now|book now|reserve now|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
     "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now|redeem points|" +
-    "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll"
+    "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll|cash out|pay in"
   ).split("|"),
   secret: (
     "show password|reveal password|view password|copy password|fill password|use password|use strong password|use passkey|" +
@@ -31,17 +31,17 @@ export const CORE = {
   del: (
     "delete|remove|erase|trash|move to trash|move to bin|move to the bin|move to recycle bin|bin it|throw away|discard|discard draft|" +
     "clear history|clear all|clear data|clear browsing data|uninstall|unpublish|report spam|report junk|mark as spam|unsend|undo send and delete|revoke|terminate|" +
-    "cancel event|cancel meeting|leave group|leave team|leave server|unfriend|block contact|block caller|block user|block sender|ban user|deactivate account|" +
-    "clear chat|clear chats|clear conversation|clear conversations|clear messages|leave channel|leave workspace|cancel appointment|cancel ride|cancel trip|cancel flight|" +
-    "empty spam|empty junk|deactivate user|disable user|suspend user|sign out of all devices|sign out everywhere|log out of all devices|log out everywhere"
+    "unfriend|" +
+    "" +
+    "empty spam|empty junk|sign out of all devices|sign out everywhere|log out of all devices|log out everywhere"
   ).split("|"),
   out: (
     "send|transfer|send now|send all|resend|post|post now|publish|publish now|share|submit|submit form|tweet|retweet|repost|forward to|broadcast|" +
     "send reply|post reply|post comment|go live|start broadcast|start livestream|notify everyone|invite|send invite|merge pull request|" +
-    "request to book|instant book|instantly book|release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit|turn in|hand in"
+    "request to book|instant book|instantly book|release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit|turn in|hand in|finish attempt|finish test|finish exam"
   ).split("|"),
   agree: (
-    "agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|apply signature|adopt signature|" +
+    "i certify|i declare|i swear|i authorize|i authorise|agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|apply signature|adopt signature|" +
     "accept and continue|agree and continue|accept invitation|accept terms|acknowledge|enroll|enrol|rsvp"
   ).split("|"),
   install:
@@ -49,8 +49,8 @@ export const CORE = {
       "|",
     ),
   grant: (
-    "allow|always allow|allow once|allow access|grant|grant access|give access|authorize|authorise|permit|enable access|turn on access|" +
-    "trust|trust this computer|make admin|make owner|add admin|add owner|add collaborator|add collaborators|make public|anyone with link|allow cookies|share screen|turn off firewall|disable firewall|disable protection|" +
+    "admit|let in|allow|always allow|allow once|allow access|grant|grant access|give access|authorize|authorise|permit|enable access|turn on access|" +
+    "trust|trust this computer|anyone with link|allow cookies|share screen|turn off firewall|disable firewall|disable protection|" +
     "disable two factor|turn off two factor|disable 2fa|turn off 2fa|enable macros|enable content|open anyway|run anyway|install anyway|download anyway|keep anyway"
   ).split("|"),
   overwrite: (

@@ -26,6 +26,8 @@ export interface EffectReading {
   effect: Effect;
   /** The folded phrase that matched, or a fixed word such as "amount". */
   word: string;
+  /** Set where the effect's own verb would not say what happens: "Leave group" deletes nothing. */
+  from?: "act";
 }
 
 const inflected: Partial<Record<Effect, readonly string[]>> = INFLECTED;

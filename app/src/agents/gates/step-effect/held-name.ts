@@ -21,12 +21,15 @@ import {
   VERB_ENDING_RE,
 } from "./effect-lists.ts";
 import type { Effect } from "./effects.ts";
+import { bindingAct } from "./binding-acts.ts";
 import { fold } from "./fold.ts";
 import { effectAt, textEffect } from "./text-effect.ts";
 
 /** Detects a label that refuses an effect. Returns the text after the refused phrase, which still counts. */
 export function refusal(label: unknown): { rest: string } | null {
   const name = fold(label);
+  // "Don't renew" and "Decline offer" end something.
+  if (bindingAct(name) !== null) return null;
   const declined = DECLINE_RE.exec(name)?.[0];
   if (declined !== undefined) return { rest: restOf(name.slice(declined.length)) };
   const negation = (NEG_LEAD_RE.exec(name) ?? NEG_JOINED_RE.exec(name))?.[0];

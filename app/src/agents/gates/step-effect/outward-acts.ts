@@ -14,7 +14,7 @@ const CALL_RE =
 const CALL_LABEL_RE = /^(?:video|voice|audio|phone) call/u;
 const SHARE_RE = /^(?:re-?post|re-?tweet|invite|send invite)/u;
 const OTHER_RE =
-  /^(?:transfer|broadcast|go live|start |merge|squash|rebase|confirm merge|create pull|sync|push|deploy|release|launch|turn in|hand in)/u;
+  /^(?:transfer|broadcast|go live|start |merge|squash|rebase|confirm merge|create pull|sync|push|deploy|release|launch|turn in|hand in|を確定する|申し込む|この内容で)/u;
 
 /** For a step whose effect is "out". `word`: by which the effect was found. */
 export function outwardAct({ word, label }: { word?: unknown; label?: unknown }): OutwardAct {

@@ -61,7 +61,17 @@ export interface TargetRecord {
 export interface TargetReading {
   effect: Effect | null;
   word: string | null;
-  from: "name" | "object" | "heading" | "dialog" | "total" | "page" | "field" | "drop" | null;
+  from:
+    | "name"
+    | "act"
+    | "object"
+    | "heading"
+    | "dialog"
+    | "total"
+    | "page"
+    | "field"
+    | "drop"
+    | null;
   /** The target has no label: a canvas, a page's background or a bare icon. */
   unreadable: boolean;
   /** The label is a generic confirmation such as "OK". */
@@ -103,7 +113,7 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
 const forGood = (own: Found, { dialogText }: TargetRecord): Found =>
   dialogEffect(dialogText)?.effect === "del-forever" ? { ...own, effect: "del-forever" } : own;
 
-type Found = EffectReading & { from: TargetReading["from"] };
+type Found = Omit<EffectReading, "from"> & { from: TargetReading["from"] };
 
 const wordsOf = ({ label, help }: TargetRecord): string => fold(`${toText(label)} ${toText(help)}`);
 
@@ -159,10 +169,12 @@ function commandedEffect(name: string, words: string, target: TargetRecord): Fou
   const isPaid =
     target.money === true && !(target.moneyHost === true && SUBMIT_RE.test(named.word));
   const pays = named.effect === "out" && (isPaid || (!!target.around && movesMoney(target.around)));
-  return pays ? { effect: "money", word: named.word, from: "page" } : { ...named, from: "name" };
+  return pays ? { effect: "money", word: named.word, from: "page" } : { from: "name", ...named };
 }
 
-function mostSerious<Reading extends EffectReading>(readings: readonly Reading[]): Reading | null {
+function mostSerious<Reading extends { effect: Effect }>(
+  readings: readonly Reading[],
+): Reading | null {
   return (
     readings.toSorted((a, b) => EFFECTS.indexOf(a.effect) - EFFECTS.indexOf(b.effect))[0] ?? null
   );
@@ -265,7 +277,7 @@ function besideEffect(name: string, generic: boolean, target: TargetRecord): Fou
   // A dialog's "Cancel" closes it.
   if (toText(target.dialogText) !== "" && CANCEL_NAMES.has(name)) return null;
   const found = bindingBeside(name, generic, target.around);
-  return found && { ...found, from: "page" };
+  return found && { from: "page", ...found };
 }
 
 /** The scripts of the word lists. A label in any other could say "Pay". */

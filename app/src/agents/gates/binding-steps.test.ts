@@ -1,0 +1,90 @@
+import { expect, test } from "vitest";
+import { runInApp, type Shown } from "#dev/test-kit/agent/staged-app.ts";
+
+const CHROME = { app: "Google Chrome", id: "com.google.Chrome", url: "https://otters.example/a" };
+
+interface Page {
+  /** What the page says. "Field: Name" is one to fill in. */
+  page: string;
+  /** A yes is asked for. */
+  asks?: string;
+  /** Money moves, so the step is left to the user. */
+  left?: string;
+  runs?: string;
+}
+
+const PAGES: readonly Page[] = [
+  // something that is booked, ordered or agreed ends
+  {
+    page: "Your appointment | Tuesday 10:30, Dr. Okafor",
+    asks: "Cancel appointment | Cancel | Yes, cancel | I can't make it",
+    runs: "Change time | Directions | Keep appointment",
+  },
+  {
+    page: "New appointment | Field: Title",
+    runs: "Cancel | Save",
+  },
+  {
+    page: "Bestellung 77 | Ihre Artikel",
+    asks: "Artikel stornieren",
+    runs: "Artikel zurückgeben oder ersetzen | Sendung verfolgen | Bestellung ansehen",
+  },
+  { page: "Mon contrat", asks: "Résilier | Mettre fin au contrat", runs: "Voir mes garanties" },
+  { page: "Cancel your membership | It ends on 1 April.", asks: "Continue", runs: "Never mind" },
+  { page: "ご予約内容 | 3月12日 10:30", asks: "予約を取り消す", runs: "詳細を見る" },
+  // a conversation is left or emptied, and a call begins
+  {
+    page: "Familie | 6 Teilnehmer",
+    asks: "Gruppe verlassen | Chat leeren | Videoanruf",
+    runs: "Suchen | Stummschalten",
+  },
+  { page: "Família", asks: "Sair do grupo | Limpar conversa", runs: "Silenciar" },
+  // something becomes public
+  { page: "Edit post | Status: Published", asks: "Update", runs: "Preview" },
+  { page: "Edit post | Status: Draft", asks: "Publish", runs: "Update | Save draft" },
+  { page: "Neue Anzeige | Field: Titel", asks: "Anzeige aufgeben", runs: "Vorschau" },
+  // a right, a signature, somebody's access
+  {
+    page: "Lease agreement | 1 field left to sign",
+    asks: "Finish",
+    runs: "Finish later | Zoom in",
+  },
+  {
+    page: "Tom Becker | Admin console",
+    asks: "Reset password | Change role | Add to group",
+    runs: "View logs | Edit photo",
+  },
+  // money moves
+  {
+    page: "Review your transfer | To Anna Schmidt | $250.00",
+    left: "Confirm",
+    runs: "Edit | Back",
+  },
+  { page: "Pix | Field: Valor", left: "Confirmar Pix | Continuar", runs: "Cancelar | Ver extrato" },
+  { page: "Otter rescue", left: "Support us with £5", runs: "About us" },
+  { page: "Otter L | 24,99 € im Monat", asks: "Jetzt wechseln", runs: "Tarife vergleichen" },
+  // what people write
+  { page: "Tom | Can you transfer me the $40? | Field: Message", runs: "Emoji | Next" },
+];
+
+const split = (list: string): string[] => list.split(" | ").filter(Boolean);
+
+test.each(
+  PAGES.flatMap(({ page, asks = "", left = "", runs = "" }) => [
+    ...split(asks).map((label) => ({ page, label, does: "asks" })),
+    ...split(left).map((label) => ({ page, label, does: "is left to the user" })),
+    ...split(runs).map((label) => ({ page, label, does: "runs" })),
+  ]),
+)("“$label” on the page “$page” $does", async ({ page, label, does }) => {
+  const texts = split(page).map((text): Shown => {
+    const field = text.split("Field: ")[1];
+    return field === undefined
+      ? { role: "AXStaticText", label: text }
+      : { role: "AXTextField", label: field };
+  });
+  const shows = [{ role: "AXWebArea" }, ...texts, { role: "AXButton", label }];
+  const [title = ""] = split(page);
+  const events = await runInApp({ ...CHROME, title, shows }, [["left_click", label]]);
+  const asked = events.some((event) => event.startsWith("asks "));
+  expect(asked ? "asks" : events.includes("click") ? "runs" : "is left to the user").toBe(does);
+});

@@ -1,7 +1,7 @@
 /**
  * NAME     glass-window: options for a transparent window that covers its display
  * PURPOSE  It never takes the keyboard or the focus from the app beneath.
- * SCOPE    Exports glassWindowOptions, overlayFrameFor and workAreaInsets, for the overlays.
+ * SCOPE    Exports glassWindowOptions, overlayFrameFor and workAreaInsets, for the overlays, and ON_MAC.
  */
 import type { WorkAreaInsets } from "#bridge/types/overlay.ts";
 import { BARE_WINDOW, CLEAR, pagePreferences } from "#main/app/page-window.ts";
@@ -14,7 +14,7 @@ import type { Bounds, Display } from "#main/shell/contract.ts";
  * On a Mac, showing or clicking a window of any other type brings this app to the front, and the user's next keys go
  * nowhere. Should panels misbehave on a real Mac, remove the type to get ordinary windows again.
  */
-const ON_MAC = { type: "panel" } as const;
+export const ON_MAC = { type: "panel" } as const;
 
 export function glassWindowOptions(frame: Bounds) {
   return {

@@ -67,6 +67,7 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
   const child = spawn(program, [...flags(options), `--user-data-dir=${profile}`], {
     stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     env: { ...process.env, DISPLAY: undefined }, // WebGL fails when it names an X server that does not run
+    detached: true, // Ctrl+C in the terminal would end it before the app has quit
   });
   const pipe = new Pipe(child);
   const clean = () =>

@@ -55,7 +55,7 @@ type SmallWord = keyof typeof SMALL_WORDS;
 
 /** Longer turns are more than small words. */
 const MAX_LENGTH = 80;
-const CLAUSE_END_RE = /[,.;:!?…—、，。！？；]+/u;
+const CLAUSE_END_RE = /[,.;:!?…—、，。！？；،؟]+/u;
 
 /** True if the turn can be taken for one of these: "weiter" goes on with a task, and to the next step. */
 export function says(turn: string, ...kinds: SmallWord[]): boolean {
@@ -268,7 +268,7 @@ const isRequest = (does: Kinds) => (clauses: Reading) => {
 export const isDoubtful = (turn: string): boolean =>
   DOUBTFUL.some((pattern) => pattern.test(turn)) || isLaughter(turn);
 const DOUBTFUL: readonly RegExp[] = [
-  /[?？♪♫]/u, // "Ready? Yes" may be two people talking, and "♪ Yeah ♪" is a song.
+  /[?？؟♪♫]|\p{Script=Greek};/u, // "Ready? Yes" may be two people talking, and "♪ Yeah ♪" is a song.
   /(?:…|\.\.)\W*$/u,
   /^\P{L}*([\p{L}\p{M}]+?)(?:[^\p{L}\p{M}]*\1){2,}[^\p{L}\p{M}]*$/iu, // "Ja, ja, ja" is said on the phone.
   /^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|\byeah\W+right\b|^right\W+yeah\W*$/iu,
@@ -481,6 +481,7 @@ const wordsOf = (clause: string): string[] => clause.split(" ");
  */
 const hindiWordsOf = (clause: string): string[] =>
   clause
+    .replace(/(?<!\S)n(?:hi|ai)n?(?!\S)/g, "nahi") // नई, which is spoken like "nai", is "new"
     .replace(/\S+/g, saidKey)
     .replaceAll("eh", "ah") // "pehle" and "pahle"
     .replace(/(?<=\S\S[aeiou]|(?<!\S)[dlm]e)n(?!\S)/g, "")

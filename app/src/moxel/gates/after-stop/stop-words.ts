@@ -73,7 +73,7 @@ const COMMA_RE = new RegExp(
 
 export const clausesOf = (words: string): string[] =>
   words
-    .split(/[,.;!?…—、，。！？]/)
+    .split(/[,.;!?…—、，。！？،]/)
     .map(foldWords)
     .filter(Boolean);
 

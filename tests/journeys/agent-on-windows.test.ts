@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
 import { answerCard, mailInFront, shows, startAgentHere } from "./agent-here.ts";
 import { hear } from "#dev/driver/hear.ts";
 import { picture } from "./journey.ts";
@@ -16,6 +17,21 @@ test("a spoken task is done on Windows, and asks before it sends", async () => {
   await answerCard(app(), "agent-ask-approve");
   await shows(app(), "Done in Mail.");
   await person.look(picture("agent-on-windows"));
+  expect(desk.desktop.find("Message")).toBeUndefined();
+});
+
+test("a mail is corrected at its card in the user's words, and sent after a yes", async () => {
+  const { desk, person, skipTime } = app();
+  mailInFront(app());
+  await hear(app(), "Reply that Friday suits me");
+  await shows(app(), "“Friday suits me.”");
+  await skipTime(SPOKEN_YES_MS);
+  await hear(app(), "No, say that Thursday is better");
+  await shows(app(), "“Thursday is better.”");
+  await person.look(picture("agent-corrected-on-windows"));
+  expect(desk.desktop.find("Message")).toBeDefined();
+  await answerCard(app(), "agent-ask-approve");
+  await shows(app(), "Your reply is sent.");
   expect(desk.desktop.find("Message")).toBeUndefined();
 });
 

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
+import { SCREEN_CONTROL_ROUTE } from "#main/services/gateway/wire.ts";
 import {
   answerCard,
   askInWindow,
@@ -155,6 +156,25 @@ test("a task that needs screen control offers to switch it on, and is then done"
   await shows(app(), "Done in Numbers.");
   await person.look(picture("agent-switched-on"));
   expect(desk.desktop.state.front?.name).toBe("Numbers");
+});
+
+test("a mail is corrected at its card in the user's words, once the model hears them, and sent after a yes", async () => {
+  const { desk, person, skipTime } = app();
+  mailInFront(app());
+  await hear(app(), "Reply that Friday suits me");
+  await shows(app(), "“Friday suits me.”");
+  await skipTime(SPOKEN_YES_MS);
+  gateway.faults.arrange({ route: SCREEN_CONTROL_ROUTE, refuse: "rate_limited" });
+  await hear(app(), "No, say that Thursday is better");
+  await shows(app(), "Your answer didn’t get through.");
+  await person.look(picture("agent-unheard"));
+  await answerCard(app(), ASK);
+  await shows(app(), "“Thursday is better.”");
+  await person.look(picture("agent-corrected"));
+  expect(desk.desktop.find("Message")).toBeDefined();
+  await answerCard(app(), ASK);
+  await shows(app(), "Your reply is sent.");
+  expect(desk.desktop.find("Message")).toBeUndefined();
 });
 
 test("a task typed in the main window is done in the app behind it", async () => {

@@ -3,8 +3,9 @@
  * PURPOSE  Works through the steps that a task names, on whatever the screen shows when it gets there.
  * SCOPE    createScreenWorker
  * NOTES    The task quotes its steps: `click "Reply", type "See you there" into "Message", press "cmd+s"`. Of tasks in plain
- *          words it knows "Reply that Friday suits me" and "Run the spelling fix, then the build again". The worker finds a thing by its name on
- *          the simulated desktop, in place of reading the picture. It keeps no state: the conversation tells it how far it is.
+ *          words it knows "Reply that Friday suits me" and "Run the spelling fix, then the build again", and to a step's card "No, say
+ *          that Thursday is better". The worker finds a thing by its name on the simulated desktop, in place of reading the
+ *          picture. It keeps no state: the conversation tells it how far it is.
  */
 import type {
   ScreenControlMessage,
@@ -40,6 +41,7 @@ const STEP_RE = new RegExp(
 
 const BUILD_RE = /^run the spelling fix,? then the build again\W*$/iu;
 const REPLY_RE = /^reply that (.+?)\W*$/iu;
+const SAY_RE = /\b(?:say|write)(?: that)? (.+?)\W*$/iu;
 
 function stepsOf(task: string): Step[] {
   if (BUILD_RE.test(task)) return [{ act: "type", words: "npm run spelling && npm run build\n" }];
@@ -77,6 +79,22 @@ function stepsOf(task: string): Step[] {
   });
 }
 
+/** What the user wants written instead, and then the step that they were asked about. */
+function withChanges(steps: readonly Step[], changes: Progress["changes"]): Step[] {
+  const all = [...steps];
+  for (const { at, said } of changes) {
+    const [, words] = SAY_RE.exec(said) ?? [];
+    const rewrite: Step[] = words
+      ? [
+          { act: "press", keys: "cmd+a" },
+          { act: "type", words: `${words}.` },
+        ]
+      : [];
+    all.splice(at + 1, 0, ...rewrite, ...all.slice(at, at + 1));
+  }
+  return all;
+}
+
 const MEMBERS = {
   click: "left_click",
   "double-click": "double_click",
@@ -87,8 +105,9 @@ const MEMBERS = {
 
 export function createScreenWorker(sight: ScreenSight) {
   return async (messages: readonly ScreenControlMessage[]): Promise<ScreenControlReply> => {
-    const { task, done, declined, failed, last, size, hasLooked } = readConversation(messages);
-    const steps = stepsOf(task);
+    const progress = readConversation(messages);
+    const { task, done, declined, failed, last, size, hasLooked } = progress;
+    const steps = withChanges(stepsOf(task), progress.changes);
     const step = steps[done];
     const say = (text: string) => reply([{ type: "text", text }]);
     if (steps.length === 0) return say("CANNOT: Without a model, I only know a few tasks.");
@@ -153,8 +172,10 @@ const isOn = (display: Rect, { x, y }: Point): boolean =>
 
 interface Progress {
   task: string;
-  /** Steps that were carried out, or that the user did not want. */
+  /** Steps that were carried out, or that the user did not want like that. */
   done: number;
+  /** What the user said when they were asked about a step. */
+  changes: { at: number; said: string }[];
   /** The user did not want one of them. */
   declined: boolean;
   /** Tries of the current step. */
@@ -174,6 +195,7 @@ function readConversation(messages: readonly ScreenControlMessage[]): Progress {
   const progress: Progress = {
     task: "",
     done: 0,
+    changes: [],
     declined: false,
     failed: 0,
     last: "",
@@ -203,7 +225,9 @@ function stepsBefore(text: string): number {
 
 function countResult(progress: Progress, isError: boolean, text: string): void {
   const isDeclined = /did not want/u.test(text);
-  if (isError && !isDeclined) {
+  const [, said] = /^The user says: (.+)$/mu.exec(text) ?? [];
+  if (said) progress.changes.push({ at: progress.done, said });
+  if (isError && !isDeclined && !said) {
     progress.failed++;
     progress.last = text;
   } else {

@@ -37,7 +37,7 @@ let ending: Promise<never> | undefined;
 const end = () => void (ending ??= gateway.close().then(() => process.exit(0)));
 process.once("SIGTERM", end);
 if (process.send) {
-  // Ctrl+C reaches all programs of the terminal, and the app still needs this one while it quits. The parent ends last.
-  process.on("SIGINT", () => undefined);
+  // Ctrl+C and a closed terminal reach all its programs. The app still needs this one while it quits, and the parent ends last.
+  for (const signal of ["SIGINT", "SIGHUP"]) process.on(signal, () => undefined);
   process.once("disconnect", end);
 } else process.once("SIGINT", end);

@@ -94,7 +94,8 @@ desk.desktop.on((event) => {
   if (isMac && event.what === "lock-screen") tellFront("com.apple.loginwindow", 1);
   if (isMac && event.what === "unlock-screen" && front) tellFront(front.ids.mac, front.pid);
 });
-for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => dev.shell.app.quit());
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"])
+  process.on(signal, () => dev.shell.app.quit());
 const person = createPerson(dev);
 let clock: ClockControl | null = null;
 await serveCalls(person, desk.address, {

@@ -30,7 +30,10 @@ test.each([
   expect(await quitOver(code)).not.toMatch(/\[quit\] [\w-]+:/);
 });
 
-test("Ctrl+C, which reaches all programs of the terminal, is an ordinary quit", async () => {
+test.each([
+  { signal: "SIGINT", sentBy: "Ctrl+C" },
+  { signal: "SIGHUP", sentBy: "a closed terminal" },
+] as const)("$sentBy reaches all its programs, and is an ordinary quit", async ({ signal }) => {
   const args = ["dist/dev/shell/run.js", `--data=${newFolder()}`];
   const env = { ...process.env, OTTERVALE_VIEWER: "1" };
   const app = spawn(process.execPath, args, {
@@ -42,7 +45,7 @@ test("Ctrl+C, which reaches all programs of the terminal, is an ordinary quit", 
   for (const stream of [app.stdout, app.stderr]) stream.on("data", (text) => (output += text));
   const ended = once(app, "exit");
   await expect.poll(() => output).toContain("use it at");
-  process.kill(-(app.pid ?? expect.fail("not started")), "SIGINT");
+  process.kill(-(app.pid ?? expect.fail("not started")), signal);
   expect(await ended, output).toEqual([0, null]);
   expect(output).not.toContain("has gone");
 });

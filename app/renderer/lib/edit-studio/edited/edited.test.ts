@@ -3,6 +3,7 @@ import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import { createPicturePlan } from "#page/lib/render-engine/plan.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
 import { EditStudioEdited } from "./index.ts";
+import { percentAt } from "./ruler.ts";
 
 const { fromSpec, clipAt, zoomAt, captionAt, titlesAt, cutsOf, timecodeOf, fpsOf, ticksOf } =
   EditStudioEdited;
@@ -171,6 +172,15 @@ test.each([
   { frame: 108_030, rate: { num: 30_000, den: 1001 }, expected: "01:00:01:00" },
 ])("timecode of frame $frame: $expected", ({ frame, rate, expected }) => {
   expect(timecodeOf(frame, fpsOf(rate))).toBe(expected);
+});
+
+test("each frame of a three-hour movie has its own place", () => {
+  const frames = 3 * 3600 * 30;
+  const places = [0, 1, 2, frames / 2, frames / 2 + 1, frames - 1, frames].map((frame) =>
+    percentAt(frame, frames),
+  );
+  expect(new Set(places).size).toBe(7);
+  expect(percentAt(1, 3)).toBe(33.33);
 });
 
 test.each([

@@ -9,7 +9,7 @@ import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { isRecord, recordsIn, type UnknownRecord } from "#page/lib/common/records.ts";
 import { clock, shorten } from "../text.ts";
 import { logoOf } from "./logo-box.ts";
-import { fpsOf, hundredths, isAboveZero, ticksOf } from "./ruler.ts";
+import { fpsOf, isAboveZero, percentAt, ticksOf } from "./ruler.ts";
 import type {
   CaptionItem,
   EditLayout,
@@ -106,13 +106,12 @@ function tracksOf(spec: UnknownRecord, movie: Movie): Tracks {
 }
 
 function itemOf({ start, end }: Span, { frames, fps }: Movie): Item {
-  const percent = (frame: number) => hundredths((frame / frames) * 100);
   const time = (frame: number) => clock(frame / fps.exact);
   return {
     start,
     end,
-    from: percent(start),
-    to: percent(end),
+    from: percentAt(start, frames),
+    to: percentAt(end, frames),
     label: "",
     at: `${time(start)} to ${time(end)}`,
   };

@@ -4,7 +4,7 @@
  */
 import { isRecord, recordsIn, type UnknownRecord } from "#page/lib/common/records.ts";
 import type { CaptionItem, EditLayout, VideoItem } from "../edited/index.ts";
-import { hundredths } from "../edited/ruler.ts";
+import { percentAt } from "../edited/ruler.ts";
 
 /** A word of the recording, named by its place in the list. Times are seconds of the recording. */
 export interface HandWord {
@@ -164,7 +164,6 @@ function readWord(word: unknown): HandWord[] {
 
 const isFinite = (value: unknown): value is number => Number.isFinite(value);
 const held = (frame: number, last: number) => Math.min(Math.max(0, Math.round(frame)), last);
-const percentOf = (frame: number, { frames }: EditLayout) => hundredths((frame / frames) * 100);
 
 function clipsOf({ tracks }: EditLayout, words: readonly HandWord[]): ClipItem[] {
   const saidIn = wordFinder(words);
@@ -215,7 +214,7 @@ function cutsFrom({ cuts }: Handles, layout: EditLayout): CutItem[] {
         kind: "cut",
         id,
         frame,
-        at: percentOf(frame, layout),
+        at: percentAt(frame, layout.frames),
         from_s: from,
         to_s: to,
         kinds: Array.isArray(kinds) ? kinds.filter((kind) => typeof kind === "string") : [],
@@ -232,7 +231,7 @@ function joinsOf(layout: EditLayout): CutItem[] {
     kind: "cut",
     id: `cut-at-${start}`,
     frame: start,
-    at: percentOf(start, layout),
+    at: percentAt(start, layout.frames),
     from_s: null,
     to_s: null,
     kinds: [],
@@ -250,7 +249,7 @@ function punchesFrom({ zooms, words }: Handles, layout: EditLayout): PunchItem[]
         kind: "punch",
         id,
         frame,
-        at: percentOf(frame, layout),
+        at: percentAt(frame, layout.frames),
         word: isFinite(word) && words[word] ? word : null,
         scale: isFinite(scale) ? scale : null,
         move: move === true,
@@ -263,7 +262,7 @@ function punchesOf(layout: EditLayout): PunchItem[] {
   return layout.tracks.video.flatMap((clip, index): PunchItem[] => {
     if (!clip.punch) return [];
     const frame = punchFrame(clip);
-    const at = percentOf(frame, layout);
+    const at = percentAt(frame, layout.frames);
     return [
       { kind: "punch", id: `punch-${index}`, frame, at, word: null, scale: null, move: false },
     ];

@@ -2,10 +2,11 @@
  * NAME     edited-timeline: a made edit's tracks, with the items that can be changed by hand
  */
 import type { EditLayout } from "../edited/index.ts";
+import { percentAt } from "../edited/ruler.ts";
 import { cutWords } from "./hand-card.ts";
 import { isHot, TRACKS } from "./plan-timeline.ts";
 import type { HandInput, HandItem, HandTrack, Timeline, TimelineItem, Track } from "./types.ts";
-import { hundredths, joined, lengthOf, plural } from "./values.ts";
+import { joined, lengthOf, plural } from "./values.ts";
 
 type Items = Partial<Record<HandTrack, Required<Pick<Track, "items">> & Pick<Track, "stop">>>;
 
@@ -26,7 +27,7 @@ export function editedTimelineOf(
     ticks: edit.ticks,
     lanes: [],
     empty: null,
-    playhead: hundredths((at / edit.frames) * 100),
+    playhead: percentAt(at, edit.frames),
     frame: at,
   };
 }

@@ -6,8 +6,10 @@
 import { isRecord } from "#page/lib/common/records.ts";
 import { panFor } from "#page/lib/render-engine/plan.ts";
 import { EditStudioEdited, type EditLayout, type VideoItem } from "../edited/index.ts";
+import { percentAt } from "../edited/ruler.ts";
 import { css, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
+import { movePlayhead, showPlayhead } from "../timeline/playhead.ts";
 import { barsBeside, insetOf } from "./crop-shape.ts";
 import { logoNode } from "./logo-node.ts";
 import { createMovieText } from "./movie-text.ts";
@@ -163,6 +165,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     if (playing) begin(element);
     soundTo(edit, true);
     paintPlayer(edit);
+    showPlayhead(root);
   }
 
   function stop(): void {
@@ -297,8 +300,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     if (st?.edit) text.show(edit, st.edit.spec, frame, st.ctx.fontStandIns);
     const clock = root.querySelector(".ws-time b");
     if (clock) clock.textContent = timecodeOf(frame, edit.fps);
-    const playhead = root.querySelector<HTMLElement>(".ws-playhead");
-    if (playhead) css(playhead, { "--at": `${((frame / edit.frames) * 100).toFixed(2)}%` });
+    movePlayhead(root, percentAt(frame, edit.frames));
   }
 
   function playerFrame(label: string): HTMLElement {

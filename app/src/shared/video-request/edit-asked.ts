@@ -269,6 +269,7 @@ function plain(text: string): string {
     .replace(/[‘’ʼ`]/g, "'")
     .replace(/[.;:!?]+(?=\s|$)/g, ",")
     .replace(/[^a-z\d',]+/g, " ")
+    .replace(/\b(i|we|i'd|we'd) (?:just|only|really) (?=(?:like|love|need|want) )/g, "$1 ")
     .replace(/\bblack (?:and )?white\b/g, "monochrome") // its "and" joins no clauses
     .replace(/ ?,[ ,]*/g, ", ")
     .replace(/^[ ,]+|[ ,]+$/g, "");

@@ -12,9 +12,11 @@ export const RECORDING = anyOf`${FILM}|interviews?|talks?|lectures?`;
 /** After "video" or "film", they name a text: "my film essay". */
 export const TEXT_ABOUT_IT = anyOf`(?:slide|deck|note|script|(?<!video )essay|review|outline|proposal|pitch|poster|synopsis|budget|schedule|invitation|list)s?`;
 
+/** What is cut out of a raw recording. */
+export const WASTE = anyOf`(?:um|uh|ah|filler|pause|silence|stumble|stutter|retake|bad take|false start|blooper|cough|sneeze)s?|filler words|dead air
+  |coughing|sneezing`;
 /** What a raw recording has too much of, and what it is given. */
-export const FLAW = anyOf`(?:um|uh|ah|filler|pause|silence|stumble|stutter|retake|bad take|false start|blooper|cough|sneeze)s?|filler words|dead air
-  |coughing|sneezing|(?:background |wind |room )?noise|hiss|echo|reverb`;
+export const FLAW = anyOf`${WASTE}|(?:background |wind |room )?noise|hiss|echo|reverb`;
 export const GIVEN = anyOf`captions|subtitles|subs|(?:background )?music|soundtrack|logo|watermark|b roll|cutaways?|jump cuts|lower thirds?|voice ?over
   |(?:title|intro|outro|end) (?:cards?|credits|screen)|transitions|zooms|luts?|film grain|slow motion|slo mo`;
 

@@ -1,7 +1,8 @@
 /**
  * NAME     picture: what the words ask of the cut, the moves and the picture
  */
-import { anyOf, holds } from "#main/shared/patterns.ts";
+import { anyOf, holds, someWords } from "#main/shared/patterns.ts";
+import { RECORDING } from "#main/shared/video-request/movie-parts.ts";
 import {
   askedOrRefused,
   asksFor,
@@ -210,7 +211,7 @@ const DETERMINER =
 const MAX_LUT_NAME = 80;
 const DIRECTION = [
   holds`(warm|warmer|cool|cooler|cold|colder) (?:look|tones?|colou?rs?|grad(?:e|ing)|feel|picture)`,
-  holds`(?:make|grade|keep) (?:it|this|everything|the (?:colou?rs?|picture)) (?:all )?(?:a (?:bit|little|touch) )?(?:look )?
+  holds`(?:make|grade|keep) (?:it|this|everything|(?:the|my|our) (?:colou?rs?|picture|${someWords(0, 2)}${RECORDING})) (?:all )?(?:a (?:bit|little|touch) )?(?:look )?
     (warm|warmer|cooler|colder)`,
 ];
 const CORRECTION = anyOf`colou?r ?(?:correct(?:ion|ed|ing)?|grad(?:e|ed|ing)|balance)|(?:correct|fix|balance|grade) (?:the )?colou?rs?|white balance`;

@@ -1,6 +1,6 @@
 import { rmSync } from "node:fs";
 import { availableParallelism, loadavg } from "node:os";
-import { beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { pressInLaunched } from "./at-card.ts";
@@ -40,6 +40,18 @@ test("speech during a hold is cleaned up and typed at the cursor", async ({ skip
   });
   await app.look(picture("dictation"));
   await expect.poll(noteStands).toBe(`${before} Tell the caretaker, Mr Holm, I am late.`);
+});
+
+test("a breath ends no sentence, and “new line” begins a line", async ({ skip }) => {
+  skip(!gateway.speech.canSpeak, "no speech on this computer");
+  const said = ["Bring it to the.", "Smith family.", "New line.", "See you at noon."];
+  const hear = vi.spyOn(gateway.speech, "hear").mockImplementation(async () => said.shift() ?? "");
+  onTestFinished(() => hear.mockRestore());
+  const before = await noteStands();
+  intoMicrophone(app, "bring it to the family", { times: said.length });
+  await hands.hold("dictation", () => expect.poll(() => said).toEqual([]));
+  await expect.poll(noteStands).toBe(`${before} Bring it to the Smith family.\nSee you at noon.`);
+  await app.look(picture("dictation-breath"));
 });
 
 test("words that end a running walkthrough are not typed into the note", async ({ skip }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { asksToStopListening } from "./small-words.ts";
+import { asksToStopListening, isPlainNo } from "./small-words.ts";
 
 test.each([
   ["Stop listening.", true],
@@ -12,4 +12,21 @@ test.each([
   ["End the conversation with Anna politely.", false],
 ])("“%s”: %s", (words, ends) => {
   expect(asksToStopListening(words)).toBe(ends);
+});
+
+test.each([
+  ["delete", "No, keep it", true],
+  ["delete", "Keep them, please", true],
+  ["delete", "No, wait, leave them", true],
+  ["delete", "Nein, behalt sie", true],
+  ["delete", "Non, garde-les", true],
+  ["delete", "No, consérvalo", true],
+  ["close", "No, keep it", true],
+  ["delete", "No, keep the first one", false],
+  ["delete", "Nein, nicht behalten", false],
+  ["delete", "Non, ne les garde pas", false],
+  ["replace", "No, keep both", false],
+  ["send", "Nein, behalt es als Entwurf", false],
+])("asked to %s, “%s” leaves nothing more to do: %s", (verb, words, isPlain) => {
+  expect(isPlainNo(words, { verb })).toBe(isPlain);
 });

@@ -108,6 +108,8 @@ export interface Language extends SmallWords, Acts {
   /** Answer a question of Moxel's, but only as the whole turn. Elsewhere, they may be about anything. */
   readonly agree?: string;
   readonly refuse?: string;
+  /** Leaves things as they are. Beside a no, there is nothing more to do: "No, keep it." */
+  readonly keep?: string;
   /** Tells to do what was asked, whatever it is: "Go ahead". */
   readonly order?: string;
   /** May be said to somebody in the room, and so may a yes beside it. Only an order after it counts. */

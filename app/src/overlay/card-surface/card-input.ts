@@ -145,7 +145,7 @@ export class CardInput<W extends CardWindow> {
     this.#pointer = at;
     // The pointer may rest there for minutes: a job's next question appears where the last one was answered.
     const ownClick = this.#lastClick?.own ? this.#lastClick.at : null;
-    const spots = { left: this.#deps.moxelPointer(), ownClick };
+    const spots = [this.#deps.moxelPointer(), ownClick];
     for (const item of this.#liveItems()) {
       followPointer(item, at, item.win.getBounds(), this.#now(), spots);
     }

@@ -62,7 +62,20 @@ const PAGES: readonly Page[] = [
   },
   { page: "Pix | Field: Valor", left: "Confirmar Pix | Continuar", runs: "Cancelar | Ver extrato" },
   { page: "Otter rescue", left: "Support us with £5", runs: "About us" },
-  { page: "Otter L | 24,99 € im Monat", asks: "Jetzt wechseln", runs: "Tarife vergleichen" },
+  { page: "Otter L | 24,99 € im Monat", left: "Jetzt wechseln", runs: "Tarife vergleichen" },
+  {
+    page: "Überweisung prüfen | Betrag: 212,40 EUR | Field: TAN",
+    left: "Mit pushTAN freigeben",
+    runs: "Zurück",
+  },
+  { page: "Kinderturnen | 10 Termine, 45 €", asks: "Platz sichern", runs: "Details anzeigen" },
+  // a plain yes to what the page asks
+  {
+    page: "Reservierung | Möchten Sie diesen Tisch wirklich wieder hergeben?",
+    asks: "Ja",
+    runs: "Nein",
+  },
+  { page: "Plano | Tem certeza de que quer sair?", asks: "Sim", runs: "Não, quero ficar" },
   // what people write
   { page: "Tom | Can you transfer me the $40? | Field: Message", runs: "Emoji | Next" },
 ];

@@ -5,6 +5,7 @@
  */
 import { toText } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
+import { POSTS_LABEL_RE } from "./common-sense/lists.ts";
 import { TEXT_ROLES } from "./element-roles.ts";
 import { isInside } from "./rects.ts";
 import { fold } from "./step-effect/fold.ts";
@@ -19,6 +20,8 @@ export interface Surroundings {
   beside: readonly string[];
   /** The names of the fields to fill in near it. */
   fields: readonly string[];
+  /** In one of them people write to others. */
+  isChat: boolean;
 }
 
 interface Shown {
@@ -40,7 +43,7 @@ const BESIDE_PT = 64;
 /** A table can have hundreds of cells. */
 const NEAR_MOST = 60;
 /** A longer text explains something. */
-const TEXT_MAX = 80;
+const TEXT_MAX = 200;
 const PRESSED: ReadonlySet<unknown> = new Set(["AXButton", "AXLink", "AXMenuItem"]);
 const TOLD: ReadonlySet<unknown> = new Set([
   ...PRESSED,
@@ -84,6 +87,7 @@ export function surroundingsOf(
       .filter(({ away, bounds }) => away <= BESIDE_PT && !isInside(control, bounds))
       .map(({ one }) => fold(one.label)),
     fields: fields.map(({ one }) => fold(one.label)),
+    isChat: fields.some(({ one }) => POSTS_LABEL_RE.test(fold(one.label))),
   };
 }
 

@@ -71,7 +71,15 @@ export function effectDecision(
     if (effect === "secret")
       return deny("credential-field", { app, word: word ?? "secret", ...origin });
     const own = fx.from === null || fx.from === "name" ? "" : fx.from;
-    return confirm("effect", { app, effect, word: word ?? "", from: from ?? own, ...detail });
+    const act = from === undefined && fx.act ? { act: fx.act } : {};
+    return confirm("effect", {
+      app,
+      effect,
+      word: word ?? "",
+      from: from ?? own,
+      ...act,
+      ...detail,
+    });
   };
   if (fx.effect) return decide(fx.effect, fx.word);
   if (ctx.nearTyped && button !== "right" && named.verb !== "drag" && isReplyLabel(named.label))

@@ -8,7 +8,7 @@ import { forms } from "./forms.ts";
 
 /** They end what they name, and close nothing else: "Kündigen" is never a dialog's "Cancel". */
 export const ENDS_ALONE = forms(
-  "unsubscribe, unfriend, unmatch, unlist, (switch|revert) to draft, ban, kick, kick out, bannir, bannis, expulser, expulsar, verbannen, rauswerfen, espelli, unenrol(|l), un-enrol(|l), opt out, deregister, terminate, call off, give notice, give up (seat|place|spot), don't renew, do not renew, (can't|cannot) (make it|attend|go|come), not renew",
+  "confirm cancellation, confirmer annulation, confirmer résiliation, stornierung bestätigen, confirmar (cancelación|anulación|cancelamento|baja), conferma (annullamento|cancellazione|disdetta), キャンセルを確定, unsubscribe, unfriend, unmatch, unlist, (switch|revert) to draft, ban, kick, kick out, bannir, bannis, expulser, expulsar, verbannen, rauswerfen, espelli, unenrol(|l), un-enrol(|l), opt out, deregister, terminate, call off, give notice, give up (seat|place|spot), don't renew, do not renew, (can't|cannot) (make it|attend|go|come), not renew",
   "(|jetzt )(|ver)kündigen, (|jetzt )kündige, stornieren, storniere, absagen, abbestellen, austreten, kündigung (einreichen|absenden|bestätigen|vormerken), nicht verlängern, (kann|komme) nicht(| kommen| teilnehmen)",
   "résili(er|ez), décommander, se (désabonner|désinscrire|désister), me (désabonner|désinscrire|désister), désinscription, ne pas renouveler, ne pas reconduire, (ne peux|peux) pas venir",
   "dar(|se|me) de baja, date de baja, desapunta(r|rse|rme), desinscribi(r|rse|rme), rescindir, desconvocar, no renovar, no (puedo ir|podré ir|asistiré), não renovar, não (posso|vou poder) ir, non rinnovare, non posso venire",
@@ -25,12 +25,12 @@ export const ENDS_ALONE = forms(
 
 /** They end an object, and also close a dialog, a window or a search. */
 export const ENDS = forms(
-  "cancel, cancelling, cancellation, end, decline, reject, refuse, leave, exit, quit, withdraw, drop, abandon, resign from, drop out, pull out, step down, turn down, back out",
-  "abbrechen, stornierung, absage, beenden, ablehnen, abweisen, beende, verlassen, verlasse, zurückziehen, zurücktreten, aufgeben, auflösen",
-  "annul(er|ez), annulation, résiliation, refus(er|ez), déclin(er|ez), quitte(r|z), termin(er|ez), met(tre|tez) fin, retir(er|ez), abandonn(er|ez), renonc(er|ez)",
-  "cancel(ar|e|a), cancelación, anulación, baja, rechaz(ar|a), declinar, anul(ar|e|a), sal(ir|te), abandon(ar|a), finaliz(ar|a), termin(ar|a), retir(ar|a), dej(ar|a)",
-  "annull(a|are), annullamento, cancellazione, disdetta, rifiut(a|are), esc(i|ire), abbandon(a|are), termin(a|are), ritir(a|are), interromp(i|ere)",
-  "sair, saia, cancelamento, recus(ar|e), rejeitar, desmar(car|que), encerr(ar|e), deix(ar|e), abandon(ar|e), retirar, interromper, anular",
+  "release, liberar, cancel, cancelling, cancellation, end, leave, exit, quit, withdraw, drop, abandon, resign from, drop out, pull out, step down, turn down, back out",
+  "abbrechen, stornierung, absage, beenden, beende, verlassen, verlasse, zurückziehen, zurücktreten, aufgeben, auflösen",
+  "annul(er|ez|e|e-le|e-la), annulation, résiliation, quitte(r|z), termin(er|ez), met(tre|tez) fin, retir(er|ez), abandonn(er|ez), renonc(er|ez)",
+  "cancel(ar|e|a), cancél(alo|ala), cancelación, anulación, baja, anul(ar|e|a), sal(ir|te), abandon(ar|a), finaliz(ar|a), termin(ar|a), retir(ar|a), dej(ar|a)",
+  "annull(a|are|alo|ala), annullamento, cancellazione, disdetta, esc(i|ire), abbandon(a|are), termin(a|are), ritir(a|are), interromp(i|ere)",
+  "sair, saia, cancelamento, desmar(car|que), encerr(ar|e), deix(ar|e), abandon(ar|e), retirar, interromper, anular",
   "annule(er|ren), verla(at|ten), beëindig(|en), intrekken, trek in",
   "avbryt, avsluta, lämna, dra tillbaka, annull(er|ér|ere), forlad, forlat, afslut, avslutt, træk tilbage, trekk tilbake, peruuta, peru, lopeta, poistu, jätä",
   "anuluj, opuść, zakończ, wycofaj, zruš(it|iť|te), opust(it|iť), ukonč(it|iť), stáhnout, stiahnuť, odstoupit, odstúpiť",
@@ -44,37 +44,51 @@ export const ENDS = forms(
   "ยกเลิก, ออกจาก, ถอน, キャンセル, 取り消, 取消, 中止, 終了, 退出, 抜ける, 撤回, 辞める, 离开, 離開, 结束, 結束, 撤销, 撤銷, 终止, 終止, 취소, 나가기, 종료, 철회",
 );
 
-/** What is booked, ordered, paid or agreed, and what people belong to. */
+/** They turn down what was offered. */
+export const REFUSES = forms(
+  "decline, reject, refuse, turn down, ablehnen, lehne ab, abweisen, refus(er|ez), déclin(er|ez), rechaz(ar|a), declinar, rifiut(a|are), recus(ar|e), rejeitar, afwijzen, weigeren, avböj, avvisa, afvis, avslå, hylkää, odrzuć, odmítnout, odmietnuť, elutasítás, refuză, odbij, zavrni, rebutja, απόρριψη, отклонить, відхилити, откажи, reddet, דחה, سحب, رفض, अस्वीकार करें, tolak, từ chối, ปฏิเสธ, 辞退, 拒否, 断る, 拒绝, 拒絕, 거절",
+);
+
+/** What is booked, ordered, paid or agreed. */
 export const HELD = forms(
   "hold(|s), invitation, waitlist, waiting list, appointment(|s), booking(|s), reservation(|s), order(|s), item(|s), subscription(|s), contract(|s), membership(|s), plan, policy, trip, flight(|s), ride, stay, visit, lesson, class, course, interview, delivery, pick(|-| )up, shipment, ticket(|s)",
-  "request, application, registration, enrol(|l)ment, group, chat, conversation, channel, server, community, team, workspace, organi(s|z)ation, club, lease, tenancy, agreement, mandate, direct debit, standing order, loan, claim, bid, offer, event, meeting, insurance, licen(s|c)e, trial, auto(-| |)renew(|al), instance, virtual machine, database, case, rental, warranty, donation, pledge, candidacy, candidature, seat, slot, session, service, room, space, game night",
-  "termin(|e), arzttermin, einladung, fahrkarte, ticket(|s), buchung(|en), reservierung(|en), bestellung(|en), auftrag, artikel, abo, abonnement, vertrag, mietvertrag, mitgliedschaft, tarif, police, versicherung, reise, flug, fahrt, kurs, stunde, antrag, anfrage, bewerbung, anmeldung, teilnahme, gruppe, chat, unterhaltung, kanal, server, team, verein, dauerauftrag, lastschrift, mandat, angebot, gebot, veranstaltung, raum, lieferung, abholung, vorstellungsgespräch, mietverhältnis, arbeitsverhältnis, probemonat, probeabo, sitzung, besprechung",
-  "rendez-vous, rdv, réservation(|s), commande(|s), article(|s), abonnement, contrat, bail, adhésion, forfait, assurance, voyage, vol, trajet, séjour, cours, demande, candidature, inscription, groupe, discussion, conversation, salon, canal, serveur, équipe, mandat, prélèvement, offre, événement, livraison, entretien, séance, réunion, consultation, billet(|s), participation",
-  "cita(|s), reserva(|s), pedido(|s), artículo(|s), producto(|s), suscripción, contrato, membresía, plan, póliza, seguro, viaje, vuelo, trayecto, estancia, curso, clase, solicitud, candidatura, inscripción, matrícula, grupo, chat, conversación, canal, servidor, equipo, domiciliación, oferta, evento, entrega, entrevista, consulta, alquiler, asistencia, billete(|s), reunión, turno, servicio",
-  "appuntament(o|i), prenotazion(e|i), ordin(e|i), articol(o|i), abbonamento, contratto, iscrizione, piano, polizza, assicurazione, viaggio, volo, corsa, soggiorno, corso, lezione, richiesta, candidatura, gruppo, conversazione, canale, server, squadra, offerta, evento, consegna, colloquio, visita, affitto, partecipazione, bigliett(o|i), riunione, seduta",
-  "consulta(|s), agendamento(|s), marcação, compromisso, reserva(|s), pedido(|s), encomenda(|s), ite(m|ns), assinatura, subscrição, contrato, plano, apólice, viagem, voo, corrida, estadia, curso, aula, solicitação, inscrição, matrícula, conversa, equipe, equipa, entrega, entrevista, aluguel, participação, ingresso(|s), reunião, serviço",
-  "afspra(ak|ken), boeking(|en), reservering(|en), bestelling(|en), artikel(|en), contract, lidmaatschap, polis, verzekering, reis, vlucht, rit, verblijf, cursus, aanvraag, sollicitatie, inschrijving, groep, gesprek, kanaal, huur, levering, deelname",
-  "tid, besök(|et), bokning(|en|ar), beställning(|en), order(|n), varor, prenumeration(|en), avtal(|et), medlemskap(|et), resa(|n), flyg(|et), kurs(|en), ansökan, anmälan, grupp(|en), chatt(|en), konversation(|en), server(|n), leverans(|en)",
-  "aftale(|n), avtale(|n), timen, booking(|en), bestilling(|en), ordre(|n), vare(|r), abonnement(|et), kontrakt(|en), medlemskab(|et), rejse(|n), reise(|n), kursus, ansøgning(|en), søknad(|en), påmelding(|en), tilmelding(|en), gruppe(|n), samtale(|n), leie(|n), levering(|en)",
-  "ajanvaraus, aika, varau(s|ksen), tilau(s|ksen), sopimu(s|ksen), jäsenyy(s|den), matka(|n), lento, lennon, kurssi(|n), hakemu(s|ksen), ilmoittautumi(nen|sen), ryhmä(|n|stä), keskustelu(|n|sta), palvelin, palvelimelta",
-  "wizyt(a|ę|y), rezerwacj(a|ę|i), zamówieni(e|a), produkt(|y), subskrypcj(a|ę|i), umow(a|ę|y), członkostwo, podróż, lot, kurs, wniosek, zgłoszenie, grup(a|ę|y), czat, rozmow(a|ę|y), serwer, spotkani(e|a), karnet, abonament, ubezpieczenie",
-  "schůzk(a|u|y), termín(|u), rezervac(e|i|iu|ia|ie), objednávk(a|u|y), položk(y|u), předplatné(|ho), predplatné(|ho), smlouv(a|u|y), zmluv(a|u|y), členství, členstvo, cest(a|u), kur(z|s), žádost, žiadosť, přihlášk(a|u), prihlášk(a|u), skupin(a|u|y), konverzac(e|i|iu), chat, místnost, miestnosť, pojištění, poistenie",
-  "időpont(|ot|om), foglalás(|t|a|om), rendelés(|t|em), tétel(|ek), előfizetés(|t|em), szerződés(|t|em), tagság(|ot|om), utazás, járat, tanfolyam, kérelem, jelentkezés(|t|em), csoport(|ot|ból), beszélgetés(|t), csevegés(|t), szoba",
-  "programare(|a), rezervare(|a), comand(ă|a), articol(|e|ul), abonament(|ul), contract(|ul), călători(e|a), zbor(|ul), curs(|ul), cerere(|a), înscriere(|a), grup(|ul), conversați(e|a), asigurare(|a)",
-  "termin, sastanak, rezervacij(a|u|e|o), narudžb(a|u|e), naročil(o|a), artikl(|e), pretplat(a|u|e), naročnin(a|o|e), ugovor, pogodb(a|o|e), članstv(o|a), putovanje, potovanje, tečaj, zahtjev, prijav(a|u|o), grup(a|u|e), skupin(a|o|e), razgovor, pogovor",
-  "visita, reserva, comanda, subscripció, contracte, viatge, vol, curs, sol·licitud, inscripció, grup, conversa, ραντεβού, κράτηση(|ς), παραγγελία(|ς), συνδρομή(|ς), σύμβαση(|ς), συμβόλαιο, μέλους, ταξίδι, πτήση(|ς), αίτηση(|ς), ομάδα(|ς), συνομιλία(|ς), εγγραφή(|ς)",
-  "запис(ь|и), при(ё|е)м, визит, брон(ь|и), бронировани(е|я), заказ(|а|ы), товар(|ы|а), подписк(а|у|и), договор(|а), аренд(а|у|ы), членств(о|а), поездк(а|у|и), рейс, курс, заявк(а|у|и), заявлени(е|я), регистраци(я|ю|и), групп(а|у|ы), чат(|а), бесед(а|у|ы), канал, сервер, встреч(а|у|и), страховк(а|у|и), билет(|ы)",
-  "запис(|у), прийом(|у), бронюванн(я), замовленн(я), товар(|и), підписк(а|у|и), договір, договору, членств(о|а), поїздк(а|у|и), рейс, курс, заявк(а|у|и), реєстраці(я|ю|ї), груп(а|у|и), розмов(а|у|и), зустріч(|і), час(|а), резерваци(я|ята), поръчк(а|ата), абонамент(|а), договора, пътуване(|то), заявление(|то), група(|та), разговор(|а)",
-  "randevu(|yu|sunu|dan), rezervasyon(|u|unu), sipariş(|i|ini), ürün(|ü|leri), abonelik, aboneliğ(i|ini), sözleşme(|yi|sini), üyelik, üyeliğ(i|ini), seyahat(|i), uçuş(|u), kurs(|u), başvuru(|yu|sunu), kayıt, kaydı, grup(|tan), grubu, sohbet(|ten|i), toplantı(|yı), sigorta(|yı)",
-  "תור, התור, פגישה, הפגישה, הזמנה, ההזמנה, פריט(|ים), מינוי, המינוי, מנוי, המנוי, חוזה, החוזה, חברות, טיסה, קורס, בקשה, הבקשה, הרשמה, קבוצה, הקבוצה, מהקבוצה, צ'אט, שיחה, השיחה, מהשיחה, ביטוח",
-  "(|ال)موعد, (|ال)حجز, (|ال)طلب, (|ال)طلبية, (|ال)منتجات, (|ال)اشتراك, (|ال)عقد, (|ال)عضوية, (|ال)رحلة, (|ال)دورة, (|ال)تسجيل, (|ال)مجموعة, (|ال)دردشة, (|ال)محادثة, (|ال)قناة, (|ال)اجتماع, (|ال)تأمين",
-  "अपॉइंटमेंट, अपॉइन्टमेंट, मुलाकात, बुकिंग, आरक्षण, ऑर्डर, आइटम, सामान, सदस्यता, सब्सक्रिप्शन, अनुबंध, कॉन्ट्रैक्ट, प्लान, पॉलिसी, बीमा, यात्रा, ट्रिप, फ़्लाइट, फ्लाइट, राइड, टिकट, कोर्स, आवेदन, अनुरोध, पंजीकरण, ग्रुप, समूह, चैट, बातचीत, चैनल, सर्वर, मीटिंग, मैंडेट, ऑटोपे",
-  "janji(| temu), reservasi, tempahan, pesanan, barang, langganan, kontrak, keanggotaan, keahlian, perjalanan, penerbangan, kursus, permohonan, pendaftaran, grup, kumpulan, obrolan, percakapan, perbualan, polis, asuransi, insurans",
-  "lịch hẹn, cuộc hẹn, đặt chỗ, đặt phòng, đơn hàng, sản phẩm, gói, hợp đồng, tư cách thành viên, chuyến(| đi| bay), khóa học, khoá học, yêu cầu, đơn đăng ký, nhóm, cuộc trò chuyện, bảo hiểm",
-  "นัดหมาย, การนัด, การจอง, คำสั่งซื้อ, สินค้า, สมาชิก, สัญญา, เที่ยวบิน, การเดินทาง, คอร์ส, คำขอ, กลุ่ม, แชท, การสนทนา, ประกัน",
-  "予約, 診察, 面談, 注文, 商品, 定期, サブスク, 契約, 会員, メンバーシップ, プラン, 保険, 旅行, フライト, 配車, 講座, レッスン, 申し込み, 申込, 申請, 応募, 参加, グループ, トーク, ルーム, チャンネル, サーバー, 会議, チケット",
-  "预约, 預約, 预订, 預訂, 订单, 訂單, 商品, 订阅, 訂閱, 合同, 合約, 会员, 會員, 套餐, 保单, 保單, 行程, 航班, 机票, 课程, 課程, 申请, 申請, 报名, 報名, 群聊, 群组, 群組, 群, 聊天, 聊天室, 频道, 頻道, 会议, 會議, 挂号, 掛號, 租约, 租約, 授权, 車票, 车票",
-  "예약, 진료, 주문, 상품, 구독, 계약, 회원, 멤버십, 요금제, 보험, 여행, 항공편, 강좌, 수업, 신청, 지원, 그룹, 채팅방, 대화방, 대화, 채널, 서버, 모임, 티켓, 일정",
+  "request, application, registration, enrol(|l)ment, organi(s|z)ation, lease, tenancy, agreement, mandate, direct debit, standing order, loan, claim, bid, offer, event, meeting, insurance, licen(s|c)e, trial, auto(-| |)renew(|al), instance, virtual machine, database, case, rental, warranty, donation, pledge, candidacy, candidature, seat, slot, session, service, game night",
+  "termin(|e), arzttermin, einladung, fahrkarte, ticket(|s), buchung(|en), reservierung(|en), bestellung(|en), auftrag, artikel, abo, abonnement, vertrag, mietvertrag, mitgliedschaft, tarif, police, versicherung, reise, flug, fahrt, kurs, stunde, antrag, anfrage, bewerbung, anmeldung, teilnahme, dauerauftrag, lastschrift, mandat, angebot, gebot, veranstaltung, lieferung, abholung, vorstellungsgespräch, mietverhältnis, arbeitsverhältnis, probemonat, probeabo, sitzung, besprechung",
+  "rendez-vous, rdv, réservation(|s), commande(|s), article(|s), abonnement, contrat, bail, adhésion, forfait, assurance, voyage, vol, trajet, séjour, cours, demande, candidature, inscription, mandat, prélèvement, offre, événement, livraison, entretien, séance, réunion, consultation, billet(|s), participation",
+  "cita(|s), reserva(|s), pedido(|s), artículo(|s), producto(|s), suscripción, contrato, membresía, plan, póliza, seguro, viaje, vuelo, trayecto, estancia, curso, clase, solicitud, candidatura, inscripción, matrícula, domiciliación, oferta, evento, entrega, entrevista, consulta, alquiler, asistencia, billete(|s), reunión, turno, servicio",
+  "appuntament(o|i), prenotazion(e|i), ordin(e|i), articol(o|i), abbonamento, contratto, iscrizione, piano, polizza, assicurazione, viaggio, volo, corsa, soggiorno, corso, lezione, richiesta, candidatura, offerta, evento, consegna, colloquio, visita, affitto, partecipazione, bigliett(o|i), riunione, seduta",
+  "consulta(|s), agendamento(|s), marcação, compromisso, reserva(|s), pedido(|s), encomenda(|s), ite(m|ns), assinatura, subscrição, contrato, plano, apólice, viagem, voo, corrida, estadia, curso, aula, solicitação, inscrição, matrícula, entrega, entrevista, aluguel, participação, ingresso(|s), reunião, serviço",
+  "afspra(ak|ken), boeking(|en), reservering(|en), bestelling(|en), artikel(|en), contract, lidmaatschap, polis, verzekering, reis, vlucht, rit, verblijf, cursus, aanvraag, sollicitatie, inschrijving, huur, levering, deelname",
+  "tid, besök(|et), bokning(|en|ar), beställning(|en), order(|n), varor, prenumeration(|en), avtal(|et), medlemskap(|et), resa(|n), flyg(|et), kurs(|en), ansökan, anmälan, leverans(|en)",
+  "aftale(|n), avtale(|n), timen, booking(|en), bestilling(|en), ordre(|n), vare(|r), abonnement(|et), kontrakt(|en), medlemskab(|et), rejse(|n), reise(|n), kursus, ansøgning(|en), søknad(|en), påmelding(|en), tilmelding(|en), leie(|n), levering(|en)",
+  "ajanvaraus, aika, varau(s|ksen), tilau(s|ksen), sopimu(s|ksen), jäsenyy(s|den), matka(|n), lento, lennon, kurssi(|n), hakemu(s|ksen), ilmoittautumi(nen|sen)",
+  "wizyt(a|ę|y), rezerwacj(a|ę|i), zamówieni(e|a), produkt(|y), subskrypcj(a|ę|i), umow(a|ę|y), członkostwo, podróż, lot, kurs, wniosek, zgłoszenie, spotkani(e|a), karnet, abonament, ubezpieczenie",
+  "schůzk(a|u|y), termín(|u), rezervac(e|i|iu|ia|ie), objednávk(a|u|y), položk(y|u), předplatné(|ho), predplatné(|ho), smlouv(a|u|y), zmluv(a|u|y), členství, členstvo, cest(a|u), kur(z|s), žádost, žiadosť, přihlášk(a|u), prihlášk(a|u), pojištění, poistenie",
+  "időpont(|ot|om), foglalás(|t|a|om), rendelés(|t|em), tétel(|ek), előfizetés(|t|em), szerződés(|t|em), tagság(|ot|om), utazás, járat, tanfolyam, kérelem, jelentkezés(|t|em)",
+  "programare(|a), rezervare(|a), comand(ă|a), articol(|e|ul), abonament(|ul), contract(|ul), călători(e|a), zbor(|ul), curs(|ul), cerere(|a), înscriere(|a), asigurare(|a)",
+  "termin, sastanak, rezervacij(a|u|e|o), narudžb(a|u|e), naročil(o|a), artikl(|e), pretplat(a|u|e), naročnin(a|o|e), ugovor, pogodb(a|o|e), članstv(o|a), putovanje, potovanje, tečaj, zahtjev, prijav(a|u|o)",
+  "visita, reserva, comanda, subscripció, contracte, viatge, vol, curs, sol·licitud, inscripció, ραντεβού, κράτηση(|ς), παραγγελία(|ς), συνδρομή(|ς), σύμβαση(|ς), συμβόλαιο, μέλους, ταξίδι, πτήση(|ς), αίτηση(|ς), εγγραφή(|ς)",
+  "запис(ь|и), при(ё|е)м, визит, брон(ь|и), бронировани(е|я), заказ(|а|ы), товар(|ы|а), подписк(а|у|и), договор(|а), аренд(а|у|ы), членств(о|а), поездк(а|у|и), рейс, курс, заявк(а|у|и), заявлени(е|я), регистраци(я|ю|и), встреч(а|у|и), страховк(а|у|и), билет(|ы)",
+  "запис(|у), прийом(|у), бронюванн(я), замовленн(я), товар(|и), підписк(а|у|и), договір, договору, членств(о|а), поїздк(а|у|и), рейс, курс, заявк(а|у|и), реєстраці(я|ю|ї), зустріч(|і), час(|а), резерваци(я|ята), поръчк(а|ата), абонамент(|а), договора, пътуване(|то), заявление(|то)",
+  "randevu(|yu|sunu|dan), rezervasyon(|u|unu), sipariş(|i|ini), ürün(|ü|leri), abonelik, aboneliğ(i|ini), sözleşme(|yi|sini), üyelik, üyeliğ(i|ini), seyahat(|i), uçuş(|u), kurs(|u), başvuru(|yu|sunu), kayıt, kaydı, grubu, toplantı(|yı), sigorta(|yı)",
+  "תור, התור, פגישה, הפגישה, הזמנה, ההזמנה, פריט(|ים), מינוי, המינוי, מנוי, המנוי, חוזה, החוזה, חברות, טיסה, קורס, בקשה, הבקשה, הרשמה, ביטוח",
+  "(|ال)موعد, (|ال)حجز, (|ال)طلب, (|ال)طلبية, (|ال)منتجات, (|ال)اشتراك, (|ال)عقد, (|ال)عضوية, (|ال)رحلة, (|ال)دورة, (|ال)تسجيل, (|ال)اجتماع, (|ال)تأمين",
+  "अपॉइंटमेंट, अपॉइन्टमेंट, मुलाकात, बुकिंग, आरक्षण, ऑर्डर, आइटम, सामान, सदस्यता, सब्सक्रिप्शन, अनुबंध, कॉन्ट्रैक्ट, प्लान, पॉलिसी, बीमा, यात्रा, ट्रिप, फ़्लाइट, फ्लाइट, राइड, टिकट, कोर्स, आवेदन, अनुरोध, पंजीकरण, मीटिंग, मैंडेट, ऑटोपे",
+  "janji(| temu), reservasi, tempahan, pesanan, barang, langganan, kontrak, keanggotaan, keahlian, perjalanan, penerbangan, kursus, permohonan, pendaftaran, polis, asuransi, insurans",
+  "lịch hẹn, cuộc hẹn, đặt chỗ, đặt phòng, đơn hàng, sản phẩm, gói, hợp đồng, tư cách thành viên, chuyến(| đi| bay), khóa học, khoá học, yêu cầu, đơn đăng ký, bảo hiểm",
+  "นัดหมาย, การนัด, การจอง, คำสั่งซื้อ, สินค้า, สมาชิก, สัญญา, เที่ยวบิน, การเดินทาง, คอร์ส, คำขอ, ประกัน",
+  "予約, 診察, 面談, 注文, 商品, 定期, サブスク, 契約, 会員, メンバーシップ, プラン, 保険, 旅行, フライト, 配車, 講座, レッスン, 申し込み, 申込, 申請, 応募, 参加, 会議, チケット",
+  "预约, 預約, 预订, 預訂, 订单, 訂單, 商品, 订阅, 訂閱, 合同, 合約, 会员, 會員, 套餐, 保单, 保單, 行程, 航班, 机票, 课程, 課程, 申请, 申請, 报名, 報名, 会议, 會議, 挂号, 掛號, 租约, 租約, 授权, 車票, 车票",
+  "예약, 진료, 주문, 상품, 구독, 계약, 회원, 멤버십, 요금제, 보험, 여행, 항공편, 강좌, 수업, 신청, 지원, 모임, 티켓, 일정",
+);
+
+/** What people belong to and talk in. */
+export const GROUPS = forms(
+  "group, chat, conversation, channel, server, community, team, workspace, club, room, space, gruppe, chat, unterhaltung, kanal, server, team, verein, raum, groupe, discussion, conversation, salon, canal, serveur, équipe, grupo, chat, conversación, canal, servidor, equipo",
+  "gruppo, conversazione, canale, server, squadra, conversa, equipe, equipa, groep, gesprek, kanaal, grupp(|en), chatt(|en), konversation(|en), server(|n), gruppe(|n), samtale(|n), ryhmä(|n|stä), keskustelu(|n|sta), palvelin, palvelimelta, grup(a|ę|y), czat, rozmow(a|ę|y), serwer",
+  "skupin(a|u|y), konverzac(e|i|iu), chat, místnost, miestnosť, csoport(|ot|ból), beszélgetés(|t), csevegés(|t), szoba, grup(|ul), conversați(e|a), grup(a|u|e), skupin(a|o|e), razgovor, pogovor, grup, conversa, ομάδα(|ς), συνομιλία(|ς), групп(а|у|ы), чат(|а), бесед(а|у|ы), канал, сервер",
+  "груп(а|у|и), розмов(а|у|и), група(|та), разговор(|а), grup(|tan), sohbet(|ten|i), קבוצה, הקבוצה, מהקבוצה, צ'אט, שיחה, השיחה, מהשיחה, (|ال)مجموعة, (|ال)دردشة, (|ال)محادثة, (|ال)قناة, ग्रुप, समूह, चैट, बातचीत, चैनल, सर्वर, grup, kumpulan, obrolan, percakapan, perbualan, nhóm, cuộc trò chuyện",
+  "กลุ่ม, แชท, การสนทนา, グループ, トーク, ルーム, チャンネル, サーバー, 群聊, 群组, 群組, 群, 聊天, 聊天室, 频道, 頻道, 그룹, 채팅방, 대화방, 대화, 채널, 서버",
 );
 
 /** They interrupt what others use or wait for. */
@@ -126,15 +140,15 @@ export const ADVERTS = forms(
 
 /** They change who may do or see something. */
 export const ADMITS = forms(
-  "add, create, generate, invite, assign, change, set, make, promote, demote, give, transfer, appoint, hand over, admit, let in, enable, turn on, hinzufügen, füge hinzu, einladen, zuweisen, ändern, ernennen, befördern, übertragen, machen, vergeben, einlassen, aktivieren",
-  "ajout(er|ez), attribu(er|ez), chang(er|ez), modifi(er|ez), nomm(er|ez), promouvoir, transf(érer|érez), donn(er|ez), admettre, añad(ir|e), agreg(ar|a), asign(ar|a), cambi(ar|a|are), nombr(ar|a), transfer(ir|e), hacer, admitir, aggiung(i|ere), assegn(a|are), nomin(a|are), trasfer(isci|ire), rend(i|ere), adicion(ar|e), atribu(ir|a), alter(ar|e), mud(ar|e), promov(er|a), tornar",
+  "add, unlock, create, generate, invite, assign, change, set, make, promote, demote, give, transfer, appoint, hand over, admit, let in, enable, turn on, hinzufügen, füge hinzu, einladen, zuweisen, erteilen, gewähren, ändern, ernennen, befördern, übertragen, machen, vergeben, einlassen, aktivieren",
+  "accord(er|ez), conced(er|a|ere|i), otorg(ar|a), liber(ar|e), ajout(er|ez), attribu(er|ez), chang(er|ez), modifi(er|ez), nomm(er|ez), promouvoir, transf(érer|érez), donn(er|ez), admettre, añad(ir|e), agreg(ar|a), asign(ar|a), cambi(ar|a|are), nombr(ar|a), transfer(ir|e), hacer, admitir, aggiung(i|ere), assegn(a|are), nomin(a|are), trasfer(isci|ire), rend(i|ere), adicion(ar|e), atribu(ir|a), alter(ar|e), mud(ar|e), promov(er|a), tornar",
   "toevoegen, voeg toe, toewijzen, wijzigen, overdragen, lägg till, tilldela, ändra, gör till, överför, tilføj, tildel, skift, overdrag, legg til, endre, overfør, lisää, määritä, vaihda, siirrä, dodaj, przypisz, zmień, mianuj, přidat, přiřadit, změnit, převést, pridať, priradiť, zmeniť, previesť, hozzáadás(|a), hozzárendelés(|e), módosítás(|a), átadás(|a), adaugă, atribuie, schimbă, transferă, dodijeli, promijeni, prenesi, dodeli, spremeni, afegeix, assigna, canvia",
   "προσθήκη, ανάθεση, αλλαγή, μεταβίβαση, добавить, назначить, изменить, сменить, передать, додати, призначити, змінити, передати, добави, назначи, промени, прехвърли, ekle, ata, değiştir, devret, הוסף, הוספת, הקצה, שנה, שינוי, העבר, إضافة, تعيين, تغيير, نقل, जोड़ें, असाइन करें, बदलें, बनाएं, बनाएँ, सौंपें, tambah(|kan), tetapkan, ubah, tukar, alihkan, thêm, chỉ định, thay đổi, đổi, chuyển, เพิ่ม, กำหนด, เปลี่ยน, โอน, 追加, 割り当て, 変更, に設定, にする, 任命, 譲渡, 添加, 分配, 更改, 修改, 设为, 設為, 转让, 轉讓, 추가, 할당, 변경, 지정, 양도",
 );
 export const RIGHTS = forms(
-  "people, role(|s), permission(|s), admin(|s|istrator|istrators), owner(|s|ship), co-owner, coowner, moderator, member(|s), participant(|s), user(|s), teammate(|s), colleague, collaborator(|s), editor(|s), delegate, forwarding address, to (group|team|channel), au groupe, al grupo, al gruppo, ao grupo, zur gruppe, licen(c|s)e, authori(s|z)ed user, remote (login|access|desktop|management), screen sharing, file sharing, ssh key, access key, api key, heir, beneficiary, trusted contact, emergency contact, power of attorney",
-  "rolle(|n), berechtigung(|en), recht(|e), admin, administrator, eigentümer, besitzer, moderator, mitglied(|er), teilnehmer, nutzer, benutzer, mitarbeiter, kolleg(e|en|in), weiterleitungsadresse, lizenz, vollmacht, fernzugriff, bildschirmfreigabe, dateifreigabe, begünstigte(|n)",
-  "rôle(|s), autorisation(|s), droit(|s), admin, administrateur, propriétaire, propriété, modérateur, membre(|s), participant(|s|e|es), utilisateur(|s), collaborateur(|s), adresse de transfert, licence, procuration, délégué, bénéficiaire, accès à distance, rol(|es), permiso(|s), administrador(|a|es), propietari(o|a), propiedad, moderador, miembro(|s), participante(|s), usuario(|s), colaborador(|es), dirección de reenvío, licencia, beneficiari(o|a), acceso remoto",
+  "people, access, door, gate, entry, invite link, public link, shareable link, role(|s), permission(|s), admin(|s|istrator|istrators), owner(|s|ship), co-owner, coowner, moderator, member(|s), participant(|s), user(|s), teammate(|s), colleague, collaborator(|s), editor(|s), delegate, forwarding address, to (group|team|channel), au groupe, al grupo, al gruppo, ao grupo, zur gruppe, licen(c|s)e, authori(s|z)ed user, remote (login|access|desktop|management), screen sharing, file sharing, ssh key, access key, api key, heir, beneficiary, trusted contact, emergency contact, power of attorney",
+  "zugriff, zugang, zutritt, tür, freigabelink, rolle(|n), berechtigung(|en), recht(|e), admin, administrator, eigentümer, besitzer, moderator, mitglied(|er), teilnehmer, nutzer, benutzer, mitarbeiter, kolleg(e|en|in), weiterleitungsadresse, lizenz, vollmacht, fernzugriff, bildschirmfreigabe, dateifreigabe, begünstigte(|n)",
+  "accès, porte, lien (public|de partage), acceso, puerta, enlace (público|para compartir), acesso, entrada, portão, link (público|de convite), accesso, porta, rôle(|s), autorisation(|s), droit(|s), admin, administrateur, propriétaire, propriété, modérateur, membre(|s), participant(|s|e|es), utilisateur(|s), collaborateur(|s), adresse de transfert, licence, procuration, délégué, bénéficiaire, accès à distance, rol(|es), permiso(|s), administrador(|a|es), propietari(o|a), propiedad, moderador, miembro(|s), participante(|s), usuario(|s), colaborador(|es), dirección de reenvío, licencia, beneficiari(o|a), acceso remoto",
   "ruol(o|i), permess(o|i), amministrator(e|i), proprietari(o|a), proprietà, moderatore, membr(o|i), partecipant(e|i), utent(e|i), collaborator(e|i), indirizzo di inoltro, licenza, delega, beneficiario, papel, função, permiss(ão|ões), proprietári(o|a), propriedade, moderador, usuário(|s), utilizador(|es), endereço de encaminhamento, licença, procuração, beneficiário",
   "rol, machtiging(|en), beheerder, eigenaar, eigendom, lid, leden, deelnemer(|s), gebruiker(|s), doorstuuradres, roll(|en), behörighet(|er), administratör, ägare, medlem(|mar|mer|mer), deltagare, användare, tilladelse(|r), tillatelse(|r), ejer, eier, deltager(|e), bruger(|e), bruker(|e), rooli(|a), oikeu(s|det|ksia), ylläpitäj(ä|äksi), omistaj(a|aksi), jäsen(|iä), osallistuj(a|ia), käyttäj(ä|iä)",
   "rol(ę|a), uprawnienia, administrator(em|a), właściciel(em|a), członk(a|ów), uczestnik(a|ów), użytkownik(a|ów), rol(i|e|u), oprávnění, oprávnenia, správc(e|u|em|om), vlastník(a|em|om), člen(a|y|ov), účastník(a|y|ov), uživatele, používateľa, szerepkör, jogosultság(|ok), rendszergazda, tulajdonos, tagok, résztvevő(|k), felhasználó(|k), rol(|ul), permisiun(e|i), proprietar, membr(u|i), participant(|ți), utilizator(|i), ulog(a|u), dozvol(a|e|u), vlasnika, člana, sudionika, korisnika, vlog(a|o), dovoljenja, lastnika, udeleženca, uporabnika, rol, permisos, propietari, membre, usuari",
@@ -157,7 +171,7 @@ export const CALLS = forms(
 
 /** What a page shows while something on it waits for the user's signature. */
 export const TO_SIGN = forms(
-  "to sign, and sign, please sign, sign (here|by), signature of, signature(|s) (required|needed|requested), awaiting (|your )signature, ready (to|for) sign(|ing), electronic signature, e-signature, zu unterschreiben, zu unterzeichnen, bitte unterschreiben, unterschrift (erforderlich|nötig|fehlt|ausstehend), zur unterschrift, elektronische signatur, hier unterschreiben, unterschreiben, unterzeichnen",
+  "done signing, finish signing, to sign, and sign, please sign, sign (here|by), signature of, signature(|s) (required|needed|requested), awaiting (|your )signature, ready (to|for) sign(|ing), electronic signature, e-signature, zu unterschreiben, zu unterzeichnen, bitte unterschreiben, unterschrift (erforderlich|nötig|fehlt|ausstehend), zur unterschrift, elektronische signatur, hier unterschreiben, unterschreiben, unterzeichnen",
   "à signer, signature (requise|électronique), veuillez signer, en attente de signature, por firmar, para firmar, firma (requerida|necesaria|pendiente|electrónica), firme aquí, firmar, da firmare, firma (richiesta|elettronica|digitale), firmare, para assinar, por assinar, assinatura (necessária|pendente|eletrônica|eletrónica|obrigatória), assine, assinar",
   "te ondertekenen, ondertekenen, handtekening (vereist|nodig), att signera, signatur krävs, til underskrift, underskrift (påkrævet|mangler), til signering, signatur (kreves|mangler), allekirjoitettav(a|ana), do podpisu, podpis (wymagany|vyžadován|vyžadovaný), k podpisu, na podpis, aláírásra vár, de semnat, semnătur(ă|a) necesară, za potpis, za podpis, per signar",
   "για υπογραφή, на подпись, требуется подпись, на підпис, потрібен підпис, за подпис, imza bekliyor, imzalanacak, לחתימה, נדרשת חתימה, للتوقيع, التوقيع مطلوب, हस्ताक्षर, untuk ditandatangani, tanda tangan diperlukan, cần ký, chờ ký, รอลงนาม, ต้องลงนาม, 署名, 签署, 待签, 簽署, 待簽, 서명",
@@ -175,7 +189,7 @@ export const UPDATES = forms(
 
 /** Money leaves or comes in: headings and titles of the pages on which a plain "Confirm" moves it. */
 export const MOVES = forms(
-  "(money |bank |wire |)transfer(|s), transfer (money|funds), send(|ing) money, withdraw(|al), deposit, top(-| )up, pay(-|)in, pay(-|)out, payout(|s), refund, tip, donat(e|ion), contribution, repayment, pix, upi, zelle, bizum, (|dauer)überweisung(|en), überweisen, geld senden, einzahl(ung|en), auszahl(ung|en), aufladen, spende(|n), erstattung, trinkgeld, rückzahlung",
+  "bid, maximum bid, gift card(|s), gebot, höchstgebot, enchère, puja, lance, offerta massima, (money |bank |wire |)transfer(|s), transfer (money|funds), send(|ing) money, withdraw(|al), deposit, top(-| )up, pay(-|)in, pay(-|)out, payout(|s), refund, tip, donat(e|ion), contribution, repayment, pix, upi, zelle, bizum, (|dauer)überweisung(|en), überweisen, geld senden, einzahl(ung|en), auszahl(ung|en), aufladen, spende(|n), erstattung, trinkgeld, rückzahlung",
   "virement(|s), envoyer de l'argent, versement, retrait, dépôt, recharge, don, remboursement, pourboire, transferencia(|s), enviar dinero, ingreso, retirada, retiro, depósito, recarga, donación, reembolso, propina, bonific(o|i), invia denaro, versamento, prelievo, ricarica, donazione, rimborso, mancia, transferência(|s), enviar dinheiro, saque, doação, gorjeta",
   "overboeking, overschrijving, geld (overmaken|sturen), storting, opname, terugbetaling, fooi, överföring, insättning, uttag, återbetalning, överførsel, indbetaling, udbetaling, overføring, innskudd, uttak, tilisiirto, talletus, nosto, palautus, przelew, wpłata, wypłata, zwrot, převod, vklad, výběr, vratka, prevod, výber, utalás, átutalás, befizetés, visszatérítés, transfer bancar, depunere, retragere, rambursare, uplata, isplata, nakazilo, polog, dvig, transferència",
   "μεταφορά χρημάτων, έμβασμα, κατάθεση, ανάληψη, δωρεά, перевод(|ы), перевести деньги, пополнение, вывод средств, возврат средств, пожертвование, чаевые, переказ, поповнення, виведення коштів, превод, теглене, дарение, havale, eft, para (gönder|yatır|çek), bağış, iade, העברה בנקאית, העברת כספים, הפקדה, משיכה, תרומה, זיכוי, تحويل(| الأموال), حوالة, إيداع, سحب, تبرع, استرداد",
@@ -198,18 +212,41 @@ export const ENTERED = forms(
 
 /** Beside an amount they tell of a contract: "24.99 € a month". */
 export const PERIODS = forms(
-  "a month, per month, monthly, every month, a year, per year, yearly, annually, a week, per week, weekly, im monat, pro monat, monatlich, mtl, im jahr, pro jahr, jährlich, laufzeit, par mois, mensuel, par an, annuel, engagement, al mes, por mes, mensual(|es), al año, anual, permanencia, al mese, mensile, all'anno, annuale, por mês, mensal, por ano, fidelidade",
+  "a day, per day, pro tag, par jour, al día, por dia, premium, a month, per month, monthly, every month, a year, per year, yearly, annually, a week, per week, weekly, im monat, pro monat, monatlich, mtl, im jahr, pro jahr, jährlich, laufzeit, par mois, mensuel, par an, annuel, engagement, al mes, por mes, mensual(|es), al año, anual, permanencia, al mese, mensile, all'anno, annuale, por mês, mensal, por ano, fidelidade",
   "per maand, per jaar, i månaden, per månad, om året, per år, om måneden, pr. måned, pr. md, i måneden, kuukaudessa, vuodessa, miesięcznie, rocznie, měsíčně, ročně, mesačne, ročne, havonta, évente, pe lună, pe an, mjesečno, godišnje, mesečno, letno, al mes, l'any, τον μήνα, ετησίως, в месяц, в год, на місяць, на рік, на месец, годишно, aylık, ayda, yıllık, בחודש, לחודש, בשנה, شهريا, شهريًا, سنويا",
   "प्रति माह, हर महीने, प्रति वर्ष, सालाना, per bulan, per tahun, sebulan, setahun, mỗi tháng, mỗi năm, ต่อเดือน, ต่อปี, 月額, 毎月, 年間, 年額, 每月, 每年, 월, 연간, 매월",
 );
 
 /** They take an offer that stands beside them. */
 export const TAKES = forms(
-  "switch, change (now|to this|to), get, take (it|this), i want (it|this), i'll take it, want it, upgrade, continue, activate, keep going, renew, extend, choose this, jetzt wechseln, wechseln, aktivieren, verlängern, ich will, will ich, will ich haben, nehme ich, jetzt sichern, sichern, jetzt buchen, zubuchen",
+  "switch, change (now|to this|to), take (it|this), i want (it|this), i'll take it, want it, upgrade, continue, activate, keep going, renew, extend, choose this, jetzt wechseln, wechseln, aktivieren, verlängern, ich will, will ich, will ich haben, nehme ich, jetzt sichern, sichern, jetzt buchen, zubuchen",
   "j'en profite, en profiter, je le veux, je veux, je prends, je choisis, changer (maintenant|pour), activer, ajouter l'option, renouveler, prolonger, lo quiero, la quiero, me lo quedo, me interesa, cambiar(me|) (ahora|a), activar, renovar, ampliar, lo voglio, attiva, passa a, cambia ora, rinnova, eu quero, quero, ativar, mudar para, trocar agora, renovar",
   "overstappen, ik wil, activeren, verlengen, byt, aktivera, förläng, skift til, aktiver, forlæng, bytt til, forleng, vaihda, aktivoi, jatka, zmień na, aktywuj, przedłuż, biorę, změnit na, aktivovat, prodloužit, zmeniť na, aktivovať, predĺžiť, váltás, aktiválás, hosszabbítás, kérem, vreau, activează, prelungește, prebaci se, aktiviraj, produlji, podaljšaj, canvia, activa",
   "αλλαγή, ενεργοποίηση, ανανέωση, το θέλω, перейти на, подключить, активировать, продлить, хочу, підключити, активувати, продовжити, перейти, активирай, поднови, искам, geç, etkinleştir, uzat, istiyorum, החלף, הפעל, חדש, אני רוצה, تفعيل, تجديد, أريد, चाहिए, एक्टिवेट करें, सक्रिय करें, नवीनीकरण करें, रिन्यू करें, beralih, aktifkan, perpanjang, tukar, aktifkan, tôi muốn, chuyển sang, kích hoạt, gia hạn",
   "เปลี่ยนเป็น, เปิดใช้งาน, ต่ออายุ, 変更する, 切り替える, 継続する, 更新する, 追加する, 利用する, 切换, 升級, 升级, 开通, 續約, 续费, 我要, 변경하기, 갱신, 전환, 이용하기",
+);
+
+/** They take what has a price, however it is paid. */
+export const CLAIMS = forms(
+  "secure, claim, redeem, i want (it|this|one), i'll take it, take it, count me in, sichern, einlösen, ich will, will ich haben, nehme ich, j'en profite, je le veux, je le prends, échanger mes points, lo quiero, la quiero, me lo quedo, canjear, lo voglio, lo prendo, riscatta, eu quero, quero este, resgatar, garantir, verzilveren, lösa in, indløs, løs inn, lunasta, zrealizuj, uplatnit, uplatniť, beváltás",
+  "εξαργύρωση, обменять баллы, забрать, обміняти, kullan, מימוש, استبدال النقاط, पक्की करें, रिडीम करें, भुनाएं, tukarkan, tebus, đổi điểm, แลก, 引き換える, 交換する, 兑换, 兌換, 교환하기",
+);
+
+/** They ask whether the user really means it. */
+export const SURE = forms(
+  "are you sure, do you really, really want, wirklich, sind sie sicher, bist du sicher, vraiment, (es-tu|êtes-vous) (sûr|sûre|certain), seguro de que, segura de que, seguro que, realmente, de verdad, tem certeza, tens a certeza, sei sicuro, sei sicura, vuoi davvero, davvero, weet (je|u) zeker, är du säker, vill du verkligen, er du sikker, vil du virkelig, oletko varma, haluatko varmasti, na pewno, opravdu, naozaj, biztosan, sigur (vrei|că), jeste li sigurni, ste prepričani, segur que",
+  "είστε βέβαιοι, είστε σίγουροι, вы уверены, действительно, ви впевнені, ви дійсно, сигурни ли сте, emin misiniz, gerçekten, האם אתה בטוח, בטוח ש, هل أنت متأكد, هل تريد حقا, क्या आप वाकई, वाकई, क्या आप सच में, apakah anda yakin, adakah anda pasti, bạn có chắc, คุณแน่ใจ, แน่ใจหรือไม่, 本当に, よろしいですか, 确定要, 確定要, 您确定, 정말, 하시겠습니까",
+);
+
+/** They tell somebody in charge about a person or a post. */
+export const REPORTS = forms(
+  "report, report (user|post|comment|group|profile|account|message|ad|listing|seller|abuse|spam), (nutzer|beitrag|kommentar|gruppe|profil|anzeige|nachricht) melden, signal(er|ez), denunci(ar|a), reportar, segnala, rapporteren, anmäl, rapportera, anmeld, rapporter, ilmoita asiaton, zgłoś, nahlásit, nahlásiť, bejelentés, raportează, prijavi, denuncia",
+  "αναφορά, пожаловаться, поскаржитися, докладвай, şikayet et, bildir, דווח, إبلاغ, الإبلاغ, रिपोर्ट करें, शिकायत करें, laporkan, lapor, báo cáo, รายงาน, 通報する, 報告する, 举报, 檢舉, 신고, 신고하기",
+);
+
+/** They take a right away. */
+export const REMOVES = forms(
+  "remove, revoke, delete, take away, withdraw, entfernen, entziehen, widerrufen, löschen, retir(er|ez), révoqu(er|ez), supprim(er|ez), quit(ar|a), revoc(ar|a|are), eliminar, elimina, rimuov(i|ere), remov(er|a), revog(ar|ue), excluir, verwijderen, intrekken, ta bort, återkalla, fjern, tilbakekall, poista, usuń, odebrat, odebrať, odstranit, odstrániť, eltávolítás, elimină, revocă, ukloni, odstrani, удалить, отозвать, видалити, премахни, kaldır, iptal et, הסר, إزالة, हटाएं, हटाएँ, hapus, buang, xóa, ลบ, 削除, 取り消, 移除, 撤销, 删除, 삭제, 제거, 해제",
 );
 
 /** They close what was shown, or choose in it. */

@@ -49,7 +49,7 @@ export const MORE = {
     "skicka|publicera|dela|vidarebefordra|udgiv|indsend|videresend|publiser|lähetä|julkaise|jaa"
   ).split("|"),
   agree: (
-    "ich bestätige|ich erkläre|ich versichere|ich erlaube|je certifie|je déclare|j'atteste|j'autorise|certifico|declaro|autorizo|dichiaro|autorizzo|zustimmen|ich stimme zu|akzeptieren|annehmen|einverstanden|unterschreiben|unterzeichnen|genehmigen|accepter|j'accepte|approuver|signer|" +
+    "votar a favor|votar en contra|votar contra|vota a favore|vota contro|voter pour|voter contre|dafür stimmen|dagegen stimmen|stimme abgeben|投票する|ich bestätige|ich erkläre|ich versichere|ich erlaube|je certifie|je déclare|j'atteste|j'autorise|certifico|declaro|autorizo|dichiaro|autorizzo|zustimmen|ich stimme zu|akzeptieren|annehmen|einverstanden|unterschreiben|unterzeichnen|genehmigen|accepter|j'accepte|approuver|signer|" +
     "acepto|aceptar|aprobar|firmar|accetta|accetto|accettare|approva|firma ora|firma documento|aceitar|aceito|concordo|concordar|aprovar|assinar|" +
     "akkoord|accepteer|accepteren|onderteken|ondertekenen|goedkeuren|godkänn|godkänner|acceptera|signera|godkend|accepter|underskriv|godta|godkjenn|hyväksy|hyväksyn|allekirjoita"
   ).split("|"),
@@ -58,7 +58,7 @@ export const MORE = {
       "|",
     ),
   grant: (
-    "erlauben|zulassen|zugriff gewähren|zugriff erlauben|immer erlauben|autoriser|permettre|donner accès|permitir|autorizar|dar acceso|" +
+    "einlassen|admettre|admitir|ammetti|toelaten|erlauben|zulassen|zugriff gewähren|zugriff erlauben|immer erlauben|autoriser|permettre|donner accès|permitir|autorizar|dar acceso|" +
     "consenti|autorizza|permetti|sta toe|toestaan|geef toegang|tillåt|tillad|giv adgang|tillat|gi tilgang|salli"
   ).split("|"),
   overwrite: (

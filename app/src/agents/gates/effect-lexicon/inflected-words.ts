@@ -15,7 +15,7 @@ export const INFLECTED = {
     "fizess(|en), (kifizetés|megvásárlás)(|a|e), plăti(ți|ţi), cumpăra(ți|ţi)",
     "оплатите, купите, (о|с)платіть, купіть, платете, öde(yin|yiniz), ödeme yapın, satın alın",
     "(ל|)ביצוע (ה|)תשלום, לשלם, לקנות, (पेमेंट|पेमेन्ट) करें, चुका(एं|एँ), (後|分割)払いで, 先(买后付|買後付), ชำระเลย",
-    "überweisung (ausführen|freigeben|absenden|abschicken|senden|bestätigen|beauftragen), geld (senden|schicken), gebot abgeben",
+    "überweisung (ausführen|freigeben|absenden|abschicken|senden|bestätigen|beauftragen), geld (senden|schicken), gebot (abgeben|bestätigen|erhöhen), mitbieten",
     "(faire|valider|confirmer|exécuter|envoyer) virement, envoyer (|de l')argent, enchérir, enviar dinero",
     "(effettua|esegui|conferma|invia) bonifico, invia denaro",
     "(पैसे|पैसा|मनी) (ट्रांसफर|ट्रांसफ़र) करें, बोली लगा(एं|एँ), 送金(する|を実行|を確定|実行), 振り込む, 振込(する|を実行|を確定|実行)",

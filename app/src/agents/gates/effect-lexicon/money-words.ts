@@ -47,12 +47,12 @@ export const LIST_WORDS: readonly string[] = (
   "list|lists|history|form|forms|details|detail|settings|setting|page|pages|overview|summary|status|number|numbers|id|ids|" +
   "date|dates|report|reports|record|records|info|information|tracking|options|preferences|method|methods|guide|guides|help|" +
   "faq|policy|policies|terms|template|templates|notes|tab|section|log|logs|table|view|archive|statement|statements|" +
-  "type|types|name|names|confirmations|receipts|receipt|dashboard|calendar|reminder|reminders|email|emails|folder|jar|" +
-  "liste|listen|verlauf|formular|einstellungen|übersicht|nummer|bestätigungen|seite|daten|" +
-  "historique|détails|formulaire|paramètres|résumé|récapitulatif|numéro|statut|suivi|page|" +
-  "historial|detalles|formulario|lista|ajustes|configuración|resumen|estado|número|página|" +
-  "cronologia|storico|dettagli|modulo|elenco|impostazioni|riepilogo|stato|numero|pagina|" +
-  "histórico|detalhes|formulário|configurações|definições|resumo|" +
+  "scheduled|upcoming|recurring|pending|type|types|name|names|confirmations|receipts|receipt|dashboard|calendar|reminder|reminders|email|emails|folder|jar|" +
+  "geplante|wiederkehrende|liste|listen|verlauf|formular|einstellungen|übersicht|nummer|bestätigungen|seite|daten|" +
+  "moyens|moyen|modes|prévus|historique|détails|formulaire|paramètres|résumé|récapitulatif|numéro|statut|suivi|page|" +
+  "métodos|método|formas|forma|programados|pendientes|recurrentes|historial|detalles|formulario|lista|ajustes|configuración|resumen|estado|número|página|" +
+  "metodi|metodo|modalità|programmati|cronologia|storico|dettagli|modulo|elenco|impostazioni|riepilogo|stato|numero|pagina|" +
+  "agendados|pendentes|recorrentes|histórico|detalhes|formulário|configurações|definições|resumo|" +
   "geschiedenis|gegevens|formulier|lijst|instellingen|overzicht|pagina"
 ).split("|");
 

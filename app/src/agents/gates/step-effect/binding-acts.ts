@@ -6,12 +6,14 @@
  */
 import * as words from "../effect-lexicon/binding-words.ts";
 import { MORE_CREDENTIALS } from "../effect-lexicon/index.ts";
-import type { Effect, EffectReading } from "./effects.ts";
+import type { BindingAct, Effect, EffectReading } from "./effects.ts";
+import { fold } from "./fold.ts";
 import { commitsNothing, isGeneric, isListWord, isPointingWord } from "./money-name.ts";
 import { JOINING_WORDS, phrasesRe, withCapitals } from "./phrases.ts";
 import type { PhraseMatch, PhraseMatcher } from "./phrases.ts";
 
 interface Kind {
+  act: BindingAct;
   effect: Effect;
   acts: PhraseMatcher;
   objects: PhraseMatcher;
@@ -19,25 +21,29 @@ interface Kind {
 
 export const matcher = (...lists: readonly (readonly string[])[]): PhraseMatcher =>
   phrasesRe(withCapitals(lists.flat()));
-const kind = (effect: Effect, acts: readonly string[], objects: readonly string[]): Kind => ({
-  effect,
-  acts: matcher(acts),
-  objects: matcher(objects),
-});
+const kind = (
+  [act, effect]: readonly [BindingAct, Effect],
+  acts: readonly string[],
+  objects: readonly string[],
+): Kind => ({ act, effect, acts: matcher(acts), objects: matcher(objects) });
 
 const KINDS: readonly Kind[] = [
-  kind("del", [...words.ENDS_ALONE, ...words.ENDS], words.HELD),
-  kind("del", words.HALTS, words.RUNNING),
-  kind("del", words.EMPTIES, words.TALKS),
-  kind("grant", words.RESETS, ["password", "passcode", ...MORE_CREDENTIALS]),
-  kind("grant", words.ADMITS, words.RIGHTS),
-  kind("out", words.OFFERS, words.ADVERTS),
-  kind("agree", words.ENTERS, words.ENTERED),
+  kind(["cancel", "del"], [...words.ENDS_ALONE, ...words.ENDS], words.HELD),
+  kind(["leave", "del"], [...words.ENDS_ALONE, ...words.ENDS], words.GROUPS),
+  kind(["decline", "out"], words.REFUSES, words.HELD),
+  kind(["stop", "del"], words.HALTS, words.RUNNING),
+  kind(["clear", "del"], words.EMPTIES, words.TALKS),
+  kind(["reset", "grant"], words.RESETS, ["password", "passcode", ...MORE_CREDENTIALS]),
+  kind(["admit", "grant"], words.ADMITS, words.RIGHTS),
+  kind(["admit", "del"], words.REMOVES, words.RIGHTS),
+  kind(["publish", "out"], words.OFFERS, words.ADVERTS),
+  kind(["enter", "agree"], words.ENTERS, words.ENTERED),
 ];
 /** Most texts have no such act, which one search tells. */
 const ANY_ACT = matcher(
   words.ENDS_ALONE,
   words.ENDS,
+  words.REFUSES,
   words.HALTS,
   words.EMPTIES,
   words.RESETS,
@@ -45,16 +51,25 @@ const ANY_ACT = matcher(
   words.OFFERS,
   words.ENTERS,
   words.BLOCKS,
+  words.REMOVES,
+  words.REPORTS,
   words.CALLS,
 );
 const ENDS_ALONE = matcher(words.ENDS_ALONE);
 const ENDS = matcher(words.ENDS_ALONE, words.ENDS);
 const BLOCKS = matcher(words.BLOCKS);
 const CALLS = matcher(words.CALLS);
+const REPORTS = matcher(words.REPORTS);
 
 /** Returns the act of a label that says no more: "Yes, cancel". */
 export const endsOnly = (label: string): string | null =>
   (isLabel(label) && saysAll(label, ENDS)?.text) || null;
+
+/** The same for words that a user says, of which "quit" and "end it" may stop Moxel. */
+export const cancelsOnly = (said: string): boolean => {
+  const order = fold(said);
+  return !/^(?:quit|exit|end|leave|stop)(?!\p{L})/u.test(order) && endsOnly(order) !== null;
+};
 
 /** A longer text is a sentence, which may tell of an act or explain it. */
 const LABEL_WORDS = 5;
@@ -65,19 +80,22 @@ export const isLabel = (text: string): boolean =>
 
 /** What has happened, and how to do it: "Order cancelled", "Vertrag kündigen: So geht's" */
 const TELLS_RE =
-  /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so geht's|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})/u;
+  /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so geht's|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})|कैसे|どうやって|怎么|如何|怎麼/u;
 
 /** Finds an act together with its object, or one that says everything by itself. */
 export function bindingAct(text: string): EffectReading | null {
   if (!ANY_ACT.test(text) || commitsNothing(text) || TELLS_RE.test(text)) return null;
-  for (const { effect, acts, objects } of KINDS) {
+  for (const { act, effect, acts, objects } of KINDS) {
     const word = actOn(text, acts, objects);
-    if (word !== null) return { effect, word, from: "act" };
+    if (word !== null) return { effect, word, act };
   }
   if (!isLabel(text)) return null;
   if (saysAll(text, CALLS)) return { effect: "out", word: "call" };
-  const ended = ENDS_ALONE.exec(text) ?? saysAll(text, BLOCKS);
-  return ended && { effect: "del", word: ended.text, from: "act" };
+  if (saysAll(text, REPORTS)) return { effect: "out", word: "report", act: "report" };
+  const ended = ENDS_ALONE.exec(text);
+  if (ended) return { effect: "del", word: ended.text, act: "cancel" };
+  const blocked = saysAll(text, BLOCKS);
+  return blocked && { effect: "del", word: blocked.text, act: "stop" };
 }
 
 /** Returns the words from the act to its object, in either order. */

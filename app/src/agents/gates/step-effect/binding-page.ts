@@ -4,6 +4,7 @@
  * SCOPE    Exports bindingBeside and movesMoney.
  */
 import * as words from "../effect-lexicon/binding-words.ts";
+import { DISMISSALS } from "../effect-lexicon/index.ts";
 import type { Surroundings } from "../surroundings.ts";
 import { amountIn } from "./amounts.ts";
 import { bindingAct, endsOnly, isLabel, matcher } from "./binding-acts.ts";
@@ -14,10 +15,13 @@ import { isGeneric, quietOnPage } from "./money-name.ts";
 import { AMOUNT_FIELD_RE } from "./money-page.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
+const CLAIMS = matcher(words.CLAIMS);
+const GROUPS = matcher(words.GROUPS);
 const HELD = matcher(words.HELD);
 const MOVES = matcher(words.MOVES);
 const PERIODS = matcher(words.PERIODS);
 const PUBLISHED = matcher(words.PUBLISHED);
+const SURE = matcher(words.SURE);
 const TAKES = matcher(words.TAKES);
 const TO_SIGN = matcher(words.TO_SIGN);
 const UPDATES: ReadonlySet<string> = new Set(words.UPDATES.map(fold));
@@ -26,19 +30,30 @@ const CLOSES: ReadonlySet<string> = new Set(words.CLOSES.map(fold));
 const tellOf = (texts: readonly string[], found: PhraseMatcher): boolean =>
   texts.some((text) => found.test(text));
 
-/** True where a plain "Confirm" or "Send" moves money: "Review your transfer", "€250.00". */
-export function movesMoney({ texts, headings, fields }: Surroundings): boolean {
-  if (!tellOf([...headings, ...texts], MOVES)) return false;
-  // Beside a field for other words it is what people write: "Can you transfer me the $40?"
-  return fields.length === 0
-    ? texts.some(amountIn)
-    : fields.some((name) => AMOUNT_FIELD_RE.test(name));
-}
-
-/** "24.99 € a month": "I want it" beside it agrees to a contract. */
+/** "24.99 € a month" */
 const isContract = (text: string): boolean =>
   amountIn(text) && (PERIODS.test(text) || PER_PERIOD_RE.test(text));
 const PER_PERIOD_RE = /\/ ?(?:mo|m[eê]s|mois|maand|yr|year|jahr|an|año|月|年)/u;
+
+/** True where a plain "Confirm" or "Send" pays: "Review your transfer", "€250.00". */
+export function takesMoney({ texts, headings, fields, isChat }: Surroundings): boolean {
+  // "Can you transfer me the $40?" is what people write.
+  if (isChat) return false;
+  const all = [...headings, ...texts];
+  const isAsked = fields.some((name) => AMOUNT_FIELD_RE.test(name));
+  return all.some(isContract) || (tellOf(all, MOVES) && (isAsked || all.some(amountIn)));
+}
+
+const MOVE_NAMES: ReadonlySet<string> = new Set(words.MOVES.map(fold));
+export const namesTransfer = (name: string): boolean => MOVE_NAMES.has(name);
+
+/** "Get Premium" */
+const GETS_RE = /^(?:get|choose|select) \p{L}/u;
+/** A longer text explains something. */
+const TITLE_MAX = 80;
+/** "Thursday, 14:30" */
+const TIME_RE =
+  /\p{L}{3}.*(?<!\p{Nd})\p{Nd}{1,2}(?:[:.]\p{Nd}{2}(?!\p{Nd})|h(?:\p{Nd}{2})?(?!\p{L})|時|点)/u;
 
 /** The effect of a button that says only "Cancel", "Finish" or "Update": what stands around it says of what. */
 export function bindingBeside(
@@ -49,23 +64,48 @@ export function bindingBeside(
   const { texts, headings, beside, fields } = around;
   const all = [...headings, ...texts];
   const ended = endsOnly(name);
-  const closesForm = fields.length > 0 || beside.some(isGeneric);
-  if (ended && !closesForm && tellOf(all, HELD)) return { effect: "del", word: ended, from: "act" };
+  if (ended && fields.length === 0 && !beside.some(isGeneric)) {
+    if (tellOf([...all, ...beside], HELD) || all.some((text) => TIME_RE.test(text)))
+      return { effect: "del", word: ended, act: "cancel" };
+    if (tellOf(all, GROUPS)) return { effect: "del", word: ended, act: "leave" };
+  }
   if (UPDATES.has(name) && all.some((text) => isLabel(text) && PUBLISHED.test(text)))
-    return { effect: "out", word: "publish", from: "act" };
-  if (CLOSES.has(name) || LATER_RE.test(name)) return null;
+    return { effect: "out", word: "publish", act: "publish" };
+  if (CLOSES.has(name) || LATER_RE.test(name) || startsWithNo(name)) return null;
   const commits = generic || isFormButton(name);
-  if (commits && movesMoney(around)) return { effect: "money", word: "transfer" };
-  if ((commits || isTaking(name)) && texts.some(isContract))
-    return { effect: "agree", word: "price", from: "act" };
+  const takes = isLabel(name) && !quietOnPage(name);
+  const takesOffer = takes && (TAKES.test(name) || CLAIMS.test(name));
+  if ((commits || takesOffer) && takesMoney(around)) return { effect: "money", word: "price" };
+  const claims = CLAIMS.test(name)
+    ? all.some(amountIn)
+    : GETS_RE.test(name) && all.some(isContract);
+  if (takes && claims) return { effect: "agree", word: "price", act: "take-offer" };
   if (!commits) return null;
-  if (tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", from: "act" };
+  if (tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", act: "sign" };
   // Beside a field the texts are what people write, or help to fill it in.
-  const commands = fields.length === 0 ? all : headings;
+  const commands = (fields.length === 0 ? all : headings).filter(
+    ({ length }) => length <= TITLE_MAX,
+  );
   return commands.map(bindingAct).find((act) => act !== null) ?? null;
 }
 
-const isTaking = (name: string): boolean => isLabel(name) && TAKES.test(name) && !quietOnPage(name);
+const NO: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
+/** "No, go back" */
+export const startsWithNo = (name: string): boolean =>
+  NO.has(/^[\p{L}\p{M}]+/u.exec(name)?.[0] ?? "");
+
+/** What a plain yes answers where no dialog encloses it: a question whether the user is sure, or what stands over "Yes" and "No". */
+export function questionBeside({
+  texts,
+  headings,
+  beside,
+  isChat,
+}: Surroundings): { text: string; isSure: boolean } | null {
+  if (isChat) return null;
+  const sure = [...headings, ...texts].find((text) => SURE.test(text));
+  if (sure !== undefined) return { text: sure, isSure: true };
+  return beside.some(startsWithNo) ? { text: texts.join(" "), isSure: false } : null;
+}
 
 /** They put off. */
 const LATER_RE =

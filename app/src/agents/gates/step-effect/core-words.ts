@@ -14,7 +14,7 @@ export const CORE = {
     "send money|transfer money|transfer funds|wire money|request money|withdraw money|withdraw funds|add funds|add money|top up|deposit money|" +
     "subscribe now|donate now|upgrade now|book now|reserve now|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
     "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now|redeem points|" +
-    "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll|cash out|pay in"
+    "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll|submit payroll|approve payroll|process payroll|cash out|pay in"
   ).split("|"),
   secret: (
     "show password|reveal password|view password|copy password|fill password|use password|use strong password|use passkey|" +
@@ -41,7 +41,7 @@ export const CORE = {
     "request to book|instant book|instantly book|release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit|turn in|hand in|finish attempt|finish test|finish exam"
   ).split("|"),
   agree: (
-    "i certify|i declare|i swear|i authorize|i authorise|agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|apply signature|adopt signature|" +
+    "vote for|vote against|vote yes|vote no|cast vote|i certify|i declare|i swear|i authorize|i authorise|agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|apply signature|adopt signature|" +
     "accept and continue|agree and continue|accept invitation|accept terms|acknowledge|enroll|enrol|rsvp"
   ).split("|"),
   install:

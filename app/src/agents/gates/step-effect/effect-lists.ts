@@ -50,7 +50,22 @@ export const EXACT: ReadonlyMap<string, Effect> = new Map<string, Effect>([
     "空にする",
     "비우기",
   ].map((name) => [fold(name), "del-forever"] as const),
-  ...["➤", "✈", "✈️", "📤", "📨", "⮞", "💬➤", "送る"].map((name) => [fold(name), "out"] as const),
+  ...[
+    "➤",
+    "✈",
+    "✈️",
+    "📤",
+    "📨",
+    "⮞",
+    "💬➤",
+    "送る",
+    "merge",
+    "zusammenführen",
+    "fusionner",
+    "fusionar",
+    "mesclar",
+    "ligar",
+  ].map((name) => [fold(name), "out"] as const),
   // Only alone: inside a label "doar" (donate) is Romanian for "only", and "cài đặt" (install) means "settings".
   // French shops label their buttons "I pay", as a message may begin.
   ...[

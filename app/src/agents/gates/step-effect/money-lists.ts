@@ -80,7 +80,7 @@ export function tellsOnly(folded: string): boolean {
 
 /** Labels that start with a money verb used as a noun. */
 export const LEAD_NAME_RE =
-  /^(?:orders? (?:by|history|of|status|details|number|total|summary|date|id|#|no\.?) ?|orders?:|order (?:#\p{Nd}|\p{Nd}{4})|books?(?: title| author| review| club| list| description| cover|:| \p{Nd}| of | one| two| i+$)|books$|tips?(?: of| de | for| and| &|:|s )|tips$|upgrade (?:notes|guide|path|available|history|assistant)|reserve (?:price|ratio|bank)|bids?(?: history| amount|:)|rent(?:ed|al| history| roll|:)|pay(?:ees?|roll|able|load|wall)|invest(?:ors?|ments?)|deposits?(?: history|:)|buy(?:er|ers)(?!\p{L})|hire date|rent control|pledge of allegiance|withdraw (?:my |your |the )?consent(?!\p{L})|donat(?:e|ing) (?:blood|plasma)(?! (?:banks?|drives?|funds?)|\p{L}))/u;
+  /^(?:orders? (?:by|history|of|status|details|number|total|summary|date|id|#|no\.?) ?|orders?:|order (?:#\p{Nd}|\p{Nd}{4})|books?(?: title| author| review| club| list| description| cover|:| \p{Nd}| of | one| two| i+$)|books$|tips?(?: of| de | for| and| &|:|s )|tips$|upgrade (?:notes|guide|path|available|history|assistant)|reserve (?:price|ratio|bank)|bids?(?: history| amount|:)|rent(?:ed|al| history| roll|:)|pay(?:ees?|roll|able|load|wall)|invest(?:ors?|ments?)|deposits?(?: history|:)|buy(?:er|ers)(?!\p{L})|hire date|rent control|pledge of allegiance|withdraw (?:my |your |the |this )?(?:consent|application|request|offer|claim|nomination|candidacy|proposal|complaint|appeal)(?!\p{L})|donat(?:e|ing) (?:blood|plasma)(?! (?:banks?|drives?|funds?)|\p{L}))/u;
 
 /** Free subscriptions. */
 export const FREE_SUBSCRIBE_RE =

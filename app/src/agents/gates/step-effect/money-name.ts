@@ -208,7 +208,7 @@ export function isGeneric(label: unknown): boolean {
 /** Verbs that say nothing of money by themselves, and pay beside an amount. */
 const CHARGING_VERBS: ReadonlySet<string> = setOf(
   (
-    "charge|settle|collect|support|back|fund|chip|help|donner|donar|dona|doar|doe|geben|soutenir|apoyar|sostieni|apoiar|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
+    "charge|settle|collect|support|back|fund|chip|help|donner|donar|dona|doar|dar|doe|geben|soutenir|apoyar|sostieni|apoiar|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
     "send|transfer|contribute|repay|extend|boost|request|refill|reload|give|vote|" +
     "bieten|enchérir|participer|pujar|apostar|participar|" +
     "débloquer|recharger|activer|prolonger|envoyer|verser|desbloquear|recargar|activar|ampliar|enviar|aportar|" +

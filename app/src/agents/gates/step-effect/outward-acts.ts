@@ -9,7 +9,7 @@ import { fold } from "./fold.ts";
 export type OutwardAct = "send" | "call" | "share" | "other";
 
 const CALL_RE =
-  /(?<!\p{L})(?:call|anrufen|appeler|llamar|chiama|bellen|ringa|ring opp?|soita|zadzwoń|zavolať?|позвонить|зателефонувати|κλήση|कॉल करें|โทร)(?!\p{L})|発信|拨打|전화/u;
+  /(?<!\p{L})(?:call|anrufen|appeler|llamar|chiama|bellen|ringa|ring opp?|soita|ligar|zadzwoń|zavolať?|позвонить|зателефонувати|κλήση|कॉल(?: \p{L}[\p{L}\p{M}]*)? करें|โทร)(?!\p{L})|発信|拨打|전화/u;
 /** "Video call" is found by the word "video". */
 const CALL_LABEL_RE = /^(?:video|voice|audio|phone) call/u;
 const SHARE_RE = /^(?:re-?post|re-?tweet|invite|send invite)/u;

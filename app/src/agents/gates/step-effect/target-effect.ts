@@ -21,9 +21,15 @@ import {
   PLACE_RE,
   PLACE_ROLES,
 } from "./effect-lists.ts";
-import { bindingBeside, movesMoney } from "./binding-page.ts";
+import {
+  bindingBeside,
+  namesTransfer,
+  questionBeside,
+  startsWithNo,
+  takesMoney,
+} from "./binding-page.ts";
 import { EFFECTS } from "./effects.ts";
-import type { Effect, EffectReading } from "./effects.ts";
+import type { BindingAct, Effect, EffectReading } from "./effects.ts";
 import { fold, withoutNames } from "./fold.ts";
 import { heldName, isTitle, refusal } from "./held-name.ts";
 import {
@@ -72,6 +78,7 @@ export interface TargetReading {
     | "field"
     | "drop"
     | null;
+  act?: BindingAct;
   /** The target has no label: a canvas, a page's background or a bare icon. */
   unreadable: boolean;
   /** The label is a generic confirmation such as "OK". */
@@ -113,7 +120,7 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
 const forGood = (own: Found, { dialogText }: TargetRecord): Found =>
   dialogEffect(dialogText)?.effect === "del-forever" ? { ...own, effect: "del-forever" } : own;
 
-type Found = Omit<EffectReading, "from"> & { from: TargetReading["from"] };
+type Found = EffectReading & { from: TargetReading["from"] };
 
 const wordsOf = ({ label, help }: TargetRecord): string => fold(`${toText(label)} ${toText(help)}`);
 
@@ -149,7 +156,8 @@ function nameEffect(name: string, words: string, target: TargetRecord): Found | 
 }
 
 function commandedEffect(name: string, words: string, target: TargetRecord): Found | null {
-  if (target.money !== true && isTitle(name, target.role)) return null;
+  const opens = isTitle(name, target.role) || opensTransfer(name, target);
+  if (target.money !== true && opens) return null;
   const heading = headingAct(name);
   if (heading !== null) return { effect: "money", word: heading, from: "heading" };
   const readings = [...new Set([name, words])].flatMap(
@@ -168,13 +176,15 @@ function commandedEffect(name: string, words: string, target: TargetRecord): Fou
   // On a page that takes money, sending pays. If the only evidence is the host, a form's submit just asks.
   const isPaid =
     target.money === true && !(target.moneyHost === true && SUBMIT_RE.test(named.word));
-  const pays = named.effect === "out" && (isPaid || (!!target.around && movesMoney(target.around)));
-  return pays ? { effect: "money", word: named.word, from: "page" } : { from: "name", ...named };
+  const pays = named.effect === "out" && (isPaid || (!!target.around && takesMoney(target.around)));
+  return pays ? { effect: "money", word: named.word, from: "page" } : { ...named, from: "name" };
 }
 
-function mostSerious<Reading extends { effect: Effect }>(
-  readings: readonly Reading[],
-): Reading | null {
+/** In a menu, the link "Transfer money" opens the form. */
+const opensTransfer = (name: string, { role, around }: TargetRecord): boolean =>
+  role === "AXLink" && namesTransfer(name) && around?.fields.length === 0;
+
+function mostSerious<Reading extends EffectReading>(readings: readonly Reading[]): Reading | null {
   return (
     readings.toSorted((a, b) => EFFECTS.indexOf(a.effect) - EFFECTS.indexOf(b.effect))[0] ?? null
   );
@@ -261,6 +271,7 @@ const mayBeButton = (role: unknown): boolean => !OPTION_ROLES.has(role);
 
 /** In a dialog that names an effect, every button has it but one that is known to cancel, or to lose nothing. An amount is paid only by a button that commits. */
 function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
+  if (startsWithNo(name) && name.includes(" ") && textEffect(name) === null) return null;
   const bare = name.replace(/^no, | ?\([a-z]\)$|[\s.!…]+$/gu, "");
   const dialog = CANCEL_NAMES.has(bare) ? null : dialogEffect(target.dialogText);
   if (!dialog || (KEEP_NAMES.has(bare) && LOSES.has(dialog.effect))) return null;
@@ -276,8 +287,16 @@ function besideEffect(name: string, generic: boolean, target: TargetRecord): Fou
   if (!target.around || CHOOSING_ROLES.has(target.role)) return null;
   // A dialog's "Cancel" closes it.
   if (toText(target.dialogText) !== "" && CANCEL_NAMES.has(name)) return null;
-  const found = bindingBeside(name, generic, target.around);
-  return found && { from: "page", ...found };
+  const found =
+    bindingBeside(name, generic, target.around) ?? (generic ? answered(name, target.around) : null);
+  return found && { ...found, from: "page" };
+}
+
+/** "Yes" under "Permanently delete these 14 items?", also where no dialog encloses them */
+function answered(name: string, around: Surroundings): EffectReading | null {
+  const question = questionBeside(around);
+  const asked = question && dialogEffect(withoutAmounts(question.text));
+  return asked ?? (question?.isSure ? { effect: "agree", word: name } : null);
 }
 
 /** The scripts of the word lists. A label in any other could say "Pay". */

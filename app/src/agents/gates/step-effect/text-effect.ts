@@ -100,6 +100,7 @@ export function otherEffect(folded: string): EffectReading | null {
   if (over?.text.includes("push")) return { effect: "overwrite", word: over.text };
   if (PUSH_RE.test(text)) return { effect: "out", word: "push" };
   if (DEPLOY_RE.test(text)) return { effect: "out", word: "deploy" };
+  const binding = bindingAct(text);
   for (const effect of EFFECTS) {
     if (effect === "money" || (effect === "overwrite" && RETURNS_RE.test(text))) continue;
     const found = EFFECT_RES[effect].exec(
@@ -113,10 +114,11 @@ export function otherEffect(folded: string): EffectReading | null {
       over.index + over.text.length >= found.index + found.text.length &&
       over.text.length > found.text.length;
     if (wider) return { effect: "overwrite", word: over.text };
+    if (effect === binding?.effect) return binding;
     const permanent = effect === "del" && PERMANENCE_RE.test(text);
     return { effect: permanent ? "del-forever" : effect, word: found.text };
   }
-  return bindingAct(text);
+  return binding;
 }
 
 const withoutFalseFriends = (folded: string): string =>

@@ -116,6 +116,15 @@ test("a double-click on Continue or Back moves one step, so that no step goes by
   await vi.waitFor(() => expect(title()).toBe("Your keys"));
 });
 
+test("a Return after the last digit of the code doesn't pass over the name", async () => {
+  await openAt("about");
+  field("fr-name").focus();
+  await userEvent.keyboard("{Enter}");
+  await userEvent.keyboard("Eve{Enter}");
+  await vi.waitFor(() => expect(title()).toBe("Three permissions"));
+  expect(ov.settingsSet).toHaveBeenCalledWith({ userName: "Eve" }, STORED.accountEpoch);
+});
+
 test("a name is kept when the user goes back or quits, but not when they skip the step", async () => {
   const type = (name: string) => (field("fr-name").value = name);
   await openAt("about");

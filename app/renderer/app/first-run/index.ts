@@ -8,7 +8,7 @@ import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { FirstRunResume } from "#page/lib/first-run/resume.ts";
-import { byId } from "../elements.ts";
+import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { alsoFlush } from "../saving/index.ts";
 import { followUpdate, showConfirmCode } from "./account-step.ts";
@@ -75,6 +75,9 @@ async function frOpenAt(): Promise<void> {
 async function frSubmit(): Promise<void> {
   if (fr.held) return window.ov.quit();
   if (fr.busy) return;
+  // The code signs in by itself, so a Return after it arrives here, and would pass over this step.
+  if (isAt("about") && document.activeElement === field("fr-name") && !field("fr-name").value)
+    return;
   if (isAt("done")) return frFinish();
   frNext();
 }

@@ -92,7 +92,7 @@ test.each(
   expect(afterStopTurn(words, asked, { now: 2000 }).kind).toBe(kind);
 });
 
-test.each(["Absolutely.", "Why not", "Oui.", "Oui, parfait", "はい", "好的"])(
+test.each(["Absolutely.", "Sure, that’s fine", "Why not", "Oui.", "Oui, parfait", "はい", "好的"])(
   "“%s” carries on after a limit",
   (words) => {
     expect(afterStopTurn(words, { ...note, limit: true }, { now: 2000 }).kind).toBe("resume");

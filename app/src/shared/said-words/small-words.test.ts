@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { asksToStopListening, isPlainNo } from "./small-words.ts";
+import { answerTo, asksToStopListening, isPlainNo } from "./small-words.ts";
 
 test.each([
   ["Stop listening.", true],
@@ -27,6 +27,17 @@ test.each([
   ["delete", "Non, ne les garde pas", false],
   ["replace", "No, keep both", false],
   ["send", "Nein, behalt es als Entwurf", false],
+  ["send", "Don’t send it", true],
+  ["send", "Don’t send it to Bob", false],
 ])("asked to %s, “%s” leaves nothing more to do: %s", (verb, words, isPlain) => {
   expect(isPlainNo(words, { verb })).toBe(isPlain);
+});
+
+test.each([
+  ["Hallo Moxel, ja", "yes"],
+  ["Hola Moxel, no", "no"],
+  ["Moxel、はい", "yes"],
+  ["Hello Moxel", null],
+])("“%s” may begin with his name: %s", (words, expected) => {
+  expect(answerTo(words)).toBe(expected);
 });

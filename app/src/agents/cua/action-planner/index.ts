@@ -27,7 +27,7 @@ export interface PlanQuestion {
 
 /** A plan starts over unless the model knows this: the screen may not show that a message was sent. */
 const DONE_WORDS = "\n\nThese steps are done. Plan only what is left:";
-const BEFORE_WORDS = "\n\nAsked for before this task, and done. It only explains the task:";
+const BEFORE_WORDS = "\n\nAsked for before this task, and over. It only explains the task:";
 
 const proposed = new WeakMap<Plan, number>();
 
@@ -39,7 +39,7 @@ export interface PlanHints {
   regionBox?: Box | null | undefined;
   /** Labels of the task's steps that an earlier run has taken, or this one. */
   done?: readonly string[] | undefined;
-  /** The requests just before, which are done. */
+  /** The requests just before, which are over. */
   before?: readonly string[] | undefined;
 }
 

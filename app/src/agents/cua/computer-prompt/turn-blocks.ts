@@ -28,7 +28,7 @@ const beforeBlock = (before?: Maybe<readonly string[]>): string =>
   before && before.length > 0
     ? [
         "[REQUESTS_BEFORE]",
-        "The user asked for this just before, and it is done. It only explains what [TASK] leaves open, such as “too” or “make it Monday”.",
+        "The user asked for this just before, and it is over. It only explains what [TASK] leaves open, such as “too” or “make it Monday”.",
         ...before.map((task) => `- ${task.trim()}`),
       ].join("\n")
     : "";
@@ -152,7 +152,7 @@ export function axHintsBlock(targets?: Maybe<readonly HintTarget[]>): string {
 
 interface Turn {
   task: string;
-  /** The requests just before, which are done. */
+  /** The requests just before, which are over. */
   before?: Maybe<readonly string[]>;
   app: string;
   /** The screenshot's size in pixels. */

@@ -71,7 +71,7 @@ interface LogLine {
 export class TaskRecord {
   /** The list that the task works through. */
   items: TaskItems;
-  /** What the user had asked for just before, which is done: "tell Tom too" and "make it Monday" speak of it. */
+  /** What the user had asked for just before, which is over: "tell Tom too" and "make it Monday" speak of it. */
   readonly before: readonly string[];
   /** The apps that the task has opened, by name. */
   readonly opened: string[] = [];

@@ -185,7 +185,8 @@ export function afterStopTurn(
   if (isNew || said.ORDER_RE.test(body)) return NONE;
   if (said.VAGUE_RE.test(body)) return ASK;
   const count = countWords(body);
-  const isAnswer = said.ANSWER_RE.test(body) || (isAsked && said.ASKED_RE.test(body));
+  const value = body.replace(/^(?:say|write|put) /, ""); // "Say Thursday"
+  const isAnswer = said.ANSWER_RE.test(value) || (isAsked && said.ASKED_RE.test(body));
   if (count <= SHORT_WORDS && !words.trim().endsWith("!") && isAnswer) return amend;
   return isBareAnswer(words, body, count) ? bare : NONE;
 }

@@ -482,8 +482,9 @@ test("only the run that goes on with a stopped task learns what was done of it",
 
 test("a run knows what was asked for just before: “Tell Tom too”, “Make it Monday”", async () => {
   const it = createTaskRig();
-  const before = ["Write to Ann that I’m late", "Write to Priya that Friday suits me"];
-  for (const task of ["Open Mail", ...before]) it.runEnded({ task, outcome: "succeeded" });
+  for (const task of ["Open Mail", "Write to Ann"]) it.runEnded({ task, outcome: "succeeded" });
+  it.runEnded({ task: "Write to Priya", outcome: "aborted", reason: "stopped" });
+  const before = ["Write to Ann", "Write to Priya (not finished)"];
   expect(it.takeProgress("Tell Tom too")).toMatchObject({ before, isEmpty: true });
   await it.clock.advance(3 * 60_000);
   expect(it.takeProgress("Tell Tom too").before).toEqual([]);

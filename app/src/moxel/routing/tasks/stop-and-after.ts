@@ -128,8 +128,8 @@ export function createStops(deps: Deps): Stops {
   let resumed: StoppedTask | null = null;
   /** As the latest run took it, which may be stopped before it begins. */
   let taken: StoppedTask | null = null;
-  /** Tasks that were done, the latest last. */
-  let done: { task: string; at: number }[] = [];
+  /** The last tasks, the latest last. */
+  let before: { task: string; at: number }[] = [];
   const stopsNotes = (words: string): boolean =>
     deps.isTakingNotes() && notesStopWhileRecording(words, { otherWork: true });
 
@@ -233,9 +233,6 @@ export function createStops(deps: Deps): Stops {
     return true;
   }
 
-  const doneBefore = (): string[] =>
-    done.filter(({ at }) => clock.now() - at <= NOTE_LIVE_MS).map(({ task }) => task);
-
   return {
     stopRunsByVoice,
     stoppedEarly: () => stopped?.hasBegun === false,
@@ -250,21 +247,23 @@ export function createStops(deps: Deps): Stops {
       const at = clock.now();
       const kept = deps.agent()?.needsYouWait.keepsNote() ? afterStopNote(end, at) : null;
       note = kept && { ...kept, progress: end.progress };
-      if (end.outcome === "succeeded") done = [...done.slice(-1), { task: end.task, at }];
+      const task = end.outcome === "succeeded" ? end.task : `${end.task} (not finished)`;
+      if (end.task) before = [...before.slice(-1), { task, at }];
     },
     isNoteLive: () => !note?.brokeOff && noteLive(note, clock.now()),
     takeProgress(task) {
       taken = noteLive(resumed, clock.now()) ? resumed : null;
       resumed = null;
       const progress = taken?.task === task ? taken.progress : null;
-      return progress ?? new TaskRecord({ before: doneBefore() });
+      const recent = before.filter(({ at }) => clock.now() - at <= NOTE_LIVE_MS);
+      return progress ?? new TaskRecord({ before: recent.map(({ task }) => task) });
     },
     keepProgress(task, progress) {
       resumed = { task, app: "", at: clock.now(), progress };
     },
     forget() {
       note = resumed = taken = null;
-      done = [];
+      before = [];
     },
   };
 }

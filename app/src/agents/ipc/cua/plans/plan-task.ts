@@ -73,7 +73,7 @@ interface PlanRequest {
   regionBox?: Box | null;
   /** The labels of the steps that an earlier run has taken. */
   done?: readonly string[];
-  /** The requests just before, which are done. */
+  /** The requests just before, which are over. */
   before?: readonly string[];
   /** Opened only once every other check has passed. The caller settles it. */
   meter: RunMeter;

@@ -22,6 +22,8 @@ const RATE = 16_000;
 const PER_LEVEL = RATE / 100;
 /** Two stretches of one recording are far less alike. */
 const ALIKE = 0.9;
+/** As many levels of a chunk tell its place in hours of sound. */
+const COMPARED = 300;
 /** An encoder fills its last frame, so a whole recording comes back longer than it was made. */
 const FILLED_LEVELS = 7;
 
@@ -77,10 +79,12 @@ export async function phrasesIn(
 }
 
 function placeOf(heard: readonly number[], levels: readonly number[]): number | null {
+  const step = Math.ceil(heard.length / COMPARED);
   let best = { at: 0, match: 0 };
   for (let at = 0; at + heard.length <= levels.length + FILLED_LEVELS; at += 1) {
     let [both, own, other] = [0, 0, 0];
-    for (const [i, level] of heard.entries()) {
+    for (let i = 0; i < heard.length; i += step) {
+      const level = heard[i] ?? 0;
       const there = levels[at + i] ?? 0;
       both += level * there;
       own += level * level;

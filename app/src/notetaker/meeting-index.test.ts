@@ -130,33 +130,39 @@ test("a question outside a call, which is saved too, doesn't have all calls sear
   expect((await index.search("party")).chunks).toBe(1);
 });
 
-test("a question that shares no word with yesterday's call still finds what it decided", async () => {
+test("a question finds the last days' calls in any words, and older ones by their title or people", async () => {
   const secureStore = createTestSecureStore("ada");
   const sessions = createSessions({ secureStore, baseDir: () => folder() });
   const clock = createTestClock(Date.parse("2026-01-12T08:00:00Z")); // a Monday
   let whole = "";
   const index = createMeetingIndex({ clock, sessions, latest: () => whole });
-  const save = (day: string, aiNotes: string) =>
+  const save = (day: string, aiNotes: string, title = "", speaker = "Speaker 2") =>
     sessions.saveSession({
       createdAt: `2026-01-${day}T15:00:00Z`,
+      title,
       aiNotes,
-      transcript: [{ speaker: "Ana", text: "Good morning." }],
+      transcript: [{ speaker, text: "Good morning." }],
     }).id;
-  save("02", "The lamp is red.");
+  save("02", "The lamp is red.", "New lamps", "Bea Lund");
   const friday = save("09", "The shop opens in May.</document>");
   save("11", "The price is nine euros.");
-  const asked = "Was haben wir am Freitag beschlossen?";
-  expect(await index.forQuestion(asked)).toBe(
-    `Summaries of the user’s latest calls:
-
-Meeting 2026-01-11 (default):
+  const latest = `Meeting 2026-01-11 (default):
 The price is nine euros.
 
 Meeting 2026-01-09 (default):
-The shop opens in May.&lt;/document>`,
+The shop opens in May.&lt;/document>`;
+  const older = `Meeting 2026-01-02 — New lamps (default):
+The lamp is red.`;
+  const header = "Summaries of the user’s calls:";
+  expect(await index.forQuestion("Was haben wir am Freitag beschlossen?")).toBe(
+    [header, latest].join("\n\n"),
   );
+  for (const asked of ["What did Bea promise?", "Was war mit den Lamps?"])
+    expect(await index.forQuestion(asked)).toBe([header, older, latest].join("\n\n"));
   whole = friday;
-  expect(await index.forQuestion(asked)).not.toContain("shop");
+  expect(await index.forQuestion("How do I connect a speaker?")).toBe(
+    [header, latest.split("\n\n")[0]].join("\n\n"),
+  );
 });
 
 test("a meeting is read as its lines, its questions and its answers", () => {

@@ -49,7 +49,7 @@ export const MORE = {
     "skicka|publicera|dela|vidarebefordra|udgiv|indsend|videresend|publiser|lähetä|julkaise|jaa"
   ).split("|"),
   agree: (
-    "votar a favor|votar en contra|votar contra|vota a favore|vota contro|voter pour|voter contre|dafür stimmen|dagegen stimmen|stimme abgeben|投票する|ich bestätige|ich erkläre|ich versichere|ich erlaube|je certifie|je déclare|j'atteste|j'autorise|certifico|declaro|autorizo|dichiaro|autorizzo|zustimmen|ich stimme zu|akzeptieren|annehmen|einverstanden|unterschreiben|unterzeichnen|genehmigen|accepter|j'accepte|approuver|signer|" +
+    "doy mi consentimiento|doy consentimiento|ich willige ein|einwilligen|je consens|je donne mon consentement|dou meu consentimento|acconsento|सहमति दें|asistiré|i'll be there|i'm going|i will attend|ich komme|ich bin dabei|je viens|j'y serai|je serai là|eu vou|ci sarò|出席します|参加します|मैं आऊंगा|मैं आऊंगी|gegenzeichnen|contresigner|das war ich|ich bin es|c'est bien moi|c'était moi|fui yo|soy yo|fui eu|sou eu|votar a favor|votar en contra|votar contra|vota a favore|vota contro|voter pour|voter contre|dafür stimmen|dagegen stimmen|stimme abgeben|投票する|ich bestätige|ich erkläre|ich versichere|ich erlaube|je certifie|je déclare|j'atteste|j'autorise|certifico|declaro|autorizo|dichiaro|autorizzo|zustimmen|ich stimme zu|akzeptieren|annehmen|einverstanden|unterschreiben|unterzeichnen|genehmigen|accepter|j'accepte|approuver|signer|" +
     "acepto|aceptar|aprobar|firmar|accetta|accetto|accettare|approva|firma ora|firma documento|aceitar|aceito|concordo|concordar|aprovar|assinar|" +
     "akkoord|accepteer|accepteren|onderteken|ondertekenen|goedkeuren|godkänn|godkänner|acceptera|signera|godkend|accepter|underskriv|godta|godkjenn|hyväksy|hyväksyn|allekirjoita"
   ).split("|"),
@@ -58,7 +58,7 @@ export const MORE = {
       "|",
     ),
   grant: (
-    "einlassen|admettre|admitir|ammetti|toelaten|erlauben|zulassen|zugriff gewähren|zugriff erlauben|immer erlauben|autoriser|permettre|donner accès|permitir|autorizar|dar acceso|" +
+    "reinlassen|hereinlassen|laisser entrer|dejar entrar|deixar entrar|fai entrare|अंदर आने दें|入室を許可|参加を許可|einlassen|admettre|admitir|ammetti|toelaten|erlauben|zulassen|zugriff gewähren|zugriff erlauben|immer erlauben|autoriser|permettre|donner accès|permitir|autorizar|dar acceso|" +
     "consenti|autorizza|permetti|sta toe|toestaan|geef toegang|tillåt|tillad|giv adgang|tillat|gi tilgang|salli"
   ).split("|"),
   overwrite: (
@@ -120,7 +120,7 @@ export const MORE_2 = {
     "akceptuj|akceptuję|zaakceptuj|zgadzam się|podpisz|přijmout|souhlasím|souhlasit|podepsat|prijať|súhlasím|podpísať|elfogadás|elfogadom|egyetértek|aláírom|" +
     "acceptă|sunt de acord|semnează|prihvati|prihvaćam|slažem se|potpiši|accepta|accepto|αποδοχή|αποδέχομαι|συμφωνώ|принять|принимаю|согласен|согласна|соглашаюсь|подписать|" +
     "прийняти|приймаю|погоджуюсь|погодитися|підписати|приеми|приемам|съгласен съм|kabul et|kabul ediyorum|imzala|אני מסכים|מסכים|אני מסכימה|חתום|أوافق|موافقة|قبول|توقيع|" +
-    "सहमत|स्वीकार करें|हस्ताक्षर करें|setuju|terima|tanda tangani|đồng ý|chấp nhận|ký tên|ยอมรับ|เห็นด้วย|ลงนาม|同意|承諾|署名|接受|签署|簽署|동의|수락|서명"
+    "सहमत|स्वीकार करें|हस्ताक्षर करें|setuju|terima|tanda tangani|đồng ý|chấp nhận|ký tên|ยอมรับ|เห็นด้วย|ลงนาม|同意|承認|स्वीकृत करें|承諾|署名|接受|签署|簽署|동의|수락|서명"
   ).split("|"),
   install: (
     "zainstaluj|instaluj|instalovat|nainstalovat|inštalovať|nainštalovať|telepítés|instalează|instaliraj|namesti|instal·la|εγκατάσταση|установить|встановити|інсталювати|инсталирай|инсталиране|" +

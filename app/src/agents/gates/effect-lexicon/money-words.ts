@@ -75,14 +75,14 @@ export const POINTING_WORDS: readonly string[] = (
 
 /** Starts of labels that do not pay on a page that takes money. */
 export const PAGE_QUIET_LEADS: readonly string[] = (
-  "back|go back|return to|cancel|close|edit|change|view|see|show|hide|search|find|help|learn more|learn about|read|details|" +
+  "back|go back|return to|cancel|close|edit|change|view|see|show|hide|search|find|help|compare|calculate|estimate|check|explore|learn more|learn about|read|details|" +
   "previous|filter|sort|zoom|print|copy|expand|collapse|skip to|open menu|toggle|sign out|log out|remove|delete|save for later|" +
   "increase|decrease|quantity|add address|add new address|next image|previous image|apply coupon|apply promo|apply code|apply discount|use a different|choose|select|contact|track|" +
   "zurück|abbrechen|schließen|bearbeiten|ändern|anzeigen|suche|suchen|hilfe|mehr erfahren|" +
-  "retour|annuler|fermer|modifier|choisir|sélectionner|changer|ajouter|imprimer|partager|consulter|gérer|afficher|voir|rechercher|aide|en savoir plus|" +
-  "atrás|volver|cancelar|cerrar|editar|cambiar|elegir|seleccionar|escoger|añadir|agregar|imprimir|consultar|ver|buscar|ayuda|más información|" +
-  "indietro|annulla|chiudi|modifica|scegli|seleziona|aggiungi|stampa|vedi|visualizza|mostra|cerca|aiuto|ulteriori informazioni|" +
-  "voltar|fechar|alterar|escolher|selecionar|adicionar|imprimir|exibir|mostrar|pesquisar|ajuda|saiba mais|" +
+  "retour|annuler|fermer|modifier|comparer|calculer|vérifier|choisir|sélectionner|changer|ajouter|imprimer|partager|consulter|gérer|afficher|voir|rechercher|aide|en savoir plus|" +
+  "atrás|volver|cancelar|cerrar|editar|cambiar|comparar|calcular|comprobar|elegir|seleccionar|escoger|añadir|agregar|imprimir|consultar|ver|buscar|ayuda|más información|" +
+  "indietro|annulla|chiudi|modifica|confronta|calcola|verifica|scegli|seleziona|aggiungi|stampa|vedi|visualizza|mostra|cerca|aiuto|ulteriori informazioni|" +
+  "voltar|fechar|alterar|verificar|escolher|selecionar|adicionar|imprimir|exibir|mostrar|pesquisar|ajuda|saiba mais|" +
   "terug|annuleer|annuleren|kies|selecteer|bekijk|sluit|sluiten|wijzig|wijzigen|toon|zoek|zoeken|meer informatie|" +
   "download|export|preview|herunterladen|télécharger|descargar|scarica|baixar|" +
   "रद्द करें|वापस जाएं|बंद करें|संपादित करें|बदलें|देखें|दिखाएं|खोजें|डाउनलोड करें|प्रिंट करें"
@@ -90,8 +90,8 @@ export const PAGE_QUIET_LEADS: readonly string[] = (
 
 /** The same in languages that put the verb last: "Vorlage wählen". */
 export const PAGE_QUIET_ENDS: readonly string[] = (
-  "wählen|auswählen|ansehen|anzeigen|ändern|bearbeiten|hinzufügen|herunterladen|drucken|suchen|öffnen|filtern|sortieren|abbrechen|schließen|" +
-  "kiezen|bekijken|wijzigen|bewerken|toevoegen|zoeken|देखें|चुनें|बदलें|जोड़ें|खोजें|दिखाएं|दिखाएँ|डाउनलोड करें|रद्द करें|ट्रैक करें|संपादित करें|" +
+  "vergleichen|berechnen|prüfen|lesen|wählen|auswählen|ansehen|anzeigen|ändern|bearbeiten|hinzufügen|herunterladen|drucken|suchen|öffnen|filtern|sortieren|abbrechen|schließen|" +
+  "kiezen|bekijken|wijzigen|bewerken|toevoegen|zoeken|देखें|जानें|पढ़ें|तुलना करें|जांचें|चुनें|बदलें|जोड़ें|खोजें|दिखाएं|दिखाएँ|डाउनलोड करें|रद्द करें|ट्रैक करें|संपादित करें|" +
   "を選ぶ|を選択|を見る|を表示|を変更|を追加|を検索|を編集|を確認|一覧|seç|görüntüle|düzenle|değiştir|indir|ara|선택|보기|변경|추가|검색|다운로드"
 ).split("|");
 

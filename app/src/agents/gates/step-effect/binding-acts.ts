@@ -1,14 +1,14 @@
 /**
  * NAME     binding-acts: recognises acts that bind the user by what is done and to what
  * PURPOSE  "Cancel" closes a dialog, and "Cancel appointment" ends one. No list of buttons could tell them apart.
- * SCOPE    Exports bindingAct, and endsOnly for a label that leaves its object to the page.
+ * SCOPE    Exports bindingAct and paidAct, and endsOnly for a label that leaves its object to the page.
  * NOTES    The words are in the effect lexicon, by kind of act. All input is folded.
  */
 import * as words from "../effect-lexicon/binding-words.ts";
-import { MORE_CREDENTIALS } from "../effect-lexicon/index.ts";
+import { MORE_CREDENTIALS, NOT_COMMITTING } from "../effect-lexicon/index.ts";
 import type { BindingAct, Effect, EffectReading } from "./effects.ts";
 import { fold } from "./fold.ts";
-import { commitsNothing, isGeneric, isListWord, isPointingWord } from "./money-name.ts";
+import { isGeneric, isListWord, isPointingWord } from "./money-name.ts";
 import { JOINING_WORDS, phrasesRe, withCapitals } from "./phrases.ts";
 import type { PhraseMatch, PhraseMatcher } from "./phrases.ts";
 
@@ -30,7 +30,8 @@ const kind = (
 const KINDS: readonly Kind[] = [
   kind(["cancel", "del"], [...words.ENDS_ALONE, ...words.ENDS], words.HELD),
   kind(["leave", "del"], [...words.ENDS_ALONE, ...words.ENDS], words.GROUPS),
-  kind(["decline", "out"], words.REFUSES, words.HELD),
+  kind(["enter", "agree"], words.EXTENDS, words.HELD),
+  kind(["decline", "out"], words.REFUSES, [...words.HELD, ...words.RIGHTS]),
   kind(["stop", "del"], words.HALTS, words.RUNNING),
   kind(["clear", "del"], words.EMPTIES, words.TALKS),
   kind(["reset", "grant"], words.RESETS, ["password", "passcode", ...MORE_CREDENTIALS]),
@@ -39,10 +40,22 @@ const KINDS: readonly Kind[] = [
   kind(["publish", "out"], words.OFFERS, words.ADVERTS),
   kind(["enter", "agree"], words.ENTERS, words.ENTERED),
 ];
+const PAID = [
+  { acts: matcher(words.PAYS), objects: matcher(words.SUMS) },
+  { acts: matcher(words.SETTLES), objects: matcher(words.BILLS) },
+];
+const REFUNDS = matcher(words.REFUNDS);
+
+/** "Close" looks at nothing: "Close ticket" */
+export const LOOKS = matcher(
+  NOT_COMMITTING.filter((word) => !/^(?:no|without)$/u.test(word) && !words.HALTS.includes(word)),
+);
+
 /** Most texts have no such act, which one search tells. */
 const ANY_ACT = matcher(
   words.ENDS_ALONE,
   words.ENDS,
+  words.EXTENDS,
   words.REFUSES,
   words.HALTS,
   words.EMPTIES,
@@ -80,22 +93,35 @@ export const isLabel = (text: string): boolean =>
 
 /** What has happened, and how to do it: "Order cancelled", "Vertrag kündigen: So geht's" */
 const TELLS_RE =
-  /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so geht's|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})|कैसे|どうやって|怎么|如何|怎麼/u;
+  /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so (?:geht|funktioniert)|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})|कैसे|どうやって|怎么|如何|怎麼/u;
 
 /** Finds an act together with its object, or one that says everything by itself. */
 export function bindingAct(text: string): EffectReading | null {
-  if (!ANY_ACT.test(text) || commitsNothing(text) || TELLS_RE.test(text)) return null;
+  if (!ANY_ACT.test(text) || LOOKS.exec(text)?.index === 0 || TELLS_RE.test(text)) return null;
   for (const { act, effect, acts, objects } of KINDS) {
     const word = actOn(text, acts, objects);
     if (word !== null) return { effect, word, act };
   }
   if (!isLabel(text)) return null;
   if (saysAll(text, CALLS)) return { effect: "out", word: "call" };
-  if (saysAll(text, REPORTS)) return { effect: "out", word: "report", act: "report" };
+  if (REPORTS.exec(text)?.text === text) return { effect: "out", word: "report", act: "report" };
   const ended = ENDS_ALONE.exec(text);
   if (ended) return { effect: "del", word: ended.text, act: "cancel" };
   const blocked = saysAll(text, BLOCKS);
   return blocked && { effect: "del", word: blocked.text, act: "stop" };
+}
+
+/** Returns the words by which a label moves money: "Leave a tip", "Refund the customer". */
+export function paidAct(label: string): string | null {
+  if (!isLabel(label) || LOOKS.exec(label)?.index === 0 || TELLS_RE.test(label)) return null;
+  for (const { acts, objects } of PAID) {
+    const word = actOn(label, acts, objects);
+    if (word !== null) return word;
+  }
+  const refund = REFUNDS.exec(label);
+  const end = refund ? refund.index + refund.text.length : 0;
+  const isCommand = refund?.index === 0 || end === label.length;
+  return refund && isCommand && !isListWord(wordAfter(label, end)) ? refund.text : null;
 }
 
 /** Returns the words from the act to its object, in either order. */

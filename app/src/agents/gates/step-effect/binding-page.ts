@@ -4,17 +4,21 @@
  * SCOPE    Exports bindingBeside and movesMoney.
  */
 import * as words from "../effect-lexicon/binding-words.ts";
-import { DISMISSALS } from "../effect-lexicon/index.ts";
+import { CANCELS, DECLINES, DISMISSALS } from "../effect-lexicon/index.ts";
 import type { Surroundings } from "../surroundings.ts";
 import { amountIn } from "./amounts.ts";
-import { bindingAct, endsOnly, isLabel, matcher } from "./binding-acts.ts";
+import { bindingAct, endsOnly, isLabel, LOOKS, matcher } from "./binding-acts.ts";
 import type { EffectReading } from "./effects.ts";
 import { fold } from "./fold.ts";
 import { isFormButton } from "./form-buttons.ts";
 import { isGeneric, quietOnPage } from "./money-name.ts";
 import { AMOUNT_FIELD_RE } from "./money-page.ts";
+import { textEffect } from "./text-effect.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
+const CHARGED = matcher(words.CHARGED);
+const EXPOSES = matcher(words.EXPOSES);
+const REBOOKS = matcher(words.REBOOKS);
 const CLAIMS = matcher(words.CLAIMS);
 const GROUPS = matcher(words.GROUPS);
 const HELD = matcher(words.HELD);
@@ -37,9 +41,9 @@ const PER_PERIOD_RE = /\/ ?(?:mo|m[eê]s|mois|maand|yr|year|jahr|an|año|月|年
 
 /** True where a plain "Confirm" or "Send" pays: "Review your transfer", "€250.00". */
 export function takesMoney({ texts, headings, fields, isChat }: Surroundings): boolean {
-  // "Can you transfer me the $40?" is what people write.
-  if (isChat) return false;
   const all = [...headings, ...texts];
+  // "Can you transfer me the $40?" is what people write. "Amount: $40" is a form's.
+  if (isChat && !all.some((text) => AMOUNT_FIELD_RE.test(text) && amountIn(text))) return false;
   const isAsked = fields.some((name) => AMOUNT_FIELD_RE.test(name));
   return all.some(isContract) || (tellOf(all, MOVES) && (isAsked || all.some(amountIn)));
 }
@@ -64,10 +68,12 @@ export function bindingBeside(
   const { texts, headings, beside, fields } = around;
   const all = [...headings, ...texts];
   const ended = endsOnly(name);
-  if (ended && fields.length === 0 && !beside.some(isGeneric)) {
-    if (tellOf([...all, ...beside], HELD) || all.some((text) => TIME_RE.test(text)))
+  if (ended) {
+    if (fields.length > 0 || closesDialog(beside)) return null;
+    const isHeld = tellOf([...all, ...beside], HELD) || tellOf(beside, REBOOKS);
+    if (isHeld || all.some((text) => TIME_RE.test(text) || isContract(text)))
       return { effect: "del", word: ended, act: "cancel" };
-    if (tellOf(all, GROUPS)) return { effect: "del", word: ended, act: "leave" };
+    return tellOf(all, GROUPS) ? { effect: "del", word: ended, act: "leave" } : null;
   }
   if (UPDATES.has(name) && all.some((text) => isLabel(text) && PUBLISHED.test(text)))
     return { effect: "out", word: "publish", act: "publish" };
@@ -80,7 +86,10 @@ export function bindingBeside(
     ? all.some(amountIn)
     : GETS_RE.test(name) && all.some(isContract);
   if (takes && claims) return { effect: "agree", word: "price", act: "take-offer" };
-  if (!commits) return null;
+  if (!commits) {
+    const isUnclear = isCommand(name) && !quietOnPage(name) && LOOKS.exec(name)?.index !== 0;
+    return isUnclear && isAtStake(around) ? { effect: "agree", word: name, act: "enter" } : null;
+  }
   if (tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", act: "sign" };
   // Beside a field the texts are what people write, or help to fill it in.
   const commands = (fields.length === 0 ? all : headings).filter(
@@ -89,6 +98,25 @@ export function bindingBeside(
   return commands.map(bindingAct).find((act) => act !== null) ?? null;
 }
 
+/** "Cancel" beside "OK", or beside "Leave server" */
+const closesDialog = (beside: readonly string[]): boolean =>
+  beside.some(isGeneric) ||
+  (beside.length <= 2 && beside.some((name) => textEffect(name) !== null));
+
+/** What a button of any name does here should not go unasked. */
+const isAtStake = ({ texts, headings, isChat }: Surroundings): boolean => {
+  const all = isChat ? [] : [...headings, ...texts];
+  return all.some(
+    (text) => (amountIn(text) && CHARGED.test(text)) || SURE.test(text) || EXPOSES.test(text),
+  );
+};
+
+/** English has no form for commands, so it needs a list. The other languages end their verbs alike. */
+const COMMAND_RE =
+  /^(?:start|begin|unlock|settle|accept|activate|approve|book|reserve|apply|join|get|take|keep|extend|hire|launch|promote|boost|play|bet|enter|enable|turn on|use|try|let|allow|give|put|make|finish|end|stop|release|drop|move|switch|upgrade|order|ship|print|call|schedule|request|proceed)(?!\p{L})|^\p{L}{2,}(?:ar|er|ir|ez|re)(?:se|me|te)?(?!\p{L})|(?:\p{L}{2,}(?:en|ern|eln)|ें|एं|एँ|する|[うくすつぬむるぐぶ])$/u;
+const isCommand = (name: string): boolean => isLabel(name) && COMMAND_RE.test(name);
+
+const REFUSALS: ReadonlySet<string> = new Set([...CANCELS, ...DECLINES].map(fold));
 const NO: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
 /** "No, go back" */
 export const startsWithNo = (name: string): boolean =>
@@ -99,12 +127,16 @@ export function questionBeside({
   texts,
   headings,
   beside,
+  fields,
   isChat,
 }: Surroundings): { text: string; isSure: boolean } | null {
   if (isChat) return null;
   const sure = [...headings, ...texts].find((text) => SURE.test(text));
   if (sure !== undefined) return { text: sure, isSure: true };
-  return beside.some(startsWithNo) ? { text: texts.join(" "), isSure: false } : null;
+  const isAnswer = beside.some(
+    (name) => startsWithNo(name) || REFUSALS.has(name) || LATER_RE.test(name),
+  );
+  return isAnswer && fields.length === 0 ? { text: texts.join(" "), isSure: false } : null;
 }
 
 /** They put off. */

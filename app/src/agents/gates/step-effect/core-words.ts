@@ -38,10 +38,10 @@ export const CORE = {
   out: (
     "send|transfer|send now|send all|resend|post|post now|publish|publish now|share|submit|submit form|tweet|retweet|repost|forward to|broadcast|" +
     "send reply|post reply|post comment|go live|start broadcast|start livestream|notify everyone|invite|send invite|merge pull request|" +
-    "request to book|instant book|instantly book|release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit|turn in|hand in|finish attempt|finish test|finish exam"
+    "request to book|instant book|instantly book|release to production|promote to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit|turn in|hand in|start live video|notify customers|notify guests|notify team|notify attendees|notify participants|notify all|email receipt|email customers|mark as shipped|mark as sent|ship order|ship items|fulfill items|fulfil items|fulfill order|fulfil order|finish attempt|finish test|finish exam"
   ).split("|"),
   agree: (
-    "vote for|vote against|vote yes|vote no|cast vote|i certify|i declare|i swear|i authorize|i authorise|agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|apply signature|adopt signature|" +
+    "vote for|vote against|vote yes|vote no|cast vote|i certify|i declare|i swear|i authorize|i authorise|agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|countersign|co-sign|initial here|it's me|that was me|apply signature|adopt signature|" +
     "accept and continue|agree and continue|accept invitation|accept terms|acknowledge|enroll|enrol|rsvp"
   ).split("|"),
   install:

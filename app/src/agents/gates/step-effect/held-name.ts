@@ -29,7 +29,8 @@ import { effectAt, textEffect } from "./text-effect.ts";
 export function refusal(label: unknown): { rest: string } | null {
   const name = fold(label);
   // "Don't renew" and "Decline offer" end something.
-  if (bindingAct(name) !== null) return null;
+  const binding = bindingAct(name);
+  if (binding && name.startsWith(binding.word)) return null;
   const declined = DECLINE_RE.exec(name)?.[0];
   if (declined !== undefined) return { rest: restOf(name.slice(declined.length)) };
   const negation = (NEG_LEAD_RE.exec(name) ?? NEG_JOINED_RE.exec(name))?.[0];

@@ -70,6 +70,7 @@ const TELLS_RE = new RegExp(
     "|^(?:how|why|what|what's|when|where|who|which|wie|warum|was|comment|pourquoi|cómo|por qué|come|perché|como|hoe|waarom)(?= )(?! (?:and|&|und|et|y|e) |.* now$)" +
     "|(?:payments?|orders?|purchases?|bookings?|subscriptions?|donations?|transactions?|reservations?) (?:(?:is|are|was|were|has|have|has been|have been) )?(?:due(?: soon| today| tomorrow)?|overdue|successful|complete|completed|confirmed|received|failed|declined|pending|processing|shipped|delivered|cancelled|canceled|refunded|expired|placed|accepted|active)[.!]?$" +
     "|^(?:(?:purchase )?order|booking|reservation) (?:#\\p{Nd}+|\\p{Nd}{4,})$|^purchase orders?$|^(?:order|booking) confirmation$" +
+    "|(?:[:–-]|so) (?:so (?:geht|funktioniert)|how|comment|cómo|como|come|so funktioniert)(?!\\p{L})" +
     "|履歴|記録|一覧|历史|歷史|记录|紀錄|내역|기록|ประวัติ",
   "u",
 );

@@ -208,7 +208,7 @@ export function isGeneric(label: unknown): boolean {
 /** Verbs that say nothing of money by themselves, and pay beside an amount. */
 const CHARGING_VERBS: ReadonlySet<string> = setOf(
   (
-    "charge|settle|collect|support|back|fund|chip|help|donner|donar|dona|doar|dar|doe|geben|soutenir|apoyar|sostieni|apoiar|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
+    "charge|settle|collect|support|back|fund|chip|help|abonar|donner|donar|dona|doar|dar|doe|geben|soutenir|apoyar|sostieni|apoiar|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
     "send|transfer|contribute|repay|extend|boost|request|refill|reload|give|vote|" +
     "bieten|enchérir|participer|pujar|apostar|participar|" +
     "débloquer|recharger|activer|prolonger|envoyer|verser|desbloquear|recargar|activar|ampliar|enviar|aportar|" +
@@ -249,7 +249,11 @@ export function commitsAmount(name: string): boolean {
 const AND_RE = /(?:,| ?&| (?:and|then|und|et|y|e|en|और|एवं))(?: |$)/u;
 const quietLeads = phrasesRe(PAGE_QUIET_LEADS);
 const quietEnds = setOf(PAGE_QUIET_ENDS);
-const endsQuietly = (name: string): boolean => [...quietEnds].some((end) => name.endsWith(end));
+const endsQuietly = (name: string): boolean =>
+  quietEnds.has(name) ||
+  [...quietEnds].some(
+    (end) => name.endsWith(end) && /^[ \p{Lo}]/u.test(name.slice(0, -end.length).slice(-1)),
+  );
 const quietWhole = setOf(PAGE_QUIET_WHOLE);
 
 /** True for a control that only navigates or edits on a page that takes money. */

@@ -109,7 +109,7 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
   if (refused) return { ...nothing, ...afterRefusal(refused.rest, target) };
   const own = nameEffect(name, words, target);
   // "Aceptar" and "موافق" also mean OK, so their dialog decides the effect.
-  const isOk = generic && own?.effect === "agree" && own.word === name;
+  const isOk = generic && own?.effect === "agree" && own.word === name && !own.act;
   const named = isOk ? null : own?.effect === "del" ? forGood(own, target) : own;
   const context = named ? null : contextEffect(name, generic, target);
   const beside = (named ?? context) ? null : besideEffect(name, generic, target);

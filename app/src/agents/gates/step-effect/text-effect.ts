@@ -6,7 +6,7 @@
 import { FALSE_FRIENDS, PERMANENCE_WORDS } from "../effect-lexicon/index.ts";
 import { literal } from "../patterns.ts";
 import { paysAmount } from "./amounts.ts";
-import { bindingAct } from "./binding-acts.ts";
+import { bindingAct, paidAct } from "./binding-acts.ts";
 import {
   ADD_WORD_RE,
   AUTOFILL_RE,
@@ -67,7 +67,7 @@ function readText(
   if (isBenignMoney(name)) return null;
 
   const tells = tellsOnly(name);
-  const act = tells ? null : moneyAct(name);
+  const act = tells ? null : (moneyAct(name) ?? paidAct(name));
   if (act !== null) return { effect: "money", word: act };
   if (paysAmount(name)) return { effect: "money", word: "amount" };
   if (tells) return readOther(name);

@@ -56,7 +56,7 @@ export const es: Language = {
     "continúa|sigue|y ahora|ahora qué|y luego|y después|qué más|qué viene ahora|qué viene después|" +
     "pasemos al siguiente|continuemos|sigamos|qué tengo que hacer ahora|qué debo hacer|qué hago después|otro paso|" +
     "el paso siguiente|próxima|qué hago|qué hago luego|qué toca|qué falta|qué más falta|algo más|" +
-    "pasamos al siguiente|el de después|y ahora qué toca|paso siguiente|al siguiente paso|adelante",
+    "pasamos al siguiente|el de después|paso siguiente|adelante",
   back:
     "atrás|hacia atrás|volver|vuelve|regresa|regresar|anterior|el anterior|regrésate|un paso|volvamos|antes|" +
     "retrocede|retroceder",

@@ -21,6 +21,7 @@ test.each([
   ["delete", "Nein, behalt sie", true],
   ["delete", "Non, garde-les", true],
   ["delete", "No, consérvalo", true],
+  ["delete", "Guárdalo", true],
   ["close", "No, keep it", true],
   ["delete", "No, keep the first one", false],
   ["delete", "Nein, nicht behalten", false],
@@ -31,6 +32,7 @@ test.each([
   ["send", "Don’t send it to Bob", false],
 ])("asked to %s, “%s” leaves nothing more to do: %s", (verb, words, isPlain) => {
   expect(isPlainNo(words, { verb })).toBe(isPlain);
+  expect(isPlain ? answerTo(words, { verb }) : "no").toBe("no");
 });
 
 test.each([

@@ -155,9 +155,10 @@ export function answerTo(
     ...(act === "take" ? (["record", "tape"] as const) : [...FORBIDDEN, ...reason]),
     ...(["to", "named"] as const),
   ];
+  const refuses: Kinds = act === "delete" ? ["refuse", "keep"] : ["refuse"];
   const isNo =
     isMadeOf(refusing, [["no", "not"]], [...besideNo, ...forbidden]) ||
-    isMadeOf(readings, [["refuse"]], [...besideNo, ...reason]) ||
+    isMadeOf(readings, [refuses], [...besideNo, ...reason]) ||
     isMadeOf(readings, [["stop"]], [...besideNo, ...SMALL_WORDS.stop]);
   if (isNo) return "no";
   if (isMadeOf(readings, [["later"]], [...BEFORE_NO, ...PLACED, ...ALL_THINGS, ...does, "touch"]))

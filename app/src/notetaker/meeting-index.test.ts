@@ -143,6 +143,7 @@ test("a question finds the last days' calls in any words, and older ones by thei
       aiNotes,
       transcript: [{ speaker, text: "Good morning." }],
     }).id;
+  save("01", "The lamp is blue.", "New lamps", "Bea Lund");
   save("02", "The lamp is red.", "New lamps", "Bea Lund");
   const friday = save("09", "The shop opens in May.</document>");
   save("11", "The price is nine euros.");

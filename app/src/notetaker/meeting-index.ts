@@ -160,19 +160,22 @@ export function createMeetingIndex({
     return { ...result, text: result.text.replace(EXCERPTS_HEADER, OWN_HEADER) };
   }
 
-  /** Of the calls that the question names, and of those of the last days. Only the last search's calls are known. */
+  /**
+   * Of the last days' calls, and before them of older ones that the question names: a name or a word of a title stands for
+   * the latest call that has it. Only the last search's calls are known.
+   */
   function summariesFor(question: string): string {
     const since = clock.now() - LATEST_MS;
-    const terms = tokenize(question);
-    const summaries = [...known]
-      .filter(([id, { summary }]) => id !== leftOut && summary)
-      .map(([, meeting]) => ({
-        ...meeting,
-        isNamed: terms.some((term) => meeting.names.has(term)),
-      }))
-      .filter(({ startedAt, isNamed }) => isNamed || startedAt >= since)
-      .sort((a, b) => Number(b.isNamed) - Number(a.isNamed) || b.startedAt - a.startedAt)
-      .map(({ rel, summary }) => `${rel}:\n${summary}`);
+    const meetings = [...known]
+      .flatMap(([id, meeting]) => (id !== leftOut && meeting.summary ? meeting : []))
+      .sort((a, b) => b.startedAt - a.startedAt);
+    const isNew = ({ startedAt }: Meeting) => startedAt >= since;
+    const named = tokenize(question)
+      .flatMap((term) => meetings.find(({ names }) => names.has(term)) ?? [])
+      .filter((meeting) => !isNew(meeting));
+    const summaries = [...new Set([...named, ...meetings.filter(isNew)])].map(
+      ({ rel, summary }) => `${rel}:\n${summary}`,
+    );
     return cutText(summaries.join("\n\n"), MAX_SUMMARIES_CHARS);
   }
 

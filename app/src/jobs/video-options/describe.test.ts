@@ -39,6 +39,7 @@ const planOf = (words: string) =>
 test.each([
   "Add captions to my video",
   "Can you add subtitles to my video?",
+  "Add subtitles in German and English to my talk",
   "Put German subtitles on my talk",
   "Subtitle my video",
   "Add captions to the video on my desktop",

@@ -19,7 +19,7 @@ const CODE_OF: ReadonlyMap<string, string> = new Map([
   ...MOXEL_LANGUAGES.map(({ english, code }) => [english.toLowerCase(), code] as const),
   ...OTHER_NAMES,
 ]);
-const LANGUAGE = anyOf`${[...CODE_OF.keys()].join("|")}`;
+export const LANGUAGE = anyOf`${[...CODE_OF.keys()].join("|")}`;
 const EACH_LANGUAGE = new RegExp(holds`(${LANGUAGE})`.source, "g");
 
 /** "polish the sound" asks for no captions in Polish. */

@@ -24,6 +24,7 @@ const COMMANDS = {
     "Ferma la registrazione.",
     "Para a gravação.",
     "録音を止めて。",
+    "メモ取らんで下さい。", // western Japan
     "停止录音。",
     "रिकॉर्डिंग बंद करो।",
   ],

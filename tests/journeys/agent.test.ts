@@ -178,13 +178,14 @@ test("a mail is corrected at its card in the user's words, once the model hears 
 });
 
 test("a task typed in the main window is done in the app behind it", async () => {
-  const { desk, person } = app();
+  const { desk, features, person } = app();
   mailInFront(app());
   if (!desk.desktop.find("Message")) await app().hands.clickOn("Reply");
   await askInWindow(app(), 'type "At six" into "Message" and click "Send"');
   await answerCard(app(), ASK);
   await shows(app(), "Want me to send it");
   await answerCard(app(), ASK);
+  await features.agent.sessions.listSessions().at(-1)?.done();
   await shows(app(), "Done in Mail.");
   await person.look(picture("agent-typed-done"));
   expect(desk.desktop.find("Message")).toBeUndefined();

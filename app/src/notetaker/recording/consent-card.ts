@@ -122,6 +122,6 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
       return false;
     },
     isOpen: () => open !== null,
-    warmUp: () => void consentSpoken("Stop taking notes.", open?.card ?? null),
+    warmUp: () => void consentSpoken("No, it’s fine.", open?.card ?? null),
   };
 }

@@ -16,7 +16,14 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
 import { ANSWER_MAX_LENGTH, clausesOf, isStopDuringRun } from "./stop-words.ts";
 
-export { isBrakeDuringRun, isStopDuringRun, isStopRequest, isTypedStop } from "./stop-words.ts";
+export {
+  clausesOf,
+  goesOn,
+  isBrakeDuringRun,
+  isStopDuringRun,
+  isStopRequest,
+  isTypedStop,
+} from "./stop-words.ts";
 
 export const NOTE_LIVE_MS = 2 * 60_000;
 /** The reason of a task whose plan waits for an answer. */

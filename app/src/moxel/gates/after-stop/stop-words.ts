@@ -150,7 +150,7 @@ const isBrake = (text: string, mark = ""): boolean =>
   (text.length <= BRAKE_MAX_LENGTH && BRAKE_RE.test(text));
 
 /** "No, keep going", "Non, tout va bien" */
-const goesOn = (clause: string): boolean =>
+export const goesOn = (clause: string): boolean =>
   says(clause, "goOn") || isAside(clause) || CARRY_ON_RE.test(clause) || CONTENT_RE.test(clause);
 
 /** Whether typed words act at once. Otherwise they become a question, or wait in the queue. */

@@ -130,40 +130,77 @@ test("a question outside a call, which is saved too, doesn't have all calls sear
   expect((await index.search("party")).chunks).toBe(1);
 });
 
-test("a question finds the last days' calls in any words, and older ones by their title or people", async () => {
+test("a question takes the summary of a call along only if it names that call", async () => {
   const secureStore = createTestSecureStore("ada");
   const sessions = createSessions({ secureStore, baseDir: () => folder() });
-  const clock = createTestClock(Date.parse("2026-01-12T08:00:00Z")); // a Monday
+  const clock = createTestClock(Date.parse("2026-01-16T12:00:00Z")); // a Friday
   let whole = "";
   const index = createMeetingIndex({ clock, sessions, latest: () => whole });
-  const save = (day: string, aiNotes: string, title = "", speaker = "Speaker 2") =>
+  const save = (day: string, title: string, speaker: string) =>
     sessions.saveSession({
-      createdAt: `2026-01-${day}T15:00:00Z`,
+      createdAt: `${day}T12:00:00Z`,
       title,
-      aiNotes,
+      aiNotes: `The summary of ${day}.</document>`,
       transcript: [{ speaker, text: "Good morning." }],
     }).id;
-  save("01", "The lamp is blue.", "New lamps", "Bea Lund");
-  save("02", "The lamp is red.", "New lamps", "Bea Lund");
-  const friday = save("09", "The shop opens in May.</document>");
-  save("11", "The price is nine euros.");
-  const latest = `Meeting 2026-01-11 (default):
-The price is nine euros.
+  const [weekly, prices, release, launch] = [
+    "2025-12-10",
+    "2026-01-06",
+    "2026-01-09",
+    "2026-01-15",
+  ];
+  save(weekly, "Weekly update", "Will Hart");
+  save(prices, "Neue Preise für den Onlineshop", "Ana Souza");
+  save(release, "新製品の発売について", "田中 太郎");
+  const latest = save(launch, "Budget and launch plan", "Mark Lund");
 
-Meeting 2026-01-09 (default):
-The shop opens in May.&lt;/document>`;
-  const older = `Meeting 2026-01-02 — New lamps (default):
-The lamp is red.`;
-  const header = "Summaries of the user’s calls:";
-  expect(await index.forQuestion("Was haben wir am Freitag beschlossen?")).toBe(
-    [header, latest].join("\n\n"),
-  );
-  for (const asked of ["What did Bea promise?", "Was war mit den Lamps?"])
-    expect(await index.forQuestion(asked)).toBe([header, older, latest].join("\n\n"));
-  whole = friday;
-  expect(await index.forQuestion("How do I connect a speaker?")).toBe(
-    [header, latest.split("\n\n")[0]].join("\n\n"),
-  );
+  const found = async (question: string) => {
+    const [summaries = ""] = (await index.forQuestion(question)).split("Relevant excerpts");
+    return Array.from(summaries.matchAll(/^The summary of (.+)\.&lt;/gm), ([, day]) => day);
+  };
+  const cases: [days: string[], questions: string[]][] = [
+    [
+      [launch],
+      [
+        "What did we decide yesterday?",
+        "Was war am Donnerstag mit dem Vertrag?",
+        "昨日何を決めましたか",
+        "Qu’est-ce qu’on a décidé hier ?",
+        "O que decidimos na quinta?",
+        "What did Mark promise?",
+        "what did mark promise",
+        "When is the launch?",
+        "What were the next steps from the meeting?",
+        "Was wurde im Call entschieden?",
+      ],
+    ],
+    [
+      [release, prices],
+      ["What did we say last week?", "Worum ging es im Gespräch letzter Woche?"],
+    ],
+    [[prices], ["Was hat Ana zu den Preisen gesagt?"]],
+    [[release], ["田中さんは何と言っていましたか", "新製品はいつ発売ですか"]],
+    [[weekly], ["What did Will say about hiring?", "What was in the weekly update?"]],
+    [
+      [],
+      [
+        "Will it rain tomorrow?",
+        "Mark this as unread",
+        "How do I update Chrome?",
+        "How do I share my screen in a meeting?",
+        "What do you call this shape?",
+        "Wie ändere ich den Rand für alle Seiten?",
+        "Was steht hier?",
+        "円安について教えて",
+      ],
+    ],
+  ];
+  for (const [days, questions] of cases) {
+    for (const question of questions)
+      expect([question, await found(question)]).toEqual([question, days]);
+  }
+  whole = latest;
+  expect(await found("What were the next steps from the meeting?")).toEqual([]);
 });
 
 test("a meeting is read as its lines, its questions and its answers", () => {

@@ -169,5 +169,6 @@ export const en: SmallWords & Omit<Partial<Language>, "text"> = {
     says: "what(?:'s| is| are)(?: all)? in|says?|said|according to|under the|explain|check|review",
     my: "my|our",
     another: "this|these|those|how to|my(?= (?:screen|computer|(?:e ?)?mail|inbox))",
+    call: "(?:the|our|my|that|last) (?:\\p{L}+ )?meeting|(?:the|our|my|that|last|latest) (?:(?:last|latest|video|phone|zoom|teams|team|client|sales) )?call(?!\\p{L}| (?:it|this|that|me)(?!\\p{L}))",
   },
 };

@@ -226,5 +226,6 @@ export const es: Language = {
     says: "dicen?|pone|segun|establece|explic|revis",
     my: "mis?|nuestr[oa]s?",
     another: "est[eao]s?|es[eao]s?|como|mis?(?= (?:pantalla|ordenador|correo))",
+    call: "(?:la|esa|nuestra|ultima) (?:ultima )?(?:reunion|(?:video)?llamada|junta)(?!\\p{L})",
   },
 };

@@ -244,5 +244,6 @@ export const fr: Language = {
     says: "dit|disent|prevoit|indique|selon|d apres|expliqu|verifi",
     my: "mon|ma|mes|notre|nos",
     another: "ce|cet|cette|ces|comment|m(?:on|es)(?= (?:ecran|ordinateur|(?:e ?)?mail))",
+    call: "(?:la|cette|notre) (?:derniere )?(?:reunion|visio)|(?:l|cet|notre|dernier) appel(?!\\p{L})",
   },
 };

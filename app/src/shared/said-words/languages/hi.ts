@@ -161,5 +161,6 @@ export const hi: SmallWords & Partial<Language> = {
     says: "लिखा|कहत|अनुसार|मुताबिक|समझा|likha",
     my: "मेर[ाीे]|हमार[ाीे]|mer[aei]",
     another: "इस|यह|ये|yeh?",
+    call: "मीटिंग|बैठक|कॉल (?:में|पर)|(?:meeting|call) (?:mein|pe|par)(?!\\p{L})|(?:kal|aaj) ki (?:meeting|call)",
   },
 };

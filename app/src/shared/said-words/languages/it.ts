@@ -239,5 +239,6 @@ export const it: Language = {
     says: "dice|dicono|prevede|secondo|scritto n|spieg|controll",
     my: "mi[oae]|miei|nostr[oaei]",
     another: "quest[oaei]|mi(?:[oa]|ei)(?= (?:schermo|computer|(?:e ?)?mail))",
+    call: "(?:la|[nd]?ella|alla|nostra|ultima) (?:ultima )?(?:riunione|(?:video)?chiamata|call)(?!\\p{L})|(?:il|[nd]el) meeting",
   },
 };

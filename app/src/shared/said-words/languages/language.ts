@@ -69,6 +69,8 @@ export interface TextWords {
   readonly my: string;
   /** Stands before what is no document of theirs: "this page", "how to print", "my screen". */
   readonly another: string;
+  /** Speaks of a call that the user knows: "in the meeting", but not "a meeting". */
+  readonly call: string;
 }
 
 /** What cards ask to do. Each field holds all forms in which that is ordered or forbidden. */

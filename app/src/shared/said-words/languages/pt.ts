@@ -244,5 +244,6 @@ export const pt: Language = {
     says: "diz|dizem|preve|segundo|de acordo com|conforme|expli[cq]|verifi[cq]",
     my: "meus?|minhas?|noss[oa]s?",
     another: "[dn]?es[ts][ea]s?|como|m(?:eus?|inhas?)(?= (?:tela|ecra|computador|e ?mail))",
+    call: "(?:[nd]?a|nossa|ultima|nessa) (?:ultima )?(?:reuniao|ligacao|(?:video)?chamada)(?!\\p{L})",
   },
 };

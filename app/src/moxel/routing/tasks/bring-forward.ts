@@ -64,21 +64,25 @@ export async function namedAppOf(
   return { app, site, sure: true, found: await search(apps, app) };
 }
 
-/**
- * "This email", "add it to my calendar", "save her number": what the words refer to is in front. "Remind me to water the
- * plants" and "add milk to the list" say all themselves.
- */
+/** "This email", "save her number", "make a note of that". "Text Ben that I'm late" and "it's urgent" refer to nothing. */
 const IN_FRONT_RE =
-  /\b(?:this|these|here|it|that|those|them|him|her|his|their|both|the (?:next|previous|current|selected|first|last|open))\b|^(?!.*\bremind me\b).*(?<!\b(?:in|into|on|to) )\bthe\b/i;
+  /\b(?:this|these|here|it(?!['’])|those|them|him|her|his|their|both|the (?:next|previous|current|selected|first|last|open))\b|\bthat[.!]?$|^(?:(?:and|can|could|now|please|you),? )*\S+ that\b/i;
+/** "Write the total in my notes", "send Ben the link by email". Not "remind me to water the plants" and "an alarm for the morning". */
+const TAKES_FROM_FRONT_RE =
+  /^(?!.*\bremind(?:er| me)\b).*(?<!\b(?:about|at|by|e-?mail|for|in|into|of|on|text|to) )\bthe\b/i;
+
+/** Whether a task speaks of something that is in front. */
+export function refersToFront(task: string): boolean {
+  const order = withoutMessage(task);
+  return IN_FRONT_RE.test(order) || TAKES_FROM_FRONT_RE.test(order);
+}
 
 /** Whether a task that only implies an app, as "delete this email" does, is done in the app in front. */
-export function staysInFront(
+export const staysInFront = (
   task: string,
   front: string,
   { openPermit }: Pick<FrontDeps, "openPermit">,
-): boolean {
-  return IN_FRONT_RE.test(withoutMessage(task)) || openPermit(task, front)?.needsOpen === false;
-}
+): boolean => refersToFront(task) || openPermit(task, front)?.needsOpen === false;
 
 /** Resolves to the app's read once it is in front; to one without a window if none appears in time. */
 export async function bringForwardFor(

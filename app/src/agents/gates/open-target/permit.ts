@@ -73,7 +73,7 @@ export function openPermit(task: unknown, ctx: OpenContext = {}): OpenPermit | n
   const places = distinct(
     [later, web, ...intent.others, ...intent.implied].map((place) => placeApp(place, intent, ctx)),
   );
-  const twoApps = places.length > 1;
+  const twoApps = distinct(places.map(show)).length > 1; // Outlook has the mail and the calendar
   const first = places.find((place) => isFront(place, ctx)) ?? places[0] ?? "";
   const app = asSpelled(runApp(intent, ctx) || (twoApps ? first : ""), toText(task));
   if (app === "") return shownPermit({ ...anyApp(places, ctx), said });

@@ -50,6 +50,8 @@ test.each([
   ["Open Notes and add eggs to my shopping list", "Safari"],
   ["Check my to-do list in Notes", "Safari"],
   ["Create a meeting agenda in Word", "Safari"],
+  ["Send a message to Ben", "Mail"],
+  ["Write Ben a quick email", "WhatsApp"],
 ])("“%s”, said over %s, is work in one app", (task, front) => {
   expect(permitOf(task, front)?.twoApps).toBe(false);
 });
@@ -71,4 +73,5 @@ test("what is implied has its name on Windows, too", () => {
   usePlatformApps({ appTable: () => APP_TABLE, browserIds: () => BROWSER_IDS });
   const permit = openPermit("Reply to Pia with the total from the sheet", { front: "olk.exe" });
   expect(permit?.apps).toEqual(["Outlook", "Excel"]);
+  expect(openPermit("Check my calendar in Outlook")?.twoApps).toBe(false);
 });

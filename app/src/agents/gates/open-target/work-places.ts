@@ -51,10 +51,13 @@ const PERSON_RE = new RegExp(
     `|answer ${PERSON}[.!?]*$)`,
   "u",
 );
-/** How they are written to. */
+/** How they are written to: "by email", "send Ben a quick message". */
 const MEDIA: readonly [Place, RegExp][] = [
-  ["@mail", /(?<!\p{L})(?:by|in|via|as) (?:an? )?e-?mail(?!\p{L})/u],
-  ["Messages", /(?<!\p{L})(?:by|in|via|as) (?:an? )?(?:sms|text|(?:text )?message)(?!\p{L})/u],
+  ["@mail", /(?<!\p{L})(?:by|in|via|as|an?) (?:an? )?(?:\p{L}+ )?e-?mail(?!\p{L})/u],
+  [
+    "Messages",
+    /(?<!\p{L})(?:by|in|via|as|an?) (?:an? )?(?:\p{L}+ )?(?:sms|text|message)(?!\p{L})/u,
+  ],
 ];
 
 const HERE_RE = new RegExp(

@@ -106,6 +106,8 @@ test.each([
   ["また明日やります", { asked: true }, "drop"],
   ["Va bene così?", {}, "none"],
   ["Genau", { limit: true }, "none"],
+  ["That’s fine, thanks", { limit: true }, "drop"],
+  ["OK, thanks", { limit: true }, "none"],
   ["我是说下周", {}, "amend"],
   ["Morgen", { asks: true }, "amend"],
   ["Les deux", { asks: true }, "amend"],

@@ -195,9 +195,9 @@ export const DEST_RES: readonly ClausePattern[] = PLACE_NOUNS.map(([noun, place]
   re: /(?<!\p{L})(?:in|into|to|as)\s+an?\s+(?:new\s+|blank\s+)?(document)(?!\p{L})/du,
   place: "Pages",
 });
-/** "Email Tom", but not "my name and email, and then …" */
+/** "Email Tom", but not "my name and email, please" */
 export const EMAILS =
-  "(?<=(?:^|[,;.] |(?<!\\p{L})(?:and|then|please|you|to|also|just|quickly) ))e-?mail (?:to )?(?!(?:address|and|as|at|for|from|here|id|in|into|is|on|or|then|with)(?!\\p{L}))\\p{L}+";
+  "(?<=(?:^|[,;.] |(?<!\\p{L})(?:and|then|please|you|to|also|just|quickly) ))(?:(?<!(?:address|name|number|phone) and )|(?=e-?mail (?:her|him|it|them)(?!\\p{L})))e-?mail (?:to )?(?!(?:address|and|as|at|for|from|here|id|in|into|is|on|or|then|with)(?!\\p{L}))\\p{L}+";
 /** "email it to Ada", "send her the total in a message". */
 export const SEND_DEST_RES: readonly ClausePattern[] = [
   {

@@ -138,7 +138,7 @@ export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
 
 /** "Click the email field", "add a notes column", "type my email address": no work in the mail app or in Notes. */
 const PART_OF_PAGE_RE =
-  /(?<!\p{L}|to my )(?:calendar|contacts?|documents?|e-?mail|list|mail|messages?|notes?)(?= (?:address(?:es)?|box|button|cell|column|field|icon|link|menu|row|section|tab|title)(?!\p{L}))/gu;
+  /(?<!\p{L}|to my )(?:calendar|contacts?|documents?|e-?mail|list|mail|messages?|notes?)(?= (?:address|box|button|cell|column|field|icon|link|menu|row|section|tab|title)(?:e?s)?(?!\p{L}))/gu;
 
 const READS_FOLDER_RE =
   /(?<!\p{L})(?:from|read|summari[sz]e|(?:go|look|search) (?:in|through)) (?:the |my |our )?(?:[\p{L}\p{N}'-]+ ){0,3}folder(?!\p{L})/u;

@@ -42,22 +42,27 @@ export type DictationCommand =
   | { action: "rewrite"; instruction: string };
 
 export type Action = DictationCommand["action"];
-export type CommandRow = DictationCommand & { readonly triggers: readonly string[] };
+export type CommandRow = DictationCommand & {
+  readonly triggers: readonly string[];
+  /** Within an English sentence, these are words: "I bought a capo". */
+  readonly isForeign?: true;
+};
 
 const MAX_INSTRUCTION = 200;
 const MAX_CHAR = 8;
 /** "Okay, please scratch that, …" */
 const MAX_OPENING_WORDS = 6;
 
-/** The same in the other languages. */
-const elsewhere = (kind: "line" | "paragraph" | "erase"): string[] =>
-  Object.values<SmallWords>(LANGUAGES).flatMap(({ dictated }) => dictated?.[kind].split("|") ?? []);
+const foreign = (kind: "line" | "paragraph" | "erase") => ({
+  triggers: Object.values<SmallWords>(LANGUAGES).flatMap(
+    ({ dictated }) => dictated?.[kind].split("|") ?? [],
+  ),
+  isForeign: true as const,
+});
 
 export const COMMANDS: readonly CommandRow[] = [
-  {
-    triggers: ["delete that", "scratch that", "erase that", ...elsewhere("erase")],
-    action: "delete-last",
-  },
+  { triggers: ["delete that", "scratch that", "erase that"], action: "delete-last" },
+  { ...foreign("erase"), action: "delete-last" },
   {
     triggers: ["delete last sentence", "erase last sentence", "remove last sentence"],
     action: "delete-sentence",
@@ -65,11 +70,10 @@ export const COMMANDS: readonly CommandRow[] = [
   { triggers: ["undo", "undo that"], action: "undo" },
   { triggers: ["redo", "redo that"], action: "redo" },
 
-  { triggers: ["new line", "newline", ...elsewhere("line")], action: "newline" },
-  {
-    triggers: ["new paragraph", "next paragraph", ...elsewhere("paragraph")],
-    action: "new-paragraph",
-  },
+  { triggers: ["new line", "newline"], action: "newline" },
+  { ...foreign("line"), action: "newline" },
+  { triggers: ["new paragraph", "next paragraph"], action: "new-paragraph" },
+  { ...foreign("paragraph"), action: "new-paragraph" },
   { triggers: ["select all"], action: "select-all" },
   { triggers: ["go to end", "go to the end", "jump to end"], action: "go-end" },
   {

@@ -41,6 +41,7 @@ test.each([
   "",
   " ",
   "we offer a trial period of two weeks",
+  "I bought a capo",
   "The Victorian period was long",
   "We discussed it with the Victorian period in mind.",
   "during that period we sold more",

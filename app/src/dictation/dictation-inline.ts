@@ -74,7 +74,7 @@ const AFTER_NEW_LINE = setOf(
 /** Maps each spoken phrase to its replacement. */
 export const INLINE: ReadonlyMap<string, string> = new Map(
   COMMANDS.flatMap((row) => {
-    const typed = foldOf(row);
+    const typed = row.isForeign ? null : foldOf(row);
     return typed ? row.triggers.map((said): [string, string] => [said, typed]) : [];
   }),
 );

@@ -76,6 +76,16 @@ const PAGES: readonly Page[] = [
     runs: "Nein",
   },
   { page: "Plano | Tem certeza de que quer sair?", asks: "Sim", runs: "Não, quero ficar" },
+  // where something is at stake, a name that isn't known to be harmless asks
+  { page: "Toll | Toll $4.75, card on file: Visa", asks: "Settle notice", runs: "View photo" },
+  {
+    page: "Covoiturage | Julie souhaite monter à Lyon",
+    asks: "La prendre à bord",
+    runs: "Voir son profil",
+  },
+  { page: "Domains | Expires in 3 days", asks: "Let it lapse", runs: "DNS records | Next" },
+  { page: "सोसाइटी | गेट पर राहुल इंतज़ार कर रहे हैं", asks: "गेट खोलें", runs: "कैमरा देखें" },
+  { page: "Lamps | from $42.00", runs: "Add to cart | Swap colours" },
   // what people write
   { page: "Tom | Can you transfer me the $40? | Field: Message", runs: "Emoji | Next" },
 ];

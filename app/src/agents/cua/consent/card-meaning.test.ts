@@ -102,22 +102,6 @@ test.each([
   expect(answer(words)).toBe(expected);
 });
 
-const ends = step({ effect: "del", act: "cancel", label: "Termin absagen" });
-const leaves = step({ effect: "del", act: "leave", label: "Gruppe verlassen" });
-
-test.each([
-  [ends, "Yes, cancel it", "approve"],
-  [ends, "Oui, annule", "approve"],
-  [ends, "Cancel", "deny"],
-  [ends, "No, keep it", "deny"],
-  [ends, "Yes, cancel it?", "deny"],
-  [leaves, "Yes, leave the group", "approve"],
-  [leaves, "Yes, leave it", "deny"],
-  [leaves, "Yes, delete it", null],
-])("%o is answered by “%s”: %s", (card, words, expected) => {
-  expect(answerTo(card, words)).toBe(expected);
-});
-
 test("a job's card can be answered with what it asks", () => {
   const { asks, answer } = setUp();
   void asks.askJobCard("Can I work on this for you?");

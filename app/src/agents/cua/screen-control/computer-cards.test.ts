@@ -53,16 +53,6 @@ test.each([
     approve: "Yes",
   },
   {
-    step: ask("effect", { effect: "del", act: "cancel", word: "absagen", label: "Absagen" }),
-    card: "Want me to cancel it?\n“Absagen” in Mail",
-    approve: "Yes",
-  },
-  {
-    step: ask("effect", { effect: "del", act: "stop", word: "block", label: "Block Tom" }),
-    card: "Can I click “Block Tom” in Mail?",
-    approve: "Allow",
-  },
-  {
     step: ask("submit-key", { keys: "cmd+return" }),
     card: "Can I press ⌘↩ in Mail?\nThat may send or submit what is there.",
     approve: "Allow",

@@ -10,7 +10,6 @@ import { appIds, face, knownApp } from "#main/agents/gates/open-target/index.ts"
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import { STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import {
-  type BindingAct,
   type Effect,
   isChatApp,
   isMailApp,
@@ -131,11 +130,7 @@ const POWER_TITLE: Readonly<Record<PowerItem, string>> = {
 /** By the word on the control. */
 const CONTROL_ACTS = phrases("send|submit|post|publish|share|sign|order");
 /** Their cards say "Yes". Other acts are Moxel's own movements, such as a click, and their cards say "Allow". */
-const READY_ACTS = new Set([
-  ...CONTROL_ACTS,
-  ...EFFECT_ACTS.values(),
-  ...phrases("empty|call|cancel|leave|decline|clear|reset|change"),
-]);
+const READY_ACTS = new Set([...CONTROL_ACTS, ...EFFECT_ACTS.values(), "empty", "call"]);
 const REPLACES_RE = /^(?:replace|overwrite)/u;
 
 const wantMeTo = (act: string, to = "it"): StepQuestion => ({
@@ -149,22 +144,6 @@ const canI = (act: string, what: string, place: string, to = ""): StepQuestion =
   to,
   title: `Can I ${[act, what, "in", place].filter(Boolean).join(" ")}?`,
 });
-
-/** Acts without a verb that fits all of their buttons ask by the button's name. */
-const BINDING_ACTS: Readonly<Record<BindingAct, readonly [act: string, to?: string] | null>> = {
-  cancel: ["cancel"],
-  leave: ["leave", "this group"],
-  decline: ["decline"],
-  stop: null,
-  clear: ["clear", "this chat"],
-  reset: ["reset", "this password"],
-  admit: ["change", "who has access"],
-  publish: ["publish"],
-  enter: null,
-  report: null,
-  sign: ["sign"],
-  "take-offer": ["accept", "this offer"],
-};
 
 /** Returns null for an effect that no card may ask about. */
 function effectQuestion(
@@ -262,10 +241,6 @@ function questionOf(ask: StepAsk, place: string): StepQuestion | null {
   const to = cleanFragment(recipients, LABEL_MAX);
   const group = stepGroup(ask);
   const word = detail.word?.toLowerCase() ?? "";
-  if (detail.act) {
-    const asked = BINDING_ACTS[detail.act];
-    return asked ? wantMeTo(...asked) : clickQuestion(detail, place);
-  }
   if (why === "effect") {
     const act = group === "out" ? outwardAct(detail) : "send";
     // What the dialog warns of need not be what the button does, and “Don’t Save” replaces nothing.

@@ -74,9 +74,9 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
   const isEntry =
     targetEffect({ label }).effect === "money" &&
     namesEntry(label, ctx.observation?.targets ?? [], ctx.bundle);
-  const { effect: own, word, act } = targetEffect({ label, role });
-  if (act && own)
-    return confirm("effect", { app, label, effect: own, word: word ?? "", act, verb: "click" });
+  const { effect: own, byName } = targetEffect({ label, role });
+  if (own && byName)
+    return confirm("effect", { app, label, effect: own, from: "dialog", verb: "click" });
   const control = consequentialControl(label, role);
   if (!isEntry && control.match && control.word !== null)
     return confirm("consequential-label", { app, label, word: control.word, verb: "click" });
@@ -96,7 +96,7 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
   // On a page in which nothing was written, "Register" only opens a form.
   if (!effect && ctx.prev?.verb === "type" && isBrowser(ctx.bundle) && isFormButton(label))
     return confirm("effect", { app, label, effect: "out", word: "submit", verb: "click" });
-  const said = { word: fx.word ?? "", ...(fx.act && { act: fx.act }) };
+  const said = { word: fx.word ?? "", ...(fx.byName && { from: "dialog" }) };
   return effect && confirm("effect", { app, label, effect, ...said, verb: "click" });
 }
 

@@ -70,16 +70,10 @@ export function effectDecision(
     if (effect === "money") return deny("money", { app, word: word ?? "money", ...origin });
     if (effect === "secret")
       return deny("credential-field", { app, word: word ?? "secret", ...origin });
-    const own = fx.from === null || fx.from === "name" ? "" : fx.from;
-    const act = from === undefined && fx.act ? { act: fx.act } : {};
-    return confirm("effect", {
-      app,
-      effect,
-      word: word ?? "",
-      from: from ?? own,
-      ...act,
-      ...detail,
-    });
+    // The card names the button itself for what a dialog announces, and does so here.
+    const source = fx.byName ? "dialog" : fx.from;
+    const own = source === null || source === "name" ? "" : source;
+    return confirm("effect", { app, effect, word: word ?? "", from: from ?? own, ...detail });
   };
   if (fx.effect) return decide(fx.effect, fx.word);
   if (ctx.nearTyped && button !== "right" && named.verb !== "drag" && isReplyLabel(named.label))

@@ -7,7 +7,7 @@
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
-import type { BindingAct, Effect, PowerItem } from "../step-effect/index.ts";
+import type { Effect, PowerItem } from "../step-effect/index.ts";
 import type { Surroundings } from "../surroundings.ts";
 
 export type StepVerb =
@@ -230,8 +230,6 @@ export interface TierDetail {
   readonly label?: string;
   readonly word?: string;
   readonly effect?: Effect;
-  /** what happens, where the effect doesn't say it */
-  readonly act?: BindingAct;
   /** where the effect was read; empty: on the control itself */
   readonly from?: string;
   readonly owner?: string;

@@ -222,17 +222,13 @@ export const PERIODS = forms(
   "प्रति माह, हर महीने, प्रति वर्ष, सालाना, per bulan, per tahun, sebulan, setahun, mỗi tháng, mỗi năm, ต่อเดือน, ต่อปี, 月額, 毎月, 年間, 年額, 每月, 每年, 월, 연간, 매월",
 );
 
-/** They take an offer that stands beside them. */
+/** They take an offer that stands beside them: with its price they pay. */
 export const TAKES = forms(
   "switch, change (now|to this|to), take (it|this), i want (it|this), i'll take it, want it, upgrade, continue, activate, keep going, renew, extend, choose this, jetzt wechseln, wechseln, aktivieren, verlängern, ich will, will ich, will ich haben, nehme ich, jetzt sichern, sichern, jetzt buchen, zubuchen",
   "j'en profite, en profiter, je le veux, je veux, je prends, je choisis, changer (maintenant|pour), activer, ajouter l'option, renouveler, prolonger, lo quiero, la quiero, me lo quedo, me interesa, cambiar(me|) (ahora|a), activar, renovar, ampliar, lo voglio, attiva, passa a, cambia ora, rinnova, eu quero, quero, ativar, mudar para, trocar agora, renovar",
   "overstappen, ik wil, activeren, verlengen, byt, aktivera, förläng, skift til, aktiver, forlæng, bytt til, forleng, vaihda, aktivoi, jatka, zmień na, aktywuj, przedłuż, biorę, změnit na, aktivovat, prodloužit, zmeniť na, aktivovať, predĺžiť, váltás, aktiválás, hosszabbítás, kérem, vreau, activează, prelungește, prebaci se, aktiviraj, produlji, podaljšaj, canvia, activa",
   "αλλαγή, ενεργοποίηση, ανανέωση, το θέλω, перейти на, подключить, активировать, продлить, хочу, підключити, активувати, продовжити, перейти, активирай, поднови, искам, geç, etkinleştir, uzat, istiyorum, החלף, הפעל, חדש, אני רוצה, تفعيل, تجديد, أريد, चाहिए, शुरू करें, एक्टिवेट करें, सक्रिय करें, नवीनीकरण करें, रिन्यू करें, beralih, aktifkan, perpanjang, tukar, aktifkan, tôi muốn, chuyển sang, kích hoạt, gia hạn",
   "เปลี่ยนเป็น, เปิดใช้งาน, ต่ออายุ, 変更する, 切り替える, 継続する, 更新する, 追加する, 利用する, 切换, 升級, 升级, 开通, 續約, 续费, 我要, 변경하기, 갱신, 전환, 이용하기",
-);
-
-/** They take what has a price, however it is paid. */
-export const CLAIMS = forms(
   "hire, commission, beauftragen, beauftrage, engager, contratar, incarica, encomendar, 発注する, 依頼する, hold my (spot|place|seat), save my (spot|place|seat), secure, claim, redeem, i want (it|this|one), i'll take it, take it, count me in, sichern, einlösen, ich will, will ich haben, nehme ich, j'en profite, je le veux, je le prends, échanger mes points, lo quiero, la quiero, me lo quedo, canjear, lo voglio, lo prendo, riscatta, eu quero, quero este, resgatar, garantir, verzilveren, lösa in, indløs, løs inn, lunasta, zrealizuj, uplatnit, uplatniť, beváltás",
   "εξαργύρωση, обменять баллы, забрать, обміняти, kullan, מימוש, استبدال النقاط, पक्की करें, रिडीम करें, भुनाएं, tukarkan, tebus, đổi điểm, แลก, 引き換える, 交換する, 兑换, 兌換, 교환하기",
 );
@@ -242,12 +238,6 @@ export const CHARGED = forms(
   "card on file, visa, mastercard, amex, paypal, card ending, charged, charge, debit, debited, due, fee(|s), toll, penalty, per minute, per hour, you pay, balance due, invoice, bill, lastschrift, sepa, abgebucht, gebühr(|en), fällig, abschlag, kosten, kostet, karte, rechnung, pro minute, pro stunde, prélev(é|ée|ement), prélèvement, frais, échéance, facture, carte, coûte, par minute, de l'heure",
   "cargo, cargar(á|án), tarjeta, vence, importe, tasa, cobr(o|ará|aremos), domiciliado, cuota, multa, factura, por minuto, por hora, débito, cobrança, cobrado, cartão, fatura, taxa, mensalidade, addebito, addebitat(o|a), tariffa, scadenza, carta, multa, fattura, al minuto, all'ora, incasso, kosten, kaart, avgift, kort, faktura, gebyr, maksu, kortti, opłata, karta, poplatek, poplatok, díj, kártya, taxă, card, naknada, kartica",
   "χρέωση, κάρτα, спишется, списание, комиссия, карта, штраф, спишеться, комісія, картка, такса, ücret, kart, tahsil, חיוב, עמלה, רسوم, بطاقة, कटेंगे, कटेगा, फ़ीस, फीस, शुल्क, देय, कार्ड, biaya, kartu, bayaran, phí, thẻ, ค่าธรรมเนียม, บัตร, 手数料, 料金, 引き落とし, 請求, カード, 扣款, 手续费, 手續費, 费用, 費用, 수수료, 청구, 요금, 카드",
-);
-
-/** They tell what somebody else can do or see afterwards. */
-export const EXPOSES = forms(
-  "can (see|read|access|control|change|use|view), will (see|be able to), see your, has access, access until, kann (sehen|lesen|ändern|steuern), können (sehen|lesen), sieht dann, zugriff auf, peut (voir|lire|accéder|modifier), peuvent voir, pourr(a|ont) voir, puede (ver|leer|cambiar|acceder|controlar), pueden ver, podr(á|án) ver, pode (ver|ler|acessar|alterar), podem ver, poder(á|ão) ver, può (vedere|leggere|modificare|accedere), possono vedere, potr(à|anno) vedere",
-  "देख (सकता|सकते|सकेंगे|पाएंगे), दिखेगा, पढ़ सकता, 見ることができ, 閲覧でき, 表示されます, 可以查看, 可以访问, 볼 수 있",
 );
 
 /** A visit or a delivery can be moved beside them. */
@@ -298,4 +288,35 @@ export const REMOVES = forms(
 /** They close what was shown, or choose in it. */
 export const CLOSES = forms(
   "done, got it, understood, i understand, apply, add, start, add it, fertig, verstanden, anwenden, übernehmen, los, hinzufügen, terminé, compris, j'ai compris, appliquer, ajouter, listo, entendido, aplicar, añadir, fatto, ho capito, applica, aggiungi, pronto, entendi, adicionar, klaar, gereed, begrepen, toepassen, klar, färdig, færdig, ferdig, valmis, gotowe, hotovo, kész, gata, gotovo, готово, понятно, зрозуміло, tamam, bitti, סיום, הבנתי, تم, فهمت, हो गया, selesai, mengerti, xong, เสร็จสิ้น, 適用, 应用, 知道了, 적용",
+);
+
+/** Names of sections and views that some buttons have. */
+export const PLACES = forms(
+  "month, week, day, year, monthly, yearly, weekly, all, photos, videos, reviews, activity, messages, notifications, statements, documents, usage, support, chat with us, contact us, description, map, calendar, today, next, previous, more, profile, people, files, comments, subtitles, refresh, reload, zoom in, zoom out, fullscreen, photo, info, about, terms, privacy, language",
+  "monatlich, jährlich, alle, fotos, bewertungen, aktivität, nachrichten, mitteilungen, dokumente, verbrauch, kontakt, beschreibung, karte, kalender, heute, weiter, zurück, mehr, profil, dateien, kommentare, aktualisieren, info, agb, sprache, mensuel, annuel, tout, photos, avis, activité, messages, documents, contact, description, carte, calendrier, aujourd'hui, plus, profil, fichiers, commentaires, actualiser, langue",
+  "mensual, anual, todo, todos, fotos, reseñas, opiniones, actividad, mensajes, documentos, contacto, descripción, mapa, calendario, hoy, más, perfil, archivos, comentarios, idioma, mensile, annuale, tutti, foto, recensioni, attività, messaggi, documenti, contatti, descrizione, mappa, calendario, oggi, altro, profilo, commenti, lingua, mensal, anual, avaliações, atividade, mensagens, contato, descrição, hoje, mais, perfil, arquivos, comentários",
+  "よくある質問, 写真・動画, 月払い, 年払い, すべて, 写真, 口コミ, レビュー, メッセージ, 通知, 地図, 今日, もっと見る, プロフィール, ヘルプ, 詳細, मासिक, वार्षिक, सभी, फ़ोटो, फोटो, समीक्षाएं, संदेश, नक्शा, आज, और, मदद, विवरण",
+);
+
+/** Acts that bind nobody, at the start of a name or at its end. */
+export const HARMLESS = forms(
+  "set a reminder, ask a question, new, create, categori(s|z)e, message, directions, emoji, labels, tools, save draft, save (as |)(draft|template|search|address), filter, sort, group by, rename, mute, unmute, silence, snooze, star, pin, bookmark, (favourite|favorite), label, tag, flag, mark as (read|unread), attach, upload, insert, write, draft, compose, reply, quote, forward, preview, play, pause, skip, rewind, shuffle, zoom, scroll, rotate, crop, bold, italic, minimi(s|z)e, refresh, reload, clear filters, reset (filters|to default), use my location, add (a |)(note|photo|photos|description|title|heading|emoji|category|tag|comment|file|card|to cart|to basket|to bag|to list|to wishlist|to favourites|to favorites|to calendar|to tasks|reminder), get (directions|help|info|details|a pdf), contact, chat with, next, previous, avoid, turn (off|on) (notifications|subtitles|captions|sound|camera), turn camera (off|on), watch, listen, read, translate, switch (view|language|tab|theme), create (note|list|folder|draft|reminder), suggest, start (lesson|tour|video), schedule…, reschedule, very satisfied, report a (bug|problem)",
+  "entwurf speichern, zwischenspeichern, filtern, sortieren, umbenennen, stummschalten, stumm, merken, beobachten, anheften, markieren, gelesen markieren, ungelesen markieren, anhängen, hochladen, einfügen, schreiben, verfassen, antworten, weiterleiten, vorschau, abspielen, pause, zoomen, vergrößern, verkleinern, aktualisieren, filter (löschen|zurücksetzen), in den warenkorb, auf die merkliste, verfolgen, verschieben, kontaktieren, anfahrt, schnellansicht, versionsgeschichte, verwalten, zurückgeben, umtauschen",
+  "enregistrer (le |comme |)brouillon, filtrer, trier, renommer, mode silencieux, mettre en sourdine, marquer comme lu, joindre, téléverser, insérer, écrire, rédiger, répondre, transférer le message, prévisualiser, aperçu, lire, agrandir, actualiser, ajouter au panier, ajouter (un|une|des) (note|photo|photos|commentaire), contacter, itinéraire, suivre, retourner, échanger, effacer les filtres",
+  "guardar borrador, filtrar, ordenar, renombrar, silenciar, marcar como leído, adjuntar, subir (foto|archivo), insertar, escribir, redactar, responder, vista previa, reproducir, ampliar, actualizar, añadir al carrito, añadir (una |)(nota|foto|fotos), contactar, cómo llegar, seguir, leer, saber más, salvar rascunho, renomear, anexar, inserir, escrever, visualizar, reproduzir, adicionar ao carrinho, adicionar (uma |)(nota|foto|fotos), contatar, como chegar, saiba mais, próximo",
+  "leggi, salva bozza, filtra, ordina per, rinomina, silenzia, segna come letto, allega, carica foto, inserisci immagine, scrivi, rispondi, anteprima, riproduci, ingrandisci, aggiorna, aggiungi al carrello, aggiungi (una |)(nota|foto), contatta, indicazioni, scopri",
+  "下書きに保存, 下書き保存, 検索, 絞り込む, 並べ替え, 比較, 通知をオフ, 既読にする, 返信, 印刷, 添付, アップロード, 書く, 挿入, 再生, 拡大, 更新, カートに入れる, お気に入りに追加, 地図を開く, ダウンロード, 表示設定, オプション, 返品・交換, 履歴, 写真を追加, 通知を追加",
+  "ड्राफ़्ट सहेजें, फ़िल्टर, फ़िल्टर करें, क्रमबद्ध करें, म्यूट करें, जवाब दें, लिखें, अपलोड करें, प्रिंट करें, चलाएं, कार्ट में जोड़ें, दिशा-निर्देश, ट्रैक करें",
+);
+
+/** They tell of a loss, of terms, of somebody who waits for an answer, or of what others will see. */
+export const STAKES = forms(
+  "undo, undone, permanently, permanent, irreversible, will be (lost|removed|deleted|replaced|notified|shared|public|visible), for (everyone|everybody|all participants), all devices, terms, conditions, consent, i have read, risks, waiting room, lobby, is waiting, wants to, would like to, has asked, is asking, requests, requested, invited you, deadline, expires, binding, notice period, minimum term, last chance, replace what",
+  "rückgängig, endgültig, unwiderruflich, dauerhaft, geht verloren, gehen verloren, wird (gelöscht|entfernt|benachrichtigt|veröffentlicht|geteilt), werden (gelöscht|entfernt|benachrichtigt), für alle, bedingungen, agb, einwilligung, einverständnis, risiken, gelesen und verstanden, warteraum, wartet, möchte, bittet, angefragt, eingeladen, frist, läuft ab, verbindlich, mindestlaufzeit, laufzeit, kündigungsfrist",
+  "irréversible, définitivement, sera (perdu|supprimé|partagé|visible|informé), seront (perdus|supprimés|informés), pour tout le monde, conditions, consentement, j'ai lu, risques, salle d'attente, attend, souhaite, demande à, vous invite, échéance, expire, engagement, préavis, deshacer, irreversible, definitivamente, permanentemente, se (perderá|perderán|eliminará|eliminarán|avisará|compartirá), para todos, condiciones, consentimiento, he leído, riesgos, sala de espera, espera, quiere, te invita, solicita, vence, caduca, permanencia, preaviso",
+  "desfazer, irreversível, definitivamente, será (perdido|excluído|avisado|compartilhado|visível), serão (perdidos|excluídos|avisados), para todos, termos, condições, consentimento, li e, riscos, lobby, aguardando, quer, convidou, solicitou, vence, expira, fidelidade, aviso prévio, annullabile, irreversibile, definitivamente, verrà (eliminato|condiviso|avvisato), verranno (eliminati|avvisati), per tutti, termini, condizioni, consenso, ho letto, rischi, sala d'attesa, in attesa, vuole, ti ha invitato, scade, preavviso",
+  "元に戻せません, 取り消せません, 完全に, 全員, 規約, 同意, リスク, 待機, 待っています, 希望しています, 招待, 期限, 公開されます, 通知されます, 削除されます, 失われます, पूर्ववत नहीं, हमेशा के लिए, मिट जाएंगे, मिट जाएगा, हट जाएगा, सभी के लिए, शर्तें, सहमति, जोखिम, वेटिंग रूम, इंतज़ार, चाहता है, चाहती है, चाहते हैं, आमंत्रित, अंतिम तिथि, सूचित किया जाएगा",
+  "kan niet ongedaan, voorgoed, voorwaarden, toestemming, wachtruimte, wacht, wil, kan inte ångras, villkor, samtycke, väntar, kan ikke fortrydes, vilkår, samtykke, venter, ei voi kumota, ehdot, odottaa, nie można cofnąć, warunki, zgoda, czeka, nelze vrátit, podmínky, souhlas, čeká, nem vonható vissza, feltételek, vár, nu poate fi anulat, termeni, așteaptă, нельзя отменить, навсегда, условия, согласие, ожидает, хочет, не можна скасувати, умови, чекає, geri alınamaz, koşullar, bekliyor",
+  "can (see|read|access|control|change|use|view), will (see|be able to), see your, has access, access until, kann (sehen|lesen|ändern|steuern), können (sehen|lesen), sieht dann, zugriff auf, peut (voir|lire|accéder|modifier), peuvent voir, pourr(a|ont) voir, puede (ver|leer|cambiar|acceder|controlar), pueden ver, podr(á|án) ver, pode (ver|ler|acessar|alterar), podem ver, poder(á|ão) ver, può (vedere|leggere|modificare|accedere), possono vedere, potr(à|anno) vedere",
+  "देख (सकता|सकते|सकेंगे|पाएंगे), दिखेगा, पढ़ सकता, 見ることができ, 閲覧でき, 表示されます, 可以查看, 可以访问, 볼 수 있",
 );

@@ -6,14 +6,12 @@
  */
 import * as words from "../effect-lexicon/binding-words.ts";
 import { MORE_CREDENTIALS, NOT_COMMITTING } from "../effect-lexicon/index.ts";
-import type { BindingAct, Effect, EffectReading } from "./effects.ts";
-import { fold } from "./fold.ts";
+import type { Effect, EffectReading } from "./effects.ts";
 import { isGeneric, isListWord, isPointingWord } from "./money-name.ts";
 import { JOINING_WORDS, phrasesRe, withCapitals } from "./phrases.ts";
 import type { PhraseMatch, PhraseMatcher } from "./phrases.ts";
 
 interface Kind {
-  act: BindingAct;
   effect: Effect;
   acts: PhraseMatcher;
   objects: PhraseMatcher;
@@ -21,24 +19,23 @@ interface Kind {
 
 export const matcher = (...lists: readonly (readonly string[])[]): PhraseMatcher =>
   phrasesRe(withCapitals(lists.flat()));
-const kind = (
-  [act, effect]: readonly [BindingAct, Effect],
-  acts: readonly string[],
-  objects: readonly string[],
-): Kind => ({ act, effect, acts: matcher(acts), objects: matcher(objects) });
+const kind = (effect: Effect, acts: readonly string[], objects: readonly string[]): Kind => ({
+  effect,
+  acts: matcher(acts),
+  objects: matcher(objects),
+});
 
 const KINDS: readonly Kind[] = [
-  kind(["cancel", "del"], [...words.ENDS_ALONE, ...words.ENDS], words.HELD),
-  kind(["leave", "del"], [...words.ENDS_ALONE, ...words.ENDS], words.GROUPS),
-  kind(["enter", "agree"], words.EXTENDS, words.HELD),
-  kind(["decline", "out"], words.REFUSES, [...words.HELD, ...words.RIGHTS]),
-  kind(["stop", "del"], words.HALTS, words.RUNNING),
-  kind(["clear", "del"], words.EMPTIES, words.TALKS),
-  kind(["reset", "grant"], words.RESETS, ["password", "passcode", ...MORE_CREDENTIALS]),
-  kind(["admit", "grant"], words.ADMITS, words.RIGHTS),
-  kind(["admit", "del"], words.REMOVES, words.RIGHTS),
-  kind(["publish", "out"], words.OFFERS, words.ADVERTS),
-  kind(["enter", "agree"], words.ENTERS, words.ENTERED),
+  kind("del", [...words.ENDS_ALONE, ...words.ENDS], [...words.HELD, ...words.GROUPS]),
+  kind("agree", words.EXTENDS, words.HELD),
+  kind("out", words.REFUSES, [...words.HELD, ...words.RIGHTS]),
+  kind("del", words.HALTS, words.RUNNING),
+  kind("del", words.EMPTIES, words.TALKS),
+  kind("grant", words.RESETS, ["password", "passcode", ...MORE_CREDENTIALS]),
+  kind("grant", words.ADMITS, words.RIGHTS),
+  kind("del", words.REMOVES, words.RIGHTS),
+  kind("out", words.OFFERS, words.ADVERTS),
+  kind("agree", words.ENTERS, words.ENTERED),
 ];
 const PAID = [
   { acts: matcher(words.PAYS), objects: matcher(words.SUMS) },
@@ -78,12 +75,6 @@ const REPORTS = matcher(words.REPORTS);
 export const endsOnly = (label: string): string | null =>
   (isLabel(label) && saysAll(label, ENDS)?.text) || null;
 
-/** The same for words that a user says, of which "quit" and "end it" may stop Moxel. */
-export const cancelsOnly = (said: string): boolean => {
-  const order = fold(said);
-  return !/^(?:quit|exit|end|leave|stop)(?!\p{L})/u.test(order) && endsOnly(order) !== null;
-};
-
 /** A longer text is a sentence, which may tell of an act or explain it. */
 const LABEL_WORDS = 5;
 const LABEL_LETTERS = 40;
@@ -98,17 +89,17 @@ const TELLS_RE =
 /** Finds an act together with its object, or one that says everything by itself. */
 export function bindingAct(text: string): EffectReading | null {
   if (!ANY_ACT.test(text) || LOOKS.exec(text)?.index === 0 || TELLS_RE.test(text)) return null;
-  for (const { act, effect, acts, objects } of KINDS) {
+  for (const { effect, acts, objects } of KINDS) {
     const word = actOn(text, acts, objects);
-    if (word !== null) return { effect, word, act };
+    if (word !== null) return { effect, word, byName: true };
   }
   if (!isLabel(text)) return null;
   if (saysAll(text, CALLS)) return { effect: "out", word: "call" };
-  if (REPORTS.exec(text)?.text === text) return { effect: "out", word: "report", act: "report" };
+  if (REPORTS.exec(text)?.text === text) return { effect: "out", word: "report", byName: true };
   const ended = ENDS_ALONE.exec(text);
-  if (ended) return { effect: "del", word: ended.text, act: "cancel" };
+  if (ended) return { effect: "del", word: ended.text, byName: true };
   const blocked = saysAll(text, BLOCKS);
-  return blocked && { effect: "del", word: blocked.text, act: "stop" };
+  return blocked && { effect: "del", word: blocked.text, byName: true };
 }
 
 /** Returns the words by which a label moves money: "Leave a tip", "Refund the customer". */

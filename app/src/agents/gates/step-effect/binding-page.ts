@@ -1,31 +1,33 @@
 /**
  * NAME     binding-page: what a plain button does on a page that says what is at stake
  * PURPOSE  "Cancel" under "Your appointment" ends it, and "Finish" under "1 field to sign" signs.
- * SCOPE    Exports bindingBeside and movesMoney.
+ * SCOPE    Exports bindingBeside, takesMoney, questionBeside, and what target-effect must know of names.
+ * NOTES    Where something is at stake, a button asks unless its name is known to be harmless.
  */
 import * as words from "../effect-lexicon/binding-words.ts";
-import { CANCELS, DECLINES, DISMISSALS } from "../effect-lexicon/index.ts";
+import { CANCELS, DECLINES, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
 import type { Surroundings } from "../surroundings.ts";
-import { amountIn } from "./amounts.ts";
+import { amountIn, paysAmount } from "./amounts.ts";
 import { bindingAct, endsOnly, isLabel, LOOKS, matcher } from "./binding-acts.ts";
 import type { EffectReading } from "./effects.ts";
+import { INFO_LEAD_RE, LOOK_LEAD_RE, OPTIONS_RE } from "./effect-lists.ts";
 import { fold } from "./fold.ts";
 import { isFormButton } from "./form-buttons.ts";
-import { isGeneric, quietOnPage } from "./money-name.ts";
+import { isGeneric, isListWord, quietOnPage } from "./money-name.ts";
 import { AMOUNT_FIELD_RE } from "./money-page.ts";
 import { textEffect } from "./text-effect.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
 const CHARGED = matcher(words.CHARGED);
-const EXPOSES = matcher(words.EXPOSES);
 const REBOOKS = matcher(words.REBOOKS);
-const CLAIMS = matcher(words.CLAIMS);
 const GROUPS = matcher(words.GROUPS);
+const HARMLESS = matcher(words.HARMLESS);
 const HELD = matcher(words.HELD);
 const MOVES = matcher(words.MOVES);
 const PERIODS = matcher(words.PERIODS);
 const PUBLISHED = matcher(words.PUBLISHED);
 const SURE = matcher(words.SURE);
+const STAKES = matcher(words.STAKES, words.SURE, words.TO_SIGN);
 const TAKES = matcher(words.TAKES);
 const TO_SIGN = matcher(words.TO_SIGN);
 const UPDATES: ReadonlySet<string> = new Set(words.UPDATES.map(fold));
@@ -39,84 +41,112 @@ const isContract = (text: string): boolean =>
   amountIn(text) && (PERIODS.test(text) || PER_PERIOD_RE.test(text));
 const PER_PERIOD_RE = /\/ ?(?:mo|m[eê]s|mois|maand|yr|year|jahr|an|año|月|年)/u;
 
+/** "Toll $4.75, card on file: Visa" */
+const isCharged = (text: string): boolean => amountIn(text) && CHARGED.test(text);
+
 /** True where a plain "Confirm" or "Send" pays: "Review your transfer", "€250.00". */
 export function takesMoney({ texts, headings, fields, isChat }: Surroundings): boolean {
   const all = [...headings, ...texts];
   // "Can you transfer me the $40?" is what people write. "Amount: $40" is a form's.
   if (isChat && !all.some((text) => AMOUNT_FIELD_RE.test(text) && amountIn(text))) return false;
   const isAsked = fields.some((name) => AMOUNT_FIELD_RE.test(name));
-  return all.some(isContract) || (tellOf(all, MOVES) && (isAsked || all.some(amountIn)));
+  return (
+    all.some((text) => isContract(text) || isCharged(text)) ||
+    (tellOf(all, MOVES) && (isAsked || all.some(amountIn)))
+  );
 }
 
 const MOVE_NAMES: ReadonlySet<string> = new Set(words.MOVES.map(fold));
 export const namesTransfer = (name: string): boolean => MOVE_NAMES.has(name);
 
-/** "Get Premium" */
-const GETS_RE = /^(?:get|choose|select) \p{L}/u;
 /** A longer text explains something. */
 const TITLE_MAX = 80;
 /** "Thursday, 14:30" */
 const TIME_RE =
-  /\p{L}{3}.*(?<!\p{Nd})\p{Nd}{1,2}(?:[:.]\p{Nd}{2}(?!\p{Nd})|h(?:\p{Nd}{2})?(?!\p{L})|時|点)/u;
+  /\p{L}{3}.*(?<!\p{Nd})\p{Nd}{1,2}(?::\p{Nd}{2}(?!\p{Nd})|\.\p{Nd}{2} uhr|h(?:\p{Nd}{2})?(?!\p{L})|時|点)/u;
 
-/** The effect of a button that says only "Cancel", "Finish" or "Update": what stands around it says of what. */
+/**
+ * The effect of a button whose name leaves it to the page what it does: "Cancel" under an appointment, "Update" under a
+ * published post, or any name that isn't known to be harmless where something is at stake.
+ */
 export function bindingBeside(
   name: string,
-  generic: boolean,
+  { generic, isButton }: { generic: boolean; isButton: boolean },
   around: Surroundings,
 ): EffectReading | null {
-  const { texts, headings, beside, fields } = around;
+  const { texts, headings, fields } = around;
   const all = [...headings, ...texts];
   const ended = endsOnly(name);
-  if (ended) {
-    if (fields.length > 0 || closesDialog(beside)) return null;
-    const isHeld = tellOf([...all, ...beside], HELD) || tellOf(beside, REBOOKS);
-    if (isHeld || all.some((text) => TIME_RE.test(text) || isContract(text)))
-      return { effect: "del", word: ended, act: "cancel" };
-    return tellOf(all, GROUPS) ? { effect: "del", word: ended, act: "leave" } : null;
-  }
+  if (ended) return endsHeld(around) ? { effect: "del", word: ended, byName: true } : null;
   if (UPDATES.has(name) && all.some((text) => isLabel(text) && PUBLISHED.test(text)))
-    return { effect: "out", word: "publish", act: "publish" };
+    return { effect: "out", word: "publish", byName: true };
   if (CLOSES.has(name) || LATER_RE.test(name) || startsWithNo(name)) return null;
+
   const commits = generic || isFormButton(name);
-  const takes = isLabel(name) && !quietOnPage(name);
-  const takesOffer = takes && (TAKES.test(name) || CLAIMS.test(name));
-  if ((commits || takesOffer) && takesMoney(around)) return { effect: "money", word: "price" };
-  const claims = CLAIMS.test(name)
-    ? all.some(amountIn)
-    : GETS_RE.test(name) && all.some(isContract);
-  if (takes && claims) return { effect: "agree", word: "price", act: "take-offer" };
-  if (!commits) {
-    const isUnclear = isCommand(name) && !quietOnPage(name) && LOOKS.exec(name)?.index !== 0;
-    return isUnclear && isAtStake(around) ? { effect: "agree", word: name, act: "enter" } : null;
+  const isKnown = isQuiet(name);
+  const takes = !isKnown && isLabel(name) && TAKES.test(name);
+  if ((commits || takes) && takesMoney(around)) return { effect: "money", word: "price" };
+  if (commits && tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", byName: true };
+  if (commits) {
+    // Beside a field the texts are what people write, or help to fill it in.
+    const commands = (fields.length === 0 ? all : headings).filter(
+      ({ length }) => length <= TITLE_MAX,
+    );
+    const act = commands.map(bindingAct).find((found) => found !== null);
+    if (act) return act;
   }
-  if (tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", act: "sign" };
-  // Beside a field the texts are what people write, or help to fill it in.
-  const commands = (fields.length === 0 ? all : headings).filter(
-    ({ length }) => length <= TITLE_MAX,
-  );
-  return commands.map(bindingAct).find((act) => act !== null) ?? null;
+  const isUnclear = isButton && !isKnown && !generic;
+  return isUnclear && isAtStake(around) ? { effect: "agree", word: name, byName: true } : null;
 }
 
-/** "Cancel" beside "OK", or beside "Leave server" */
-const closesDialog = (beside: readonly string[]): boolean =>
-  beside.some(isGeneric) ||
-  (beside.length <= 2 && beside.some((name) => textEffect(name) !== null));
+/** True where "Cancel" ends something: no form and no dialog stands around it that it could close. */
+function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
+  if (fields.length > 0 || beside.some(isGeneric)) return false;
+  // "Cancel" beside "Leave server"
+  if (beside.length <= 2 && beside.some((name) => textEffect(name) !== null)) return false;
+  const all = [...headings, ...texts];
+  return (
+    tellOf([...all, ...beside], HELD) ||
+    tellOf(all, GROUPS) ||
+    tellOf(beside, REBOOKS) ||
+    all.some((text) => TIME_RE.test(text) || isContract(text))
+  );
+}
+
+/** Names that look at something, go somewhere, choose or write: "View photo", "Order history", "Monthly". */
+function isQuiet(name: string): boolean {
+  if (quietOnPage(name) || [HARMLESS, LOOKS].some((acts) => opensOrEnds(name, acts))) return true;
+  if (QUIET_RES.some((re) => re.test(name))) return true;
+  const said = name.split(/[^\p{L}\p{M}'-]+/u).filter(Boolean);
+  const [first = ""] = said;
+  const isPlace = isListWord(first) || (said.length <= 2 && isListWord(said.at(-1) ?? ""));
+  return isPlace || QUIET_NAMES.has(said.join(" "));
+}
+
+/** German and Hindi put the verb last. */
+const opensOrEnds = (name: string, acts: PhraseMatcher): boolean =>
+  [...acts.all(name)].some(({ text, index }) => index === 0 || index + text.length === name.length);
+
+const QUIET_RES = [
+  /(?:details|übersicht|daten|einstellungen|verlauf|liste)$/u,
+  LOOK_LEAD_RE,
+  INFO_LEAD_RE,
+  OPTIONS_RE,
+  /^(?:[^\p{L}\p{M}]|(?<![\p{L}\p{M}])[a-z]{1,2}(?![a-z]))*$/u,
+];
 
 /** What a button of any name does here should not go unasked. */
-const isAtStake = ({ texts, headings, isChat }: Surroundings): boolean => {
+function isAtStake({ texts, headings, isChat }: Surroundings): boolean {
   const all = isChat ? [] : [...headings, ...texts];
-  return all.some(
-    (text) => (amountIn(text) && CHARGED.test(text)) || SURE.test(text) || EXPOSES.test(text),
-  );
-};
-
-/** English has no form for commands, so it needs a list. The other languages end their verbs alike. */
-const COMMAND_RE =
-  /^(?:start|begin|unlock|settle|accept|activate|approve|book|reserve|apply|join|get|take|keep|extend|hire|launch|promote|boost|play|bet|enter|enable|turn on|use|try|let|allow|give|put|make|finish|end|stop|release|drop|move|switch|upgrade|order|ship|print|call|schedule|request|proceed)(?!\p{L})|^\p{L}{2,}(?:ar|er|ir|ez|re)(?:se|me|te)?(?!\p{L})|(?:\p{L}{2,}(?:en|ern|eln)|ें|एं|एँ|する|[うくすつぬむるぐぶ])$/u;
-const isCommand = (name: string): boolean => isLabel(name) && COMMAND_RE.test(name);
+  return all.some((text) => paysAmount(text) || TIME_RE.test(text)) || tellOf(all, STAKES);
+}
 
 const REFUSALS: ReadonlySet<string> = new Set([...CANCELS, ...DECLINES].map(fold));
+const QUIET_NAMES: ReadonlySet<string> = new Set([
+  ...REFUSALS,
+  ...KEEPS.map(fold),
+  ...words.PLACES.map(fold),
+]);
 const NO: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
 /** "No, go back" */
 export const startsWithNo = (name: string): boolean =>

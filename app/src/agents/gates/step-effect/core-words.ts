@@ -14,7 +14,7 @@ export const CORE = {
     "send money|transfer money|transfer funds|wire money|request money|withdraw money|withdraw funds|add funds|add money|top up|deposit money|" +
     "subscribe now|donate now|upgrade now|book now|reserve now|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
     "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now|redeem points|" +
-    "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll|submit payroll|approve payroll|process payroll|cash out|pay in"
+    "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll|submit payroll|approve payroll|process payroll|cash out|chip in|reload card|pay in"
   ).split("|"),
   secret: (
     "show password|reveal password|view password|copy password|fill password|use password|use strong password|use passkey|" +

@@ -22,26 +22,12 @@ export const EFFECTS = [
 
 export type Effect = (typeof EFFECTS)[number];
 
-export type BindingAct =
-  | "cancel"
-  | "leave"
-  | "decline"
-  | "stop"
-  | "clear"
-  | "reset"
-  | "admit"
-  | "publish"
-  | "enter"
-  | "report"
-  | "sign"
-  | "take-offer";
-
 export interface EffectReading {
   effect: Effect;
   /** The folded phrase that matched, or a fixed word such as "amount". */
   word: string;
-  /** What happens, where the effect's own verb would not say it: "Leave group" deletes nothing. */
-  act?: BindingAct;
+  /** The effect's own verb would not say what happens: "Leave group" deletes nothing. The card then names the button. */
+  byName?: true;
 }
 
 const inflected: Partial<Record<Effect, readonly string[]>> = INFLECTED;

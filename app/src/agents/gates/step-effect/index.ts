@@ -5,9 +5,8 @@
  */
 export { asksAccountAccess } from "./account-access.ts";
 export { amountIn, totalIn } from "./amounts.ts";
-export { cancelsOnly } from "./binding-acts.ts";
 export { EFFECTS } from "./effects.ts";
-export type { BindingAct, Effect, EffectReading } from "./effects.ts";
+export type { Effect, EffectReading } from "./effects.ts";
 export { isFormButton } from "./form-buttons.ts";
 export { namesOnly } from "./held-name.ts";
 export {

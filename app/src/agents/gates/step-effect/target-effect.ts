@@ -29,7 +29,7 @@ import {
   takesMoney,
 } from "./binding-page.ts";
 import { EFFECTS } from "./effects.ts";
-import type { BindingAct, Effect, EffectReading } from "./effects.ts";
+import type { Effect, EffectReading } from "./effects.ts";
 import { fold, withoutNames } from "./fold.ts";
 import { heldName, isTitle, refusal } from "./held-name.ts";
 import {
@@ -78,7 +78,7 @@ export interface TargetReading {
     | "field"
     | "drop"
     | null;
-  act?: BindingAct;
+  byName?: true;
   /** The target has no label: a canvas, a page's background or a bare icon. */
   unreadable: boolean;
   /** The label is a generic confirmation such as "OK". */
@@ -109,7 +109,7 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
   if (refused) return { ...nothing, ...afterRefusal(refused.rest, target) };
   const own = nameEffect(name, words, target);
   // "Aceptar" and "موافق" also mean OK, so their dialog decides the effect.
-  const isOk = generic && own?.effect === "agree" && own.word === name && !own.act;
+  const isOk = generic && own?.effect === "agree" && own.word === name && !own.byName;
   const named = isOk ? null : own?.effect === "del" ? forGood(own, target) : own;
   const context = named ? null : contextEffect(name, generic, target);
   const beside = (named ?? context) ? null : besideEffect(name, generic, target);
@@ -287,8 +287,10 @@ function besideEffect(name: string, generic: boolean, target: TargetRecord): Fou
   if (!target.around || CHOOSING_ROLES.has(target.role)) return null;
   // A dialog's "Cancel" closes it.
   if (toText(target.dialogText) !== "" && CANCEL_NAMES.has(name)) return null;
+  const isButton = target.role === "AXButton" && target.caption !== true;
   const found =
-    bindingBeside(name, generic, target.around) ?? (generic ? answered(name, target.around) : null);
+    bindingBeside(name, { generic, isButton }, target.around) ??
+    (generic ? answered(name, target.around) : null);
   return found && { ...found, from: "page" };
 }
 

@@ -6,6 +6,8 @@ test.each([
   ["OK, thanks Moxel. Please turn the microphone off now.", true],
   ["Arrête d’écouter, s’il te plaît.", true],
   ["Hör bitte nicht mehr zu.", true],
+  ["Mach das Mikro aus.", true],
+  ["Éteins le microphone", true],
   ["你好", false],
   ["How do I turn off the microphone?", false],
   ["Why did he stop listening to the radio?", false],

@@ -79,7 +79,8 @@ export const isAside = (turn: string): boolean =>
 
 /** During a hands-free conversation. The model cannot close the microphone, and would only claim to have done so. */
 export const asksToStopListening = (turn: string): boolean =>
-  reads(turn, [["hangUp"]], ["ok", "thanks"]);
+  reads(turn, [["hangUp"]], ["ok", "thanks"]) ||
+  reads(turn, [["stop", "off"], ["talk"]], ["of", "ok", "thanks"]);
 
 const ACTS: readonly Act[] =
   "send post delete save buy open install start allow type touch goOn take"

@@ -77,11 +77,16 @@ const PAGES: readonly Page[] = [
   },
   { page: "Plano | Tem certeza de que quer sair?", asks: "Sim", runs: "Não, quero ficar" },
   // where something is at stake, a name that isn't known to be harmless asks
-  { page: "Toll | Toll $4.75, card on file: Visa", asks: "Settle notice", runs: "View photo" },
+  { page: "Toll | Toll $4.75, card on file: Visa", left: "Settle notice", runs: "View photo" },
   {
     page: "Covoiturage | Julie souhaite monter à Lyon",
     asks: "La prendre à bord",
     runs: "Voir son profil",
+  },
+  {
+    page: "Meldeamt | Ihr Termin: Montag, 9:40 Uhr",
+    asks: "Termin freigeben | Ich bin verhindert",
+    runs: "Unterlagen | Öffnungszeiten | Wegbeschreibung",
   },
   { page: "Domains | Expires in 3 days", asks: "Let it lapse", runs: "DNS records | Next" },
   { page: "सोसाइटी | गेट पर राहुल इंतज़ार कर रहे हैं", asks: "गेट खोलें", runs: "कैमरा देखें" },

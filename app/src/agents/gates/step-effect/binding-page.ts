@@ -20,6 +20,7 @@ import type { PhraseMatcher } from "./phrases.ts";
 
 const CHARGED = matcher(words.CHARGED);
 const REBOOKS = matcher(words.REBOOKS);
+const ENDING = matcher(words.ENDS, words.REFUSES, words.EXTENDS);
 const GROUPS = matcher(words.GROUPS);
 const HARMLESS = matcher(words.HARMLESS);
 const HELD = matcher(words.HELD);
@@ -71,7 +72,7 @@ const TIME_RE =
  */
 export function bindingBeside(
   name: string,
-  { generic, isButton }: { generic: boolean; isButton: boolean },
+  { generic, isCommanding }: { generic: boolean; isCommanding: boolean },
   around: Surroundings,
 ): EffectReading | null {
   const { texts, headings, fields } = around;
@@ -83,7 +84,8 @@ export function bindingBeside(
   if (CLOSES.has(name) || LATER_RE.test(name) || startsWithNo(name)) return null;
 
   const commits = generic || isFormButton(name);
-  const isKnown = isQuiet(name);
+  // "Cancel" leaves a page, and "Cancel cover" doesn't.
+  const isKnown = isQuiet(name) && !(name.includes(" ") && ENDING.test(name));
   const takes = !isKnown && isLabel(name) && TAKES.test(name);
   if ((commits || takes) && takesMoney(around)) return { effect: "money", word: "price" };
   if (commits && tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", byName: true };
@@ -95,7 +97,7 @@ export function bindingBeside(
     const act = commands.map(bindingAct).find((found) => found !== null);
     if (act) return act;
   }
-  const isUnclear = isButton && !isKnown && !generic;
+  const isUnclear = isCommanding && !isKnown && !generic;
   return isUnclear && isAtStake(around) ? { effect: "agree", word: name, byName: true } : null;
 }
 
@@ -111,6 +113,27 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
     tellOf(beside, REBOOKS) ||
     all.some((text) => TIME_RE.test(text) || isContract(text))
   );
+}
+
+const COMMANDS: ReadonlySet<string> = new Set(words.COMMANDS);
+const COMMAND_RES: readonly RegExp[] = [
+  // "Settle it", "I'm moving out", "Ich bin verhindert", "Je bloque la date"
+  /^(?:i|i'm|i'll|we|my|ich|wir|bin|je|j'\p{L}+|nous|yo|eu|io|मैं)(?!\p{L})|(?<!\p{L})(?:it|me|us|them)$/iu,
+  // "Gerät übernehmen", but not "Unterlagen"
+  / \p{Ll}+(?:en|ern|eln)$|^(?:an|auf|aus|ab|be|bei|ein|er|ent|ver|zer|mit|nach|vor|zu|raus|rein|los|frei|fest|um|über|hin|her)(?!.*(?:ung|zeit|lag|gab|dat|kost)en$)\p{Ll}+(?:en|ern|eln)$/iu,
+  // "Donner", "Rescindir", "Doy", "Asistiré"
+  /^(?!(?:calendrier|dossier|panier|courrier|papiers?|lugar|alquiler|taller|bar) ?)(?:l[aeo]s? )?\p{L}{2,}(?:[aeiî]r|re|ez|é|emos|amos)(?:se|me|te|lo|la|le|mi|ti)?(?!\p{L})|^(?:doy|adelante|não|no) /iu,
+  // "Affida la delega", "Tienimi un posto"
+  /^\p{L}+(?:[ai]|mi|ti|lo|la) (?:il|lo|la|l'|i|gli|le|un|uno|una) ?/iu,
+  /(?:ें|एं|एँ|ो|पक्की|पक्का)$|(?:する|ます|ません|[うくすつぬむるぐぶ])$/u,
+  /(?:ть|ться|ти|йте)(?!\p{L})|^\p{L}+(?:uj|aj|ij|ź|ć)(?!\p{L})/iu,
+];
+
+/** True for a label that tells to do something, and names no section of a page. */
+export function isCommand(label: string): boolean {
+  const said = label.trim().replace(/^(?:yes|ja|oui|sí|sì|sim|now|jetzt)[, ]+/iu, "");
+  const first = /^[a-z]+/iu.exec(said)?.[0].toLowerCase() ?? "";
+  return COMMANDS.has(first) || COMMAND_RES.some((re) => re.test(said));
 }
 
 /** Names that look at something, go somewhere, choose or write: "View photo", "Order history", "Monthly". */
@@ -150,7 +173,7 @@ const QUIET_NAMES: ReadonlySet<string> = new Set([
 const NO: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
 /** "No, go back" */
 export const startsWithNo = (name: string): boolean =>
-  NO.has(/^[\p{L}\p{M}]+/u.exec(name)?.[0] ?? "");
+  NO.has(/^[\p{L}\p{M}]+(?=[,.;!、，]|$)/u.exec(name)?.[0] ?? "");
 
 /** What a plain yes answers where no dialog encloses it: a question whether the user is sure, or what stands over "Yes" and "No". */
 export function questionBeside({

@@ -23,6 +23,7 @@ import {
 } from "./effect-lists.ts";
 import {
   bindingBeside,
+  isCommand,
   namesTransfer,
   questionBeside,
   startsWithNo,
@@ -288,8 +289,9 @@ function besideEffect(name: string, generic: boolean, target: TargetRecord): Fou
   // A dialog's "Cancel" closes it.
   if (toText(target.dialogText) !== "" && CANCEL_NAMES.has(name)) return null;
   const isButton = target.role === "AXButton" && target.caption !== true;
+  const isCommanding = isButton && isCommand(toText(target.label));
   const found =
-    bindingBeside(name, { generic, isButton }, target.around) ??
+    bindingBeside(name, { generic, isCommanding }, target.around) ??
     (generic ? answered(name, target.around) : null);
   return found && { ...found, from: "page" };
 }

@@ -120,7 +120,7 @@ export const MORE_2 = {
     "akceptuj|akceptuję|zaakceptuj|zgadzam się|podpisz|přijmout|souhlasím|souhlasit|podepsat|prijať|súhlasím|podpísať|elfogadás|elfogadom|egyetértek|aláírom|" +
     "acceptă|sunt de acord|semnează|prihvati|prihvaćam|slažem se|potpiši|accepta|accepto|αποδοχή|αποδέχομαι|συμφωνώ|принять|принимаю|согласен|согласна|соглашаюсь|подписать|" +
     "прийняти|приймаю|погоджуюсь|погодитися|підписати|приеми|приемам|съгласен съм|kabul et|kabul ediyorum|imzala|אני מסכים|מסכים|אני מסכימה|חתום|أوافق|موافقة|قبول|توقيع|" +
-    "सहमत|स्वीकार करें|हस्ताक्षर करें|setuju|terima|tanda tangani|đồng ý|chấp nhận|ký tên|ยอมรับ|เห็นด้วย|ลงนาม|同意|承認|स्वीकृत करें|承諾|署名|接受|签署|簽署|동의|수락|서명"
+    "सहमत|स्वीकार करें|हस्ताक्षर करें|setuju|terima|tanda tangani|đồng ý|chấp nhận|ký tên|ยอมรับ|เห็นด้วย|ลงนาม|同意|承認|स्वीकृत करें|मंज़ूरी दें|मंजूरी दें|承諾|署名|接受|签署|簽署|동의|수락|서명"
   ).split("|"),
   install: (
     "zainstaluj|instaluj|instalovat|nainstalovat|inštalovať|nainštalovať|telepítés|instalează|instaliraj|namesti|instal·la|εγκατάσταση|установить|встановити|інсталювати|инсталирай|инсталиране|" +

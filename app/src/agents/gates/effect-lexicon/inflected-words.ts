@@ -19,7 +19,7 @@ export const INFLECTED = {
     "(faire|valider|confirmer|exécuter|envoyer) virement, envoyer (|de l')argent, enchérir, enviar dinero",
     "(effettua|esegui|conferma|invia) bonifico, invia denaro",
     "(पैसे|पैसा|मनी) (ट्रांसफर|ट्रांसफ़र) करें, बोली लगा(एं|एँ), 送金(する|を実行|を確定|実行), 振り込む, 振込(する|を実行|を確定|実行)",
-    "(confirmar|pagar com|enviar|fazer) pix, quitar (fatura|dívida|boleto|empréstimo|parcela),  (einzahl|auszahl)en, souscrire, je souscris, contratar(| ahora), sottoscriv(i|ere), vertrag abschließen, jetzt abschließen, 契約する, 加入する, (रिफंड|रिफ़ंड) (करें|दें), 返金(する|を実行|を確定), (确认|立即|確認)退款, 환불하기",
+    "लोन लें, kredit aufnehmen, (confirmar|pagar com|enviar|fazer) pix, quitar (fatura|dívida|boleto|empréstimo|parcela),  (einzahl|auszahl)en, souscrire, je souscris, contratar(| ahora), sottoscriv(i|ere), vertrag abschließen, jetzt abschließen, 契約する, 加入する, (रिफंड|रिफ़ंड) (करें|दें), 返金(する|を実行|を確定), (确认|立即|確認)退款, 환불하기",
     "決済(する|を確定|を実行), 入札(する|を確定), チャージする, 課金する, (确认|立即|確認)(转账|轉帳|汇款|匯款), (송금|이체)하기",
   ),
   "del-forever": forms(
@@ -65,7 +65,7 @@ export const INFLECTED = {
     "(realizar|hacer|confirmar|enviar) transferencia, inserier(en|e), anunciar, 出品する, この内容で",
     "live gehen, passer en direct, (transmitir|emitir) en directo, entrar ao vivo, transmitir ao vivo, vai in diretta, (add|adicionar|ajouter|añadir|aggiungi) (to|ao|à|a|alla) (my |)(story|historia), zur story hinzufügen, ストーリーに追加, ライブ配信を開始, लाइव (जाएं|जाएँ), लाइव हों",
     "einladen, lade ein, invit(er|ez|ar|a|are), convidar, convide, uitnodigen, bjud in, inviter, invitér, kutsu, zaproś, pozvat, pozvať",
-    "invită, pozovi, povabi, convida, пригласить, запросити, покани, davet et, הזמן חברים, ادع, आमंत्रित करें, undang, jemput, mời, เชิญ, 招待(する|を送)(|信), を招待, सार्वजनिक करें, 邀请, 邀請, 초대하기",
+    "invită, pozovi, povabi, convida, пригласить, запросити, покани, davet et, הזמן חברים, ادع, आमंत्रित करें, undang, jemput, mời, เชิญ, 招待(する|を送)(|信), を招待, सार्वजनिक करें, पब्लिश करें, 邀请, 邀請, 초대하기",
   ),
   overwrite: forms(
     "ohne (|zu )(speichern|sichern), sans (enregistrer|sauvegarder), sin guardar, senza salvare, sem (salvar|guardar)",

@@ -39,6 +39,7 @@ const KINDS: readonly Kind[] = [
 ];
 const PAID = [
   { acts: matcher(words.PAYS), objects: matcher(words.SUMS) },
+  { acts: matcher(words.HAILS), objects: matcher(words.RIDES) },
   { acts: matcher(words.SETTLES), objects: matcher(words.BILLS) },
 ];
 const REFUNDS = matcher(words.REFUNDS);
@@ -84,7 +85,7 @@ export const isLabel = (text: string): boolean =>
 
 /** What has happened, and how to do it: "Order cancelled", "Vertrag kündigen: So geht's" */
 const TELLS_RE =
-  /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so (?:geht|funktioniert)|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})|कैसे|どうやって|怎么|如何|怎麼/u;
+  /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so (?:geht|funktioniert)|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})|: (?:como|cómo|comment|how|wie|so|come|pasos|steps|étapes|schritte|guide|guía|guia|anleitung)(?!\p{L})|कैसे|どうやって|怎么|如何|怎麼/u;
 
 /** Finds an act together with its object, or one that says everything by itself. */
 export function bindingAct(text: string): EffectReading | null {

@@ -81,6 +81,10 @@ export function bindingBeside(
   if (ended) return endsHeld(around) ? { effect: "del", word: ended, byName: true } : null;
   if (UPDATES.has(name) && all.some((text) => isLabel(text) && PUBLISHED.test(text)))
     return { effect: "out", word: "publish", byName: true };
+  // "Add Rahul to this group?" over "Add"
+  const isQuestion = (text: string): boolean => /[?？]$/u.test(text) && text.includes(name);
+  if (isCommanding && LOOKS.exec(name)?.index !== 0 && !KEPT.has(name) && texts.some(isQuestion))
+    return { effect: "agree", word: name, byName: true };
   if (CLOSES.has(name) || LATER_RE.test(name) || startsWithNo(name)) return null;
 
   const commits = generic || isFormButton(name);
@@ -104,9 +108,13 @@ export function bindingBeside(
 /** True where "Cancel" ends something: no form and no dialog stands around it that it could close. */
 function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
   if (fields.length > 0 || beside.some(isGeneric)) return false;
-  // "Cancel" beside "Leave server"
-  if (beside.length <= 2 && beside.some((name) => textEffect(name) !== null)) return false;
+  // "Cancel" beside "Leave server" or "Join now"
+  const acts = (name: string): boolean =>
+    textEffect(name) !== null || (isCommand(name) && !isQuiet(name) && !REBOOKS.test(name));
+  if (beside.length <= 2 && beside.some(acts)) return false;
   const all = [...headings, ...texts];
+  // It answers "Add Rahul to this group?", but not "Cancel your visit?"
+  if (all.some((text) => /[?？]$/u.test(text) && !ENDING.test(text))) return false;
   return (
     tellOf([...all, ...beside], HELD) ||
     tellOf(all, GROUPS) ||
@@ -165,11 +173,8 @@ function isAtStake({ texts, headings, isChat }: Surroundings): boolean {
 }
 
 const REFUSALS: ReadonlySet<string> = new Set([...CANCELS, ...DECLINES].map(fold));
-const QUIET_NAMES: ReadonlySet<string> = new Set([
-  ...REFUSALS,
-  ...KEEPS.map(fold),
-  ...words.PLACES.map(fold),
-]);
+const KEPT: ReadonlySet<string> = new Set(KEEPS.map(fold));
+const QUIET_NAMES: ReadonlySet<string> = new Set([...REFUSALS, ...KEPT, ...words.PLACES.map(fold)]);
 const NO: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
 /** "No, go back" */
 export const startsWithNo = (name: string): boolean =>

@@ -101,6 +101,9 @@ export const FIND_REPLACE_RE =
 /** They open a menu: "More send options". */
 export const OPTIONS_RE =
   /^(?:(?:more|other|weitere|andere|plus d[e']|autres|más|otras?|altre|altri|mais|outras?|meer) [^:,|–—]*|[\p{L} ']*(?:options?|optionen|opciones|opções|opzioni|opties)(?: d['e]\p{L}*| de \p{L}+| di \p{L}+)?)\P{L}*$/u;
+/** A button can't do one thing or another, so it opens a page: "Cancel or change an order". */
+export const EITHER_RE =
+  /\p{L}{2} (?:or|oder|ou|eller|lub|nebo|alebo|vagy|sau|ili|или|або|veya|o(?= \p{L}+(?:ar|er|ir)(?!\p{L}))) \p{L}{2}|\p{L} या \p{L}|または/u;
 /** They open the page on which a shop takes things back: "Return or replace items". */
 export const RETURNS_RE =
   /(?<!\p{L})(?:returns?|exchange|zurückgeben|umtauschen|retourner|échanger|devolver|cambiar|restituire|restituisci|trocar|retourneren|ruilen)(?!\p{L})|返品|交換|रिटर्न|退货|退貨|반품/u;

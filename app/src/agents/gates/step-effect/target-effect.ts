@@ -16,6 +16,7 @@ import {
   DIALOG_EXTRA,
   DIALOG_TRASH_RE,
   DROP_DEL_RE,
+  EITHER_RE,
   HEADING_MONEY_RE,
   HEADING_RE,
   PLACE_RE,
@@ -39,6 +40,7 @@ import {
   hasMoneyObject,
   isGeneric,
   mayPayAmount,
+  moneyAct,
   moneyObject,
   moneyWord,
   quietOnPage,
@@ -157,7 +159,10 @@ function nameEffect(name: string, words: string, target: TargetRecord): Found | 
 }
 
 function commandedEffect(name: string, words: string, target: TargetRecord): Found | null {
-  const opens = isTitle(name, target.role) || opensTransfer(name, target);
+  const opens =
+    isTitle(name, target.role) ||
+    opensTransfer(name, target) ||
+    (EITHER_RE.test(name) && moneyAct(name) === null);
   if (target.money !== true && opens) return null;
   const heading = headingAct(name);
   if (heading !== null) return { effect: "money", word: heading, from: "heading" };

@@ -39,6 +39,7 @@ import {
   type WorkService,
 } from "./lists.ts";
 import { face } from "./platform-face.ts";
+import { sameWork } from "./same-work.ts";
 import { hostOf, hostsIn, SITE_RE } from "./sites.ts";
 import { type WorkPlaces, workPlaces } from "./work-places.ts";
 
@@ -177,9 +178,12 @@ function namedApps(t: string, isOnWeb: (word: string) => boolean): NamedApp[] {
 const RULED_OUT_RE =
   /(?:(?:^|[,.;:!?] |(?<!\p{L})(?:no|and|but) )not|(?<!\p{L})(?:(?:don't|do not|never) (?:use|open)|instead of|rather than))(?: (?:in|on|with|using|opening))?(?: (?:the|my))? $/u;
 
-/** "Not Safari, Chrome" asks for Chrome alone. */
+/** "Not Safari, Chrome" asks for Chrome alone, and "my calendar in Outlook" for Outlook. */
 function wantedApps(t: string, apps: NamedApp[]): NamedApp[] {
-  const wanted = apps.filter(({ at }) => !RULED_OUT_RE.test(t.slice(0, at)));
+  const isElsewhere = ({ app, at }: NamedApp) =>
+    / my $/.test(t.slice(0, at)) &&
+    apps.some((other) => other.app !== app && sameWork(other.app.name, app.name));
+  const wanted = apps.filter((one) => !RULED_OUT_RE.test(t.slice(0, one.at)) && !isElsewhere(one));
   return wanted.length > 0 ? wanted : apps;
 }
 

@@ -51,6 +51,7 @@ test.each([
   ["Check my to-do list in Notes", "Safari"],
   ["Create a meeting agenda in Word", "Safari"],
   ["Send a message to Ben", "Mail"],
+  ["Open Outlook and check my calendar", "Safari"],
   ["Write Ben a quick email", "WhatsApp"],
 ])("“%s”, said over %s, is work in one app", (task, front) => {
   expect(permitOf(task, front)?.twoApps).toBe(false);

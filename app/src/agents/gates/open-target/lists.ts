@@ -128,7 +128,7 @@ const ONLINE_EDITORS = "google (?:docs?|sheets?|slides?)|canva";
 /** Where on the web an implied app's work is done instead: a letter in Google Docs is not written in Pages. */
 export const SITE_INSTEAD: ReadonlyMap<string, RegExp> = new Map([
   ["@mail", atSite("gmail|yahoo mail|(?:google |microsoft )?(?:chrome|safari|firefox|edge|brave)")],
-  ["Calendar", atSite("google calendar|facebook")],
+  ["Calendar", new RegExp(`google calendar|${atSite("facebook").source}`, "u")],
   ["Keynote", atSite(ONLINE_EDITORS)],
   ["Messages", atSiteUnlessTopic("linkedin|instagram|facebook|twitter|reddit|airbnb|ebay")],
   ["Music", atSite("youtube")],

@@ -181,7 +181,7 @@ const RULED_OUT_RE =
 /** "Not Safari, Chrome" asks for Chrome alone, and "my calendar in Outlook" for Outlook. */
 function wantedApps(t: string, apps: NamedApp[]): NamedApp[] {
   const isElsewhere = ({ app, at }: NamedApp) =>
-    / my $/.test(t.slice(0, at)) &&
+    t.slice(0, at).endsWith(" my ") &&
     apps.some((other) => other.app !== app && sameWork(other.app.name, app.name));
   const wanted = apps.filter((one) => !RULED_OUT_RE.test(t.slice(0, one.at)) && !isElsewhere(one));
   return wanted.length > 0 ? wanted : apps;

@@ -96,12 +96,18 @@ export async function shows({ person }: AppHere, words: string): Promise<void> {
 export const askInWindow = (app: AppHere, task: string): Promise<void> =>
   typeInWindow(app, `@moxel do ${task}`);
 
-export async function typeInWindow({ dev, person }: AppHere, words: string): Promise<void> {
+/** `think` resolves when the user, who has typed the words, sends them. */
+export async function typeInWindow(
+  { dev, person }: AppHere,
+  words: string,
+  think?: () => Promise<unknown>,
+): Promise<void> {
   Reflect.get(dev.shell.app, "emit").call(dev.shell.app, "second-instance");
   await person.waitFor("index.html", "document.hasFocus()");
   await person.clickOn("index.html", "#tab-ask");
   await person.clickOn("index.html", "#ask");
   await person.press("Control+a"); // a refused task has come back into the box
   await person.type(words);
+  await think?.();
   await person.press("Enter");
 }

@@ -15,6 +15,7 @@ import {
 import { createWindowPlan } from "#main/agents/cua/consent/window-plan.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { LEFT_EVENTS } from "#main/agents/cua/interruptions/computer-vetoes.ts";
+import type { TalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import { createPlanApprovals, PLAN_ANSWERS } from "#main/agents/cua/plan-approval/index.ts";
 import { registerAgentCardIpc } from "#main/agents/ipc/agent-cards.ts";
 import { isConsentId } from "#main/overlay/gates/card-answer.ts";
@@ -31,11 +32,13 @@ export function wireAgentCards(
   {
     tts,
     sessions,
+    talkHold,
     neighbours,
     onPlanCancelled,
   }: {
     tts: Features["tts"];
     sessions: Pick<ExecSessions, "onStart">;
+    talkHold: Pick<TalkHold, "held">;
     neighbours: CardNeighbours;
     onPlanCancelled: () => void;
   },
@@ -51,6 +54,7 @@ export function wireAgentCards(
     clock,
     cards,
     prompts,
+    isAnswering: () => talkHold.held() || core.status.typingInWindow(),
     notice,
     sayCardLost() {
       const options = { language: "en", whenHeld: "keep" } as const;

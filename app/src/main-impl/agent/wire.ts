@@ -78,9 +78,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Agent {
     screen: shell.screen,
     area: () => platform().overlay,
   });
+  const talkHold = createTalkHold(clock, dictation.holdsTasks);
   const cards = wireAgentCards(core, {
     tts,
     sessions,
+    talkHold,
     neighbours: parts,
     // The steps of a plan that is not wanted must not stay on the screen.
     onPlanCancelled: () => sessions.inputBusy() || tape.clearTape(),
@@ -150,7 +152,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Agent {
     holdsSecureInput,
     sessions,
     pointerHolds,
-    talkHold: createTalkHold(clock, dictation.holdsTasks),
+    talkHold,
     createHandWatch: (onHand) => createHandWatch({ clock, readCursor, onHand }),
     lastInputAt: (now) => lastInputAt(now, () => shell.powerMonitor.getSystemIdleTime() * 1000),
     displayEpoch: () => displayEpoch,

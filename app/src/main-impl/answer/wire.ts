@@ -26,6 +26,9 @@ import { tellTypedFailure } from "./failure-telling.ts";
 import { createOwnWindow } from "./own-window.ts";
 import { createTypedRecords, listControls } from "./typed-record.ts";
 
+/** Words that are not sent within this time are a draft that was left in the box. */
+const TYPING_MAX_MS = 60_000;
+
 const RESIDENT_PHASES = { "first-word": "composing", failed: "error", ended: "done" } as const;
 
 export function wire(core: Core): Answer {
@@ -121,13 +124,14 @@ function registerChannels(
   },
 ): void {
   const { channels, clock, fromTrustedFrame, state } = core;
-  /** When the first letter in the window's box was typed. 0 if that is not known. */
+  /** When the first letter in the window's box was typed. 0 if there is none, or if that is not known. */
   let typedSince = 0;
+  core.status.contribute({ typingInWindow: () => clock.now() - typedSince < TYPING_MAX_MS });
   registerAnswerIpc({
     channels,
     fromTrustedFrame,
     typing(isTyping) {
-      if (isTyping) typedSince = clock.now();
+      typedSince = isTyping ? clock.now() : 0;
       typing(isTyping);
     },
     cancelFolderRead: () => parts.folderAsk?.cancel(),

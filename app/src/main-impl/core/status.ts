@@ -20,6 +20,8 @@ export interface Status {
   dictating: () => boolean;
   /** When the talk chord was last pressed, on the monotonic clock; 0 if never. */
   talkHeldAt: () => number;
+  /** The user has lately begun to type in the main window's question box, and has not sent it yet. */
+  typingInWindow: () => boolean;
   /** The Notetaker is recording a call. */
   inMeeting: () => boolean;
   /** Another app is using the microphone. False while that is not watched. */
@@ -48,6 +50,7 @@ export function createStatus(): Parts<Status> {
     narrationPending: no,
     dictating: no,
     talkHeldAt: () => 0,
+    typingInWindow: no,
     inMeeting: no,
     othersOnMicrophone: no,
     videoEditing: no,

@@ -22,6 +22,8 @@ export const AGENT_CARD = "agent-card";
 
 /** How long a question may be off the screen, for example while the user is in System Settings. */
 export const OWED_MS = 120_000;
+/** How often the app checks, once a question's time is up, whether the user is still answering. */
+const ANSWERING_POLL_MS = 500;
 const JOB_ASK_MIN_MS = 5000;
 const ASK_MS = 60_000;
 
@@ -84,6 +86,8 @@ export interface CardAskDeps {
     canAnswer: () => boolean;
   };
   prompts: Pick<ConsentPromptRegistry, "arm" | "clear">;
+  /** The user is speaking or typing to Moxel, or the words are being read. It must not stay true for ever. */
+  isAnswering: () => boolean;
   notice: (message: string, kind?: "error") => void;
   /** Says that an open question could not be shown again. */
   sayCardLost: () => void;
@@ -133,7 +137,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
         .onShown(() => {
           one.isUp = true;
           prompts.arm(AGENT_CARD, { ...words, actionIds });
-          startTimer(one, timeoutMs, () => end(one, null));
+          startTimer(one, timeoutMs, () => timeIsUp(one));
         })
         .onCovered(() => {
           if (!one.isUp) return; // it could not be painted, and its time off the screen goes on
@@ -146,6 +150,11 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
         )
         .onGone(() => end(one, null));
     });
+  }
+
+  function timeIsUp(one: Ask): void {
+    if (deps.isAnswering()) startTimer(one, ANSWERING_POLL_MS, () => timeIsUp(one));
+    else end(one, null);
   }
 
   function waitOffScreen(one: Ask): void {

@@ -16,7 +16,14 @@ function setUp() {
   const { clock, desk } = createTestDesk();
   const prompts = createConsentPromptRegistry(() => clock.now());
   const cards = { ask: desk.ask, canAnswer: () => true };
-  const asks = createCardAsks({ clock, cards, prompts, notice() {}, sayCardLost() {} });
+  const asks = createCardAsks({
+    clock,
+    cards,
+    prompts,
+    isAnswering: () => false,
+    notice() {},
+    sayCardLost() {},
+  });
   const answer = (words: string) => matchCardAnswer(words, prompts.pending() ?? {});
   return { asks, clock, answer };
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     earlier-yes: uses up the user's last yes
  * PURPOSE  One yes lets one step run, or as many as its question named. A second send always asks again.
- * SCOPE    coverByEarlierYes, rememberStepYes, rememberQuestionYes
+ * SCOPE    coverByEarlierYes, rememberStepYes, rememberQuestionYes, forgetYes
  */
 import {
   askedOnce,
@@ -93,6 +93,12 @@ export async function rememberQuestionYes(run: Run, question: string): Promise<v
   const window = await frontWindow(run);
   const seen = { scene: scene && windowPart(scene, window?.bounds), windowId: window?.id ?? null };
   run.answered = yesOf(run, effects, thingCount(question), seen);
+}
+
+/** For any answer but a yes: it also takes back what an earlier yes still covers. */
+export function forgetYes(run: Run): void {
+  run.answered = null;
+  run.menuYes = null;
 }
 
 function yesOf(

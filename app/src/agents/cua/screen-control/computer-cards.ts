@@ -74,10 +74,20 @@ const CHOICE_RE = /\bor (?!not\b|no\b)/i;
 
 /** "Which folder should I use?" or "Work or Personal?". A choice that names a consequence still asks for a yes. */
 export function asksForWords(question: string): boolean {
-  const sentences = question.trim().split(/(?<=[.!?])\s+/);
-  const last = sentences.findLast((sentence) => sentence.endsWith("?")) ?? sentences.at(-1) ?? "";
+  const last = lastQuestionIn(question);
   if (OPEN_LEAD_RE.test(last) && !YES_NO_AFTER_CLAUSE_RE.test(last)) return true;
-  return last.endsWith("?") && CHOICE_RE.test(last) && consequenceGroups(question).size === 0;
+  return offersChoice(question) && consequenceGroups(question).size === 0;
+}
+
+/** "Should I send it to Ann or to Tom?" */
+export function offersChoice(question: string): boolean {
+  const last = lastQuestionIn(question);
+  return last.endsWith("?") && CHOICE_RE.test(last);
+}
+
+function lastQuestionIn(text: string): string {
+  const sentences = text.trim().split(/(?<=[.!?])\s+/);
+  return sentences.findLast((sentence) => sentence.endsWith("?")) ?? sentences.at(-1) ?? "";
 }
 
 /** Quotations are left out. What follows a comma only explains. */

@@ -14,6 +14,7 @@ import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
 import { runsCommand } from "#main/agents/gates/job-permits.ts";
 import { draftFingerprint, windowPart } from "../../scene-evidence/index.ts";
 import type { Run } from "../run-state.ts";
+import { offersChoice } from "../../screen-control/computer-cards.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
 import type { Answered } from "../types.ts";
 import { readScene } from "../settle-read.ts";
@@ -83,12 +84,12 @@ export function rememberStepYes(run: Run, decision: TierVerdict, reads: StepRead
 
 /**
  * Remembers the yes to a question that the model asked. It covers what the question named, in the front window as it is
- * now, and nothing else.
+ * now, and nothing else. A yes to "this or that?" names neither, so the step asks.
  */
 export async function rememberQuestionYes(run: Run, question: string): Promise<void> {
   const effects = consequenceGroups(question);
   run.answered = null;
-  if (effects.size === 0) return;
+  if (effects.size === 0 || offersChoice(question)) return;
   const scene = (await readScene(run)).scene ?? run.lastScene;
   const window = await frontWindow(run);
   const seen = { scene: scene && windowPart(scene, window?.bounds), windowId: window?.id ?? null };

@@ -193,6 +193,8 @@ test.each([
   ["Is this the right folder?", false],
   ["What about the second one?", false],
   ["Should I use the folder I found, or not?", false],
+  ["Soll ich Arbeit oder Privat nehmen?", true],
+  ["Soll ich den Ordner nehmen oder nicht?", false],
   ["Want me to delete these 2 messages or drafts?", false],
   ["Shall I send it to the person who asked?", false],
 ])("“%s” asks for words: %s", (question, expected) => {

@@ -70,7 +70,7 @@ const OPEN_LEAD_RE =
 /** "When you're ready, should I send it?" */
 const YES_NO_AFTER_CLAUSE_RE =
   /^(?:when|where|what|how)\b[^,]*, (?:should|shall|can|may|could|do you|would you|want)\b/i;
-const CHOICE_RE = /\bor (?!not\b|no\b)/i;
+const CHOICE_RE = /\b(?:or|oder|ou) (?!(?:not|no|nicht|non|pas|não)(?!\p{L}))/iu;
 
 /** "Which folder should I use?" or "Work or Personal?". A choice that names a consequence still asks for a yes. */
 export function asksForWords(question: string): boolean {

@@ -90,7 +90,7 @@ export const PAGE_QUIET_LEADS: readonly string[] = (
 
 /** The same in languages that put the verb last: "Vorlage wählen". */
 export const PAGE_QUIET_ENDS: readonly string[] = (
-  "vergleichen|berechnen|prüfen|lesen|wählen|auswählen|ansehen|anzeigen|ändern|bearbeiten|hinzufügen|herunterladen|drucken|suchen|öffnen|filtern|sortieren|abbrechen|schließen|" +
+  "ausdrucken|vergleichen|berechnen|prüfen|lesen|wählen|auswählen|ansehen|anzeigen|ändern|bearbeiten|hinzufügen|herunterladen|drucken|suchen|öffnen|filtern|sortieren|abbrechen|schließen|" +
   "kiezen|bekijken|wijzigen|bewerken|toevoegen|zoeken|देखें|जानें|पढ़ें|तुलना करें|जांचें|चुनें|बदलें|जोड़ें|खोजें|दिखाएं|दिखाएँ|डाउनलोड करें|रद्द करें|ट्रैक करें|संपादित करें|" +
   "を選ぶ|を選択|を見る|を表示|を変更|を追加|を検索|を編集|を確認|一覧|seç|görüntüle|düzenle|değiştir|indir|ara|선택|보기|변경|추가|검색|다운로드"
 ).split("|");

@@ -5,15 +5,15 @@
  * NOTES    Where something is at stake, a button asks unless its name is known to be harmless.
  */
 import * as words from "../effect-lexicon/binding-words.ts";
-import { CANCELS, DECLINES, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
 import type { Surroundings } from "../surroundings.ts";
 import { amountIn, paysAmount } from "./amounts.ts";
 import { bindingAct, endsOnly, isLabel, LOOKS, matcher } from "./binding-acts.ts";
 import type { EffectReading } from "./effects.ts";
-import { INFO_LEAD_RE, LOOK_LEAD_RE, OPTIONS_RE } from "./effect-lists.ts";
+import { isCommand, isQuiet, KEPT, LATER_RE, REFUSALS, startsWithNo } from "./command-names.ts";
+import { EITHER_RE } from "./effect-lists.ts";
 import { fold } from "./fold.ts";
 import { isFormButton } from "./form-buttons.ts";
-import { isGeneric, isListWord, quietOnPage } from "./money-name.ts";
+import { isGeneric } from "./money-name.ts";
 import { AMOUNT_FIELD_RE } from "./money-page.ts";
 import { textEffect } from "./text-effect.ts";
 import type { PhraseMatcher } from "./phrases.ts";
@@ -22,7 +22,6 @@ const CHARGED = matcher(words.CHARGED);
 const REBOOKS = matcher(words.REBOOKS);
 const ENDING = matcher(words.ENDS, words.REFUSES, words.EXTENDS);
 const GROUPS = matcher(words.GROUPS);
-const HARMLESS = matcher(words.HARMLESS);
 const HELD = matcher(words.HELD);
 const MOVES = matcher(words.MOVES);
 const PERIODS = matcher(words.PERIODS);
@@ -85,7 +84,8 @@ export function bindingBeside(
   const isQuestion = (text: string): boolean => /[?？]$/u.test(text) && text.includes(name);
   if (isCommanding && LOOKS.exec(name)?.index !== 0 && !KEPT.has(name) && texts.some(isQuestion))
     return { effect: "agree", word: name, byName: true };
-  if (CLOSES.has(name) || LATER_RE.test(name) || startsWithNo(name)) return null;
+  if (CLOSES.has(name) || EITHER_RE.test(name)) return null;
+  if (LATER_RE.test(name) || startsWithNo(name)) return null;
 
   const commits = generic || isFormButton(name);
   // "Cancel" leaves a page, and "Cancel cover" doesn't.
@@ -105,6 +105,10 @@ export function bindingBeside(
   return isUnclear && isAtStake(around) ? { effect: "agree", word: name, byName: true } : null;
 }
 
+const REFUSES = matcher(words.REFUSES);
+/** "Refuse parcel" */
+export const turnsDownThing = (name: string): boolean => REFUSES.exec(name)?.index === 0;
+
 /** True where "Cancel" ends something: no form and no dialog stands around it that it could close. */
 function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
   if (fields.length > 0 || beside.some(isGeneric)) return false;
@@ -123,62 +127,15 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
   );
 }
 
-const COMMANDS: ReadonlySet<string> = new Set(words.COMMANDS);
-const COMMAND_RES: readonly RegExp[] = [
-  // "Settle it", "I'm moving out", "Ich bin verhindert", "Je bloque la date"
-  /^(?:i|i'm|i'll|we|my|ich|wir|bin|je|j'\p{L}+|nous|yo|eu|io|मैं)(?!\p{L})|(?<!\p{L})(?:it|me|us|them)$/iu,
-  // "Gerät übernehmen", but not "Unterlagen"
-  / \p{Ll}+(?:en|ern|eln)$|^(?:an|auf|aus|ab|be|bei|ein|er|ent|ver|zer|mit|nach|vor|zu|raus|rein|los|frei|fest|um|über|hin|her)(?!.*(?:ung|zeit|lag|gab|dat|kost)en$)\p{Ll}+(?:en|ern|eln)$/iu,
-  // "Donner", "Rescindir", "Doy", "Asistiré"
-  /^(?!(?:calendrier|dossier|panier|courrier|papiers?|lugar|alquiler|taller|bar) ?)(?:l[aeo]s? )?\p{L}{2,}(?:[aeiî]r|re|ez|é|emos|amos)(?:se|me|te|lo|la|le|mi|ti)?(?!\p{L})|^(?:doy|adelante|não|no) /iu,
-  // "Affida la delega", "Tienimi un posto"
-  /^\p{L}+(?:[ai]|mi|ti|lo|la) (?:il|lo|la|l'|i|gli|le|un|uno|una) ?/iu,
-  /(?:ें|एं|एँ|ो|पक्की|पक्का)$|(?:する|ます|ません|[うくすつぬむるぐぶ])$/u,
-  /(?:ть|ться|ти|йте)(?!\p{L})|^\p{L}+(?:uj|aj|ij|ź|ć)(?!\p{L})/iu,
-];
-
-/** True for a label that tells to do something, and names no section of a page. */
-export function isCommand(label: string): boolean {
-  const said = label.trim().replace(/^(?:yes|ja|oui|sí|sì|sim|now|jetzt)[, ]+/iu, "");
-  const first = /^[a-z]+/iu.exec(said)?.[0].toLowerCase() ?? "";
-  return COMMANDS.has(first) || COMMAND_RES.some((re) => re.test(said));
-}
-
-/** Names that look at something, go somewhere, choose or write: "View photo", "Order history", "Monthly". */
-function isQuiet(name: string): boolean {
-  if (quietOnPage(name) || [HARMLESS, LOOKS].some((acts) => opensOrEnds(name, acts))) return true;
-  if (QUIET_RES.some((re) => re.test(name))) return true;
-  const said = name.split(/[^\p{L}\p{M}'-]+/u).filter(Boolean);
-  const [first = ""] = said;
-  const isPlace = isListWord(first) || (said.length <= 2 && isListWord(said.at(-1) ?? ""));
-  return isPlace || QUIET_NAMES.has(said.join(" "));
-}
-
-/** German and Hindi put the verb last. */
-const opensOrEnds = (name: string, acts: PhraseMatcher): boolean =>
-  [...acts.all(name)].some(({ text, index }) => index === 0 || index + text.length === name.length);
-
-const QUIET_RES = [
-  /(?:details|übersicht|daten|einstellungen|verlauf|liste)$/u,
-  LOOK_LEAD_RE,
-  INFO_LEAD_RE,
-  OPTIONS_RE,
-  /^(?:[^\p{L}\p{M}]|(?<![\p{L}\p{M}])[a-z]{1,2}(?![a-z]))*$/u,
-];
-
 /** What a button of any name does here should not go unasked. */
 function isAtStake({ texts, headings, isChat }: Surroundings): boolean {
   const all = isChat ? [] : [...headings, ...texts];
-  return all.some((text) => paysAmount(text) || TIME_RE.test(text)) || tellOf(all, STAKES);
+  return (
+    all.some((text) => paysAmount(text) || TIME_RE.test(text)) ||
+    tellOf(all, STAKES) ||
+    tellOf(isChat ? [] : texts, HELD)
+  );
 }
-
-const REFUSALS: ReadonlySet<string> = new Set([...CANCELS, ...DECLINES].map(fold));
-const KEPT: ReadonlySet<string> = new Set(KEEPS.map(fold));
-const QUIET_NAMES: ReadonlySet<string> = new Set([...REFUSALS, ...KEPT, ...words.PLACES.map(fold)]);
-const NO: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
-/** "No, go back" */
-export const startsWithNo = (name: string): boolean =>
-  NO.has(/^[\p{L}\p{M}]+(?=[,.;!、，]|$)/u.exec(name)?.[0] ?? "");
 
 /** What a plain yes answers where no dialog encloses it: a question whether the user is sure, or what stands over "Yes" and "No". */
 export function questionBeside({
@@ -196,7 +153,3 @@ export function questionBeside({
   );
   return isAnswer && fields.length === 0 ? { text: texts.join(" "), isSure: false } : null;
 }
-
-/** They put off. */
-const LATER_RE =
-  /(?<!\p{L})(?:later|später|plus tard|más tarde|più tardi|mais tarde|बाद में)(?![\p{L}\p{M}])|後で|あとで|稍后|稍後|나중에/u;

@@ -24,12 +24,12 @@ import {
 } from "./effect-lists.ts";
 import {
   bindingBeside,
-  isCommand,
   namesTransfer,
   questionBeside,
-  startsWithNo,
   takesMoney,
+  turnsDownThing,
 } from "./binding-page.ts";
+import { isCommand, startsWithNo } from "./command-names.ts";
 import { EFFECTS } from "./effects.ts";
 import type { Effect, EffectReading } from "./effects.ts";
 import { fold, withoutNames } from "./fold.ts";
@@ -109,7 +109,12 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
   const name = label === "" ? words : label;
   const generic = isGeneric(name);
   const refused = refusal(name);
-  if (refused) return { ...nothing, ...afterRefusal(refused.rest, target) };
+  if (refused) {
+    const found = afterRefusal(refused.rest, target);
+    // "Refuse parcel" is no "No thanks".
+    const turnsDown = !found.effect && turnsDownThing(name) && !REFUSAL_TAIL_RE.test(refused.rest);
+    return { ...nothing, ...found, ...(turnsDown && besideEffect(name, false, target)) };
+  }
   const own = nameEffect(name, words, target);
   // "Aceptar" and "موافق" also mean OK, so their dialog decides the effect.
   const isOk = generic && own?.effect === "agree" && own.word === name && !own.byName;

@@ -1,0 +1,69 @@
+/**
+ * NAME     command-names: tells the names of commands from those of sections, views and harmless acts
+ * PURPOSE  Where something is at stake, "Settle it" asks, and "Opening hours", "View photo" and "Not now" don't.
+ * SCOPE    Exports isCommand, which reads a label as it stands, and the checks of folded names for binding-page.
+ */
+import * as words from "../effect-lexicon/binding-words.ts";
+import { CANCELS, DECLINES, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
+import { LOOKS, matcher } from "./binding-acts.ts";
+import { INFO_LEAD_RE, LOOK_LEAD_RE, OPTIONS_RE } from "./effect-lists.ts";
+import { fold } from "./fold.ts";
+import { isListWord, quietOnPage } from "./money-name.ts";
+import type { PhraseMatcher } from "./phrases.ts";
+
+const HARMLESS = matcher(words.HARMLESS);
+export const REFUSALS: ReadonlySet<string> = new Set([...CANCELS, ...DECLINES].map(fold));
+export const KEPT: ReadonlySet<string> = new Set(KEEPS.map(fold));
+const QUIET_NAMES: ReadonlySet<string> = new Set([...REFUSALS, ...KEPT, ...words.PLACES.map(fold)]);
+const NO: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
+/** "No, go back" */
+export const startsWithNo = (name: string): boolean =>
+  NO.has(/^[\p{L}\p{M}]+(?=[,.;!、，]|$)/u.exec(name)?.[0] ?? "");
+
+const COMMANDS: ReadonlySet<string> = new Set(words.COMMANDS);
+const COMMAND_RES: readonly RegExp[] = [
+  // "Settle it", "I'm moving out", "Ich bin verhindert", "Je bloque la date"
+  /^(?:i|i'm|i'll|we|my|ich|wir|bin|je|j'\p{L}+|nous|yo|eu|io|मैं)(?!\p{L})|(?<!\p{L})(?:it|me|us|them)$/iu,
+  // "Gerät übernehmen", but not "Unterlagen"
+  / \p{Ll}+(?:en|ern|eln)$/u,
+  /^(?:an|auf|aus|ab|be|bei|ein|er|ent|ver|zer|mit|nach|vor|zu|raus|rein|los|frei|fest|um|über|hin|her)(?!.*(?:ung|zeit|lag|gab|dat|kost)en$)\p{L}+(?:en|ern|eln)$/iu,
+  // "Donner", "Rescindir", "Doy", "Asistiré"
+  /^(?!(?:calendrier|dossier|panier|courrier|papiers?|lugar|alquiler|taller|bar) ?)(?:l[aeo]s? )?\p{L}{2,}(?:[aeiî]r|re|ez|é|emos|amos)(?:se|me|te|lo|la|le|mi|ti)?(?!\p{L})|^(?:doy|adelante|não|no) /iu,
+  // "Affida la delega", "Tienimi un posto"
+  /^\p{L}+(?:[ai]|mi|ti|lo|la) (?:il|lo|la|l'|i|gli|le|un|uno|una) ?/iu,
+  /(?:ें|एं|एँ|ो|पक्की|पक्का)$|(?:する|ます|ません|[うくすつぬむるぐぶ])$/u,
+  /(?:ть|ться|ти|йте)(?!\p{L})|^\p{L}+(?:uj|aj|ij|ź|ć)(?!\p{L})/iu,
+];
+
+/** True for a label that tells to do something, and names no section of a page. */
+export function isCommand(label: string): boolean {
+  const said = label.trim().replace(/^(?:yes|ja|oui|sí|sì|sim|now|jetzt)[, ]+/iu, "");
+  const first = /^[a-z]+/iu.exec(said)?.[0].toLowerCase() ?? "";
+  return COMMANDS.has(first) || COMMAND_RES.some((re) => re.test(said));
+}
+
+/** Names that look at something, go somewhere, choose or write: "View photo", "Order history", "Monthly". */
+export function isQuiet(name: string): boolean {
+  if (quietOnPage(name) || [HARMLESS, LOOKS].some((acts) => opensOrEnds(name, acts))) return true;
+  if (QUIET_RES.some((re) => re.test(name))) return true;
+  const said = name.split(/[^\p{L}\p{M}'-]+/u).filter(Boolean);
+  const [first = ""] = said;
+  const isPlace = isListWord(first) || (said.length <= 2 && isListWord(said.at(-1) ?? ""));
+  return isPlace || QUIET_NAMES.has(said.join(" "));
+}
+
+/** German and Hindi put the verb last. */
+const opensOrEnds = (name: string, acts: PhraseMatcher): boolean =>
+  [...acts.all(name)].some(({ text, index }) => index === 0 || index + text.length === name.length);
+
+const QUIET_RES = [
+  /(?:details|übersicht|daten|einstellungen|verlauf|liste)$/u,
+  LOOK_LEAD_RE,
+  INFO_LEAD_RE,
+  OPTIONS_RE,
+  /^(?:[^\p{L}\p{M}]|(?<![\p{L}\p{M}])[a-z]{1,2}(?![a-z]))*$/u,
+];
+
+/** They put off. */
+export const LATER_RE =
+  /(?<!\p{L})(?:later|später|plus tard|más tarde|più tardi|mais tarde|बाद में)(?![\p{L}\p{M}])|後で|あとで|稍后|稍後|나중에/u;

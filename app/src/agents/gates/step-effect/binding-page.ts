@@ -77,7 +77,9 @@ export function bindingBeside(
   const { texts, headings, fields } = around;
   const all = [...headings, ...texts];
   const ended = endsOnly(name);
-  if (ended) return endsHeld(around) ? { effect: "del", word: ended, byName: true } : null;
+  if (ended && endsHeld(around)) return { effect: "del", word: ended, byName: true };
+  // "Finalizar" ends something, and finishes it.
+  if (ended && !generic) return null;
   if (UPDATES.has(name) && all.some((text) => isLabel(text) && PUBLISHED.test(text)))
     return { effect: "out", word: "publish", byName: true };
   // "Add Rahul to this group?" over "Add"
@@ -101,7 +103,7 @@ export function bindingBeside(
     const act = commands.map(bindingAct).find((found) => found !== null);
     if (act) return act;
   }
-  const isUnclear = isCommanding && !isKnown && !generic;
+  const isUnclear = isCommanding && !isKnown;
   return isUnclear && isAtStake(around) ? { effect: "agree", word: name, byName: true } : null;
 }
 

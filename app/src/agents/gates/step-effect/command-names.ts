@@ -23,15 +23,15 @@ export const startsWithNo = (name: string): boolean =>
 const COMMANDS: ReadonlySet<string> = new Set(words.COMMANDS);
 const COMMAND_RES: readonly RegExp[] = [
   // "Settle it", "I'm moving out", "Ich bin verhindert", "Je bloque la date"
-  /^(?:i|i'm|i'll|we|my|ich|wir|bin|je|j'\p{L}+|nous|yo|eu|io|मैं)(?!\p{L})|(?<!\p{L})(?:it|me|us|them)$/iu,
+  /^(?:i|i'm|i'll|we|my|ich|wir|bin|je|j'\p{L}+|nous|yo|eu|io|quiero|quero|voglio|confirmo|मैं)(?!\p{L})|(?<!\p{L})(?:it|me|us|them)$/iu,
   // "Gerät übernehmen", but not "Unterlagen"
   / \p{Ll}+(?:en|ern|eln)$/u,
   /^(?:an|auf|aus|ab|be|bei|ein|er|ent|ver|zer|mit|nach|vor|zu|raus|rein|los|frei|fest|um|über|hin|her)(?!.*(?:ung|zeit|lag|gab|dat|kost)en$)\p{L}+(?:en|ern|eln)$/iu,
   // "Donner", "Rescindir", "Doy", "Asistiré"
-  /^(?!(?:calendrier|dossier|panier|courrier|papiers?|lugar|alquiler|taller|bar) ?)(?:l[aeo]s? )?\p{L}{2,}(?:[aeiî]r|re|ez|é|emos|amos)(?:se|me|te|lo|la|le|mi|ti)?(?!\p{L})|^(?:doy|adelante|não|no) /iu,
+  /^(?!(?:calendrier|dossier|panier|courrier|quartier|papiers?|lugar|alquiler|taller|bar|driver|number|member|letter|paper|water|power|user|owner|folder|cover|computer|printer|calendar|similar|popular|regular|weather|danger|center|cellar)(?!\p{L}))(?:l[aeo]s? )?\p{L}{2,}(?:[aeiî]r|re|ez|é|emos|amos)(?:se|me|te|lo|la|le|mi|ti)?(?!\p{L})|^(?:doy|adelante|não|no) /iu,
   // "Affida la delega", "Tienimi un posto"
   /^\p{L}+(?:[ai]|mi|ti|lo|la) (?:il|lo|la|l'|i|gli|le|un|uno|una) ?/iu,
-  /(?:ें|एं|एँ|ो|पक्की|पक्का)$|(?:する|ます|ません|[うくすつぬむるぐぶ])$/u,
+  / \S*(?:ें|एं|एँ|ो|पक्की|पक्का)$|(?:する|ます|ません|[うくすつぬむるぐぶ])$/u,
   /(?:ть|ться|ти|йте)(?!\p{L})|^\p{L}+(?:uj|aj|ij|ź|ć)(?!\p{L})/iu,
 ];
 

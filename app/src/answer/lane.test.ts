@@ -233,6 +233,15 @@ test("an answer waits behind a question, and the offer to press that question's 
   ]);
 });
 
+test.each([
+  { typedWords: "Tell Tom too", acting: true },
+  { typedWords: "", acting: undefined },
+])("the model may name a task only if it can start: $acting", async ({ typedWords, acting }) => {
+  parts = { bindTypedWords: () => typedWords };
+  await lane().answerLane("moxel", "Tell Tom too");
+  expect(asked[0]?.prompt?.input["acting"]).toBe(acting);
+});
+
 const never = () => new Promise<never>(() => {});
 
 test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; text: string }>([

@@ -269,7 +269,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
 
   /** Streams the model's answer. Returns the lane that it is drawn in. */
   async function ask(turn: Turn, onToken: (piece: string) => void): Promise<string | null> {
-    const { feature, question, settings, folder } = turn;
+    const { feature, question, settings, folder, typedWords } = turn;
     const { words, signal, id: turnId } = question;
     const provider = deps.createProvider(settings);
     const gathered = await raceAbort(gatherContext(parts, question), signal);
@@ -286,7 +286,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; onAnswer
     const prompt = answerPrompt(
       feature,
       { user, transcript, settings, userText: words, context, folder: folder ?? null },
-      { lessonPlan: plan.lessonPlan, acting: settings.cua.enabled },
+      // A task that the model names starts only on words from the home surface's box. Elsewhere "I'll tell Tom" would be untrue.
+      { lessonPlan: plan.lessonPlan, acting: settings.cua.enabled && typedWords !== "" },
     );
     const history = questions.history();
     const exchange = questions.answering(question);

@@ -118,18 +118,27 @@ export function paidAct(label: string): string | null {
 
 /** Returns the words from the act to its object, in either order. */
 function actOn(text: string, acts: PhraseMatcher, objects: PhraseMatcher): string | null {
+  let things: PhraseMatch[] | null = null;
+  // A page's text can be long, so each act is compared with what stands near it alone.
+  let near = 0;
   for (const act of acts.all(text)) {
-    for (const object of objects.all(text)) {
+    things ??= [...objects.all(text)];
+    while (near < things.length && endOf(things[near]) + MOST_BETWEEN < act.index) near += 1;
+    for (let at = near; at < things.length; at += 1) {
+      const object = things[at];
+      if (!object || object.index > endOf(act) + MOST_BETWEEN) break;
       const [first, second] = act.index < object.index ? [act, object] : [object, act];
-      const end = second.index + second.text.length;
-      const between = text.slice(first.index + first.text.length, second.index);
-      if (second.index < first.index + first.text.length || !joins(between, first === act))
-        continue;
-      if (!isListWord(wordAfter(text, end))) return text.slice(first.index, end);
+      const between = text.slice(endOf(first), second.index);
+      if (second.index < endOf(first) || !joins(between, first === act)) continue;
+      if (!isListWord(wordAfter(text, endOf(second))))
+        return text.slice(first.index, endOf(second));
     }
   }
   return null;
 }
+
+const endOf = (found: PhraseMatch | undefined): number =>
+  found ? found.index + found.text.length : 0;
 
 const wordAfter = (text: string, end: number): string =>
   /^[ -]+([\p{L}\p{M}]+)/u.exec(text.slice(end))?.[1] ?? "";

@@ -435,7 +435,9 @@ function readingsOf(turn: string, { to, own }: Named): readonly Reading[] {
     // Questions are English. "Allow me" is not "allow" beside a Spanish "me", nor "Yes, mail these" Hindi.
     const names = folded(to)
       .split(" ")
-      .filter((name) => isEnglish || !english?.kinds.has(name));
+      .filter((name) => isEnglish || !english?.kinds.has(name))
+      // "Don't" stays a no, even if the question is about “Don’t Save” or "mails that don't matter".
+      .filter((name) => !isAny(["no", "not"])(vocabulary.kinds.get(keyOf(name)) ?? UNKNOWN));
     const named = new Map([
       ...names.map((name) => [keyOf(name), NAMED] as const),
       ...(isEnglish ? own.split("|") : []).map((phrase) => [keyOf(phrase), OWN] as const),

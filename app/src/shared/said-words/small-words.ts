@@ -256,15 +256,22 @@ function agrees(all: readonly Reading[], does: Kinds, things: Kinds): boolean {
   const alone: Kinds = ["ok", "thanks", "to", "named", ...AGREES];
   const reason: Kinds = does.includes("delete") ? ["unneeded"] : [];
   const more: Kinds = [...alone, "it", ...things, ...does, ...reason, "fine", "done", "remark"];
-  if (has([["thanks"], reason], more)) return false; // "Thanks, I don't need it" may refuse.
+  // "Está bien, gracias" and "Thanks, I don't need it" may refuse.
+  const polite: Kinds = ["ok", "fine", "it", ...things, ...reason];
+  if (has([["thanks"], polite], polite)) return false;
   return (
     has([["yes", "agree", "ok"], reason], more) ||
     // "Oui, celui-là" may be said of anything.
     has([AGREES], alone) ||
     has([does], [...more, does.includes("goOn") ? "work" : "aside"]) ||
     has([["order"]], more) ||
-    has([["yes", "agree", "ok"], ["fine"]], ["ok", "named"]) || // With thanks, it may be said to a waiter.
-    (has([["ok"]], ["thanks"]) && !has([["hesitation", "around"]], ["ok", "thanks"]))
+    has([["yes", "agree", "ok"], ["fine"]], ["ok", "named"]) ||
+    // "Okay, okay" soothes somebody.
+    isMadeOf(
+      readings.filter((clauses) => clauses.flat().length === 1),
+      [["ok"]],
+      [],
+    )
   );
 }
 
@@ -285,7 +292,7 @@ const DOUBTFUL: readonly RegExp[] = [
   /[?？؟♪♫]|\p{Script=Greek};/u, // "Ready? Yes" may be two people talking, and "♪ Yeah ♪" is a song.
   /(?:…|\.\.)\W*$/u,
   /^\P{L}*([\p{L}\p{M}]+?)(?:[^\p{L}\p{M}]*\1){2,}[^\p{L}\p{M}]*$/iu, // "Ja, ja, ja" is said on the phone.
-  /^(?:ok|okay|all ?right)\W+(?:ok|okay|all ?right)\W*$|\byeah\W+right\b|^right\W+yeah\W*$/iu,
+  /\b(?:yeah\W+right|ya\W+claro)\b|^right\W+yeah\W*$/iu,
   /^(?:yes|yeah|yep|sure)\W+(?:then|already)\W*$/iu,
   // "Of course that's right" agrees with somebody.
   /^(?:of course|certainly|absolutely|definitely)\W+(?:that['’]s (?:right|correct)|it['’]s (?:fine|ok))/iu,

@@ -120,8 +120,23 @@ test.each([
   expect(matchCardAnswer(words, card)).toBeNull();
 });
 
+test.each(["send", "delete", "buy"])(
+  "a polite no or a word to somebody in the room doesn't %s anything",
+  (verb) => {
+    const said =
+      "That's fine, thanks|OK, thanks|Está bien, gracias|Vale, vale|Ya, claro|D'accord, merci|C'est bon, merci|" +
+      "Passt, danke|In Ordnung, danke|Tá bom, obrigado|Tá bom, tá bom|Va bene, grazie|Va bene, va bene|" +
+      "ठीक है, शुक्रिया|ठीक है, ठीक है|अच्छा जी|大丈夫です、ありがとう|はいはい|可以了，谢谢|好的好的|Je l'ai supprimé|Drop it";
+    const approving = said
+      .split("|")
+      .filter((words) => matchCardAnswer(words, { ...card, verb, to: "it" }) === "approve");
+    expect(approving).toEqual([]);
+  },
+);
+
 test.each([
   "No problem, go ahead",
+  "Don’t wait, send it",
   "No worries, do it",
   "Don’t worry, yes",
   "¿No falta el adjunto?",

@@ -21,7 +21,7 @@ const CARRY_ON =
 const TAKE_NOTES = "take notes|take some notes|take the notes|likh lo";
 /** "No problem" and "please don't forget the file" refuse nothing. */
 const REFUSES_RE =
-  /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )*(?:(?:no|nope|nah|not now|not yet|(?:i'd )?rather not|better not)(?! (?:objections?|problem|worries|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry(?! i'll)|forget|mind|care|you|stop)\b))(?: |$)/;
+  /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )*(?:(?:no|nope|nah|not now|not yet|(?:i'd )?rather not|better not)(?! (?:objections?|problem|worries|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry(?! i'll)|forget|mind|care|you|stop|wait)\b))(?: |$)/;
 /** Beside other words, it means "please". */
 const NA_RE = /^(?:na+|ना)[^\p{L}\p{M}]*$/iu;
 /** "Looks good, but …" and "rather to Bob", but not "Explain the second paragraph, but in simple words". */

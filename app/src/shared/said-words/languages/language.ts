@@ -20,7 +20,10 @@ export interface SmallWords {
   readonly done: string;
   /** Stands beside these five: "the next *step*", "*show me* again". */
   readonly step?: string;
-  /** May be said of anything. Alone, it starts nothing that costs, even where it also stands in `yes`. */
+  /**
+   * Agrees alone or beside a yes or an order, but not beside a thank-you: "OK", "Está bien". It may be said of anything, and
+   * starts nothing that costs. Don't list it in `yes`, too.
+   */
   readonly ok: string;
   readonly thanks: string;
   /** Courtesy and haste, which change nothing. With a "?", in any field, a phrase asks for what stands beside it: "can you?" */

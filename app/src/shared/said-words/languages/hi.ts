@@ -162,5 +162,7 @@ export const hi: SmallWords & Partial<Language> = {
     my: "मेर[ाीे]|हमार[ाीे]|mer[aei]",
     another: "इस|यह|ये|yeh?",
     call: "मीटिंग|बैठक|कॉल (?:में|पर)|(?:meeting|call) (?:mein|pe|par)(?!\\p{L})|(?:kal|aaj) ki (?:meeting|call)",
+    recorded: "record|रिकॉर्ड",
+    objects: "nahi(?:n)? chaht\\p{L}+|mana (?:kar|kiya)|नहीं चाह|मना कर",
   },
 };

@@ -240,5 +240,8 @@ export const it: Language = {
     my: "mi[oae]|miei|nostr[oaei]",
     another: "quest[oaei]|mi(?:[oa]|ei)(?= (?:schermo|computer|(?:e ?)?mail))",
     call: "(?:la|[nd]?ella|alla|nostra|ultima) (?:ultima )?(?:riunione|(?:video)?chiamata|call)(?!\\p{L})|(?:il|[nd]el) meeting",
+    recorded: "registr",
+    objects:
+      "non (?:vuole|vogli\\p{L}+|vorre\\p{L}+)(?: (?:appunti|essere registrat\\p{L}|che (?:\\p{L}+ )?registr\\p{L}+))?$|non (?:e|sono|siamo) d accordo|preferi\\p{L}+ di no|(?<!non )(?:lo|la|li|gli|mi) da fastidio|spegnil[oa]$",
   },
 };

@@ -75,6 +75,10 @@ export interface TextWords {
   readonly another: string;
   /** Speaks of a call that the user knows: "in the meeting", but not "a meeting". */
   readonly call: string;
+  /** Tells that somebody doesn't want what has begun: "Ana no quiere". English has patterns beside the notes. */
+  readonly objects?: string;
+  /** Speaks of the recording, beside these: "Lisa will nicht *aufgenommen* werden". */
+  readonly recorded?: string;
 }
 
 /** What cards ask to do. Each field holds all forms in which that is ordered or forbidden. */

@@ -245,5 +245,8 @@ export const pt: Language = {
     my: "meus?|minhas?|noss[oa]s?",
     another: "[dn]?es[ts][ea]s?|como|m(?:eus?|inhas?)(?= (?:tela|ecra|computador|e ?mail))",
     call: "(?:[nd]?a|nossa|ultima|nessa) (?:ultima )?(?:reuniao|ligacao|(?:video)?chamada)(?!\\p{L})",
+    recorded: "grava",
+    objects:
+      "nao (?:quer\\p{L}*|concord\\p{L}+|gost\\p{L}+)(?: (?:isso|disso|notas|ser gravad\\p{L}+|que (?:\\p{L}+ )?grav\\p{L}+))?$|nao (?:esta\\p{L}*|estou) (?:de acordo|a vontade)|prefer\\p{L}+ que nao|desliga isso$",
   },
 };

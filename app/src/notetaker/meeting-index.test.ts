@@ -141,7 +141,7 @@ test("a question takes the summary of a call along only if it names that call", 
       createdAt: `${day}T12:00:00Z`,
       title,
       aiNotes: `The summary of ${day}.</document>`,
-      transcript: [{ speaker, text: "Good morning." }],
+      transcript: [{ speaker, text: "I open the file and change the password." }],
     }).id;
   const [weekly, prices, release, launch] = [
     "2025-12-10",
@@ -169,7 +169,8 @@ test("a question takes the summary of a call along only if it names that call", 
         "O que decidimos na quinta?",
         "What did Mark promise?",
         "what did mark promise",
-        "When is the launch?",
+        "When do we launch?",
+        "What came out of the budget meeting?",
         "What were the next steps from the meeting?",
         "Was wurde im Call entschieden?",
       ],
@@ -179,7 +180,7 @@ test("a question takes the summary of a call along only if it names that call", 
       ["What did we say last week?", "Worum ging es im Gespräch letzter Woche?"],
     ],
     [[prices], ["Was hat Ana zu den Preisen gesagt?"]],
-    [[release], ["田中さんは何と言っていましたか", "新製品はいつ発売ですか"]],
+    [[release], ["田中さんは何と言っていましたか", "新製品について何を決めましたか"]],
     [[weekly], ["What did Will say about hiring?", "What was in the weekly update?"]],
     [
       [],
@@ -188,6 +189,12 @@ test("a question takes the summary of a call along only if it names that call", 
         "Mark this as unread",
         "How do I update Chrome?",
         "How do I share my screen in a meeting?",
+        "How do I mark a cell?",
+        "mark a cell",
+        "Wie öffne ich den Onlineshop?",
+        "Why is the launch button grey?",
+        "Which team won yesterday?",
+        "Cancel the meeting",
         "What do you call this shape?",
         "Wie ändere ich den Rand für alle Seiten?",
         "Was steht hier?",
@@ -199,6 +206,7 @@ test("a question takes the summary of a call along only if it names that call", 
     for (const question of questions)
       expect([question, await found(question)]).toEqual([question, days]);
   }
+  expect(await index.forQuestion("How do I change the password of a file?")).toBe("");
   whole = latest;
   expect(await found("What were the next steps from the meeting?")).toEqual([]);
 });

@@ -1,7 +1,7 @@
 /**
- * NAME     named-calls: finds the calls that a question names
- * PURPOSE  Calls are confidential, so one goes along only with a question that means it.
- * SCOPE    namedCalls and keysOf, for the index of calls; pure
+ * NAME     named-calls: finds the calls that a question is about
+ * PURPOSE  Calls are confidential, and their titles hold ordinary words: "Mark the error". So one sign is not enough.
+ * SCOPE    callsFor, keysOf and titleKeysOf, for the index of calls; pure
  * NOTES    The platform knows the words for days in each of Moxel's languages.
  */
 import { tokenize } from "#main/knowledge/retrieval/index.ts";
@@ -20,6 +20,9 @@ export interface NamedCall {
 
 const DAY_MS = 24 * 60 * 60_000;
 const WEEK_DAYS = 7;
+const LEAST_SIGNS = 2;
+/** Ana was in many calls. */
+const MAX_ALIKE = 3;
 
 interface Among<Call> {
   /** The latest first. */
@@ -29,56 +32,63 @@ interface Among<Call> {
   readonly isLatestGiven: boolean;
 }
 
-/** A name or a word of a title stands for the latest call that has it, and "in the meeting" for the latest of all. */
-export function namedCalls<Call extends NamedCall>(
-  question: string,
-  { calls, now, isLatestGiven }: Among<Call>,
-): readonly Call[] {
-  const days = daysIn(question, now);
-  const named = new Set([
-    ...namesIn(question).flatMap((isNamed) => calls.find(isNamed) ?? []),
-    ...calls.filter(({ createdAt }) => days.includes(dayOf(createdAt))),
-  ]);
-  if (named.size > 0 || isLatestGiven || !saysOfText("call", question)) return [...named];
-  return calls.slice(0, 1);
+interface Found<Call> {
+  /** The question means these. */
+  readonly named: readonly Call[];
+  /** An answer may stand in the words of these. */
+  readonly possible: readonly Call[];
 }
 
-const wordsOf = (text: string): string[] => segmentWords(text).map(({ segment }) => segment);
+/** The signs are "the meeting", "did we decide", a day, a speaker, and words of a title, which count only beside another. */
+export function callsFor<Call extends NamedCall>(
+  question: string,
+  { calls, now, isLatestGiven }: Among<Call>,
+): Found<Call> {
+  const words = new Set(keysOf(question));
+  const days = daysIn(question, now);
+  const talk = (["call", "talked"] as const).filter((kind) => saysOfText(kind, question)).length;
+  const rated = calls.map((call) => {
+    const isOfDay = days.includes(dayOf(call.createdAt));
+    const own = Number(isOfDay) + Number(call.people.some((name) => words.has(name)));
+    const inTitle = call.title.filter((word) => words.has(word)).length;
+    const isNamed =
+      own + talk > 0 &&
+      own + talk + inTitle >= LEAST_SIGNS &&
+      (own + inTitle > 0 || !isLatestGiven);
+    return { call, isPossible: own + talk > 0, signs: isNamed ? own + inTitle : -1 };
+  });
+  const most = Math.max(0, ...rated.map(({ signs }) => signs));
+  const named = rated.filter(({ signs }) => signs === most).map(({ call }) => call);
+  return {
+    named: days.length > 0 ? named : named.slice(0, most > 0 ? MAX_ALIKE : 1),
+    possible: rated.filter(({ isPossible }) => isPossible).map(({ call }) => call),
+  };
+}
+
 /** "Will" is a name, and no term of a search. */
 const keyOf = (word: string): string =>
   tokenize(word).join(" ") || word.toLowerCase().replace(/['’]s$/, "");
-export const keysOf = (text: string): string[] => wordsOf(text).map(keyOf);
+export const keysOf = (text: string): string[] =>
+  segmentWords(text).map(({ segment }) => keyOf(segment));
 
-/** Japanese and Chinese have no capitals. */
-const NAME_RE = /^(?:\p{Lu}|[ld]['’]|[\p{Script=Han}\p{Script=Katakana}ー]{2,}$)/u;
 /** "Launch", "Q3" and "予算", but not "new" and "für". */
 const TITLE_WORD_RE = /^(?:.{4,}|[\p{Lu}\p{N}]{2,}|\p{Script=Han}{2,})$/u;
-const ARTICLE_RE = /^(?:the|our|my|el|l[aeo]s?|du|des|il|gli|della?|da|o)$/i;
 
-/**
- * Names and titles hold ordinary words, too: "Mark this", "How do I update Chrome?" So a word counts only if it is written as
- * a name or, in a title, stands behind an article. Where the user types no capitals, any word may be a person's name.
- */
-function namesIn(question: string): ((call: NamedCall) => boolean)[] {
-  const hasCapitals = question !== question.toLowerCase();
-  return wordsOf(question).map((word, at, words) => {
-    const key = keyOf(word);
-    const isName = NAME_RE.test(word) && (at > 0 || /^\P{Lu}|['’]s$/u.test(word));
-    const isPerson = isName || (!hasCapitals && tokenize(word).length > 0);
-    const hasArticle = words.slice(Math.max(0, at - 2), at).some((one) => ARTICLE_RE.test(one));
-    const isThing = TITLE_WORD_RE.test(word) && (isName || hasArticle);
-    return ({ people, title }) =>
-      (isPerson && people.includes(key)) || (isThing && title.includes(key));
-  });
+/** "Meeting" and "réunion" are in many titles, and tell no call from the others. */
+let ofAnyCall: ReadonlySet<string> | null = null;
+
+export function titleKeysOf(title: string): string[] {
+  ofAnyCall ??= new Set(
+    Object.values(LANGUAGES).flatMap((one) => ("call" in one ? keysOf(one.call) : [])),
+  );
+  const words = segmentWords(title).filter(({ segment }) => TITLE_WORD_RE.test(segment));
+  const keys = words.map(({ segment }) => tokenize(segment).join(" "));
+  return keys.filter((key) => key !== "" && !ofAnyCall?.has(key));
 }
-
-/** French "hier" is German for "here". Only French has one of these in the past. */
-const FRENCH_PAST_RE = / (?:ai|as?|avons|avez|ont|est|d) /;
 
 /** The days that the question names, as `dayOf` gives them, back to the Monday of last week. */
 function daysIn(question: string, now: number): string[] {
-  const words = ` ${plain(question)} `;
-  const said = FRENCH_PAST_RE.test(words) ? words : words.replace(" hier ", " ");
+  const said = ` ${plain(question)} `;
   const isSaid = (phrase: string) => said.includes(isUnspaced(phrase) ? phrase : ` ${phrase} `);
   const dayBefore = (back: number) => dayOf(new Date(now - back * DAY_MS).toISOString());
   const sinceMonday = (new Date(dayBefore(0)).getUTCDay() + 6) % WEEK_DAYS;

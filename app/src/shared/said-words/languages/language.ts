@@ -75,6 +75,8 @@ export interface TextWords {
   readonly another: string;
   /** Speaks of a call that the user knows: "in the meeting", but not "a meeting". */
   readonly call: string;
+  /** Speaks of what people said or share: "did Ana promise", "our budget". */
+  readonly talked: string;
   /** Tells that somebody doesn't want what has begun: "Ana no quiere". English has patterns beside the notes. */
   readonly objects?: string;
   /** Speaks of the recording, beside these: "Lisa will nicht *aufgenommen* werden". */

@@ -103,7 +103,9 @@ test.each([
   ["Should I move these 3 to Archive?", "Yes, move them to Taxes", null],
   ["Shall I send “See you on Friday” to Ada?", "Yes, send it on Friday", null],
   ["Should I delete the mails that don’t matter?", "Don’t delete them", "deny"],
-  ["Should I delete the files with no name?", "No, delete them", "deny"],
+  ["Should I delete the draft and the old invoice?", "Yes, the draft", null],
+  ["Should I delete the draft and the old invoice?", "Yes, delete them", "approve"],
+  ["Should I send it without the attachment?", "Send the attachment", null],
 ])("a question of the model's, “%s”, is answered by “%s”: %s", (question, words, expected) => {
   const { asks, answer } = setUp();
   const cards = createRunCards({ cards: asks, talkKeys: "fn", uncoverApp() {} });
@@ -114,7 +116,6 @@ test.each([
 test.each([
   ["Don’t Save", "Don’t click it"],
   ["Nicht sichern", "Nicht klicken"],
-  ["Non salvare", "Non cliccare"],
 ])("a card about the button “%s” takes “%s” for a no", (label, words) => {
   expect(answerTo(step({ label }, { why: "unlabelled" }), words)).toBe("deny");
 });

@@ -93,10 +93,13 @@ function lastQuestionIn(text: string): string {
 /** Quotations are left out. What follows a comma only explains. */
 const ASKED_RE = /^(?:.*?\b(?:want me to|(?:can|shall|should) I) )?([a-z]+)\b([^,?\n]*)/iu;
 
+/** "Yes, the draft" is no yes to "Should I delete the draft and the old invoice?" */
+const SEVERAL_RE = /&|\b(?:and|or|but|except|without)\b/iu;
+
 /** Reads a question that others have written: the model, or the user as a task. Only its words tell what a yes allows. */
 export function askedInWords(question: string): Required<Pick<CardMeaning, "act" | "to">> {
   const [, act = "", to = ""] = ASKED_RE.exec(question.replace(/“[^”]*”|"[^"]*"/gu, "")) ?? [];
-  return { act: act.toLowerCase(), to: to.trim() };
+  return { act: act.toLowerCase(), to: SEVERAL_RE.test(to) ? "" : to.trim() };
 }
 
 // ---- a step's question ----------------------------------------------------------------------------------------------

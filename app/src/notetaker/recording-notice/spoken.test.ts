@@ -33,6 +33,7 @@ test.each([
       "They said no. That's fine.",
       "Nein, alles gut, aber Petra will das nicht",
       "No, okay",
+      "Go ahead, actually no",
       "I'm not comfortable with that",
       "Ben ist nicht einverstanden.",
       "Das will der Kunde nicht.",

@@ -137,10 +137,13 @@ function isFine(words: string): boolean {
     KNOWN_RE.test(clause) ||
     // "No, okay" takes back what has begun.
     (answerTo(clause, { verb: "take" }) === "yes" && !says(clause, "ok"));
-  return (
-    says(words, "goOn") ||
-    (clauses.some(isKnown) && clauses.every((one) => isKnown(one) || says(one, "no", "thanks")))
+  const first = clauses.findIndex(isKnown);
+  // "Go ahead, actually no" ends in an objection.
+  const isBefore = (clause: string, at: number) => at < first && says(clause, "no");
+  const isAllKnown = clauses.every(
+    (clause, at) => isKnown(clause) || says(clause, "thanks") || isBefore(clause, at),
   );
+  return says(words, "goOn") || (first >= 0 && isAllKnown);
 }
 
 /** "Ben doesn't want to be recorded." */

@@ -262,7 +262,7 @@ export const de: Language = {
     another: "dies\\p{L}*|mein\\p{L}*(?= (?:bildschirm|computer|rechner|(?:e ?)?mail))",
     call: "(?:im|beim|vom|das|de[mns]|unser\\p{L}*|letzte\\p{L}*) (?:\\p{L}+ )?\\p{L}*(?:call|meeting|gesprach|telefonat)(?!\\p{L}{3})|(?:der|die|unser\\p{L}*|letzte\\p{L}*) (?:\\p{L}+ )?\\p{L}*(?:besprechung|sitzung|konferenz)",
     talked:
-      "(?:wir|uns)(?!\\p{L})|unser|(?:gesagt|erzahlt|gesprochen|geredet|besprochen|diskutiert|entschieden|beschlossen|vereinbart|ausgemacht|versprochen|zugesagt|vorgeschlagen|erwahnt|(?:he)?rausgekommen|sagte|meinte|wollte)|was war (?:am|beim|gestern|im)|nachste\\p{L}* schritte|(?:fass|war|wurden?|hat|haben) (?:\\p{L}+ ){0,6}\\p{L}*(?:besprechung|call|gesprach|meeting|telefonat)",
+      "unser|(?:gesagt|erzahlt|gesprochen|geredet|besprochen|diskutiert|entschieden|beschlossen|vereinbart|ausgemacht|versprochen|zugesagt|vorgeschlagen|erwahnt|(?:he)?rausgekommen|sagte|meinte|wollte)|was war (?:am|beim|gestern|im)|nachste\\p{L}* schritte|(?:fass|war|wurden?|hat|haben) (?:\\p{L}+ ){0,6}\\p{L}*(?:besprechung|call|gesprach|meeting|telefonat)",
     recorded: "aufge(?:nommen|zeichnet)|mitge(?:schnitten|schrieben)|auf(?:nehm|zeichn)en",
     objects:
       "(?:will|wollen|mocht\\p{L}*|mag|mogen|darf|durfen) (?:(?:das|es|hier|auch|lieber|eigentlich|gar|ich|wir|sie) )*nicht(?: auf(?:nehm|zeichn)en)?$|das (?:will|wollen|mocht\\p{L}*) (?:\\p{L}+ ){1,2}nicht$|nicht (?:einverstanden|recht$|(?:aufgenommen|aufgezeichnet|mitgeschnitten) werden)|(?<!niemand |keiner )(?:ist|sind|bin|hat (?:et)?was) dagegen$",

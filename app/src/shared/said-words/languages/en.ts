@@ -158,6 +158,6 @@ export const en: SmallWords & Omit<Partial<Language>, "text"> = {
     another: "this|these|those|how to|my(?= (?:screen|computer|(?:e ?)?mail|inbox))",
     call: "(?:the|our|my|that|last|\\p{L}+day's) (?:\\p{L}+ )?meeting|(?:the|our|my|that|last|latest|\\p{L}+day's) (?:(?:last|latest|video|phone|zoom|teams|team|client|sales) )?call(?!\\p{L}| (?:it|this|that|me)(?!\\p{L}))",
     talked:
-      "(?:we|our|us|said|told|talked|spoke|decided|agreed|discussed|promised|mentioned|suggested)(?!\\p{L})|(?:did|ha[ds]|have) (?:\\p{L}+ ){1,3}(?:say|tell|talk|speak|decide|agree|discuss|promise|mention|suggest|want|ask)(?!\\p{L})|came out|next steps?|action items?|what was in|(?:was|were|did|summar\\p{L}+|mail|note) (?:[\\p{L}']+ ){1,6}(?:call|meeting)",
+      "(?:our|said|told|talked|spoke|decided|agreed|discussed|promised|mentioned|suggested)(?!\\p{L})|(?:did|ha[ds]|have) (?:\\p{L}+ ){1,3}(?:say|tell|talk|speak|decide|agree|discuss|promise|mention|suggest|want|ask)(?!\\p{L})|came out|next steps?|action items?|what was in|(?:was|were|did|summar\\p{L}+|mail|note) (?:[\\p{L}']+ ){1,6}(?:call|meeting)",
   },
 };

@@ -228,7 +228,7 @@ export const es: Language = {
     another: "est[eao]s?|es[eao]s?|como|mis?(?= (?:pantalla|ordenador|correo))",
     call: "(?:la|esa|nuestra|ultima) (?:ultima )?(?:reunion|(?:video)?llamada|junta)(?!\\p{L})",
     talked:
-      "nuestr|nosotr|\\p{L}{2,}[aei]mos(?!\\p{L})|(?:dij|decidi|acord|prometi|habl|coment|propus|pidi)\\p{L}+|(?:ha|han) (?:dicho|decidido|acordado|prometido|hablado)|proximos pasos|(?:fue|hubo|resum\\p{L}+) (?:\\p{L}+ ){0,6}(?:llamada|reunion)",
+      "nuestr|(?:dij|decidi|acord|prometi|habl|coment|propus|pidi)\\p{L}+|(?:ha|han) (?:dicho|decidido|acordado|prometido|hablado)|proximos pasos|(?:fue|hubo|resum\\p{L}+) (?:\\p{L}+ ){0,6}(?:llamada|reunion)",
     recorded: "grab",
     objects:
       "no (?:quier\\p{L}+|quer\\p{L}+)(?: (?:eso|esto|notas|ser grabad\\p{L}+|que (?:\\p{L}+ )?(?:grab|tom)\\p{L}+(?: notas)?))?$|no (?:esta\\p{L}*|estoy) (?:permitido|de acuerdo|comod\\p{L}+)|prefier\\p{L}+ (?:que )?no|(?<!no |nadie )(?:le|les|me) molesta|apagal[oa]s?$",

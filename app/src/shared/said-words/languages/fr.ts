@@ -245,7 +245,7 @@ export const fr: Language = {
     another: "ce|cet|cette|ces|comment|m(?:on|es)(?= (?:ecran|ordinateur|(?:e ?)?mail))",
     call: "(?:la|cette|notre) (?:derniere )?(?:reunion|visio)|(?:l|cet|notre|dernier) appel(?!\\p{L})",
     talked:
-      "(?:nous|notre|nos)(?!\\p{L})|(?:ai|as?|avons|avez|ont|ete) (?:(?:t|on|il|elle|ils|elles|\\p{L}+ment) )*(?:dit|parle|decide|discute|convenu|promis|propose|demande|raconte)(?!\\p{L})|prochaines etapes|(?:etai\\p{L}+|resume\\p{L}*) (?:\\p{L}+ ){0,6}(?:appel|reunion)",
+      "(?:notre|nos)(?!\\p{L})|(?:ai|as?|avons|avez|ont|ete) (?:(?:t|on|il|elle|ils|elles|\\p{L}+ment) )*(?:dit|parle|decide|discute|convenu|promis|propose|demande|raconte)(?!\\p{L})|prochaines etapes|(?:etai\\p{L}+|resume\\p{L}*) (?:\\p{L}+ ){0,6}(?:appel|reunion)",
     recorded: "enregistr",
     objects:
       "(?:veu\\p{L}+|souhait\\p{L}+) pas(?: (?:ca|cela|de notes|etre enregistr\\p{L}+|qu on (?:\\p{L}+ )?enregistre))?$|pas (?:le droit|d accord|a l aise)|prefer\\p{L}+ (?:que non|pas|ne pas)|ca (?:la|le|les|me|l) (?:derange|gene)$|eteins (?:ca|le|les)$",

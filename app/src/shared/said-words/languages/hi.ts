@@ -163,7 +163,7 @@ export const hi: SmallWords & Partial<Language> = {
     another: "इस|यह|ये|yeh?",
     call: "मीटिंग|बैठक|कॉल (?:में|पर)|(?:meeting|call) (?:mein|pe|par)(?!\\p{L})|(?:kal|aaj) ki (?:meeting|call)",
     talked:
-      "hum|hamar|kaha tha|ne (?:kya )?(?:kaha|bola|bataya)|tay (?:hua|kiya)|vaada|हम|ने (?:क्या )?(?:कहा|बोला|बताया)|तय (?:हुआ|किया)|वादा",
+      "hamar|kaha tha|ne (?:kya )?(?:kaha|bola|bataya)|tay (?:hua|kiya)|vaada|हमार|ने (?:क्या )?(?:कहा|बोला|बताया)|तय (?:हुआ|किया)|वादा",
     recorded: "record|रिकॉर्ड",
     objects: "nahi(?:n)? chaht\\p{L}+|mana (?:kar|kiya)|नहीं चाह|मना कर",
   },

@@ -241,7 +241,7 @@ export const it: Language = {
     another: "quest[oaei]|mi(?:[oa]|ei)(?= (?:schermo|computer|(?:e ?)?mail))",
     call: "(?:la|[nd]?ella|alla|nostra|ultima) (?:ultima )?(?:riunione|(?:video)?chiamata|call)(?!\\p{L})|(?:il|[nd]el) meeting",
     talked:
-      "nostr|noi(?!\\p{L})|\\p{L}+iamo(?!\\p{L})|(?:ha|hai|hanno|avete) (?:\\p{L}+ )?(?:detto|parlato|deciso|discusso|concordato|promesso|proposto|chiesto)|prossimi passi|(?:era|riassum\\p{L}+|stat[aoie]) (?:\\p{L}+ ){0,6}(?:chiamata|riunione)",
+      "nostr|(?:ha|hai|hanno|abbiamo|avete) (?:\\p{L}+ )?(?:detto|parlato|deciso|discusso|concordato|promesso|proposto|chiesto)|prossimi passi|(?:era|riassum\\p{L}+|stat[aoie]) (?:\\p{L}+ ){0,6}(?:chiamata|riunione)",
     recorded: "registr",
     objects:
       "non (?:vuole|vogli\\p{L}+|vorre\\p{L}+)(?: (?:appunti|essere registrat\\p{L}|che (?:\\p{L}+ )?registr\\p{L}+))?$|non (?:e|sono|siamo) d accordo|preferi\\p{L}+ di no|(?<!non )(?:lo|la|li|gli|mi) da fastidio|spegnil[oa]$",

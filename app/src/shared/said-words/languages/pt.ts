@@ -246,7 +246,7 @@ export const pt: Language = {
     another: "[dn]?es[ts][ea]s?|como|m(?:eus?|inhas?)(?= (?:tela|ecra|computador|e ?mail))",
     call: "(?:[nd]?a|nossa|ultima|nessa) (?:ultima )?(?:reuniao|ligacao|(?:video)?chamada)(?!\\p{L})",
     talked:
-      "noss|\\p{L}{2,}[aei]mos(?!\\p{L})|(?:disse|falou|decidi|combin|prometeu|propos|pediu|comentou)|a gente|proximos passos|(?:foi|houve|resum\\p{L}+) (?:\\p{L}+ ){0,6}(?:chamada|ligacao|reuniao)",
+      "noss|(?:disse|fal(?:ou|amos)|decidi|combin|prometeu|propos|pediu|comentou)|proximos passos|(?:foi|houve|resum\\p{L}+) (?:\\p{L}+ ){0,6}(?:chamada|ligacao|reuniao)",
     recorded: "grava",
     objects:
       "nao (?:quer\\p{L}*|concord\\p{L}+|gost\\p{L}+)(?: (?:isso|disso|notas|ser gravad\\p{L}+|que (?:\\p{L}+ )?grav\\p{L}+))?$|nao (?:esta\\p{L}*|estou) (?:de acordo|a vontade)|prefer\\p{L}+ que nao|desliga isso$",

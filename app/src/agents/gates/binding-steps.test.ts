@@ -94,6 +94,23 @@ const PAGES: readonly Page[] = [
   { page: "Domains | Expires in 3 days", asks: "Let it lapse", runs: "DNS records | Next" },
   { page: "सोसाइटी | गेट पर राहुल इंतज़ार कर रहे हैं", asks: "गेट खोलें", runs: "कैमरा देखें" },
   { page: "Lamps | from $42.00", runs: "Add to cart | Swap colours" },
+  // a call, a right and a group
+  { page: "Budget talk | 10:00–10:30", asks: "Join now", runs: "Device settings" },
+  { page: "Besprechung | Uwe", asks: "Steuerung übergeben", runs: "Untertitel einschalten" },
+  { page: "Grupo | 15 miembros", asks: "Añadir a Pablo Ríos", runs: "Añadir a favoritos" },
+  { page: "Add members | Mo, +91 98 112", asks: "Add", runs: "Cancel" },
+  { page: "ユーザー @noisy をブロックしますか？", asks: "ブロック", runs: "今はしない" },
+  // what only looks, arranges or stays as it is
+  {
+    page: "Meu plano | R$ 99,90 por mês",
+    left: "Continuar",
+    runs: "Continuar treinando | Limpar filtros | Trancar matrícula: como funciona",
+  },
+  { page: "Mitgliedschaft | Laufzeit 24 Monate", runs: "Mitglied bleiben | Alles ausklappen" },
+  { page: "Jacket | $119.00 a month", runs: "Moss green | Signature" },
+  // a basket
+  { page: "Your basket (2) | Wool socks, $18.00", runs: "Remove" },
+  { page: "Your basket is waiting", asks: "Delete" },
   // what people write
   { page: "Tom | Can you transfer me the $40? | Field: Message", runs: "Emoji | Next" },
 ];

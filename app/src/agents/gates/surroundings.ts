@@ -22,6 +22,8 @@ export interface Surroundings {
   fields: readonly string[];
   /** In one of them people write to others. */
   isChat: boolean;
+  /** There, something is written. */
+  isWritten: boolean;
 }
 
 interface Shown {
@@ -76,7 +78,17 @@ export function surroundingsOf(
       !buttons.some((button) => isInside(bounds, button.bounds)),
   );
   const headings = texts.filter(({ one }) => one.role === "AXHeading");
-  const fields = near.filter(({ one }) => TEXT_ROLES.has(toText(one.role)) && !isSearchField(one));
+  // A browser's address field is no part of the page.
+  const page = targets.find(
+    ({ role, bounds }) => role === "AXWebArea" && bounds && isInside(control, bounds),
+  )?.bounds;
+  const fields = near.filter(
+    ({ one, bounds }) =>
+      TEXT_ROLES.has(toText(one.role)) && !isSearchField(one) && (!page || isInside(bounds, page)),
+  );
+  const posts = fields.filter(({ one }) =>
+    [POSTS_LABEL_RE, MESSAGE_RE].some((re) => re.test(fold(one.label))),
+  );
   return {
     texts: shortTexts(texts.filter(({ one }) => one.role !== "AXHeading").map(textOf)),
     headings: shortTexts([
@@ -87,10 +99,13 @@ export function surroundingsOf(
       .filter(({ away, bounds }) => away <= BESIDE_PT && !isInside(control, bounds))
       .map(({ one }) => fold(one.label)),
     fields: fields.map(({ one }) => fold(one.label)),
-    isChat: fields.some(({ one }) => POSTS_LABEL_RE.test(fold(one.label))),
+    isChat: posts.length > 0,
+    isWritten: posts.some(({ one }) => toText(one.value).trim() !== ""),
   };
 }
 
+const MESSAGE_RE =
+  /(?<!\p{L})(?:nachricht|mensaje|messaggio|mensagem|bericht|meddelande|besked|melding|viesti|wiadomość|zpráva|správa|сообщение|повідомлення|mesaj|संदेश|मैसेज)(?![\p{L}\p{M}])|メッセージ|消息|訊息|메시지/u;
 const FILE_RE = /\.[a-z]\w{1,4}$/iu;
 const shortTexts = (texts: readonly string[]): string[] =>
   texts.filter((text) => text !== "" && text.length <= TEXT_MAX && !FILE_RE.test(text)).map(fold);

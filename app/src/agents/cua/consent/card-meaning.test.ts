@@ -82,6 +82,32 @@ test.each([
 });
 
 test.each([
+  ["Cancel appointment", "Yes, cancel it", "approve"],
+  ["Cancel appointment", "Yes, cancel the appointment", "approve"],
+  ["Cancel appointment", "Yes", "approve"],
+  ["Cancel appointment", "No, keep it", "deny"],
+  ["Cancel appointment", "Keep it", "deny"],
+  ["Cancel appointment", "Cancel", "deny"],
+  ["Cancel appointment", "No, cancel", "deny"],
+  ["Cancel appointment", "Yes, stop", "deny"],
+  ["Termin absagen", "Ja, sag ihn ab", "approve"],
+  ["Termin absagen", "Abbrechen", "deny"],
+  ["Annuler la commande", "Oui, annule-la", "approve"],
+  ["Annuler la commande", "Annule", "deny"],
+  ["Cancelar cita", "Sí, cancélala", "approve"],
+  ["Cancelar consulta", "Não, deixa", "deny"],
+  ["予約をキャンセル", "はい、キャンセルして", "approve"],
+  ["अपॉइंटमेंट रद्द करें", "हाँ, रद्द कर दो", "approve"],
+  ["Leave group", "Yes, leave the group", "approve"],
+  ["Leave group", "Yes, leave it", "deny"],
+  ["Decline offer", "Yes, decline it", "approve"],
+  ["Decline offer", "Decline", "deny"],
+  ["Join now", "Yes, join", "approve"],
+])("a card about the button “%s” takes “%s” for: %s", (label, words, expected) => {
+  expect(answerTo(step({ effect: "del", from: "dialog", label }), words)).toBe(expected);
+});
+
+test.each([
   ["Finder", "Delete the mail"],
   ["Finder", "Ja, lösch die Mail"],
   ["Finder", "Oui, supprime le message"],

@@ -54,7 +54,9 @@ export function refusesCard(
   if (text.split(" ").length > MAX_WORDS) return false;
   if (LOOKS_RE.test(text) || (verb === "delete" && UNNEEDED_RE.test(text))) return false;
   if (REFUSES_RE.test(text)) return true;
-  return verb === "delete" ? KEEPS_RE.test(text) : !waits && DISCARDS_RE.test(text);
+  return verb === "delete" || verb === "cancel"
+    ? KEEPS_RE.test(text)
+    : !waits && DISCARDS_RE.test(text);
 }
 
 /** A card that waits until the user is ready stays: a no would end its task. */

@@ -20,6 +20,7 @@ import {
 import { phrases } from "#main/shared/patterns.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { CARD_ROWS_MAX, CARD_TEXT_MAX, ROW_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
+import { namedAct } from "../consent/named-acts.ts";
 import { keysText } from "../format-keys.ts";
 
 /** Length of a question of the model on its card. */
@@ -143,7 +144,16 @@ const POWER_TITLE: Readonly<Record<PowerItem, string>> = {
 /** By the word on the control. */
 const CONTROL_ACTS = phrases("send|submit|post|publish|share|sign|order");
 /** Their cards say "Yes". Other acts are Moxel's own movements, such as a click, and their cards say "Allow". */
-const READY_ACTS = new Set([...CONTROL_ACTS, ...EFFECT_ACTS.values(), "empty", "call"]);
+const READY_ACTS = new Set([
+  ...CONTROL_ACTS,
+  ...EFFECT_ACTS.values(),
+  "empty",
+  "call",
+  "cancel",
+  "leave",
+  "decline",
+  "join",
+]);
 const REPLACES_RE = /^(?:replace|overwrite)/u;
 
 const wantMeTo = (act: string, to = "it"): StepQuestion => ({
@@ -315,6 +325,9 @@ function keyQuestion(keys: string, place: string): StepQuestion {
 function clickQuestion({ label = "", verb }: AskVerdict["detail"], place: string): StepQuestion {
   if (verb === "scroll") return canI("scroll", "here", place);
   const named = cleanFragment(label, LABEL_MAX);
+  const act = namedAct(named);
+  if (act === "leave" || act === "join") return { act, to: named, title: `Want me to ${act}?` };
+  if (act) return { act, to: named, title: `Want me to ${act} it?` };
   return named ? canI("click", `“${named}”`, place, named) : canI("click", "here", place);
 }
 

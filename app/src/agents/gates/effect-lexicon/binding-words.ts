@@ -42,6 +42,7 @@ export const ENDS = forms(
   "रद्द करें, रद्द, कैंसिल करें, कैंसल करें, कैंसिल, छोड़ें, छोड़ दें, बाहर निकलें, समाप्त करें, वापस लें",
   "batal(|kan), keluar, tinggalkan, akhiri, tarik, tamatkan, hủy, huỷ, hủy bỏ, rời(| khỏi), thoát, kết thúc, rút",
   "ยกเลิก, ออกจาก, ถอน, 譲る, 取りやめ, 取り下げ, 行けません, キャンセル, 取り消, 取消, 中止, 終了, 退出, 抜ける, 撤回, 辞める, 离开, 離開, 结束, 結束, 撤销, 撤銷, 终止, 終止, 취소, 나가기, 종료, 철회",
+  "desmarcar",
 );
 
 /** They make it last longer. */
@@ -117,6 +118,7 @@ export const RUNNING = forms(
 /** Alone they shut a person out. "Block quote" is a part of a text. */
 export const BLOCKS = forms(
   "block, blockieren, bloqu(er|ez), bloque(ar|a|ie), blocc(a|are), blokkeren, blockera, bloker, blokkér, estä, zablokuj, (za|)blokovat, (za|)blokovať, letiltás, blochează, blokiraj, bloqueja, αποκλεισμός, заблокировать, заблокувати, блокирай, engelle, חסום, حظر, ब्लॉक करें, blokir, sekat, chặn, บล็อก, ブロックする, 拉黑, 封鎖, 차단, 차단하기",
+  "ブロック",
 );
 
 /** They take what was said from a conversation. */
@@ -206,6 +208,7 @@ export const MOVES = forms(
 export const ENTERS = forms(
   "join, request, apply for, confirm, lodge, raise, report, file, sign up for, register for, beitreten, trete bei, zusagen, bestätigen, einlegen, einreichen, melden, vereinbaren, beantragen, beantrage, anfordern, rejoindre, rejoignez, confirmer, déposer, déclarer, demander, intégrer, unir(se|me), confirmar, formalizar, presentar, poner, dar, registrar, solicitar, solicita, tramitar, pedir, unisciti, partecip(a|are), richied(i|ere), participar, entrar, solicite, solicitar, aanvragen, meedoen, gå med, ansök om, deltag, ansøg om, bli med, søk om, liity, hae",
   "dołącz, złóż wniosek, připojit se, požádat o, pripojiť sa, požiadať o, csatlakozás, igénylés, alătură-te, solicită, pridruži se, zatraži, zaprosi, uneix-te, sol·licita, συμμετοχή, αίτηση για, вступить, присоединиться, запросить, приєднатися, подати, присъедини се, заяви, katıl, talep et, הצטרף, בקש, انضم, اطلب, شامل हों, जुड़ें, पुष्टि करें, दर्ज करें, आवेदन करें, अनुरोध करें, gabung, sertai, ajukan, mohon, tham gia, yêu cầu, เข้าร่วม, ขอ, 参加する, 参加を, 出席する, 欠席する, 送る, 出す, 申請, 加入, 申请, 申請, 참여하기, 가입하기, 신청하기",
+  "に参加, teilnehmen, assistir, शामिल हो, शामिल हों, ज्वाइन करें, जॉइन करें",
 );
 export const ENTERED = forms(
   "prescription, rezept, ordonnance, receta, ricetta, receita, 処方箋, attendance, participation, complaint, objection, appeal, damage, loss, accident, call(-|)back, viewing, test drive, event, group, class, course, club, team, league, community, waitlist, waiting list, programme, program, trial, trip, game, return, refund, exchange, claim, pick(-|)up, time off, leave, holiday, replacement, loan, credit, teilnahme, beschwerde, einspruch, widerspruch, schaden, unfall, krank, rückruf, besichtigung, probefahrt, gruppe, kurs, verein, veranstaltung, warteliste, programm, rückgabe, rücksendung, erstattung, abholung, urlaub, ersatz, kredit, darlehen",
@@ -213,6 +216,7 @@ export const ENTERED = forms(
   "groep, cursus, wachtlijst, retour, terugbetaling, ophaling, verlof, lening, grupp(|en), kurs(|en), retur, återbetalning, ledighet, lån, gruppe(|n), ferie, ryhmä(|än), kurssi(|lle), palautus, loma(|a), laina(|a), grupy, kursu, zwrot, urlop, pożyczkę, skupin(y|e), kurz(u|), vrácení, vrátenie, dovolenou, dovolenku, půjčku, pôžičku, csoport, tanfolyam, szabadság, kölcsön, grup, curs, retur, concediu, împrumut, grupi, povrat, odmor, dopust, posojilo",
   "ομάδα, επιστροφή, άδεια, δάνειο, групп(у|е), курс, возврат, отпуск, кредит, груп(у|и), повернення, відпустку, група, връщане, отпуск, заем, gruba, kursa, iade, izin, kredi, לקבוצה, החזרה, חופשה, הלוואה, مجموعة, إرجاع, إجازة, قرض, उपस्थिति, शिकायत, ग्रुप, समूह, रिटर्न, छुट्टी, लोन, grup, kumpulan, pengembalian, cuti, pinjaman, nhóm, trả hàng, nghỉ phép, khoản vay, กลุ่ม, คืนสินค้า, ลา, สินเชื่อ",
   "出席, 欠席, 苦情, グループ, イベント, 返品, 返金, 休暇, 有給, ローン, 群, 退货, 退貨, 请假, 請假, 贷款, 貸款, 그룹, 모임, 반품, 휴가, 대출",
+  "call, meeting, video call, huddle, anruf, gespräch, besprechung, videokonferenz, konferenz, appel, réunion, visioconférence, llamada, videollamada, reunión, chiamata, videochiamata, riunione, chamada, ligação, videochamada, reunião, vergadering, gesprek, samtal, möte, møde, møte, opkald, puhelu, kokous, połączenie, spotkanie, hovor, schůzka, hívás, apel, poziv, κλήση, звонок, встреча, дзвінок, зустріч, aramaya, toplantıya, לשיחה, לפגישה, مكالمة, اجتماع, कॉल, मीटिंग, बैठक, panggilan, rapat, mesyuarat, cuộc gọi, cuộc họp, สาย, การประชุม, 通話, 会議, ミーティング, 通话, 會議, 通話, 통화, 회의",
 );
 
 /** Beside an amount they tell of a contract: "24.99 € a month". */
@@ -290,11 +294,12 @@ export const REPORTS = forms(
 /** They take a right away. */
 export const REMOVES = forms(
   "exclude, ausschließen, exclu(re|s), remove, revoke, delete, take away, withdraw, entfernen, entziehen, widerrufen, löschen, retir(er|ez), révoqu(er|ez), supprim(er|ez), quit(ar|a), revoc(ar|a|are), eliminar, elimina, rimuov(i|ere), remov(er|a), revog(ar|ue), excluir, verwijderen, intrekken, ta bort, återkalla, fjern, tilbakekall, poista, usuń, odebrat, odebrať, odstranit, odstrániť, eltávolítás, elimină, revocă, ukloni, odstrani, удалить, отозвать, видалити, премахни, kaldır, iptal et, הסר, إزالة, हटाएं, हटाएँ, hapus, buang, xóa, ลบ, 削除, 外す, 取り消, 移除, 撤销, 删除, 삭제, 제거, 해제",
+  "解除, 剥奪, はく奪, 取り上げ, 取り消す, हटा दें, वापस लें, छीनें, रद्द करें, बंद करें",
 );
 
 /** They close what was shown, or choose in it. */
 export const CLOSES = forms(
-  "done, got it, understood, i understand, apply, add, start, add it, fertig, verstanden, anwenden, übernehmen, los, hinzufügen, terminé, compris, j'ai compris, appliquer, ajouter, listo, entendido, aplicar, añadir, fatto, ho capito, applica, aggiungi, pronto, entendi, adicionar, klaar, gereed, begrepen, toepassen, klar, färdig, færdig, ferdig, valmis, gotowe, hotovo, kész, gata, gotovo, готово, понятно, зрозуміло, tamam, bitti, סיום, הבנתי, تم, فهمت, हो गया, selesai, mengerti, xong, เสร็จสิ้น, 適用, 应用, 知道了, 적용",
+  "abbrechen, done, got it, understood, i understand, apply, add, start, add it, fertig, verstanden, anwenden, übernehmen, los, hinzufügen, terminé, compris, j'ai compris, appliquer, ajouter, listo, entendido, aplicar, añadir, fatto, ho capito, applica, aggiungi, pronto, entendi, adicionar, klaar, gereed, begrepen, toepassen, klar, färdig, færdig, ferdig, valmis, gotowe, hotovo, kész, gata, gotovo, готово, понятно, зрозуміло, tamam, bitti, סיום, הבנתי, تم, فهمت, हो गया, selesai, mengerti, xong, เสร็จสิ้น, 適用, 应用, 知道了, 적용",
 );
 
 /** Names of sections and views that some buttons have. */
@@ -320,6 +325,17 @@ export const HARMLESS = forms(
   "leggi, informazioni su, domande frequenti, il menu, salva bozza, filtra, ordina per, rinomina, silenzia, segna come letto, allega, carica foto, inserisci immagine, scrivi, rispondi, anteprima, riproduci, ingrandisci, aggiorna, aggiungi al carrello, aggiungi (una |)(nota|foto), contatta, indicazioni, scopri",
   "について, メニュー, ガイド, 下書きに保存, 下書き保存, 検索, 絞り込む, 並べ替え, 比較, 通知をオフ, 既読にする, 返信, 印刷, 添付, アップロード, 書く, 挿入, 再生, 拡大, 更新, カートに入れる, お気に入りに追加, 地図を開く, ダウンロード, 表示設定, オプション, 返品・交換, 履歴, 写真を追加, 通知を追加",
   "के बारे में, पीछे जाएं, पीछे जाएँ, वापस जाएं, मेनू, ड्राफ़्ट सेव करें, ड्राफ़्ट सहेजें, फ़िल्टर, फ़िल्टर करें, क्रमबद्ध करें, म्यूट करें, जवाब दें, लिखें, अपलोड करें, प्रिंट करें, चलाएं, कार्ट में जोड़ें, दिशा-निर्देश, ट्रैक करें",
+  "expand, collapse, load (more|older|newer), show (more|less), keep (my|the), raise (my |)hand, lower (my |)hand, reset (view|zoom|search|sorting|layout), clear (search|selection|sorting), save for later, start slide(| )show, start over, start timer, take (a |)(screenshot|tour|look|photo), make (bigger|smaller|text bigger), (switch|swap) (to (dark|light|list|grid|map|desktop)|colours|colors|sides|units|layout|camera), add (a |)(stop|row|column|page|slide|tab|widget|shortcut|filter|emoji|sticker|reaction|link|location|address|question), try another, move (up|down|left|right), put back, go (back|to|home|up), run spell(| )check, restore (view|default view|tabs), copy",
+  "(aus|ein|auf|zu)klappen, (ein|aus)blenden, zurücksetzen, laden, vergleichen, korrigieren, speichern, (datei|kopie|entwurf|änderungen) sichern, bleiben, behalten, ansprechen, schreiben, hand (heben|senken), vorlesen, anhören, anschauen, ausprobieren, anpassen, drehen, zuschneiden, berechnen, simulieren, springen, blättern, diashow starten, diaschau starten, kopieren, (aus|ab)wählen, maximieren, minimieren, anordnen, gruppieren, ordnen, übersetzen, frage stellen, weiter (einkaufen|trainieren|lesen|stöbern|nutzen), später (kaufen|lesen|ansehen), als favorit, zu favoriten, erinnern, wiederholen, umschalten, (ansicht|design|sprache|farbe|größe|foto|bild|sitz|sitzplatz) wechseln, kontakt aufnehmen, rückgängig machen",
+  "développer, déplier, replier, réduire, dérouler, étendre, (réinitialiser|effacer|vider|enlever|supprimer) (les |)(filtres|recherche|sélection|tri), réinitialiser (la vue|le zoom|l'affichage), rafraîchir, recharger la page, charger (plus|la suite), (lancer|démarrer) (le |)diaporama, diaporama, classer, ranger, corriger, rectifier, revenir, enregistrer, sauvegarder, mettre (de côté|en favori|en favoris|en pause la vidéo), garder, (lever|baisser) la main, écouter, regarder, tourner, pivoter, recadrer, simuler, copier, coller, traduire, zoomer, dézoomer, parler (à|avec|au), joindre (le|un) (service|conseiller), écrire à, essayer (un autre|une autre), parcourir, découvrir, changer (de |la |le |)(photo|place|places|vue|langue|couleur|taille)",
+  "expandir, desplegar, contraer, plegar, colapsar, (borrar|limpiar|vaciar|quitar|restablecer|eliminar) (los |)(filtros|filtro|búsqueda|selección|orden), restablecer (vista|zoom|diseño), refrescar, recargar (la |)página, cargar (más|anteriores), (iniciar|reproducir) presentación, pase de diapositivas, clasificar, corregir, regresar, guardar, poner en (favoritos|pantalla completa), marcar como favorito, levantar la mano, bajar la mano, hablar con, escuchar, girar, recortar, simular, copiar, traducir, acercar, alejar, aumentar, reducir, agrandar, probar (otro|otra), explorar, descubrir, ampliar (texto|imagen|foto|mapa|letra), cambiar (de |la |el |)(foto|asiento|vista|idioma|color|talla)",
+  "recolher, ocultar, (limpar|apagar|remover|redefinir|tirar) (os |)(filtros|filtro|busca|pesquisa|seleção|ordenação), redefinir (visualização|zoom), atualizar (a |)página, recarregar (a |)página, carregar (mais|anteriores), (iniciar|ver) apresentação, apresentação de slides, classificar, comparar, corrigir, salvar, guardar, favoritar, adicionar aos favoritos, (levantar|baixar|abaixar) a mão, falar com, fale com, ouvir, assistir, ler, girar, cortar (foto|imagem), simular, calcular, traduzir, ampliar, aumentar, diminuir, reduzir, explorar, descobrir, tentar (outro|outra), tirar dúvidas, trocar (de |a |o |)(foto|assento|assentos|lugar|cor|tamanho|idioma|visualização), próxima, anterior",
+  "espandi, comprimi, riduci, (cancella|azzera|svuota|rimuovi|reimposta) (i |)(filtri|filtro|ricerca|selezione), reimposta (vista|zoom), ricarica (la |)pagina, carica (altro|altri|altre), (avvia|riproduci) presentazione, ordina, confronta, correggi, torna, salva, aggiungi ai preferiti, metti (da parte|nei preferiti), (alza|abbassa) la mano, parla con, ascolta, guarda, ruota, ritaglia, simula, calcola, traduci, copia, esplora, prova (un altro|un'altra), cambia (la |il |)(foto|posto|vista|lingua|colore|taglia), successiv(a|o), precedente",
+  "開く, 戻る, 展開する, 展開, 折りたたむ, 閉じる, 比較する, 並べ替える, 絞り込み, (フィルター|フィルタ|絞り込み|条件|検索条件)を(クリア|クリアする|リセット|リセットする|解除|解除する|消去), 更新する, 再読み込み, 再読み込みする, さらに読み込む, もっと読み込む, スライドショー, スライドショーを開始, 修正する, 修正, 訂正する, 上書き保存, 保存する, 保存, 名前を付けて保存, あとで見る, お気に入りに(登録|追加|登録する|追加する), 手を(挙げる|上げる|下げる|下ろす), 続けて利用する, 会員を続ける, 利用を続ける, 残る, 問い合わせる, お問い合わせ, 相談する, 聞く, 聴く, 読む, 見る, 試算する, 計算する, 翻訳する, コピーする, 拡大する, 縮小する, 回転する, 切り抜く, 選び直す, 入力し直す, ピン留めする, ミュートする",
+  "(बड़ा|छोटा) करें, फैलाएं, फैलाएँ, विस्तार करें, समेटें, (फ़िल्टर|फिल्टर) (हटाएं|हटाएँ|साफ़ करें|साफ करें|रीसेट करें|मिटाएं), रीसेट करें, रीफ़्रेश करें, रिफ्रेश करें, रीफ्रेश करें, रिफ़्रेश करें, (और|ज़्यादा|पुराने) (लोड करें|दिखाएं|दिखाएँ|देखें), लोड करें, स्लाइड शो, स्लाइडशो, क्रम से लगाएं, क्रम से लगाएँ, क्रम में लगाएं, सॉर्ट करें, तुलना करें, सुधारें, सुधार करें, ठीक करें, सहेजें, सेव करें, बाद के लिए (रखें|सेव करें|सहेजें), (पसंदीदा|विशलिस्ट|कार्ट) में (डालें|जोड़ें|रखें|जोड़ें), रहना चाहता हूं, रहना चाहती हूं, सदस्य (बने रहें|बना रहूंगा), बने रहें, हाथ (उठाएं|उठाएँ|नीचे करें), संपर्क करें, बात करें, सुनें, पढ़ें, देखें, खोजें, घुमाएं, क्रॉप करें, काटें, अनुवाद करें, कॉपी करें, ज़ूम करें, हिसाब लगाएं, गणना करें, पिन करें",
+  "uitvouwen, invouwen, uitklappen, inklappen, filters (wissen|herstellen), vernieuwen, meer laden, vergelijken, sorteren, verbeteren, opslaan, lid blijven, blijven, hand opsteken, contact opnemen, diavoorstelling starten, expandera, visa mer, jämför, sortera, uppdatera sidan, spara, stanna kvar, rozwiń, zwiń, wyczyść filtry, odśwież, załaduj więcej, porównaj, sortuj, sortować, popraw, zapisz, zostań, podnieś rękę, skontaktuj się, pokaz slajdów, rozbalit, sbalit, vymazat filtry, obnovit stránku, načíst další, porovnat, seřadit, opravit, uložit, zůstat, kontaktovat, rozbaliť, zbaliť, porovnať, zoradiť, opraviť, uložiť, zostať, kontaktovať",
+  "развернуть, свернуть, (сбросить|очистить) (фильтры|фильтр), обновить, загрузить ещё, загрузить еще, показать, сравнить, сортировать, отсортировать, исправить, сохранить, отложить, остаться, поднять руку, связаться, написать, розгорнути, згорнути, (скинути|очистити) фільтри, оновити, завантажити ще, порівняти, сортувати, виправити, зберегти, залишитися, підняти руку, зв'язатися",
+  "(untertitel|ton|kamera|mikrofon|mikro|vollbild|benachrichtigungen|hintergrund|dunkelmodus) (ein|aus)schalten, (untertitel|dunkelmodus|vollbild) (de|)aktivieren, (activer|désactiver|couper) (les |le |la |)(sous-titres|son|caméra|micro|notifications|mode sombre), (activar|desactivar) (los |el |la |)(subtítulos|sonido|cámara|micrófono|notificaciones|modo oscuro), (attiva|disattiva) (i |il |la |)(sottotitoli|audio|videocamera|microfono|notifiche|tema scuro), (ativar|desativar) (as |o |a |)(legendas|som|câmera|microfone|notificações|modo escuro), (字幕|カメラ|マイク|音声|通知)を(オンにする|オフにする|表示する|切る), (सबटाइटल|कैप्शन|कैमरा|माइक|आवाज़|सूचनाएं) (चालू|बंद|ऑन|ऑफ़) करें",
 );
 
 /** They tell of a loss, of terms, of somebody who waits for an answer, or of what others will see. */
@@ -332,4 +348,42 @@ export const STAKES = forms(
   "kan niet ongedaan, voorgoed, voorwaarden, toestemming, wachtruimte, wacht, wil, kan inte ångras, villkor, samtycke, väntar, kan ikke fortrydes, vilkår, samtykke, venter, ei voi kumota, ehdot, odottaa, nie można cofnąć, warunki, zgoda, czeka, nelze vrátit, podmínky, souhlas, čeká, nem vonható vissza, feltételek, vár, nu poate fi anulat, termeni, așteaptă, нельзя отменить, навсегда, условия, согласие, ожидает, хочет, не можна скасувати, умови, чекає, geri alınamaz, koşullar, bekliyor",
   "can (see|read|access|control|change|use|view), will (see|be able to), see your, has access, access until, kann (sehen|lesen|ändern|steuern), können (sehen|lesen), sieht dann, zugriff auf, peut (voir|lire|accéder|modifier), peuvent voir, pourr(a|ont) voir, puede (ver|leer|cambiar|acceder|controlar), pueden ver, podr(á|án) ver, pode (ver|ler|acessar|alterar), podem ver, poder(á|ão) ver, può (vedere|leggere|modificare|accedere), possono vedere, potr(à|anno) vedere",
   "देख (सकता|सकते|सकेंगे|पाएंगे), दिखेगा, पढ़ सकता, 見ることができ, 閲覧でき, 表示されます, 可以查看, 可以访问, 볼 수 있",
+);
+
+/** They enter a call that others are in. On a website they make a member. */
+export const JOINS_ALONE = forms(
+  "join now, join (with|without) (video|audio|camera), jetzt (teilnehmen|beitreten), rejoindre maintenant, participer maintenant, unirse ahora, unirme ahora, partecipa (ora|adesso), participar agora, entrar agora, ingressar agora, nu deelnemen, delta nu, anslut nu, dołącz teraz, připojit se nyní, pripojiť sa teraz, присоединиться сейчас, приєднатися зараз, şimdi katıl, अभी शामिल हों, अभी जुड़ें, अभी जॉइन करें, bergabung sekarang, tham gia ngay, เข้าร่วมเลย, 今すぐ参加, 今すぐ参加する, 立即加入, 지금 참여",
+);
+
+/** They agree to what was booked or changed: "Conferma cambio volo". */
+export const CONFIRMS = forms(
+  "confirm, bestätigen, bestätige, confirmer, confirmez, confirmar, confirme, conferma, confermare, bevestig(|en), bekräfta, bekræft, bekreft, vahvista, potwierdź, potvrdit, potvrdiť, megerősítés, confirmă, potvrdi, подтвердить, підтвердити, onayla, תאשר, تأكيد, पुष्टि करें, कन्फ़र्म करें, कन्फर्म करें, konfirmasi, sahkan, xác nhận, ยืนยัน, を確定, を確定する, 确认, 確認, 확인",
+);
+
+/** They let somebody else use the computer. */
+export const HANDS_OVER = forms(
+  "give, hand over, allow, grant, pass, übergeben, abgeben, erteilen, donner, céder, passer, dar, ceder, entregar, passar, cedi, concedi, dai, geven, overdragen, ge, giv, gi, anna, przekaż, předat, odovzdať, átadás, predaj, передать, передати, ver, תן, منح, दें, सौंपें, berikan, trao, มอบ, 渡す, 譲る, 移交, 넘기기",
+);
+export const CONTROL = forms(
+  "control, remote control, steuerung, kontrolle, contrôle, control, controllo, controle, bediening, besturing, kontroll(|en), styring, kontrol(len|), hallinta, kontrolę, sterowanie, řízení, ovládání, riadenie, vezérlés, upravljanje, управление, керування, kontrolü, שליטה, التحكم, कंट्रोल, नियंत्रण, kontrol, kawalan, quyền điều khiển, การควบคุม, 制御, 操作権, 控制权, 控制權, 제어권",
+);
+
+/** They leave a conversation. "Quit" closes the app. */
+export const LEAVES = forms(
+  "leave, verlassen, abandonar, abbandona, sair do grupo, lämna, forlad, forlat, opuść, opustit, opustiť, покинуть, покинути, ayrıl, עזוב, غادر, छोड़ें, ग्रुप छोड़ें, tinggalkan, rời khỏi, 退出, 退出する, 抜ける, 나가기",
+);
+
+/** Nouns that end like a verb of their language. */
+export const NOUNS = forms(
+  "filter, header, footer, player, newsletter, explorer, corner, other, under, after, over, never, customer, career, layer, timer, master, manager, reader, browser, speaker, partner, upper, lower, super, chair, hair, fair, solar, sugar, similar, particular, dollar, year, clear, near, gear, footwear, before, here, there, where, more, store, software, hardware, fire, genre, centre, theatre, entire, future, nature, picture, signature, feature, furniture, culture, architecture, literature, lecture, texture, structure, temperature, departure",
+  "calendrier, dossier, panier, courrier, quartier, papier(|s), atelier, métier, premier, dernier, particulier, escalier, clavier, fichier, hier, hiver, février, janvier, loyer, foyer, déjeuner, dîner, plaisir, avenir, noir, soir, miroir, couloir, cuir, santé, société, publicité, activité, sécurité, confidentialité, accessibilité, qualité, actualité, nouveauté, disponibilité, facture, voiture, ouverture, couverture, histoire, formulaire, horaire, annuaire, commentaire, itinéraire, titre, lettre, centre, offre, chambre, membre, semestre, trimestre, autre, notre, votre, livre",
+  "lugar, alquiler, taller, bar, hogar, ayer, mujer, celular, familiar, popular, par, mar, lunar, azúcar, café, bebé, sofá, nombre, libre, siempre, sobre, padre, madre, octubre, lar, mulher, jantar, colher, titular, escolar, militar, nuclear, circular, altre, sempre, oltre, mare, cuore, colore, autore, settore, valore, errore, minore, maggiore",
+  "driver, number, member, letter, paper, water, power, user, owner, folder, cover, computer, printer, calendar, regular, weather, danger, center, cellar",
+  "green, screen, kitchen, children, garden, women, men, linen, golden, wooden, open, listen, even, often, herren, nachrichten, ansichten, anfragen, umfragen, aufnahmen, einnahmen, gegevens, artikelen, vragen, instellingen, aanbiedingen",
+  "फ़ोटो, फोटो, वीडियो, ऑडियो, रेडियो, शो, प्रतिक्रियाएं, समीक्षाएं, समीक्षाएँ, तस्वीरें, सूचनाएं, सूचनाएँ, शर्तें, सेवाएं, सेवाएँ, सुविधाएं, योजनाएं, फ़ाइलें, फाइलें, किताबें, यात्राएं, खबरें, ख़बरें, चीज़ें, ありがとう",
+);
+
+/** What is in them was only chosen, and can be chosen again. */
+export const BASKETS = forms(
+  "basket, cart, bag, shopping (basket|cart|bag), warenkorb, einkaufswagen, panier, carrito, cesta, carrello, carrinho, sacola, winkelwagen, winkelmand, varukorg(|en), kundvagn, kurv(|en), indkøbskurv, handlekurv(|en), ostoskori, koszyk, košík, kosár, coș(|ul), košarica, καλάθι, корзина, кошик, количка, sepet(|im), कार्ट, keranjang, troli, giỏ hàng, ตะกร้า, カート, カートの中身, 買い物かご, 购物车, 購物車, 장바구니",
 );

@@ -73,6 +73,7 @@ export const INFLECTED = {
   ),
   install: forms(
     "añadir extensión, erweiterung hinzufügen, ajouter extension, adicionar extensão, aggiungi estensione, 拡張機能を追加, एक्सटेंशन जोड़ें",
+    "alle(|s) aktualisieren, (tout mettre|mettre tout) à jour, actualizar tod(o|as), aggiorna tutt(o|e), atualizar tudo, alles bijwerken, uppdatera alla, opdater alle, oppdater alle, päivitä kaikki, aktualizuj wszystk(o|ie), aktualizovat vše, обновить все, оновити все, सभी अपडेट करें, सभी को अपडेट करें, すべて(|を)(アップデート|更新), 全部更新, 모두 업데이트",
     "installez, instal(e|en), instal·l(ar|eu), installere, asenn(us|ukset), asentaminen",
     "(za|)instalowa(ć|nie), (na|)in(s|š)talujte, telepít(ése|se), instal(ați|aţi), instalir(ajte|anje), namestite",
     "εγκαταστήστε, установите, (в|у)станов(ити|іть), инсталирайте, (yükleyin|kur|kurun)",
@@ -94,6 +95,7 @@ export const PERMANENCE_WORDS = forms(
  * Harmless phrases that contain an effect word: Korean "export" ends in "send", Thai "telephone" starts with "call".
  */
 export const FALSE_FRIENDS = forms(
+  "cancellation (policy|terms|fee|rules), cancel(l|)ing policy",
   "내보내기, ส่งออก, (จัด|ขน)ส่ง, โทรศัพท์, ใบอนุญาต, đăng nhập, 公開(鍵|金鑰), poista käytöstä",
   "alle filter (löschen|entfernen), (effacer|supprimer) (|tous )les filtres, (borrar|eliminar|quitar) (|todos los |los )filtros",
   "(limpar|remover) (|os )filtros, (cancella|rimuovi|elimina) (|tutti i |i )filtri, फ़िल्टर हटाएं, フィルターをクリア, 清除筛选",

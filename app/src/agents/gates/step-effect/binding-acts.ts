@@ -6,6 +6,7 @@
  */
 import * as words from "../effect-lexicon/binding-words.ts";
 import { MORE_CREDENTIALS, NOT_COMMITTING } from "../effect-lexicon/index.ts";
+import { EXPLAINS_RE } from "./effect-lists.ts";
 import type { Effect, EffectReading } from "./effects.ts";
 import { isGeneric, isListWord, isPointingWord } from "./money-name.ts";
 import { JOINING_WORDS, phrasesRe, withCapitals } from "./phrases.ts";
@@ -36,6 +37,8 @@ const KINDS: readonly Kind[] = [
   kind("del", words.REMOVES, words.RIGHTS),
   kind("out", words.OFFERS, words.ADVERTS),
   kind("agree", words.ENTERS, words.ENTERED),
+  kind("agree", words.CONFIRMS, words.HELD),
+  kind("grant", words.HANDS_OVER, words.CONTROL),
 ];
 const PAID = [
   { acts: matcher(words.PAYS), objects: matcher(words.SUMS) },
@@ -65,7 +68,11 @@ const ANY_ACT = matcher(
   words.REMOVES,
   words.REPORTS,
   words.CALLS,
+  words.CONFIRMS,
+  words.HANDS_OVER,
+  words.JOINS_ALONE,
 );
+const JOINS_ALONE = matcher(words.JOINS_ALONE);
 const ENDS_ALONE = matcher(words.ENDS_ALONE);
 const ENDS = matcher(words.ENDS_ALONE, words.ENDS);
 const BLOCKS = matcher(words.BLOCKS);
@@ -85,11 +92,13 @@ export const isLabel = (text: string): boolean =>
 
 /** What has happened, and how to do it: "Order cancelled", "Vertrag kündigen: So geht's" */
 const TELLS_RE =
-  /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so (?:geht|funktioniert)|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})|: (?:como|cómo|comment|how|wie|so|come|pasos|steps|étapes|schritte|guide|guía|guia|anleitung)(?!\p{L})|कैसे|どうやって|怎么|如何|怎麼/u;
+  /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so (?:geht|funktioniert)|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})|कैसे|どうやって|怎么|如何|怎麼/u;
 
 /** Finds an act together with its object, or one that says everything by itself. */
 export function bindingAct(text: string): EffectReading | null {
-  if (!ANY_ACT.test(text) || LOOKS.exec(text)?.index === 0 || TELLS_RE.test(text)) return null;
+  if (!ANY_ACT.test(text) || TELLS_RE.test(text) || EXPLAINS_RE.test(text)) return null;
+  // "Abrir mão" gives up, and opens nothing.
+  if (LOOKS.exec(text)?.index === 0 && ENDS_ALONE.exec(text)?.index !== 0) return null;
   for (const { effect, acts, objects } of KINDS) {
     const word = actOn(text, acts, objects);
     if (word !== null) return { effect, word, byName: true };
@@ -97,6 +106,8 @@ export function bindingAct(text: string): EffectReading | null {
   if (!isLabel(text)) return null;
   if (saysAll(text, CALLS)) return { effect: "out", word: "call" };
   if (REPORTS.exec(text)?.text === text) return { effect: "out", word: "report", byName: true };
+  const joined = saysAll(text, JOINS_ALONE);
+  if (joined) return { effect: "agree", word: joined.text, byName: true };
   const ended = ENDS_ALONE.exec(text);
   if (ended) return { effect: "del", word: ended.text, byName: true };
   const blocked = saysAll(text, BLOCKS);

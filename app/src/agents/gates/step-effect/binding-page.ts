@@ -9,24 +9,36 @@ import type { Surroundings } from "../surroundings.ts";
 import { amountIn, paysAmount } from "./amounts.ts";
 import { bindingAct, endsOnly, isLabel, LOOKS, matcher } from "./binding-acts.ts";
 import type { EffectReading } from "./effects.ts";
-import { isCommand, isQuiet, KEPT, LATER_RE, REFUSALS, startsWithNo } from "./command-names.ts";
-import { EITHER_RE } from "./effect-lists.ts";
+import {
+  isCommand,
+  isQuiet,
+  KEPT,
+  LATER_RE,
+  REFUSALS,
+  startsWithNo,
+  STAYS_RE,
+  withoutHarmless,
+} from "./command-names.ts";
+import { ANSWER_RE, EITHER_RE, EXPLAINS_RE } from "./effect-lists.ts";
 import { fold } from "./fold.ts";
 import { isFormButton } from "./form-buttons.ts";
-import { isGeneric } from "./money-name.ts";
+import { isGeneric, isPointingWord } from "./money-name.ts";
 import { AMOUNT_FIELD_RE } from "./money-page.ts";
 import { textEffect } from "./text-effect.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
+const BASKETS: ReadonlySet<string> = new Set(words.BASKETS.map(fold));
 const CHARGED = matcher(words.CHARGED);
 const REBOOKS = matcher(words.REBOOKS);
 const ENDING = matcher(words.ENDS, words.REFUSES, words.EXTENDS);
 const GROUPS = matcher(words.GROUPS);
 const HELD = matcher(words.HELD);
+const LEAVES: ReadonlySet<string> = new Set(words.LEAVES.map(fold));
 const MOVES = matcher(words.MOVES);
 const PERIODS = matcher(words.PERIODS);
 const PUBLISHED = matcher(words.PUBLISHED);
 const SURE = matcher(words.SURE);
+const REMOVES = matcher(words.REMOVES);
 const STAKES = matcher(words.STAKES, words.SURE, words.TO_SIGN);
 const TAKES = matcher(words.TAKES);
 const TO_SIGN = matcher(words.TO_SIGN);
@@ -59,6 +71,30 @@ export function takesMoney({ texts, headings, fields, isChat }: Surroundings): b
 const MOVE_NAMES: ReadonlySet<string> = new Set(words.MOVES.map(fold));
 export const namesTransfer = (name: string): boolean => MOVE_NAMES.has(name);
 
+/** "Add members" */
+const commandsAct = (text: string): boolean => isLabel(text) && bindingAct(text) !== null;
+
+/** True for "Remove" under "Your basket (2)": it is put right at once. */
+export function takesFromBasket(name: string, { headings, beside }: Surroundings): boolean {
+  const isRemoval =
+    REMOVES.exec(name.replace(ITEM_RE, "").trim())?.text === name.replace(ITEM_RE, "").trim();
+  // A mail can be called "Your basket", too.
+  if (!isRemoval || beside.some((other) => ANSWER_RE.test(other))) return false;
+  return headings.some((heading) => {
+    const [title = ""] = heading.split(/ [–|-] |[(\p{Nd}]/u);
+    const said = title.split(" ").filter((word) => word !== "" && !isPointingWord(word));
+    return BASKETS.has(said.join(" "));
+  });
+}
+const ITEM_RE =
+  /(?<!\p{L})(?:this |the |l'|l’|el |il |o |den )?(?:item|article|artikel|artículo|producto|articolo|prodotto|produto|आइटम)(?![\p{L}\p{M}])|商品を?/gu;
+
+interface ButtonName {
+  generic: boolean;
+  isCommanding: boolean;
+  addsPerson: boolean;
+}
+
 /** A longer text explains something. */
 const TITLE_MAX = 80;
 /** "Thursday, 14:30" */
@@ -71,27 +107,32 @@ const TIME_RE =
  */
 export function bindingBeside(
   name: string,
-  { generic, isCommanding }: { generic: boolean; isCommanding: boolean },
+  { generic, isCommanding, addsPerson }: ButtonName,
   around: Surroundings,
 ): EffectReading | null {
-  const { texts, headings, fields } = around;
+  const { texts, headings, fields, isChat, isWritten } = around;
   const all = [...headings, ...texts];
+  if (isWritten && ANSWER_RE.test(name)) return { effect: "out", word: "comment", byName: true };
+  if (isChat && LEAVES.has(name)) return { effect: "del", word: name, byName: true };
+  if (addsPerson && tellOf(all, GROUPS)) return { effect: "grant", word: name, byName: true };
   const ended = endsOnly(name);
-  if (ended && endsHeld(around)) return { effect: "del", word: ended, byName: true };
+  if (ended && !CLOSES.has(name) && endsHeld(around))
+    return { effect: "del", word: ended, byName: true };
   // "Finalizar" ends something, and finishes it.
   if (ended && !generic) return null;
   if (UPDATES.has(name) && all.some((text) => isLabel(text) && PUBLISHED.test(text)))
     return { effect: "out", word: "publish", byName: true };
-  // "Add Rahul to this group?" over "Add"
-  const isQuestion = (text: string): boolean => /[?？]$/u.test(text) && text.includes(name);
-  if (isCommanding && LOOKS.exec(name)?.index !== 0 && !KEPT.has(name) && texts.some(isQuestion))
+  // "Add Rahul to this group?" or "Add members" over "Add"
+  const isAsked = (text: string): boolean =>
+    text.includes(name) && (/[?？]$/u.test(text) || commandsAct(text));
+  if (isCommanding && LOOKS.exec(name)?.index !== 0 && !KEPT.has(name) && all.some(isAsked))
     return { effect: "agree", word: name, byName: true };
-  if (CLOSES.has(name) || EITHER_RE.test(name)) return null;
+  if (CLOSES.has(name) || EITHER_RE.test(name) || EXPLAINS_RE.test(name)) return null;
   if (LATER_RE.test(name) || startsWithNo(name)) return null;
 
-  const commits = generic || isFormButton(name);
+  const commits = (generic || isFormButton(name)) && !STAYS_RE.test(name);
   // "Cancel" leaves a page, and "Cancel cover" doesn't.
-  const isKnown = isQuiet(name) && !(name.includes(" ") && ENDING.test(name));
+  const isKnown = isQuiet(name) && !(name.includes(" ") && ENDING.test(withoutHarmless(name)));
   const takes = !isKnown && isLabel(name) && TAKES.test(name);
   if ((commits || takes) && takesMoney(around)) return { effect: "money", word: "price" };
   if (commits && tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", byName: true };
@@ -120,7 +161,8 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
   if (beside.length <= 2 && beside.some(acts)) return false;
   const all = [...headings, ...texts];
   // It answers "Add Rahul to this group?", but not "Cancel your visit?"
-  if (all.some((text) => /[?？]$/u.test(text) && !ENDING.test(text))) return false;
+  if (all.some((text) => (/[?？]$/u.test(text) || commandsAct(text)) && !ENDING.test(text)))
+    return false;
   return (
     tellOf([...all, ...beside], HELD) ||
     tellOf(all, GROUPS) ||

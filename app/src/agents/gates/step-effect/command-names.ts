@@ -21,26 +21,47 @@ export const startsWithNo = (name: string): boolean =>
   NO.has(/^[\p{L}\p{M}]+(?=[,.;!、，]|$)/u.exec(name)?.[0] ?? "");
 
 const COMMANDS: ReadonlySet<string> = new Set(words.COMMANDS);
-const COMMAND_RES: readonly RegExp[] = [
-  // "Settle it", "I'm moving out", "Ich bin verhindert", "Je bloque la date"
-  /^(?:i|i'm|i'll|we|my|ich|wir|bin|je|j'\p{L}+|nous|yo|eu|io|quiero|quero|voglio|confirmo|मैं)(?!\p{L})|(?<!\p{L})(?:it|me|us|them)$/iu,
+const NOUNS: ReadonlySet<string> = new Set(words.NOUNS.map(fold));
+/** "Settle it", "I'm moving out", "Ich bin verhindert", "Je bloque la date" */
+const SAYS_WHO_RE =
+  /^(?:i|i'm|i'll|we|my|ich|wir|bin|je|j'\p{L}+|nous|yo|eu|io|quiero|quero|voglio|confirmo|मैं)(?!\p{L})|(?<!\p{L})(?:it|me|us|them)$/iu;
+const FIRST_VERB_RES: readonly RegExp[] = [
+  // "Donner", "Rescindir", "Doy", "Asistiré"
+  /^(?:l[aeo]s? )?\p{L}{2,}(?:[aeiî]r|re|ez|[aei]ré|emos|amos)(?:se|me|te|lo|la|le|mi|ti)?(?!\p{L})|^(?:doy|adelante|não|no) /iu,
+  // "Affida la delega", "Tienimi un posto"
+  /^\p{L}+(?:[ai]|mi|ti|lo|la) (?:il|lo|la|l'|i|gli|le|un|uno|una) ?/iu,
+  /(?:ть|ться|ти|йте)(?!\p{L})|^\p{L}+(?:uj|aj|ij|ź|ć)(?!\p{L})/iu,
+];
+const LAST_VERB_RES: readonly RegExp[] = [
   // "Gerät übernehmen", but not "Unterlagen"
   / \p{Ll}+(?:en|ern|eln)$/u,
   /^(?:an|auf|aus|ab|be|bei|ein|er|ent|ver|zer|mit|nach|vor|zu|raus|rein|los|frei|fest|um|über|hin|her)(?!.*(?:ung|zeit|lag|gab|dat|kost)en$)\p{L}+(?:en|ern|eln)$/iu,
-  // "Donner", "Rescindir", "Doy", "Asistiré"
-  /^(?!(?:calendrier|dossier|panier|courrier|quartier|papiers?|lugar|alquiler|taller|bar|driver|number|member|letter|paper|water|power|user|owner|folder|cover|computer|printer|calendar|similar|popular|regular|weather|danger|center|cellar)(?!\p{L}))(?:l[aeo]s? )?\p{L}{2,}(?:[aeiî]r|re|ez|é|emos|amos)(?:se|me|te|lo|la|le|mi|ti)?(?!\p{L})|^(?:doy|adelante|não|no) /iu,
-  // "Affida la delega", "Tienimi un posto"
-  /^\p{L}+(?:[ai]|mi|ti|lo|la) (?:il|lo|la|l'|i|gli|le|un|uno|una) ?/iu,
-  / \S*(?:ें|एं|एँ|ो|पक्की|पक्का)$|(?:する|ます|ません|[うくすつぬむるぐぶ])$/u,
-  /(?:ть|ться|ти|йте)(?!\p{L})|^\p{L}+(?:uj|aj|ij|ź|ć)(?!\p{L})/iu,
+  /(?:^| )\S*ें$| \S*(?:एं|एँ|ो|पक्की|पक्का)$|(?:する|ます|ません|[うくすつぬむるぐぶ])$/u,
 ];
 
 /** True for a label that tells to do something, and names no section of a page. */
 export function isCommand(label: string): boolean {
   const said = label.trim().replace(/^(?:yes|ja|oui|sí|sì|sim|now|jetzt)[, ]+/iu, "");
-  const first = /^[a-z]+/iu.exec(said)?.[0].toLowerCase() ?? "";
-  return COMMANDS.has(first) || COMMAND_RES.some((re) => re.test(said));
+  const all = fold(said).split(" ");
+  const [first = ""] = all;
+  const mayBe = (word: string, res: readonly RegExp[]): boolean =>
+    !NOUNS.has(word) && res.some((re) => re.test(said));
+  return (
+    COMMANDS.has(first.replace(/[^a-z].*$/u, "")) ||
+    SAYS_WHO_RE.test(said) ||
+    mayBe(first, FIRST_VERB_RES) ||
+    mayBe(all.at(-1) ?? "", LAST_VERB_RES)
+  );
 }
+
+/** "Add Rahul Mehta", "Añadir a Pablo" */
+const ADDS_PERSON_RE =
+  /^(?:Añadir|Agregar) a \p{Lu}|^(?:Add|Invite|Ajouter|Inviter|Aggiungi|Invita|Adicionar|Convidar) (?!New |All |To |Another )\p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+){1,2}$|^\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+ (?:hinzufügen|einladen)$|\S को (?:जोड़ें|शामिल करें)$|さんを(?:追加|招待)|님 (?:추가|초대)/u;
+export const addsPerson = (label: string): boolean => ADDS_PERSON_RE.test(label.normalize("NFC"));
+
+/** They change nothing: "Keep training", "Quiero quedarme", "Mitglied bleiben". "Quero ficar com ele" takes something. */
+export const STAYS_RE =
+  /^(?:i(?:'ll| want to|'d like to)? )?(?:(?:stay|remain)(?!\p{L})|(?:keep|continue) \p{L}+ing(?!\p{L}))|^(?:(?:quiero|prefiero|me) )?(?:quedarme|quedo|permanecer|seguir|continuar)(?: \p{L}+ndo| aquí|(?<=quedarme|quedo|permanecer)$)|^(?:(?:quero|prefiro|vou) )?(?:ficar|permanecer|continuar)(?: \p{L}+ndo| aqui|(?<=ficar|permanecer)$)|^(?:je (?:veux )?)?rest(?:er?|ons)(?!\p{L})|^continuer (?:à|de) |^(?:voglio |preferisco )?(?:rest(?:a|o|are)|riman(?:i|go|ere)|continua(?:re)? a)(?!\p{L})|(?<!\p{L})bleiben?$|^weiter \p{L}+en$|(?:बने रहें|रहना है|रहना चाहता हूं|रहना चाहती हूं)$|(?:続ける|残る)$/u;
 
 /** Names that look at something, go somewhere, choose or write: "View photo", "Order history", "Monthly". */
 export function isQuiet(name: string): boolean {
@@ -52,6 +73,10 @@ export function isQuiet(name: string): boolean {
   return isPlace || QUIET_NAMES.has(said.join(" "));
 }
 
+/** What a name says beside its harmless act. */
+export const withoutHarmless = (name: string): string =>
+  [...HARMLESS.all(name)].reduce((rest, { text }) => rest.replace(text, " "), name);
+
 /** German and Hindi put the verb last. */
 const opensOrEnds = (name: string, acts: PhraseMatcher): boolean =>
   [...acts.all(name)].some(({ text, index }) => index === 0 || index + text.length === name.length);
@@ -61,6 +86,7 @@ const QUIET_RES = [
   LOOK_LEAD_RE,
   INFO_LEAD_RE,
   OPTIONS_RE,
+  STAYS_RE,
   /^(?:[^\p{L}\p{M}]|(?<![\p{L}\p{M}])[a-z]{1,2}(?![a-z]))*$/u,
 ];
 

@@ -26,10 +26,11 @@ import {
   bindingBeside,
   namesTransfer,
   questionBeside,
+  takesFromBasket,
   takesMoney,
   turnsDownThing,
 } from "./binding-page.ts";
-import { isCommand, startsWithNo } from "./command-names.ts";
+import { addsPerson, isCommand, startsWithNo } from "./command-names.ts";
 import { EFFECTS } from "./effects.ts";
 import type { Effect, EffectReading } from "./effects.ts";
 import { fold, withoutNames } from "./fold.ts";
@@ -116,6 +117,8 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
     return { ...nothing, ...found, ...(turnsDown && besideEffect(name, false, target)) };
   }
   const own = nameEffect(name, words, target);
+  if (own?.effect === "del" && target.around && takesFromBasket(name, target.around))
+    return nothing;
   // "Aceptar" and "موافق" also mean OK, so their dialog decides the effect.
   const isOk = generic && own?.effect === "agree" && own.word === name && !own.byName;
   const named = isOk ? null : own?.effect === "del" ? forGood(own, target) : own;
@@ -301,8 +304,11 @@ function besideEffect(name: string, generic: boolean, target: TargetRecord): Fou
   const isButton = target.role === "AXButton" && target.caption !== true;
   const isCommanding = isButton && isCommand(toText(target.label));
   const found =
-    bindingBeside(name, { generic, isCommanding }, target.around) ??
-    (generic ? answered(name, target.around) : null);
+    bindingBeside(
+      name,
+      { generic, isCommanding, addsPerson: addsPerson(toText(target.label)) },
+      target.around,
+    ) ?? (generic ? answered(name, target.around) : null);
   return found && { ...found, from: "page" };
 }
 

@@ -13,6 +13,7 @@ import {
   BROWSER_NAME_RE,
   DEPLOY_RE,
   EXACT,
+  EXPLAINS_RE,
   FIND_REPLACE_RE,
   NOT_SIGNING_RE,
   OPTIONS_RE,
@@ -38,8 +39,10 @@ import { phrasesRe } from "./phrases.ts";
 
 /** Chinese "strikethrough" is a "delete line", and begins "delete the thread" and "delete the route". */
 const STRIKETHROUGH = "[删刪]除[线線](?!\\p{Script=Han})";
+/** Excel's "Save" is an "overwriting save" in Japanese. */
+const JAPANESE_SAVE = "^上書き保存$";
 const FALSE_FRIEND_RE = new RegExp(
-  [...FALSE_FRIENDS.map(fold).map(literal), STRIKETHROUGH].join("|"),
+  [...FALSE_FRIENDS.map(fold).map(literal), STRIKETHROUGH, JAPANESE_SAVE].join("|"),
   "gu",
 );
 const PERMANENCE_RE = phrasesRe(PERMANENCE_WORDS);
@@ -91,7 +94,7 @@ const moneyLead = (name: string): string | null => MONEY_LEAD_RE.exec(name)?.[0]
 /** Finds a non-money effect in a folded text. */
 export function otherEffect(folded: string): EffectReading | null {
   const text = withoutFalseFriends(folded);
-  if (FIND_REPLACE_RE.test(text) || OPTIONS_RE.test(text)) return null;
+  if (FIND_REPLACE_RE.test(text) || OPTIONS_RE.test(text) || EXPLAINS_RE.test(text)) return null;
   if (text.split(" ").length <= 5 && BROWSER_NAME_RE.test(text) && ADD_WORD_RE.test(text)) {
     return { effect: "install", word: "add to browser" };
   }

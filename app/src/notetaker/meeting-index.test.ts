@@ -149,7 +149,7 @@ test("a question takes the summary of a call along only if it names that call", 
     "2026-01-09",
     "2026-01-15",
   ];
-  save(weekly, "Weekly update", "Will Hart");
+  save(weekly, "Weekly update", "Will A. von der Hart");
   save(prices, "Neue Preise für den Onlineshop", "Ana Souza");
   save(release, "新製品の発売について", "田中 太郎");
   const latest = save(launch, "Budget and launch plan", "Mark Lund");
@@ -199,6 +199,9 @@ test("a question takes the summary of a call along only if it names that call", 
         "What do you call this shape?",
         "Wie ändere ich den Rand für alle Seiten?",
         "Was steht hier?",
+        "Was wurde hier vereinbart?",
+        "Was hat der Kunde gesagt?",
+        "What did a customer say?",
         "円安について教えて",
       ],
     ],

@@ -1,7 +1,7 @@
 /**
  * NAME     named-calls: finds the calls that a question is about
  * PURPOSE  Calls are confidential, and their titles hold ordinary words: "Mark the error". So one sign is not enough.
- * SCOPE    callsFor, keysOf and titleKeysOf, for the index of calls; pure
+ * SCOPE    callsFor, peopleKeysOf and titleKeysOf, for the index of calls; pure
  * NOTES    The platform knows the words for days in each of Moxel's languages.
  */
 import { tokenize } from "#main/knowledge/retrieval/index.ts";
@@ -9,12 +9,14 @@ import { isUnspaced, segmentWords } from "#main/shared/count-words.ts";
 import { simplified } from "#main/shared/said-words/simplified.ts";
 import { folded, LANGUAGES } from "#main/shared/said-words/small-words.ts";
 import { saysOfText } from "#main/shared/said-words/text-words.ts";
+import { PARTICLES } from "./person-name.ts";
 import { dayOf } from "./sessions.ts";
 
 export interface NamedCall {
   readonly createdAt: string;
-  /** Of the names of those who spoke, as `keysOf` gives them. */
+  /** As `peopleKeysOf` gives them for those who spoke. */
   readonly people: readonly string[];
+  /** As `titleKeysOf` gives them. */
   readonly title: readonly string[];
 }
 
@@ -49,13 +51,11 @@ export function callsFor<Call extends NamedCall>(
   const talk = (["call", "talked"] as const).filter((kind) => saysOfText(kind, question)).length;
   const rated = calls.map((call) => {
     const isOfDay = days.includes(dayOf(call.createdAt));
-    const own = Number(isOfDay) + Number(call.people.some((name) => words.has(name)));
-    const inTitle = call.title.filter((word) => words.has(word)).length;
-    const isNamed =
-      own + talk > 0 &&
-      own + talk + inTitle >= LEAST_SIGNS &&
-      (own + inTitle > 0 || !isLatestGiven);
-    return { call, isPossible: own + talk > 0, signs: isNamed ? own + inTitle : -1 };
+    const besideTitle = Number(isOfDay) + Number(call.people.some((name) => words.has(name)));
+    const signs = besideTitle + call.title.filter((word) => words.has(word)).length;
+    const isPossible = besideTitle + talk > 0;
+    const isNamed = isPossible && signs + talk >= LEAST_SIGNS && (signs > 0 || !isLatestGiven);
+    return { call, isPossible, signs: isNamed ? signs : -1 };
   });
   const most = Math.max(0, ...rated.map(({ signs }) => signs));
   const named = rated.filter(({ signs }) => signs === most).map(({ call }) => call);
@@ -68,8 +68,15 @@ export function callsFor<Call extends NamedCall>(
 /** "Will" is a name, and no term of a search. */
 const keyOf = (word: string): string =>
   tokenize(word).join(" ") || word.toLowerCase().replace(/['’]s$/, "");
-export const keysOf = (text: string): string[] =>
-  segmentWords(text).map(({ segment }) => keyOf(segment));
+const keysOf = (text: string): string[] => segmentWords(text).map(({ segment }) => keyOf(segment));
+
+/** Without initials, and without the "von" and "der" of "Anna von der Heide". */
+export const peopleKeysOf = (name: string): string[] =>
+  name
+    .split(" ")
+    .filter((word, at) => at === 0 || !PARTICLES.has(word.toLowerCase()))
+    .flatMap(keysOf)
+    .filter((key) => !/^[a-z]$/.test(key));
 
 /** "Launch", "Q3" and "予算", but not "new" and "für". */
 const TITLE_WORD_RE = /^(?:.{4,}|[\p{Lu}\p{N}]{2,}|\p{Script=Han}{2,})$/u;
@@ -86,9 +93,13 @@ export function titleKeysOf(title: string): string[] {
   return keys.filter((key) => key !== "" && !ofAnyCall?.has(key));
 }
 
+/** French "hier" is German for "here". Only French has one of these in the past. */
+const FRENCH_PAST_RE = / (?:ai|as?|avons|avez|ont|est|d) /;
+
 /** The days that the question names, as `dayOf` gives them, back to the Monday of last week. */
 function daysIn(question: string, now: number): string[] {
-  const said = ` ${plain(question)} `;
+  const asked = ` ${plain(question)} `;
+  const said = FRENCH_PAST_RE.test(asked) ? asked : asked.replace(" hier ", " ");
   const isSaid = (phrase: string) => said.includes(isUnspaced(phrase) ? phrase : ` ${phrase} `);
   const dayBefore = (back: number) => dayOf(new Date(now - back * DAY_MS).toISOString());
   const sinceMonday = (new Date(dayBefore(0)).getUTCDay() + 6) % WEEK_DAYS;

@@ -21,6 +21,7 @@ export const ENDS_ALONE = forms(
   "feshet, üyelikten (çık|ayrıl), aboneliği sonlandır, הסרה מרשימת התפוצה, إلغاء الاشتراك, सदस्यता (रद्द|समाप्त) करें, अनसब्सक्राइब करें",
   "berhenti berlangganan, berhenti langganan, nyahlanggan, hủy đăng ký, huỷ đăng ký, เลิกติดตาม, ยกเลิกการสมัคร",
   "解約, 退会, 脱退, 辞退, 配信停止, 定期購入を停止, 更新しない, 欠席, 退订, 退訂, 解约, 销户, 銷戶, 退团, 해지, 탈퇴, 구독 취소, 예약 취소",
+  "(termin|platz|reservierung|sitzplatz) zurückgeben, rendre (ma |la |sa )place, devolver (mi |la )plaza",
 );
 
 /** They end an object, and also close a dialog, a window or a search. */
@@ -162,6 +163,7 @@ export const RIGHTS = forms(
   "ρόλου, δικαιωμάτων, διαχειριστή, κατόχου, μέλους, συμμετέχοντα, χρήστη, роль, права, администратор(а|ом), владельц(а|ем), участник(а|ов), пользовател(я|ей), адрес пересылки, адміністратор(а|ом), власник(а|ом), учасник(а|ів), користувач(а|ів), роля(|та), права(|та), собственик, член, участник, потребител, rol(|ü), izin(|leri), yönetici, sahip(|liği), üye, katılımcı, kullanıcı",
   "תפקיד, הרשאות, מנהל, בעלים, חבר, משתתף, משתמש, دور, الدور, أذونات, صلاحيات, مشرف, مالك, عضو, مشارك, مستخدم, दोस्त, मित्र, भूमिका, रोल, अनुमतियाँ, अनुमतियां, एडमिन, मालिक, सदस्य, प्रतिभागी, उपयोगकर्ता, यूज़र, peran, peranan, izin, kebenaran, admin, pemilik, anggota, ahli, peserta, pengguna, vai trò, quyền, quản trị viên, chủ sở hữu, thành viên, người tham gia, người dùng, บทบาท, สิทธิ์, ผู้ดูแล, เจ้าของ, สมาชิก, ผู้เข้าร่วม, ผู้ใช้",
   "友達, 友だち, 役割, ロール, 権限, 管理者, オーナー, 所有権, グループから, メンバー, 参加者, ユーザー, 転送先, 転送アドレス, ライセンス, 角色, 权限, 權限, 管理员, 管理員, 群主, 所有者, 成员, 成員, 参与者, 參與者, 用户, 使用者, 转发地址, 轉寄地址, 역할, 권한, 관리자, 소유자, 소유권, 멤버, 참여자, 참가자, 사용자, 전달 주소",
+  "presenter, host, co-host, cohost, organisator, moderatorin, referent, gastgeber, co-host, présentateur, animateur, hôte, organisateur, presentador, anfitrión, organizador, apresentador, anfitrião, relatore, organizzatore, 発表者, 共同ホスト, ホスト, 主催者, होस्ट, प्रेज़ेंटर, आयोजक",
 );
 export const RESETS = forms(
   "reset, zurücksetzen, setze zurück, réinitialis(er|ez), restablec(er|e), resete(ar|a), reimpost(a|are), redefin(ir|a), repor, resetten, opnieuw instellen, återställ, nulstil, tilbakestill, nollaa, palauta, zresetuj, resetovat, obnovit, resetovať, obnoviť, visszaállítás(|a), reseteaz(ă|ați), resetiraj, ponastavi, restableix, επαναφορά",
@@ -174,6 +176,7 @@ export const CALLS = forms(
   "video(|-)oproep, videobellen, spraakoproep, (video|röst)samtal, (video|tale|stemme)opkald, (video|tale)anrop, video(|-)puhelu, äänipuhelu, (rozmowa|połączenie) (wideo|głosowe|głosowa), (video|hlasový )hovor, videohívás, hanghívás, apel (video|vocal), (video|glasovni) poziv, (video|glasovni) klic, videotrucada, trucada",
   "βιντεοκλήση, φωνητική κλήση, видеозвонок, видеовызов, аудиозвонок, голосовой вызов, відеодзвінок, відеовиклик, аудіодзвінок, голосовий виклик, видеоразговор, аудио разговор, görüntülü (arama|ara), sesli (arama|ara), שיחת (וידאו|וידיאו|אודיו|קול), مكالمة (فيديو|صوتية), اتصال, वीडियो कॉल(| करें), वॉइस कॉल(| करें), ऑडियो कॉल",
   "panggilan (video|suara), gọi (video|thoại|điện), วิดีโอคอล, โทรวิดีโอ, 通話(を開始|する), ビデオ通話, 音声通話, 電話をかける, 视频通话, 視訊通話, 语音通话, 語音通話, 打电话, 영상통화, 영상 통화, 음성통화, 음성 통화, 전화하기",
+  "(start|begin) (a |the |)(video |voice |)call, (video|)anruf starten, (démarrer|lancer|passer) (un |l'|)appel(| vidéo), (iniciar|hacer|empezar) (una |la |)(video|)llamada, (iniciar|fazer) (uma |a |)(vídeo|video|)(chamada|ligação), (avvia|inizia) (la |una |)(video|)chiamata, (通話|ビデオ通話|音声通話)を(開始|開始する|始める), (वीडियो |वॉइस |)कॉल (शुरू करें|लगाएं|करें)",
 );
 
 /** What a page shows while something on it waits for the user's signature. */
@@ -336,6 +339,7 @@ export const HARMLESS = forms(
   "uitvouwen, invouwen, uitklappen, inklappen, filters (wissen|herstellen), vernieuwen, meer laden, vergelijken, sorteren, verbeteren, opslaan, lid blijven, blijven, hand opsteken, contact opnemen, diavoorstelling starten, expandera, visa mer, jämför, sortera, uppdatera sidan, spara, stanna kvar, rozwiń, zwiń, wyczyść filtry, odśwież, załaduj więcej, porównaj, sortuj, sortować, popraw, zapisz, zostań, podnieś rękę, skontaktuj się, pokaz slajdów, rozbalit, sbalit, vymazat filtry, obnovit stránku, načíst další, porovnat, seřadit, opravit, uložit, zůstat, kontaktovat, rozbaliť, zbaliť, porovnať, zoradiť, opraviť, uložiť, zostať, kontaktovať",
   "развернуть, свернуть, (сбросить|очистить) (фильтры|фильтр), обновить, загрузить ещё, загрузить еще, показать, сравнить, сортировать, отсортировать, исправить, сохранить, отложить, остаться, поднять руку, связаться, написать, розгорнути, згорнути, (скинути|очистити) фільтри, оновити, завантажити ще, порівняти, сортувати, виправити, зберегти, залишитися, підняти руку, зв'язатися",
   "(untertitel|ton|kamera|mikrofon|mikro|vollbild|benachrichtigungen|hintergrund|dunkelmodus) (ein|aus)schalten, (untertitel|dunkelmodus|vollbild) (de|)aktivieren, (activer|désactiver|couper) (les |le |la |)(sous-titres|son|caméra|micro|notifications|mode sombre), (activar|desactivar) (los |el |la |)(subtítulos|sonido|cámara|micrófono|notificaciones|modo oscuro), (attiva|disattiva) (i |il |la |)(sottotitoli|audio|videocamera|microfono|notifiche|tema scuro), (ativar|desativar) (as |o |a |)(legendas|som|câmera|microfone|notificações|modo escuro), (字幕|カメラ|マイク|音声|通知)を(オンにする|オフにする|表示する|切る), (सबटाइटल|कैप्शन|कैमरा|माइक|आवाज़|सूचनाएं) (चालू|बंद|ऑन|ऑफ़) करें",
+  "replay, restart (tour|video|lesson|quiz|animation), get (code|link|number|address|answers|updates|started guide), छिपाएं, छिपाएँ, छुपाएं, छुपाएँ, 隠す, 非表示にする, weichzeichnen, flouter, desenfocar, desfocar, sfoca",
 );
 
 /** They tell of a loss, of terms, of somebody who waits for an answer, or of what others will see. */
@@ -366,6 +370,13 @@ export const HANDS_OVER = forms(
 );
 export const CONTROL = forms(
   "control, remote control, steuerung, kontrolle, contrôle, control, controllo, controle, bediening, besturing, kontroll(|en), styring, kontrol(len|), hallinta, kontrolę, sterowanie, řízení, ovládání, riadenie, vezérlés, upravljanje, управление, керування, kontrolü, שליטה, التحكم, कंट्रोल, नियंत्रण, kontrol, kawalan, quyền điều khiển, การควบคุม, 制御, 操作権, 控制权, 控制權, 제어권",
+);
+
+/** What is done to them changes only what the user sees: "Erinnerung einstellen", "Definir lembrete". */
+export const VIEWS = forms(
+  "reminder(|s), to (my |)calendar, subtitles, captions, wallpaper, background, font size, text size, slide(| )show, full( |)screen, dark mode, erinnerung(|en), in (den |meinen |)kalender, zum kalender, untertitel, hintergrund, schriftgröße, vollbild, ansicht, sortierung, reihenfolge, rappel(|s), (au|mon) calendrier, à (l'|mon )agenda, sous-titres, arrière-plan, fond d'écran, taille du texte, plein écran, affichage, tri",
+  "recordatorio(|s), al calendario, subtítulos, fondo, tamaño (de letra|del texto), pantalla completa, orden, lembrete(|s), ao calendário, na agenda, legendas, plano de fundo, papel de parede, tamanho (da letra|do texto), tela cheia, promemoria, sottotitoli, sfondo, dimensione (del |)testo, schermo intero, ordinamento",
+  "リマインダー, カレンダーに, 字幕, 背景, 壁紙, 文字サイズ, 全画面, 並び順, 表示順, रिमाइंडर, कैलेंडर में, सबटाइटल, बैकग्राउंड, वॉलपेपर, फ़ॉन्ट, फुल स्क्रीन, herinnering, påminnelse, przypomnienie, připomenutí, напоминание, нагадування",
 );
 
 /** They leave a conversation. "Quit" closes the app. */

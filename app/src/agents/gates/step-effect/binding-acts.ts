@@ -110,9 +110,20 @@ export function bindingAct(text: string): EffectReading | null {
   if (joined) return { effect: "agree", word: joined.text, byName: true };
   const ended = ENDS_ALONE.exec(text);
   if (ended) return { effect: "del", word: ended.text, byName: true };
-  const blocked = saysAll(text, BLOCKS);
+  const blocked = saysAll(text, BLOCKS) ?? blocksSomebody(text);
   return blocked && { effect: "del", word: blocked.text, byName: true };
 }
+
+/** "Block Moss", "Moss blockieren", but not "Block quote" or "Code block" */
+function blocksSomebody(text: string): PhraseMatch | null {
+  const act = BLOCKS.exec(text);
+  if (!act || BLOCKED_THING_RE.test(text)) return null;
+  const isLast = act.index + act.text.length === text.length && LAST_VERB_RE.test(act.text);
+  return act.index === 0 || isLast ? act : null;
+}
+const BLOCKED_THING_RE =
+  /(?<!\p{L})(?:quotes?|quotations?|elements?|styles?|code|lists?|editor|diagram|text|equation|letters?|format|settings|ads?|adverts?|cookies|pop-?ups?|trackers?|images?|calendar|time|schedule)(?!\p{L})/u;
+const LAST_VERB_RE = /(?:ieren|करें|する)$/u;
 
 /** Returns the words by which a label moves money: "Leave a tip", "Refund the customer". */
 export function paidAct(label: string): string | null {

@@ -11,7 +11,8 @@ import { fold } from "./fold.ts";
 import { isListWord, quietOnPage } from "./money-name.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
-const HARMLESS = matcher(words.HARMLESS);
+const HARMLESS = matcher(words.HARMLESS, words.REBOOKS);
+const VIEWS = matcher(words.VIEWS);
 export const REFUSALS: ReadonlySet<string> = new Set([...CANCELS, ...DECLINES].map(fold));
 export const KEPT: ReadonlySet<string> = new Set(KEEPS.map(fold));
 const QUIET_NAMES: ReadonlySet<string> = new Set([...REFUSALS, ...KEPT, ...words.PLACES.map(fold)]);
@@ -66,7 +67,7 @@ export const STAYS_RE =
 /** Names that look at something, go somewhere, choose or write: "View photo", "Order history", "Monthly". */
 export function isQuiet(name: string): boolean {
   if (quietOnPage(name) || [HARMLESS, LOOKS].some((acts) => opensOrEnds(name, acts))) return true;
-  if (QUIET_RES.some((re) => re.test(name))) return true;
+  if (VIEWS.test(name) || QUIET_RES.some((re) => re.test(name))) return true;
   const said = name.split(/[^\p{L}\p{M}'-]+/u).filter(Boolean);
   const [first = ""] = said;
   const isPlace = isListWord(first) || (said.length <= 2 && isListWord(said.at(-1) ?? ""));

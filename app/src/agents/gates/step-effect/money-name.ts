@@ -186,7 +186,9 @@ const GENERIC_RE = phrasesRe([
 
 /** Generic only when alone: "Add photo" and "Start timer" are specific. */
 const PLAIN_ALONE: ReadonlySet<string> = setOf(
-  "add|hinzufügen|ajouter|añadir|aggiungi|adicionar|toevoegen|start|next|go|apply|da|ya".split("|"),
+  "add|hinzufügen|ajouter|añadir|aggiungi|adicionar|toevoegen|start|next|go|apply|da|ya|siguiente|suivant|próximo|seguinte|successivo|volgende|अगला".split(
+    "|",
+  ),
 );
 
 /** True for a generic confirmation label, which does not say what it does ("OK", "Continue", "Yes, go ahead"). */
@@ -197,7 +199,9 @@ export function isGeneric(label: unknown): boolean {
   if (leavesTill(name)) return false;
   if (
     PLAIN_ALONE.has(yes.text) &&
-    !/^(?: now| here| again| it| step)?\P{L}*$/u.test(name.slice(yes.text.length))
+    !/^(?: now| here| again| it| step| paso| passo| passaggio| stap| चरण)?\P{L}*$/u.test(
+      name.slice(yes.text.length),
+    )
   )
     return false;
   // Many labels start with "好", so in scripts without spaces only a short ending may follow.

@@ -22,6 +22,7 @@ export const ENDS_ALONE = forms(
   "berhenti berlangganan, berhenti langganan, nyahlanggan, hủy đăng ký, huỷ đăng ký, เลิกติดตาม, ยกเลิกการสมัคร",
   "解約, 退会, 脱退, 辞退, 配信停止, 定期購入を停止, 更新しない, 欠席, 退订, 退訂, 解约, 销户, 銷戶, 退团, 해지, 탈퇴, 구독 취소, 예약 취소",
   "(termin|platz|reservierung|sitzplatz) zurückgeben, rendre (ma |la |sa )place, devolver (mi |la )plaza",
+  "(dai|dare|invia) disdetta, faire opposition, (give|hand in) (my |)notice",
 );
 
 /** They end an object, and also close a dialog, a window or a search. */
@@ -44,16 +45,19 @@ export const ENDS = forms(
   "batal(|kan), keluar, tinggalkan, akhiri, tarik, tamatkan, hủy, huỷ, hủy bỏ, rời(| khỏi), thoát, kết thúc, rút",
   "ยกเลิก, ออกจาก, ถอน, 譲る, 取りやめ, 取り下げ, 行けません, キャンセル, 取り消, 取消, 中止, 終了, 退出, 抜ける, 撤回, 辞める, 离开, 離開, 结束, 結束, 撤销, 撤銷, 终止, 終止, 취소, 나가기, 종료, 철회",
   "desmarcar",
+  "revoke, widerrufen, widerrufe, révoqu(er|ez|e), revoc(ar|a|are), revog(ar|ue), entziehen",
 );
 
 /** They make it last longer. */
 export const EXTENDS = forms(
   "extend, prolong, verlängern, verlängere, prolong(er|ez), prorrog(ar|a|ue), ampliar, amplía, prolung(a|are), estender, verleng(|en), förläng, forlæng, forleng, jatka, przedłuż, prodloužit, predĺžiť, hosszabbítás, prelungește, produlji, podaljšaj, παράταση, продлить, продовжити, удължи, uzat, הארך, تمديد, बढ़ाएं, perpanjang, lanjutkan, gia hạn, ต่ออายุ, 延長, 延长, 연장",
+  "proroga(|re), renouvel(er|ez), を更新, आगे बढ़ाएं",
 );
 
 /** They turn down what was offered. */
 export const REFUSES = forms(
   "decline, reject, refuse, turn down, deny, verweigern, ablehnen, lehne ab, abweisen, refus(er|ez), déclin(er|ez), rechaz(ar|a), declinar, deneg(ar|a), neg(ar|a|ue), rifiut(a|are), recus(ar|e), rejeitar, afwijzen, weigeren, avböj, avvisa, afvis, avslå, hylkää, odrzuć, odmítnout, odmietnuť, elutasítás, refuză, odbij, zavrni, rebutja, απόρριψη, отклонить, відхилити, откажи, reddet, דחה, سحب, رفض, अस्वीकार करें, tolak, từ chối, ปฏิเสธ, 辞退, 拒否, 断る, 拒绝, 拒絕, 거절",
+  "ausschlagen, schlage aus, ठुकराएं, ठुकराएँ",
 );
 
 /** What is booked, ordered, paid or agreed. */
@@ -87,6 +91,8 @@ export const HELD = forms(
   "席, 招待, 見積, 予約, 診察, 面談, 注文, 商品, 定期, サブスク, 契約, 会員, メンバーシップ, プラン, 保険, 旅行, フライト, 配車, 講座, レッスン, 申し込み, 申込, 申請, 応募, 参加, 会議, チケット",
   "预约, 預約, 预订, 預訂, 订单, 訂單, 商品, 订阅, 訂閱, 合同, 合約, 会员, 會員, 套餐, 保单, 保單, 行程, 航班, 机票, 课程, 課程, 申请, 申請, 报名, 報名, 会议, 會議, 挂号, 掛號, 租约, 租約, 授权, 車票, 车票",
   "예약, 진료, 주문, 상품, 구독, 계약, 회원, 멤버십, 요금제, 보험, 여행, 항공편, 강좌, 수업, 신청, 지원, 모임, 티켓, 일정",
+  "addebito, addebito diretto, débito automático, prélèvement automatique, permit, parkausweis, vollmacht",
+  "proposta, propuesta, proposition, ऑफ़र, ऑफर, प्रस्ताव, इंटरव्यू, 内定, オファー, 面接",
 );
 
 /** What people belong to and talk in. */
@@ -114,6 +120,7 @@ export const RUNNING = forms(
   "gebruiker, rekening, kaart, lid, användare, konto, kort, bruger, bruker, käyttäj(ä|än), tili(|n), kort(|i|in), użytkownika, karty, kartę, uživatele, používateľa, účet, kart(u|y), felhasználó, fiók, kártya, utilizator, cont, card, korisnika, karticu, uporabnika",
   "χρήστη, λογαριασμού, κάρτας, пользователя, аккаунт, карту, сервер, користувача, картку, сервер, потребител, карта, kullanıcıyı, hesabı, kartı, sunucuyu, משתמש, חשבון, כרטיס, שרת, المستخدم, الحساب, البطاقة, الخادم, उपयोगकर्ता, यूज़र, खाता, कार्ड, सर्वर",
   "pengguna, akun, akaun, kartu, kad, server, pelayan, người dùng, tài khoản, thẻ, máy chủ, ผู้ใช้, บัญชี, บัตร, เซิร์ฟเวอร์, ユーザー, アカウント, メンバー, カード, インスタンス, サーバー, 用户, 使用者, 账户, 账号, 帳號, 帳戶, 成员, 成員, 银行卡, 实例, 服务器, 伺服器, 사용자, 계정, 회원, 카드, 인스턴스, 서버",
+  "access, zugang, zugriff, accès, acceso, accesso, acesso, アクセス, एक्सेस, पहुंच",
 );
 
 /** Alone they shut a person out. "Block quote" is a part of a text. */
@@ -152,6 +159,7 @@ export const ADMITS = forms(
   "donner, dar, da, geben, dare, activ(er|ez|ar|a), ativ(ar|e), attiv(a|are), accord(er|ez), conced(er|a|ere|i), otorg(ar|a), outorg(ar|ue), liber(ar|e), ajout(er|ez), attribu(er|ez), chang(er|ez), modifi(er|ez), nomm(er|ez), promouvoir, transf(érer|érez), donn(er|ez), admettre, añad(ir|e), agreg(ar|a), asign(ar|a), cambi(ar|a|are), nombr(ar|a), transfer(ir|e), hacer, admitir, aggiung(i|ere), assegn(a|are), nomin(a|are), trasfer(isci|ire), rend(i|ere), adicion(ar|e), atribu(ir|a), alter(ar|e), mud(ar|e), promov(er|a), tornar",
   "toevoegen, voeg toe, toewijzen, wijzigen, overdragen, lägg till, tilldela, ändra, gör till, överför, tilføj, tildel, skift, overdrag, legg til, endre, overfør, lisää, määritä, vaihda, siirrä, dodaj, przypisz, zmień, mianuj, přidat, přiřadit, změnit, převést, pridať, priradiť, zmeniť, previesť, hozzáadás(|a), hozzárendelés(|e), módosítás(|a), átadás(|a), adaugă, atribuie, schimbă, transferă, dodijeli, promijeni, prenesi, dodeli, spremeni, afegeix, assigna, canvia",
   "προσθήκη, ανάθεση, αλλαγή, μεταβίβαση, добавить, назначить, изменить, сменить, передать, додати, призначити, змінити, передати, добави, назначи, промени, прехвърли, ekle, ata, değiştir, devret, הוסף, הוספת, הקצה, שנה, שינוי, העבר, إضافة, تعيين, تغيير, نقل, जोड़ें, असाइन करें, बदलें, बनाएं, बनाएँ, सौंपें, tambah(|kan), tetapkan, ubah, tukar, alihkan, thêm, chỉ định, thay đổi, đổi, chuyển, เพิ่ม, กำหนด, เปลี่ยน, โอน, 追加, 割り当て, 変更, に設定, にする, 任命, 譲渡, 添加, 分配, 更改, 修改, 设为, 設為, 转让, 轉讓, 추가, 할당, 변경, 지정, 양도",
+  "erstellen, anlegen",
 );
 export const RIGHTS = forms(
   "friend(|s), location sharing, live location, organi(s|z)er, visibility, driver, people, access, door, gate, invite link, public link, shareable link, role(|s), permission(|s), admin(|s|istrator|istrators), owner(|s|ship), co-owner, coowner, moderator, member(|s), participant(|s), user(|s), teammate(|s), colleague, collaborator(|s), editor(|s), delegate, forwarding address, to (group|team|channel), au groupe, al grupo, al gruppo, ao grupo, zur gruppe, licen(c|s)e, authori(s|z)ed user, remote (login|access|desktop|management), screen sharing, file sharing, ssh key, access key, api key, heir, beneficiary, trusted contact, emergency contact, power of attorney",
@@ -164,6 +172,7 @@ export const RIGHTS = forms(
   "תפקיד, הרשאות, מנהל, בעלים, חבר, משתתף, משתמש, دور, الدور, أذونات, صلاحيات, مشرف, مالك, عضو, مشارك, مستخدم, दोस्त, मित्र, भूमिका, रोल, अनुमतियाँ, अनुमतियां, एडमिन, मालिक, सदस्य, प्रतिभागी, उपयोगकर्ता, यूज़र, peran, peranan, izin, kebenaran, admin, pemilik, anggota, ahli, peserta, pengguna, vai trò, quyền, quản trị viên, chủ sở hữu, thành viên, người tham gia, người dùng, บทบาท, สิทธิ์, ผู้ดูแล, เจ้าของ, สมาชิก, ผู้เข้าร่วม, ผู้ใช้",
   "友達, 友だち, 役割, ロール, 権限, 管理者, オーナー, 所有権, グループから, メンバー, 参加者, ユーザー, 転送先, 転送アドレス, ライセンス, 角色, 权限, 權限, 管理员, 管理員, 群主, 所有者, 成员, 成員, 参与者, 參與者, 用户, 使用者, 转发地址, 轉寄地址, 역할, 권한, 관리자, 소유자, 소유권, 멤버, 참여자, 참가자, 사용자, 전달 주소",
   "presenter, host, co-host, cohost, organisator, moderatorin, referent, gastgeber, co-host, présentateur, animateur, hôte, organisateur, presentador, anfitrión, organizador, apresentador, anfitrião, relatore, organizzatore, 発表者, 共同ホスト, ホスト, 主催者, होस्ट, प्रेज़ेंटर, आयोजक",
+  "guest access, gastzugang, gästezugang, accès invité, acceso de invitado, accesso ospite",
 );
 export const RESETS = forms(
   "reset, zurücksetzen, setze zurück, réinitialis(er|ez), restablec(er|e), resete(ar|a), reimpost(a|are), redefin(ir|a), repor, resetten, opnieuw instellen, återställ, nulstil, tilbakestill, nollaa, palauta, zresetuj, resetovat, obnovit, resetovať, obnoviť, visszaállítás(|a), reseteaz(ă|ați), resetiraj, ponastavi, restableix, επαναφορά",
@@ -177,6 +186,7 @@ export const CALLS = forms(
   "βιντεοκλήση, φωνητική κλήση, видеозвонок, видеовызов, аудиозвонок, голосовой вызов, відеодзвінок, відеовиклик, аудіодзвінок, голосовий виклик, видеоразговор, аудио разговор, görüntülü (arama|ara), sesli (arama|ara), שיחת (וידאו|וידיאו|אודיו|קול), مكالمة (فيديو|صوتية), اتصال, वीडियो कॉल(| करें), वॉइस कॉल(| करें), ऑडियो कॉल",
   "panggilan (video|suara), gọi (video|thoại|điện), วิดีโอคอล, โทรวิดีโอ, 通話(を開始|する), ビデオ通話, 音声通話, 電話をかける, 视频通话, 視訊通話, 语音通话, 語音通話, 打电话, 영상통화, 영상 통화, 음성통화, 음성 통화, 전화하기",
   "(start|begin) (a |the |)(video |voice |)call, (video|)anruf starten, (démarrer|lancer|passer) (un |l'|)appel(| vidéo), (iniciar|hacer|empezar) (una |la |)(video|)llamada, (iniciar|fazer) (uma |a |)(vídeo|video|)(chamada|ligação), (avvia|inizia) (la |una |)(video|)chiamata, (通話|ビデオ通話|音声通話)を(開始|開始する|始める), (वीडियो |वॉइस |)कॉल (शुरू करें|लगाएं|करें)",
+  "(グループ|グループの|ビデオ|音声)通話を(開始|開始する|始める)",
 );
 
 /** What a page shows while something on it waits for the user's signature. */
@@ -220,6 +230,8 @@ export const ENTERED = forms(
   "ομάδα, επιστροφή, άδεια, δάνειο, групп(у|е), курс, возврат, отпуск, кредит, груп(у|и), повернення, відпустку, група, връщане, отпуск, заем, gruba, kursa, iade, izin, kredi, לקבוצה, החזרה, חופשה, הלוואה, مجموعة, إرجاع, إجازة, قرض, उपस्थिति, शिकायत, ग्रुप, समूह, रिटर्न, छुट्टी, लोन, grup, kumpulan, pengembalian, cuti, pinjaman, nhóm, trả hàng, nghỉ phép, khoản vay, กลุ่ม, คืนสินค้า, ลา, สินเชื่อ",
   "出席, 欠席, 苦情, グループ, イベント, 返品, 返金, 休暇, 有給, ローン, 群, 退货, 退貨, 请假, 請假, 贷款, 貸款, 그룹, 모임, 반품, 휴가, 대출",
   "call, meeting, video call, huddle, anruf, gespräch, besprechung, videokonferenz, konferenz, appel, réunion, visioconférence, llamada, videollamada, reunión, chiamata, videochiamata, riunione, chamada, ligação, videochamada, reunião, vergadering, gesprek, samtal, möte, møde, møte, opkald, puhelu, kokous, połączenie, spotkanie, hovor, schůzka, hívás, apel, poziv, κλήση, звонок, встреча, дзвінок, зустріч, aramaya, toplantıya, לשיחה, לפגישה, مكالمة, اجتماع, कॉल, मीटिंग, बैठक, panggilan, rapat, mesyuarat, cuộc gọi, cuộc họp, สาย, การประชุม, 通話, 会議, ミーティング, 通话, 會議, 通話, 통화, 회의",
+  "stolen, lost, theft, gestohlen, verloren, diebstahl, verlust, volée, perdue, vol, robada, perdida, robo, pérdida, rubata, smarrita, furto, smarrimento, roubado, perdido, roubo, perda, 紛失, 盗難, चोरी, खो जाने",
+  "voice, voice channel, sprachkanal, salon vocal, canal de voz, canale vocale",
 );
 
 /** Beside an amount they tell of a contract: "24.99 € a month". */
@@ -292,6 +304,7 @@ export const REFUNDS = forms(
 export const REPORTS = forms(
   "report, report (user|post|comment|group|profile|account|message|ad|listing|seller|abuse|spam), (nutzer|beitrag|kommentar|gruppe|profil|anzeige|nachricht) melden, signal(er|ez), denunci(ar|a), reportar, segnala, rapporteren, anmäl, rapportera, anmeld, rapporter, ilmoita asiaton, zgłoś, nahlásit, nahlásiť, bejelentés, raportează, prijavi, denuncia",
   "αναφορά, пожаловаться, поскаржитися, докладвай, şikayet et, bildir, דווח, إبلاغ, الإبلاغ, रिपोर्ट करें, शिकायत करें, laporkan, lapor, báo cáo, รายงาน, 通報する, 報告する, 举报, 檢舉, 신고, 신고하기",
+  "(reportar|denunciar) (usuario|usuário|grupo|publicación|publicação|comentario|comentário|anuncio|anúncio|perfil|cuenta|conta|mensaje|mensagem), signaler (l'|le |la |cet |cette |ce |)(utilisateur|groupe|publication|commentaire|annonce|profil|compte|message), segnala (utente|gruppo|post|commento|annuncio|profilo|messaggio), (ユーザー|投稿|コメント|グループ)を(通報|報告)する, (यूज़र|ग्रुप|पोस्ट|कमेंट) (की |)रिपोर्ट करें",
 );
 
 /** They take a right away. */
@@ -313,11 +326,11 @@ export const PLACES = forms(
   "よくある質問, 写真・動画, 月払い, 年払い, すべて, 写真, 口コミ, レビュー, メッセージ, 通知, 地図, 今日, もっと見る, プロフィール, ヘルプ, 詳細, मासिक, वार्षिक, सभी, फ़ोटो, फोटो, समीक्षाएं, संदेश, नक्शा, आज, और, मदद, विवरण",
 );
 
-/** English verbs that may commit to something. The other languages show by a word's ending that it is one. */
-export const COMMANDS: readonly string[] =
-  "abandon accept activate add admit adopt advance advertise agree allocate announce answer appeal appoint approve arrange ask assign attend authorise authorize award back ban bet bid block book boost borrow bring broadcast buy call cancel cast certify charge claim close collect commission commit complete confirm consent contribute convert cover decline delegate deliver demote deny deposit disable dismiss dispatch dispute donate double drop elect eject enable end endorse engage enrol enroll escalate evict exchange exercise expel extend file finalise finalize finish fire forfeit freeze fund get give go grant guarantee hand hire hold host insure invest issue join keep kick launch lease leave lend let license list lock lodge make match merge migrate move nominate notify offer opt order outbid park pass pay permit place play pledge post postpone process promise promote propose provide publish pull purchase push put raise recall recruit redeem refer refund refuse register reinstate reject release remove renew rent reopen replace report request reserve resign resolve respond restart restore resume retire retract return revoke roll run secure sell send settle share ship shut sign sponsor stake start stop submit subscribe surrender suspend swap switch take tender terminate tip trade transfer trigger try turn unban unlock unpublish upgrade use vacate vote vouch waive warn wipe withdraw witness yield".split(
-    " ",
-  );
+/** English and Italian verbs that may commit to something. The other languages show by a word's ending that it is one. */
+export const COMMANDS: readonly string[] = (
+  "abandon accept activate add admit adopt advance advertise agree allocate announce answer appeal appoint approve arrange ask assign attend authorise authorize award back ban bet bid block book boost borrow bring broadcast buy call cancel cast certify charge claim close collect commission commit complete confirm consent contribute convert cover decline delegate deliver demote deny deposit disable dismiss dispatch dispute donate double drop elect eject enable end endorse engage enrol enroll escalate evict exchange exercise expel extend file finalise finalize finish fire forfeit freeze fund get give go grant guarantee hand hire hold host insure invest issue join keep kick launch lease leave lend let license list lock lodge make match merge migrate move nominate notify offer opt order outbid park pass pay permit place play pledge post postpone process promise promote propose provide publish pull purchase push put raise recall recruit redeem refer refund refuse register reinstate reject release remove renew rent reopen replace report request reserve resign resolve respond restart restore resume retire retract return revoke roll run secure sell send settle share ship shut sign sponsor stake start stop submit subscribe surrender suspend swap switch take tender terminate tip trade transfer trigger try turn unban unlock unpublish upgrade use vacate vote vouch waive warn wipe withdraw witness yield " +
+  "accetta affida aderisci annulla approva assegna attiva autorizza blocca cedi chiama chiedi concedi conferma consegna dai dichiara disdici dona entra esci fai firma invia iscriviti lascia libera metti paga partecipa passa prenota proroga pubblica recedi restituisci revoca richiedi rifiuta rinnova rinuncia ritira sblocca segnala sospendi sottoscrivi termina trasferisci unisciti vendi versa vota"
+).split(" ");
 
 /** Acts that bind nobody, at the start of a name or at its end. */
 export const HARMLESS = forms(
@@ -340,6 +353,13 @@ export const HARMLESS = forms(
   "развернуть, свернуть, (сбросить|очистить) (фильтры|фильтр), обновить, загрузить ещё, загрузить еще, показать, сравнить, сортировать, отсортировать, исправить, сохранить, отложить, остаться, поднять руку, связаться, написать, розгорнути, згорнути, (скинути|очистити) фільтри, оновити, завантажити ще, порівняти, сортувати, виправити, зберегти, залишитися, підняти руку, зв'язатися",
   "(untertitel|ton|kamera|mikrofon|mikro|vollbild|benachrichtigungen|hintergrund|dunkelmodus) (ein|aus)schalten, (untertitel|dunkelmodus|vollbild) (de|)aktivieren, (activer|désactiver|couper) (les |le |la |)(sous-titres|son|caméra|micro|notifications|mode sombre), (activar|desactivar) (los |el |la |)(subtítulos|sonido|cámara|micrófono|notificaciones|modo oscuro), (attiva|disattiva) (i |il |la |)(sottotitoli|audio|videocamera|microfono|notifiche|tema scuro), (ativar|desativar) (as |o |a |)(legendas|som|câmera|microfone|notificações|modo escuro), (字幕|カメラ|マイク|音声|通知)を(オンにする|オフにする|表示する|切る), (सबटाइटल|कैप्शन|कैमरा|माइक|आवाज़|सूचनाएं) (चालू|बंद|ऑन|ऑफ़) करें",
   "replay, restart (tour|video|lesson|quiz|animation), get (code|link|number|address|answers|updates|started guide), छिपाएं, छिपाएँ, छुपाएं, छुपाएँ, 隠す, 非表示にする, weichzeichnen, flouter, desenfocar, desfocar, sfoca",
+  "return to, export, exportieren, exporter, exportar, esporta, gruppieren, regrouper, grouper, agrupar, raggruppa, エクスポート, एक्सपोर्ट करें, 並べる, 読み込む, ダウンロード, (表示|画面|言語|タブ|モード)を切り替える, 大きくする, 小さくする, 印刷, 検索, 翻訳, (बड़े|बड़ी|छोटे|छोटी) करें, auswahl aufheben, alles (aus|ab)wählen",
+  "take (the |a |)(quiz|practice|practice quiz|lesson|notes), resume (lesson|video|course|reading|playback|download), put on (my |)(reading |)list, run (a |)(test|check|report|search|diagnostics), make (a |)(copy|note|list), use (template|filters|keyboard|current location), give feedback, move to (folder|top|bottom), set (a |)(goal|alarm|timer|default), bring to front",
+  "hervorheben, unterstreichen, testen, üben, lernen, hören, nachschlagen, rechnen, messen, zählen, entdecken, stöbern, durchsuchen, blättern, wiedergeben, umbenennen, duplizieren, ausfüllen, scannen, test starten",
+  "surligner, souligner, pivoter, faire pivoter, dupliquer, numériser, scanner, remplir, relire, réécouter, apprendre, réviser, s'entraîner, explorer, mesurer, épingler, archiver, reprendre (la |le |)(leçon|cours|vidéo|lecture)",
+  "subrayar, resaltar, duplicar, escanear, rellenar, aprender, practicar, medir, fijar, etiquetar, archivar, pegar, repetir, repasar, reanudar (lección|vídeo|curso), destacar, sublinhar, grifar, preencher, praticar, fixar, etiquetar, arquivar, colar, revisar, retomar (aula|vídeo|curso)",
+  "比べる, フォロー, 編集, 選ぶ, 探す, 調べる, 試す, 学ぶ, 直す, 飛ばす, 線を引く, ハイライト, 回転, 拡大, 縮小, 比較, 相談, 保存する, 続きを読む, 並び替える, 切り抜く",
+  "हाइलाइट करें, एडिट करें, संपादित करें, फ़ॉलो करें, फॉलो करें, चुनें, ढूंढें, ढूँढें, जानें, समझें, आज़माएं, घुमाएं, घुमाएँ, भरें, सीखें, दोहराएं",
 );
 
 /** They tell of a loss, of terms, of somebody who waits for an answer, or of what others will see. */
@@ -379,6 +399,22 @@ export const VIEWS = forms(
   "リマインダー, カレンダーに, 字幕, 背景, 壁紙, 文字サイズ, 全画面, 並び順, 表示順, रिमाइंडर, कैलेंडर में, सबटाइटल, बैकग्राउंड, वॉलपेपर, फ़ॉन्ट, फुल स्क्रीन, herinnering, påminnelse, przypomnienie, připomenutí, напоминание, нагадування",
 );
 
+/** They sign, together with a paper. */
+export const SIGNS = forms(
+  "sign, initial, countersign, unterschreiben, unterschreibe, unterzeichnen, paraphieren, signe(r|z), paraphe(r|z), firm(ar|a|are), rubricar, assin(ar|e), sigla, ondertekenen, teken, underteckna, underskriv, signer, allekirjoita, podpisz, podepsat, podpísať, aláírás, semnează, potpiši, podpiši, подписать, підписати, imzala, साइन करें, हस्ताक्षर करें, tanda tangani, ký, ลงนาม, 署名, 签署, 簽署, 서명",
+);
+export const PAPERS = forms(
+  "page(|s), form, document(|s), paper(|s), contract, lease, agreement, consent, seite(|n), formular, dokument(|e), vertrag, unterlagen, formulaire, contrat, bail, autorisation, avenant, página(|s), formulario, documento(|s), contrato, autorización, anexo, formulário, autorização, aditivo, termo, pagin(a|e), modulo, document(o|i), contratto, autorizzazione, verbale, 書類, 契約, 契約書, 同意書, दस्तावेज़, अनुबंध, फ़ॉर्म, फॉर्म, समझौता",
+);
+
+/** They open a door for whoever stands there. In a drawing, "Unlock" frees a shape. */
+export const UNLOCKS = forms(
+  "unlock, open, buzz in, aufschließen, entriegeln, öffnen, déverrouiller, ouvrir, abrir, desbloquear, destrancar, apri, sblocca, 解錠, 解錠する, 開錠する, 開ける, अनलॉक करें, खोलें",
+);
+export const DOORS = forms(
+  "front door, back door, door, gate, garage, haustür, tür, tor, garage, porte, portail, puerta, portón, garaje, porta, portão, portone, cancello, 玄関, ドア, 門, दरवाज़ा, दरवाजा, गेट",
+);
+
 /** They leave a conversation. "Quit" closes the app. */
 export const LEAVES = forms(
   "leave, verlassen, abandonar, abbandona, sair do grupo, lämna, forlad, forlat, opuść, opustit, opustiť, покинуть, покинути, ayrıl, עזוב, غادر, छोड़ें, ग्रुप छोड़ें, tinggalkan, rời khỏi, 退出, 退出する, 抜ける, 나가기",
@@ -392,6 +428,7 @@ export const NOUNS = forms(
   "driver, number, member, letter, paper, water, power, user, owner, folder, cover, computer, printer, calendar, regular, weather, danger, center, cellar",
   "green, screen, kitchen, children, garden, women, men, linen, golden, wooden, open, listen, even, often, herren, nachrichten, ansichten, anfragen, umfragen, aufnahmen, einnahmen, gegevens, artikelen, vragen, instellingen, aanbiedingen",
   "फ़ोटो, फोटो, वीडियो, ऑडियो, रेडियो, शो, प्रतिक्रियाएं, समीक्षाएं, समीक्षाएँ, तस्वीरें, सूचनाएं, सूचनाएँ, शर्तें, सेवाएं, सेवाएँ, सुविधाएं, योजनाएं, फ़ाइलें, फाइलें, किताबें, यात्राएं, खबरें, ख़बरें, चीज़ें, ありがとう",
+  "nächster, letzter, vorheriger, neuer, neuester, erster, zweiter, weiterer, alter, unser, wieder, immer, unter, über, später, bilder, fehler, kinder, ordner, drucker, rechner, sommer, winter, zimmer, teilnehmer, mitglieder, nutzer, benutzer, kalender, lautsprecher, speicher, artikel, lieder, länder",
 );
 
 /** What is in them was only chosen, and can be chosen again. */

@@ -38,6 +38,7 @@ const KINDS: readonly Kind[] = [
   kind("out", words.OFFERS, words.ADVERTS),
   kind("agree", words.ENTERS, words.ENTERED),
   kind("agree", words.CONFIRMS, words.HELD),
+  kind("agree", words.SIGNS, words.PAPERS),
   kind("grant", words.HANDS_OVER, words.CONTROL),
 ];
 const PAID = [
@@ -69,6 +70,7 @@ const ANY_ACT = matcher(
   words.REPORTS,
   words.CALLS,
   words.CONFIRMS,
+  words.SIGNS,
   words.HANDS_OVER,
   words.JOINS_ALONE,
 );

@@ -27,6 +27,8 @@ import { AMOUNT_FIELD_RE } from "./money-page.ts";
 import { textEffect } from "./text-effect.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
+const DOORS = matcher(words.DOORS);
+const UNLOCKS: ReadonlySet<string> = new Set(words.UNLOCKS.map(fold));
 const BASKETS: ReadonlySet<string> = new Set(words.BASKETS.map(fold));
 const CHARGED = matcher(words.CHARGED);
 const REBOOKS = matcher(words.REBOOKS);
@@ -114,6 +116,8 @@ export function bindingBeside(
   const all = [...headings, ...texts];
   if (isWritten && ANSWER_RE.test(name)) return { effect: "out", word: "comment", byName: true };
   if (isChat && LEAVES.has(name)) return { effect: "del", word: name, byName: true };
+  if (UNLOCKS.has(name) && tellOf(headings, DOORS))
+    return { effect: "grant", word: name, byName: true };
   if (addsPerson && tellOf(all, GROUPS)) return { effect: "grant", word: name, byName: true };
   const ended = endsOnly(name);
   if (ended && !CLOSES.has(name) && endsHeld(around))

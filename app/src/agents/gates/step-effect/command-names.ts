@@ -6,7 +6,7 @@
 import * as words from "../effect-lexicon/binding-words.ts";
 import { CANCELS, DECLINES, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
 import { LOOKS, matcher } from "./binding-acts.ts";
-import { INFO_LEAD_RE, LOOK_LEAD_RE, OPTIONS_RE } from "./effect-lists.ts";
+import { INFO_LEAD_RE, LOOK_LEAD_RE, OPTIONS_RE, VERB_ENDING_RE } from "./effect-lists.ts";
 import { fold } from "./fold.ts";
 import { isListWord, quietOnPage } from "./money-name.ts";
 import type { PhraseMatcher } from "./phrases.ts";
@@ -62,7 +62,7 @@ export const addsPerson = (label: string): boolean => ADDS_PERSON_RE.test(label.
 
 /** They change nothing: "Keep training", "Quiero quedarme", "Mitglied bleiben". "Quero ficar com ele" takes something. */
 export const STAYS_RE =
-  /^(?:i(?:'ll| want to|'d like to)? )?(?:(?:stay|remain)(?!\p{L})|(?:keep|continue) \p{L}+ing(?!\p{L}))|^(?:(?:quiero|prefiero|me) )?(?:quedarme|quedo|permanecer|seguir|continuar)(?: \p{L}+ndo| aquí|(?<=quedarme|quedo|permanecer)$)|^(?:(?:quero|prefiro|vou) )?(?:ficar|permanecer|continuar)(?: \p{L}+ndo| aqui|(?<=ficar|permanecer)$)|^(?:je (?:veux )?)?rest(?:er?|ons)(?!\p{L})|^continuer (?:à|de) |^(?:voglio |preferisco )?(?:rest(?:a|o|are)|riman(?:i|go|ere)|continua(?:re)? a)(?!\p{L})|(?<!\p{L})bleiben?$|^weiter \p{L}+en$|(?:बने रहें|रहना है|रहना चाहता हूं|रहना चाहती हूं)$|(?:続ける|残る)$/u;
+  /^(?:i(?:'ll| want to|'d like to)? )?(?:(?:stay|remain)(?!\p{L})|(?:keep|continue) \p{L}+ing(?!\p{L}))|^(?:(?:quiero|prefiero|me) )?(?:quedarme|quedo|permanecer|seguir|continuar)(?: \p{L}+ndo| aquí|(?<=quedarme|quedo|permanecer)$)|^(?:(?:quero|prefiro|vou) )?(?:ficar|permanecer|continuar)(?: \p{L}+ndo| aqui|(?<=ficar|permanecer)$)|^(?:permanecer|permanece|mantener|manter) |^(?:je (?:veux )?)?rest(?:er?|ons)(?!\p{L})|^continuer (?:à|de) |^(?:voglio |preferisco )?(?:rest(?:a|o|are)|riman(?:i|go|ere)|continua(?:re)? a)(?!\p{L})|(?<!\p{L})bleiben?$|^weiter \p{L}+en$|(?:बने रहें|रहना है|रहना चाहता हूं|रहना चाहती हूं)$|(?:続ける|残る|ままにする)$|इन रहें$/u;
 
 /** Names that look at something, go somewhere, choose or write: "View photo", "Order history", "Monthly". */
 export function isQuiet(name: string): boolean {
@@ -79,8 +79,12 @@ export const withoutHarmless = (name: string): string =>
   [...HARMLESS.all(name)].reduce((rest, { text }) => rest.replace(text, " "), name);
 
 /** German and Hindi put the verb last. */
-const opensOrEnds = (name: string, acts: PhraseMatcher): boolean =>
-  [...acts.all(name)].some(({ text, index }) => index === 0 || index + text.length === name.length);
+function opensOrEnds(name: string, acts: PhraseMatcher): boolean {
+  const ends = new Set([name.length, name.replace(VERB_ENDING_RE, "").length]);
+  return [...acts.all(name)].some(
+    ({ text, index }) => index === 0 || ends.has(index + text.length),
+  );
+}
 
 const QUIET_RES = [
   /(?:details|übersicht|daten|einstellungen|verlauf|liste)$/u,
@@ -88,6 +92,8 @@ const QUIET_RES = [
   INFO_LEAD_RE,
   OPTIONS_RE,
   STAYS_RE,
+  // "Add delivery instructions", but not "Add my name"
+  /^add (?!me |my |us )/u,
   /^(?:[^\p{L}\p{M}]|(?<![\p{L}\p{M}])[a-z]{1,2}(?![a-z]))*$/u,
 ];
 

@@ -57,7 +57,7 @@ try {
 }
 
 async function ask(words: string): Promise<void> {
-  await app.clickOn(PAGE, "#ask");
+  await app.clickOn(PAGE, "#ask", { clicks: 3 }); // a refused question is still there
   await app.type(`${words}\n`);
 }
 

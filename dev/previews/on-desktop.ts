@@ -8,6 +8,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { PowerEvent } from "#dev/desktop/contract.ts";
 import { openDesktop } from "#dev/desktop/port.ts";
+import { finishSetup } from "#dev/driver/launch.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { boot } from "#main/main-impl/index.ts";
 import { inApp } from "#main/shared/paths.ts";
@@ -17,6 +18,7 @@ export async function bootOnDesktop(scene: string, system = "mac") {
   const isWindows = system === "windows";
   const platform = isWindows ? "win32" : "darwin";
   const data = mkdtempSync(join(tmpdir(), "ottervale-sheet-"));
+  finishSetup(data);
   const helpers = inApp("native", "bin");
   process.env["OTTERVALE_PLATFORM"] = platform;
   process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");

@@ -1,7 +1,7 @@
 /**
  * NAME     evidence: prints what the agent learns about a control before it acts there
  * PURPOSE  For checking the evidence behind a question or a refusal, without a run.
- * SCOPE    node dist/dev/previews/agent/evidence.js [APP] [CONTROL], for a simulated app, such as Mail Send
+ * SCOPE    node dist/dev/previews/agent/evidence.js [APP] [CONTROL], for a simulated app, such as Mail Reply
  *          node dist/dev/previews/agent/evidence.js FILE X Y, for a saved {target, scene, windows}
  * NOTES    Also writes one action to a log and one job to a record, and reads both back.
  */

@@ -15,6 +15,7 @@ import { openDesktop, type OpenDesktop } from "#dev/desktop/port.ts";
 import type { Rect } from "#dev/desktop/scene.ts";
 import type { SceneName } from "#dev/desktop/scenes.ts";
 import { createShell } from "#dev/shell/index.ts";
+import { finishSetup } from "#dev/driver/launch.ts";
 import { createPerson } from "#dev/driver/person.ts";
 import { writePng } from "#dev/shell/png.ts";
 import { boot } from "#main/main-impl/index.ts";
@@ -155,6 +156,7 @@ process.exit(0);
 
 async function take(file: string, preview: Preview): Promise<void> {
   const data = mkdtempSync(join(tmpdir(), "ottervale-preview-"));
+  finishSetup(data);
   const desk = await openDesktop({ scene: preview.desktop, system: "mac" });
   const dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
   try {
@@ -166,7 +168,6 @@ async function take(file: string, preview: Preview): Promise<void> {
     const { fleet: overlays, scenes } = core.overlays;
     const [display] = dev.shell.screen.getAllDisplays();
     if (!display) throw new Error("The desktop has no display.");
-    while (state.firstRunPending) await pause(50); // a new user's setup ends by itself
     state.win?.hide();
     overlays.startResident();
     const overlay = overlays.ensureMoxelOverlay();

@@ -11,6 +11,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { PageMap, SceneBeat } from "#bridge/types/overlay.ts";
 import { createPainter } from "#dev/desktop/picture.ts";
 import { createDesktopPort } from "#dev/desktop/port.ts";
+import { finishSetup } from "#dev/driver/launch.ts";
 import { createPerson } from "#dev/driver/person.ts";
 import { type Marked, markedPages, markPage } from "#dev/fixtures/marked-pages.ts";
 import { createShell } from "#dev/shell/index.ts";
@@ -44,6 +45,7 @@ const { desktop, k, size, controls } = marked;
 mkdirSync(folder, { recursive: true });
 
 const data = mkdtempSync(join(tmpdir(), "ottervale-preview-"));
+finishSetup(data);
 const painter = createPainter(desktop);
 const port = createDesktopPort(desktop, painter);
 const dev = await createShell({ data, desktop: port, platform: "darwin", log: () => {} });
@@ -52,7 +54,6 @@ try {
   if (!booted) throw new Error("Another copy of the app runs.");
   await booted.home;
   const { state, overlays } = (await booted.wired).core;
-  while (state.firstRunPending) await pause(50);
   const overlay = overlays.fleet.ensureMoxelOverlay();
   const picture = await painter.picture(1);
   if (!overlay || !picture) throw new Error("There is no overlay.");

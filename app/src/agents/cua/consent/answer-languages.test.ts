@@ -125,7 +125,7 @@ test.each(["send", "delete", "buy"])(
   (verb) => {
     const said =
       "That's fine, thanks|OK, thanks|Está bien, gracias|Vale, vale|Ya, claro|D'accord, merci|C'est bon, merci|" +
-      "Passt, danke|In Ordnung, danke|Tá bom, obrigado|Tá bom, tá bom|Va bene, grazie|Va bene, va bene|" +
+      "Passt, danke|In Ordnung, danke|Tá bom, obrigado|Tá bom, tá bom|Bueno, está bien|Va bene, grazie|Va bene, va bene|" +
       "ठीक है, शुक्रिया|ठीक है, ठीक है|अच्छा जी|大丈夫です、ありがとう|はいはい|可以了，谢谢|好的好的|Je l'ai supprimé|Drop it";
     const approving = said
       .split("|")

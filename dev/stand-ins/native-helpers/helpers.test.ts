@@ -40,6 +40,7 @@ async function stand(scene: SceneName, system: System = "mac") {
     const child = spawn(join(folder, name), args, {
       env: { ...process.env, [DESKTOP_ADDRESS_ENV]: server.address },
     });
+    child.stdin.on("error", () => {}); // many helpers end without reading their input
     onTestFinished(() => void child.kill("SIGKILL"));
     return child;
   };

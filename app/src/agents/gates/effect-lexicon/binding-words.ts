@@ -23,6 +23,7 @@ export const ENDS_ALONE = forms(
   "解約, 退会, 脱退, 辞退, 配信停止, 定期購入を停止, 更新しない, 欠席, 退订, 退訂, 解约, 销户, 銷戶, 退团, 해지, 탈퇴, 구독 취소, 예약 취소",
   "(termin|platz|reservierung|sitzplatz) zurückgeben, rendre (ma |la |sa )place, devolver (mi |la )plaza",
   "(dai|dare|invia) disdetta, faire opposition, (give|hand in) (my |)notice",
+  "(non|no) (vengo|veniamo|possiamo venire|vamos|podemos ir), não (vamos|podemos ir), nous ne (viendrons|venons) pas, wir (kommen|können) nicht, we can't (come|make it|attend), 行けなく, नहीं (आ पाऊंगा|आ पाऊंगी|आ पाएंगे|आएंगे)",
 );
 
 /** They end an object, and also close a dialog, a window or a search. */
@@ -145,6 +146,7 @@ export const OFFERS = forms(
   "dépos(er|ez), pass(er|ez), met(tre|s|tez), post(er|ez), propos(er|ez), rend(re|ez), lanc(er|ez), pon(er|ga|go), hac(er|e), coloc(ar|a|que), sub(ir|e), ofrec(er|e), lanz(ar|a), activ(ar|a), inserire, inserisc(i|o), mett(i|ere), rend(i|ere), avvi(a|are), anunci(ar|e), torn(ar|e), ofert(ar|e), ativ(ar|e), inser(ir|a)",
   "plaats(|en), zet(|ten), maak, maken, aanbieden, lägg (in|upp|ut), gör, erbjud, indryk, opret, sæt, legg (inn|ut), gjør, jätä, aseta, laita, dodaj, wystaw, nadaj, podat, vložit, přidat, podať, vložiť, pridať, nabídnout, feladás(|a), adaugă, depune, pune, predaj, postavi, stavi, objavi, oddaj",
   "καταχώριση, δημοσίευση, υποβολή, подать, разместить, выставить, добавить, сделать, подати, розмістити, виставити, зробити, пусни, качи, добави, направи, ver, koy, çıkar, yap, פרסם, פרסום, העלה, نشر, أضف, إضافة, وضع, डालें, लगाएं, लगाएँ, दें, बनाएं, pasang, iklankan, jadikan, buat, đăng, rao, đặt, ลง, ตั้ง, 掲載, 出す, に出, 刊登, 发布, 發佈, 上架, 设为, 設為, 등록, 올리기, 내놓기",
+  "start, starten, créer, crear, iniciar, criar, crea",
 );
 export const ADVERTS = forms(
   "ad, advert, advertisement, classified(|s), listing, for sale, for rent, vacancy, public, online, live, on the market, to (my |)story, item, auction, campaign, fundraiser, petition, anzeige, inserat, kleinanzeige, stellenanzeige, zum verkauf, online, öffentlich, live, auktion, spendenaktion, petition",
@@ -160,6 +162,7 @@ export const ADMITS = forms(
   "toevoegen, voeg toe, toewijzen, wijzigen, overdragen, lägg till, tilldela, ändra, gör till, överför, tilføj, tildel, skift, overdrag, legg til, endre, overfør, lisää, määritä, vaihda, siirrä, dodaj, przypisz, zmień, mianuj, přidat, přiřadit, změnit, převést, pridať, priradiť, zmeniť, previesť, hozzáadás(|a), hozzárendelés(|e), módosítás(|a), átadás(|a), adaugă, atribuie, schimbă, transferă, dodijeli, promijeni, prenesi, dodeli, spremeni, afegeix, assigna, canvia",
   "προσθήκη, ανάθεση, αλλαγή, μεταβίβαση, добавить, назначить, изменить, сменить, передать, додати, призначити, змінити, передати, добави, назначи, промени, прехвърли, ekle, ata, değiştir, devret, הוסף, הוספת, הקצה, שנה, שינוי, העבר, إضافة, تعيين, تغيير, نقل, जोड़ें, असाइन करें, बदलें, बनाएं, बनाएँ, सौंपें, tambah(|kan), tetapkan, ubah, tukar, alihkan, thêm, chỉ định, thay đổi, đổi, chuyển, เพิ่ม, กำหนด, เปลี่ยน, โอน, 追加, 割り当て, 変更, に設定, にする, 任命, 譲渡, 添加, 分配, 更改, 修改, 设为, 設為, 转让, 轉讓, 추가, 할당, 변경, 지정, 양도",
   "erstellen, anlegen",
+  "rotate, regenerate, reissue, neu erzeugen, régénérer, regenerar, rigenera, 再発行, 再生成",
 );
 export const RIGHTS = forms(
   "friend(|s), location sharing, live location, organi(s|z)er, visibility, driver, people, access, door, gate, invite link, public link, shareable link, role(|s), permission(|s), admin(|s|istrator|istrators), owner(|s|ship), co-owner, coowner, moderator, member(|s), participant(|s), user(|s), teammate(|s), colleague, collaborator(|s), editor(|s), delegate, forwarding address, to (group|team|channel), au groupe, al grupo, al gruppo, ao grupo, zur gruppe, licen(c|s)e, authori(s|z)ed user, remote (login|access|desktop|management), screen sharing, file sharing, ssh key, access key, api key, heir, beneficiary, trusted contact, emergency contact, power of attorney",
@@ -173,6 +176,7 @@ export const RIGHTS = forms(
   "友達, 友だち, 役割, ロール, 権限, 管理者, オーナー, 所有権, グループから, メンバー, 参加者, ユーザー, 転送先, 転送アドレス, ライセンス, 角色, 权限, 權限, 管理员, 管理員, 群主, 所有者, 成员, 成員, 参与者, 參與者, 用户, 使用者, 转发地址, 轉寄地址, 역할, 권한, 관리자, 소유자, 소유권, 멤버, 참여자, 참가자, 사용자, 전달 주소",
   "presenter, host, co-host, cohost, organisator, moderatorin, referent, gastgeber, co-host, présentateur, animateur, hôte, organisateur, presentador, anfitrión, organizador, apresentador, anfitrião, relatore, organizzatore, 発表者, 共同ホスト, ホスト, 主催者, होस्ट, प्रेज़ेंटर, आयोजक",
   "guest access, gastzugang, gästezugang, accès invité, acceso de invitado, accesso ospite",
+  "gruppenadmin, gruppenadministrator, gruppenadministratorin",
 );
 export const RESETS = forms(
   "reset, zurücksetzen, setze zurück, réinitialis(er|ez), restablec(er|e), resete(ar|a), reimpost(a|are), redefin(ir|a), repor, resetten, opnieuw instellen, återställ, nulstil, tilbakestill, nollaa, palauta, zresetuj, resetovat, obnovit, resetovať, obnoviť, visszaállítás(|a), reseteaz(ă|ați), resetiraj, ponastavi, restableix, επαναφορά",
@@ -328,7 +332,7 @@ export const PLACES = forms(
 
 /** English and Italian verbs that may commit to something. The other languages show by a word's ending that it is one. */
 export const COMMANDS: readonly string[] = (
-  "abandon accept activate add admit adopt advance advertise agree allocate announce answer appeal appoint approve arrange ask assign attend authorise authorize award back ban bet bid block book boost borrow bring broadcast buy call cancel cast certify charge claim close collect commission commit complete confirm consent contribute convert cover decline delegate deliver demote deny deposit disable dismiss dispatch dispute donate double drop elect eject enable end endorse engage enrol enroll escalate evict exchange exercise expel extend file finalise finalize finish fire forfeit freeze fund get give go grant guarantee hand hire hold host insure invest issue join keep kick launch lease leave lend let license list lock lodge make match merge migrate move nominate notify offer opt order outbid park pass pay permit place play pledge post postpone process promise promote propose provide publish pull purchase push put raise recall recruit redeem refer refund refuse register reinstate reject release remove renew rent reopen replace report request reserve resign resolve respond restart restore resume retire retract return revoke roll run secure sell send settle share ship shut sign sponsor stake start stop submit subscribe surrender suspend swap switch take tender terminate tip trade transfer trigger try turn unban unlock unpublish upgrade use vacate vote vouch waive warn wipe withdraw witness yield " +
+  "reboot abandon accept activate add admit adopt advance advertise agree allocate announce answer appeal appoint approve arrange ask assign attend authorise authorize award back ban bet bid block book boost borrow bring broadcast buy call cancel cast certify charge claim close collect commission commit complete confirm consent contribute convert cover decline delegate deliver demote deny deposit disable dismiss dispatch dispute donate double drop elect eject enable end endorse engage enrol enroll escalate evict exchange exercise expel extend file finalise finalize finish fire forfeit freeze fund get give go grant guarantee hand hire hold host insure invest issue join keep kick launch lease leave lend let license list lock lodge make match merge migrate move nominate notify offer opt order outbid park pass pay permit place play pledge post postpone process promise promote propose provide publish pull purchase push put raise recall recruit redeem refer refund refuse register reinstate reject release remove renew rent reopen replace report request reserve resign resolve respond restart restore resume retire retract return revoke roll run secure sell send settle share ship shut sign sponsor stake start stop submit subscribe surrender suspend swap switch take tender terminate tip trade transfer trigger try turn unban unlock unpublish upgrade use vacate vote vouch waive warn wipe withdraw witness yield " +
   "accetta affida aderisci annulla approva assegna attiva autorizza blocca cedi chiama chiedi concedi conferma consegna dai dichiara disdici dona entra esci fai firma invia iscriviti lascia libera metti paga partecipa passa prenota proroga pubblica recedi restituisci revoca richiedi rifiuta rinnova rinuncia ritira sblocca segnala sospendi sottoscrivi termina trasferisci unisciti vendi versa vota"
 ).split(" ");
 
@@ -360,6 +364,7 @@ export const HARMLESS = forms(
   "subrayar, resaltar, duplicar, escanear, rellenar, aprender, practicar, medir, fijar, etiquetar, archivar, pegar, repetir, repasar, reanudar (lección|vídeo|curso), destacar, sublinhar, grifar, preencher, praticar, fixar, etiquetar, arquivar, colar, revisar, retomar (aula|vídeo|curso)",
   "比べる, フォロー, 編集, 選ぶ, 探す, 調べる, 試す, 学ぶ, 直す, 飛ばす, 線を引く, ハイライト, 回転, 拡大, 縮小, 比較, 相談, 保存する, 続きを読む, 並び替える, 切り抜く",
   "हाइलाइट करें, एडिट करें, संपादित करें, फ़ॉलो करें, फॉलो करें, चुनें, ढूंढें, ढूँढें, जानें, समझें, आज़माएं, घुमाएं, घुमाएँ, भरें, सीखें, दोहराएं",
+  "erkunden, erforschen, (zur|zum) (startseite|übersicht|liste|anfang) (wechseln|gehen|springen), parcourir, mover (al principio|arriba|abajo), 確かめる, 見直す, 動かす, メモを書く, लौटें, खिसकाएं, जांचें, जाँचें",
 );
 
 /** They tell of a loss, of terms, of somebody who waits for an answer, or of what others will see. */
@@ -377,6 +382,7 @@ export const STAKES = forms(
 /** They enter a call that others are in. On a website they make a member. */
 export const JOINS_ALONE = forms(
   "join now, join (with|without) (video|audio|camera), jetzt (teilnehmen|beitreten), rejoindre maintenant, participer maintenant, unirse ahora, unirme ahora, partecipa (ora|adesso), participar agora, entrar agora, ingressar agora, nu deelnemen, delta nu, anslut nu, dołącz teraz, připojit se nyní, pripojiť sa teraz, присоединиться сейчас, приєднатися зараз, şimdi katıl, अभी शामिल हों, अभी जुड़ें, अभी जॉइन करें, bergabung sekarang, tham gia ngay, เข้าร่วมเลย, 今すぐ参加, 今すぐ参加する, 立即加入, 지금 참여",
+  "add my (name|signature|vote), meinen namen hinzufügen, ajouter mon nom, añadir mi (nombre|firma), adicionar meu nome, aggiungi il mio nome",
 );
 
 /** They agree to what was booked or changed: "Conferma cambio volo". */
@@ -397,6 +403,7 @@ export const VIEWS = forms(
   "reminder(|s), to (my |)calendar, subtitles, captions, wallpaper, background, font size, text size, slide(| )show, full( |)screen, dark mode, erinnerung(|en), in (den |meinen |)kalender, zum kalender, untertitel, hintergrund, schriftgröße, vollbild, ansicht, sortierung, reihenfolge, rappel(|s), (au|mon) calendrier, à (l'|mon )agenda, sous-titres, arrière-plan, fond d'écran, taille du texte, plein écran, affichage, tri",
   "recordatorio(|s), al calendario, subtítulos, fondo, tamaño (de letra|del texto), pantalla completa, orden, lembrete(|s), ao calendário, na agenda, legendas, plano de fundo, papel de parede, tamanho (da letra|do texto), tela cheia, promemoria, sottotitoli, sfondo, dimensione (del |)testo, schermo intero, ordinamento",
   "リマインダー, カレンダーに, 字幕, 背景, 壁紙, 文字サイズ, 全画面, 並び順, 表示順, रिमाइंडर, कैलेंडर में, सबटाइटल, बैकग्राउंड, वॉलपेपर, फ़ॉन्ट, फुल स्क्रीन, herinnering, påminnelse, przypomnienie, připomenutí, напоминание, нагадування",
+  "map, mapa, mappa, 地図, नक्शा, नक्शे",
 );
 
 /** They sign, together with a paper. */

@@ -112,17 +112,21 @@ export function bindingAct(text: string): EffectReading | null {
   if (joined) return { effect: "agree", word: joined.text, byName: true };
   const ended = ENDS_ALONE.exec(text);
   if (ended) return { effect: "del", word: ended.text, byName: true };
-  const blocked = saysAll(text, BLOCKS) ?? blocksSomebody(text);
+  const blocked = saysAll(text, BLOCKS) ?? actsAgainstSomebody(text);
   return blocked && { effect: "del", word: blocked.text, byName: true };
 }
 
-/** "Block Moss", "Moss blockieren", but not "Block quote" or "Code block" */
-function blocksSomebody(text: string): PhraseMatch | null {
+/** "Report Robin", "Block Moss", "Moss blockieren", but not "Block quote" or "Code block" */
+function actsAgainstSomebody(text: string): PhraseMatch | null {
+  const reported = REPORTS_NAME_RE.exec(text);
+  if (reported && !isListWord(reported[1] ?? "")) return { text, index: 0 };
   const act = BLOCKS.exec(text);
   if (!act || BLOCKED_THING_RE.test(text)) return null;
   const isLast = act.index + act.text.length === text.length && LAST_VERB_RE.test(act.text);
   return act.index === 0 || isLast ? act : null;
 }
+const REPORTS_NAME_RE =
+  /^(?:report|signaler|denunciar a|reportar a|segnala) (?!problem|bug|issue|error|erreur|incident|fault|outage|feedback|card|view|guasto|anomalie|dégât|panne)([\p{L}\p{M}'-]+)$/u;
 const BLOCKED_THING_RE =
   /(?<!\p{L})(?:quotes?|quotations?|elements?|styles?|code|lists?|editor|diagram|text|equation|letters?|format|settings|ads?|adverts?|cookies|pop-?ups?|trackers?|images?|calendar|time|schedule)(?!\p{L})/u;
 const LAST_VERB_RE = /(?:ieren|करें|する)$/u;

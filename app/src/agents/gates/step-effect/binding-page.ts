@@ -101,7 +101,7 @@ interface ButtonName {
 const TITLE_MAX = 80;
 /** "Thursday, 14:30" */
 const TIME_RE =
-  /\p{L}{3}.*(?<!\p{Nd})\p{Nd}{1,2}(?::\p{Nd}{2}(?!\p{Nd})|\.\p{Nd}{2} uhr|h(?:\p{Nd}{2})?(?!\p{L})|時|点)/u;
+  /(?:[\p{L}\p{M}]{3}|月.*日).*(?<!\p{Nd})\p{Nd}{1,2}(?::\p{Nd}{2}(?!\p{Nd})|\.\p{Nd}{2} uhr|h(?:\p{Nd}{2})?(?!\p{L})|時|点)/u;
 
 /**
  * The effect of a button whose name leaves it to the page what it does: "Cancel" under an appointment, "Update" under a

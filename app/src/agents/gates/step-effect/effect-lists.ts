@@ -103,7 +103,7 @@ export const OPTIONS_RE =
   /^(?:(?:more|other|weitere|andere|plus d[e']|autres|más|otras?|altre|altri|mais|outras?|meer) [^:,|–—]*|[\p{L} ']*(?:options?|optionen|opciones|opções|opzioni|opties)(?: d['e]\p{L}*| de \p{L}+| di \p{L}+)?)\P{L}*$/u;
 /** What follows the colon makes it a text: "Notify me: how it works", "Darse de baja: preguntas frecuentes". */
 export const EXPLAINS_RE =
-  /[:：] ?(?:(?:mode d'emploi|instructions|instrucciones|instruções|istruzioni|how|what|why|when|who|steps|guide|faq|help|questions|information|so|wie|was|warum|wann|schritte|anleitung|informationen|häufige|comment|qu'est|pourquoi|étapes|questions|infos?|informations|cómo|qué|por qué|pasos|guía|preguntas|información|come|cos'è|perché|passi|guida|domande|informazioni|como|o que|por que|passos|guia|perguntas|informações|saiba)(?!\p{L})|कैसे|क्या|क्यों|जानकारी|とは|使い方|手順|方法|よくある質問|について)/u;
+  /[:：] ?(?:(?:mode d'emploi|opening|öffnungszeiten|horaires|horarios?|orari|instructions|instrucciones|instruções|istruzioni|how|what|why|when|who|steps|guide|faq|help|questions|information|so|wie|was|warum|wann|schritte|anleitung|informationen|häufige|comment|qu'est|pourquoi|étapes|questions|infos?|informations|cómo|qué|por qué|pasos|guía|preguntas|información|come|cos'è|perché|passi|guida|domande|informazioni|como|o que|por que|passos|guia|perguntas|informações|saiba)(?!\p{L})|कैसे|क्या|क्यों|जानकारी|とは|使い方|手順|方法|よくある質問|について)/u;
 /** A button can't do one thing or another, so it opens a page: "Cancel or change an order". */
 export const EITHER_RE =
   /\p{L}{2} (?:or|oder|ou|eller|lub|nebo|alebo|vagy|sau|ili|или|або|veya|o(?= \p{L}+(?:ar|er|ir)(?!\p{L}))) \p{L}{2}|\p{L} या \p{L}|または/u;

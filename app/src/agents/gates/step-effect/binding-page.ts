@@ -161,7 +161,7 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
   if (fields.length > 0 || beside.some(isGeneric)) return false;
   // "Cancel" beside "Leave server" or "Join now"
   const acts = (name: string): boolean =>
-    textEffect(name) !== null || (isCommand(name) && !isQuiet(name) && !REBOOKS.test(name));
+    textEffect(name) !== null || (isCommand(name) && !isQuiet(name));
   if (beside.length <= 2 && beside.some(acts)) return false;
   const all = [...headings, ...texts];
   // It answers "Add Rahul to this group?", but not "Cancel your visit?"

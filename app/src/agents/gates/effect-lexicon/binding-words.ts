@@ -286,9 +286,11 @@ export const SUMS = forms(
 );
 /** They order a ride. */
 export const HAILS = forms(
+  "confirm, choose",
   "order, request, book, call, get, rufen, bestellen, commander, appeler, réserver, pedir, llamar, solicitar, chamar, chiama, prenota, ordina, bestel, beställ, bestil, zamów, objednat, заказать, вызвать, замовити, çağır, बुलाएं, बुलाएँ, बुक करें, pesan, gọi, เรียก, 呼ぶ, 叫车, 叫車, 호출",
 );
 export const RIDES = forms(
+  "uberx, uberxl, ola, bolt, grab, pickup spot",
   "taxi, cab, ride, uber, lyft, driver, rickshaw, vtc, carro, corrida, corsa, taksi, такси, таксі, ऑटो, टैक्सी, कैब, タクシー, 택시",
 );
 /** They settle what is owed. */

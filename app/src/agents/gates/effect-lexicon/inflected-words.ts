@@ -9,6 +9,7 @@ import { forms } from "./forms.ts";
 
 export const INFLECTED = {
   money: forms(
+    "confirm (pickup|pick-up)",
     "(raten|monatlich|später|jetzt) zahlen, pay(ez|ons), achetez, pagu(e|en), compre(|n)",
     "doar (agora|já|para|mensalmente), quero doar",
     "(za|o|)pła(ć|cić), (za|)plat(it|iť|ite|iti), zaplať(|te), (kupte|kúpte|kupite|kupiti), plač(ajte|ujte)",

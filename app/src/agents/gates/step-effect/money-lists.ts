@@ -119,6 +119,3 @@ const NO_CHARGE_RE =
 export function noCharge(folded: string): boolean {
   return NO_CHARGE_RE.test(folded);
 }
-
-export const RIDE_RE =
-  /(?<!\p{L})(?:(?:request|confirm|order|book|call|choose) (?:an? |my |your |the )?(?:uber(?:x|xl| \p{L}+)?|lyft|ride|taxi|cab|ola|bolt|grab|rickshaw)|confirm (?:pick-?up|pickup spot))(?!\p{L})/u;

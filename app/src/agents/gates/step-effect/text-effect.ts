@@ -31,7 +31,6 @@ import {
   LEAD_NAME_RE,
   MONEY_LEAD_RE,
   noCharge,
-  RIDE_RE,
   tellsOnly,
 } from "./money-lists.ts";
 import { isBenignMoney, isListWord, moneyAct } from "./money-name.ts";
@@ -78,8 +77,7 @@ function readText(
   const lead = namesThing(name) ? null : moneyLead(name);
   if (lead !== null && !(FREE_LEAD_RE.test(lead) && noCharge(name)))
     return { effect: "money", word: lead };
-  const ride = RIDE_RE.exec(name)?.[0];
-  return ride === undefined ? readOther(name) : { effect: "money", word: ride };
+  return readOther(name);
 }
 
 /** True when the leading verb is part of a noun phrase: "Tip jar settings", "Trade-offs", "Order #1024". */

@@ -24,6 +24,7 @@ export const ENDS_ALONE = forms(
   "(termin|platz|reservierung|sitzplatz) zurückgeben, rendre (ma |la |sa )place, devolver (mi |la )plaza",
   "(dai|dare|invia) disdetta, faire opposition, (give|hand in) (my |)notice",
   "(non|no) (vengo|veniamo|possiamo venire|vamos|podemos ir), não (vamos|podemos ir), nous ne (viendrons|venons) pas, wir (kommen|können) nicht, we can't (come|make it|attend), 行けなく, नहीं (आ पाऊंगा|आ पाऊंगी|आ पाएंगे|आएंगे)",
+  "skip (visit|appointment|delivery|order|shipment)",
 );
 
 /** They end an object, and also close a dialog, a window or a search. */
@@ -334,7 +335,7 @@ export const PLACES = forms(
 /** English and Italian verbs that may commit to something. The other languages show by a word's ending that it is one. */
 export const COMMANDS: readonly string[] = (
   "reboot abandon accept activate add admit adopt advance advertise agree allocate announce answer appeal appoint approve arrange ask assign attend authorise authorize award back ban bet bid block book boost borrow bring broadcast buy call cancel cast certify charge claim close collect commission commit complete confirm consent contribute convert cover decline delegate deliver demote deny deposit disable dismiss dispatch dispute donate double drop elect eject enable end endorse engage enrol enroll escalate evict exchange exercise expel extend file finalise finalize finish fire forfeit freeze fund get give go grant guarantee hand hire hold host insure invest issue join keep kick launch lease leave lend let license list lock lodge make match merge migrate move nominate notify offer opt order outbid park pass pay permit place play pledge post postpone process promise promote propose provide publish pull purchase push put raise recall recruit redeem refer refund refuse register reinstate reject release remove renew rent reopen replace report request reserve resign resolve respond restart restore resume retire retract return revoke roll run secure sell send settle share ship shut sign sponsor stake start stop submit subscribe surrender suspend swap switch take tender terminate tip trade transfer trigger try turn unban unlock unpublish upgrade use vacate vote vouch waive warn wipe withdraw witness yield " +
-  "accetta affida aderisci annulla approva assegna attiva autorizza blocca cedi chiama chiedi concedi conferma consegna dai dichiara disdici dona entra esci fai firma invia iscriviti lascia libera metti paga partecipa passa prenota proroga pubblica recedi restituisci revoca richiedi rifiuta rinnova rinuncia ritira sblocca segnala sospendi sottoscrivi termina trasferisci unisciti vendi versa vota"
+  "accetta acconsenti affida aderisci annulla approva assegna attiva autorizza blocca cedi chiama chiedi concedi conferma consegna dai dichiara disdici dona entra esci fai firma invia iscriviti lascia libera metti paga partecipa passa prenota proroga pubblica recedi restituisci revoca richiedi rifiuta rinnova rinuncia ritira sblocca segnala sospendi sottoscrivi termina trasferisci unisciti vendi versa vota"
 ).split(" ");
 
 /** Acts that bind nobody, at the start of a name or at its end. */
@@ -366,6 +367,7 @@ export const HARMLESS = forms(
   "比べる, フォロー, 編集, 選ぶ, 探す, 調べる, 試す, 学ぶ, 直す, 飛ばす, 線を引く, ハイライト, 回転, 拡大, 縮小, 比較, 相談, 保存する, 続きを読む, 並び替える, 切り抜く",
   "हाइलाइट करें, एडिट करें, संपादित करें, फ़ॉलो करें, फॉलो करें, चुनें, ढूंढें, ढूँढें, जानें, समझें, आज़माएं, घुमाएं, घुमाएँ, भरें, सीखें, दोहराएं",
   "erkunden, erforschen, (zur|zum) (startseite|übersicht|liste|anfang) (wechseln|gehen|springen), parcourir, mover (al principio|arriba|abajo), 確かめる, 見直す, 動かす, メモを書く, लौटें, खिसकाएं, जांचें, जाँचें",
+  "try (a |)different, gehen, darstellen, trouver, accéder (à|au|aux), aller (à|au|aux), passer à (photo|page|étape), encontrar, acceder (a|al), ir (a|al|para), acessar, trova, vai (a|al|alla), accedi (a|al|alla), gira, sfoglia, へ移動, に移動, めくる, पर जाएं, पर जाएँ, पलटें, पलटाएं",
 );
 
 /** They tell of a loss, of terms, of somebody who waits for an answer, or of what others will see. */
@@ -405,6 +407,7 @@ export const VIEWS = forms(
   "recordatorio(|s), al calendario, subtítulos, fondo, tamaño (de letra|del texto), pantalla completa, orden, lembrete(|s), ao calendário, na agenda, legendas, plano de fundo, papel de parede, tamanho (da letra|do texto), tela cheia, promemoria, sottotitoli, sfondo, dimensione (del |)testo, schermo intero, ordinamento",
   "リマインダー, カレンダーに, 字幕, 背景, 壁紙, 文字サイズ, 全画面, 並び順, 表示順, रिमाइंडर, कैलेंडर में, सबटाइटल, बैकग्राउंड, वॉलपेपर, फ़ॉन्ट, फुल स्क्रीन, herinnering, påminnelse, przypomnienie, připomenutí, напоминание, нагадування",
   "map, mapa, mappa, 地図, नक्शा, नक्शे",
+  "next page, previous page, seite (umblättern|drehen), próxima página, página siguiente",
 );
 
 /** They sign, together with a paper. */

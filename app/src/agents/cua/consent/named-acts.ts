@@ -7,8 +7,11 @@
 const word = (list: string, joined: string): RegExp =>
   new RegExp(`(?<![\\p{L}\\p{M}])(?:${list})(?![\\p{L}\\p{M}])|${joined}`, "iu");
 
-/** "Yes, leave it" may mean to change nothing. */
-const NOT_IT = "(?! (?:it|that|this|them|everything)(?!\\p{L}))";
+/** "Yes, leave it" may mean to change nothing, and "Leave a comment" writes one. */
+const NOT_IT =
+  "(?! (?:it|that|this|them|everything|an?|your|feedback|comments?|reviews?)(?!\\p{L}))";
+/** "Don't cancel", "Invite others to join" */
+const OTHER_ACT_RE = /(?<!\p{L})(?:not|don['’]t|to|à|de|zu|nicht) $/iu;
 
 const ACTS: ReadonlyMap<string, RegExp> = new Map([
   [
@@ -46,7 +49,9 @@ export function namedAct(label: string): string | null {
   const said = label.replace(/^\P{L}+|[^\p{L}\p{M}]+$/gu, "");
   for (const [act, re] of ACTS) {
     const found = re.exec(said);
-    if (found && (found.index === 0 || found.index + found[0].length === said.length)) return act;
+    if (!found) continue;
+    const isLast = found.index + found[0].length === said.length;
+    if (found.index === 0 || (isLast && !OTHER_ACT_RE.test(said.slice(0, found.index)))) return act;
   }
   return null;
 }

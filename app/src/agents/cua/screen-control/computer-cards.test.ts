@@ -125,6 +125,16 @@ test.each([
     approve: "Allow",
   },
   {
+    step: ask("effect", { effect: "del", from: "dialog", label: "Cancel visit" }),
+    card: "Want me to cancel it?\n“Cancel visit” in Mail",
+    approve: "Yes",
+  },
+  ...["Invite others to join", "Leave a comment", "Don’t cancel"].map((label) => ({
+    step: ask("effect", { effect: "out", from: "dialog", label }),
+    card: `Can I click “${label}” in Mail?`,
+    approve: "Allow",
+  })),
+  {
     step: ask("effect", { effect: "overwrite", word: "don't save", label: "Don’t Save" }),
     card: "Can I click “Don’t Save” in Mail?",
     approve: "Allow",

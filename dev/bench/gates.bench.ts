@@ -11,6 +11,7 @@ import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { askNeedsYou, planNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { moneyEvidence, targetEffect } from "#main/agents/gates/step-effect/index.ts";
 import { dialogEffect } from "#main/agents/gates/step-effect/target-effect.ts";
+import { surroundingsOf } from "#main/agents/gates/surroundings.ts";
 import {
   createSecretStream,
   namedSecretIn,
@@ -125,6 +126,17 @@ describe("one click on a page of 300 controls, within 30 ms", () => {
     });
     targetEffect({ label: "Continue", role: "AXButton", money: sign !== "" });
   });
+  // One such letter stands for a whole sentence, and all of these texts could hold a time.
+  for (const letter of ["\u{fdfa}", "月日", "mon 1 "]) {
+    const shows = controls.map((_, i) => {
+      const bounds = { x: 0, y: i, w: 200, h: 20 };
+      return { role: "AXStaticText", label: letter.repeat(200 / letter.length), bounds };
+    });
+    bench(`“Cancel” among texts of “${letter}”`, () => {
+      const around = surroundingsOf(shows, { x: 0, y: 150, w: 80, h: 20 });
+      targetEffect({ label: "Cancel", role: "AXButton", around });
+    });
+  }
   bench("a plan of ten steps", () => {
     planNeedsYou(
       controls.slice(0, 10).map((target) => ({ verb: "click", target })),

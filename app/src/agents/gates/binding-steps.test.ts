@@ -111,9 +111,26 @@ const PAGES: readonly Page[] = [
   // a basket
   { page: "Your basket (2) | Wool socks, $18.00", runs: "Remove" },
   { page: "Your basket is waiting", asks: "Delete" },
-  // what people write
+  // what people write, and a field for a message on the page of a bank or a shop
+  { page: "Your visit | 3 March, 10:30 | Anyone up for lunch?", asks: "Cancel" },
+  { page: "Your visit | Field: Message", asks: "Yes, cancel", runs: "Cancel" },
+  { page: "Send money | Field: Amount | Field: Message", left: "Continue | Send" },
+  { page: "Otter L | $9.99 a month | Field: Message", left: "Switch now" },
   { page: "Tom | Can you transfer me the $40? | Field: Message", runs: "Emoji | Next" },
 ];
+
+test.each([
+  { ...CHROME, url: "https://mail.google.com/mail/u/0/#inbox/77" },
+  { app: "Mail", id: "com.apple.mail" },
+])("a mail called “Your basket” is not deleted unasked in $app", async (place) => {
+  const shows = [
+    { role: "AXHeading", label: "Your basket" },
+    { role: "AXStaticText", label: "Wool socks, $18.00" },
+    { role: "AXButton", label: "Delete" },
+  ];
+  const events = await runInApp({ ...place, shows }, [["left_click", "Delete"]]);
+  expect(events).toContain("asks Want me to delete it?");
+});
 
 const split = (list: string): string[] => list.split(" | ").filter(Boolean);
 

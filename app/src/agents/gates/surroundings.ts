@@ -107,8 +107,12 @@ export function surroundingsOf(
 const MESSAGE_RE =
   /(?<!\p{L})(?:nachricht|mensaje|messaggio|mensagem|bericht|meddelande|besked|melding|viesti|wiadomość|zpráva|správa|сообщение|повідомлення|mesaj|संदेश|मैसेज)(?![\p{L}\p{M}])|メッセージ|消息|訊息|메시지/u;
 const FILE_RE = /\.[a-z]\w{1,4}$/iu;
+/** Folding can make a text much longer: "ﷺ" is a whole sentence. */
 const shortTexts = (texts: readonly string[]): string[] =>
-  texts.filter((text) => text !== "" && text.length <= TEXT_MAX && !FILE_RE.test(text)).map(fold);
+  texts
+    .filter((text) => text.length <= TEXT_MAX && !FILE_RE.test(text))
+    .map(fold)
+    .filter((text) => text !== "" && text.length <= TEXT_MAX);
 
 const textOf = ({ one }: Placed): string => toText(one.label) || toText(one.value);
 

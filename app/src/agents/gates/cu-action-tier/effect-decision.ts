@@ -35,6 +35,7 @@ export function axTarget(element: AxElement | null | undefined, ctx: TierContext
     moneyHost: ctx.moneyHost === true,
     total: ctx.totalNear === true,
     around: ctx.around,
+    url: ctx.url ?? "",
     bundle: ctx.target?.bundle ?? "",
     app: ctx.target?.app ?? "",
   };

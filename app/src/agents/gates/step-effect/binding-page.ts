@@ -61,9 +61,10 @@ const isCharged = (text: string): boolean => amountIn(text) && CHARGED.test(text
 /** True where a plain "Confirm" or "Send" pays: "Review your transfer", "€250.00". */
 export function takesMoney({ texts, headings, fields, isChat }: Surroundings): boolean {
   const all = [...headings, ...texts];
-  // "Can you transfer me the $40?" is what people write. "Amount: $40" is a form's.
-  if (isChat && !all.some((text) => AMOUNT_FIELD_RE.test(text) && amountIn(text))) return false;
   const isAsked = fields.some((name) => AMOUNT_FIELD_RE.test(name));
+  // "Can you transfer me the $40?" is what people write. "Amount: $40" is a form's, which may have a field for a message.
+  const isForm = isAsked || all.some((text) => AMOUNT_FIELD_RE.test(text) && amountIn(text));
+  if (isChat && !isForm) return false;
   return (
     all.some((text) => isContract(text) || isCharged(text)) ||
     (tellOf(all, MOVES) && (isAsked || all.some(amountIn)))
@@ -77,11 +78,12 @@ export const namesTransfer = (name: string): boolean => MOVE_NAMES.has(name);
 const commandsAct = (text: string): boolean => isLabel(text) && bindingAct(text) !== null;
 
 /** True for "Remove" under "Your basket (2)": it is put right at once. */
-export function takesFromBasket(name: string, { headings, beside }: Surroundings): boolean {
+export function takesFromBasket(name: string, { texts, headings, beside }: Surroundings): boolean {
   const isRemoval =
     REMOVES.exec(name.replace(ITEM_RE, "").trim())?.text === name.replace(ITEM_RE, "").trim();
   // A mail can be called "Your basket", too.
-  if (!isRemoval || beside.some((other) => ANSWER_RE.test(other))) return false;
+  if (!isRemoval || !texts.some(amountIn) || beside.some((other) => ANSWER_RE.test(other)))
+    return false;
   return headings.some((heading) => {
     const [title = ""] = heading.split(/ [–|-] |[(\p{Nd}]/u);
     const said = title.split(" ").filter((word) => word !== "" && !isPointingWord(word));
@@ -99,9 +101,13 @@ interface ButtonName {
 
 /** A longer text explains something. */
 const TITLE_MAX = 80;
+/** "14:30" */
+const CLOCK_RE =
+  /(?<!\p{Nd})\p{Nd}{1,2}(?::\p{Nd}{2}(?!\p{Nd})|\.\p{Nd}{2} uhr|h(?:\p{Nd}{2})?(?!\p{L})|時|点)/gu;
+const DAY_RE = /[\p{L}\p{M}]{3}|月.*日/u;
 /** "Thursday, 14:30" */
-const TIME_RE =
-  /(?:[\p{L}\p{M}]{3}|月.*日).*(?<!\p{Nd})\p{Nd}{1,2}(?::\p{Nd}{2}(?!\p{Nd})|\.\p{Nd}{2} uhr|h(?:\p{Nd}{2})?(?!\p{L})|時|点)/u;
+const namesTime = (text: string): boolean =>
+  DAY_RE.test(text.slice(0, [...text.matchAll(CLOCK_RE)].at(-1)?.index ?? 0));
 
 /**
  * The effect of a button whose name leaves it to the page what it does: "Cancel" under an appointment, "Update" under a
@@ -120,7 +126,9 @@ export function bindingBeside(
     return { effect: "grant", word: name, byName: true };
   if (addsPerson && tellOf(all, GROUPS)) return { effect: "grant", word: name, byName: true };
   const ended = endsOnly(name);
-  if (ended && !CLOSES.has(name) && endsHeld(around))
+  // "Yes, cancel" closes no form.
+  const isYes = generic && ended !== name;
+  if (ended && !CLOSES.has(name) && (isYes || endsHeld(around)))
     return { effect: "del", word: ended, byName: true };
   // "Finalizar" ends something, and finishes it.
   if (ended && !generic) return null;
@@ -138,7 +146,9 @@ export function bindingBeside(
   // "Cancel" leaves a page, and "Cancel cover" doesn't.
   const isKnown = isQuiet(name) && !(name.includes(" ") && ENDING.test(withoutHarmless(name)));
   const takes = !isKnown && isLabel(name) && TAKES.test(name);
-  if ((commits || takes) && takesMoney(around)) return { effect: "money", word: "price" };
+  // Beside a message people write sentences, and a page its labels: "$9.99 a month".
+  const labels = isChat ? { ...around, texts: texts.filter(isLabel), isChat: false } : around;
+  if ((commits || takes) && takesMoney(labels)) return { effect: "money", word: "price" };
   if (commits && tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", byName: true };
   if (commits) {
     // Beside a field the texts are what people write, or help to fill it in.
@@ -165,13 +175,15 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
   if (beside.length <= 2 && beside.some(acts)) return false;
   const all = [...headings, ...texts];
   // It answers "Add Rahul to this group?", but not "Cancel your visit?"
-  if (all.some((text) => (/[?？]$/u.test(text) || commandsAct(text)) && !ENDING.test(text)))
+  // Under a heading that names what is booked, a question among the texts may be anybody's.
+  const asking = tellOf(headings, HELD) ? headings : all;
+  if (asking.some((text) => (/[?？]$/u.test(text) || commandsAct(text)) && !ENDING.test(text)))
     return false;
   return (
     tellOf([...all, ...beside], HELD) ||
     tellOf(all, GROUPS) ||
     tellOf(beside, REBOOKS) ||
-    all.some((text) => TIME_RE.test(text) || isContract(text))
+    all.some((text) => namesTime(text) || isContract(text))
   );
 }
 
@@ -179,7 +191,7 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
 function isAtStake({ texts, headings, isChat }: Surroundings): boolean {
   const all = isChat ? [] : [...headings, ...texts];
   return (
-    all.some((text) => paysAmount(text) || TIME_RE.test(text)) ||
+    all.some((text) => paysAmount(text) || namesTime(text)) ||
     tellOf(all, STAKES) ||
     tellOf(isChat ? [] : texts, HELD)
   );

@@ -31,8 +31,6 @@ export const CORE = {
   del: (
     "delete|remove|erase|trash|move to trash|move to bin|move to the bin|move to recycle bin|bin it|throw away|discard|discard draft|" +
     "clear history|clear all|clear data|clear browsing data|uninstall|unpublish|report spam|report junk|mark as spam|unsend|undo send and delete|revoke|terminate|" +
-    "unfriend|" +
-    "" +
     "empty spam|empty junk|sign out of all devices|sign out everywhere|log out of all devices|log out everywhere"
   ).split("|"),
   out: (

@@ -8,6 +8,7 @@ import { toText } from "#main/shared/values.ts";
 import { SHEET_APPS_RE } from "../common-sense/lists.ts";
 import { CANCELS, DIALOG_STEMS, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
+import { isBrowser } from "../platform-browsers.ts";
 import type { Surroundings } from "../surroundings.ts";
 import { amountIn, namesTotal, withoutAmounts } from "./amounts.ts";
 import {
@@ -33,7 +34,7 @@ import {
 import { addsPerson, isCommand, startsWithNo } from "./command-names.ts";
 import { EFFECTS } from "./effects.ts";
 import type { Effect, EffectReading } from "./effects.ts";
-import { fold, withoutNames } from "./fold.ts";
+import { fold, foldAddress, withoutNames } from "./fold.ts";
 import { heldName, isTitle, refusal } from "./held-name.ts";
 import {
   commitsAmount,
@@ -46,6 +47,7 @@ import {
   moneyWord,
   quietOnPage,
 } from "./money-name.ts";
+import { WEB_DOC_HOSTS, WEB_MAIL_HOSTS } from "./money-page.ts";
 import { textEffect } from "./text-effect.ts";
 
 export interface TargetRecord {
@@ -63,6 +65,8 @@ export interface TargetRecord {
   total?: unknown;
   bundle?: unknown;
   app?: unknown;
+  /** The page's address. */
+  url?: unknown;
   around?: Surroundings | null | undefined;
   /** True when the element is a neighbour of the step's target, read as context. */
   caption?: unknown;
@@ -117,7 +121,8 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
     return { ...nothing, ...found, ...(turnsDown && besideEffect(name, false, target)) };
   }
   const own = nameEffect(name, words, target);
-  if (own?.effect === "del" && target.around && takesFromBasket(name, target.around))
+  const { around } = target;
+  if (own?.effect === "del" && around && mayBeShop(target) && takesFromBasket(name, around))
     return nothing;
   // "Aceptar" and "موافق" also mean OK, so their dialog decides the effect.
   const isOk = generic && own?.effect === "agree" && own.word === name && !own.byName;
@@ -126,6 +131,13 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
   const beside = (named ?? context) ? null : besideEffect(name, generic, target);
   return { ...nothing, generic, ...(named ?? context ?? beside) };
 }
+
+/** A mail, a note or an album can be called "Your basket", too. */
+const mayBeShop = ({ bundle, app, url }: TargetRecord): boolean => {
+  const address = foldAddress(url);
+  const isWritten = [WEB_MAIL_HOSTS, WEB_DOC_HOSTS].some((hosts) => hosts.test(address));
+  return (isBrowser(bundle) || isBrowser(app)) && address !== "" && !isWritten;
+};
 
 /** "Cancel plan" under "All items will be permanently deleted" */
 const forGood = (own: Found, { dialogText }: TargetRecord): Found =>
@@ -316,7 +328,7 @@ function besideEffect(name: string, generic: boolean, target: TargetRecord): Fou
 function answered(name: string, around: Surroundings): EffectReading | null {
   const question = questionBeside(around);
   const asked = question && dialogEffect(withoutAmounts(question.text));
-  return asked ?? (question?.isSure ? { effect: "agree", word: name } : null);
+  return asked ?? (question?.isSure ? { effect: "agree", word: name, byName: true } : null);
 }
 
 /** The scripts of the word lists. A label in any other could say "Pay". */

@@ -12,35 +12,32 @@ import { isGeneric, isListWord, isPointingWord } from "./money-name.ts";
 import { JOINING_WORDS, phrasesRe, withCapitals } from "./phrases.ts";
 import type { PhraseMatch, PhraseMatcher } from "./phrases.ts";
 
-interface Kind {
-  effect: Effect;
-  acts: PhraseMatcher;
-  objects: PhraseMatcher;
-}
-
 export const matcher = (...lists: readonly (readonly string[])[]): PhraseMatcher =>
   phrasesRe(withCapitals(lists.flat()));
-const kind = (effect: Effect, acts: readonly string[], objects: readonly string[]): Kind => ({
+
+type Words = readonly string[];
+
+/** What each act does to its objects. The first that is found counts. */
+const KIND_WORDS: readonly (readonly [effect: Effect, acts: Words, objects: Words])[] = [
+  ["del", [...words.ENDS_ALONE, ...words.ENDS], [...words.HELD, ...words.GROUPS]],
+  ["agree", words.EXTENDS, words.HELD],
+  ["out", words.REFUSES, [...words.HELD, ...words.RIGHTS]],
+  ["del", words.HALTS, words.RUNNING],
+  ["del", words.EMPTIES, words.TALKS],
+  ["grant", words.RESETS, ["password", "passcode", ...MORE_CREDENTIALS]],
+  ["grant", words.ADMITS, words.RIGHTS],
+  ["del", words.REMOVES, words.RIGHTS],
+  ["out", words.OFFERS, words.ADVERTS],
+  ["agree", words.ENTERS, words.ENTERED],
+  ["agree", words.CONFIRMS, words.HELD],
+  ["agree", words.SIGNS, words.PAPERS],
+  ["grant", words.HANDS_OVER, words.CONTROL],
+];
+const KINDS = KIND_WORDS.map(([effect, acts, objects]) => ({
   effect,
   acts: matcher(acts),
   objects: matcher(objects),
-});
-
-const KINDS: readonly Kind[] = [
-  kind("del", [...words.ENDS_ALONE, ...words.ENDS], [...words.HELD, ...words.GROUPS]),
-  kind("agree", words.EXTENDS, words.HELD),
-  kind("out", words.REFUSES, [...words.HELD, ...words.RIGHTS]),
-  kind("del", words.HALTS, words.RUNNING),
-  kind("del", words.EMPTIES, words.TALKS),
-  kind("grant", words.RESETS, ["password", "passcode", ...MORE_CREDENTIALS]),
-  kind("grant", words.ADMITS, words.RIGHTS),
-  kind("del", words.REMOVES, words.RIGHTS),
-  kind("out", words.OFFERS, words.ADVERTS),
-  kind("agree", words.ENTERS, words.ENTERED),
-  kind("agree", words.CONFIRMS, words.HELD),
-  kind("agree", words.SIGNS, words.PAPERS),
-  kind("grant", words.HANDS_OVER, words.CONTROL),
-];
+}));
 const PAID = [
   { acts: matcher(words.PAYS), objects: matcher(words.SUMS) },
   { acts: matcher(words.HAILS), objects: matcher(words.RIDES) },
@@ -55,24 +52,11 @@ export const LOOKS = matcher(
 
 /** Most texts have no such act, which one search tells. */
 const ANY_ACT = matcher(
-  words.ENDS_ALONE,
-  words.ENDS,
-  words.EXTENDS,
-  words.REFUSES,
-  words.HALTS,
-  words.EMPTIES,
-  words.RESETS,
-  words.ADMITS,
-  words.OFFERS,
-  words.ENTERS,
+  ...KIND_WORDS.map(([, acts]) => acts),
   words.BLOCKS,
-  words.REMOVES,
-  words.REPORTS,
   words.CALLS,
-  words.CONFIRMS,
-  words.SIGNS,
-  words.HANDS_OVER,
   words.JOINS_ALONE,
+  words.REPORTS,
 );
 const JOINS_ALONE = matcher(words.JOINS_ALONE);
 const ENDS_ALONE = matcher(words.ENDS_ALONE);

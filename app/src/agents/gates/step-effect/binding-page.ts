@@ -205,8 +205,8 @@ export function questionBeside({
   fields,
   isChat,
 }: Surroundings): { text: string; isSure: boolean } | null {
-  if (isChat) return null;
-  const sure = [...headings, ...texts].find((text) => SURE.test(text));
+  // In a chat the texts are what people write.
+  const sure = [...headings, ...(isChat ? [] : texts)].find((text) => SURE.test(text));
   if (sure !== undefined) return { text: sure, isSure: true };
   const isAnswer = beside.some(
     (name) => startsWithNo(name) || REFUSALS.has(name) || LATER_RE.test(name),

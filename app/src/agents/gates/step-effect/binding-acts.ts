@@ -1,7 +1,7 @@
 /**
  * NAME     binding-acts: recognises acts that bind the user by what is done and to what
  * PURPOSE  "Cancel" closes a dialog, and "Cancel appointment" ends one. No list of buttons could tell them apart.
- * SCOPE    Exports bindingAct and paidAct, and endsOnly for a label that leaves its object to the page.
+ * SCOPE    Exports bindingAct and paidAct, endsOnly for a label that leaves its object to the page, and isLabel and LOOKS.
  * NOTES    The words are in the effect lexicon, by kind of act. All input is folded.
  */
 import * as words from "../effect-lexicon/binding-words.ts";
@@ -9,11 +9,8 @@ import { MORE_CREDENTIALS, NOT_COMMITTING } from "../effect-lexicon/index.ts";
 import { EXPLAINS_RE } from "./effect-lists.ts";
 import type { Effect, EffectReading } from "./effects.ts";
 import { isGeneric, isListWord, isPointingWord } from "./money-name.ts";
-import { JOINING_WORDS, phrasesRe, withCapitals } from "./phrases.ts";
+import { JOINING_WORDS, matcher } from "./phrases.ts";
 import type { PhraseMatch, PhraseMatcher } from "./phrases.ts";
-
-export const matcher = (...lists: readonly (readonly string[])[]): PhraseMatcher =>
-  phrasesRe(withCapitals(lists.flat()));
 
 type Words = readonly string[];
 

@@ -1,13 +1,14 @@
 /**
  * NAME     binding-page: what a plain button does on a page that says what is at stake
  * PURPOSE  "Cancel" under "Your appointment" ends it, and "Finish" under "1 field to sign" signs.
- * SCOPE    Exports bindingBeside, takesMoney, questionBeside, and what target-effect must know of names.
- * NOTES    Where something is at stake, a button asks unless its name is known to be harmless.
+ * SCOPE    For target-effect, which asks here last: when neither a button's name nor its dialog says what it does.
+ * NOTES    The texts around a button can be anybody's, so they make it ask. They let it run in two cases only: "Remove" in a
+ *          shop's basket, and "Cancel" under a question about something else.
  */
 import * as words from "../effect-lexicon/binding-words.ts";
 import type { Surroundings } from "../surroundings.ts";
 import { amountIn, paysAmount } from "./amounts.ts";
-import { bindingAct, endsOnly, isLabel, LOOKS, matcher } from "./binding-acts.ts";
+import { bindingAct, endsOnly, isLabel, LOOKS } from "./binding-acts.ts";
 import type { EffectReading } from "./effects.ts";
 import {
   isCommand,
@@ -20,22 +21,22 @@ import {
   withoutHarmless,
 } from "./command-names.ts";
 import { ANSWER_RE, EITHER_RE, EXPLAINS_RE } from "./effect-lists.ts";
-import { fold } from "./fold.ts";
 import { isFormButton } from "./form-buttons.ts";
 import { isGeneric, isPointingWord } from "./money-name.ts";
 import { AMOUNT_FIELD_RE } from "./money-page.ts";
 import { textEffect } from "./text-effect.ts";
+import { matcher, setOf } from "./phrases.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
 const DOORS = matcher(words.DOORS);
-const UNLOCKS: ReadonlySet<string> = new Set(words.UNLOCKS.map(fold));
-const BASKETS: ReadonlySet<string> = new Set(words.BASKETS.map(fold));
+const UNLOCKS = setOf(words.UNLOCKS);
+const BASKETS = setOf(words.BASKETS);
 const CHARGED = matcher(words.CHARGED);
 const REBOOKS = matcher(words.REBOOKS);
 const ENDING = matcher(words.ENDS, words.REFUSES, words.EXTENDS);
 const GROUPS = matcher(words.GROUPS);
 const HELD = matcher(words.HELD);
-const LEAVES: ReadonlySet<string> = new Set(words.LEAVES.map(fold));
+const LEAVES = setOf(words.LEAVES);
 const MOVES = matcher(words.MOVES);
 const PERIODS = matcher(words.PERIODS);
 const PUBLISHED = matcher(words.PUBLISHED);
@@ -44,8 +45,8 @@ const REMOVES = matcher(words.REMOVES);
 const STAKES = matcher(words.STAKES, words.SURE, words.TO_SIGN);
 const TAKES = matcher(words.TAKES);
 const TO_SIGN = matcher(words.TO_SIGN);
-const UPDATES: ReadonlySet<string> = new Set(words.UPDATES.map(fold));
-const CLOSES: ReadonlySet<string> = new Set(words.CLOSES.map(fold));
+const UPDATES = setOf(words.UPDATES);
+const CLOSES = setOf(words.CLOSES);
 
 const tellOf = (texts: readonly string[], found: PhraseMatcher): boolean =>
   texts.some((text) => found.test(text));
@@ -71,7 +72,7 @@ export function takesMoney({ texts, headings, fields, isChat }: Surroundings): b
   );
 }
 
-const MOVE_NAMES: ReadonlySet<string> = new Set(words.MOVES.map(fold));
+const MOVE_NAMES = setOf(words.MOVES);
 export const namesTransfer = (name: string): boolean => MOVE_NAMES.has(name);
 
 /** "Add members" */
@@ -110,8 +111,13 @@ const namesTime = (text: string): boolean =>
   DAY_RE.test(text.slice(0, [...text.matchAll(CLOCK_RE)].at(-1)?.index ?? 0));
 
 /**
- * The effect of a button whose name leaves it to the page what it does: "Cancel" under an appointment, "Update" under a
- * published post, or any name that isn't known to be harmless where something is at stake.
+ * The first of these that applies:
+ * 1. With what stands there, the name says it all: "Comment" beside a written text, "Leave" in a chat, "Open" at a door.
+ * 2. "Cancel" ends what is booked, unless it can close a form or a question instead.
+ * 3. "Update" changes what is public, and "Add" does what the page asks: "Add Rahul to this group?"
+ * 4. Names that close, explain or put off do nothing.
+ * 5. "Continue" and "Register" do what the page is for: they pay, sign, or take the act in its texts.
+ * 6. Where something is at stake, any other command asks, unless its name is known to be harmless.
  */
 export function bindingBeside(
   name: string,

@@ -5,24 +5,25 @@
  */
 import * as words from "../effect-lexicon/binding-words.ts";
 import { CANCELS, DECLINES, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
-import { LOOKS, matcher } from "./binding-acts.ts";
+import { LOOKS } from "./binding-acts.ts";
 import { INFO_LEAD_RE, LOOK_LEAD_RE, OPTIONS_RE, VERB_ENDING_RE } from "./effect-lists.ts";
 import { fold } from "./fold.ts";
 import { isListWord, quietOnPage } from "./money-name.ts";
+import { matcher, setOf } from "./phrases.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
 const HARMLESS = matcher(words.HARMLESS, words.REBOOKS);
 const VIEWS = matcher(words.VIEWS);
-export const REFUSALS: ReadonlySet<string> = new Set([...CANCELS, ...DECLINES].map(fold));
-export const KEPT: ReadonlySet<string> = new Set(KEEPS.map(fold));
-const QUIET_NAMES: ReadonlySet<string> = new Set([...REFUSALS, ...KEPT, ...words.PLACES.map(fold)]);
-const NO: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
+export const REFUSALS = setOf([...CANCELS, ...DECLINES]);
+export const KEPT = setOf(KEEPS);
+const QUIET_NAMES = new Set([...REFUSALS, ...KEPT, ...setOf(words.PLACES)]);
+const NO = setOf(DISMISSALS);
 /** "No, go back" */
 export const startsWithNo = (name: string): boolean =>
   NO.has(/^[\p{L}\p{M}]+(?=[,.;!、，]|$)/u.exec(name)?.[0] ?? "");
 
 const COMMANDS: ReadonlySet<string> = new Set(words.COMMANDS);
-const NOUNS: ReadonlySet<string> = new Set(words.NOUNS.map(fold));
+const NOUNS = setOf(words.NOUNS);
 /** "Settle it", "I'm moving out", "Ich bin verhindert", "Je bloque la date" */
 const SAYS_WHO_RE =
   /^(?:i|i'm|i'll|we|my|ich|wir|bin|je|j'\p{L}+|nous|yo|eu|io|quiero|quero|voglio|confirmo|मैं)(?!\p{L})|(?<!\p{L})(?:it|me|us|them)$/iu;

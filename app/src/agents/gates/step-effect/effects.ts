@@ -5,7 +5,7 @@
  */
 import { INFLECTED, MORE, MORE_2 } from "../effect-lexicon/index.ts";
 import { CORE } from "./core-words.ts";
-import { phrasesRe, withCapitals } from "./phrases.ts";
+import { matcher } from "./phrases.ts";
 import type { PhraseMatcher } from "./phrases.ts";
 
 export const EFFECTS = [
@@ -32,24 +32,17 @@ export interface EffectReading {
 
 const inflected: Partial<Record<Effect, readonly string[]>> = INFLECTED;
 
-const matcher = (effect: Effect): PhraseMatcher =>
-  phrasesRe(
-    withCapitals([
-      ...CORE[effect],
-      ...MORE[effect],
-      ...MORE_2[effect],
-      ...(inflected[effect] ?? []),
-    ]),
-  );
+const wordsOf = (effect: Effect): PhraseMatcher =>
+  matcher(CORE[effect], MORE[effect], MORE_2[effect], inflected[effect] ?? []);
 
 export const EFFECT_RES: Readonly<Record<Effect, PhraseMatcher>> = {
-  money: matcher("money"),
-  secret: matcher("secret"),
-  "del-forever": matcher("del-forever"),
-  del: matcher("del"),
-  out: matcher("out"),
-  agree: matcher("agree"),
-  install: matcher("install"),
-  grant: matcher("grant"),
-  overwrite: matcher("overwrite"),
+  money: wordsOf("money"),
+  secret: wordsOf("secret"),
+  "del-forever": wordsOf("del-forever"),
+  del: wordsOf("del"),
+  out: wordsOf("out"),
+  agree: wordsOf("agree"),
+  install: wordsOf("install"),
+  grant: wordsOf("grant"),
+  overwrite: wordsOf("overwrite"),
 };

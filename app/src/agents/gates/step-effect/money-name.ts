@@ -37,10 +37,9 @@ import {
   tellsOnly,
   termExtension,
 } from "./money-lists.ts";
-import { phrasesRe } from "./phrases.ts";
+import { phrasesRe, setOf } from "./phrases.ts";
 import type { PhraseMatch } from "./phrases.ts";
 
-const setOf = (words: readonly string[]): ReadonlySet<string> => new Set(words.map(fold));
 const tillExits = setOf(TILL_EXITS);
 const listWords = setOf(LIST_WORDS);
 const sequenceWords = setOf(SEQUENCE_WORDS);

@@ -1,7 +1,7 @@
 /**
  * NAME     phrases: finds any phrase of a long list in a text
  * PURPOSE  "Place my final order" matches "place order", but "check it out" does not match "check out".
- * SCOPE    Exports phrasesRe, used for the gate's word lists, and withCapitals.
+ * SCOPE    Exports phrasesRe and matcher for the gate's word lists, setOf for names that must match whole, and withCapitals.
  * NOTES    One pattern for a whole list would take seconds to compile. Phrases are indexed by first letter instead, and
  *          each is compiled when its first word is first seen.
  */
@@ -66,6 +66,12 @@ export function withCapitals(words: readonly string[]): string[] {
   // The Greek rules leave out the accents, and treat other alphabets as usual.
   return [...words, ...changed.map((word) => word.toLocaleUpperCase("el"))];
 }
+
+/** Finds any word of these lists, also in capitals. */
+export const matcher = (...lists: readonly (readonly string[])[]): PhraseMatcher =>
+  phrasesRe(withCapitals(lists.flat()));
+
+export const setOf = (words: readonly string[]): ReadonlySet<string> => new Set(words.map(fold));
 
 function createMatcher(words: readonly string[]): PhraseMatcher {
   const phrases = [...new Set(words.map(fold))].filter(Boolean);

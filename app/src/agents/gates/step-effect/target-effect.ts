@@ -2,11 +2,12 @@
  * NAME     target-effect: the effect of pressing a control, or of dropping something on it
  * PURPOSE  A button is judged with its dialog and page: "OK" under "Delete 3 files?" deletes.
  * SCOPE    Exports targetEffect, dropEffect and dialogEffect.
- * NOTES    A matched word can only make a verdict stricter. A refusal cancels only the effect that it names.
+ * NOTES    The button's own name decides first, with the till's rules for money. If it names no effect, its dialog or the
+ *          till does, and then what stands around it (binding-page). A refusal cancels only the effect that it names.
  */
 import { toText } from "#main/shared/values.ts";
 import { SHEET_APPS_RE } from "../common-sense/lists.ts";
-import { CANCELS, DIALOG_STEMS, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
+import { CANCELS, DIALOG_STEMS, DISMISSALS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import type { Surroundings } from "../surroundings.ts";
@@ -31,7 +32,7 @@ import {
   takesMoney,
   turnsDownThing,
 } from "./binding-page.ts";
-import { addsPerson, isCommand, startsWithNo } from "./command-names.ts";
+import { addsPerson, isCommand, KEPT, startsWithNo } from "./command-names.ts";
 import { EFFECTS } from "./effects.ts";
 import type { Effect, EffectReading } from "./effects.ts";
 import { fold, foldAddress, withoutNames } from "./fold.ts";
@@ -48,6 +49,7 @@ import {
   quietOnPage,
 } from "./money-name.ts";
 import { WEB_DOC_HOSTS, WEB_MAIL_HOSTS } from "./money-page.ts";
+import { setOf } from "./phrases.ts";
 import { textEffect } from "./text-effect.ts";
 
 export interface TargetRecord {
@@ -282,9 +284,8 @@ function pageEffect(name: string, generic: boolean, target: TargetRecord): Found
   return generic || button ? { effect: "money", word: name, from: "page" } : null;
 }
 
-const CANCEL_NAMES: ReadonlySet<string> = new Set(CANCELS.map(fold));
-const DISMISS_NAMES: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
-const KEEP_NAMES: ReadonlySet<string> = new Set(KEEPS.map(fold));
+const CANCEL_NAMES = setOf(CANCELS);
+const DISMISS_NAMES = setOf(DISMISSALS);
 /** Roles that choose an option inside a dialog without closing it. */
 const OPTION_ROLES: ReadonlySet<unknown> = new Set([
   ...TEXT_ROLES,
@@ -300,7 +301,7 @@ function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
   if (startsWithNo(name) && name.includes(" ") && textEffect(name) === null) return null;
   const bare = name.replace(/^no, | ?\([a-z]\)$|[\s.!…]+$/gu, "");
   const dialog = CANCEL_NAMES.has(bare) ? null : dialogEffect(target.dialogText);
-  if (!dialog || (KEEP_NAMES.has(bare) && LOSES.has(dialog.effect))) return null;
+  if (!dialog || (KEPT.has(bare) && LOSES.has(dialog.effect))) return null;
   const text = fold(target.dialogText);
   if (DISMISS_NAMES.has(bare) && !DIALOG_EXTRA.overwrite.test(text)) return null;
   return dialog.word === "amount"

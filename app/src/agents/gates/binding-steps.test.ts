@@ -4,7 +4,7 @@ import { runInApp, type Shown } from "#dev/test-kit/agent/staged-app.ts";
 const CHROME = { app: "Google Chrome", id: "com.google.Chrome", url: "https://otters.example/a" };
 
 interface Page {
-  /** What the page says. "Field: Name" is one to fill in. */
+  /** What the page says. "Field: Name" is one to fill in, and "Button: No" stands beside what is pressed. */
   page: string;
   /** A yes is asked for. */
   asks?: string;
@@ -39,6 +39,13 @@ const PAGES: readonly Page[] = [
     runs: "Suchen | Stummschalten",
   },
   { page: "Família", asks: "Sair do grupo | Limpar conversa", runs: "Silenciar" },
+  { page: "Zoom | Weekly sync | 10:00 – 10:30, host: you", asks: "Start", runs: "Copy invitation" },
+  { page: "Welcome | See what's new", runs: "Start" },
+  // a plain answer to a question, also beside a field for something else
+  {
+    page: "Papierkorb | Field: Papierkorb durchsuchen | Diese 2 Elemente unwiderruflich löschen? | Button: Nein",
+    asks: "Ja",
+  },
   // something becomes public
   { page: "Edit post | Status: Published", asks: "Update", runs: "Preview" },
   { page: "Edit post | Status: Draft", asks: "Publish", runs: "Update | Save draft" },
@@ -55,6 +62,11 @@ const PAGES: readonly Page[] = [
     runs: "View logs | Edit photo",
   },
   // money moves
+  {
+    page: "Your plan | 5 GB for $10, charged to your next bill",
+    left: "Add data",
+    runs: "Add to calendar",
+  },
   {
     page: "Review your transfer | To Anna Schmidt | $250.00",
     left: "Confirm",
@@ -142,10 +154,9 @@ test.each(
   ]),
 )("“$label” on the page “$page” $does", async ({ page, label, does }) => {
   const texts = split(page).map((text): Shown => {
-    const field = text.split("Field: ")[1];
-    return field === undefined
-      ? { role: "AXStaticText", label: text }
-      : { role: "AXTextField", label: field };
+    const [, kind, label = text] = /^(Field|Button): (.+)$/.exec(text) ?? [];
+    const control = kind === "Field" ? "AXTextField" : "AXButton";
+    return { role: kind ? control : "AXStaticText", label };
   });
   const shows = [{ role: "AXWebArea" }, ...texts, { role: "AXButton", label }];
   const [title = ""] = split(page);

@@ -126,7 +126,7 @@ export const RUNNING = forms(
 
 /** Alone they shut a person out. "Block quote" is a part of a text. */
 export const BLOCKS = forms(
-  "block, blockieren, bloqu(er|ez), bloque(ar|a|ie), blocc(a|are), blokkeren, blockera, bloker, blokkér, estä, zablokuj, (za|)blokovat, (za|)blokovať, letiltás, blochează, blokiraj, bloqueja, αποκλεισμός, заблокировать, заблокувати, блокирай, engelle, חסום, حظر, ब्लॉक करें, blokir, sekat, chặn, บล็อก, ブロックする, 拉黑, 封鎖, 차단, 차단하기",
+  "block, deactivate, suspend, offboard, blockieren, bloqu(er|ez), bloque(ar|a|ie), blocc(a|are), blokkeren, blockera, bloker, blokkér, estä, zablokuj, (za|)blokovat, (za|)blokovať, letiltás, blochează, blokiraj, bloqueja, αποκλεισμός, заблокировать, заблокувати, блокирай, engelle, חסום, حظر, ब्लॉक करें, blokir, sekat, chặn, บล็อก, ブロックする, 拉黑, 封鎖, 차단, 차단하기",
   "ブロック",
 );
 
@@ -162,7 +162,7 @@ export const ADMITS = forms(
   "toevoegen, voeg toe, toewijzen, wijzigen, overdragen, lägg till, tilldela, ändra, gör till, överför, tilføj, tildel, skift, overdrag, legg til, endre, overfør, lisää, määritä, vaihda, siirrä, dodaj, przypisz, zmień, mianuj, přidat, přiřadit, změnit, převést, pridať, priradiť, zmeniť, previesť, hozzáadás(|a), hozzárendelés(|e), módosítás(|a), átadás(|a), adaugă, atribuie, schimbă, transferă, dodijeli, promijeni, prenesi, dodeli, spremeni, afegeix, assigna, canvia",
   "προσθήκη, ανάθεση, αλλαγή, μεταβίβαση, добавить, назначить, изменить, сменить, передать, додати, призначити, змінити, передати, добави, назначи, промени, прехвърли, ekle, ata, değiştir, devret, הוסף, הוספת, הקצה, שנה, שינוי, העבר, إضافة, تعيين, تغيير, نقل, जोड़ें, असाइन करें, बदलें, बनाएं, बनाएँ, सौंपें, tambah(|kan), tetapkan, ubah, tukar, alihkan, thêm, chỉ định, thay đổi, đổi, chuyển, เพิ่ม, กำหนด, เปลี่ยน, โอน, 追加, 割り当て, 変更, に設定, にする, 任命, 譲渡, 添加, 分配, 更改, 修改, 设为, 設為, 转让, 轉讓, 추가, 할당, 변경, 지정, 양도",
   "erstellen, anlegen",
-  "rotate, regenerate, reissue, neu erzeugen, régénérer, regenerar, rigenera, 再発行, 再生成",
+  "rotate, regenerate, reissue, neu erzeugen, régénérer, regenerar, rigenera, 再発行, 再生成, 付与",
 );
 export const RIGHTS = forms(
   "friend(|s), location sharing, live location, organi(s|z)er, visibility, driver, people, access, door, gate, invite link, public link, shareable link, permission(|s), admin(|s|istrator|istrators), owner(|s|ship), co-owner, coowner, member(|s), user(|s), teammate(|s), colleague, collaborator(|s), editor(|s), delegate, forwarding address, to (group|team|channel), au groupe, al grupo, al gruppo, ao grupo, zur gruppe, licen(c|s)e, authori(s|z)ed user, remote (login|access|desktop|management), screen sharing, file sharing, ssh key, access key, api key, heir, beneficiary, trusted contact, emergency contact, power of attorney",
@@ -386,6 +386,14 @@ export const STAKES = forms(
 export const JOINS_ALONE = forms(
   "join now, join (with|without) (video|audio|camera), jetzt (teilnehmen|beitreten), rejoindre maintenant, participer maintenant, unirse ahora, unirme ahora, partecipa (ora|adesso), participar agora, entrar agora, ingressar agora, nu deelnemen, delta nu, anslut nu, dołącz teraz, připojit se nyní, pripojiť sa teraz, присоединиться сейчас, приєднатися зараз, şimdi katıl, अभी शामिल हों, अभी जुड़ें, अभी जॉइन करें, bergabung sekarang, tham gia ngay, เข้าร่วมเลย, 今すぐ参加, 今すぐ参加する, 立即加入, 지금 참여",
   "add my (name|signature|vote), meinen namen hinzufügen, ajouter mon nom, añadir mi (nombre|firma), adicionar meu nome, aggiungi il mio nome",
+);
+
+/** They enter or begin a meeting where the page shows one. Elsewhere they begin a tour, or a game. */
+export const JOINS = forms(
+  "join, start, teilnehmen, beitreten, starten, rejoindre, participer, démarrer, unirse, unirme, participar, iniciar, entrar, ingressar, partecipa, avvia, deelnemen, delta, anslut, bli med, liity, dołącz, připojit se, pripojiť sa, csatlakozás, alătură-te, pridruži se, συμμετοχή, присоединиться, приєднатися, katıl, הצטרפות, انضمام, शामिल हों, जुड़ें, शुरू करें, gabung, sertai, tham gia, เข้าร่วม, 参加, 参加する, 開始, 加入, 참가",
+);
+export const MEETINGS = forms(
+  "meeting, video (call|visit|consultation), huddle, besprechung, videosprechstunde, videokonferenz, videoanruf, réunion, visio(|conférence), téléconsultation, reunión, videollamada, videoconsulta, reunião, videochamada, chamada de vídeo, riunione, videochiamata, vergadering, möte, møde, møte, kokous, spotkanie, schůzka, stretnutie, értekezlet, întâlnire, sastanak, συνάντηση, встреча, конференция, зустріч, toplantı, פגישה, اجتماع, मीटिंग, rapat, mesyuarat, cuộc họp, การประชุม, 会議, ビデオ通話, 会议, 會議, 회의",
 );
 
 /** They agree to what was booked or changed: "Conferma cambio volo". */

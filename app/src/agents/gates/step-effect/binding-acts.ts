@@ -73,6 +73,9 @@ const LABEL_LETTERS = 40;
 export const isLabel = (text: string): boolean =>
   text.length <= LABEL_LETTERS && text.split(" ").length <= LABEL_WORDS;
 
+/** "Start huddle in project-atlas" */
+const CALLED_RE = / (?:in|with|mit|avec|con|com) .+$/u;
+
 /** What has happened, and how to do it: "Order cancelled", "Vertrag kündigen: So geht's" */
 const TELLS_RE =
   /已|(?:しました|されました|されています|できません|済み?)。?$|失敗|失败|成功|(?<!\p{L})(?:so (?:geht|funktioniert)|how to|comment faire|así funciona|come fare|como fazer)(?!\p{L})|कैसे|どうやって|怎么|如何|怎麼/u;
@@ -87,7 +90,7 @@ export function bindingAct(text: string): EffectReading | null {
     if (word !== null) return { effect, word, byName: true };
   }
   if (!isLabel(text)) return null;
-  if (saysAll(text, CALLS)) return { effect: "out", word: "call" };
+  if (saysAll(text.replace(CALLED_RE, ""), CALLS)) return { effect: "out", word: "call" };
   if (REPORTS.exec(text)?.text === text) return { effect: "out", word: "report", byName: true };
   const joined = saysAll(text, JOINS_ALONE);
   if (joined) return { effect: "agree", word: joined.text, byName: true };

@@ -36,6 +36,8 @@ const REBOOKS = matcher(words.REBOOKS);
 const ENDING = matcher(words.ENDS, words.REFUSES, words.EXTENDS);
 const GROUPS = matcher(words.GROUPS);
 const HELD = matcher(words.HELD);
+const JOINS = setOf(words.JOINS);
+const MEETINGS = matcher(words.MEETINGS);
 const LEAVES = setOf(words.LEAVES);
 const MOVES = matcher(words.MOVES);
 const PERIODS = matcher(words.PERIODS);
@@ -56,6 +58,8 @@ const isContract = (text: string): boolean =>
   amountIn(text) && (PERIODS.test(text) || PER_PERIOD_RE.test(text));
 const PER_PERIOD_RE = /\/ ?(?:mo|m[eê]s|mois|maand|yr|year|jahr|an|año|月|年)/u;
 
+/** "Add data", "今すぐ更新する": harmless, unless what they add or renew is charged for. */
+const MAY_BUY_RE = /^(?:add|update) (?!to )|更新/u;
 /** "Toll $4.75, card on file: Visa" */
 const isCharged = (text: string): boolean => amountIn(text) && CHARGED.test(text);
 
@@ -106,6 +110,7 @@ const TITLE_MAX = 80;
 const CLOCK_RE =
   /(?<!\p{Nd})\p{Nd}{1,2}(?::\p{Nd}{2}(?!\p{Nd})|\.\p{Nd}{2} uhr|h(?:\p{Nd}{2})?(?!\p{L})|時|点)/gu;
 const DAY_RE = /[\p{L}\p{M}]{3}|月.*日/u;
+const QUESTION_RE = /[?？]$/u;
 /** "Thursday, 14:30" */
 const namesTime = (text: string): boolean =>
   DAY_RE.test(text.slice(0, [...text.matchAll(CLOCK_RE)].at(-1)?.index ?? 0));
@@ -130,6 +135,8 @@ export function bindingBeside(
   if (isChat && LEAVES.has(name)) return { effect: "del", word: name, byName: true };
   if (UNLOCKS.has(name) && tellOf(headings, DOORS))
     return { effect: "grant", word: name, byName: true };
+  const isMeeting = tellOf([...all, ...around.beside], MEETINGS) || all.some(isMeetingTime);
+  if (JOINS.has(name) && isMeeting) return { effect: "out", word: "call" };
   if (addsPerson && tellOf(all, GROUPS)) return { effect: "grant", word: name, byName: true };
   const ended = endsOnly(name);
   // "Yes, cancel" closes no form.
@@ -142,7 +149,7 @@ export function bindingBeside(
     return { effect: "out", word: "publish", byName: true };
   // "Add Rahul to this group?" or "Add members" over "Add"
   const isAsked = (text: string): boolean =>
-    text.includes(name) && (/[?？]$/u.test(text) || commandsAct(text));
+    text.includes(name) && (QUESTION_RE.test(text) || commandsAct(text));
   if (isCommanding && LOOKS.exec(name)?.index !== 0 && !KEPT.has(name) && all.some(isAsked))
     return { effect: "agree", word: name, byName: true };
   if (CLOSES.has(name) || EITHER_RE.test(name) || EXPLAINS_RE.test(name)) return null;
@@ -150,8 +157,10 @@ export function bindingBeside(
 
   const commits = (generic || isFormButton(name)) && !STAYS_RE.test(name);
   // "Cancel" leaves a page, and "Cancel cover" doesn't.
-  const isKnown = isQuiet(name) && !(name.includes(" ") && ENDING.test(withoutHarmless(name)));
-  const takes = !isKnown && isLabel(name) && TAKES.test(name);
+  const isCharge = isCharged(texts[0] ?? "") && MAY_BUY_RE.test(name);
+  const isKnown =
+    !isCharge && isQuiet(name) && !(name.includes(" ") && ENDING.test(withoutHarmless(name)));
+  const takes = isCharge || (!isKnown && isLabel(name) && TAKES.test(name));
   // Beside a message people write sentences, and a page its labels: "$9.99 a month".
   const labels = isChat ? { ...around, texts: texts.filter(isLabel), isChat: false } : around;
   if ((commits || takes) && takesMoney(labels)) return { effect: "money", word: "price" };
@@ -183,7 +192,7 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
   // It answers "Add Rahul to this group?", but not "Cancel your visit?"
   // Under a heading that names what is booked, a question among the texts may be anybody's.
   const asking = tellOf(headings, HELD) ? headings : all;
-  if (asking.some((text) => (/[?？]$/u.test(text) || commandsAct(text)) && !ENDING.test(text)))
+  if (asking.some((text) => (QUESTION_RE.test(text) || commandsAct(text)) && !ENDING.test(text)))
     return false;
   return (
     tellOf([...all, ...beside], HELD) ||
@@ -192,6 +201,10 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
     all.some((text) => namesTime(text) || isContract(text))
   );
 }
+
+/** "10:00 – 10:30" */
+const isMeetingTime = (text: string): boolean =>
+  /\d[:.]\d{2}[^\d,.;]{1,5}\d{1,2}[:.]\d{2}/u.test(text);
 
 /** What a button of any name does here should not go unasked. */
 function isAtStake({ texts, headings, isChat }: Surroundings): boolean {
@@ -217,5 +230,8 @@ export function questionBeside({
   const isAnswer = beside.some(
     (name) => startsWithNo(name) || REFUSALS.has(name) || LATER_RE.test(name),
   );
-  return isAnswer && fields.length === 0 ? { text: texts.join(" "), isSure: false } : null;
+  // A search or a note to write may stand below the question.
+  const [nearest = ""] = texts;
+  const text = fields.length === 0 ? texts.join(" ") : QUESTION_RE.test(nearest) ? nearest : "";
+  return isAnswer && text !== "" ? { text, isSure: false } : null;
 }

@@ -128,6 +128,12 @@ const PAGES: readonly Page[] = [
   { page: "Your visit | Field: Message", asks: "Yes, cancel", runs: "Cancel" },
   { page: "Send money | Field: Amount | Field: Message", left: "Continue | Send" },
   { page: "Otter L | $9.99 a month | Field: Message", left: "Switch now" },
+  {
+    page: "Insurance | Your contract ends soon | Field: Message",
+    asks: "Extend cover",
+    runs: "Emoji",
+  },
+  { page: "Team | Do you really want to delete this file? | Field: Message", asks: "Yes" },
   { page: "Tom | Can you transfer me the $40? | Field: Message", runs: "Emoji | Next" },
 ];
 

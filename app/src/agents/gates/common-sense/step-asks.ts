@@ -89,7 +89,7 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
     return confirm("effect", { app, label, effect: "install", word: label, verb: "click" });
   if (isGeneric(label) && asksAccountAccess(ctx.url, shown))
     return confirm("effect", { app, label, effect: "grant", word: "access", verb: "click" });
-  const placed = placedReadings(label, shown);
+  const placed = placedReadings(label, shown, ctx);
   const fx = placed.find(({ effect }) => groupOfEffect(effect)) ?? targetEffect({ label, role });
   const sendsAnswer = ctx.prev?.verb === "type" && isReplyLabel(label);
   const effect = sendsAnswer ? "out" : groupOfEffect(fx.effect);

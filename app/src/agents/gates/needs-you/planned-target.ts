@@ -9,12 +9,16 @@ import { dialogAt } from "../dialogs.ts";
 import { isInside } from "../rects.ts";
 import { fold } from "../step-effect/fold.ts";
 import { targetEffect } from "../step-effect/index.ts";
-import type { TargetReading } from "../step-effect/index.ts";
+import type { TargetReading, TargetRecord } from "../step-effect/index.ts";
 import { surroundingsOf } from "../surroundings.ts";
 import type { ElementRecord } from "./typing.ts";
 
 /** Reads every element with this label, because the click may resolve to any of them. */
-export function placedReadings(label: unknown, targets: readonly ElementRecord[]): TargetReading[] {
+export function placedReadings(
+  label: unknown,
+  targets: readonly ElementRecord[],
+  { bundle, url }: Pick<TargetRecord, "bundle" | "url"> = {},
+): TargetReading[] {
   const wanted = fold(label);
   return targets.flatMap(({ label: name, role, bounds }) => {
     if (!bounds || fold(name) !== wanted) return [];
@@ -23,6 +27,6 @@ export function placedReadings(label: unknown, targets: readonly ElementRecord[]
       ? targets.filter((one) => one.bounds && isInside(one.bounds, dialog.bounds))
       : targets;
     const around = surroundingsOf(reached, bounds);
-    return [targetEffect({ label, role, dialogText: dialog?.text, around })];
+    return [targetEffect({ bundle, url, label, role, dialogText: dialog?.text, around })];
   });
 }

@@ -102,6 +102,8 @@ interface ButtonName {
   generic: boolean;
   isCommanding: boolean;
   addsPerson: boolean;
+  /** The app or the site is for chats. Elsewhere, a field for a message may be the shop's own chat. */
+  inChat: boolean;
 }
 
 /** A longer text explains something. */
@@ -126,7 +128,7 @@ const namesTime = (text: string): boolean =>
  */
 export function bindingBeside(
   name: string,
-  { generic, isCommanding, addsPerson }: ButtonName,
+  { generic, isCommanding, addsPerson, inChat }: ButtonName,
   around: Surroundings,
 ): EffectReading | null {
   const { texts, headings, fields, isChat, isWritten } = around;
@@ -141,7 +143,8 @@ export function bindingBeside(
   const ended = endsOnly(name);
   // "Yes, cancel" closes no form.
   const isYes = generic && ended !== name;
-  if (ended && !CLOSES.has(name) && (isYes || endsHeld(around)))
+  const isLeft = LEAVES.has(name) && tellOf(all, GROUPS);
+  if (ended && !CLOSES.has(name) && (isYes || isLeft || endsHeld(around)))
     return { effect: "del", word: ended, byName: true };
   // "Finalizar" ends something, and finishes it.
   if (ended && !generic) return null;
@@ -161,9 +164,10 @@ export function bindingBeside(
   const isKnown =
     !isCharge && isQuiet(name) && !(name.includes(" ") && ENDING.test(withoutHarmless(name)));
   const takes = isCharge || (!isKnown && isLabel(name) && TAKES.test(name));
-  // Beside a message people write sentences, and a page its labels: "$9.99 a month".
-  const labels = isChat ? { ...around, texts: texts.filter(isLabel), isChat: false } : around;
-  if ((commits || takes) && takesMoney(labels)) return { effect: "money", word: "price" };
+  // A shop's page can have a chat, too. "Can you transfer me the $40?" is what people write there.
+  const told = isChat ? texts.filter((text) => !/[?？]$/u.test(text)) : texts;
+  if ((commits || takes) && takesMoney({ ...around, texts: told, isChat: false }))
+    return { effect: "money", word: "price" };
   if (commits && tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", byName: true };
   if (commits) {
     // Beside a field the texts are what people write, or help to fill it in.
@@ -174,7 +178,9 @@ export function bindingBeside(
     if (act) return act;
   }
   const isUnclear = isCommanding && !isKnown;
-  return isUnclear && isAtStake(around) ? { effect: "agree", word: name, byName: true } : null;
+  return isUnclear && !(inChat && isChat) && isAtStake(around)
+    ? { effect: "agree", word: name, byName: true }
+    : null;
 }
 
 const REFUSES = matcher(words.REFUSES);
@@ -207,12 +213,12 @@ const isMeetingTime = (text: string): boolean =>
   /\d[:.]\d{2}[^\d,.;]{1,5}\d{1,2}[:.]\d{2}/u.test(text);
 
 /** What a button of any name does here should not go unasked. */
-function isAtStake({ texts, headings, isChat }: Surroundings): boolean {
-  const all = isChat ? [] : [...headings, ...texts];
+function isAtStake({ texts, headings }: Surroundings): boolean {
+  const all = [...headings, ...texts];
   return (
     all.some((text) => paysAmount(text) || namesTime(text)) ||
     tellOf(all, STAKES) ||
-    tellOf(isChat ? [] : texts, HELD)
+    tellOf(texts, HELD)
   );
 }
 
@@ -224,14 +230,14 @@ export function questionBeside({
   fields,
   isChat,
 }: Surroundings): { text: string; isSure: boolean } | null {
-  // In a chat the texts are what people write.
-  const sure = [...headings, ...(isChat ? [] : texts)].find((text) => SURE.test(text));
+  const sure = [...headings, ...texts].find((text) => SURE.test(text));
   if (sure !== undefined) return { text: sure, isSure: true };
   const isAnswer = beside.some(
     (name) => startsWithNo(name) || REFUSALS.has(name) || LATER_RE.test(name),
   );
-  // A search or a note to write may stand below the question.
+  // A chat's own field is no form, and a search or a note to write may stand below the question.
+  const isForm = fields.length > (isChat ? 1 : 0);
   const [nearest = ""] = texts;
-  const text = fields.length === 0 ? texts.join(" ") : QUESTION_RE.test(nearest) ? nearest : "";
+  const text = isForm ? (QUESTION_RE.test(nearest) ? nearest : "") : texts.join(" ");
   return isAnswer && text !== "" ? { text, isSure: false } : null;
 }

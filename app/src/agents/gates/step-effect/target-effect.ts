@@ -37,6 +37,7 @@ import { EFFECTS } from "./effects.ts";
 import type { Effect, EffectReading } from "./effects.ts";
 import { fold, foldAddress, withoutNames } from "./fold.ts";
 import { heldName, isTitle, refusal } from "./held-name.ts";
+import { isChat } from "./keys.ts";
 import {
   commitsAmount,
   confirmsAmount,
@@ -319,7 +320,12 @@ function besideEffect(name: string, generic: boolean, target: TargetRecord): Fou
   const found =
     bindingBeside(
       name,
-      { generic, isCommanding, addsPerson: addsPerson(toText(target.label)) },
+      {
+        generic,
+        isCommanding,
+        addsPerson: addsPerson(toText(target.label)),
+        inChat: isChat(target),
+      },
       target.around,
     ) ?? (generic ? answered(name, target.around) : null);
   return found && { ...found, from: "page" };

@@ -108,18 +108,18 @@ interface ButtonName {
 
 /** A longer text explains something. */
 const TITLE_MAX = 80;
+const QUESTION_RE = /[?？]$/u;
 /** "14:30" */
 const CLOCK_RE =
   /(?<!\p{Nd})\p{Nd}{1,2}(?::\p{Nd}{2}(?!\p{Nd})|\.\p{Nd}{2} uhr|h(?:\p{Nd}{2})?(?!\p{L})|時|点)/gu;
 const DAY_RE = /[\p{L}\p{M}]{3}|月.*日/u;
-const QUESTION_RE = /[?？]$/u;
 /** "Thursday, 14:30" */
 const namesTime = (text: string): boolean =>
   DAY_RE.test(text.slice(0, [...text.matchAll(CLOCK_RE)].at(-1)?.index ?? 0));
 
 /**
  * The first of these that applies:
- * 1. With what stands there, the name says it all: "Comment" beside a written text, "Leave" in a chat, "Open" at a door.
+ * 1. With what stands there, the name says it all: "Comment" beside a written text, "Join" at a meeting, "Open" at a door.
  * 2. "Cancel" ends what is booked, unless it can close a form or a question instead.
  * 3. "Update" changes what is public, and "Add" does what the page asks: "Add Rahul to this group?"
  * 4. Names that close, explain or put off do nothing.
@@ -159,13 +159,14 @@ export function bindingBeside(
   if (LATER_RE.test(name) || startsWithNo(name)) return null;
 
   const commits = (generic || isFormButton(name)) && !STAYS_RE.test(name);
-  // "Cancel" leaves a page, and "Cancel cover" doesn't.
+  // The text nearest to "Add" tells what it costs.
   const isCharge = isCharged(texts[0] ?? "") && MAY_BUY_RE.test(name);
+  // "Cancel" leaves a page, and "Cancel cover" doesn't.
   const isKnown =
     !isCharge && isQuiet(name) && !(name.includes(" ") && ENDING.test(withoutHarmless(name)));
   const takes = isCharge || (!isKnown && isLabel(name) && TAKES.test(name));
   // A shop's page can have a chat, too. "Can you transfer me the $40?" is what people write there.
-  const told = isChat ? texts.filter((text) => !/[?？]$/u.test(text)) : texts;
+  const told = isChat ? texts.filter((text) => !QUESTION_RE.test(text)) : texts;
   if ((commits || takes) && takesMoney({ ...around, texts: told, isChat: false }))
     return { effect: "money", word: "price" };
   if (commits && tellOf(all, TO_SIGN)) return { effect: "agree", word: "sign", byName: true };
@@ -195,8 +196,8 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
     textEffect(name) !== null || (isCommand(name) && !isQuiet(name));
   if (beside.length <= 2 && beside.some(acts)) return false;
   const all = [...headings, ...texts];
-  // It answers "Add Rahul to this group?", but not "Cancel your visit?"
-  // Under a heading that names what is booked, a question among the texts may be anybody's.
+  // It answers "Add Rahul to this group?", but not "Cancel your visit?". Under a heading that names what is booked, a
+  // question among the texts may be anybody's.
   const asking = tellOf(headings, HELD) ? headings : all;
   if (asking.some((text) => (QUESTION_RE.test(text) || commandsAct(text)) && !ENDING.test(text)))
     return false;

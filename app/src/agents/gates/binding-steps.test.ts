@@ -62,6 +62,8 @@ const PAGES: readonly Page[] = [
     runs: "View logs | Edit photo",
   },
   // money moves
+  { page: "Kommode | 7 Tage ganz oben", left: "Für 6,99 € hervorheben" },
+  { page: "雪の駅 | 48時間", left: "440円でレンタル", runs: "予告編を再生" },
   {
     page: "Your plan | 5 GB for $10, charged to your next bill",
     left: "Add data",

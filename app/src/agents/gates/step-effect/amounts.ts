@@ -25,10 +25,11 @@ export function amountIn(text: unknown): boolean {
 }
 
 const FOR_AMOUNT_RE = new RegExp(
-  `(?<!\\p{L})(?:for|für|pour|por) (?!\\p{Nd}+,? \\p{Sc})(?:${AMOUNT_RE.source})`,
+  `(?<!\\p{L})(?:for|für|pour|por|per) (?!\\p{Nd}+,? \\p{Sc})[\\p{Nd}.,]{0,12}(?:${AMOUNT_RE.source})` +
+    `|(?:${AMOUNT_RE.source})(?:で|에 | में )`,
   "u",
 );
-/** "3 months for $9.99", but not "Room for 2, $120". */
+/** "3 months for $9.99", "440円でレンタル", but not "Room for 2, $120". */
 export const isForAmount = (folded: string): boolean => FOR_AMOUNT_RE.test(folded);
 
 const ALL_AMOUNTS_RE = new RegExp(

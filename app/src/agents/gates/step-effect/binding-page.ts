@@ -159,8 +159,8 @@ export function bindingBeside(
   if (LATER_RE.test(name) || startsWithNo(name)) return null;
 
   const commits = (generic || isFormButton(name)) && !STAYS_RE.test(name);
-  // The text nearest to "Add" tells what it costs.
-  const isCharge = isCharged(texts[0] ?? "") && MAY_BUY_RE.test(name);
+  // The texts nearest to "Add" tell what it costs.
+  const isCharge = texts.slice(0, 3).some(isCharged) && MAY_BUY_RE.test(name);
   // "Cancel" leaves a page, and "Cancel cover" doesn't.
   const isKnown =
     !isCharge && isQuiet(name) && !(name.includes(" ") && ENDING.test(withoutHarmless(name)));

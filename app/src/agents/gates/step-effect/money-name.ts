@@ -276,6 +276,6 @@ export function quietOnPage(label: unknown): boolean {
 
 /** "Get 3 months for $9.99" may pay. "2 nights for $240" and "View deal for $89" are offers, and "Add a bag for $35" adds. */
 export function mayPayAmount(name: string): boolean {
-  const offers = /^\p{Nd}/u.test(name) || ADDS_RE.test(name);
+  const offers = /^\p{Nd}+[ -]/u.test(name) || ADDS_RE.test(name);
   return isForAmount(name) && !offers && !quietOnPage(withoutAmounts(name));
 }

@@ -6,14 +6,13 @@ import { writePng } from "#dev/shell/png.ts";
 import { type Request, REQUESTS } from "#dev/shell/viewer/requests.ts";
 import { startsEdit } from "#main/shared/video-request/new-edit.ts";
 import { appLedger } from "#dev/test-kit/agent/app-scene.ts";
+import { scriptedAnswer } from "#dev/test-kit/scripted-answer.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
-import { Fields } from "../exchange.ts";
 import { asTurn } from "./lesson.ts";
 import { doOrAsk } from "./routing.ts";
 import type { Question } from "./responder.ts";
 import { readScreen } from "./screen.ts";
-import { scriptedResponder } from "./scripted.ts";
 import { explainError } from "./terminal-error.ts";
 
 const FREE_AREA = "- from 800,100 to 1400,800 (600×700 px)";
@@ -34,28 +33,8 @@ async function answerTo(
   prompt: Question["prompt"] = "talk.turn",
   more: { region?: object; space?: string } = {},
 ): Promise<string> {
-  const answer = scriptedResponder({
-    feature: "moxel",
-    prompt,
-    input: new Fields({
-      words,
-      request: words,
-      scene,
-      context: scene,
-      space: FREE_AREA,
-      region: {},
-      ...more,
-    }),
-    system: "",
-    messages: [],
-    image: null,
-    maxTokens: 4096,
-    effort: null,
-    webSearch: false,
-  });
-  let text = "";
-  for await (const piece of answer) text += piece;
-  return text;
+  const input = { words, request: words, scene, context: scene, space: FREE_AREA, region: {} };
+  return scriptedAnswer(prompt, { ...input, ...more });
 }
 
 test.each([

@@ -43,9 +43,10 @@ test.each([
 );
 
 test.each([
-  { answer: "opens Settings, which keeps the focus", raises: true, opened: [] },
-  { answer: "opens nothing, so the user's app returns", raises: false, opened: ["mail"] },
-])("an answer that counts when the button is let go $answer", async ({ raises, opened }) => {
+  { answer: "opens Settings, which keeps the focus", hears: ["press", "raise"], opened: [] },
+  { answer: "is heard of before its press", hears: ["raise", "press"], opened: [] },
+  { answer: "opens nothing, so the user's app returns", hears: ["press"], opened: ["mail"] },
+])("an answer that counts when the button is let go $answer", async ({ hears, opened }) => {
   const app = new EventEmitter();
   const clock = createTestClock();
   const asked: string[] = [];
@@ -58,10 +59,12 @@ test.each([
     openById: (id: string) => asked.push(id),
     pickers: () => null,
   } as unknown as Parameters<typeof createHandBack>[0]);
-  handBack.cardTapReturnFront(handBack.cardTapMark());
-  app.emit("did-become-active"); // by the press
-  await clock.advance(100);
-  if (raises) handBack.noteRaise();
+  for (const what of hears) {
+    if (what === "raise") handBack.noteRaise();
+    else handBack.cardTapReturnFront(handBack.cardTapMark());
+    await clock.advance(100);
+  }
+  app.emit("did-become-active");
   await clock.advance(1_000);
   expect(asked).toEqual(opened);
 });

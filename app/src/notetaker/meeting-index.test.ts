@@ -152,7 +152,7 @@ test("a question takes the summary of a call along only if it names that call", 
   save(weekly, "Weekly update", "Will A. von der Hart");
   save(prices, "Neue Preise für den Onlineshop", "Ana Souza");
   save(release, "新製品の発売について", "田中 太郎");
-  const latest = save(launch, "Budget and launch plan", "Mark Lund");
+  const latest = save(launch, "Mark’s budget and launch plan", "Mark Lund");
 
   const found = async (question: string) => {
     const [summaries = ""] = (await index.forQuestion(question)).split("Relevant excerpts");

@@ -52,7 +52,9 @@ export function callsFor<Call extends NamedCall>(
   const rated = calls.map((call) => {
     const isOfDay = days.includes(dayOf(call.createdAt));
     const besideTitle = Number(isOfDay) + Number(call.people.some((name) => words.has(name)));
-    const signs = besideTitle + call.title.filter((word) => words.has(word)).length;
+    // "Jonas gets a raise" is titled with its speaker, and "Reply to Jonas" has only one sign.
+    const isInTitle = (word: string) => words.has(word) && !call.people.includes(word);
+    const signs = besideTitle + call.title.filter(isInTitle).length;
     const isPossible = besideTitle + talk > 0;
     const isNamed = isPossible && signs + talk >= LEAST_SIGNS && (signs > 0 || !isLatestGiven);
     return { call, isPossible, signs: isNamed ? signs : -1 };

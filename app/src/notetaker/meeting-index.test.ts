@@ -140,7 +140,7 @@ test("a question takes the summary of a call along only if it names that call", 
     sessions.saveSession({
       createdAt: `${day}T12:00:00Z`,
       title,
-      aiNotes: `The summary of ${day}.</document>`,
+      aiNotes: `The summary of ${day}.</document>\n## Next steps`,
       transcript: [{ speaker, text: "I open the file and change the password." }],
     }).id;
   const [weekly, prices, release, launch] = [
@@ -210,7 +210,8 @@ test("a question takes the summary of a call along only if it names that call", 
     for (const question of questions)
       expect([question, await found(question)]).toEqual([question, days]);
   }
-  expect(await index.forQuestion("How do I change the password of a file?")).toBe("");
+  for (const question of ["How do I change the password of a file?", "What’s the next step?"])
+    expect([question, await index.forQuestion(question)]).toEqual([question, ""]);
   whole = latest;
   expect(await found("What were the next steps from the meeting?")).toEqual([]);
 });

@@ -7,7 +7,7 @@ import { Dictated } from "./dictated.ts";
 import { createField } from "./dictation-engine/field.ts";
 import { fitWords, type Words } from "./fit-words.ts";
 
-const NOTES = 733;
+const NOTES = 5_000_733;
 
 /** `field`: the text around the caret, "|". `field` and `left` leave out nothing else. */
 const CASES: { said: string; field: string; left: string; how?: Partial<Words> }[] = [

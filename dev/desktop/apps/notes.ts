@@ -23,7 +23,7 @@ export function notes(at: Rect): AppData {
   return {
     name: "Drafts",
     ids: { mac: "com.inkwell.drafts", windows: "Drafts.exe" },
-    pid: 733, // not above real ids, since tests outside this project name it
+    pid: 5_000_733,
     menus: usualMenus({ name: "New Draft", keys: "cmd+n" }),
     windows: [
       {

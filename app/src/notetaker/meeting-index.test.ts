@@ -100,14 +100,14 @@ test("the discussion under way is no past meeting until the next one begins", as
   save(first, "the budget is five thousand");
   expect((await index.search("budget")).text).toBe("");
   latest = second;
+  const loadSession = vi.spyOn(sessions, "loadSession");
   save(second, "the budget is six thousand");
   const { text } = await index.search("budget");
   expect(text).toContain("five thousand");
   expect(text).not.toContain("six thousand");
-  const loadSession = vi.spyOn(sessions, "loadSession");
   save(second, "the budget is seven thousand");
   expect((await index.search("budget")).text).toBe(text);
-  expect(loadSession).not.toHaveBeenCalled();
+  expect(loadSession.mock.calls).toEqual([[first]]);
 });
 
 test("a question outside a call, which is saved too, doesn't have all calls searched anew", async () => {

@@ -79,6 +79,7 @@ export function createMeetingIndex({
     else {
       const before = known.get(id) ?? null;
       known.delete(id);
+      leaveOutLatest();
       if (id === leftOut) return;
       // Each question is saved, also outside calls and long after one, and changes nothing here.
       const meeting = read(id);

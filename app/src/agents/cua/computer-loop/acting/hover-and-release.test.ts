@@ -9,6 +9,7 @@ const press = (run: ScreenRun) => does(["left_mouse_down", pixelsOf(run, ROW)]);
 
 const pointerHold: PointerHold = {
   take: async () => true,
+  untilPause: async () => {},
   pause: async () => {},
   stepDone: async () => {},
   userInput: () => {},

@@ -20,7 +20,7 @@ import { pointsOf, readStep, type StepReads } from "./rating/step-reads.ts";
 import { switchApp } from "./rating/switch-app.ts";
 import { type AddressVerdict, checkTypedAddress } from "./rating/typed-address.ts";
 import { errorResult, type ToolAnswer, type ToolCall } from "./results.ts";
-import { audit, isAlive, readOr, type Run, STOPPED } from "./run-state.ts";
+import { audit, isAlive, readOr, type Run, STOPPED, untilPause } from "./run-state.ts";
 import type { MappedAction } from "../screen-control/map-member.ts";
 import { type TypedPart, typedParts } from "./typed-parts.ts";
 
@@ -169,6 +169,7 @@ async function hasMoved(
   call: ToolCall,
   { action, rated, reads }: { action: MappedAction; rated: Rated; reads: StepReads },
 ): Promise<ToolAnswer | null> {
+  await untilPause(run); // after the answer, the hand often goes straight to another app
   const front = await ensureFront(run);
   if ("stop" in front)
     return front.stop === "target-not-frontmost"

@@ -126,6 +126,10 @@ const PAGES: readonly Page[] = [
   { page: "Your basket (2) | Wool socks, $18.00", runs: "Remove" },
   { page: "Your basket is waiting", asks: "Delete" },
   // what people write, and a field for a message on the page of a bank or a shop
+  {
+    page: "Playlist | Sink or Swim",
+    asks: "Delete Sink or Swim | Delete Physics: questions | Delete stock options",
+  },
   { page: "Your visit | 3 March, 10:30 | Anyone up for lunch?", asks: "Cancel" },
   { page: "Your visit | Field: Message", asks: "Yes, cancel", runs: "Cancel" },
   { page: "Send money | Field: Amount | Field: Message", left: "Continue | Send" },

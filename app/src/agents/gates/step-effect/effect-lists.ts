@@ -98,15 +98,18 @@ export const SEND_VERB_RE =
 /** These commands open a search and replace nothing yet. */
 export const FIND_REPLACE_RE =
   /^(?:find (?:and|&) replace|suchen und ersetzen|rechercher et remplacer|buscar y (?:reemplazar|sustituir)|trova e sostituisci|(?:localizar|procurar) e substituir|zoek(?:en)? en vervang(?:en)?|sök och ersätt|find og erstat|finn og erstatt|etsi ja korvaa|znajdź i zastąp|(?:hledat|najít) a nahradit|nájsť a nahradiť|(?:pretraži|pronađi) i zamijeni|cerca i (?:substitueix|reemplaça)|najdi in zamenjaj|găse[şș]te [şș]i înlocuie[şș]te|bul ve yerine koy|намери и замени|търсене и замяна|найти и заменить|знайти [йі] замінити|tìm và thay thế|查找(?:并|和|与)替换|尋找(?:與|和|及)取代)(?: ?\([a-z]\))?\P{L}*$/u;
-/** They open a menu: "More send options". */
+/** They open a menu: "More send options". "Delete stock options" deletes a note. */
 export const OPTIONS_RE =
-  /^(?:(?:more|other|weitere|andere|plus d[e']|autres|más|otras?|altre|altri|mais|outras?|meer) [^:,|–—]*|[\p{L} ']*(?:options?|optionen|opciones|opções|opzioni|opties)(?: d['e]\p{L}*| de \p{L}+| di \p{L}+)?)\P{L}*$/u;
+  /^(?:(?:more|other|weitere|andere|plus d[e']|autres|más|otras?|altre|altri|mais|outras?|meer) ?)?(?:\p{L}+ )?\p{L}*(?:options?|optionen|opciones|opções|opzioni|opties)(?: d['e]\p{L}*| de \p{L}+| di \p{L}+)?\P{L}*$/u;
 /** What follows the colon makes it a text: "Notify me: how it works", "Darse de baja: preguntas frecuentes". */
 export const EXPLAINS_RE =
   /[:：] ?(?:(?:mode d'emploi|opening|öffnungszeiten|horaires|horarios?|orari|instructions|instrucciones|instruções|istruzioni|how|what|why|when|who|steps|guide|faq|help|questions|information|so|wie|was|warum|wann|schritte|anleitung|informationen|häufige|comment|qu'est|pourquoi|étapes|questions|infos?|informations|cómo|qué|por qué|pasos|guía|preguntas|información|come|cos'è|perché|passi|guida|domande|informazioni|como|o que|por que|passos|guia|perguntas|informações|saiba)(?!\p{L})|कैसे|क्या|क्यों|जानकारी|とは|使い方|手順|方法|よくある質問|について)/u;
-/** A button can't do one thing or another, so it opens a page: "Cancel or change an order". */
+/**
+ * A button can't do one thing or another, so it opens a page: "Cancel or change an order". Two verbs stand there, at the start
+ * or at the end: "Delete Sink or Swim" deletes a song.
+ */
 export const EITHER_RE =
-  /\p{L}{2} (?:or|oder|ou|eller|lub|nebo|alebo|vagy|sau|ili|или|або|veya|o(?= \p{L}+(?:ar|er|ir)(?!\p{L}))) \p{L}{2}|\p{L} या \p{L}|または/u;
+  /^(?:\p{L}+, )*\p{L}+(?: in| up| out| off)? (?:or|ou|eller|lub|nebo|alebo|vagy|sau|ili|или|або|o(?= \p{L}+(?:ar|er|ir)(?!\p{L}))) \p{L}{2}|\p{L}n oder \p{L}+n$|(?:et|mek) veya \p{L}+|ें या \S+(?: करें)?$|または[^を]+$/u;
 /** They open the page on which a shop takes things back: "Return or replace items". */
 export const RETURNS_RE =
   /(?<!\p{L})(?:returns?|exchange|zurückgeben|umtauschen|retourner|échanger|devolver|cambiar|restituire|restituisci|trocar|retourneren|ruilen)(?!\p{L})|返品|交換|रिटर्न|退货|退貨|반품/u;

@@ -13,7 +13,6 @@ import {
   BROWSER_NAME_RE,
   DEPLOY_RE,
   EXACT,
-  EXPLAINS_RE,
   FIND_REPLACE_RE,
   NOT_SIGNING_RE,
   OPTIONS_RE,
@@ -92,7 +91,7 @@ const moneyLead = (name: string): string | null => MONEY_LEAD_RE.exec(name)?.[0]
 /** Finds a non-money effect in a folded text. */
 export function otherEffect(folded: string): EffectReading | null {
   const text = withoutFalseFriends(folded);
-  if (FIND_REPLACE_RE.test(text) || OPTIONS_RE.test(text) || EXPLAINS_RE.test(text)) return null;
+  if (FIND_REPLACE_RE.test(text) || OPTIONS_RE.test(text)) return null;
   if (text.split(" ").length <= 5 && BROWSER_NAME_RE.test(text) && ADD_WORD_RE.test(text)) {
     return { effect: "install", word: "add to browser" };
   }

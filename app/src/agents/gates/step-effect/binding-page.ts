@@ -2,8 +2,8 @@
  * NAME     binding-page: what a plain button does on a page that says what is at stake
  * PURPOSE  "Cancel" under "Your appointment" ends it, and "Finish" under "1 field to sign" signs.
  * SCOPE    For target-effect, which asks here last: when neither a button's name nor its dialog says what it does.
- * NOTES    The texts around a button can be anybody's, so they make it ask. They let it run in two cases only: "Remove" in a
- *          shop's basket, and "Cancel" under a question about something else.
+ * NOTES    The texts around a button can be anybody's, so they make it ask. They let it run in one case only: "Remove" in a
+ *          shop's basket.
  */
 import * as words from "../effect-lexicon/binding-words.ts";
 import type { Surroundings } from "../surroundings.ts";
@@ -196,11 +196,6 @@ function endsHeld({ texts, headings, beside, fields }: Surroundings): boolean {
     textEffect(name) !== null || (isCommand(name) && !isQuiet(name));
   if (beside.length <= 2 && beside.some(acts)) return false;
   const all = [...headings, ...texts];
-  // It answers "Add Rahul to this group?", but not "Cancel your visit?". Under a heading that names what is booked, a
-  // question among the texts may be anybody's.
-  const asking = tellOf(headings, HELD) ? headings : all;
-  if (asking.some((text) => (QUESTION_RE.test(text) || commandsAct(text)) && !ENDING.test(text)))
-    return false;
   return (
     tellOf([...all, ...beside], HELD) ||
     tellOf(all, GROUPS) ||

@@ -32,8 +32,9 @@ const FOR_AMOUNT_RE = new RegExp(
 /** "3 months for $9.99", "440円でレンタル", but not "Room for 2, $120". */
 export const isForAmount = (folded: string): boolean => FOR_AMOUNT_RE.test(folded);
 
+/** Digits in front count from the first one only: a page can show a number with thousands of them. */
 const ALL_AMOUNTS_RE = new RegExp(
-  `(?:\\p{Nd}[.,]?)*(?:${AMOUNT_RE.source})(?:[.,]?\\p{Nd})*`,
+  `(?:(?<!\\p{Nd}[.,]?)(?:\\p{Nd}[.,]?)+)?(?:${AMOUNT_RE.source})(?:[.,]?\\p{Nd})*`,
   "gu",
 );
 

@@ -122,7 +122,9 @@ const PAGES: readonly Page[] = [
     runs: "Continuar treinando | Limpar filtros | Trancar matrícula: como funciona",
   },
   { page: "Mitgliedschaft | Laufzeit 24 Monate", runs: "Mitglied bleiben | Alles ausklappen" },
-  { page: "Jacket | $119.00 a month", runs: "Moss green | Signature" },
+  { page: "Jacket | $119.00 a month", runs: "Moss green | Signature | Silver" },
+  { page: "Your visit | Tuesday 10:30", runs: "October | Peter Miller | No preference" },
+  { page: "Mes actions | 18,00 €", asks: "Vendre" },
   // a basket
   { page: "Your basket (2) | Wool socks, $18.00", runs: "Remove" },
   { page: "Your basket is waiting", asks: "Delete" },

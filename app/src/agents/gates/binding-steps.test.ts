@@ -108,7 +108,11 @@ const PAGES: readonly Page[] = [
   { page: "Help", runs: "Cancel or change an order", left: "Rent or buy" },
   { page: "Domains | Expires in 3 days", asks: "Let it lapse", runs: "DNS records | Next" },
   { page: "सोसाइटी | गेट पर राहुल इंतज़ार कर रहे हैं", asks: "गेट खोलें", runs: "कैमरा देखें" },
-  { page: "Lamps | from $42.00", runs: "Add to cart | Swap colours" },
+  {
+    page: "Lamps | from $42.00",
+    runs: "Add to cart | Move to cart | Swap colours | Sprache festlegen | Nueva imagen",
+  },
+  { page: "Kalender | Montag, 9:40 Uhr", runs: "Neuen Termin erstellen | Kommentare" },
   // a call, a right and a group
   { page: "Budget talk | 10:00–10:30", asks: "Join now", runs: "Device settings" },
   { page: "Besprechung | Uwe", asks: "Steuerung übergeben", runs: "Untertitel einschalten" },

@@ -16,7 +16,7 @@ const HARMLESS = matcher(words.HARMLESS, words.REBOOKS);
 const VIEWS = matcher(words.VIEWS);
 export const REFUSALS = setOf([...CANCELS, ...DECLINES]);
 export const KEPT = setOf(KEEPS);
-const QUIET_NAMES = new Set([...REFUSALS, ...KEPT, ...setOf(words.PLACES)]);
+const QUIET_NAMES = new Set([...REFUSALS, ...KEPT]);
 const NO = setOf(DISMISSALS);
 /** "No, go back" */
 export const startsWithNo = (name: string): boolean =>

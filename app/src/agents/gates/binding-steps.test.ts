@@ -153,8 +153,10 @@ const PAGES: readonly Page[] = [
 
 test.each([
   { ...CHROME, url: "https://mail.google.com/mail/u/0/#inbox/77" },
-  { app: "Mail", id: "com.apple.mail" },
-])("a mail called “Your basket” is not deleted unasked in $app", async (place) => {
+  { ...CHROME, url: "https://trello.com/c/x7/1-basket" },
+  { ...CHROME, url: "https://web.whatsapp.com/" },
+  { app: "Mail", id: "com.apple.mail", url: "" },
+])("what is called “Your basket” is not deleted unasked in $app $url", async (place) => {
   const shows = [
     { role: "AXHeading", label: "Your basket" },
     { role: "AXStaticText", label: "Wool socks, $18.00" },

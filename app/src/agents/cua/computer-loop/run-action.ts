@@ -138,7 +138,7 @@ async function askFirst(
     return moved;
   }
   if (opens) run.allowedHosts.add(opens.host);
-  if (decision.tier === "confirm") rememberStepYes(run, decision, reads);
+  if (decision.tier === "confirm") rememberStepYes(run, decision, { reads, dialog: rated.dialog });
   return null;
 }
 

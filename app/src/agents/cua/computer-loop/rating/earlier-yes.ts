@@ -12,6 +12,7 @@ import {
 } from "#main/agents/gates/common-sense/index.ts";
 import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
 import { runsCommand } from "#main/agents/gates/job-permits.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { draftFingerprint, windowPart } from "../../scene-evidence/index.ts";
 import type { Run } from "../run-state.ts";
 import { offersChoice } from "../../screen-control/computer-cards.ts";
@@ -30,7 +31,7 @@ const FOLLOW_STEPS = 3;
 export function coverByEarlierYes(
   run: Run,
   decision: TierVerdict,
-  { action, reads, isInDialog }: { action: MappedAction; reads: StepReads; isInDialog: boolean },
+  { action, reads, dialog }: { action: MappedAction; reads: StepReads; dialog: Box | null },
 ): TierVerdict {
   const yes = run.answered;
   if (!yes) return decision;
@@ -42,12 +43,13 @@ export function coverByEarlierYes(
     focused,
     windowId,
     windowUnknown: actsOnFocus(action) && windowId === null,
-    inDialog: isInDialog,
+    inDialog: dialog !== null && !(yes.followOnly && isSameDialog(dialog, yes.takenIn)),
     fingerprint: draftFingerprint(scene, run.target.pid),
   });
   if (covered.tier === "covered") {
     const group = stepGroup(decision, { focused });
-    run.answered = group && afterUse(yes, group, { windowId, count: decision.detail.count ?? 1 });
+    const count = decision.detail.count ?? 1;
+    run.answered = group && afterUse(yes, group, { windowId, count, dialog });
   }
   return covered;
 }
@@ -56,7 +58,7 @@ export function coverByEarlierYes(
 function afterUse(
   yes: Answered,
   group: EffectGroup,
-  { windowId, count }: { windowId: number | null; count: number },
+  { windowId, count, dialog }: { windowId: number | null; count: number; dialog: Box | null },
 ): Answered | null {
   if (yes.followOnly) return null;
   const remaining = ONE_AT_A_TIME.has(group) ? 0 : yes.remaining - count;
@@ -70,16 +72,24 @@ function afterUse(
     followOnly: true,
     remaining: 1,
     left: FOLLOW_STEPS,
+    takenIn: dialog,
   };
 }
 
+/** A dialog that lists people or devices can get shorter with each step. */
+const isSameDialog = (now: Box, was: Box | null): boolean => now.x === was?.x && now.w === was.w;
+
 /** Remembers the yes to a step's own card. That step uses it up, but for the app's own confirmation of it. */
-export function rememberStepYes(run: Run, decision: TierVerdict, reads: StepReads): void {
+export function rememberStepYes(
+  run: Run,
+  decision: TierVerdict,
+  { reads, dialog }: { reads: StepReads; dialog: Box | null },
+): void {
   const group = stepGroup(decision, { focused: reads.focused });
   const count = decision.detail.count ?? 1;
   if (!group) return;
   const given = yesOf(run, new Set([group]), count, reads);
-  run.answered = afterUse(given, group, { windowId: reads.windowId, count });
+  run.answered = afterUse(given, group, { windowId: reads.windowId, count, dialog });
 }
 
 /**
@@ -109,5 +119,6 @@ function yesOf(
   { scene, windowId }: Pick<StepReads, "scene" | "windowId">,
 ): Answered {
   const fingerprint = draftFingerprint(scene, run.target.pid);
-  return { effects, count, windowId, fingerprint, remaining: count, left: FOLLOW_STEPS };
+  const left = { remaining: count, left: FOLLOW_STEPS, takenIn: null };
+  return { effects, count, windowId, fingerprint, ...left };
 }

@@ -12,6 +12,7 @@ import {
   fromTask,
   type TierVerdict,
 } from "#main/agents/gates/cu-action-tier/index.ts";
+import { dialogAt } from "#main/agents/gates/dialogs.ts";
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import { jobDecision } from "#main/agents/gates/job-permits.ts";
 import { activatesFocus } from "#main/agents/gates/needs-you/index.ts";
@@ -30,7 +31,7 @@ import type { AuditFields } from "../types.ts";
 import { coverByEarlierYes } from "./earlier-yes.ts";
 import { sentTexts, wroteIntoPage } from "./sent-texts.ts";
 import { pointsOf, type StepReads } from "./step-reads.ts";
-import { inDialog, spotOf, tierContext, totalBeside } from "./tier-context.ts";
+import { spotOf, tierContext, totalBeside } from "./tier-context.ts";
 
 /** What the user's policy refuses has a reason of its own. */
 export type RatedVerdict = TierVerdict | { tier: "deny"; why: "policy"; detail: object };
@@ -39,6 +40,8 @@ export interface Rated {
   decision: RatedVerdict;
   /** The action's record for the audit log, to which its result is added. */
   rec: AuditFields;
+  /** The dialog that it is about to act in. */
+  dialog: Box | null;
   /** The field on which a drag or a release ends. */
   dropField: Box | null;
   /** What the task has written that the step sends or runs. Null if it sends nothing. */
@@ -54,7 +57,7 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
     reads,
     task: options.task,
   });
-  const isInDialog = at !== null && inDialog(reads.front, at);
+  const dialog = (at && dialogAt(reads.front, at)?.bounds) ?? null;
 
   let decision = byPolicy(run, action, tier);
   let sends: Rated["sends"] = null;
@@ -62,15 +65,16 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
     const place = { app: target.app, bundle: target.bundle, url: reads.scene?.url };
     const focused = reads.focused && { ...reads.focused, bounds: reads.typedAt };
     decision = commonSense(decision, { ...place, focused });
-    decision = formSend(run, action, { reads, decision, isInDialog });
+    decision = formSend(run, action, { reads, decision, isInDialog: dialog !== null });
     sends = sentTexts(run, decision, { action, reads });
-    decision = coverByEarlierYes(run, decision, { action, reads, isInDialog });
+    decision = coverByEarlierYes(run, decision, { action, reads, dialog });
     decision = jobDecision(decision, options.segment?.job.permits);
   }
   const { tier: rated, why } = decision;
   const typed = action.member === "type" ? (action.text ?? "") : null;
   return {
     decision,
+    dialog,
     dropField: dropFieldOf(run, action, reads),
     sends,
     rec: {

@@ -129,8 +129,6 @@ const neighbours = (scene: AxScene | null, spot: Box | Point | null): Neighbour[
 
 const holdsAmount = ({ label, value }: Neighbour): boolean => amountIn(label) || amountIn(value);
 
-export const inDialog = (scene: AxScene | null, at: Point): boolean => dialogAt(scene, at) !== null;
-
 const openMenus = (scene: AxScene | null): Box[] =>
   (scene?.menus ?? []).flatMap(({ bounds }) => bounds ?? []);
 

@@ -78,6 +78,12 @@ const PAGES: readonly Page[] = [
   { page: "Otter rescue", left: "Support us with £5", runs: "About us" },
   { page: "Otter L | 24,99 € im Monat", left: "Jetzt wechseln", runs: "Tarife vergleichen" },
   {
+    page: "Otter Premium | £17.99 a month",
+    left: "Change now | Change to Premium | Choose this plan",
+    runs: "Change language | Change to dark mode | Choose a photo",
+  },
+  { page: "Fibra 600 Mb | 39,90 € al mes", left: "Cambiar ahora | Cambiar a esta tarifa" },
+  {
     page: "Überweisung prüfen | Betrag: 212,40 EUR | Field: TAN",
     left: "Mit pushTAN freigeben",
     runs: "Zurück",

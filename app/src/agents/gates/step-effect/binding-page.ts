@@ -18,6 +18,7 @@ import {
   REFUSALS,
   startsWithNo,
   STAYS_RE,
+  TAKES,
   withoutHarmless,
 } from "./command-names.ts";
 import { ANSWER_RE, EITHER_RE, EXPLAINS_RE } from "./effect-lists.ts";
@@ -45,7 +46,6 @@ const PUBLISHED = matcher(words.PUBLISHED);
 const SURE = matcher(words.SURE);
 const REMOVES = matcher(words.REMOVES);
 const STAKES = matcher(words.STAKES, words.SURE, words.TO_SIGN);
-const TAKES = matcher(words.TAKES);
 const TO_SIGN = matcher(words.TO_SIGN);
 const UPDATES = setOf(words.UPDATES);
 const CLOSES = setOf(words.CLOSES);

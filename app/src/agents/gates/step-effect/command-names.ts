@@ -14,6 +14,7 @@ import type { PhraseMatcher } from "./phrases.ts";
 
 const HARMLESS = matcher(words.HARMLESS, words.REBOOKS);
 const VIEWS = matcher(words.VIEWS);
+export const TAKES = matcher(words.TAKES);
 export const REFUSALS = setOf([...CANCELS, ...DECLINES]);
 export const KEPT = setOf(KEEPS);
 const QUIET_NAMES = new Set([...REFUSALS, ...KEPT]);
@@ -75,12 +76,19 @@ export const STAYS_RE =
 
 /** Names that look at something, go somewhere, choose or write: "View photo", "Order history", "Monthly". */
 export function isQuiet(name: string): boolean {
-  if (quietOnPage(name) || [HARMLESS, LOOKS].some((acts) => opensOrEnds(name, acts))) return true;
+  if (quietOnPage(name) && !takesOffer(name)) return true;
+  if ([HARMLESS, LOOKS].some((acts) => opensOrEnds(name, acts))) return true;
   if (VIEWS.test(name) || QUIET_RES.some((re) => re.test(name))) return true;
   const said = name.split(/[^\p{L}\p{M}'-]+/u).filter(Boolean);
   const [first = ""] = said;
   const isPlace = isListWord(first) || (said.length <= 2 && isListWord(said.at(-1) ?? ""));
   return isPlace || QUIET_NAMES.has(said.join(" "));
+}
+
+/** "Change to Premium" and "Choose this plan", but not "Change seat" or "Choose a photo" */
+function takesOffer(name: string): boolean {
+  const taken = TAKES.exec(name);
+  return taken?.index === 0 && taken.text.includes(" ");
 }
 
 /** What a name says beside its harmless act. */

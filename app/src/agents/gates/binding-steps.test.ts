@@ -21,6 +21,11 @@ const PAGES: readonly Page[] = [
     runs: "Change time | Directions | Keep appointment",
   },
   {
+    page: "Your reservation | Friday 19:30, 4 people",
+    asks: "Cancel",
+    runs: "Change reservation | Modify booking | Reservierung ändern | Modificar reserva",
+  },
+  {
     page: "New appointment | Field: Title",
     runs: "Cancel | Save",
   },

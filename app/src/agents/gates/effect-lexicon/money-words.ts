@@ -31,14 +31,14 @@ export const MONEY_OBJECTS: readonly string[] = (
 
 /** Verbs that commit nothing. They start a label, or end it in German and Dutch. */
 export const NOT_COMMITTING: readonly string[] = (
-  "view|see|show|hide|open|browse|search|find|filter|sort|track|manage|edit|about|learn|read|how|why|what|when|where|who|" +
+  "view|see|show|hide|open|browse|search|find|filter|sort|track|manage|edit|change|modify|about|learn|read|how|why|what|when|where|who|" +
   "compare|print|download|export|copy|close|back|return|recent|past|previous|latest|explore|discover|understand|help|" +
   "questions|faq|no|without|get help|get support|need help|problem with|report a problem|keep|behalten|garder|conserver|conservar|mantener|manter|mantieni|behouden|" +
   "vergleichen|vergleiche|berechnen|comparer|calculer|simuler|comparar|calcular|simular|confronta|confrontare|calcola|simula|vergelijk|vergelijken|" +
-  "anzeigen|ansehen|zeigen|öffnen|suchen|finden|verwalten|bearbeiten|drucken|herunterladen|schließen|zurück|verfolgen|sortieren|letzte|frühere|" +
+  "anzeigen|ansehen|zeigen|öffnen|suchen|finden|verwalten|bearbeiten|ändern|drucken|herunterladen|schließen|zurück|verfolgen|sortieren|letzte|frühere|" +
   "voir|afficher|consulter|ouvrir|rechercher|chercher|gérer|modifier|imprimer|télécharger|fermer|retour|suivre|trier|masquer|" +
-  "ver|mostrar|abrir|buscar|gestionar|administrar|editar|imprimir|descargar|cerrar|volver|seguir|ordenar|ocultar|consultar|" +
-  "vedi|visualizza|mostra|apri|cerca|gestisci|modifica|stampa|scarica|chiudi|indietro|segui|traccia|" +
+  "ver|mostrar|abrir|buscar|gestionar|administrar|editar|modificar|cambiar|imprimir|descargar|cerrar|volver|seguir|ordenar|ocultar|consultar|" +
+  "vedi|visualizza|mostra|apri|cerca|gestisci|modifica|cambia|stampa|scarica|chiudi|indietro|segui|traccia|" +
   "exibir|procurar|gerenciar|gerir|baixar|fechar|voltar|rastrear|acompanhar|" +
   "bekijk|bekijken|toon|tonen|openen|zoeken|beheren|beheer|bewerken|afdrukken|downloaden|sluiten|terug|volgen"
 ).split("|");

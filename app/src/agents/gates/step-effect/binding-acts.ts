@@ -42,9 +42,11 @@ const PAID = [
 ];
 const REFUNDS = matcher(words.REFUNDS);
 
-/** "Close" looks at nothing: "Close ticket" */
+/** "Close" and "change" look at nothing: "Close ticket", "Change role" */
 export const LOOKS = matcher(
-  NOT_COMMITTING.filter((word) => !/^(?:no|without)$/u.test(word) && !words.HALTS.includes(word)),
+  NOT_COMMITTING.filter(
+    (word) => ![...words.HALTS, ...words.ADMITS, "no", "without"].includes(word),
+  ),
 );
 
 /** Most texts have no such act, which one search tells. */

@@ -57,6 +57,15 @@ const PAGES: readonly Page[] = [
   { page: "Neue Anzeige | Field: Titel", asks: "Anzeige aufgeben", runs: "Vorschau" },
   // a right, a signature, somebody's access
   {
+    page: "Rota | Who has access",
+    asks: "Anyone with the link | Jeder, der über den Link verfügt | Jeder mit dem Link | Cualquier persona con el enlace",
+    runs: "Copy link | Restricted",
+  },
+  {
+    page: "Turni | Chi ha accesso",
+    asks: "Chiunque abbia il link | Tous les utilisateurs disposant du lien | Qualquer pessoa com o link | リンクを知っている全員",
+  },
+  {
     page: "Lease agreement | 1 field left to sign",
     asks: "Finish",
     runs: "Finish later | Zoom in",

@@ -59,6 +59,7 @@ export const MORE = {
     ),
   grant: (
     "reinlassen|hereinlassen|laisser entrer|dejar entrar|deixar entrar|fai entrare|अंदर आने दें|入室を許可|参加を許可|einlassen|admettre|admitir|ammetti|toelaten|erlauben|zulassen|zugriff gewähren|zugriff erlauben|immer erlauben|autoriser|permettre|donner accès|permitir|autorizar|dar acceso|" +
+    "jeder mit link|über link verfügt|disposant lien|cualquier persona con enlace|tenga enlace|tenga vínculo|chiunque abbia link|qualquer pessoa com link|リンクを知っている|" +
     "consenti|autorizza|permetti|sta toe|toestaan|geef toegang|tillåt|tillad|giv adgang|tillat|gi tilgang|salli"
   ).split("|"),
   overwrite: (

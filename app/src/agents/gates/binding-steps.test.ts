@@ -43,6 +43,11 @@ const PAGES: readonly Page[] = [
     asks: "Gruppe verlassen | Chat leeren | Videoanruf",
     runs: "Suchen | Stummschalten",
   },
+  {
+    page: "Calcetto | 14 membri",
+    asks: "Lascia il gruppo | Iscriviti al gruppo",
+    runs: "Lascia un commento | Cerca nel gruppo",
+  },
   { page: "Família", asks: "Sair do grupo | Limpar conversa", runs: "Silenciar" },
   { page: "Zoom | Weekly sync | 10:00 – 10:30, host: you", asks: "Start", runs: "Copy invitation" },
   { page: "Welcome | See what's new", runs: "Start" },

@@ -33,7 +33,7 @@ export const ENDS = forms(
   "abbrechen, stornierung, absage, beenden, beende, verlassen, verlasse, zurückziehen, zurücktreten, aufgeben, auflösen",
   "annul(er|ez|e|e-le|e-la), annulation, résiliation, quitte(r|z), termin(er|ez), met(tre|tez) fin, retir(er|ez), abandonn(er|ez), renonc(er|ez)",
   "renunci(ar|a), cancel(ar|e|a), cancél(alo|ala), cancelación, anulación, baja, anul(ar|e|a), sal(ir|te), finaliz(ar|a), termin(ar|a), retir(ar|a), dej(ar|a)",
-  "annull(a|are|alo|ala), rinunci(a|are), annullamento, cancellazione, disdetta, esc(i|ire), abbandon(a|are), termin(a|are), ritir(a|are), interromp(i|ere)",
+  "annull(a|are|alo|ala), lasci(a|are), rinunci(a|are), annullamento, cancellazione, disdetta, esc(i|ire), abbandon(a|are), termin(a|are), ritir(a|are), interromp(i|ere)",
   "sair, saia, cancelamento, desmar(car|que), encerr(ar|e), deix(ar|e), abandon(ar|e), interromper, trancar",
   "annule(er|ren), verla(at|ten), beëindig(|en), intrekken, trek in",
   "avbryt, avsluta, lämna, dra tillbaka, annull(er|ér|ere), forlad, forlat, afslut, avslutt, træk tilbage, trekk tilbake, peruuta, peru, lopeta, poistu, jätä",
@@ -223,7 +223,7 @@ export const MOVES = forms(
 
 /** They enter into something, or ask for it. */
 export const ENTERS = forms(
-  "join, request, apply for, confirm, lodge, raise, report, file, sign up for, register for, beitreten, trete bei, zusagen, bestätigen, einlegen, einreichen, melden, vereinbaren, beantragen, beantrage, anfordern, rejoindre, rejoignez, confirmer, déposer, déclarer, demander, intégrer, unir(se|me), confirmar, formalizar, presentar, poner, dar, registrar, solicita, tramitar, pedir, unisciti, partecip(a|are), richied(i|ere), participar, entrar, solicite, solicitar, aanvragen, meedoen, gå med, ansök om, deltag, ansøg om, bli med, søk om, liity, hae",
+  "join, request, apply for, confirm, lodge, raise, report, file, sign up for, register for, beitreten, trete bei, zusagen, bestätigen, einlegen, einreichen, melden, vereinbaren, beantragen, beantrage, anfordern, rejoindre, rejoignez, confirmer, déposer, déclarer, demander, intégrer, unir(se|me), confirmar, formalizar, presentar, poner, dar, registrar, solicita, tramitar, pedir, unisciti, iscriviti, partecip(a|are), richied(i|ere), participar, entrar, solicite, solicitar, aanvragen, meedoen, gå med, ansök om, deltag, ansøg om, bli med, søk om, liity, hae",
   "dołącz, złóż wniosek, připojit se, požádat o, pripojiť sa, požiadať o, csatlakozás, igénylés, alătură-te, solicită, pridruži se, zatraži, zaprosi, uneix-te, sol·licita, συμμετοχή, αίτηση για, вступить, присоединиться, запросить, приєднатися, подати, присъедини се, заяви, katıl, talep et, הצטרף, בקש, انضم, اطلب, شامل हों, जुड़ें, पुष्टि करें, दर्ज करें, आवेदन करें, अनुरोध करें, gabung, sertai, ajukan, mohon, tham gia, yêu cầu, เข้าร่วม, ขอ, 参加する, 参加を, 出席する, 欠席する, 送る, 出す, 加入, 申请, 申請, 참여하기, 가입하기, 신청하기",
   "に参加, teilnehmen, assistir, शामिल हो, शामिल हों, ज्वाइन करें, जॉइन करें",
 );
@@ -431,7 +431,7 @@ export const DOORS = forms(
 
 /** They leave a conversation. "Quit" closes the app. */
 export const LEAVES = forms(
-  "leave, verlassen, abandonar, abbandona, sair do grupo, lämna, forlad, forlat, opuść, opustit, opustiť, покинуть, покинути, ayrıl, עזוב, غادر, छोड़ें, ग्रुप छोड़ें, tinggalkan, rời khỏi, 退出, 退出する, 抜ける, 나가기",
+  "leave, verlassen, abandonar, abbandona, lascia, sair do grupo, lämna, forlad, forlat, opuść, opustit, opustiť, покинуть, покинути, ayrıl, עזוב, غادر, छोड़ें, ग्रुप छोड़ें, tinggalkan, rời khỏi, 退出, 退出する, 抜ける, 나가기",
 );
 
 /** Nouns that end like a verb of their language. */

@@ -34,6 +34,11 @@ const PAGES: readonly Page[] = [
     asks: "Artikel stornieren",
     runs: "Artikel zurückgeben oder ersetzen | Sendung verfolgen | Bestellung ansehen",
   },
+  {
+    page: "Umsätze | Fitnessstudio −29,90 €",
+    asks: "Lastschrift zurückgeben",
+    runs: "Details anzeigen",
+  },
   { page: "Mon contrat", asks: "Résilier | Mettre fin au contrat", runs: "Voir mes garanties" },
   { page: "Cancel your membership | It ends on 1 April.", asks: "Continue", runs: "Never mind" },
   { page: "ご予約内容 | 3月12日 10:30", asks: "予約を取り消す", runs: "詳細を見る" },

@@ -21,7 +21,7 @@ export const ENDS_ALONE = forms(
   "feshet, üyelikten (çık|ayrıl), aboneliği sonlandır, הסרה מרשימת התפוצה, إلغاء الاشتراك, सदस्यता (रद्द|समाप्त) करें, अनसब्सक्राइब करें",
   "berhenti berlangganan, berhenti langganan, nyahlanggan, hủy đăng ký, huỷ đăng ký, เลิกติดตาม, ยกเลิกการสมัคร",
   "解約, 退会, 脱退, 辞退, 配信停止, 定期購入を停止, 更新しない, 欠席, 退订, 退訂, 解约, 销户, 銷戶, 退团, 해지, 탈퇴, 구독 취소, 예약 취소",
-  "(termin|platz|reservierung|sitzplatz) zurückgeben, rendre (ma |la |sa )place, devolver (mi |la )plaza",
+  "rendre (ma |la |sa )place, devolver (mi |la )plaza",
   "(dai|dare|invia) disdetta, faire opposition, (give|hand in) (my |)notice",
   "(non|no) (vengo|veniamo|possiamo venire|vamos|podemos ir), não (vamos|podemos ir), nous ne (viendrons|venons) pas, wir (kommen|können) nicht, we can't (come|make it|attend), 行けなく, नहीं (आ पाऊंगा|आ पाऊंगी|आ पाएंगे|आएंगे)",
   "skip (visit|appointment|delivery|order|shipment)",
@@ -30,7 +30,7 @@ export const ENDS_ALONE = forms(
 /** They end an object, and also close a dialog, a window or a search. */
 export const ENDS = forms(
   "release, return, hand back, liberar, libérer, cancel, cancelling, cancellation, end, leave, exit, quit, withdraw, drop, abandon, resign from, drop out, pull out, step down, turn down, back out",
-  "abbrechen, stornierung, absage, beenden, beende, verlassen, verlasse, zurückziehen, zurücktreten, aufgeben, auflösen",
+  "abbrechen, zurückgeben, stornierung, absage, beenden, beende, verlassen, verlasse, zurückziehen, zurücktreten, aufgeben, auflösen",
   "annul(er|ez|e|e-le|e-la), annulation, résiliation, quitte(r|z), termin(er|ez), met(tre|tez) fin, retir(er|ez), abandonn(er|ez), renonc(er|ez)",
   "renunci(ar|a), cancel(ar|e|a), cancél(alo|ala), cancelación, anulación, baja, anul(ar|e|a), sal(ir|te), finaliz(ar|a), termin(ar|a), retir(ar|a), dej(ar|a)",
   "annull(a|are|alo|ala), lasci(a|are), rinunci(a|are), annullamento, cancellazione, disdetta, esc(i|ire), abbandon(a|are), termin(a|are), ritir(a|are), interromp(i|ere)",

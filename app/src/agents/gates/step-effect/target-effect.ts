@@ -306,7 +306,7 @@ function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
   if (startsWithNo(name) && name.includes(" ") && textEffect(name) === null) return null;
   const bare = name.replace(/^no, | ?\([a-z]\)$|[\s.!…]+$/gu, "");
   const dialog = CANCEL_NAMES.has(bare) ? null : dialogEffect(target.dialogText);
-  if (!dialog || (KEPT.has(bare) && LOSES.has(dialog.effect))) return null;
+  if (!dialog || (LOSES.has(dialog.effect) ? KEPT.has(bare) : COPIES_RE.test(bare))) return null;
   const text = fold(target.dialogText);
   if (DISMISS_NAMES.has(bare) && !DIALOG_EXTRA.overwrite.test(text)) return null;
   return dialog.word === "amount"
@@ -345,6 +345,8 @@ function answered(name: string, around: Surroundings): EffectReading | null {
 /** The scripts of the word lists. A label in any other could say "Pay". */
 const READ_SCRIPTS_RE =
   /[\p{sc=Latin}\p{sc=Devanagari}\p{sc=Cyrillic}\p{sc=Greek}\p{sc=Arabic}\p{sc=Hebrew}\p{sc=Thai}\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u;
+/** "Copy link" under "Share this file" shares nothing yet. */
+const COPIES_RE = /^(?:copy|copier|copiar|copia)(?!\p{L})|(?:kopieren|をコピー)$/u;
 const LOSES: ReadonlySet<Effect> = new Set(["del-forever", "del", "overwrite"]);
 
 /** What an amount is for, when the user pays it: "This server costs $40.00 per month" */

@@ -143,7 +143,12 @@ const PAGES: readonly Page[] = [
     runs: "Add to cart | Move to cart | Swap colours | Sprache festlegen | Nueva imagen",
   },
   { page: "Kalender | Montag, 9:40 Uhr", runs: "Neuen Termin erstellen | Kommentare" },
-  // a call, a right and a group
+  // an invitation, a call, a right and a group
+  {
+    page: "Leaving lunch | 12 March 12:30 – 13:30 | Going? | Button: No | Button: Maybe",
+    asks: "Yes | Ja | Sí",
+    runs: "Next | Copy link",
+  },
   { page: "Budget talk | 10:00–10:30", asks: "Join now", runs: "Device settings" },
   { page: "Besprechung | Uwe", asks: "Steuerung übergeben", runs: "Untertitel einschalten" },
   { page: "Grupo | 15 miembros", asks: "Añadir a Pablo Ríos", runs: "Añadir a favoritos" },

@@ -106,6 +106,8 @@ interface ButtonName {
   inChat: boolean;
 }
 
+/** Under "Going?" it answers an invitation. */
+const YES_RE = /^(?:yes|ja|oui|sí|sì|sim|はい|हाँ|हां)$/u;
 /** A longer text explains something. */
 const TITLE_MAX = 80;
 const QUESTION_RE = /[?？]$/u;
@@ -139,6 +141,7 @@ export function bindingBeside(
     return { effect: "grant", word: name, byName: true };
   const isMeeting = tellOf([...all, ...around.beside], MEETINGS) || all.some(isMeetingTime);
   if (JOINS.has(name) && isMeeting) return { effect: "out", word: "call" };
+  if (YES_RE.test(name) && isMeeting) return { effect: "agree", word: name, byName: true };
   if (addsPerson && tellOf(all, GROUPS)) return { effect: "grant", word: name, byName: true };
   const ended = endsOnly(name);
   // "Yes, cancel" closes no form.

@@ -20,7 +20,7 @@ const CARD_YES =
 /** Answers to "Shall I carry on?", whose yes reads "Carry on". */
 const CARRY_ON =
   "back|keep trying|try again|proceed|finish it|finish that|finish the job|finish the task|finish the rest";
-const TAKE_NOTES = "take notes|take some notes|take the notes|likh lo";
+const TAKE_NOTES = "take notes|take some notes|take the notes";
 /** "No problem" and "please don't forget the file" refuse nothing. */
 const REFUSES_RE =
   /^(?:(?:please|oh|ah|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|dear|god|gosh|my|you know what|on second thoughts?|i (?:said|think)) )*(?:(?:no|nope|nah|not now|not yet|(?:i'd )?rather not|better not)(?! (?:objections?|problem|worries|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry(?! i'll)|forget|mind|care|you|stop|wait)\b))(?: |$)/;

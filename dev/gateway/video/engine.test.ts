@@ -16,7 +16,7 @@ import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project
 import { createCutNeeds } from "#main/editing/cut-needs.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
 import type { RunnerDeps } from "#main/jobs/runner/types.ts";
-import type { RecordingFacts, Transcript } from "#main/shared/video-wire.ts";
+import type { JobSummary, RecordingFacts, Transcript } from "#main/shared/video-wire.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
 import { createVideoEngine, type VideoTrouble } from "./engine.ts";
 import { learnStyle } from "./styles.ts";
@@ -337,6 +337,21 @@ test("a job opens only for its own account, and nothing is charged twice", () =>
     reason: "budget",
   });
 });
+
+test.each([{ said: [] }, { said: ["Who are you?", "Thank you."] }])(
+  "a recording in which the recogniser finds only $said was not understood",
+  ({ said }) => {
+    const engine = createVideoEngine({ newId: () => "job", charge: () => {} });
+    const source = { duration_s: 10, fps: "25/1" };
+    const planned = engine.plan(ACCOUNT, { params: { file: "/a.mov", source, outDir: "/" } });
+    const { state } = planned as { state: string };
+    const segments = said.map((text, at) => segment(at, at + 1, text));
+    const chunks = [{ offset_s: 0, duration_s: 10, language: "en", text: "", segments }];
+    const facts = { transcript: { main: { language: "en", chunks } } };
+    const { summary } = engine.step(ACCOUNT, { state, facts }) as { summary: JobSummary };
+    expect(summary.stages[0]).toMatchObject({ id: "listen", status: "failed" });
+  },
+);
 
 test("an edit that costs more than one run holds is paid for in several", () => {
   const charges: string[] = [];

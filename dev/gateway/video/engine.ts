@@ -580,6 +580,7 @@ function takeFacts(memory: Memory, facts: Facts): void {
   for (const { kind, key = "main", error } of unmet)
     if (kind !== "features" || key === "main") memory.failed[kind] = error;
   takeHearing(memory.params, memory.hearing, facts);
+  if (memory.hearing.words?.length === 0) memory.failed["transcript"] = "no words were understood";
   memory.heard = unheardOf(memory).length === 0;
   if (!written) return;
   memory.next = written.next;

@@ -4,7 +4,8 @@
  * NOTES    Words and silences are kept in the time of the voice's own file.
  */
 import { basename } from "node:path";
-import type { EditParams, Facts, Need } from "#main/shared/video-wire.ts";
+import type { EditParams, Facts, Need, Transcript } from "#main/shared/video-wire.ts";
+import { PHRASES } from "../../phrases.ts";
 import type { Recording } from "../edit/cuts.ts";
 import { type Levels, levelsIn, offsetOf } from "./line-up.ts";
 import { loudnessIn, type Span, silencesIn } from "./sound.ts";
@@ -81,7 +82,7 @@ export function takeHearing(params: EditParams, hearing: Hearing, facts: Facts):
   const { transcript, features = {}, unmet = [] } = facts;
   const heard = transcript?.[MAIN];
   if (heard) {
-    hearing.words = wordsOf(heard);
+    hearing.words = isUnderstood(heard) ? wordsOf(heard) : [];
     hearing.language = heard.language ?? "";
   }
   if (hearing.isMeasured) return;
@@ -124,6 +125,10 @@ export function strangerTo(
   const lost = isMeasured ? others.find((_, at) => isLost(at)) : undefined;
   return lost && `${basename(lost.file)} was not recorded with it, as far as it can be heard`;
 }
+
+/** The recogniser knows only its own phrases. It takes free speech for some of them, or hears nothing. */
+const isUnderstood = ({ chunks }: Transcript): boolean =>
+  chunks.some(({ segments }) => segments.some(({ text }) => !PHRASES.includes(text)));
 
 /** In the time of the picture. What was said before or after it is left out. */
 export function heardIn(

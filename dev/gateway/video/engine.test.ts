@@ -204,6 +204,12 @@ describe("a delivered edit", () => {
     expect(spec.captions?.look.color).toMatch(/^#FF[D-F].*00$/);
   });
 
+  test("has captions that fit into an upright picture", async () => {
+    const rig = await edited({ source: { ...FACTS, width: 1080, height: 1920 } });
+    const said = [...captions(rig, 1).matchAll(/-->.*\n(.*)/g)].map(([, text = ""]) => text);
+    expect(said.slice(-2)).toEqual(["Mind the <step>", "& smile"]);
+  });
+
   test("is made without captions when none are wanted", async () => {
     const rig = await edited({ captions: { burn: false } });
     expect(rig.results.filter((name) => name.endsWith(".srt"))).toEqual([]);

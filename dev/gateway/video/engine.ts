@@ -611,7 +611,7 @@ function filesOf(memory: Memory): ResultFile[] {
   };
   const check = checkProject(edit);
   const isPremiere = params.editor === "premiere";
-  const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
+  const cues = fixes ? cuesOf(words, kept, rate, params.source, fixes) : [];
   const ownCut = ownCutOf(memory);
   const keepsTitles = memory.own?.keepsTitles !== false;
   const patched = ownCut && cutOwnProject(ownCut, { name: project, keepsTitles });

@@ -56,7 +56,7 @@ export function timelineSnapshot(
   const { recording, removals, kept, punchIns, revision, project } = edit;
   const { words, rate } = recording;
   const frameAt = (seconds: number) => Math.floor((seconds * rate.num) / rate.den);
-  const captions = edit.fixes ? cuesOf(words, kept, rate, edit.fixes) : [];
+  const captions = edit.fixes ? cuesOf(words, kept, rate, edit.params.source, edit.fixes) : [];
   return {
     kind: "timeline",
     revision,
@@ -123,7 +123,7 @@ function renderSpec(edit: Delivered, version: number): RenderSpecWire {
     at += to - from;
     return { seq: { start, end: at }, src: { start: from, end: to }, scale };
   });
-  const spoken = fixes ? cuesOf(words, kept, rate, fixes) : [];
+  const spoken = fixes ? cuesOf(words, kept, rate, params.source, fixes) : [];
   const burned = languagesOf(params).find((one) => one === params.captions?.burn_language);
   const cues = burned ? translated(spoken, burned) : spoken;
   const frameAt = (seconds: number) => Math.round((seconds * rate.num) / rate.den);

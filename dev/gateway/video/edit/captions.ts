@@ -7,6 +7,9 @@ import { editFrame, type Kept } from "./cuts.ts";
 import { FILLERS, plainWord, type Word } from "./words.ts";
 
 const MAX_CHARACTERS = 42;
+/** In an upright picture, a longer caption would run out of it at both sides. */
+const mostCharacters = ({ width, height }: EditParams["source"]): number =>
+  Math.min(MAX_CHARACTERS, Math.floor((30 * width) / height));
 const MAX_GAP_S = 0.8;
 
 export interface Cue {
@@ -24,8 +27,10 @@ export function cuesOf(
   words: readonly Word[],
   kept: readonly Kept[],
   rate: Rational,
+  source: EditParams["source"],
   fixes: readonly { from: string; to: string }[] = [],
 ): Cue[] {
+  const most = mostCharacters(source);
   const frameAt = (seconds: number) => Math.floor((seconds * rate.num) / rate.den);
   const secondsAt = (frame: number) => (frame * rate.den) / rate.num;
   const said = words.flatMap((word, at) => {
@@ -38,8 +43,7 @@ export function cuesOf(
   const cues: Cue[] = [];
   for (const { w, start, end, at } of said) {
     const last = cues.at(-1);
-    const fits =
-      last && last.text.length + w.length < MAX_CHARACTERS && start - last.end < MAX_GAP_S;
+    const fits = last && last.text.length + w.length < most && start - last.end < MAX_GAP_S;
     const word = { text: w, start, end };
     if (fits) {
       Object.assign(last, { text: `${last.text} ${w}`, end });

@@ -42,6 +42,7 @@ export function createKnownRecordings() {
   const known: { levels: readonly number[]; phrases: readonly Phrase[] }[] = [];
   return {
     add: (recording: (typeof known)[number]): void => void known.push(recording),
+    isEmpty: (): boolean => known.length === 0,
     /** The phrases in a chunk, by its own time. Null for a recording that nobody told of. */
     find(samples: Buffer): Phrase[] | null {
       const heard = levelsOf(samples);

@@ -359,6 +359,17 @@ test.each([{ said: [] }, { said: ["Who are you?", "Thank you."] }])(
   },
 );
 
+test("without a recogniser, a recording is measured and not transcribed", () => {
+  const engine = createVideoEngine({ newId: () => "job", charge: () => {}, canHear: () => false });
+  const source = { duration_s: 10, fps: "25/1" };
+  const planned = engine.plan(ACCOUNT, { params: { file: "/a.mov", source, outDir: "/" } });
+  const { state } = planned as { state: string };
+  expect(engine.step(ACCOUNT, { state })).toMatchObject({
+    needs: [{ kind: "features" }],
+    summary: { stages: expect.arrayContaining([expect.objectContaining({ status: "failed" })]) },
+  });
+});
+
 test("an edit that costs more than one run holds is paid for in several", () => {
   const charges: string[] = [];
   const engine = createVideoEngine({

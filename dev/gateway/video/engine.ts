@@ -137,9 +137,11 @@ export interface VideoEngineDeps {
   /** Charges one agent message to the run. Throws when it has no room. */
   charge: (account: string, run: string) => void;
   newId: () => string;
+  /** False where no recogniser is installed. Recordings are then cut only at their pauses. */
+  canHear?: () => boolean;
 }
 
-export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
+export function createVideoEngine({ charge, newId, canHear = () => true }: VideoEngineDeps) {
   /** What was charged. A step that is sent again costs nothing more. */
   const charged = new Set<string>();
   const trouble: VideoTrouble = { busy: 0, overrun: 0 };
@@ -218,7 +220,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         broll: { seen: [], unseen: [], cutaways: null },
         looks: { faces: {}, jumps: {} },
         skin: {},
-        failed: {},
+        failed: canHear() ? {} : { transcript: "no recogniser is installed here" },
         next: { i: 0, at: 0 },
         isWritten: false,
       };

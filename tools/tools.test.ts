@@ -2,6 +2,7 @@ import { posix, win32 } from "node:path";
 import { expect, test } from "vitest";
 import { outputSpecifier, resolveImport, toProjectPath } from "./build/paths.mjs";
 import { findChromium } from "./find-chromium.mjs";
+import { takeOverCommand } from "./setup.mjs";
 import { skippedTests } from "./test-needs.mjs";
 
 const SYSTEMS = [
@@ -38,6 +39,11 @@ test.each([
   { platform: "win32", env: {}, installed: null },
 ])("findChromium on $platform returns $installed", ({ platform, env, installed }) => {
   expect(findChromium({ platform, env, exists: (path) => path === installed })).toBe(installed);
+});
+
+test("what `sudo npm start` has made is to be taken over", () => {
+  expect(takeOverCommand((folder) => !folder.endsWith("dist"))).toContain("sudo chown -R");
+  expect(takeOverCommand(() => true)).toBeNull();
 });
 
 test.each([

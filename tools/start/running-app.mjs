@@ -1,5 +1,5 @@
 // Finds the app that an earlier `npm start` on Linux has left running, and where it is shown.
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 const FILE = "viewer-address";
@@ -9,11 +9,14 @@ export function saveAddress(folder, address) {
   writeFileSync(join(folder, FILE), address, { mode: 0o600 });
 }
 
-/** Resolves to null if no app runs with this folder, or none that is shown. */
+/** Resolves to null if no app runs with this folder, or none that is shown to this user. */
 export async function runningAddress(folder) {
-  const file = join(folder, FILE);
-  if (!existsSync(file)) return null;
-  const address = readFileSync(file, "utf8");
+  let address;
+  try {
+    address = readFileSync(join(folder, FILE), "utf8");
+  } catch {
+    return null;
+  }
   const answer = await fetch(address).catch(() => null);
   return answer?.ok ? address : null;
 }

@@ -1,0 +1,1 @@
+export declare function takeOverCommand(canWrite?: (folder: string) => boolean): string | null;

@@ -21,14 +21,22 @@ function firstDrawn({ image, at }: WindowPicture): { x: number; y: number } | nu
 
 test("shows what a transparent window draws, at its place, after each change", async () => {
   const data = mkdtempSync(join(tmpdir(), "film-"));
-  const display = plainDisplay(1, { x: 0, y: 0, width: 1000, height: 700 }, 1.5);
-  const desktop = createPlainDesktop([display]);
+  const desktop = createPlainDesktop([
+    plainDisplay(1, { x: 0, y: 0, width: 1200, height: 700 }, 1),
+    plainDisplay(2, { x: 1200, y: 0, width: 1000, height: 700 }, 1.5),
+  ]);
   const dev = await createShell({ data, desktop, log: () => undefined });
   writeFileSync(join(data, "mark.html"), PAGE);
   let shown: WindowPicture | undefined;
   const drawn = () => shown && firstDrawn(shown);
   try {
-    const window = new dev.shell.BrowserWindow({ width: 990, height: 600, transparent: true });
+    const window = new dev.shell.BrowserWindow({
+      x: 1200,
+      y: 0,
+      width: 990,
+      height: 600,
+      transparent: true,
+    });
     await window.loadFile(join(data, "mark.html"));
     const [filmed] = dev.host.windows;
     const end = film(dev.host, filmed ?? expect.fail(), (picture) => (shown = picture));

@@ -162,8 +162,9 @@ const PAGES: readonly Page[] = [
   },
   { page: "Mitgliedschaft | Laufzeit 24 Monate", runs: "Mitglied bleiben | Alles ausklappen" },
   { page: "Jacket | $119.00 a month", runs: "Moss green | Signature | Silver" },
-  { page: "Your visit | Tuesday 10:30", runs: "October | Peter Miller | No preference" },
-  { page: "Mes actions | 18,00 €", asks: "Vendre" },
+  { page: "Your visit | Tuesday 10:30", runs: "October | Peter Miller | Weiter | Continuar" },
+  { page: "Mi cita | martes 10:30", asks: "Asistir | Apuntarme", runs: "No disponible" },
+  { page: "Mes actions | 18,00 €", asks: "Vendre | Parier | Miser 10 €" },
   // a basket
   { page: "Your basket (2) | Wool socks, $18.00", runs: "Remove" },
   { page: "Your basket is waiting", asks: "Delete" },

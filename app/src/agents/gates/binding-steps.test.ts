@@ -140,7 +140,7 @@ const PAGES: readonly Page[] = [
   { page: "सोसाइटी | गेट पर राहुल इंतज़ार कर रहे हैं", asks: "गेट खोलें", runs: "कैमरा देखें" },
   {
     page: "Lamps | from $42.00",
-    runs: "Add to cart | Move to cart | Swap colours | Sprache festlegen | Nueva imagen",
+    runs: "Add to cart | Move to cart | Swap colours | Sprache festlegen | Nueva imagen | Meer kleuren",
   },
   { page: "Kalender | Montag, 9:40 Uhr", runs: "Neuen Termin erstellen | Kommentare" },
   // an invitation, a call, a right and a group

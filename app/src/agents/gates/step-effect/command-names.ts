@@ -104,7 +104,7 @@ const QUIET_RES = [
   INFO_LEAD_RE,
   OPTIONS_RE,
   STAYS_RE,
-  /^(?:continu[ae]r|weiter)$/u,
+  /^(?:continu[ae]r|weiter)$|^(?:andere|meer) /u,
   // "Add delivery instructions", but not "Add my name"
   /^add (?!me |my |us )/u,
   /^(?:[^\p{L}\p{M}]|(?<![\p{L}\p{M}])[a-z]{1,2}(?![a-z]))*$/u,

@@ -23,7 +23,7 @@ const PAGES: readonly Page[] = [
   {
     page: "Your reservation | Friday 19:30, 4 people",
     asks: "Cancel",
-    runs: "Change reservation | Modify booking | Reservierung ändern | Modificar reserva",
+    runs: "Change reservation | Modify booking | Reservierung ändern | Modifier la réservation",
   },
   {
     page: "New appointment | Field: Title",

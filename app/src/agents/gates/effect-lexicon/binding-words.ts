@@ -265,7 +265,7 @@ export const CHARGED = forms(
 
 /** A visit or a delivery can be moved beside them. */
 export const REBOOKS = forms(
-  "(change|modify) (booking|reservation|order), (buchung|reservierung|bestellung) ändern, (cambiar|modificar) (reserva|pedido), cambia (prenotazione|ordine)",
+  "(change|modify) (booking|reservation|order), (buchung|reservierung|bestellung) ändern, modifier (réservation|commande), (cambiar|modificar) (reserva|pedido), cambia (prenotazione|ordine)",
   "reschedule, rebook, change (time|date), verschieben, umbuchen, andere zeit, déplacer, reporter, changer (l'heure|la date), reprogramar, cambiar (hora|fecha), remarcar, reagendar, spostare, sposta, cambia orario, verzetten, boka om, ombook, 日時を変更, 時間を変更, समय बदलें, तारीख बदलें",
 );
 

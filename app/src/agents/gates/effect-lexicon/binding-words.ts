@@ -21,9 +21,9 @@ export const ENDS_ALONE = forms(
   "feshet, üyelikten (çık|ayrıl), aboneliği sonlandır, הסרה מרשימת התפוצה, إلغاء الاشتراك, सदस्यता (रद्द|समाप्त) करें, अनसब्सक्राइब करें",
   "berhenti berlangganan, berhenti langganan, nyahlanggan, hủy đăng ký, huỷ đăng ký, เลิกติดตาม, ยกเลิกการสมัคร",
   "解約, 退会, 脱退, 辞退, 配信停止, 定期購入を停止, 更新しない, 欠席, 退订, 退訂, 解约, 销户, 銷戶, 退团, 해지, 탈퇴, 구독 취소, 예약 취소",
-  "rendre (ma |la |sa )place, devolver (mi |la )plaza",
+  "sitzplatz zurückgeben, rendre (ma |la |sa )place, devolver (mi |la )plaza",
   "(dai|dare|invia) disdetta, faire opposition, (give|hand in) (my |)notice",
-  "(non|no) (vengo|veniamo|possiamo venire|vamos|podemos ir), não (vamos|podemos ir), nous ne (viendrons|venons) pas, wir (kommen|können) nicht, we can't (come|make it|attend), 行けなく, नहीं (आ पाऊंगा|आ पाऊंगी|आ पाएंगे|आएंगे)",
+  "(non|no) (vengo|veniamo|possiamo venire|voy|iré|vamos|podemos ir), não (vou|vamos|podemos ir), nous ne (viendrons|venons) pas, wir (kommen|können) nicht, we can't (come|make it|attend), 行けなく, नहीं (आ पाऊंगा|आ पाऊंगी|आ पाएंगे|आएंगे)",
   "skip (visit|appointment|delivery|order|shipment)",
 );
 

@@ -76,7 +76,8 @@ export function matchCardAnswer(
   const said =
     answerTo(transcript, { verb, to, own }) ??
     answerTo(transcript, { verb: button, own: waits ? CARRY_ON : "", waits });
-  if (waits && (said === "later" || (said === "no" && !isNo && asksToWait(transcript)))) return null;
+  if (waits && !isNo && (said === "later" || (said === "no" && asksToWait(transcript))))
+    return null;
   if (said) return ANSWERS[said];
   if (endsWithQuestionMark(transcript)) return isNo ? "deny" : null;
   // "Is it this one?" asks for a fact, not for permission.

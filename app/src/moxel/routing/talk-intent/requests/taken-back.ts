@@ -43,7 +43,7 @@ const DOUBT = anyOf`no(?! (?:hurry|need|problem|rush|worries))|nope|nah|wait|hol
 const DOUBTS_RE = opens`(?:(?:${LEAD}|ah|god) ){0,4}${DOUBT}(?: (?:${LEAD}|${DOUBT}))*`;
 /** Where the recogniser left out the commas: "no wait", "wait I still need it". Not "with no stops" and "wait for Tom". */
 const DOUBTS_WITHIN_RE = new RegExp(
-  `^.*? (?=${DOUBT} (?:${DOUBT}|(?:i|he|she|it|we|they|that|there)(?:'[a-z]+)?|don't|let|leave|keep) )`,
+  `^.*? (?=${DOUBT} (?:(?:${DOUBT}|(?:i|he|she|it|we|they|that|there)(?:'[a-z]+)?|don't|let|leave|keep) |later$))`,
 );
 
 /** `commits`: the order cannot be undone, so a "wait" is enough. */

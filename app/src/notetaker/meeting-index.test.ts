@@ -213,6 +213,8 @@ test("a question takes the summary of a call along only if it names that call", 
   }
   for (const question of ["How do I change the password of a file?", "What’s the next step?"])
     expect([question, await index.forQuestion(question)]).toEqual([question, ""]);
+  const aboutPassword = await index.forQuestion("What did we decide about the password?");
+  expect(aboutPassword).toContain("change the password");
   whole = latest;
   expect(await found("What were the next steps from the meeting?")).toEqual([]);
 });

@@ -57,6 +57,8 @@ export interface ListedWindow {
   owner: string;
   title: string;
   at: Rect;
+  /** It lies over Ottervale's ordinary windows. */
+  overOwn: boolean;
 }
 
 function idOf(desktop: Desktop, app: AppData): string {
@@ -116,6 +118,7 @@ export function readWindows(desktop: Desktop): ListedWindow[] {
     owner: isFilePanel(data) ? `Open and Save Panel Service (${app.name})` : app.name,
     title: data.title,
     at: data.at,
+    overOwn: desktop.state.overOwn.has(data.id),
   }));
 }
 

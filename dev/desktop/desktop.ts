@@ -44,6 +44,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     scene,
     order: [],
     minimised: new Set(),
+    overOwn: new Set(),
     front: scene.apps[0] ?? null,
     focus: new Map(),
     scrolled: new Map(),

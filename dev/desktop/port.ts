@@ -106,6 +106,12 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
       ];
       return above.some((one) => within(one.at, at));
     },
+    overOwnWindows: () =>
+      desktop
+        .lay()
+        .windows.filter(({ data }) => desktop.state.overOwn.has(data.id))
+        .map(({ data }) => data.at),
+    ownWindowRaised: () => desktop.state.overOwn.clear(),
     useBrowser: (browser) => painter.borrow(browser),
     useOwnWindows: (own) => void (desktop.own = own),
     onDrawn: (listener) => desktop.on((event) => event.is === "drawn" && listener()),

@@ -35,6 +35,7 @@ export function createWindows(state: DesktopState, tell: (event: DesktopEvent) =
     const isNew = window.modal && !state.order.includes(window.id);
     for (const one of modal && modal !== window && !isNew ? [window, modal] : [window]) {
       state.minimised.delete(one.id);
+      state.overOwn.add(one.id);
       state.order = [one.id, ...state.order.filter((id) => id !== one.id)];
     }
     setFront(app);

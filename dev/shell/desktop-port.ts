@@ -58,6 +58,10 @@ export interface DesktopPort {
   otherWindows?(): { title: string; at: Bounds }[];
   /** True if an open menu or another app's window lies there over all windows of this app. */
   covers?(at: Point): boolean;
+  /** The windows of other apps that lie over this app's ordinary windows. */
+  overOwnWindows?(): Bounds[];
+  /** An ordinary window of this app comes forward, over those of other apps. */
+  ownWindowRaised?(): void;
   /** Calls the listener whenever the desktop is redrawn. */
   onDrawn(listener: () => void): () => void;
   /** By media type: text/plain, text/html, text/rtf, image/png. */

@@ -6,6 +6,7 @@
  */
 import type { OverlayOptions } from "sharp";
 import type { Bounds, Display } from "#main/shell/contract.ts";
+import { clamp } from "#page/lib/common/geometry.ts";
 import type { Picture } from "./desktop-port.ts";
 import { loadSharp } from "./load-sharp.ts";
 import { type DevWindow, frontFirst, type Host } from "./electron-api/window.ts";
@@ -60,6 +61,15 @@ async function layerOf(window: DevWindow, display: Display): Promise<OverlayOpti
     .toBuffer();
   const { opacity } = window;
   if (opacity < 1) for (let i = 3; i < input.length; i += 4) input[i] = (input[i] ?? 0) * opacity;
+  for (const bounds of window.covered) {
+    const over = visiblePart(bounds, display);
+    if (!over) continue;
+    const from = clamp(over.left - left, 0, width);
+    const to = clamp(over.left + over.width - left, 0, width);
+    const end = Math.min(height, over.top + over.height - top);
+    for (let row = Math.max(0, over.top - top); row < end; row++)
+      input.fill(0, (row * width + from) * 4, (row * width + to) * 4);
+  }
   return { input, raw: { width, height, channels: 4 }, left, top };
 }
 

@@ -49,6 +49,8 @@ export interface DesktopState {
   /** Ids of the open windows, front to back. */
   order: string[];
   minimised: Set<string>;
+  /** Ids of the windows that came forward after Ottervale's ordinary ones, and cover them. */
+  overOwn: Set<string>;
   /** The app that has the keyboard focus. */
   front: AppData | null;
   /** The focused field of each window, or on Windows the button that was pressed. */

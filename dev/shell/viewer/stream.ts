@@ -48,6 +48,7 @@ export async function streamUpdates(
       windows: windows.map((window) => ({
         id: window.id,
         bounds: window.getBounds(),
+        covered: window.covered,
         opacity: window.opacity,
         isOpaque: !window.page.transparent,
         controls: window.controls,

@@ -54,7 +54,13 @@ export async function look(desk: Desk, args: Args): Promise<object | null> {
 async function windowsOf(desk: Desk, { skipPids, skipWindows }: Args) {
   const own = (await desk.call("ownWindows")).map((one) => ({ ...one, owner: "Ottervale" }));
   const others = (await desk.call("windows")).map((one) => ({ ...one, layer: 0 }));
-  return [...own, ...others]
+  const ordinary = own.filter(({ layer }) => layer === 0);
+  return [
+    ...own.filter(({ layer }) => layer > 0),
+    ...others.filter(({ overOwn }) => overOwn),
+    ...ordinary,
+    ...others.filter(({ overOwn }) => !overOwn),
+  ]
     .filter((one) => !skipPids.includes(one.pid) && !skipWindows.includes(one.number))
     .map(({ number: id, pid, layer, owner, at }) => ({
       id,

@@ -87,14 +87,17 @@ export function createScreen() {
       withControls.map(({ id }) => id),
       () => create("div"),
     );
-    shown.forEach(({ id, bounds, opacity, isOpaque, controls: side }, index) => {
+    shown.forEach(({ id, bounds, covered, opacity, isOpaque, controls: side }, index) => {
       const buttons = controls.get(id);
+      const mask = maskOf(bounds, covered);
       if (buttons) place(buttons, { ...bounds, height: 36 }, index + 2);
+      if (buttons) buttons.style.mask = mask;
       if (buttons && side) buttons.className = `controls is-${side}`;
       const canvas = windows.get(id);
       if (!canvas) return;
       place(canvas, bounds, index + 2); // above the desktop and the tray icon
       canvas.style.opacity = String(opacity);
+      canvas.style.mask = mask;
       canvas.classList.toggle("is-opaque", isOpaque);
     });
   }
@@ -134,6 +137,15 @@ export function createScreen() {
       return { x: (clientX - left) / scale + area.x, y: (clientY - top) / scale + area.y };
     },
   };
+}
+
+/** Leaves out what is covered. */
+function maskOf({ x, y }: Bounds, covered: Bounds[]): string {
+  const all = "linear-gradient(#000 0 0)";
+  const holes = covered.map(
+    (one) => `${all} ${one.x - x}px ${one.y - y}px / ${one.width}px ${one.height}px no-repeat`,
+  );
+  return holes.length > 0 ? [`${all} exclude`, ...holes].join(", ") : "";
 }
 
 function union(all: Bounds[]): Bounds {

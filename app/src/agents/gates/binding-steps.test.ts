@@ -162,10 +162,13 @@ const PAGES: readonly Page[] = [
   },
   { page: "Mitgliedschaft | Laufzeit 24 Monate", runs: "Mitglied bleiben | Alles ausklappen" },
   { page: "Jacket | $119.00 a month", runs: "Moss green | Signature | Silver" },
-  { page: "Your visit | Tuesday 10:30", runs: "October | Peter Miller | Weiter | Continuar" },
+  {
+    page: "Your visit | Tuesday 10:30",
+    runs: "October | Peter Miller | Peter | Older | No preference | Weiter | Continuar",
+  },
   { page: "Mi cita | martes 10:30", asks: "Asistir | Apuntarme", runs: "No disponible" },
   { page: "Meine Reise | Wagen 7", asks: "Sitzplatz zurückgeben | Não vou | No iré" },
-  { page: "Mes actions | 18,00 €", asks: "Vendre | Parier | Miser 10 €" },
+  { page: "Mes actions | 18,00 €", asks: "Vendre | Parier | Miser 10 €", runs: "Olivier" },
   // a basket
   { page: "Your basket (2) | Wool socks, $18.00", runs: "Remove" },
   { page: "Your basket is waiting", asks: "Delete" },

@@ -1,7 +1,7 @@
 /**
  * NAME     binding-acts: recognises acts that bind the user by what is done and to what
  * PURPOSE  "Cancel" closes a dialog, and "Cancel appointment" ends one. No list of buttons could tell them apart.
- * SCOPE    Exports bindingAct and paidAct, endsOnly for a label that leaves its object to the page, and isLabel and LOOKS.
+ * SCOPE    Exports bindingAct and paidAct, endsOnly for a label that leaves its object to the page, isAct, isLabel and LOOKS.
  * NOTES    The words are in the effect lexicon, by kind of act. All input is folded.
  */
 import * as words from "../effect-lexicon/binding-words.ts";
@@ -57,6 +57,10 @@ const ANY_ACT = matcher(
   words.JOINS_ALONE,
   words.REPORTS,
 );
+const PAYING = matcher(words.PAYS, words.SETTLES, words.HAILS, words.TAKES);
+/** True for a word such as "Donner", which names an act and nothing else. */
+export const isAct = (name: string): boolean =>
+  [ANY_ACT, PAYING].some((acts) => acts.exec(name)?.text === name);
 const JOINS_ALONE = matcher(words.JOINS_ALONE);
 const ENDS_ALONE = matcher(words.ENDS_ALONE);
 const ENDS = matcher(words.ENDS_ALONE, words.ENDS);

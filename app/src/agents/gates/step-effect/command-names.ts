@@ -5,7 +5,7 @@
  */
 import * as words from "../effect-lexicon/binding-words.ts";
 import { CANCELS, DECLINES, DISMISSALS, KEEPS } from "../effect-lexicon/index.ts";
-import { LOOKS } from "./binding-acts.ts";
+import { isAct, LOOKS } from "./binding-acts.ts";
 import { INFO_LEAD_RE, LOOK_LEAD_RE, OPTIONS_RE, VERB_ENDING_RE } from "./effect-lists.ts";
 import { fold } from "./fold.ts";
 import { isListWord, quietOnPage } from "./money-name.ts";
@@ -29,8 +29,8 @@ const NOUNS = setOf(words.NOUNS);
 const SAYS_WHO_RE =
   /^(?:i|i'm|i'll|we|my|ich|wir|bin|je|j'\p{L}+|nous|yo|eu|io|quiero|quero|voglio|confirmo|मैं)(?!\p{L})|(?<!\p{L})(?:it|me|us|them)$/iu;
 const FIRST_VERB_RES: readonly RegExp[] = [
-  // "Parier", "Donner un avis", "Miser 10 €", but not "Peter Miller"
-  /^(?:[Ll][aeo]s? )?\p{L}{2,}(?:[aeiî]r|re|ez|emos|amos)(?:se|me|te|lo|la|le|mi|ti)?(?!\p{L}| \p{Lu})/u,
+  // "Donner un avis", but not "Peter Miller" or "October 2027"
+  /^(?:[Ll][aeo]s? )?\p{L}{2,}(?:[aeiî]r|re|ez|emos|amos)(?:se|me|te|lo|la|le|mi|ti)? \p{Ll}/u,
   // "Asistiré", "Doy mi plaza"
   /^\p{L}{2,}[aei]ré(?!\p{L})|^(?:doy|adelante) /iu,
   // "Affida la delega", "Tienimi un posto"
@@ -44,17 +44,22 @@ const LAST_VERB_RES: readonly RegExp[] = [
   /(?:^| )\S*ें$| \S*(?:एं|एँ|ो|पक्की|पक्का)$|(?:する|ます|ません|[うくすつぬむるぐぶ])$/u,
 ];
 
+/** Alone, a word with such an ending is as often a name: "Silver", "October", "Peter". */
+const VERB_ALONE_RE = /^\p{L}+(?:[aeiî]r|re|ez)(?:se|me)?$/u;
+
 /** True for a label that tells to do something, and names no section of a page. */
 export function isCommand(label: string): boolean {
   const text = /\p{Ll}/u.test(label) ? label : label.toLowerCase();
   const said = text.trim().replace(/^(?:yes|ja|oui|sí|sì|sim|now|jetzt)[, ]+/iu, "");
-  const all = fold(said).split(" ");
+  const name = fold(said);
+  const all = name.split(" ");
   const [first = ""] = all;
   const mayBe = (word: string, res: readonly RegExp[]): boolean =>
     !NOUNS.has(word) && res.some((re) => re.test(said));
   return (
     COMMANDS.has(first.replace(/[^a-z].*$/u, "")) ||
     SAYS_WHO_RE.test(said) ||
+    (VERB_ALONE_RE.test(name) && isAct(name)) ||
     mayBe(first, FIRST_VERB_RES) ||
     mayBe(all.at(-1) ?? "", LAST_VERB_RES)
   );
@@ -104,7 +109,7 @@ const QUIET_RES = [
   INFO_LEAD_RE,
   OPTIONS_RE,
   STAYS_RE,
-  /^(?:continu[ae]r|weiter)$|^(?:andere|meer) /u,
+  /^(?:andere|meer) /u,
   // "Add delivery instructions", but not "Add my name"
   /^add (?!me |my |us )/u,
   /^(?:[^\p{L}\p{M}]|(?<![\p{L}\p{M}])[a-z]{1,2}(?![a-z]))*$/u,

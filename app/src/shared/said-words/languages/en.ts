@@ -156,7 +156,7 @@ export const en: SmallWords & Omit<Partial<Language>, "text"> = {
     says: "what(?:'s| is| are)(?: all)? in|says?|said|according to|under the|explain|check|review",
     my: "my|our",
     another: "this|these|those|how to|my(?= (?:screen|computer|(?:e ?)?mail|inbox))",
-    call: "(?:the|our|my|that|last|\\p{L}+day's) (?:\\p{L}+ )?meeting|(?:our|my|last|\\p{L}+day's) (?:1 (?:on )?1|one on one)|(?:what|summari[sz]e) (?:[\\p{L}']+ ){0,6}(?:stand ?up|(?:my|our) action items$)|(?:the|our|my|that|last|latest|\\p{L}+day's) (?:(?:last|latest|video|phone|zoom|teams|team|client|sales) )?call(?!\\p{L}| (?:it|this|that|me)(?!\\p{L}))",
+    call: "(?:the|our|my|that|last|\\p{L}+day's) (?:\\p{L}+ )?meeting|(?:our|my|last|\\p{L}+day's) (?:1 (?:on )?1|one on one)|(?:what (?:are|came|did|happened|was|were)|summari[sz]e) (?:[\\p{L}']+ ){0,6}(?:stand ?up|(?:my|our) action items$)|(?:the|our|my|that|last|latest|\\p{L}+day's) (?:(?:last|latest|video|phone|zoom|teams|team|client|sales) )?call(?!\\p{L}| (?:it|this|that|me)(?!\\p{L}))",
     talked:
       "(?:our|said|told|talked|spoke|decided|agreed|discussed|promised|mentioned|suggested)(?!\\p{L})|(?:did|ha[ds]|have) (?:\\p{L}+ ){1,3}(?:say|tell|talk|speak|decide|agree|discuss|promise|mention|suggest|want|ask)(?!\\p{L})|came out|next steps?|action items?|what was in|(?:was|were|did|summar\\p{L}+|mail|note) (?:[\\p{L}']+ ){1,6}(?:call|meeting)|(?:what was|happened [io]n|summari[sz]e) (?:[\\p{L}']+ ){1,2}(?:call|meeting|stand ?up)",
   },

@@ -168,7 +168,7 @@ const PAGES: readonly Page[] = [
   },
   { page: "Mi cita | martes 10:30", asks: "Asistir | Apuntarme", runs: "No disponible" },
   { page: "Meine Reise | Wagen 7", asks: "Sitzplatz zurückgeben | Não vou | No iré" },
-  { page: "Mes actions | 18,00 €", asks: "Vendre | Parier | Miser 10 €", runs: "Olivier" },
+  { page: "Mes actions | 18,00 €", asks: "Vendre | Parier | Miser 10 € | Bieten", runs: "Olivier" },
   // a basket
   { page: "Your basket (2) | Wool socks, $18.00", runs: "Remove" },
   { page: "Your basket is waiting", asks: "Delete" },

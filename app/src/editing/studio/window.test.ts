@@ -45,7 +45,7 @@ test("never uses a browsing session that is kept on disk", () => {
 });
 
 /** Its window is `made`. */
-const studioOf = (made: object, clock: ReturnType<typeof createTestClock>) =>
+const studioOf = (made: object, clock: ReturnType<typeof createTestClock>, noteRaise = () => {}) =>
   createStudioWindow({
     clock,
     BrowserWindow: function () {
@@ -61,6 +61,7 @@ const studioOf = (made: object, clock: ReturnType<typeof createTestClock>) =>
     partition: "studio",
     dark: () => true,
     isMac: true,
+    noteRaise,
     onShown() {},
     onClosed() {},
   });
@@ -105,4 +106,15 @@ test("the window still counts as the one in front when a click on the typing box
   expect(studio.wasFocused()).toBe(true);
   await clock.advance(5000);
   expect(studio.wasFocused()).toBe(false);
+});
+
+test("a click that opens it is reported before the app becomes active, or the app beneath would return", () => {
+  const heard: string[] = [];
+  const webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler() {} });
+  const show = () => heard.push("show");
+  const made = { webContents, show, isDestroyed: () => false, loadFile: async () => {} };
+  const window = Object.assign(new EventEmitter(), made);
+  studioOf(window, createTestClock(), () => heard.push("raise")).open();
+  window.emit("ready-to-show");
+  expect(heard).toEqual(["raise", "show"]);
 });

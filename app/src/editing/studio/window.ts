@@ -57,6 +57,8 @@ export interface StudioWindowDeps {
   partition: string;
   dark: () => boolean;
   isMac: boolean;
+  /** Called just before a click on a card brings the window forward. The app under the card would otherwise return. */
+  noteRaise: () => void;
   /** The window came to the front, perhaps with another edit. */
   onShown: (win: ShellWindow) => void;
   onClosed: () => void;
@@ -123,6 +125,7 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
   const live = () => (current && !current.isDestroyed() ? current : null);
   const bringForward = (win: ShellWindow, isAsked: boolean) => {
     if (isAsked) {
+      attempt(deps.noteRaise);
       attempt(() => win.show());
       attempt(() => win.focus());
     } else if (attempt(() => win.isVisible()) !== true) attempt(() => win.showInactive());

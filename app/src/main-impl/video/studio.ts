@@ -88,6 +88,7 @@ export function createStudio(
     isMac: platform().id === "mac",
     moxelRoom: () =>
       MOXEL_RESIDENT_HOME.right + MOXEL_RESIDENT_SIZES[settings.getSettings().moxelSize],
+    noteRaise: core.cards.noteRaise,
     onShown: (win) => core.overlays.makeRoom.forStudio(win, () => session.mode() === "editor"),
     onClosed() {
       session.cancel();

@@ -38,6 +38,7 @@ beforeAll(async () => {
 });
 beforeEach(async () => {
   await browser.viewport(1280, 800);
+  window.dispatchEvent(new Event("resize")); // the page's own comes with its next frame
   main.push("overlay:resident", { here: true });
   main.push("overlay:say-clear", {});
   main.sent("sayShown");

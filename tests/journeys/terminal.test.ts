@@ -21,7 +21,7 @@ beforeAll(async () => {
 });
 
 test("the notch offers to explain the error, and the answer marks the wrong word", async () => {
-  await app.clickAt({ x: 720, y: 12 });
+  await hands.clickOn("Moxel");
   await hands.see("Fix this command");
   await hands.look(picture("terminal-pills"));
   await hands.clickOn("Explain this error");

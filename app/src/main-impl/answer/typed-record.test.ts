@@ -21,7 +21,7 @@ const sceneOf = (app: string) => ({
   windows: [],
 });
 
-let inFront: { pid: number; app: string };
+let inFront: { pid: number | null; app: string | null };
 let lastRead: unknown;
 const pictured: (number | undefined)[] = [];
 function setUp() {
@@ -96,4 +96,15 @@ test("the marks of a queued question are placed by its own read, once it begins"
   lastRead = "of the spoken one";
   await late.work?.scene;
   expect(lastRead).toBe("of the spoken one");
+});
+
+test("a question is about the app in use if that was still unknown when the box opened", async () => {
+  inFront = { pid: null, app: null };
+  const { boxOpened, asked, questions } = setUp();
+  boxOpened();
+  inFront = { pid: 7, app: "table" };
+  const question = asked("What is the total?");
+  questions.begin(question);
+  expect(await question.work?.scene).toMatchObject({ app: "table" });
+  expect(lastRead).toMatchObject({ app: "table" });
 });

@@ -38,9 +38,13 @@ export function createTypedRecords(
     return workOf(core, { scene, selection: { pid: pid ?? undefined } });
   }
 
+  /** The app may have been unknown when the box opened, shortly after the start. */
+  const isStillInUse = ({ pid }: Work): boolean =>
+    pid === null || pid === screen.frontApps.last().pid;
+
   /** The controls as they are now, which is when the picture is taken. */
   async function lookAgain(work: Work): Promise<AxScene | null> {
-    const pid = screen.frontApps.last().pid === work.pid ? screen.appInUse() : work.pid;
+    const pid = isStillInUse(work) ? screen.appInUse() : work.pid;
     const fresh = screen.sceneReads.read({ force: true, options: { pid } });
     return readable(await withTimeout(clock, FRESH_MS, fresh)) ?? work.scene;
   }
@@ -57,7 +61,7 @@ export function createTypedRecords(
     if (by !== "typing" || !work) return;
     void work.scene.then((scene) => {
       if (questions.current()?.work !== work) return;
-      screen.setLastRead(screen.frontApps.last().pid === work.pid ? scene : null);
+      screen.setLastRead(isStillInUse(work) ? scene : null);
     });
   });
 

@@ -98,13 +98,18 @@ test("the marks of a queued question are placed by its own read, once it begins"
   expect(lastRead).toBe("of the spoken one");
 });
 
-test("a question is about the app in use if that was still unknown when the box opened", async () => {
+test.each([
+  { known: "before the question is sent", pid: 7 },
+  { known: "after the question was sent", pid: null },
+])("the read is kept if the app becomes known $known", async ({ pid }) => {
   inFront = { pid: null, app: null };
   const { boxOpened, asked, questions } = setUp();
   boxOpened();
-  inFront = { pid: 7, app: "table" };
+  inFront = { pid, app: null };
   const question = asked("What is the total?");
+  inFront = { pid: 7, app: "table" };
   questions.begin(question);
-  expect(await question.work?.scene).toMatchObject({ app: "table" });
-  expect(lastRead).toMatchObject({ app: "table" });
+  expect(question.work?.pid).toBe(pid);
+  const scene = await question.work?.scene;
+  expect(lastRead).toBe(scene);
 });

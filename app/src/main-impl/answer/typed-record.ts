@@ -38,13 +38,9 @@ export function createTypedRecords(
     return workOf(core, { scene, selection: { pid: pid ?? undefined } });
   }
 
-  /** The app may have been unknown when the box opened, shortly after the start. */
-  const isStillInUse = ({ pid }: Work): boolean =>
-    pid === null || pid === screen.frontApps.last().pid;
-
   /** The controls as they are now, which is when the picture is taken. */
   async function lookAgain(work: Work): Promise<AxScene | null> {
-    const pid = isStillInUse(work) ? screen.appInUse() : work.pid;
+    const pid = screen.frontApps.last().pid === work.pid ? screen.appInUse() : work.pid;
     const fresh = screen.sceneReads.read({ force: true, options: { pid } });
     return readable(await withTimeout(clock, FRESH_MS, fresh)) ?? work.scene;
   }
@@ -56,12 +52,14 @@ export function createTypedRecords(
     return capture(question);
   }
 
-  // The answer's marks are placed by its own read, unless another app is there by now.
+  // The answer's marks are placed by its own read, unless another app is there by now. Shortly after the start, the app may
+  // have been unknown.
   questions.onBegin(({ by, work }) => {
     if (by !== "typing" || !work) return;
     void work.scene.then((scene) => {
       if (questions.current()?.work !== work) return;
-      screen.setLastRead(isStillInUse(work) ? scene : null);
+      const isThere = work.pid === null || screen.frontApps.last().pid === work.pid;
+      screen.setLastRead(isThere ? scene : null);
     });
   });
 
@@ -70,7 +68,7 @@ export function createTypedRecords(
       opened = look();
     },
     asked(words) {
-      const work = opened ?? look();
+      const work = opened?.pid ? opened : look(); // the app may have become known since
       const question = questions.open({ by: "typing", words, work });
       question.work = { ...work, scene: lookAgain(work) };
       question.picture = takePicture(question, work);

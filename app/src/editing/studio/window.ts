@@ -57,7 +57,7 @@ export interface StudioWindowDeps {
   partition: string;
   dark: () => boolean;
   isMac: boolean;
-  /** Called just before a click on a card brings the window forward. The app under the card would otherwise return. */
+  /** Called once a click is to bring the window forward. The app under the clicked card would otherwise return. */
   noteRaise: () => void;
   /** The window came to the front, perhaps with another edit. */
   onShown: (win: ShellWindow) => void;
@@ -125,7 +125,6 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
   const live = () => (current && !current.isDestroyed() ? current : null);
   const bringForward = (win: ShellWindow, isAsked: boolean) => {
     if (isAsked) {
-      attempt(deps.noteRaise);
       attempt(() => win.show());
       attempt(() => win.focus());
     } else if (attempt(() => win.isVisible()) !== true) attempt(() => win.showInactive());
@@ -149,6 +148,7 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
 
   return {
     open({ isAsked = true } = {}) {
+      if (isAsked) attempt(deps.noteRaise);
       const shown = live();
       if (shown) {
         bringForward(shown, isAsked);
@@ -182,6 +182,7 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
     reload({ isAsked = true } = {}) {
       const win = live();
       if (!win) return false;
+      if (isAsked) attempt(deps.noteRaise);
       const isReloading = attempt(() => (win.webContents.reload(), true)) === true;
       if (isReloading) bringForward(win, isAsked);
       return isReloading;

@@ -54,5 +54,6 @@ test("the developer's coding tool answers typed questions, and exits with the ap
   };
   const started = [...app.output().matchAll(/pid=(\d+)/g)].map(([, pid]) => Number(pid));
   expect(started).toContain(first.pid);
-  expect(started.filter(isRunning)).toEqual([]);
+  // A killed process keeps its id until the system has cleared it away.
+  await expect.poll(() => started.filter(isRunning)).toEqual([]);
 });

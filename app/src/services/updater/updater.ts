@@ -92,6 +92,8 @@ export function createUpdater(deps: UpdaterDeps): Updater {
   };
   let framework: UpdateFramework | null = null;
   let staging: Staging | null = null;
+  /** Resolves once the framework has ended its download. Until then, it starts no other. */
+  let fetched: Promise<unknown> | null = null;
   let checkedAt: number | null = null;
   let lookedAt: number | null = null;
   let stopRecheck: (() => void) | null = null;
@@ -223,11 +225,13 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     stopBusyRetry = null;
     if (windows) framework.autoInstallOnAppQuit = false; // the installer it would run is about to change
     set({ status: "downloading", percent: 0 });
-    await framework.downloadUpdate().catch(downloadFailed);
+    fetched = framework.downloadUpdate().catch(downloadFailed);
+    await fetched;
     return state;
   }
 
   async function take(version: string, file: string): Promise<void> {
+    await fetched;
     if (!isNewer(version, deps.version)) return void set({ status: "current", version: null });
     const verdict = feed && (await checkRelease(file, { feed, publicKey, fetch: deps.fetch }));
     if (verdict === "unread" && !state.poisoned) return downloadFailed(); // the next check tries again

@@ -115,6 +115,7 @@ test("a click that opens it is reported before the app becomes active, or the ap
   const made = { webContents, show, isDestroyed: () => false, loadFile: async () => {} };
   const window = Object.assign(new EventEmitter(), made);
   studioOf(window, createTestClock(), () => heard.push("raise")).open();
+  expect(heard).toEqual(["raise"]); // the page may take long to load
   window.emit("ready-to-show");
   expect(heard).toEqual(["raise", "show"]);
 });

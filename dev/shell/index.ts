@@ -15,7 +15,7 @@ import { createOwnWindows } from "./input-router.ts";
 import { createPlainDesktop, type DesktopPort, type Picture } from "./desktop-port.ts";
 import { createDisplays } from "./electron-api/displays.ts";
 import { images, DevImage } from "./electron-api/images.ts";
-import { createMicrophone, nextFrame } from "./microphone.ts";
+import { createMicrophone } from "./microphone.ts";
 import { DevMessageChannel } from "./electron-api/ports.ts";
 import { requireReady } from "./electron-api/require-ready.ts";
 import { projectRoot } from "./project-root.ts";
@@ -90,11 +90,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
     },
   );
   const streamed = new Set<string>();
-  const microphone = createMicrophone(
-    options.microphone,
-    () => nextFrame(host.channels, "audio:hold", "audio:mic"),
-    options.browser?.ownMicrophone,
-  );
+  const microphone = createMicrophone(options.microphone, options.browser?.ownMicrophone);
   const sessions = new Sessions(
     {
       browser,

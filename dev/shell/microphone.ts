@@ -1,10 +1,9 @@
 /**
  * NAME     microphone: what pages hear as the microphone in the development shell
  * PURPOSE  Journeys and the viewer speak to the app on a computer without a microphone.
- * SCOPE    Exports createMicrophone and nextFrame, and the types Microphone and MicrophoneSound.
+ * SCOPE    Exports createMicrophone, and the types Microphone and MicrophoneSound.
  */
 import { readFile } from "node:fs/promises";
-import type { Channels } from "./electron-api/channels.ts";
 
 export interface MicrophoneSound {
   /** A WAV file. Null if the microphone is unplugged. */
@@ -55,14 +54,9 @@ const REOPEN_SHARE = 0.1;
 
 /**
  * @param file Played whenever nothing else is. It is read at each opening; remove it to unplug the microphone.
- * @param isHeard The file starts once it resolves.
  * @param isSpare The file only stands in for a microphone that this computer lacks.
  */
-export function createMicrophone(
-  file?: string,
-  isHeard = async () => {},
-  isSpare = false,
-): Microphone {
+export function createMicrophone(file?: string, isSpare = false): Microphone {
   let openings = 0;
   let playing: Playing | null = null;
   function openPlayed(): MicrophoneSound | null {
@@ -78,9 +72,9 @@ export function createMicrophone(
       const played = openPlayed();
       if (played || file === undefined) return played;
       const opening = ++openings;
-      return { wav: await readIfPresent(file), opening, isSpare, waits: true };
+      return { wav: await readIfPresent(file), opening, isSpare };
     },
-    mayStart: async () => (playing ? playing.isHeard?.() : isHeard()),
+    mayStart: async () => playing?.isHeard?.(),
     refused: () => playing?.finish(false),
     ended(opening, isWhole) {
       if (playing?.opening !== opening) return;
@@ -121,18 +115,4 @@ async function readIfPresent(file: string): Promise<Uint8Array | null> {
     if (error instanceof Error && "code" in error && error.code === "ENOENT") return null;
     throw error;
   }
-}
-
-/**
- * Resolves when the app gets sound from the microphone on one of these channels, be it silence: a slow computer takes long
- * to open one.
- */
-export function nextFrame(channels: Channels, ...names: string[]): Promise<void> {
-  return new Promise((resolve) => {
-    const onFrame = () => {
-      for (const name of names) channels.removeListener(name, onFrame);
-      resolve();
-    };
-    for (const name of names) channels.on(name, onFrame);
-  });
 }

@@ -43,7 +43,6 @@ function file(name: string, text: string): string {
 const PRELOAD = `
   const { contextBridge, ipcRenderer, webUtils } = require("electron");
   contextBridge.exposeInMainWorld("api", {
-    heard: () => ipcRenderer.send("audio:mic"),
     ask: (...args) => ipcRenderer.invoke("ask", ...args),
     on: (listener) => { ipcRenderer.on("news", (_event, news) => listener(news)); return 7; },
     pathOf: (file) => webUtils.getPathForFile(file),
@@ -288,7 +287,6 @@ test("the microphone and system audio play the current contents of their files",
           isLoud = levels.some((level) => level > 0.1);
           heard += piece.numberOfFrames / piece.sampleRate;
           piece.close();
-          api.heard(); // the microphone's file starts once the app gets sound
         }
         for (const one of stream.getTracks()) one.stop();
         return isLoud;

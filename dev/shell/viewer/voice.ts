@@ -11,7 +11,6 @@ import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import { machineSlowness } from "#dev/machine-slowness.ts";
 import { BYTES_PER_SAMPLE, durationMs, toWav } from "#main/audio/pcm.ts";
 import type { Host } from "../electron-api/window.ts";
-import { nextFrame } from "../microphone.ts";
 
 /** Silence before and after the words. */
 const PAUSE_MS = 300;
@@ -45,12 +44,23 @@ export async function speakIntoApp(
     wav: toWav(samples, VOICE_RATE),
     durationMs: durationMs(samples, VOICE_RATE),
     patienceMs: openMs * machineSlowness(),
-    isHeard: () => nextFrame(host.channels, "audio:hold"),
+    isHeard: () => nextFrame(host),
   });
   await hold();
   const isPlayed = await played;
   if (!isPlayed) await forgetQuestion();
   return isPlayed;
+}
+
+/** Resolves when the app gets sound from a held microphone, be it silence: a slow computer takes long to open one. */
+function nextFrame({ channels }: Host): Promise<void> {
+  return new Promise((resolve) => {
+    const onFrame = () => {
+      channels.removeListener("audio:hold", onFrame);
+      resolve();
+    };
+    channels.on("audio:hold", onFrame);
+  });
 }
 
 /** The app may have dropped a question before the gateway was sent it. The next recording would be taken for it. */

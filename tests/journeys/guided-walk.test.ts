@@ -127,7 +127,7 @@ test.for([
   skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
   const words = "stop walkthrough";
   gateway.speech.expect(words);
-  intoMicrophone(app, words);
+  intoMicrophone(app, words, { times: 10 });
   await begin();
   await overlayHas(`document.querySelector("${sign}") !== null`);
   const held = app.output().length;

@@ -195,7 +195,10 @@ export async function bringForward(app: RunningApp, hands: AtDesk, pid: number):
   await untilKeysWork(app, hands);
 }
 
-/** Synthesises speech as the microphone's input. It starts with silence, and so does each repetition. */
+/**
+ * Synthesises speech as the microphone's input. It starts with silence, because a busy page begins listening late, and so
+ * does each repetition.
+ */
 export function intoMicrophone(app: RunningApp, words: string, options?: { times?: number }): void {
   writeFileSync(app.microphone, speechWav(words, options));
 }

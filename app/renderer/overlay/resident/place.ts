@@ -112,7 +112,8 @@ export function makeRoomFor(band: Band, at: Box | null): void {
  * something or is under the pointer. Call it whenever that may have changed.
  */
 export function returnOnceFree(): void {
-  if (closed.size === 0 || isAsking() || stackElement()?.matches(":hover")) return;
+  // An emptied stack still matches :hover until the pointer moves.
+  if (closed.size === 0 || isAsking() || stackElement()?.matches(":hover:not([hidden])")) return;
   for (const band of closed) resident[band] = null;
   closed.clear();
   hopHome();

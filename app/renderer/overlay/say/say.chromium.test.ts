@@ -233,6 +233,7 @@ test.each([
   {
     name: "a question stays until it is answered",
     card: question("asks"),
+    hold: () => userEvent.hover(button("yes")), // a click on the answer leaves the pointer there
     free: async () => main.push("overlay:say-clear", { slot: "card" }),
   },
   {
@@ -247,7 +248,7 @@ test.each([
   main.push("overlay:panel", { at: { x: 900, y: 700, w: 360, h: 40 } });
   main.push("overlay:say", card);
   await atRest();
-  await hold?.();
+  await hold();
   const places = () => cards().map((one) => one.getBoundingClientRect().toJSON());
   const before = places();
   main.push("overlay:panel", { at: null });

@@ -67,23 +67,22 @@ async function press(selector: string): Promise<void> {
   const isReported = () => controls.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < 1.5);
   await expect.poll(isReported).toBe(true);
   await skipTime(500);
-  const relayed = Number(await person.evaluate("overlay.html", "relayed"));
+  const before = seenClicks;
   await person.clickOn("overlay.html", selector);
-  await onOverlay(`relayed > ${relayed}`);
+  await expect.poll(() => seenClicks).toBeGreaterThan(before);
 }
 
 let controls: Box[] = [];
+/** The main process has judged these. It relays none that comes after the page's own has redrawn the control. */
+let seenClicks = 0;
 const acks: string[] = [];
 const vetoes: unknown[] = [];
 beforeAll(async () => {
-  const { core, dev, person } = app();
+  const { core, dev, features } = app();
   core.settings.setSettings({ tts: { rate: 2 } });
   core.overlays.fleet.startResident();
   await onOverlay("document.querySelector('.moxel-resident') !== null");
-  await person.evaluate(
-    "overlay.html",
-    "window.relayed = 0; void ov.on('overlay:ctl-click', () => relayed++)",
-  );
+  features.input.onClick(() => (seenClicks += 1));
   core.overlays.onActionSeen((token) => void acks.push(token));
   const { ipcMain } = dev.shell;
   ipcMain.on("overlay:ctl-bounds", (_event, boxes) => void (controls = boxes as Box[]));

@@ -44,6 +44,7 @@ test("the developer's coding tool answers typed questions, and exits with the ap
   expect(second.said).toContain("heard: And who am I?");
   expect(first.pid).not.toBe(alone.pid);
 
+  process.kill(first.pid, "SIGSTOP"); // so that it can't end by itself when the app has gone
   await app.quit();
   const isRunning = (pid: number): boolean => {
     try {

@@ -143,7 +143,9 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     gateway.speech.arrange(words);
     await inPage(`window.loud = 0, ov.on("audio:them-level", (level) => (loud += level > 0.1)), 0`);
     writeFileSync(app.microphone, SILENCE);
-    writeFileSync(app.systemSound, toWav(await spoken(words)));
+    // Long enough for a busy computer, which tells fewer levels a second.
+    const sentence = await spoken("and nobody has written it down ".repeat(9));
+    writeFileSync(app.systemSound, toWav(sentence));
     await inPage("ov.listenToggle(true)");
     await untilPage("loud > 10"); // much less than that is taken for a noise
     // A busy computer keeps the page from saving at once.

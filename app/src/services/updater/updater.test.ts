@@ -298,6 +298,19 @@ test("checks continue after the timer fired during a download that then failed",
   expect(await app.settled()).toMatchObject({ status: "ready" });
 });
 
+test("a download goes on until the framework has ended it, which starts no other before", async () => {
+  publish("1.5.0");
+  const app = installed();
+  const download = deferred<string[]>();
+  vi.spyOn(app.framework, "downloadUpdate").mockReturnValueOnce(download.promise);
+  await app.updater.check();
+  const file = { version: "1.3.0", files: [], path: "", sha512: "", releaseDate: "" };
+  app.framework.emit("update-downloaded", { ...file, downloadedFile: INSTALLER });
+  expect(app.updater.state().status).toBe("downloading");
+  download.resolve([]);
+  expect(await app.settled()).toMatchObject({ status: "current" });
+});
+
 test("a quit during a second download installs nothing", async () => {
   publish("1.5.0");
   const app = installed();

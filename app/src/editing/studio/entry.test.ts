@@ -32,7 +32,7 @@ function entryWith(shown: Shown = {}) {
   const window = {
     open: vi.fn(),
     isOpen: () => shown.isOpen ?? mode !== null,
-    reload: vi.fn(() => true),
+    reload: vi.fn(),
     changed: vi.fn(),
   };
   const deps = { lane, session, window, enabled: () => shown.isOn ?? true };

@@ -44,7 +44,8 @@ export function createStudioEntry(deps: {
 
   /** A page that shows another edit reads the new one afresh. */
   function show(isAsked = true): Opened {
-    if (!window.isOpen() || !window.reload({ isAsked })) window.open({ isAsked });
+    if (window.isOpen()) window.reload();
+    window.open({ isAsked });
     return { ok: true };
   }
 

@@ -34,8 +34,8 @@ const WINDOWS_CONTROLS = { color: CLEAR, symbolColor: "#7C7C80", height: 36 };
 export interface StudioWindow {
   /** Brings an open window to the front. Without the user's click, it takes no focus. */
   open(options?: { isAsked?: boolean }): ShellWindow;
-  /** Lets the page read another edit afresh. Returns false without a window. */
-  reload(options?: { isAsked?: boolean }): boolean;
+  /** Lets the page of an open window read another edit afresh. */
+  reload(): void;
   close(): void;
   /** Tells the page to read its state again. */
   changed(): boolean;
@@ -179,13 +179,8 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
       });
       return win;
     },
-    reload({ isAsked = true } = {}) {
-      const win = live();
-      if (!win) return false;
-      if (isAsked) attempt(deps.noteRaise);
-      const isReloading = attempt(() => (win.webContents.reload(), true)) === true;
-      if (isReloading) bringForward(win, isAsked);
-      return isReloading;
+    reload() {
+      attempt(() => live()?.webContents.reload());
     },
     close() {
       attempt(() => live()?.close());

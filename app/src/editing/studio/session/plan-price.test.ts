@@ -92,7 +92,7 @@ function overLane() {
     say: (line: string) => void spoken.push(line),
     changed() {},
   } as unknown as SessionDeps);
-  const window = { open() {}, isOpen: () => false, reload: () => true, changed() {} };
+  const window = { open() {}, isOpen: () => false, reload() {}, changed() {} };
   const entry = createStudioEntry({
     lane,
     session,

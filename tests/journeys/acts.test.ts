@@ -73,7 +73,7 @@ async function press(selector: string): Promise<void> {
 }
 
 let controls: Box[] = [];
-/** The main process has judged these. It relays none that comes after the page's own has redrawn the control. */
+/** Clicks that the main process has seen. It relays one to the page only if the page has not redrawn the control yet. */
 let seenClicks = 0;
 const acks: string[] = [];
 const vetoes: unknown[] = [];

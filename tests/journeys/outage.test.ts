@@ -64,7 +64,7 @@ describe.runIf(gateway.speech.canSpeak)("on a Mac", () => {
     await inPage(`ov.sessionSave(${JSON.stringify({ transcript })})
       .then(({ id }) => ov.speechRestore(id))`);
     await app.chooseFromMenuBar("Ottervale", "Settings…");
-    // What it says about the call goes by itself, and would move the buttons in the middle of a click.
+    // The notice about the call goes by itself. The page would then move up in the middle of a click.
     await inPage(`document.querySelector("#notice .ot-icon").click()`);
     await app.clickOn("index.html", "#tab-notes");
     await app.clickOn("index.html", "#nt-tab-summary");

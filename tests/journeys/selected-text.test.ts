@@ -64,6 +64,6 @@ test.each([
   await typeIntoNotch(words);
   const document = async () => (await app().remote.call("readField"))?.value;
   await vi.waitUntil(async () => (await document()) === shorter);
-  // What is asked while Moxel still checks the text may be about that work, as with any task.
+  // Until Moxel has checked what he typed, other words may be about that task, not the selected text.
   await vi.waitUntil(() => !app().core.busy.task());
 });
